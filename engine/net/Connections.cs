@@ -10,6 +10,7 @@ namespace Engine.Net;
 /// <summary>The connections that all web requests share.</summary>
 static class Connections {
     static readonly ConcurrentDictionary<string, (IPEndPoint Address, X509Certificate2 Trusted)> routes = new(StringComparer.OrdinalIgnoreCase);
+    static readonly ConcurrentDictionary<string, byte[]> keys = new(StringComparer.OrdinalIgnoreCase);      // of hosts that nobody else vouches for
     static volatile HttpClient client = Make();
 
     /// <summary>The option of a question that says where its server is.</summary>
@@ -22,7 +23,10 @@ static class Connections {
         client = Make();                                // open connections of the old one lead to the old place
     }
 
+    public static void TrustKey(string host, byte[] publicKey) => keys[host] = publicKey;
+
     public static void ForgetRoutes() {
+        keys.Clear();
         if (routes.IsEmpty) return;
         routes.Clear();
         client = Make();
@@ -52,10 +56,12 @@ static class Connections {
 
     static ReadOnlySpan<byte> KeyOf(X509Certificate2 certificate) => certificate.PublicKey.ExportSubjectPublicKeyInfo();
 
-    static bool IsTrusted(object sender, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors errors) {
+    public static bool IsTrusted(object sender, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors errors) {
         if (errors == SslPolicyErrors.None) return true;
-        if (errors != SslPolicyErrors.RemoteCertificateChainErrors || certificate is not X509Certificate2 shown) return false;
-        if (!routes.TryGetValue(((SslStream)sender).TargetHostName, out var route)) return false;
+        if (certificate is not X509Certificate2 shown) return false;
+        string host = ((SslStream)sender).TargetHostName;
+        if (keys.TryGetValue(host, out var key) && KeyOf(shown).SequenceEqual(key)) return true;
+        if (errors != SslPolicyErrors.RemoteCertificateChainErrors || !routes.TryGetValue(host, out var route)) return false;
         using var own = new X509Chain { ChainPolicy = { TrustMode = X509ChainTrustMode.CustomRootTrust, RevocationMode = X509RevocationMode.NoCheck } };
         // Whoever renews a certificate keeps the key.
         own.ChainPolicy.CustomTrustStore.Add(KeyOf(shown).SequenceEqual(KeyOf(route.Trusted)) ? shown : route.Trusted);

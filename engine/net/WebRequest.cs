@@ -1,6 +1,7 @@
 using System.Collections.Concurrent;
 using System.Net;
 using System.Net.Http;
+using System.Net.Security;
 using System.Security.Cryptography.X509Certificates;
 using System.Text;
 
@@ -107,6 +108,12 @@ public sealed class WebRequest : Operation, IDisposable {
     /// <summary>Sends a message of one's own over the connections of all requests, and gives the answer as soon as its head is there. It
     /// follows no redirect. The certificate must be that of the Host header, whatever the address says. Any thread.</summary>
     public static Task<HttpResponseMessage> SendMessage(HttpRequestMessage question, CancellationToken cancelled) => Connections.Client.SendAsync(question, HttpCompletionOption.ResponseHeadersRead, cancelled);
+
+    /// <summary>From now on a certificate with this public key shows that a server is the host, whoever has issued it.</summary>
+    public static void TrustKey(string host, byte[] publicKey) => Connections.TrustKey(host, publicKey);
+
+    /// <summary>Judges certificates, for whoever has connections of its own.</summary>
+    public static bool IsTrusted(object sender, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors errors) => Connections.IsTrusted(sender, certificate, chain, errors);
 
     /// <summary>For tests: the host name leads to this address ("127.0.0.1:8443"), and a certificate is accepted that is this one or was issued by it.</summary>
     public static void RouteForTests(string host, string toAddress, X509Certificate2 trusted) => Connections.Route(host, toAddress, trusted);

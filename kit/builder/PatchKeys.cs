@@ -1,4 +1,5 @@
 using System.Security.Cryptography;
+using System.Security.Cryptography.X509Certificates;
 using Client.Content;
 using Tq5.Security;
 
@@ -59,6 +60,13 @@ sealed class PatchKeys {
 
     // A file that is written anew has the whole content checked again.
     static void Write(string file, string text) { if (!File.Exists(file) || File.ReadAllText(file) != text) File.WriteAllText(file, text); }
+
+    /// <summary>Shows games which server is theirs.</summary>
+    public X509Certificate2 MakeCertificate() {
+        var wish = new CertificateRequest("CN=delivery", rsa, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
+        using var made = wish.CreateSelfSigned(DateTimeOffset.UtcNow.AddDays(-1), DateTimeOffset.UtcNow.AddYears(10));
+        return X509CertificateLoader.LoadPkcs12(made.Export(X509ContentType.Pkcs12), null);
+    }
 
     public byte[] Sign(byte[] data) => rsa.SignData(data, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
 

@@ -13,6 +13,8 @@ enum DeliveryFault {
     Silence,
     /// <summary>It falls silent in the middle.</summary>
     SilentBody,
+    /// <summary>From the middle on a byte comes now and then.</summary>
+    Trickle,
     /// <summary>It sends other bytes.</summary>
     WrongBytes,
     /// <summary>It sends other ranges than were asked for.</summary>

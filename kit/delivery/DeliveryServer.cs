@@ -1,5 +1,6 @@
 using System.Net;
 using System.Net.Http.Headers;
+using System.Security.Cryptography.X509Certificates;
 using System.Text;
 using Kit;
 using Microsoft.AspNetCore.Http;
@@ -19,10 +20,10 @@ sealed class DeliveryServer : IDisposable {
     long sent;
     volatile DeliveryFault fault;
 
-    /// <summary>With port 0 it takes one that is free.</summary>
-    public DeliveryServer(string folder, int port = 0, IPAddress? listeners = null) {
+    /// <summary>With port 0 it takes one that is free. With a certificate it speaks over TLS only.</summary>
+    public DeliveryServer(string folder, int port = 0, IPAddress? listeners = null, X509Certificate2? certificate = null) {
         this.folder = Path.GetFullPath(folder) + Path.DirectorySeparatorChar;
-        web = new(listeners ?? IPAddress.Loopback, port, Answer);
+        web = new(listeners ?? IPAddress.Loopback, port, Answer, certificate);
     }
 
     public string Address => web.Address;
@@ -127,13 +128,18 @@ sealed class DeliveryServer : IDisposable {
 
         public void Begin(long length) {
             if (wrong != DeliveryFault.Endless) response.ContentLength = length;
-            if (wrong is DeliveryFault.ShortBody or DeliveryFault.SilentBody) half = length / 2;
+            if (wrong is DeliveryFault.ShortBody or DeliveryFault.SilentBody or DeliveryFault.Trickle) half = length / 2;
         }
 
         public async Task Write(ReadOnlyMemory<byte> data, bool isContent) {
             if (written + data.Length > half) {
                 await response.Body.WriteAsync(data[..(int)(half - written)], gone);
                 await response.Body.FlushAsync(gone);
+                while (wrong == DeliveryFault.Trickle) {
+                    await Task.Delay(100, gone);
+                    await response.Body.WriteAsync(data[..1], gone);
+                    await response.Body.FlushAsync(gone);
+                }
                 if (wrong == DeliveryFault.SilentBody) await Task.Delay(Timeout.Infinite, gone);
                 response.HttpContext.Features.Get<IHttpRequestLifetimeFeature>()!.Abort();
                 throw new IOException("the rest is kept back");

@@ -11,11 +11,14 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
     /// <summary>As players' games reach them, the preferred one first.</summary>
     public IReadOnlyList<string> Servers = ["http://127.0.0.1:8123"];
 
-    string Root => Path.Combine(folder, AndroidQaCdnUpdates.FolderOf(region), zone);
+    /// <summary>Of the region, with a folder for each zone.</summary>
+    public string Root => Path.Combine(folder, AndroidQaCdnUpdates.FolderOf(region));
 
-    public string PackageFolder(uint game, uint patch) => Path.Combine(Root, string.Create(CultureInfo.InvariantCulture, $"{game}/P{patch}/Package"));
+    string Zone => Path.Combine(Root, zone);
 
-    public string HotfixFile(int number) => Path.Combine(Root, string.Create(CultureInfo.InvariantCulture, $"lua_hotfix/{number}/hotfix.lua"));
+    public string PackageFolder(uint game, uint patch) => Path.Combine(Zone, string.Create(CultureInfo.InvariantCulture, $"{game}/P{patch}/Package"));
+
+    public string HotfixFile(int number) => Path.Combine(Zone, string.Create(CultureInfo.InvariantCulture, $"lua_hotfix/{number}/hotfix.lua"));
 
     /// <summary>One more than the highest that is there. Players take only higher ones.</summary>
     public uint NextPatch(uint game) {

@@ -10,8 +10,9 @@ const string help = """
     delivery serve FOLDER [--port 8123] [--listen any] [--fault KIND] [--speed N] [--attached]
                                                offers what the others made
 
-      --listen   for whom: "local" is this machine alone, as without it, "any" is everybody
-      --fault    every answer goes wrong: NotFound, ShortBody, WholeFile, Silence, SilentBody, WrongBytes, WrongRange or Endless
+      --listen   for whom: "local" is this machine alone, as without it, "any" is everybody. Others come over https, and their games
+                 know the server by the key that patches are signed with (--key)
+      --fault    every answer goes wrong: NotFound, ShortBody, WholeFile, Silence, SilentBody, Trickle, WrongBytes, WrongRange or Endless
       --speed    bytes a second for each answer, to see how a game fares with a slow line
       --attached ends with its input, for programs that start it
 
@@ -28,11 +29,12 @@ try {
         Console.WriteLine($"{Making.Help}\n\n{help}");
         return args.Length == 0 ? 2 : 0;
     }
-    if (args[0] is "open" or "patch" or "hotfix" or "code" or "older" or "lighten") return Making.Run(words.Word()!, words);
+    if (args[0] is "open" or "patch" or "servers" or "hotfix" or "code" or "older" or "lighten") return Making.Run(words.Word()!, words);
     int port = int.Parse(words.Option("--port") ?? LauncherConfig.GetBuildConfig("delivery_port", "8123"), NumberStyles.None, CultureInfo.InvariantCulture);
     var fault = words.Option("--fault") is not { } kind ? DeliveryFault.None : Enum.TryParse(kind, ignoreCase: true, out DeliveryFault known) ? known : throw new FormatException($"There is no fault {kind}");
     int speed = int.Parse(words.Option("--speed") ?? "0", NumberStyles.None, CultureInfo.InvariantCulture);
     IPAddress listeners = WebServer.Listeners(words.Option("--listen") ?? LauncherConfig.GetBuildConfig("listen", "local"));
+    using var certificate = IPAddress.IsLoopback(listeners) ? null : Making.Keys(words).MakeCertificate();
     bool isAttached = words.Flag("--attached");
     string? folder = words.Option("--folder"), named = words.Word();
     if (named == "serve") folder = words.Word() ?? Making.UsualFolder;
@@ -43,7 +45,7 @@ try {
         content.AddGame(named);
         content.Write();
     }
-    using var server = new DeliveryServer(folder!, port, listeners) { Speed = speed };
+    using var server = new DeliveryServer(folder!, port, listeners, certificate) { Speed = speed };
     server.Served += Console.WriteLine;
     if (fault != DeliveryFault.None) server.Misbehave(fault);
     Console.WriteLine($"{server.Address} serves {folder}; Ctrl+C ends it");

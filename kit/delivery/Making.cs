@@ -12,7 +12,10 @@ static class Making {
         delivery open SHIPPED                      tells games with this content that there is no patch yet; a release does so by itself
         delivery patch SHIPPED NEW [--number 2]    a patch that brings players from one built content folder to another; with SHIPPED
                                                    once more, or an older NEW, it takes them back
-        delivery hotfix NUMBER SCRIPT.lua          a script that games run when their server names its number
+        delivery servers NUMBER HOST:PORT … [--observe]
+                                                   the game servers to which scripts may connect, by their IP addresses; with --observe games only
+                                                   note others. They take a list with a higher number than the one that they have
+        delivery hotfix NUMBER SCRIPT.lua          a script that games run when their server names its number: "hotfix NUMBER" at the town's prompt
         delivery code NUMBER SHIPPED NAME.dll …    assemblies that games load at their start in place of their own: those that SHIPPED
                                                    has a mark of, "TidecoreSnapshot/NAME.mv.bytes"
         delivery older SOURCE VERSION              what games with the older resource manager fetch: SOURCE has a folder for each slot with its
@@ -23,7 +26,7 @@ static class Making {
           SHIPPED    the folder "content" of the game that players have: the patch is everything that is different in NEW
           --number   of the patch; one more than the last without it
           --folder   what a server offers, "delivery" without it
-          --server   how games reach it, "http://127.0.0.1:8123" without it; several with blanks between them
+          --server   how games reach it, "http://127.0.0.1:8123" without it or "content_server" in settings.json; several with blanks between them
           --key      the private key (PEM) that it is signed with, whose other half SHIPPED has; that of this machine's own builds without it
           --region   "na" or "asia"
           --zone     the setting "ZoneCode" of the game, when it has another than usual
@@ -36,18 +39,22 @@ static class Making {
     // "settings.json" beside the servers names files from there.
     static string? Beside(string setting) => LauncherConfig.GetOwnBuildConfig(setting) is { Length: > 0 } path ? Path.Combine(AppContext.BaseDirectory, path) : null;
 
+    /// <summary>Those that sign here.</summary>
+    public static PatchKeys Keys(Arguments words) => new(words.Option("--key") ?? Beside("patch_private_key"));
+
     /// <summary>Gives the exit code.</summary>
     public static int Run(string command, Arguments words) {
         if (command == "lighten") return TakeOut(words);
         string folder = words.Option("--folder") ?? UsualFolder;
         string zone = words.Option("--zone") ?? LauncherConfig.ZoneName;
         var tree = new DeliveryTree(folder, words.Option("--region") ?? "na", zone);
-        if (words.Option("--server") is { } servers) tree.Servers = servers.Split(' ', StringSplitOptions.RemoveEmptyEntries);
+        if ((words.Option("--server") ?? LauncherConfig.GetOwnBuildConfig("content_server")) is { Length: > 0 } servers) tree.Servers = servers.Split(' ', StringSplitOptions.RemoveEmptyEntries);
         if (command == "open") return Open(tree, words);
-        var keys = new PatchKeys(words.Option("--key") ?? Beside("patch_private_key"));
+        var keys = Keys(words);
         string? wanted = words.Option("--number"), channel = words.Option("--channel");         // options first: their values look like words
         return command switch {
             "patch" => MakePatch(tree, keys, wanted, words),
+            "servers" => MakeServers(tree, keys, words),
             "older" => MakeOlder(Path.Combine(folder, zone, Vexmoor.AppConst.os_system), keys, words),
             "code" => MakeCode(new(folder, keys, tree.Servers, zone, channel ?? LauncherConfig.ChannelName), keys, words),
             _ => MakeHotfix(tree, keys, words)
@@ -72,6 +79,16 @@ static class Making {
         string? version = build.Write(patch);
         foreach (string left in build.Left) Console.Error.WriteLine($"warning: a patch can't bring {left}");
         Console.WriteLine(version == null ? "Nothing is different" : build.Count == 0 ? $"Patch {version} takes players back to {shipped}" : $"Patch {version}: {build.Count} files, {build.Bytes / 1024.0 / 1024:0.0} MB");
+        return 0;
+    }
+
+    static int MakeServers(DeliveryTree tree, PatchKeys keys, Arguments words) {
+        uint number = NumberIn(words, "Lists of servers");
+        bool isStrict = !words.Flag("--observe");
+        var places = new List<string>();
+        while (words.Word() is { } place) places.Add(place);
+        words.End();
+        Console.WriteLine($"List {number}: {places.Count} servers, {(isStrict ? "and games go to no others" : "others are noted in the log")}\n{ServerList.Write(tree.Root, keys, number, places, isStrict)}");
         return 0;
     }
 

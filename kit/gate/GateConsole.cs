@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Net;
 using System.Net.Sockets;
 using System.Runtime.InteropServices;
@@ -28,11 +29,14 @@ static class GateConsole {
         int webPort = Ports.Port(arguments.Option("--web") ?? $"{(port == 0 ? 0 : port + 1)}");
         if (!int.TryParse(arguments.Option("--most") ?? ServerSettings.Get("most_players") ?? "300", out int most)) throw new NotationException("--most, or \"most_players\" in the settings, is a number of players");
         string? notices = arguments.Option("--notices") ?? ServerSettings.GetPath("notices");
+        int hotfix = Number(arguments.Option("--hotfix") ?? ServerSettings.Get("hotfix") ?? "0");
         bool isAttached = arguments.Flag("--attached");
         arguments.End();
         Log.SetLogger(new NoteLog(traffic, LogLevel.Warning));
         if (game) PracticeGame.PrepareRecords();
         using HostedGame? town = people == null ? null : OpenTown(Read(people), storage ?? "", traffic, most);
+
+        if (hotfix > 0) Mend(town, hotfix);
 
         PracticeGate gate;
         try {
@@ -42,7 +46,7 @@ static class GateConsole {
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             throw new NotationException(e.Message);
         }
-        using PracticeWeb? web = OpenWeb(address, webPort, notices, traffic);
+        using PracticeWeb? web = OpenWeb(address, webPort, notices, traffic, gate.Port);
         traffic.Note($"the practice gate listens on port {gate.Port}, {(IPAddress.IsLoopback(address) ? "for this machine only" : $"at {address}")}; type help or quit");
         if (weather.Loss + weather.Reorder + weather.Bad + weather.Delay.TotalSeconds > 0) traffic.Note($"the weather: {weather}");
         if (!IPAddress.IsLoopback(address) && !(PracticeKey.IsOwn && PracticeUsers.HasOwnSecret))
@@ -55,23 +59,30 @@ static class GateConsole {
             signal.Cancel = true;
             gate.Dispose();
         });
-        new Thread(() => ReadCommands(gate, isAttached)) { IsBackground = true }.Start();
+        new Thread(() => ReadCommands(gate, town, isAttached)) { IsBackground = true }.Start();
         gate.Ended.Task.Wait();
         return 0;
     }
 
+    static int Number(string text) => int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : throw new NotationException($"'{text}' is no number");
+
+    static void Mend(HostedGame? town, int hotfix) {
+        if (town == null) throw new NotationException("Only a town tells its players of hotfixes");
+        town.Do(server => server.GetEntity<Town>(nameof(Town))!.Mend(hotfix));
+    }
+
     static HostedGame OpenTown(string people, string storage, Traffic traffic, int most) {
         try {
-            return new HostedGame(Town.Of(people), storage, new NoteLog(traffic, LogLevel.Warning), most);
+            return new HostedGame(Town.Of(people), storage, new NoteLog(traffic, LogLevel.Warning), most) { Emptied = () => traffic.Note("nobody is left in the town") };
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException) {
             throw new NotationException($"The town can't open: {e.Message}");
         }
     }
 
     // The gate is of use without them, too.
-    static PracticeWeb? OpenWeb(IPAddress address, int port, string? notices, Traffic traffic) {
+    static PracticeWeb? OpenWeb(IPAddress address, int port, string? notices, Traffic traffic, int gate) {
         try {
-            var web = new PracticeWeb(address, port, notices, traffic.Note, traffic.Detail);
+            var web = new PracticeWeb(address, port, notices, traffic.Note, traffic.Detail) { Gate = gate, Lists = ServerSettings.GetPath("delivery_folder") ?? "delivery" };
             traffic.Note($"the web services (sign-in, notices) are on port {web.Port}");
             return web;
         } catch (IOException e) {
@@ -98,11 +109,12 @@ static class GateConsole {
     }
 
     /// <summary>Without a keyboard, as in the background, the gate just runs on.</summary>
-    static void ReadCommands(PracticeGate gate, bool isAttached) {
+    static void ReadCommands(PracticeGate gate, HostedGame? town, bool isAttached) {
         while (Console.ReadLine()?.Trim() is { } line) {
             try {
                 if (line == "quit") gate.Dispose();
                 else if (line == "help") Console.WriteLine(Command.Help);
+                else if (line.StartsWith("hotfix ", StringComparison.Ordinal)) Mend(town, Number(line[7..]));
                 else if (line != "") gate.Do(line);
             } catch (NotationException e) {
                 Console.WriteLine(e.Message);

@@ -49,6 +49,9 @@ sealed class HostedGame : IGateGame, IDisposable {
         if (failure != null) throw failure;
     }
 
+    /// <summary>All have gone, and nothing is left of them.</summary>
+    public Action? Emptied { get; init; }
+
     void Run() {
         using LocalWorld world = _world;
         for (long last = Stopwatch.GetTimestamp(); !_ends; Thread.Sleep(s_rest)) {
@@ -67,6 +70,7 @@ sealed class HostedGame : IGateGame, IDisposable {
         else if (_lastPlayed != 0 && Stopwatch.GetElapsedTime(_lastPlayed, now) > s_calm) {
             _lastPlayed = 0;
             SpareMemory.GiveBack();
+            Emptied?.Invoke();
         }
     }
 
@@ -142,6 +146,9 @@ sealed class HostedGame : IGateGame, IDisposable {
             }
         }
     }
+
+    /// <summary>Does something in the game, soon.</summary>
+    public void Do(Action<GameServer> what) => IOManager.Instance.ExecuteAsync(() => what(_world.Server));
 
     /// <summary>What it has said before it went counts.</summary>
     public void Leave(Session session) {

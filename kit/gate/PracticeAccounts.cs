@@ -7,7 +7,7 @@ namespace Gate;
 /// they are. What accounts are bound to is known until the gate ends.
 /// </summary>
 sealed class PracticeAccounts {
-    const int Guest = 3, Account = 15, Publisher = 32, LongestName = 64;
+    const int Guest = 3, PhoneNumber = 11, Account = 15, Publisher = 32, LongestName = 64;
 
     static readonly int[] s_ways = [Guest, Account, Publisher];
 
@@ -53,8 +53,9 @@ sealed class PracticeAccounts {
         string identity = form.GetValueOrDefault("identity", ""), token = form.GetValueOrDefault("channel_token", "");
         way = int.TryParse(form.GetValueOrDefault("channel_id"), out int number) ? number : Account;
         return identity == "" ? null : way switch {
-            Guest => PracticeUsers.CheckTicket(form.GetValueOrDefault("client_channel_code")) ?? "Guest " + identity[..Math.Min(4, identity.Length)],
+            Guest => PracticeUsers.CheckTicket(form.GetValueOrDefault("client_channel_code")) ?? "Guest " + identity[..Math.Min(8, identity.Length)],       // long enough that no two of a full town share a figure
             _ when !IsName(identity) => null,
+            PhoneNumber when token == identity => identity,                 // the network vouches for it
             Publisher => PracticeUsers.CheckTicket(token) == identity ? identity : null,
             _ => IsPassword(form.GetValueOrDefault("credential", "")) ? identity : null
         };

@@ -36,6 +36,12 @@ sealed class PracticeWeb : IDisposable {
         _server = new WebServer(address, port, Answer, Certificate());
     }
 
+    /// <summary>The port of the game server that stands in the list of servers; none without it.</summary>
+    public int Gate { get; init; }
+
+    /// <summary>The folder in which the delivery tool has put signed lists.</summary>
+    public string? Lists { get; init; }
+
     public int Port => new Uri(_server.Address).Port;
 
     /// <summary>What has happened in games, in the order in which it came.</summary>
@@ -62,7 +68,9 @@ sealed class PracticeWeb : IDisposable {
         await request.Body.CopyToAsync(body);
         byte[]? answer;
         try {
-            answer = path == "/analytics" ? Analytics(body.ToArray()) : Answer(path, Fields(request.QueryString.Value!.TrimStart('?')), Fields(Encoding.UTF8.GetString(body.ToArray())), request.Headers);
+            answer = path == "/analytics" ? Analytics(body.ToArray())
+                : path == "/serverlist/v2/168/serverlist.json" && Gate > 0 ? Servers(context.Connection.LocalIpAddress!)
+                : Answer(path, Fields(request.QueryString.Value!.TrimStart('?')), Fields(Encoding.UTF8.GetString(body.ToArray())), request.Headers);
         } catch (Exception e) {                         // whoever writes notices.json makes mistakes
             _note($"web: {path} can't be answered: {e.Message}");
             context.Response.StatusCode = StatusCodes.Status500InternalServerError;
@@ -80,10 +88,23 @@ sealed class PracticeWeb : IDisposable {
         "/notice-list" => List(query.GetValueOrDefault("language", ""), query.GetValueOrDefault("notice_type", "")),
         "/notice-detail" => Detail(query.GetValueOrDefault("language", ""), query.GetValueOrDefault("id", "")),
         _ when path.EndsWith("/clientconfig.json", StringComparison.Ordinal) => Encoding.ASCII.GetBytes(Convert.ToBase64String(Encoding.UTF8.GetBytes($$"""{ "notice_url": "{{Origin}}" }"""))),
+        _ when Path.GetFileName(path) is "edge-set.txt" or "edge-set.sig" => SignedList(path),
         _ when path.StartsWith("/notices/", StringComparison.Ordinal) && Path.Combine(_notices, Path.GetFileName(path)) is var file && File.Exists(file) => File.ReadAllBytes(file),
         _ when _accounts.Answer(path, form, headers["Token"].ToString(), headers["LangCode"].ToString()) is { } answer => Json(answer),
         _ => _pages.Answer(path, query, form) is { } page ? Encoding.UTF8.GetBytes(page) : null
     };
+
+    // Whoever reaches this reaches the game server at the same address.
+    byte[] Servers(IPAddress here) {
+        if (here.IsIPv4MappedToIPv6) here = here.MapToIPv4();
+        return Json(new JsonObject { ["servers"] = new JsonArray(new JsonObject { ["name"] = "Lantern Bay", ["address"] = new IPEndPoint(here, Gate).ToString(), ["status"] = "ready" }) });
+    }
+
+    byte[]? SignedList(string path) {
+        if (Lists == null) return null;
+        string folder = Path.GetFullPath(Lists) + Path.DirectorySeparatorChar, file = Path.GetFullPath(Path.Combine(folder, path.TrimStart('/')));
+        return file.StartsWith(folder, StringComparison.Ordinal) && File.Exists(file) ? File.ReadAllBytes(file) : null;
+    }
 
     // Games send events there, and people look at them.
     byte[] Analytics(byte[] body) {

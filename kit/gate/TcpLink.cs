@@ -30,8 +30,9 @@ sealed class TcpLink : Link {
     public void Start() {
         _ = ReceiveAsync();
         _ = SendAsync();
+        var one = new WeakReference<TcpLink>(this); // whoever has gone by then takes no memory until then
         _loop.Post(s_patienceOfTheSilent, () => {
-            if (!_hasSpoken) Vanish(); // no client: those begin
+            if (one.TryGetTarget(out TcpLink? link) && !link._hasSpoken) link.Vanish(); // no client: those begin
         });
     }
 

@@ -22,6 +22,7 @@ public sealed class TownWorld : ITownView {
     readonly Notes<string> texts = new(nameof(Guest.Write));
     readonly HashSet<int> doors = [];
     float untilTold;
+    int hotfix = -1;
     GuestOnClient? arrived; // after a lost connection there is another one
     int arrivals;
     string? look;
@@ -56,6 +57,9 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>The player is in the town. Its last place, or none the first time, is there now.</summary>
     public event Action? Arrived;
+
+    /// <summary>The server has named a script that mends the game; 0 takes it back.</summary>
+    public event Action<int>? Mended;
 
     /// <summary>Doors have been opened or closed, by whomever.</summary>
     public event Action? DoorsChanged;
@@ -164,6 +168,7 @@ public sealed class TownWorld : ITownView {
         Hour = (Hour + seconds / Sky.Hour) % 24;
         world.Update(seconds);
         if (Player is { Arrivals: > 0 } player && (player != arrived || player.Arrivals != arrivals)) Arrive(player);
+        if (Player is { Hotfix: >= 0 } mended && mended.Hotfix != hotfix) Mended?.Invoke(hotfix = mended.Hotfix);
         foreach (Neighbour neighbour in neighbours.Values) neighbour.Glide(seconds);
     }
 

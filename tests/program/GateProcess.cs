@@ -29,6 +29,9 @@ sealed class GateProcess : IDisposable {
 
     Process Start(params string[] arguments) => Process.Start(new ProcessStartInfo("dotnet", [gate, .. arguments]) { WorkingDirectory = folder, RedirectStandardInput = true, RedirectStandardOutput = true })!;
 
+    /// <summary>Types a line at its prompt.</summary>
+    public void Say(string line) => server.StandardInput.WriteLine(line);
+
     public void Quit() {
         server.StandardInput.WriteLine("quit");
         if (!server.WaitForExit(10000)) server.Kill();

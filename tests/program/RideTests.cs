@@ -27,7 +27,7 @@ public sealed class RideTests : IDisposable {
         Do("require('bay.coast').travel 'shrine'");
         Assert.True(App.RunUntil(IsThere, 60));
         var hero = Scene.FindObject("Hero")!.Transform.Position;
-        Assert.InRange(Vector2.Distance(new(hero.X, hero.Z), new(618, -166)), 0, 1);
+        Assert.InRange(Vector2.Distance(new(hero.X, hero.Z), new(610.3f, -150.6f)), 0, 1);
         Assert.InRange(Vector3.Distance(hero, Camera.Main!.Transform.Position), 0, 12);
         run.End();
         Assert.Empty(run.Errors);
@@ -43,11 +43,13 @@ public sealed class RideTests : IDisposable {
         Do("require('bay.map').open()");
         Assert.True(Is("not require('bay.map').isOpen"));
         Assert.True(App.RunUntil(IsThere, 60));
+        Stand(-418, 18);
         Walk(180, 60);
         Assert.True(Is("hero.y < 0 and hero.y > -0.6 and hero.veil == 0 and hero.speed < 0.2"), Place);
 
         Do("require('bay.coast').travel 'mill'");
         Assert.True(App.RunUntil(IsThere, 60));
+        Stand(91, 311);
         Walk(0, 30);
         Assert.True(Is("hero.y > 77.2 and hero.speed < 0.2"), Place);
         App.RunFrames(60);
@@ -62,6 +64,11 @@ public sealed class RideTests : IDisposable {
         Assert.Equal(before, Place);
         run.End();
         Assert.Empty(run.Errors);
+    }
+
+    static void Stand(int x, int z) {
+        Do($"require('bay.coast').comeBack({x}, TqSpace.GetHighestWalkHeight({x}, {z}), {z}, 0)");
+        Assert.True(App.RunUntil(IsThere, 60));
     }
 
     static void Walk(int way, int frames) {

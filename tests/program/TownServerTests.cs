@@ -55,6 +55,31 @@ public sealed class TownServerTests : IDisposable {
         mira.Close();
     }
 
+    [Fact]
+    public void Everybody_hears_which_script_mends_the_game() {
+        var heard = new List<string>();
+        TownWorld mira = Join("Mira"), jonas = Join("Jonas");
+        mira.Mended += number => heard.Add($"Mira {number}");
+        jonas.Mended += number => heard.Add($"Jonas {number}");
+        bool isIn = false;
+        mira.Arrived += () => isIn = true;
+        void Until(Func<bool> so) {
+            long start = Stopwatch.GetTimestamp();
+            while (!so()) {
+                mira.Update(0.02f, 2, 1, 0, 0, 0);
+                if (heard.Contains("Mira 7")) jonas.Update(0.02f, 5, 1, 0, 90, 0);             // he comes later
+                Thread.Sleep(2);
+                Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 30, "waited in vain: " + string.Join(' ', heard));
+            }
+        }
+        Until(() => isIn);
+        server.Say("hotfix 7");
+        Until(() => heard.Count == 2);
+        Assert.Equal(["Mira 7", "Jonas 7"], heard);
+        jonas.Close();
+        mira.Close();
+    }
+
     /// <summary>Somebody stands where she arrives. She sees by name who it is, what he wears, and the door that he opens; and stands beside him.</summary>
     [Fact]
     public void The_game_shows_the_others_as_they_are() {

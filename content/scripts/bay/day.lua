@@ -34,6 +34,7 @@ local rainSound <const>, endOfRain <const>, thunder <const> = Sound.idOf("Play_R
 local settles <const> = 25                              -- seconds until one kind has become another
 
 local look, air, sun, rain, snow, sky, water, window, lantern, lamps, areas, windows, depth
+local glows, untilLook = {}, 0                          -- small lights without shadows, each with how bright it is by itself
 local seenAt                                            -- the hour when the sun last looked where it is dark
 local now, mood = {}, {}                                -- blended values of the hour, and of the weather
 local soft                                              -- smoke, spray and flakes, which have no light of their own
@@ -92,6 +93,12 @@ local function paint(material, name, value)
     if isColour then material:setColour(name, value) else material:setFloat(name, value) end
 end
 
+-- Those of the coast come and go with it.
+local function findGlows()
+    untilLook = 5
+    for _, glow in ipairs(Scene.findAll(RD_FakerPointLight)) do glows[glow] = glows[glow] or glow.Intensity end
+end
+
 local function apply()
     readHour()
     day.wet = mood.wet
@@ -125,8 +132,11 @@ local function apply()
         day.stored = stored
         SC_MultiLightmap.SetLightMap(stored)
     end
-    for _, lamp in ipairs(lamps) do
-        if lamp.light then lamp.light.intensity = lamp.own * lit else lamp.glow.Intensity = lamp.own * lit end
+    for _, lamp in ipairs(lamps) do lamp.light.intensity = lamp.own * lit end
+    untilLook = untilLook - 1
+    if untilLook <= 0 then findGlows() end
+    for glow, own in pairs(glows) do
+        if glow:alive() then glow.Intensity = own * lit else glows[glow] = nil end
     end
 
     windows.Strength = math.max(0, lit - 1) * 1.25      -- they light the streets from dusk on
@@ -175,7 +185,7 @@ function day.init()
     for _, light in ipairs(Scene.findAll(Light)) do
         if light.kind == LightKind.point and light.enabled then lamps[#lamps + 1] = { light = light, own = light.intensity } end
     end
-    for _, glow in ipairs(Scene.findAll(RD_FakerPointLight)) do lamps[#lamps + 1] = { glow = glow, own = glow.Intensity } end
+    glows, untilLook = {}, 0
     day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"])
     for name, value in pairs(kinds[day.weather]) do mood[name] = value end
     apply()

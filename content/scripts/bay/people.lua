@@ -138,6 +138,7 @@ function people.init()
         recall()
         if world.IsKnown then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
     end)
+    world.Mended:add(function(number) HotFixManager.ReqHotFixFile(number) end)
     for _ = 1, 4 do people.update(0) end                -- until all are there, before anybody looks
 end
 

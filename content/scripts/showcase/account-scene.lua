@@ -64,6 +64,14 @@ panel:link("Come in as you are", function() signIn(guest) end)
 panel:link("Sign in on a page", function() signIn(page) end)
 panel:link("With a wrong password", function() platform:StartAccountLogin("Mira", "wrong") end)
 panel:link("Sign out", function() platform:StartLogout() end)
+if HasServices then                                     -- as on a phone; "showcase/phone.txt" stands in for it
+    Hear(function(text) state = text end)
+    panel:link("With the account of a shop", function() signIn(2) end)
+    panel:link("With this phone's number", PhoneNumber)
+    panel:link("Let another device in", ReadCode)
+    panel:link("Share with friends", Share)
+    panel:link("Allow notices", AllowNotices)
+end
 
 local answer, asked = "", 0
 

@@ -67,6 +67,20 @@ messages.on[letter] = function(body)
     open[n], sentAt[n], openCount, confirmed = nil, nil, openCount - 1, confirmed + 1
 end
 
+-- ---- the list of servers, as the web service has it; one chooses from it
+
+local servers, chosen = { { name = "this machine", address = Gate } }, 1
+
+local function askForServers()
+    local requests = HttpNetworkManager.Instance
+    requests:SetAction(function(answer)
+        for name, address in (answer.JsonData or ""):gmatch('"name":"(.-)","address":"(.-)"') do servers[#servers + 1] = { name = name, address = address } end
+    end, "servers")
+    requests:Get(ServerList, "list", "servers")
+end
+
+local function place() return servers[chosen].address end
+
 -- ---- the connection
 
 local kcp, loss, state, isIn, wait, age, calls = true, 0, "", false, nil, 0, 0
@@ -76,8 +90,8 @@ local function command(words) net:SendMessage(order, words) end
 local function login()
     state = "looking for it"
     net:SetToken("practice-ticket")
-    net:ConnectToMicroServer({ Gate }, function(token)
-        if token then net:ConnectToGameServer({ Gate }, "1", "practice") else wait = 2 end
+    net:ConnectToMicroServer({ place() }, function(token)
+        if token then net:ConnectToGameServer({ place() }, "1", "practice") else wait = 2 end
     end, false)
 end
 
@@ -115,6 +129,7 @@ end
 
 local panel = Panel("A game server 网络", "server", "transport", "messages a second", "there and back", "ping", "confirmed", "on their way", "service calls")
 panel:link("KCP or TCP", function() kcp = not kcp start() end)
+panel:link("Another server of the list", function() chosen = chosen % #servers + 1 start() end)
 panel:link("Lose more packets (KCP)", function()
     loss = (loss + 10) % 50
     if isIn then command(("loss %d%%"):format(loss)) end
@@ -147,10 +162,11 @@ function Update(dt)
             net:SendMicroMessage("EchoService", "say", "how are you", function(status) if status == RpcStatus.SUCCESS then calls = calls + 1 end end)
         end
     end
-    panel:show(state, kcp and ("KCP, %d%% lost"):format(loss) or "TCP", ("%.0f"):format(rate), ("%.0f ms"):format(trip), ("%.1f ms"):format(net:GetPing()), confirmed, openCount, calls)
+    panel:show(("%s, %s"):format(servers[chosen].name, state), kcp and ("KCP, %d%% lost"):format(loss) or "TCP", ("%.0f"):format(rate), ("%.0f ms"):format(trip), ("%.1f ms"):format(net:GetPing()), confirmed, openCount, calls)
 end
 
 -- While there is still somebody to hear what becomes of open calls.
 function Close() net:UnInit() end
 
+if ServerList then askForServers() end
 if Gate then start() else state = "there is no practice gate beside this program" end

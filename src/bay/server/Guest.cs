@@ -9,13 +9,14 @@ namespace Bay;
 [EntityType(EntityTypeEnum.ServerAvatar)]
 public partial class Guest(string? id) : BaseAvatar(id) {
     const float Sight = 40;
-    const int StaysSeconds = 20;
+    const int StaysSeconds = 20, BetweenGreetings = 500; // milliseconds
     const int MostNames = 512, LongestName = 64, LongestText = 512, LongestTitle = 24;
 
     /// <summary>Nobody carries more of a thing.</summary>
     public const int MostOfAThing = 9999;
 
     bool hasGone;
+    long greeted;
 
     /// <summary>x, y, z and where it looks; nothing before the first steps.</summary>
     [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial PropertyList<float> Place { get; set; } = [];
@@ -69,6 +70,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     void Welcome(Town town) {
         town.Tell(this);
         this.CallClient(nameof(GuestOnClient.Arrive));
+        if (town.Hotfix > 0) this.CallClient(nameof(GuestOnClient.Mend), town.Hotfix);
     }
 
     static string Shortened(string name) => name.Length <= LongestTitle ? name : name[..(char.IsHighSurrogate(name[LongestTitle - 1]) ? LongestTitle - 1 : LongestTitle)];
@@ -83,6 +85,8 @@ public partial class Guest(string? id) : BaseAvatar(id) {
 
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Greet(string personId) {
+        if (Environment.TickCount64 - greeted < BetweenGreetings) return; // all around hear each of them
+        greeted = Environment.TickCount64;
         this.CallOther(nameof(TownspersonOnClient.Wave));
         if (personId != null && Space<Town>()?.GetEntity(personId) is Townsperson person) person.Answer();
     }

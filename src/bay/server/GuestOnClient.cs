@@ -18,6 +18,12 @@ public class GuestOnClient(string? id) : BaseClientAvatar(id) {
     /// <summary>How often the server has let it in: once, and again after each lost line.</summary>
     public int Arrivals { get; private set; }
 
+    /// <summary>The script that the server wants its game to run; -1 before it has named one.</summary>
+    public int Hotfix { get; private set; } = -1;
+
+    [RpcMethod(RpcKind.CLIENT_STUB)]
+    public void Mend(int hotfix) => Hotfix = hotfix;
+
     [RpcMethod(RpcKind.CLIENT_STUB)]
     public void Arrive() => Arrivals++;
 

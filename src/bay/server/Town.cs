@@ -19,6 +19,15 @@ public class Town(string? id) : BaseSpace(id) {
 
     Ways? ways;
 
+    /// <summary>The number of the script that mends players' games; 0 for none.</summary>
+    public int Hotfix { get; private set; }
+
+    /// <summary>Tells everybody who is here, and whoever comes.</summary>
+    public void Mend(int hotfix) {
+        Hotfix = hotfix;
+        foreach (Guest guest in GetEntities<Guest>()) guest.CallClient(nameof(GuestOnClient.Mend), hotfix);
+    }
+
     /// <summary>The town's server, to be started as a <see cref="LocalWorld"/> or by a program of its own. Without ways nobody has errands.</summary>
     public static Func<GameServer, IGameServerListener> Of(string people, Ways? ways = null) => server => new Game(server, people, ways);
 

@@ -6,7 +6,7 @@ namespace Client.Content;
 
 /// <summary>The delivery network, whose servers the build setting "content_server" names, with blanks between them. They are asked one after the other.</summary>
 static class PatchServer {
-    const int Block = 1 << 16;
+    const int Block = 1 << 16, Patience = 5000;         // milliseconds until a server begins to answer, while there is another one
 
     static string[] Addresses => LauncherConfig.GetBuildConfig("content_server").Split(' ', StringSplitOptions.RemoveEmptyEntries);
 
@@ -25,13 +25,17 @@ static class PatchServer {
         string[] addresses = Addresses;
         for (int i = 0; ; i++)
             try {
-                await Save($"{addresses[i].TrimEnd('/')}/{place}", name, path, range, length, cancel).ConfigureAwait(false);
+                using var turn = CancellationTokenSource.CreateLinkedTokenSource(cancel);
+                if (i + 1 < addresses.Length) turn.CancelAfter(Patience);
+                await Save($"{addresses[i].TrimEnd('/')}/{place}", name, path, range, length, turn).ConfigureAwait(false);
                 return;
-            } catch (Exception e) when ((e is IOException or HttpRequestException) && i + 1 < addresses.Length && !cancel.IsCancellationRequested) { AssetLogger.ReleaseLogWarning($"{addresses[i]}: {e.Message}"); }
+            } catch (Exception e) when ((e is IOException or HttpRequestException or OperationCanceledException) && i + 1 < addresses.Length && !cancel.IsCancellationRequested) { AssetLogger.ReleaseLogWarning($"{addresses[i]}: {e.Message}"); }
     }
 
-    static async Task Save(string address, string name, string path, RangeHeaderValue? range, long length, CancellationToken cancel) {
+    static async Task Save(string address, string name, string path, RangeHeaderValue? range, long length, CancellationTokenSource turn) {
+        var cancel = turn.Token;
         using var answer = await MultiCdnGateRouter.SharedInstance.ReqDataAsync(address, range, cancel).ConfigureAwait(false);
+        turn.CancelAfter(Timeout.Infinite);
         if (answer.StatusCode != (range == null ? HttpStatusCode.OK : HttpStatusCode.PartialContent)) throw new IOException($"{name}: the server answered {(int)answer.StatusCode}");
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
         using var from = await answer.Content.ReadAsStreamAsync(cancel).ConfigureAwait(false);

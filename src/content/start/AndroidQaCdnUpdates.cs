@@ -3,6 +3,7 @@ using System.IO.Compression;
 using System.Text;
 using Engine;
 using Engine.Net;
+using Tq5.Security;
 
 namespace Client.Content;
 
@@ -38,6 +39,7 @@ public static partial class AndroidQaCdnUpdates {
             yield break;
         }
 
+        KnowServers();
         string lastError = "No content server configured";
         for (int attempt = 1; attempt <= Attempts; attempt++) {
             foreach (string address in ConfigUrls) {
@@ -62,6 +64,13 @@ public static partial class AndroidQaCdnUpdates {
         }
         LastResult = "Content update could not be checked. " + lastError;
         Log.Warning("[AndroidCdnUpdate] " + LastResult);
+    }
+
+    // Whoever has no certificate that all know shows the key that patches are signed with.
+    static void KnowServers() {
+        string[] hosts = [.. ConfigUrls.Select(static address => new Uri(address)).Where(static address => address.Scheme == "https").Select(static address => address.IdnHost)];
+        if (hosts.Length == 0) return;
+        try { foreach (string host in hosts) WebRequest.TrustKey(host, PatchKey.GetSpki()); } catch (Exception e) when (e is IOException or PatchManifestException) { Log.Warning($"[AndroidCdnUpdate] the key for patches can't be read: {e.Message}"); }
     }
 
     // The game itself counts as installed, so that a layer which is dropped later doesn't look like an update that failed.

@@ -45,12 +45,12 @@ public sealed partial class Tq5StartupProcess {
         Log.Info($"start init manager {Time.Real:0.00}");
         (m_bCachedRecordAssetLoad, m_bCachedTestScence, m_bCachedGameManager) = (m_bRecordAssetLoad, m_bTestScence, m_bGameManager);
         NewResourceManager.Instance.Init();
+        LuaHotfixManager.Init(LauncherConfig.ZoneName, LauncherConfig.ChannelName, LauncherConfig.UseHttpDns, CdnUrlManager.Instance.GetCdnUrls(), LauncherConfig.EnableLocalLuaHotfix);          // scripts may ask at once
         start.RunOnce();
         m_bInitOver = true;
         ToolsStart.AfterFirstScene();
         _showSystemInfoLog();
         Log.Info($"end load init Manager {Time.Real:0.00}");
-        LuaHotfixManager.Init(LauncherConfig.ZoneName, LauncherConfig.ChannelName, LauncherConfig.UseHttpDns, CdnUrlManager.Instance.GetCdnUrls(), LauncherConfig.EnableLocalLuaHotfix);
     }
 
     public void InitDownloadManager() {

@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using Client.Net;
 using Client.Scripts;
+using Client.Sdk;
 using Engine;
 using Engine.Scenes;
 using Vexmoor;
@@ -8,7 +9,7 @@ using Zk;
 
 namespace Client.Showcase;
 
-/// <summary>Scripts that talk to a practice gate. They find its address as "Gate", "RestartGate" for when it has died, and as "Reports" how many events have arrived at its services.</summary>
+/// <summary>Scripts that talk to a practice gate. They find its address as "Gate", that of the list of servers as "ServerList", "RestartGate" for when it has died, and as "Reports" how many events have arrived at its services.</summary>
 public class NetworkShowcase : SceneScripts {
     readonly Stopwatch real = Stopwatch.StartNew();
     readonly bool showedLog = GS_Debug.m_bShowLog;
@@ -35,7 +36,9 @@ public class NetworkShowcase : SceneScripts {
             NetworkService.Init(SceneObject);
             ZkSDKAnalytics.Init();
         }
-        if (hasServices) globals.Set("Reports", () => gate!.Events);
+        if (!hasServices) return;
+        globals.Set("Reports", () => gate!.Events);
+        globals.Set("ServerList", QorvSDKUtil.GetBigServerList()[0]);
     }
 
     protected override void OnUpdate() {

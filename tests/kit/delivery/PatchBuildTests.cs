@@ -5,6 +5,7 @@ using Client.Game;
 using Delivery;
 using Engine.Scenes;
 using Tq5.Security;
+using TQ5.EdgeGuard;
 
 namespace Kit.Tests;
 
@@ -109,6 +110,17 @@ public sealed class PatchBuildTests : ResourceTest {
         Assert.Empty(Directory.GetFiles(scripts, "*.lua", SearchOption.AllDirectories).GroupBy(static file => Path.GetFileName(file).ToLowerInvariant()).Where(static same => same.Count() > 1).Select(static same => string.Join(' ', same)));
 
         static string SourceFile([System.Runtime.CompilerServices.CallerFilePath] string file = "") => file;
+    }
+
+    [Fact]
+    public void Games_take_the_list_of_servers() {
+        string list = ServerList.Write(Folder + "/lists", new PatchKeys(), 3, ["10.1.2.3:7001", "[2001:db8::1]:7001"], isStrict: true);
+        byte[] key = PatchKey.GetSpki();
+        var policy = new EdgePolicy(new("na", Guard.NaKeyId, key, Sha256Util.ToHex(Sha256Util.Hash(key))), null);
+        policy.Install(File.ReadAllBytes(list), File.ReadAllBytes(Path.ChangeExtension(list, ".sig")), 3, DateTime.UtcNow, out string? reason);
+        Assert.Null(reason);
+        Assert.Equal((true, false), (policy.Admit("10.1.2.3", 7001), policy.Admit("10.1.2.3", 7002)));
+        Assert.Throws<FormatException>(() => ServerList.Write(Folder + "/lists", new PatchKeys(), 4, ["lantern-bay:7001"], isStrict: true));
     }
 
     [Fact]

@@ -86,6 +86,16 @@ public sealed class UpdateTests : UpdateTest {
     }
 
     [Fact]
+    public void A_server_without_a_certificate_shows_the_key_for_patches() {
+        using var far = new DeliveryServer(Folder + "/delivery", certificate: new PatchKeys().MakeCertificate());
+        Assert.StartsWith("https://", far.Address);
+        LauncherConfig.UpdateBuildConfig("content_server", far.Address);
+        Tree.Servers = [far.Address];
+        Update(1);
+        Assert.Equal("patch 1", Sign());
+    }
+
+    [Fact]
     public void An_update_that_somebody_else_has_signed_costs_nothing() {
         Update(1);
         using (var rsa = RSA.Create(3072)) File.WriteAllText(Folder + "/other.pem", rsa.ExportPkcs8PrivateKeyPem());

@@ -28,7 +28,7 @@ public sealed class MultiCdnGateRouter : IDisposable {
 
     static SocketsHttpHandler NewHandler() => new() {
         MaxConnectionsPerServer = 256,
-        SslOptions = { EnabledSslProtocols = SslProtocols.Tls12 | SslProtocols.Tls13 }
+        SslOptions = { EnabledSslProtocols = SslProtocols.Tls12 | SslProtocols.Tls13, RemoteCertificateValidationCallback = Engine.Net.WebRequest.IsTrusted }
     };
 
     /// <summary>GET of a file, or of one range of it.</summary>

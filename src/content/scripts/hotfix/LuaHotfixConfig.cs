@@ -2,8 +2,6 @@ namespace Client.Content;
 
 /// <summary>How script patches are fetched and kept, as the start of the game has said.</summary>
 public static class LuaHotfixConfig {
-    const string DefaultFolder = "seaTest";
-
     static List<string>? _cdnUrls;
 
     public static string ZoneName { get; private set; } = "";
@@ -20,6 +18,6 @@ public static class LuaHotfixConfig {
     public static List<string> GetCdnUrls() {
         if (_cdnUrls != null) return _cdnUrls;
         LuaHotfixLogger.LogError("GetCdnUrls is null, return default cdn urls", true);
-        return [$"{AndroidQaCdnUpdates.FallbackContentRoot}/{DefaultFolder}"];
+        return [$"{AndroidQaCdnUpdates.FallbackContentRoot}/{LauncherConfig.ZoneName}"];
     }
 }

@@ -1,0 +1,24 @@
+// Paving after a shower: dry only where something stands over it.
+#shader Showcase/Wet floor
+uniform colour _Color = vec4(0.69, 0.6, 0.52, 1);
+uniform sampler2D _ScollingDepthTexture = black;        // how high things stand: 4 by 4 blocks of 24 metres, which go on at the other side
+uniform vec4 m_ScrollingIndex;                          // the block that the picture began with
+varying vec3 place;
+varying vec3 normal;
+#pass Forward
+#vertex
+void main() {
+    place = toWorld(vertexPosition);
+    normal = toWorldDirection(vertexNormal);
+    gl_Position = toClip(place);
+}
+#fragment
+float roofOver(vec2 at) { return textureLod(_ScollingDepthTexture, fract((at / 24 - m_ScrollingIndex.xy + 2) / 4), 0).r * 100 - 50; }
+
+void main() {
+    float dry = 0;                                      // the wind drives some drops in at the edge
+    for (int i = 0; i < 4; i++) dry += step(place.y + 0.3, roofOver(place.xz + (vec2(i & 1, i >> 1) - 0.5) * 0.24)) * 0.25;
+    vec3 n = normalize(normal), ray = normalize(place - camera.position), colour = _Color.rgb * (0.9 + 0.2 * patchesAt(place.xz * 2.1));
+    vec3 lit = litAt(colour * mix(0.42, 1, dry), place, n, 0), air = mix(light.fogColour.rgb, light.sky.rgb, clamp(-ray.y * 2, 0, 1));
+    pixel = vec4(fogged(mix(lit, air, (1 - dry) * (0.12 + 0.6 * pow(1 - max(-ray.y, 0), 4))), place), 1);
+}
