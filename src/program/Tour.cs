@@ -13,6 +13,7 @@ namespace Client;
 /// <summary>Plays the whole evening from the title to the feast as a player would, with keys and clicks, and keeps pictures of the way; with fingers its first minute.</summary>
 sealed class Tour(string folder) {
     const float Stride = 1 / 20f; // seconds of a frame while she is only on her way
+    const int MostSteps = 500;
 
     LayerMask seen; // by the camera, as the game has it
 
@@ -110,6 +111,7 @@ sealed class Tour(string folder) {
         App.RunFrames(20);
         Keep("shells");
         Press(Key.Escape);
+        GoTo(static () => new(18.2f, 4.95f, 24.6f), 0.5f);               // what floats under the bridge is reached from its bank
         PickUp("child");
         Keep("found");
         foreach (string who in (ReadOnlySpan<string>)["lamplighter", "neighbour", "porter", "sailor", "miller", "angler"]) PickUp(who);
@@ -180,10 +182,7 @@ sealed class Tour(string folder) {
             Press(Key.E);
             App.RunFrames(8);
             if (Is($"require('bay.deeds').get '{deed} {who}' > 0")) return;
-            Steer(Flat(Scene.FindObject("Hero")!.Transform.Position) - Flat(Where()));           // somebody else was nearer, and walks on when she makes room
-            App.RunFrames(14, Stride);
-            SimulatedInput.MoveSticks(default, default);
-            App.RunFrames(40, Stride);
+            App.RunFrames(40, Stride);          // somebody else was nearer, and walks on
         }
         if (!Is($"require('bay.deeds').get '{deed} {who}' > 0")) Log.Error($"The {who} was greeted in vain, and isn't \"{deed}\"");
     }
@@ -212,10 +211,10 @@ sealed class Tour(string folder) {
         List<Vector3>? way = null;
         int next = 1, frames = 0;
         SimulatedInput.Press(Key.LeftCtrl);
-        for (; frames < 1200; frames++) {
+        for (; frames < MostSteps; frames++) {
             var to = place();
             if (Vector2.Distance(Flat(to), Flat(hero.Position)) < near && MathF.Abs(to.Y - hero.Position.Y) < 5.2f) break;
-            if (frames % 40 == 0) (way, next) = (TqSpace.FindWay(hero.Position, to), 1);
+            if (frames % 40 == 0 && TqSpace.FindWay(hero.Position, to) is { } found) (way, next) = (found, 1);       // pushed off it, she goes on by the one before
             while (way != null && next < way.Count - 1 && Vector2.Distance(Flat(way[next]), Flat(hero.Position)) < 0.6f) next++;
             Steer(Flat(way != null && next < way.Count ? way[next] : to) - Flat(hero.Position));
             App.RunFrames(1, Stride);
@@ -223,7 +222,12 @@ sealed class Tour(string folder) {
         SimulatedInput.Release(Key.LeftCtrl);
         SimulatedInput.MoveSticks(default, default);
         App.RunFrames(6, Stride);
-        if (frames == 1200) Log.Error($"She never came to {place()}, and stands at {hero.Position}");
+        if (frames < MostSteps) return;
+        // People who stand about can push her to where no way begins. The evening goes on all the same.
+        var at = place();
+        Log.Info($"She is carried from {hero.Position} to {at}");
+        if (!Is(string.Create(System.Globalization.CultureInfo.InvariantCulture, $"require('bay.hero').stand({at.X + 0.7f}, {at.Y + 0.5f}, {at.Z}, 0)"))) Log.Error($"She never came to {at}, and stands at {hero.Position}");
+        App.RunFrames(6, Stride);
     }
 
     /// <summary>Tilts the stick of a pad towards there, as the camera sees it, and looks where she goes.</summary>

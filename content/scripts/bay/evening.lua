@@ -3,12 +3,13 @@
 --     evening.greet "angler"            what he says now; he takes what he misses if she has it
 --     evening.moods.angler              what shows over his head
 --     evening.places.angler             where he is, if he is in sight
+--     evening.eager.angler              whether he has something to ask, or she has what he misses: he comes before others who stand about
 --     evening.goal()                    what she looks for, how many lanterns burn, and of how many; no text once the feast has been
 --     evening.travel "cove"             as the boats go: to the feast only when it has begun
 local words, deeds, folk, bag, finds = require "bay.words", require "bay.deeds", require "bay.folk", require "bay.bag", require "bay.finds"
 local things, sight, map, coast, hero, account = require "bay.things", require "bay.sight", require "bay.map", require "bay.coast", require "bay.hero", require "bay.account"
 
-local evening = { moods = {}, places = {} }
+local evening = { moods = {}, places = {}, eager = {} }
 local wishes = {}
 local hears <const>, rests <const>, mole <const> = 45, 3.5, 14           -- metres; seconds between two sounds; metres from where the boat lands
 local untilHeard, hasBegun = 0, false
@@ -78,6 +79,7 @@ local function look()
         if lies and not one.thing then lay(one) elseif not lies and one.thing then clear(one) end
         burn(one, isLit(one))
         mark(one, hasAsked(one) and not isLit(one))
+        evening.eager[one.who] = not isLit(one) and (has(one) or not hasAsked(one))
         evening.moods[one.who] = not isLit(one) and (hasAsked(one) and "ask" or "surprise") or nil
     end
     hasBegun = true

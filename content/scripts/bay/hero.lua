@@ -10,6 +10,7 @@ local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump
 local vx, vy, vz = 0, 0, 0
 local under, isOut = 0, false                           -- the height of the ground below her, and whether it is that of the coast
 local dry, untilDry, wet                                -- the last place with dry feet; wet: seconds since she fell into the sea
+local caught                                            -- where she first wanted to go from where she stands in the water, and for how long then the other way
 
 local waving = 0                                        -- seconds left
 
@@ -128,6 +129,16 @@ local function go(delta, top, wantsJump)
     return floor, on
 end
 
+-- Between two steep banks there is no way out of the water: who has tried one way and then the other in vain is fetched.
+local function isCaught(delta, wantX, wantZ)
+    if hero.y > 0 or wet or hero.speed > 0.5 then caught = nil
+    elseif wantX ~= 0 or wantZ ~= 0 then
+        caught = caught or { wantX, wantZ, 0 }
+        if caught[1] * wantX + caught[2] * wantZ < 0 then caught[3] = caught[3] + delta end
+        return caught[3] > 1
+    end
+end
+
 -- Where to go, in the world, up to 1 long. A long frame is walked in short ways: a step that lifts her has to come before the wall behind it.
 function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     if wet then
@@ -151,6 +162,7 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
 
     -- How far she came, not how far she would like to: legs stand still before a wall.
     if delta > 0 then hero.speed = math.min(math.sqrt(vx * vx + vz * vz), math.sqrt((hero.x - fromX) ^ 2 + (hero.z - fromZ) ^ 2) / math.min(delta, longest)) end
+    if isCaught(delta, wantX, wantZ) then wet = 0 end
     landed = landed and landed > delta and landed - delta or nil
     if vy ~= 0 then play("Jump")
     elseif landed and hero.speed < 0.5 then play("Land")
