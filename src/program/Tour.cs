@@ -177,12 +177,13 @@ sealed class Tour(string folder) {
         for (int tries = 0; tries < 6 && !Is($"require('bay.deeds').get '{deed} {who}' > 0"); tries++) {
             Vector3 Where() => Place($"require('bay.evening').places.{who} or require('bay.folk').of.{who}.home");
             GoTo(Where, 1.1f);
-            if (tries % 2 == 0) Press(Key.E);
-            else {                                      // somebody else is nearer
-                var at = Camera.Main!.WorldToScreen(Where() + new Vector3(0, 1.1f, 0));
-                SimulatedInput.Click(at.X, at.Y);
-            }
+            Press(Key.E);
             App.RunFrames(8);
+            if (Is($"require('bay.deeds').get '{deed} {who}' > 0")) return;
+            Steer(Flat(Scene.FindObject("Hero")!.Transform.Position) - Flat(Where()));           // somebody else was nearer, and walks on when she makes room
+            App.RunFrames(14, Stride);
+            SimulatedInput.MoveSticks(default, default);
+            App.RunFrames(40, Stride);
         }
         if (!Is($"require('bay.deeds').get '{deed} {who}' > 0")) Log.Error($"The {who} was greeted in vain, and isn't \"{deed}\"");
     }
