@@ -34,7 +34,10 @@ hint.text = "Any moment of it 任意时刻"
 local slider = Asset.load("UI/Slider", ObjectTemplate):instantiate(page):get(Slider)
 ui.place(slider, 1224, 868, 520, 40)
 slider.value = 1
+local glass = ui.place(Asset.load("showcase/tide-glass", ObjectTemplate):instantiate(page):get(OnHookSlider), 1752, 852, 72, 72)
+glass:SetOnHookSliderValue(1)
 slider.changed:add(function(value)
+    glass:SetOnHookSliderValue(value)
     if not held then opening:FinishAll(CommonTriggerType.OnEnable) end
     held = true
     opening:SimulateAll(CommonTriggerType.OnEnable, value * whole)
