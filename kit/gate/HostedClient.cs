@@ -19,7 +19,7 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     const int MostPlaces = 64;
     const byte SystemMessage = 8;
     const long MostWaiting = 1 << 20;
-    static readonly TimeSpan s_pace = TimeSpan.FromMilliseconds(50);
+    static readonly TimeSpan s_pace = TimeSpan.FromMilliseconds(50), s_slowestPace = TimeSpan.FromSeconds(1);
 
     readonly List<(string Method, IMessage Message)> _news = [];
     readonly Dictionary<string, Place> _places = []; // by entities that have moved since their last news
@@ -27,6 +27,7 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     bool _hasLeft;
     volatile bool _isUnderWay; // the last places, on the gate's thread
     long _lastPlaces;
+    TimeSpan _pace = s_pace;
 
     public string SessionId { get; } = IdManager.GenerateId();
     public ByteString BinarySessionId => field ??= ByteString.CopyFrom(IdManager.StrToBin(SessionId));
@@ -53,15 +54,22 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
 
     /// <summary>Sends what has happened since the last time. The game calls it again and again.</summary>
     public void Deliver() {
-        bool hasPlaces = _places.Count > 0 && !_isUnderWay && session.Waiting < MostWaiting && Stopwatch.GetElapsedTime(_lastPlaces) > s_pace;
+        bool hasPlaces = _places.Count > 0 && !_isUnderWay && session.Waiting < MostWaiting && Stopwatch.GetElapsedTime(_lastPlaces) > _pace;
         if (hasPlaces) TakePlaces();
         if (_news.Count == 0) return;
         (string, IMessage)[] news = [.. _news];
         _news.Clear();
         session.After(TimeSpan.Zero, () => {
+            if (hasPlaces) _pace = PaceAfter(Stopwatch.GetElapsedTime(_lastPlaces));
             session.Send(news);
             if (hasPlaces) _isUnderWay = false;
         });
+    }
+
+    /// <summary>Places that had to wait for the gate's thread come less often, so that answers needn't wait behind them.</summary>
+    TimeSpan PaceAfter(TimeSpan wait) {
+        TimeSpan pace = wait > s_pace ? _pace * 1.5 : _pace * 0.9;
+        return pace < s_pace ? s_pace : pace > s_slowestPace ? s_slowestPace : pace;
     }
 
     void TakePlaces() {

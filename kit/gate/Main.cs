@@ -81,8 +81,9 @@ static int PrintHelp() {
           gate signature NAME          prints what a player has after the login, for services that ask who she is
 
           gate crowd --town HOST:PORT  a hundred players and some rogues, who come, walk, break off and come back; --players,
-                                       --seconds and --seed say how many, how long, and which. kit/baddays has them tell
-                                       what a town has lost that was killed meanwhile
+                                       --seconds and --seed say how many, how long, and which, --together how many of them
+                                       stand in one place. It says how soon the town answers. kit/baddays has them
+                                       tell what a town has lost that was killed meanwhile
 
         Commands of the gate, at its prompt (for all clients) or in a script:
         {Command.Help}

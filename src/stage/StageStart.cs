@@ -77,8 +77,15 @@ public static class StageStart {
         steps.Add("LC_WorldManager.UnInit", static () => Scene.Find<LC_WorldManager>(true)?.UnInit());
     }
 
-    static void LoadBudget<T>(string name, Action<T> take) where T : Asset => CoreSetting.m_kResourceLoader!.LoadUObjectAsync(name, loaded => {
-        if (loaded is T asset) take(asset);
-        else Log.Error($"[Tq5StartupProcess] Failed to load {name[..^6]} Asset: {name}");
-    });
+    // What the content has counts over what the program carries.
+    static void LoadBudget<T>(string name, Action<T> take) where T : Asset {
+        if (!LauncherUtils.IsAssetValid(name) && RodavadEzovEditorCompatibility.TryLoad(name, out T? carried)) {
+            take(carried);
+            return;
+        }
+        CoreSetting.m_kResourceLoader!.LoadUObjectAsync(name, loaded => {
+            if (loaded is T asset) take(asset);
+            else Log.Error($"[Tq5StartupProcess] Failed to load {name[..^6]} Asset: {name}");
+        });
+    }
 }

@@ -180,11 +180,11 @@ public sealed class TownServerTests : IDisposable {
             client.OnGateConnected += () => entered++;
             client.VerifyWithoutSDK("Mira", (_, _) => client.ConnectToServer(1, "practice", [WorldServer.Address!], 10000));
             for (int times = 1; times < 4; times++) {
-                if (times > 1) client.ReconnectToServer(10000);
                 for (long start = Stopwatch.GetTimestamp(); entered < times || !client.AllowReconnect;) {
                     if (VexmoorClient.PollOnce() == 0) Thread.Sleep(1);
                     Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 20, $"waited in vain for the {times}. time");
                 }
+                client.ReconnectToServer(10000); // the last time she leaves while it is under way
             }
         }
         VexmoorClient.Uninitialize();

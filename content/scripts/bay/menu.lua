@@ -86,6 +86,7 @@ local function soundTo(value) AudioManager.SetVolume("RPTC_Volume_Master", value
 local function title()
     local has = AccountDesk.IsOpen and 72 or 0
     local page = ui.plate(canvas.transform, math.max(64, ui.notch(canvas) + 16), 0, 448, 504 + has, ui.ink, { 0, 0.5 })        -- leaves lantern and figure free
+    page.sceneObject.name = "UI_Sys_LoginPanel"                             -- the tools of testers know it by that
     local name = ui.text(page.transform, "title", 64, 40, 32, 400, ui.accent)
     name.font = Asset.load("fonts/title", Font)
     ui.button(page.transform, "start", 40, 152, 368, function() account.play(menu.onStart) end, true)

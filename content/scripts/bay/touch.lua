@@ -34,7 +34,7 @@ local function roundButton(text, x, y, size, action)
 end
 
 function touch.init()
-    canvas = ui.canvas("Touch", 8)
+    canvas = ui.canvas("UI_Sys_SkillPanel", 8)          -- the tools of testers know it by that
     room = ui.room(canvas)
     roundButton("jump", -96, -96, 168, "Jump")
     useButton = roundButton("use", -296, -72, 132, "Use")

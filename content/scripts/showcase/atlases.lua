@@ -23,6 +23,22 @@ local sheet = place(SceneObject("The atlas", canvas.transform):add(RawImage), 0,
 sheet.rect:setAnchors({ 1, 1 }, { 1, 1 })
 sheet.rect.pivot, sheet.rect.anchoredPosition = { 1, 1 }, { -24, -16 }
 
+-- All icons of the maps in turn, out of the atlas that has them.
+local icons = place(SceneObject("Icons of the maps", canvas.transform):add(Image), 0, 0, 64, 64)
+icons.rect:setAnchors({ 1, 1 }, { 1, 1 })
+icons.rect.pivot, icons.rect.anchoredPosition = { 1, 1 }, { -58, -172 }
+local player = icons.sceneObject:add(LC_PlayAllAtlas)
+player:SetDuration(0.6)
+player:SetAtlas("maps.spriteatlasv2", nil)
+
+-- Pictures out of files, which share an atlas from then on.
+for number, file in ipairs { "boat", "fish", "shell" } do
+    local image = place(SceneObject(file, canvas.transform):add(Image), 0, 0, 48, 48)
+    image.rect:setAnchors({ 1, 1 }, { 1, 1 })
+    image.rect.pivot, image.rect.anchoredPosition = { 1, 1 }, { -66, -200 - number * 60 }
+    UT_ResourceUtils.LoadUObjectToID("sign-" .. file .. ".sprite", 2, function(loaded) manager:LoadSpriteToDynamicAtlas("Signs", loaded, image, BOX_PACKER_TYPE.GreedyRow) end)
+end
+
 local panel = Panel("Shells", "pictures", "atlas", "draws")
 local images, pictures, shown, rested, most = {}, {}, 0, 0, shells.count
 

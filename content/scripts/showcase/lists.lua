@@ -29,6 +29,7 @@ end, function(number)
     list.show(#letters)
 end)
 list.show(#letters)
+local entry = list.list.sceneObject:get(UIContainer):GetUIAnimationCommonTrigger(0)
 
 -- ---- five thousand things
 
@@ -95,15 +96,17 @@ for _ = 1, 4 do news:AddOneData() end
 
 -- ---- what moves by itself
 
-local wait, isTaken = 2, false
+local wait, turn, isTaken = 2, 0, false
 
 function Update(delta)
+    if Input.wentDown(Key.space) then entry:PlayAll(CommonTriggerType.Custom1) end
     page:GetTmpText(0).text = ("%d / %d"):format(#letters == 0 and 0 or list.list:GetFirstItemIndex() + 1, #letters)
     isTaken = isTaken or Input.mouseMovement.x ~= 0 or Input.wheel.y ~= 0
     wait = wait - delta
     if isTaken or wait > 0 then return end
-    wait = 3
-    if #letters > 0 then list.list:ScrollToView(random(#letters) - 1, 0) end
+    wait, turn = 3, turn + 1
+    if turn % 3 == 2 then entry:PlayAll(CommonTriggerType.Custom1)
+    elseif #letters > 0 then list.list:ScrollToView(random(#letters) - 1, 0) end
     grid:ScrollTo(random(count) - 1)
     if pager.CurrentPage == most - 1 then pager:GoToScreen(0) else pager:NextScreen() end
 end

@@ -19,6 +19,26 @@ local over = panel(2, 980, 220, "#3A2E48", { skin = "tan", head = "head-broad_ta
 local time, turn = 0, 0
 local stage = UIModelRenderManager.Instance
 
+-- Two on one canvas: each picture cuts its own figure, and the later one covers the earlier.
+local pair = ui.canvas("A pair", 1)
+stage:RegisterStencilSortCanvas(pair)
+local function beside(x, y, colour, look)
+    local plate = ui.plate(pair.transform, x, y, 220, 340, colour)
+    local one, frame = figure.make(look), model.frame(plate.transform, 8, 8, 204, 324)
+    frame:show(one)
+    one:play("Wave", 1)
+    return { frame = frame, one = one }
+end
+local left = beside(1480, 160, "#2F4A4A", { skin = "rosy", head = "head_rosy", hair = "hair-tail_red", top = "shirt_teal", legs = "skirt_blue" })
+local right = beside(1620, 300, "#4A3A2F", { skin = "dark", head = "head_dark", hair = "hair-fringe_black", top = "sailor-jacket_navy", legs = "trousers_cream" })
+
+-- His card is too narrow for him and his broom, so his frame reaches out on both sides. Only the card covers figures that lie below.
+local card = ui.plate(ui.canvas("A narrow card", 1).transform, 150, 300, 120, 420, "#39445F")
+local sweeper, wide = figure.make { skin = "brown", head = "head_brown", hat = "straw-hat_red", top = "vest_green", legs = "trousers_brown", right = "broom_wood" }, model.frame(card.transform, -110, 16, 340, 388)
+wide:show(sweeper)
+sweeper:play("Standby Sweeping", 1)
+stage:SetModelStencilRegion(sweeper.transform, card.rect)
+
 -- Nearer, and back again, softly.
 local function move()
     turn = turn + 1
@@ -40,6 +60,8 @@ function Update(delta)
 end
 
 function Close()
-    for _, one in ipairs { under, over } do one.frame:hide(); one.one:close() end
+    stage:SetModelStencilRegion(sweeper.transform, nil)
+    stage:UnregisterStencilSortCanvas(pair)
+    for _, one in ipairs { under, over, left, right, { frame = wide, one = sweeper } } do one.frame:hide(); one.one:close() end
     RenderPipeline.current = before
 end

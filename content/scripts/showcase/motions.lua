@@ -34,7 +34,10 @@ hint.text = "Any moment of it 任意时刻"
 local slider = Asset.load("UI/Slider", ObjectTemplate):instantiate(page):get(Slider)
 ui.place(slider, 1224, 868, 520, 40)
 slider.value = 1
+local glass = ui.place(Asset.load("showcase/tide-glass", ObjectTemplate):instantiate(page):get(OnHookSlider), 1752, 852, 72, 72)
+glass:SetOnHookSliderValue(1)
 slider.changed:add(function(value)
+    glass:SetOnHookSliderValue(value)
     if not held then opening:FinishAll(CommonTriggerType.OnEnable) end
     held = true
     opening:SimulateAll(CommonTriggerType.OnEnable, value * whole)
@@ -43,14 +46,35 @@ end)
 -- The second page needs no script: what moves there stands in its template.
 local parts = Asset.load("showcase/motion-parts", ObjectTemplate):instantiate(canvas)
 ui.place(parts:get(UIRect), 64, 116, 1792, 860)
-local row = ui.place(SceneObject("Pages", canvas):add(UIRect), 1528, 40, 328, 48)
+
+-- On the third page one trigger plays all, again and again. Its event comes here, with the number that the template gives it.
+local together = Asset.load("showcase/motion-together", ObjectTemplate):instantiate(canvas):get(UIContainer)
+ui.place(together, 64, 116, 1792, 860)
+local heard, again = 0, 0
+local usual = UIAnimationExternalDependency.GetEffectQualityLevel       -- a weak machine would show no effect
+UIAnimationExternalDependency.GetEffectQualityLevel = function() return EffectQualityLevel.High end
+function Close() UIAnimationExternalDependency.GetEffectQualityLevel = usual end
+LC_Event = {}
+function LC_Event:_DispatchEvent(number)
+    heard = heard + 1
+    together:GetTmpText(0).text = ("Number %d, heard: %d"):format(number, heard)
+end
+
+local row = ui.place(SceneObject("Pages", canvas):add(UIRect), 1364, 40, 492, 48)
 local function named(name) return function(label) label.text = name end end
-pages.new(row, { named "Eases 缓动", named "Parts 部件" }, function(number) page.sceneObject.active, parts.active = number == 1, number == 2 end).choose(1)
+pages.new(row, { named "Eases 缓动", named "Parts 部件", named "Together 一起" }, function(number)
+    page.sceneObject.active, parts.active, together.sceneObject.active, again = number == 1, number == 2, number == 3, 0
+end).choose(1)
 
 -- It is left alone, closed, and opened again before it is through.
 local acts <const>, wait, turn = { { open, 2.6 }, { close, 0.4 }, { open, 0.12 }, { open, 0.3 }, { close, 0.2 }, { open, 3 }, { close, 0.4 } }, 2.6, 1
 
 function Update(delta)
+    again = again - delta
+    if again <= 0 and together.sceneObject.active then
+        again = 4
+        together:GetUIAnimationCommonTrigger(0):PlayAll(CommonTriggerType.Custom1)
+    end
     if Input.wentDown(Key.space) then held = true; open() end
     wait = wait - delta
     if held or wait > 0 then return end

@@ -127,7 +127,7 @@ end
 
 -- ---- what one sees and can do
 
-local panel = Panel("A game server 网络", "server", "transport", "messages a second", "there and back", "ping", "confirmed", "on their way", "service calls")
+local panel = Panel("A game server 网络", "server", "connection", "transport", "messages a second", "there and back", "ping", "confirmed", "on their way", "service calls")
 panel:link("KCP or TCP", function() kcp = not kcp start() end)
 panel:link("Another server of the list", function() chosen = chosen % #servers + 1 start() end)
 panel:link("Lose more packets (KCP)", function()
@@ -162,7 +162,7 @@ function Update(dt)
             net:SendMicroMessage("EchoService", "say", "how are you", function(status) if status == RpcStatus.SUCCESS then calls = calls + 1 end end)
         end
     end
-    panel:show(("%s, %s"):format(servers[chosen].name, state), kcp and ("KCP, %d%% lost"):format(loss) or "TCP", ("%.0f"):format(rate), ("%.0f ms"):format(trip), ("%.1f ms"):format(net:GetPing()), confirmed, openCount, calls)
+    panel:show(servers[chosen].name, state, kcp and ("KCP, %d%% lost"):format(loss) or "TCP", ("%.0f"):format(rate), ("%.0f ms"):format(trip), ("%.1f ms"):format(net:GetPing()), confirmed, openCount, calls)
 end
 
 -- While there is still somebody to hear what becomes of open calls.

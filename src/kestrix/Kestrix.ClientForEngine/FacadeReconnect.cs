@@ -9,6 +9,7 @@ namespace Kestrix.ClientForEngine;
 public sealed partial class VexmoorClient {
     const int ReconnectPauseMs = 1500;
 
+    static readonly PromptAnswers s_switchAnswers = new();
     static bool s_isSwitchingNetwork;
 
     /// <summary>Takes the player's entity over again, see <see cref="AllowReconnect"/>. The outcome comes as that of a connect.</summary>
@@ -108,7 +109,7 @@ public sealed partial class VexmoorClient {
 
         async Task SwitchAsync() {
             bool success = await SwitchNetworkProvider(NetworkProviderType.Default, null).OnMainThread();
-            callback?.Invoke(success);
+            s_switchAnswers.Give(() => callback?.Invoke(success));
         }
     }
 }

@@ -22,12 +22,20 @@ static class Flows {
         return over.Task;
     }
 
-    /// <summary>For flows that nobody waits for: what fails in them, a game's callback for one, is in the log.</summary>
-    public static async void LogFailure(this Task flow, string name) {
-        try {
-            await flow.OnMainThread();
-        } catch (Exception e) {
-            Log.Exception(e, name);
+    /// <summary>
+    /// For flows that nobody waits for: what fails in them, a game's callback for one, is in the log. Not async itself: a caller's context
+    /// that waits for what was begun in it would wait for ever if the framework stops before.
+    /// </summary>
+    public static void LogFailure(this Task flow, string name) {
+        if (flow.IsCompleted) End();
+        else GoOnAfter(flow, End);
+
+        void End() {
+            try {
+                flow.GetAwaiter().GetResult();
+            } catch (Exception e) {
+                Log.Exception(e, name);
+            }
         }
     }
 

@@ -1,11 +1,13 @@
 using Client.Audio;
 using Client.Content;
 using Client.Game;
+using Client.Scripts;
 using Client.Stage;
 using Engine;
 using Engine.Scenes;
 using Vexmoor;
 using Vexmoor.Base;
+using ZkQS;
 
 namespace Client.Showcase;
 
@@ -53,6 +55,7 @@ public sealed partial class GameAround : Component {
             Begun?.Invoke();
         }
         if (!files.IsOurs || OnlyFiles) return;
+        QS_ProfilerRecord.Instance.Update();
         UT_ResourceLoadManager.AsyncLoadCallBackUpdate();
         if (Effects || Figures) UT_PrefabPoolManager.Instance.UpdateLogic();
         if (Effects) RD_GfxManager.Instance.Update();
@@ -61,6 +64,7 @@ public sealed partial class GameAround : Component {
 
     void Open() {
         CoreSetting.m_kResourceLoader = UT_ResourceLoadManager.Instance;
+        QS_ProfilerRecord.Instance.LuaMemory = static () => (LA_LuaManager.Instance.GetLuaGlobalEnv()?.Memory ?? 0) / 1024.0;
         if (Effects) {
             RD_RenderSetting.DeallocByID = static (type, id, destroy) => UT_PrefabPoolManager.Instance.DeallocByID((UT_PrefabPoolManager.PrefabType)type, id, destroy);
             CoreSetting.m_kPoolNode = new SceneObject("Idle objects").Transform;
@@ -75,7 +79,8 @@ public sealed partial class GameAround : Component {
         if (!Effects) return;
         Load<RD_GfxAssetConfig>("gfxassetconfig.asset", static names => UT_PrefabPoolManager.Instance.rdGfxConfig = names);
         Load<RD_GfxLodConfig>("gfxlodconfig.asset", static config => RD_GfxLodManager.Instance.config = config);
-        Load<RD_GfxLodOverrideTable>("gfxlodoverridetable.asset", static table => RD_GfxLodManager.Instance.overrideTable = table);
+        if (!LauncherUtils.IsAssetValid("gfxlodoverridetable.asset") && RodavadEzovEditorCompatibility.TryLoad("gfxlodoverridetable.asset", out RD_GfxLodOverrideTable? carried)) RD_GfxLodManager.Instance.overrideTable = carried;
+        else Load<RD_GfxLodOverrideTable>("gfxlodoverridetable.asset", static table => RD_GfxLodManager.Instance.overrideTable = table);
     }
 
     static void Load<T>(string name, Action<T> take) where T : class => NewResourceManager.Instance.AsyncLoadAsset(name, handle => { if (handle.GetAsset<T>() is { } asset) take(asset); });
@@ -97,6 +102,7 @@ public sealed partial class GameAround : Component {
     }
 
     void Close() {
+        QS_ProfilerRecord.Instance.LuaMemory = null;
         if (Sound) {
             VideoManager.Instance.SceneObject.DestroyNow();
             AudioManager.Instance.Uninit();

@@ -33,7 +33,8 @@ sealed class KitServer : IDisposable {
         return asked.StandardOutput.ReadToEnd().Trim();
     }
 
-    static string FileOf(string name) {
+    /// <summary>Where its assembly is.</summary>
+    public static string FileOf(string name) {
         string here = AppContext.BaseDirectory.TrimEnd(Path.DirectorySeparatorChar);
         return Path.GetFullPath(Path.Combine(here, "../..", name, Path.GetFileName(here), name + ".dll"));
     }

@@ -131,6 +131,51 @@ public sealed class FacadeTests : IDisposable {
         }
     }
 
+    /// <summary>Being told of the refusal inside the call must not let them ask without an end.</summary>
+    [Fact]
+    public void Whoever_asks_again_and_again_for_TCP_gets_it_after_the_switch_that_is_under_way() {
+        _run.Start();
+        _run.EnterAsAccount("ada");
+        Task<bool> toKcp = VexmoorClient.SwitchNetworkProvider(NetworkProviderType.KcpDefault, null);
+        bool isBack = false;
+        int refusals = 0;
+        void Answer(bool success) {
+            isBack = success;
+            if (success) return;
+            refusals++;
+            VexmoorClient.SwitchToTcpNetworkProvider(Answer);
+        }
+        VexmoorClient.SwitchToTcpNetworkProvider(Answer);
+        Assert.Equal(1, refusals);
+        _run.Until(() => isBack);
+        Assert.True(toKcp.Result);
+        Assert.IsType<Core.Platform.DefaultNetworkProvider>(Net.Network.Instance);
+    }
+
+    /// <summary>Who waits for all that was begun in a place, as hosts and test runners do, would wait for ever.</summary>
+    [Fact]
+    public void A_client_that_ends_in_the_middle_of_a_reconnect_leaves_nothing_under_way() {
+        _run.Start();
+        VexmoorClient client = _run.EnterAsAvatar("ada");
+        SynchronizationContext? before = SynchronizationContext.Current;
+        var begun = new BegunWork();
+        SynchronizationContext.SetSynchronizationContext(begun);
+        try {
+            client.ReconnectToServer(10000);
+            client.Dispose();
+            VexmoorClient.Uninitialize();
+        } finally {
+            SynchronizationContext.SetSynchronizationContext(before);
+        }
+        Assert.Equal(0, begun.Count);
+    }
+
+    sealed class BegunWork : SynchronizationContext {
+        public int Count;
+        public override void OperationStarted() => Interlocked.Increment(ref Count);
+        public override void OperationCompleted() => Interlocked.Decrement(ref Count);
+    }
+
     [Fact]
     public void Who_is_kicked_out_stays_out() {
         _run.Start();

@@ -21,6 +21,7 @@ public sealed class CodeUpdateTests : ResourceTest {
             Loaded.Add(Encoding.ASCII.GetString(assembly));
             return HotUpdateCode.Ok;
         }
+        public System.Reflection.Assembly? Find(string assemblyName) => null;
     }
 
     readonly Runtime runtime = new();
@@ -102,7 +103,12 @@ public sealed class CodeUpdateTests : ResourceTest {
     public void Only_code_for_this_build_is_loaded() {
         byte[] assembly = File.ReadAllBytes(typeof(Tq5.Security.PatchManifest).Assembly.Location), build = [1, 2];
         var real = new HotUpdateRuntime();
+        string name = typeof(Tq5.Security.PatchManifest).Assembly.GetName().Name!;
+        Assert.Null(real.Find(name));
         Assert.Equal(HotUpdateCode.Ok, real.LoadWithMetaVersion(assembly, null, build, [1, 2, 3]));
+        var first = real.Find(name);
+        Assert.Equal(HotUpdateCode.Ok, real.LoadWithMetaVersion(assembly, null, build, [1, 2, 3]));      // an update that is tried again
+        Assert.NotSame(first, real.Find(name));
         Assert.Equal(HotUpdateCode.OtherProgram, real.LoadWithMetaVersion(assembly, null, build, [1, 3, 3]));
         Assert.Equal(HotUpdateCode.BadAssembly, real.LoadWithMetaVersion(assembly[..100], null, build, build));
         Assert.Equal(HotUpdateCode.NoData, real.LoadWithMetaVersion(null, null, build, build));

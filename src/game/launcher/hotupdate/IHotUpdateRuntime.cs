@@ -1,3 +1,5 @@
+using System.Reflection;
+
 namespace Vexmoor.Tidecore;
 
 public enum HotUpdateCode {
@@ -16,4 +18,7 @@ public interface IHotUpdateRuntime {
 
     /// <summary>Another one. What its meta version begins with names the build of the program that it was made for.</summary>
     HotUpdateCode LoadWithMetaVersion(byte[]? assembly, byte[]? symbols, byte[] shippedMetaVersion, byte[]? currentMetaVersion);
+
+    /// <summary>The one that has come in place of the program's own, for the program to call; none without an update.</summary>
+    Assembly? Find(string assemblyName);
 }

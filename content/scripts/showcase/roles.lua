@@ -1,0 +1,39 @@
+-- The panel is an empty shell with a place for what comes into it. Once that is there, the panel's own container has its buttons and texts.
+local ui = require "bay.ui"
+
+local name <const> = "ui_sys_chooserolepanel"
+local roles <const> = {
+    { "Mira", 12, "yesterday" }, { "Bo", 7, "on Sunday" }, { "Chen 陈", 31, "today" }, { "Dara", 3, "in spring" }, { "Emil", 18, "today" }, { "Fang 方", 22, "on Friday" },
+    { "Grete", 9, "last week" }, { "Hai 海", 15, "today" }, { "Ida", 1, "never" }, { "Jun 俊", 27, "yesterday" }, { "Kaya", 5, "in summer" }, { "Lin 林", 40, "today" }
+}
+local plate = ui.plate(ui.canvas("Roles").transform, 0, 0, 1272, 488, "#1C2333", { 0.5, 0.5 })
+local panel = plate.sceneObject:add(UIContainer)
+local root = SceneObject("Group_MobileRoot_RTransform", plate.transform):add(UIRect)
+root:fill(0)
+plate.sceneObject.name, root.sceneObject.active = name, false
+
+local card, chosen, wait, isTaken = nil, 0, 0, false
+
+local function choose(number)
+    chosen = number
+    local who = roles[number]
+    card:GetTmpText(0).text, card:GetTmpText(1).text, card:GetTmpText(2).text = "Last seen " .. who[3], who[1], "Grade " .. who[2]
+end
+
+if RodavadEzovCharacterPanelContent.Applies(name) then
+    RodavadEzovCharacterPanelContent.Prepare(plate.sceneObject, function()
+        card = panel:GetRectTransform(0).sceneObject:get(UIContainer)
+        RodavadEzovCharacterPanelContent.PrepareRoleCard(card.sceneObject)
+        for number, who in ipairs(roles) do
+            panel:GetTmpText(number - 1).text = who[1]
+            panel:GetButton(number - 1).clicked:add(function() isTaken = true; choose(number) end)
+        end
+    end)
+end
+
+function Update(delta)
+    wait = wait - delta
+    if not card or isTaken or wait > 0 then return end
+    wait = 2
+    choose(chosen % #roles + 1)
+end

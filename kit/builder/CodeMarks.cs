@@ -1,0 +1,19 @@
+using System.Text.Json;
+
+namespace Builder;
+
+/// <summary>Marks a build for each assembly that can be replaced: an update of code says for which mark it was made, and other builds refuse it.</summary>
+static class CodeMarks {
+    const string Config = "builtin/TidecoreConfig.json", Version = "builtin/AppVersion.txt", Names = "dheAssemblyNames", Folder = "TidecoreSnapshot";
+
+    public static void Write(string source, string target) {
+        if (!File.Exists(Path.Combine(source, Config)) || !File.Exists(Path.Combine(source, Version))) return;
+        using var config = JsonDocument.Parse(File.ReadAllText(Path.Combine(source, Config)), new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
+        if (!config.RootElement.TryGetProperty(Names, out var names)) return;
+        string mark = $"version {File.ReadAllText(Path.Combine(source, Version)).Trim()};", folder = Directory.CreateDirectory(Path.Combine(target, Folder)).FullName;
+        foreach (var name in names.EnumerateArray()) {
+            string file = Path.Combine(folder, name.GetString() + ".mv.bytes");
+            if (!File.Exists(file) || File.ReadAllText(file) != mark) File.WriteAllText(file, mark);        // a new file has all content checked again
+        }
+    }
+}
