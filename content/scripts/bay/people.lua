@@ -46,7 +46,7 @@ local function body(neighbour)
         if not look.mount and look.rests ~= "Sitting" then one:play("Wave", 1, true) end
     end)
     function body:update(delta)
-        self.weight = evening.eager[who] and 0.2 or nil
+        self.weight = evening.eager[who] and 0.02 or nil         -- also before the door that she stands at
         self.busy = math.max(0, self.busy - delta)
         self.plate.wish = evening.moods[who]
         local speed = neighbour.Speed
