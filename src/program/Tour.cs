@@ -190,7 +190,7 @@ sealed class Tour(string folder) {
     void PickUp(string who) {
         string has = $"require('bay.bag').count(require('bay.folk').of.{who}.wants) > 0";
         for (int tries = 0; tries < 3 && !Is(has); tries++) {
-            GoTo(() => Place($"require('bay.folk').of.{who}.lies"), 2.1f - tries * 0.4f);
+            GoTo(() => Place($"require('bay.folk').of.{who}.lies"), 2.1f - tries * 0.2f);
             Press(Key.E);
             App.RunFrames(8);
         }
