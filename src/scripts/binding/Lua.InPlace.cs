@@ -6,16 +6,34 @@ namespace Client.Scripts;
 // What each call of a script needs of the stack, by the names of the manual but done in place: going to the library takes several times
 // as long. These know how Lua 5.4 lays out its values in a 64-bit process; every new state is asked whether it still does.
 static unsafe partial class Lua {
-    const int TopAt = 16, CallAt = 32;                  // in a state
+    const int TopAt = 16, SharedAt = 24, CallAt = 32;   // in a state
+    const int HashAt = 12, LettersAt = 24;                // in a short text
+    const int RegistryAt = 64;                          // in what all coroutines of a state share
     const int InsideAt = 32, CountAt = 10;              // what a closure and a full userdata hold, and how many values a closure does
-    const byte False = 1, True = 17, Whole = 3, Fraction = 19, OnHeap = 64, Full = OnHeap | UserData, Closure = OnHeap | 32 | Function, TypeBits = 15;
+    const byte False = 1, True = 17, Whole = 3, Fraction = 19, OnHeap = 64, Full = OnHeap | UserData, Closure = OnHeap | 32 | Function, TypeBits = 15, ShortText = OnHeap | String, Keyed = OnHeap | Table;
 
     [StructLayout(LayoutKind.Explicit, Size = 16)]
-    struct Value {
+    internal struct Value {
         [FieldOffset(0)] public long Whole;
         [FieldOffset(0)] public double Fraction;
         [FieldOffset(0)] public byte* Address;
         [FieldOffset(8)] public byte Kind;
+    }
+
+    [StructLayout(LayoutKind.Explicit)]
+    internal struct TableParts {
+        [FieldOffset(11)] public byte Nodes;            // as a power of two
+        [FieldOffset(12)] public uint Length;
+        [FieldOffset(16)] public Value* List;
+        [FieldOffset(24)] public Node* First;
+    }
+
+    [StructLayout(LayoutKind.Explicit, Size = 24)]
+    internal struct Node {
+        [FieldOffset(0)] public Value Value;
+        [FieldOffset(9)] public byte KeyKind;
+        [FieldOffset(12)] public int Next;
+        [FieldOffset(16)] public byte* Key;
     }
 
     static ref Value* Top(nint s) => ref *(Value**)(s + TopAt);
@@ -113,7 +131,56 @@ static unsafe partial class Lua {
         return at != null && (at->Kind & OnHeap) != 0 ? (nint)at->Address : 0;
     }
 
+    /// <summary>Reads numbers that lie in a table under "x", "y", "z" and "w". False when it is no table, or not all are there.</summary>
+    public static bool PartsAt(nint s, int index, Span<float> parts) {
+        var at = At(s, index);
+        if (at == null || at->Kind != Keyed || ((TableParts*)at->Address)->Nodes > 3) return false;
+        var table = (TableParts*)at->Address;
+        int missing = (1 << parts.Length) - 1;
+        for (var node = table->First; node < table->First + (1 << table->Nodes); node++) {
+            if (node->KeyKind != ShortText || node->Key[LettersAt] is < (byte)'w' or > (byte)'z' || node->Key[LettersAt + 1] != 0) continue;
+            int part = node->Key[LettersAt] - 'x' & 3;       // "w" comes last
+            if (part >= parts.Length) continue;
+            if (node->Value.Kind == Fraction) parts[part] = (float)node->Value.Fraction;
+            else if (node->Value.Kind == Whole) parts[part] = node->Value.Whole;
+            else return false;
+            missing &= ~(1 << part);
+        }
+        return missing == 0;
+    }
+
     // ---- values onto it
+
+    static int Take(Value* to, Value* from) {
+        *to = *from;
+        int type = to->Kind & TypeBits;
+        if (type == Nil) to->Kind = Nil;                // a free place is marked as such
+        return type;
+    }
+
+    /// <summary>By a short text; the rest is for the library.</summary>
+    public static int lua_rawget(nint s, int index) {
+        var at = At(s, index);
+        var key = Top(s) - 1;
+        if (at == null || at->Kind != Keyed || key->Kind != ShortText) return FieldFar(s, index);
+        var table = (TableParts*)at->Address;
+        var node = table->First + (*(uint*)(key->Address + HashAt) & (1u << table->Nodes) - 1);
+        while (node->Key != key->Address || node->KeyKind != ShortText) {
+            if (node->Next == 0) return key->Kind = Nil;
+            node += node->Next;
+        }
+        return Take(key, &node->Value);
+    }
+
+    /// <summary>Of what stands in the list of a table; the rest is for the library.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static int lua_rawgeti(nint s, int index, long place) {
+        var at = index == Registry ? (Value*)(*(nint*)(s + SharedAt) + RegistryAt) : At(s, index);
+        if (at == null || at->Kind != Keyed) return ElementFar(s, index, place);
+        var table = (TableParts*)at->Address;
+        if ((ulong)place - 1 >= table->Length) return ElementFar(s, index, place);
+        return Take(Top(s)++, table->List + place - 1);
+    }
 
     public static void lua_pushvalue(nint s, int index) {
         var at = At(s, index);
@@ -131,6 +198,8 @@ static unsafe partial class Lua {
     [DllImport(library, EntryPoint = "lua_tonumberx"), SuppressGCTransition] static extern double NumberFar(nint s, int index, int* isNumber);
     [DllImport(library, EntryPoint = "lua_tointegerx"), SuppressGCTransition] static extern long IntegerFar(nint s, int index, int* isInteger);
     [DllImport(library, EntryPoint = "lua_pushvalue"), SuppressGCTransition] static extern void PushFar(nint s, int index);
+    [DllImport(library, EntryPoint = "lua_rawget"), SuppressGCTransition] static extern int FieldFar(nint s, int index);
+    [DllImport(library, EntryPoint = "lua_rawgeti"), SuppressGCTransition] static extern int ElementFar(nint s, int index, long place);
     [DllImport(library, EntryPoint = "lua_gettop"), SuppressGCTransition] static extern int TopFar(nint s);
 
     /// <summary>Throws when the library lays out its values differently. Leaves the stack as it was.</summary>
@@ -145,7 +214,22 @@ static unsafe partial class Lua {
             void* held = lua_newuserdatauv(s, 8, 0);
             isKnown = TopFar(s) == top + 5 && NumberFar(s, top + 1, null) == 0.5 && IntegerFar(s, top + 2, null) == -7 && lua_tonumberx(s, top + 1, null) == 0.5
                 && lua_tointegerx(s, -4, null) == -7 && TypeFar(s, -3) == Boolean && lua_toboolean(s, -3) == 1 && TypeFar(s, -2) == Nil && HeldAt(s, -1) == held;
-            Pop(s, 5);
+            lua_createtable(s, 1, 0);
+            lua_pushvalue(s, -2);
+            lua_rawseti(s, -2, 1);
+            lua_rawgeti(s, -1, 1);
+            isKnown = isKnown && HeldAt(s, -1) == held;
+            lua_rawgeti(s, Registry, Globals);
+            isKnown = isKnown && ElementFar(s, Registry, Globals) == Table && lua_rawequal(s, -1, -2) != 0;
+            foreach (var (i, letter) in "xyzw".Index()) {
+                Scripts.Push.Text(s, letter.ToString());
+                lua_pushinteger(s, i);
+                lua_rawset(s, top + 6);
+            }
+            Scripts.Push.Text(s, "z");
+            Span<float> parts = stackalloc float[4];
+            isKnown = isKnown && lua_rawget(s, top + 6) == Number && lua_tointegerx(s, -1, null) == 2 && PartsAt(s, top + 6, parts) && parts is [0, 1, 2, 3];
+            Pop(s, 10);
         }
         if (!isKnown) throw new NotSupportedException("This Lua library lays out its values differently");
     }

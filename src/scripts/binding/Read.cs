@@ -1,6 +1,7 @@
 using System.Collections;
 using System.Numerics;
 using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
 using System.Text;
 using Engine;
 using static Client.Scripts.Lua;
@@ -87,16 +88,22 @@ static unsafe class Read {
     // ---- vectors: tables with x, y, z, w, or lists
 
     public static Vector2 Vector2(nint state, int index) {
+        Vector2 v = default;
+        if (PartsAt(state, index, MemoryMarshal.CreateSpan(ref v.X, 2))) return v;
         IsTableOr(state, index, "a Vector2");
         return new(Part(state, index, Slot.X, 1), Part(state, index, Slot.Y, 2));
     }
 
     public static Vector3 Vector3(nint state, int index) {
+        Vector3 v = default;
+        if (PartsAt(state, index, MemoryMarshal.CreateSpan(ref v.X, 3))) return v;
         IsTableOr(state, index, "a Vector3");
         return new(Part(state, index, Slot.X, 1), Part(state, index, Slot.Y, 2), Part(state, index, Slot.Z, 3));
     }
 
     public static Vector4 Vector4(nint state, int index) {
+        Vector4 v = default;
+        if (PartsAt(state, index, MemoryMarshal.CreateSpan(ref v.X, 4))) return v;
         IsTableOr(state, index, "a Vector4");
         return new(Part(state, index, Slot.X, 1), Part(state, index, Slot.Y, 2), Part(state, index, Slot.Z, 3), Part(state, index, Slot.W, 4));
     }
