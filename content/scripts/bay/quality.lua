@@ -1,5 +1,6 @@
 -- How rich the picture is: five grades, the first start takes the one that fits the machine. What the player chooses is kept.
 local quality = {}
+local lit = false                                       -- who glows; false until somebody is told
 
 -- The size of the picture against the window, shadows of the sun, soft edges, the last touch of colour and glow, and the most frames a second; 0 is no limit.
 -- With the glow comes the outline of the player behind walls. Mirrors: the sea and wet ground show what stands over them.
@@ -49,7 +50,11 @@ function quality.init()
 end
 
 -- Somebody glows along the inner edges; nobody without a transform.
-function quality.light(transform) feature("HighLightOutline").settings.target = transform end
+function quality.light(transform)
+    if transform == lit then return end
+    lit = transform
+    feature("HighLightOutline").settings.target = transform
+end
 
 -- The world as if somebody had gone over it with a pen. What the player chooses is kept.
 function quality.isDrawn() return Settings.getInt("ink", 0) == 1 end
