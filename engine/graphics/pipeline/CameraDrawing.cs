@@ -14,6 +14,7 @@ internal static class CameraDrawing {
 
     /// <summary>Every enabled camera in its order.</summary>
     public static void DrawAll() {
+        if (!Gpu.DrawsFrames) return;
         SkyLight.Follow();
         Surroundings.Follow();
         DebugDraw.AskForShapes();
