@@ -119,7 +119,7 @@ function crowd:update(x, z)
         end
     end
     for _ = 1, math.min(made, #self.due) do self:embody(table.remove(self.due, 1)) end
-    if self.next >= #people and #self.due == 0 then self:choose() end
+    if self.next >= #people then self:choose() end       -- whoever has come nearer meanwhile goes before those who still wait
 end
 
 function crowd:letPass(guest, delta)
