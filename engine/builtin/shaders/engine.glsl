@@ -26,6 +26,7 @@ uniform sampler2D engine_Lightmap = black;
 uniform sampler2D engine_LightDirection = black;
 uniform bool engine_HasDirection;
 uniform sampler2D engine_ShadowMask = white;
+uniform bool engine_HoldsTimes;             // what the mask says is as for a sun of kind 6, whichever sun there is
 varying vec2 engine_LightmapUv;
 
 // Of a large picture a part may be there in finer pages, which repeat in their texture: its corners, and how it lies there.
@@ -215,6 +216,8 @@ vec3 ambientAt(vec3 normal, float open) { return ambientAt(normal) * open + ligh
 // What was worked out when the content was made. Live things cast their shadow into it.
 vec3 bakedLight(vec3 normal, float sun) {
     vec3 baked = storedAt(engine_Lightmap, _HighResLightmap).rgb;
+    // Things see each other there, so their corners keep the colour of the shade; a ground sees its hills.
+    if (engine_HoldsTimes) return baked * engine_SunOnWay.z + ambientAt(normal) * mix(0.3, 1, texture(engine_ShadowMask, engine_LightmapUv).b) * light._IndirectLightScale.x;
     if (light.sunColour.w == 6) return baked * engine_SunOnWay.z + ambientAt(normal, storedAt(engine_ShadowMask, _HighResShadowmask).b);
     if (engine_HasDirection) {
         vec4 from = texture(engine_LightDirection, engine_LightmapUv);

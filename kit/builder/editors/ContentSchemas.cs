@@ -156,13 +156,14 @@ sealed class ContentSchemas {
             ["bone"] = Text(), ["squares"] = Numbers(2, "Of a grid"), ["sides"] = Whole("Of what is round"), ["bevel"] = Number("Of a box"), ["taper"] = Number("How wide its upper end is beside the lower one"),
             ["uneven"] = Number(), ["flat"] = Bool("With edges instead of soft light")
         }, "shape");
+        const string stored = "It can have stored light: pixels for each metre";
         definitions["mesh"] = new JsonObject {
             ["if"] = new JsonObject { ["required"] = new JsonArray("positions") },
             ["then"] = Fields(MeshImporter.ListNames, new() {
                 ["positions"] = List(Numbers(3)), ["normals"] = List(Numbers(3)), ["uv"] = List(Numbers(2)), ["uv1"] = List(Numbers(2)), ["colours"] = List(Colour()),
-                ["triangles"] = List([], "Numbers of vertices, three for each; a list for each part if there are several"), ["skin"] = skin.DeepClone().AsObject()
+                ["triangles"] = List([], "Numbers of vertices, three for each; a list for each part if there are several"), ["skin"] = skin.DeepClone().AsObject(), ["light"] = Number(stored)
             }, "triangles"),
-            ["else"] = Fields(MeshImporter.ShapesNames, new() { ["shapes"] = List(shape), ["skin"] = skin }, "shapes")
+            ["else"] = Fields(MeshImporter.ShapesNames, new() { ["shapes"] = List(shape), ["skin"] = skin, ["light"] = Number(stored) }, "shapes")
         };
     }
 

@@ -5,7 +5,7 @@ namespace Client.Stage;
 
 public sealed partial class StreamingWorld {
     StoredSunlight? sunlight;
-    int chosenLight = -1;
+    int chosenLight = -1, litBy = -1;                   // the wish, and what has come
     SceneEnvironment? litPlace;                         // that has the probes of this world
     LightProbes? installed;
 
@@ -15,11 +15,18 @@ public sealed partial class StreamingWorld {
         if (light.sun.Count > 1) sunlight = new(new(light.sun));
         if (LevelStreaming.terrainLightmapSets.terrainLightmapInfo == null) LevelStreaming.terrainLightmapSets = light.terrain;
         chosenLight = Math.Max(0, light.sets.IndexOf(WorldStreamFacade.Instance.LightName));
-        SubsceneManager!.ChangeLightmapSet(chosenLight);
-        InstallProbes(ProbesOf(light, chosenLight));
+        SubsceneManager!.BeginWithLightmapSet(chosenLight);
     }
 
-    static LightProbes? ProbesOf(LevelLight light, int set) => set < light.lightProbes.Count ? light.lightProbes[set] : null;
+    LightProbes? StoredProbes() => chosenLight >= 0 && LevelStreaming.storedLight is { } light && light.Alive() && chosenLight < light.lightProbes.Count ? light.lightProbes[chosenLight] : null;
+
+    // For what has no light of its own: with static things, not before them.
+    void ApplyStoredLight(int quality, LightProbes? ofScene) {
+        InstallProbes(ofScene ?? StoredProbes());
+        ApplyTerrainLight(quality);
+        if (chosenLight != litBy) sunlight?.RelightLamps();
+        litBy = chosenLight;
+    }
 
     // Into the look of the scene as it is now; that of a scene left behind gives them back. Without any, those of the scene itself stay.
     void InstallProbes(LightProbes? probes) {
@@ -34,15 +41,12 @@ public sealed partial class StreamingWorld {
         (litPlace, installed) = (null, null);
     }
 
-    /// <summary>Changes the stored light of ground and static things to the set of that name. False when there is none.</summary>
+    /// <summary>Changes the stored light of ground and static things to the set of that name, as soon as it has come. False when there is none.</summary>
     public bool ChangeLight(string name) {
         if (LevelStreaming.storedLight is not { } light || !light.Alive() || light.sets.IndexOf(name) is not (>= 0 and var set)) return false;
         if (set == chosenLight || chosenLight < 0) return true;
         chosenLight = set;
-        sunlight?.RelightLamps();
         SubsceneManager?.ChangeLightmapSet(set);
-        InstallProbes(ProbesOf(light, set));
-        ApplyTerrainLight(set);
         return true;
     }
 }

@@ -241,14 +241,17 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
     }
 
     public void ApplyQualityResources(int quality, SubsceneResourceGroup? group) {
-        if (Lightmaps(quality) is not { } set) return;
+        var set = Lightmaps(quality);
+        if (set is { } lightmaps) ApplyLightmaps(lightmaps, group);
+        ApplyStoredLight(quality, set?.lightProbes);
+    }
+
+    static void ApplyLightmaps(LevelSteamingLightmapSet set, SubsceneResourceGroup? group) {
         set.lightBakeInfo.Apply();
         var lightmaps = new List<Lightmap>();
         for (int i = 0; i < (set.lightmaps?.Length ?? 0); i++)
             lightmaps.Add(new() { Colour = group?.GetResource(set.lightmaps![i]?.ToLowerInvariant()) as Texture2D, ShadowMask = group?.GetResource(ShadowMask(set, i)) as Texture2D });
         SceneEnvironment.Current.Lightmaps = lightmaps;
-        InstallProbes(set.lightProbes ?? (chosenLight >= 0 ? installed : null));
-        ApplyTerrainLight(quality);
     }
 
     // The ground may have fewer sets than things have.

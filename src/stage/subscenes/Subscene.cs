@@ -64,9 +64,8 @@ public class Subscene(SubsceneManager subsceneManager, int runtimeId) : IQuality
 
     /// <summary>Its light at that level, and the packages that it doesn't hold yet.</summary>
     public virtual SubsceneResourceGroup GetQualityResources(int quality) {
-        var group = new SubsceneResourceGroup();
-        int set = Math.Min(SubsceneManager!.LightmapSetFor(quality), SubsceneData.NumLightmapSet - 1);
-        if (set >= 0) AddLightmaps(group, set);
+        var group = new SubsceneResourceGroup { LightmapSet = Math.Min(SubsceneManager!.LightmapSetFor(quality), SubsceneData.NumLightmapSet - 1) };
+        if (group.LightmapSet >= 0) AddLightmaps(group, group.LightmapSet);
         for (int level = 0; level <= quality; level++)
             if (HasCustomAssets(level) && !IsCustomAssetLoaded(level)) group.AddResource(GetCustomAssetsName(level), EVexaResType.Asset);
         return group;
@@ -92,8 +91,10 @@ public class Subscene(SubsceneManager subsceneManager, int runtimeId) : IQuality
     }
 
     public virtual void ApplyQualityResources(int quality, SubsceneResourceGroup group) {
+        bool isSameLevel = quality == Quality;
         Take(quality, group);
-        SubsceneProxy?.ApplyQualityResources(quality, group);
+        if (isSameLevel && SubsceneProxy is { Renderer: not null } proxy) proxy.ApplyLight(group);
+        else SubsceneProxy?.ApplyQualityResources(quality, group);
         UnloadUnusedCustomAssets(quality);
     }
 

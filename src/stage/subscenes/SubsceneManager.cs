@@ -223,10 +223,14 @@ public class SubsceneManager : IDisposable {
     /// <summary>The set of a quality, unless one was chosen.</summary>
     internal int LightmapSetFor(int quality) => lightmapSet < 0 ? quality : lightmapSet;
 
-    /// <summary>Everything that is there, and all that comes, has the light of this set.</summary>
+    /// <summary>All that comes has the light of this set; what is there keeps its own.</summary>
+    internal void BeginWithLightmapSet(int set) => lightmapSet = set;
+
+    /// <summary>Everything gets the light of this set, together and as soon as all of it has come; until then it keeps the light that it has.</summary>
     public void ChangeLightmapSet(int set) {
+        if (set == lightmapSet) return;
         lightmapSet = set;
-        foreach (var subscene in Subscenes) subscene.SubsceneProxy?.UpdateLightmapSTOrSHCofficients(set, true);
+        QualityManager?.Renew();
     }
 
     /// <summary>The light of an instance group in a set; the empty text when there is none.</summary>

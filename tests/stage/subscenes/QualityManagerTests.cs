@@ -84,6 +84,30 @@ public sealed class QualityManagerTests : EngineTest {
     }
 
     [Fact]
+    public void What_has_become_something_else_comes_like_another_level() {
+        manager.Renew();
+        manager.ChangeQuality(1);
+        var a = new Listener(this, "a");
+        manager.RegisterQualityListener(a);
+        files.Deliver();
+        manager.Renew();
+        manager.ChangeQuality(1);                       // doesn't end it
+        Assert.Equal("+a1", Heard());
+        files.Deliver();
+        Assert.Equal("a1", Heard());
+        manager.ChangeQuality(2);
+        manager.Renew();                                // what is on its way is old already
+        Assert.Equal(4, files.Asked.Count);
+        manager.ChangeQuality(1);                       // so is what is there
+        files.Deliver();
+        Assert.Equal("a1", Heard());
+        a.OnNext = manager.Renew;
+        manager.ChangeQuality(2);
+        files.Deliver();
+        Assert.Equal(("a2 a2", 1), (Heard(), files.Handles));
+    }
+
+    [Fact]
     public void Listeners_may_do_anything_while_they_are_served() {
         var (a, b, c, d) = (new Listener(this, "a"), new Listener(this, "b"), new Listener(this, "c"), new Listener(this, "d"));
         manager.ChangeQuality(0);

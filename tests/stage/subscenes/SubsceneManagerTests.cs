@@ -188,8 +188,10 @@ public sealed class SubsceneManagerTests : EngineTest {
         Assert.Equal("r.....g.", Picture());            // by two in a space that is twice as large
     }
 
-    [Fact]
-    public void Light_comes_from_lightmaps_or_from_what_was_measured() {
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Light_comes_from_lightmaps_or_from_what_was_measured(bool byQuality) {
         var (lit, measured) = (Block(-3.5f, Paint(1, Vector4.One), 0, 2), Block(-1.5f, Paint(2, Vector4.One), 0, 2));
         (lit.LightmapSTIndex, lit.SubsceneLightmapID, measured.SHCoefficientsIndex) = (0, 0, 0);
         var piece = Piece(lit, measured);
@@ -207,9 +209,18 @@ public sealed class SubsceneManagerTests : EngineTest {
         Load("bay_a");
         files.Deliver();
         Assert.Equal("r.g.....", Picture());
-        quality.ChangeQuality(1);
+        var late = Piece(Block(0.5f, Paint(1, Vector4.One), 0, 2));
+        (late.MeshRenderers![0].LightmapSTIndex, late.MeshRenderers[0].SubsceneLightmapID, late.NumLightmapSet, late.LightmapScaleOffset, late.LightmapSets) = (0, 0, 2, piece.LightmapScaleOffset, piece.LightmapSets);
+        files["late.vsf"] = DataFileWriter.Write(late);
+        files.Assets["bay_late_low_resources.asset"] = files.Assets["bay_a_low_resources.asset"];
+        Load("bay_late", 0, "late");
+        files.Deliver();                                // it has its light, and is attached after the wish for another
+        if (byQuality) quality.ChangeQuality(1);
+        else manager.ChangeLightmapSet(1);
+        Assert.Equal("r.g.r...", Picture());            // until all of the new light is there
         files.Deliver();
-        Assert.Equal("b.b.....", Picture());
+        Assert.Equal("b.b.b...", Picture());
+        Assert.Equal(byQuality ? 1 : 0, quality.Quality);
     }
 
     [Fact]

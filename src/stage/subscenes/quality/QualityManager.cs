@@ -10,6 +10,7 @@ namespace Vexmoor.CustomScene.Runtime;
 public class QualityManager : IDisposable {
     readonly Dictionary<IQualityListener, QualityListenerInfo> _qualityListeners = [];
     int busy, wanted = -1;                              // a change that was asked for while listeners are served
+    int edition, loadingEdition, servedEdition;         // of what listeners need at a level: wished, on its way, and had
 
     /// <summary>The level that everybody has; -1 before the first.</summary>
     public int Quality { get; private set; } = -1;
@@ -21,8 +22,15 @@ public class QualityManager : IDisposable {
     public void ChangeQuality(int quality) {
         if (quality < 0) return;
         if (busy > 0) wanted = quality;
-        else if (quality == Quality) Serve(Cancel);
-        else if (quality != LoadingQuality) Serve(() => Start(quality));
+        else if (quality == LoadingQuality && loadingEdition == edition) return;
+        else if (quality == Quality && servedEdition == edition) Serve(Cancel);
+        else Serve(() => Start(quality));
+    }
+
+    /// <summary>What listeners need has become something else, such as the light of another set: they get it as they would get another level.</summary>
+    public void Renew() {
+        edition++;
+        ChangeQuality(wanted >= 0 ? wanted : LoadingQuality >= 0 ? LoadingQuality : Quality);
     }
 
     /// <summary>The listener gets its first resources as soon as they are there, maybe at once; during a change, after it.</summary>
@@ -67,7 +75,7 @@ public class QualityManager : IDisposable {
 
     void Start(int quality) {
         DropLoading();
-        LoadingQuality = quality;
+        (LoadingQuality, loadingEdition) = (quality, edition);
         var all = _qualityListeners.Values.ToArray();
         foreach (var info in all) {
             info.Awaited = true;
@@ -113,7 +121,7 @@ public class QualityManager : IDisposable {
 
     void FinishWhenComplete() {
         foreach (var info in _qualityListeners.Values) if (info is { Awaited: true, LoadingResourceGroup.IsCompleted: false }) return;
-        Quality = LoadingQuality;
+        (Quality, servedEdition) = (LoadingQuality, loadingEdition);
         LoadingQuality = -1;
         foreach (var info in _qualityListeners.Values.ToArray()) {
             info.Awaited = false;

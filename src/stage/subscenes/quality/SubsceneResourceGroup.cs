@@ -12,6 +12,9 @@ public class SubsceneResourceGroup : IDisposable {
     bool _isDisposed;
     int _numLoaded, _needLoadCount;
 
+    /// <summary>The stored light that is among them.</summary>
+    public int LightmapSet { get; init; } = -1;
+
     /// <summary>Each request has ended, well or not.</summary>
     public bool IsCompleted { get; private set; }
 

@@ -98,9 +98,7 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
         DrawInfos.EnsureCapacity(draws);                // from here on they keep their places
         for (int i = 0; i < records.Count; i++) CreateDrawInfos(records[i], MeshRendererProxies.Pointer + i);
         initialized.Wait();
-        int set = Subscene.SubsceneManager?.LightmapSetFor(Subscene.Quality) ?? Subscene.Quality;
-        UpdateLightmapSTOrSHCofficients(set, false);
-        if (Subscene.QualityResourceGroup is { } group) UpdateMaterialLightMaps(set, group);
+        if (Subscene.QualityResourceGroup is { } group) ApplyLight(group, false);
         for (int i = 0; i < draws; i++) if (Materials[i] is { } material) DrawInfos[i].BatchMaterialID = Batches.RendererGroup.Register(material);
         Batches.AddDrawInfos(DrawInfos.Pointer, draws);
         LayerCullingMask = layers;
@@ -133,6 +131,13 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
     // lightmap of this piece, and all without any.
     int LightmapKey(MeshRendererData record) =>
         record.InstanceGroupID >= 0 ? Pack(1, record.InstanceGroupID) : record.SubsceneLightmapID >= 0 ? Pack(Subscene.RuntimeId + 2, record.SubsceneLightmapID) : 0;
+
+    /// <summary>Gives everything the stored light that was loaded with a group. Until then it keeps what it has.</summary>
+    internal void ApplyLight(SubsceneResourceGroup group, bool invalidate = true) {
+        if (group.LightmapSet < 0) return;
+        UpdateLightmapSTOrSHCofficients(group.LightmapSet, invalidate);
+        UpdateMaterialLightMaps(group.LightmapSet, group);
+    }
 
     /// <summary>Reads where the light of each renderer lies in a lightmap, or what was measured at its place.</summary>
     public void UpdateLightmapSTOrSHCofficients(int lightmapSet, bool invalidate) {
