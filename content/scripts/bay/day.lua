@@ -151,7 +151,7 @@ local function apply()
     look.cloudTexSpeedDarkness = { 0.004, 0.0015, mood.clouds * math.min(1, now.high / 40), 0 }        -- they are long when the sun is low
     rain.rainMaskIntensity = mood.wet
     local isWet = mood.wet > 0.02
-    if rain.EnableRain ~= isWet then look:SetRain(isWet, false) end
+    if rain.EnableRain ~= isWet then look:SetRain(isWet, water:hasKeyword("_USE_WATER_REFLECTION")) end
     rain.particleNumber = math.floor(mood.drops)
     if isHeard ~= (mood.drops > 100) then               -- mist only makes the ground damp
         isHeard = not isHeard
@@ -179,7 +179,7 @@ function day.init()
     flash = rain.sceneObject:get(Light)
     windows, depth, seenAt = Scene.find(ClusterLamps), Scene.find(RD_LightDepthManager), -1
     sky, water = Asset.load("materials/sky", Material), Asset.load("materials/water", Material)
-    soft = { Asset.load("effects/foam", Material), Asset.load("effects/flake", Material) }
+    soft = { Asset.load("effects/foam", Material), Asset.load("effects/mist", Material), Asset.load("effects/flake", Material) }
     window, lantern = Asset.load("materials/lit-window", Material), Asset.load("materials/lantern", Material)
     lamps, areas = {}, Scene.findAll(RD_PostProcessArea)
     for _, light in ipairs(Scene.findAll(Light)) do
