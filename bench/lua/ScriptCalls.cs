@@ -8,7 +8,7 @@ namespace Bench;
 public static class ScriptCalls {
     const int loops = 1000;
 
-    [Bench("lua/calls", "calls between scripts and C#, beside NLua, and beside functions of the script library, which are bare C")]
+    [Bench("lua/calls", "calls between scripts and C#, beside functions that somebody binds by hand for each use, and beside NLua")]
     public static void Run(BenchReport report) {
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName });
         using var ours = new LuaEnv();
@@ -20,22 +20,27 @@ public static class ScriptCalls {
             ours.Global.Set("box", box);
             theirs["random"] = random;
             theirs["box"] = box;
+            using var bound = new BoundByHand(ours.State, random, box);
 
-            Both("method with two numbers", "sum = sum + random:range(2.0, 2.0)", "sum = sum + random:Range(2.0, 2.0)", "sum = sum + max(2.0, 2.0)");
-            Both("writing a property", "box.layer = 3", "box.Layer = 3", "rawset(plain, 'layer', 3)");
-            Both("reading a property", "sum = sum + box.layer", "sum = sum + box.Layer", "sum = sum + rawget(plain, 'layer')");
+            Both("method with two numbers", "sum = sum + random:range(2.0, 2.0)", "sum = sum + hand_random:range(2.0, 2.0)", "sum = sum + random:Range(2.0, 2.0)");
+            Both("writing a property", "box.layer = 3", "hand_box:setLayer(3)", "box.Layer = 3");
+            Both("reading a property", "sum = sum + box.layer", "sum = sum + hand_box:getLayer()", "sum = sum + box.Layer");
+            Both("reading a place", "sum = sum + box.transform.position.x", "sum = sum + hand_box:getPlace().x", "sum = sum + box.Transform.Position.X");
+            Both("writing a place", "box.transform.position = place", "hand_box:setPlace(place)", "box.Transform.Position = place");
+            Both("reading a text", "sum = sum + #box.name", "sum = sum + #hand_box:getName()", "sum = sum + #box.Name");
 
             const string add = "return function(a, b) return a + b end";
             var our = (LuaFunction)ours.DoString(add)[0]!;
             var their = (NLua.LuaFunction)theirs.DoString(add)[0];
+            report.Compare("C# calls a function with two numbers", () => our.Ask<double, double, double>(1.5, 2), "by hand", () => bound.Add(our, 1.5, 2));
             report.Compare("C# calls a function with two numbers", () => our.Ask<double, double, double>(1.5, 2), "NLua", () => Convert.ToDouble(their.Call(1.5, 2.0)[0]));
             report.Allocated("C# calls a function with two numbers", () => our.Ask<double, double, double>(1.5, 2));
 
-            void Both(string what, string code, string theirCode, string plainCode) {
-                static string Loop(string code) => $"local max, rawset, rawget, plain = math.max, rawset, rawget, {{ layer = 3 }} return function() local sum = 0 for i = 1, {loops} do {code} end return sum + 0.0 end";
-                var (one, bare, other) = ((LuaFunction)ours.DoString(Loop(code))[0]!, (LuaFunction)ours.DoString(Loop(plainCode))[0]!, (NLua.LuaFunction)theirs.DoString(Loop(theirCode))[0]);
+            void Both(string what, string code, string handCode, string theirCode) {
+                string Loop(string code) => $"local random, hand_random, box, hand_box, place = random, hand_random, box, hand_box, place return function() local sum = 0 for i = 1, {loops} do {code} end return sum + 0.0 end";
+                var (one, hand, other) = ((LuaFunction)ours.DoString(Loop(code))[0]!, (LuaFunction)ours.DoString(Loop(handCode))[0]!, (NLua.LuaFunction)theirs.DoString(Loop(theirCode))[0]);
+                report.Compare($"{loops:N0} times: {what}", one.Ask<double>, "by hand", hand.Ask<double>);
                 report.Compare($"{loops:N0} times: {what}", one.Ask<double>, "NLua", () => Convert.ToDouble(other.Call()[0]));
-                report.Compare($"{loops:N0} times: {what}", one.Ask<double>, "a bare C function", bare.Ask<double>);
                 report.Allocated($"{loops:N0} times: {what}", one.Run);
             }
         } finally { App.Stop(); }

@@ -1,4 +1,7 @@
+// The sea. With _USE_WATER_REFLECTION it mirrors boats and houses out of the picture, and has to come after them: "queue" 2501 in its material.
 #shader Base/TqFiveWater
+#keyword _USE_WATER_REFLECTION _USE_WATER_CAUSTIC
+#include picture-mirror.glsl
 uniform colour _Near = vec4(0.247, 0.655, 0.639, 1);
 uniform colour _Far = vec4(0.169, 0.373, 0.541, 1);
 uniform colour _Sky = vec4(0.72, 0.72, 0.78, 1);
@@ -33,6 +36,16 @@ vec2 slope(vec2 p, float t, float away) {
     return s;
 }
 
+// The sun on the ground below calm water: bright lines that swim.
+float netOfLight(vec2 p) {
+    float t = camera.time * 0.7, bright = 0;
+    for (int i = 1; i <= 2; i++) {
+        vec2 q = p * (0.9 * i) + vec2(sin(p.y * 1.3 + t), cos(p.x * 1.1 - t * 0.8)) * 0.6;
+        bright += pow(1 - abs(sin(q.x + sin(q.y * 1.4 + t * i))), 5) * 0.5;
+    }
+    return bright;
+}
+
 // Floes that have broken apart, thicker and whiter away from their edges. They drift together where it is cold enough.
 vec3 iceOver(vec3 water) {
     float field = smoothstep(0.9 - isIce * 0.75, 1.15 - isIce * 0.75, patchesAt(place.xz * 0.13) * 0.7 + patchesAt(place.zx * 0.41) * 0.3);
@@ -65,6 +78,13 @@ void main() {
         own = toLinear(textureLod(_WaterRampTexture, vec2(smoothstep(2, 40, away), 0.25), 0).rgb);
         above = toLinear(textureLod(_WaterRampTexture, vec2(1 - facing, 0.75), 0).rgb);
     }
+#ifdef _USE_WATER_REFLECTION
+    vec4 seen = mirroredInPicture(place, reflect(look, normalize(vec3(-s.x * 0.35, 1, -s.y * 0.35))));
+    above = mix(above, seen.rgb, seen.a);
+#endif
+#ifdef _USE_WATER_CAUSTIC
+    own *= 1 + netOfLight(place.xz) * smoothstep(24, 4, away) * facing * sunAt(place, vec3(0, 1, 0));
+#endif
     vec3 colour = mix(own * (0.55 + 0.45 * sunAt(place, vec3(0, 1, 0))), above, mirror);
     vec3 shine = reflect(look, n);
     colour += light.sunColour.rgb * pow(max(dot(shine, light.sunDirection.xyz), 0), 160) * 1.6;
@@ -73,5 +93,7 @@ void main() {
     float crest = smoothstep(0.115, 0.15, length(s)) * clamp(1 - away / 60, 0, 1);
     colour = mix(colour, _Foam.rgb, crest * 0.35);
     if (isIce > 0) colour = iceOver(colour);
-    pixel = vec4(fogged(colour, place), 1);
+    // On clear days the haze leaves it a tone darker than the sky, so one sees where it ends.
+    float deep = 0.34 * smoothstep(250, 1800, away) * smoothstep(1200, 2600, light._FogEndDistance.x);
+    pixel = vec4(mix(fogged(colour, place), colour, deep), 1);
 }

@@ -86,6 +86,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
             new ScriptImporter(),
             new AssetsImporter(),
             new PanelImporter(),
+            new LitSceneImporter(root),
             new TextImporter(),
         ];
         cache.Meanings.Follow(files);
@@ -98,7 +99,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     }
 
     Imported? Import(string path, IImporter importer, int all) {
-        string key = $"{importer.GetType().Name} {importer.Version}{(importer is TextImporter or PartImporter ? " " + typesKey : "")} {importer.KeyOf(path)}";
+        string key = $"{importer.GetType().Name} {importer.Version}{(importer is TextImporter or LitSceneImporter or PartImporter ? " " + typesKey : "")} {importer.KeyOf(path)}";
         if (cache.Find(path, key) is { } known) return known;
         var source = new Source(root, path, cacheFolder: cacheFolder);
         try { importer.Import(source); }

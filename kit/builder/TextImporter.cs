@@ -11,11 +11,15 @@ sealed class TextImporter : IImporter {
     public int Version => 3;
     public bool Takes(string path) => true;
 
-    public void Import(Source file) {
+    public void Import(Source file) => Import(file, null);
+
+    /// <summary>A scene may have more than its file says.</summary>
+    public void Import(Source file, Func<byte[], byte[]>? more) {
         var kind = AssetData.KindOf(file.Path, file.Bytes);
         var checker = new Checker(file);
         if (kind == typeof(Scene) || kind == typeof(ObjectTemplate)) {
             byte[] written = StateTexts.Write(file, kind == typeof(Scene));
+            if (more != null) written = more(written);
             var node = written == file.Bytes ? file.Node : ContentNode.Read(file.Path, written);
             checker.Finish(kind == typeof(Scene) ? ObjectPlan.OfScene(node, checker) : ObjectPlan.OfTemplate(node, "", checker));
             file.Add(kind, written, compress: true);

@@ -28,13 +28,14 @@ local acts <const> = {                                  -- the first of eight pi
 local near <const>, looksAt <const>, made <const> = 24, 400, 2           -- metres, and in a frame: how many it looks at, and gives bodies to
 local fewBodies <const>, mostBodies <const> = 48, 110   -- below the middle grade of quality, and from there on
 local stays <const>, room <const> = 1.5, 0.75           -- metres that whoever has a body counts as nearer, and that somebody needs to pass
+local rests <const>, spare <const> = 2, 5               -- seconds without a look while all are far away, and metres that are walked meanwhile
 
 local function sheet(name) return Asset.load("crowd/" .. name, Texture2D) end
 
 function crowd.open()
     local host = SceneObject("Crowd"):add(TestUpdate)
     host.m_kConfig = Asset.load("people/crowd", GpuRenderConfig)
-    return setmetatable({ host = host, people = {}, next = 0, beside = {}, due = {}, embodied = {} }, crowd)
+    return setmetatable({ host = host, people = {}, next = 0, beside = {}, due = {}, embodied = {}, closest = math.huge, untilLook = 0 }, crowd)
 end
 
 local function paint(one)
@@ -59,6 +60,7 @@ function crowd:add(x, y, z, turn, act, random)
     local one = { x = x, y = y, z = z, turn = turn, act = act, size = random(7) == 1 and 0.66 or 0.95 + 0.1 * random(), pace = 0.9 + 0.2 * random(), colour = Colour(shade, shade, shade, 1),
         sheets = { [body] = below, [dress] = clothes[random(#clothes)], [head] = above } }
     self.people[#self.people + 1] = one
+    self.untilLook = 0
     paint(one)
     return one
 end
@@ -107,19 +109,33 @@ function crowd:choose()
     self.beside, self.due, self.next = {}, due, 0
 end
 
+-- After a look at everybody: while all are far away, nobody is near before the eye has come some way.
+function crowd:rest(x, z)
+    local far = math.sqrt(self.closest) - near - spare
+    self.closest = math.huge
+    if far < spare or #self.due > 0 or next(self.embodied) then return end
+    self.restX, self.restZ, self.room, self.untilLook = x, z, far * far, Time.game + rests
+end
+
 function crowd:update(x, z)
-    local people, beside = self.people, self.beside
-    for _ = 1, math.min(looksAt, #people - self.next) do
-        self.next = self.next + 1
-        local one = people[self.next]
+    if Time.game < self.untilLook and (x - self.restX) ^ 2 + (z - self.restZ) ^ 2 < self.room then return end
+    local people, beside, closest = self.people, self.beside, self.closest
+    for number = self.next + 1, math.min(self.next + looksAt, #people) do
+        local one = people[number]
         local dx, dz = one.x - x, one.z - z
-        if dx * dx + dz * dz < near * near then
-            one.away = math.sqrt(dx * dx + dz * dz) - (one.figure and stays or 0)
+        local away = dx * dx + dz * dz
+        if away < closest then closest = away end
+        if away < near * near then
+            one.away = math.sqrt(away) - (one.figure and stays or 0)
             beside[#beside + 1] = one
         end
     end
+    self.next, self.closest = math.min(self.next + looksAt, #people), closest
     for _ = 1, math.min(made, #self.due) do self:embody(table.remove(self.due, 1)) end
-    if self.next >= #people and #self.due == 0 then self:choose() end
+    if self.next >= #people then                        -- whoever has come nearer meanwhile goes before those who still wait
+        self:choose()
+        self:rest(x, z)
+    end
 end
 
 function crowd:letPass(guest, delta)

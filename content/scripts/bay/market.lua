@@ -17,6 +17,7 @@ local tools <const> = { ["Standby Sweeping"] = "broom_wood", ["Standby Fishing"]
 
 local places, time = {}, 0
 local spot <const>, turn <const> = {}, { 0, 0, 0 }       -- one for all: the host copies what it gets
+local strips <const> = {}                               -- who may come by: lists by their x, each as wide as the room that somebody needs
 
 -- The steps through the lists never meet again within so few people: no two are alike.
 local function look(number, act, holds)
@@ -105,13 +106,32 @@ local function stroll(one, delta)
     one.figure.transform.eulerAngles = turn
 end
 
+local function note(other)
+    local strip = other.x // room
+    if strip < west // room - 1 or strip > east // room + 1 then return end
+    local list = strips[strip]
+    if not list then list = { count = 0 } strips[strip] = list end
+    list.count = list.count + 1
+    list[list.count] = other
+end
+
+local function noteOthers()
+    for _, list in pairs(strips) do list.count = 0 end
+    note(hero)
+    for _, other in ipairs(hero.others) do note(other) end
+end
+
 -- Whoever comes by finds room.
-local function stepAside(one, others, delta)
-    local wantX, wantZ = 0, 0
-    for _, other in ipairs(others) do
-        local dx, dz = one.x - other.x, one.z - other.z
-        local far = math.sqrt(dx * dx + dz * dz)
-        if far < room and far > 0.01 and math.abs(one.y - other.y) < 1.5 then wantX, wantZ = wantX + dx * (room / far - 1), wantZ + dz * (room / far - 1) end
+local function stepAside(one, delta)
+    local wantX, wantZ, strip = 0, 0, one.x // room
+    for near = strip - 1, strip + 1 do
+        local list = strips[near]
+        for number = 1, list and list.count or 0 do
+            local other = list[number]
+            local dx, dz = one.x - other.x, one.z - other.z
+            local far = math.sqrt(dx * dx + dz * dz)
+            if far < room and far > 0.01 and math.abs(one.y - other.y) < 1.5 then wantX, wantZ = wantX + dx * (room / far - 1), wantZ + dz * (room / far - 1) end
+        end
     end
     local share = math.min(1, delta * 7)
     one.asideX, one.asideZ = one.asideX + (wantX - one.asideX) * share, one.asideZ + (wantZ - one.asideZ) * share
@@ -127,8 +147,7 @@ function market.update(delta)
     time = time + delta
     local isTime = day.hour > opens and day.hour < ends and day.weather ~= "storm"
     local isFirst = time < settles                      -- whoever is there from the beginning was not seen coming
-    local others = { hero }
-    for _, other in ipairs(hero.others) do others[#others + 1] = other end
+    noteOthers()
     local changes = isFirst and 4 or 1                  -- in a frame
     local eye = Camera.main.transform.position
     for number, one in ipairs(places) do
@@ -140,7 +159,7 @@ function market.update(delta)
         if one.figure then
             if one.way then stroll(one, delta) end
             one.figure:giveWay(delta, one, eye, figure.isBefore(one, eye, hero))
-            if stepAside(one, others, delta) then
+            if stepAside(one, delta) then
                 spot[1], spot[2], spot[3] = one.x + one.asideX, one.y, one.z + one.asideZ
                 one.figure.transform.position = spot
             end

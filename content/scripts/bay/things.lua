@@ -91,12 +91,16 @@ function things.canUse() return near ~= nil end
 function things.update(delta, isPlaying)
     local before = near
     near = nil
-    local best = math.huge
+    local best, x, z = math.huge, hero.x, hero.z
     for _, thing in ipairs(all) do
-        if thing.update then thing:update(delta) end
-        local far = away(thing)
-        local counts = far * (thing.weight or thing.plate and 0.5 or 1)         -- whoever stands beside somebody before a door means him
-        if far < thing.reach ^ 2 and counts < best then near, best = thing, counts end
+        local update, place, reach = thing.update, thing.place, thing.reach
+        if update then update(thing, delta) end
+        local dx, dz = place.x - x, place.z - z
+        if dx * dx + dz * dz < reach * reach then       -- few are: only these are looked at closely
+            local far = away(thing)
+            local counts = far * (thing.weight or thing.plate and 0.5 or 1)     -- whoever stands beside somebody before a door means him
+            if far < reach * reach and counts < best then near, best = thing, counts end
+        end
     end
     if before then before.isNear = nil end
     if near then near.isNear = true end
@@ -104,7 +108,8 @@ function things.update(delta, isPlaying)
     if near and near.plate then near.plate:choose(true) end
     local figure = isPlaying and near and near.figure
     quality.light(figure and figure.isReady and figure.alpha == 1 and figure.visual.transform or nil)        -- whoever would answer now
-    hint.set(isPlaying and near and not (near.plate and near.plate.speech > 0) and keys.sign "Use" .. words[near:says()] or "")
+    local says = near and (near.plate and words.greetWhom:format(near.plate:name()) or words[near:says()])
+    hint.set(isPlaying and near and not (near.plate and near.plate.speech > 0) and keys.sign "Use" .. says or "")
 end
 
 -- After the camera has moved.

@@ -2,13 +2,24 @@ namespace Engine.Graphics;
 
 /// <summary>Makes meshes out of lists of vertices or of shapes, for the content builder. Faults are thrown as <see cref="ContentException"/>.</summary>
 internal static class MeshImporter {
-    internal static readonly string[] ListNames = ["positions", "normals", "uv", "uv1", "colours", "triangles", "skin"], ShapesNames = ["shapes", "skin"];
+    internal static readonly string[] ListNames = ["positions", "normals", "uv", "uv1", "colours", "triangles", "skin", "light"], ShapesNames = ["shapes", "skin", "light"];
     internal static readonly string[] ShapeNames = ["shape", "size", "position", "rotation", "part", "colour", "foot", "bone", "squares", "sides", "bevel", "taper", "uneven", "flat"];
     internal static readonly string[] SkinNames = ["bones", "weights"], BoneNames = ["name", "position", "rotation"];
 
     public static byte[] Import(ContentNode file) => MeshFile.Write(Read(file));
 
-    public static Mesh Read(ContentNode file) => file.Get("shapes") != null ? Shapes(file) : Lists(file);
+    public static Mesh Read(ContentNode file) => Read(file, out _);
+
+    /// <summary>With "light" the mesh can have stored light: so many pixels for each metre of it.</summary>
+    public static Mesh Read(ContentNode file, out LightCharts? charts) {
+        var mesh = file.Get("shapes") != null ? Shapes(file) : Lists(file);
+        charts = null;
+        if (file.Get("light") is not { } light) return mesh;
+        if (!(light.Number is > 0 and <= 32)) throw light.Fault("expected up to 32 pixels of stored light for a metre");
+        if (mesh.Skin != null) throw light.Fault("what moves has no stored light");
+        try { charts = new(mesh, light.Number); } catch (InvalidDataException e) { throw light.Fault(e.Message); }
+        return mesh;
+    }
 
     static Mesh Lists(ContentNode file) {
         file.Allow(ListNames);

@@ -31,23 +31,26 @@ public sealed partial class Lightmap {
     public Texture? Direction;
     /// <summary>Which mixed lights reach it.</summary>
     public Texture? ShadowMask;
+    /// <summary>Its mask says when the sun reaches a place and how much of the sky is seen there: sun and sky are live, and its colours are those of lamps alone.</summary>
+    public bool HoldsTimes;
 
-    static readonly ValueName colourName = "engine_Lightmap", directionName = "engine_LightDirection", maskName = "engine_ShadowMask", hasDirection = "engine_HasDirection";
+    static readonly ValueName colourName = "engine_Lightmap", holdsTimes = "engine_HoldsTimes", directionName = "engine_LightDirection", maskName = "engine_ShadowMask", hasDirection = "engine_HasDirection";
     ShaderValues? values;
-    (Texture?, Texture?, Texture?, bool) given;         // to the values: they are asked for by every draw
+    (Texture?, Texture?, Texture?, bool, bool) given;         // to the values: they are asked for by every draw
 
     /// <summary>For the draws of what has this lightmap; null for an empty one.</summary>
     internal ShaderValues? Values {
         get {
-            if (!Colour.Alive()) return null;
+            if (!Colour.Alive() && !(HoldsTimes && ShadowMask.Alive())) return null;
             bool isDirected = Direction.Alive();
-            if (values != null && given == (Colour, Direction, ShadowMask, isDirected)) return values;
+            if (values != null && given == (Colour, Direction, ShadowMask, isDirected, HoldsTimes)) return values;
             if (values == null) (values = new()).SetKeyword("LIGHTMAP", true);
-            given = (Colour, Direction, ShadowMask, isDirected);
+            given = (Colour, Direction, ShadowMask, isDirected, HoldsTimes);
             values.SetTexture(colourName, Colour);
             values.SetTexture(directionName, Direction);
             values.SetTexture(maskName, ShadowMask);
             values.SetInt(hasDirection, isDirected ? 1 : 0);
+            values.SetInt(holdsTimes, HoldsTimes ? 1 : 0);
             return values;
         }
     }

@@ -44,17 +44,17 @@ readonly unsafe struct ClassFiller(nint state, int @class) {
 
     // ---- how Lua calls them
 
-    const int function = Registry - 1, takes = Registry - 2;
+    const int takes = Registry - 2;
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Call(nint state) {
-        try { return ((delegate*<nint, int>)lua_touserdata(state, function))(state); }
+        try { return ((delegate*<nint, int>)FirstAddress(state))(state); }
         catch (Exception e) { return LuaEnv.Raise(state, e, 0, Read.Text(state, takes)); }
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int CallOn(nint state) {
-        try { return ((delegate*<nint, int>)lua_touserdata(state, function))(state); }
+        try { return ((delegate*<nint, int>)FirstAddress(state))(state); }
         catch (Exception e) { return LuaEnv.Raise(state, e, 1, Read.Text(state, takes)); }
     }
 }

@@ -6,9 +6,10 @@ namespace Client.Scripts;
 /// <summary>
 /// The functions of the native Lua 5.4 library, by the names of its manual. Nothing here may raise a Lua error
 /// while managed code waits below it: what can raise runs inside <see cref="lua_pcallk"/> or not at all.
-/// Calls marked with <see cref="SuppressGCTransitionAttribute"/> neither allocate nor run scripts.
+/// Calls marked with <see cref="SuppressGCTransitionAttribute"/> neither allocate nor run scripts. What each call of a script needs
+/// is done in place, in the other part.
 /// </summary>
-static unsafe class Lua {
+static unsafe partial class Lua {
     const string library = "lua54";
 
     public const int Registry = -1_001_000, Globals = 2, KeepAll = -1;
@@ -32,20 +33,14 @@ static unsafe class Lua {
 
     // ---- the stack
 
-    [DllImport(library), SuppressGCTransition] public static extern int lua_gettop(nint s);
     [DllImport(library), SuppressGCTransition] public static extern void lua_settop(nint s, int index);
-    [DllImport(library), SuppressGCTransition] public static extern void lua_pushvalue(nint s, int index);
     [DllImport(library), SuppressGCTransition] public static extern void lua_rotate(nint s, int index, int count);
     [DllImport(library), SuppressGCTransition] public static extern int lua_absindex(nint s, int index);
-    [DllImport(library), SuppressGCTransition] public static extern int lua_type(nint s, int index);
     [DllImport(library), SuppressGCTransition] public static extern int lua_isinteger(nint s, int index);
     [DllImport(library), SuppressGCTransition] public static extern int lua_rawequal(nint s, int a, int b);
 
     // ---- values out of the stack
 
-    [DllImport(library), SuppressGCTransition] public static extern double lua_tonumberx(nint s, int index, int* isNumber);
-    [DllImport(library), SuppressGCTransition] public static extern long lua_tointegerx(nint s, int index, int* isInteger);
-    [DllImport(library), SuppressGCTransition] public static extern int lua_toboolean(nint s, int index);
     [DllImport(library), SuppressGCTransition] public static extern void* lua_touserdata(nint s, int index);
     [DllImport(library), SuppressGCTransition] public static extern nint lua_tothread(nint s, int index);
     [DllImport(library), SuppressGCTransition] public static extern nint lua_topointer(nint s, int index);
@@ -57,10 +52,6 @@ static unsafe class Lua {
 
     // ---- values onto the stack
 
-    [DllImport(library), SuppressGCTransition] public static extern void lua_pushnil(nint s);
-    [DllImport(library), SuppressGCTransition] public static extern void lua_pushnumber(nint s, double value);
-    [DllImport(library), SuppressGCTransition] public static extern void lua_pushinteger(nint s, long value);
-    [DllImport(library), SuppressGCTransition] public static extern void lua_pushboolean(nint s, int value);
     [DllImport(library), SuppressGCTransition] public static extern void lua_pushlightuserdata(nint s, nint value);
     [DllImport(library)] public static extern byte* lua_pushlstring(nint s, byte* text, nuint length);
     [DllImport(library)] public static extern void lua_pushcclosure(nint s, delegate* unmanaged[Cdecl]<nint, int> function, int upvalues);
@@ -69,15 +60,13 @@ static unsafe class Lua {
     // ---- tables, past their metamethods
 
     [DllImport(library)] public static extern void lua_createtable(nint s, int array, int named);
-    [DllImport(library), SuppressGCTransition] public static extern int lua_rawget(nint s, int table);
-    [DllImport(library), SuppressGCTransition] public static extern int lua_rawgeti(nint s, int table, long index);
     [DllImport(library)] public static extern void lua_rawset(nint s, int table);
     [DllImport(library)] public static extern void lua_rawseti(nint s, int table, long index);
     /// <summary>Only for a table that was made with room for the key.</summary>
     [DllImport(library, EntryPoint = "lua_rawset"), SuppressGCTransition] public static extern void SetReserved(nint s, int table);
     [DllImport(library), SuppressGCTransition] public static extern int lua_next(nint s, int table);
     [DllImport(library), SuppressGCTransition] public static extern int lua_getmetatable(nint s, int index);
-    [DllImport(library)] public static extern int lua_setmetatable(nint s, int index);
+    [DllImport(library), SuppressGCTransition] public static extern int lua_setmetatable(nint s, int index);
     [DllImport(library)] public static extern int luaL_ref(nint s, int table);
     [DllImport(library)] public static extern void luaL_unref(nint s, int table, int reference);
 
@@ -97,8 +86,6 @@ static unsafe class Lua {
     public static readonly delegate* unmanaged[Cdecl]<nint, nint, void> RaiseAtStep =
         (delegate* unmanaged[Cdecl]<nint, nint, void>)NativeLibrary.GetExport(NativeLibrary.Load(library, typeof(Lua).Assembly, null), "luaL_error");
     public const char RaisedAtStep = '\x03';
-
-    public static void Pop(nint s, int count = 1) => lua_settop(s, -count - 1);
 
     public static bool IsTable(nint s, int index) => lua_type(s, index) == Table;
 

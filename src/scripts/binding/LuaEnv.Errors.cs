@@ -66,6 +66,19 @@ public sealed unsafe partial class LuaEnv {
         return 0;
     }
 
+    /// <summary>The same with what a protected call left on top. It names its place already.</summary>
+    internal static int RaiseOn(nint state) {
+        lua_createtable(state, 3, 0);
+        lua_rotate(state, -2, 1);
+        lua_rawseti(state, -2, 1);
+        lua_pushboolean(state, 1);
+        lua_rawseti(state, -2, 3);
+        lua_rawgeti(state, Registry, Slot.Raise);
+        lua_setmetatable(state, -2);
+        lua_toclose(state, -1);
+        return 0;
+    }
+
     /// <summary>Without the names that parameters have in the program.</summary>
     static string Text(Exception e) {
         if (e is not ArgumentException { ParamName: { } name } || e.Message.IndexOf($" (Parameter '{name}')", StringComparison.Ordinal) is var at && at < 0) return e.Message;

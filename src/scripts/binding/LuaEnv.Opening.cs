@@ -16,9 +16,10 @@ public sealed unsafe partial class LuaEnv {
         lua_pushcclosure(State, &Search, 0);
         lua_pushcclosure(State, &Relieve, 0);
         lua_pushcclosure(State, &Hint, 0);
+        lua_pushcclosure(State, &Members.Connect, 0);
         Scripts.Push.Text(State, RunsOn);
         Scripts.Push.Text(State, CallsItself);
-        Keep("prelude.lua", 8, [Slot.Raise, Slot.Explain, Slot.Objects, Slot.Classes, Slot.Callbacks, Slot.Get, Slot.Set, Slot.Finish, Slot.Declare, Slot.Limit, Slot.Extend]);
+        Keep("prelude.lua", 9, [Slot.Raise, Slot.Explain, Slot.Objects, Slot.Classes, Slot.Callbacks, Slot.Get, Slot.Set, Slot.Finish, Slot.Declare, Slot.Limit, Slot.Extend]);
         Keep("values.lua", 0, [Slot.Vector2, Slot.Vector3, Slot.Vector4, Slot.Quaternion, Slot.X, Slot.Y, Slot.Z, Slot.W]);
         Declare();
     }

@@ -32,6 +32,7 @@ public sealed unsafe partial class LuaEnv : IDisposable {
         Translator = kept ?? new ObjectTranslator();
         State = luaL_newstate();
         if (State == 0) throw new OutOfMemoryException("No memory for a script state");
+        CheckLayout(State);
         self = GCHandle.Alloc(this);
         ((nint*)State)[-1] = GCHandle.ToIntPtr(self);   // copied into every coroutine
         luaL_openlibs(State);

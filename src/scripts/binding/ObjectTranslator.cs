@@ -11,11 +11,13 @@ namespace Client.Scripts;
 public sealed unsafe class ObjectTranslator {
     const ulong mark = 0xFE4C_0B1E_C7A5_91D3;           // no address and no text begins so
 
-    struct Handle { public ulong Mark; public int Number; }
+    const int Together = 256;
+
+    struct Handle { public ulong Mark; public void* Place; public int Number; }
 
     readonly Dictionary<object, int> numbers = new(ReferenceEqualityComparer.Instance);
     readonly Stack<int> free = new();
-    object?[] objects = new object?[256];
+    readonly List<object?[]> objects = [];              // never moved, so that a handle leads straight to its place
     int[] handles = new int[256];                       // how many handles there are of each object
     int used = 1;
 
@@ -41,8 +43,7 @@ public sealed unsafe class ObjectTranslator {
         handles[number]++;                              // before anything that may run the collector
         env.LateHandles?.Add(number);
         var handle = (Handle*)lua_newuserdatauv(state, (nuint)sizeof(Handle), 0);
-        handle->Mark = mark;
-        handle->Number = number;
+        *handle = new() { Mark = mark, Place = Unsafe.AsPointer(ref Place(number)), Number = number };
         env.PushMetatable(state, ScriptTypes.Of(value));
         lua_setmetatable(state, -2);
         if (value is Delegate) BasicTypes.WrapDelegate(state);
@@ -56,7 +57,7 @@ public sealed unsafe class ObjectTranslator {
         lua_rawgeti(state, Registry, Slot.Objects);
         for (int number = 1; number < used; number++) {
             if (lua_rawgeti(state, -1, number) == UserData) {
-                env.PushMetatable(state, ScriptTypes.Of(objects[number]!));
+                env.PushMetatable(state, ScriptTypes.Of(Place(number)!));
                 lua_setmetatable(state, -2);
             }
             Pop(state);
@@ -67,17 +68,15 @@ public sealed unsafe class ObjectTranslator {
     /// <summary>The object behind a value; none when it is anything else.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal static object? At(nint state, int index) {
-        if (lua_type(state, index) != UserData) return null;
-        var handle = (Handle*)lua_touserdata(state, index);
-        return handle->Mark == mark ? LuaEnv.Of(state).Translator.objects[handle->Number] : null;
+        var handle = (Handle*)HeldAt(state, index);
+        return handle != null && handle->Mark == mark ? Unsafe.AsRef<object?>(handle->Place) : null;
     }
 
     /// <summary>The collector of a state has found that no script holds a handle any more.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     internal static int Collect(nint state) {
-        if (lua_type(state, 1) != UserData) return 0;
-        var handle = (Handle*)lua_touserdata(state, 1);
-        if (handle->Mark != mark) return 0;
+        var handle = (Handle*)HeldAt(state, 1);
+        if (handle == null || handle->Mark != mark) return 0;
         var env = LuaEnv.Of(state);
         if (env.LateHandles is { } late) {
             late.Add(handle->Number);
@@ -91,20 +90,20 @@ public sealed unsafe class ObjectTranslator {
     /// <summary>There is one handle less of an object.</summary>
     internal void Release(int number) {
         if (--handles[number] > 0) return;
-        numbers.Remove(objects[number]!);
-        objects[number] = null;
+        numbers.Remove(Place(number)!);
+        Place(number) = null;
         free.Push(number);
     }
+
+    ref object? Place(int number) => ref objects[number / Together][number % Together];
 
     int Add(object value) {
         if (!free.TryPop(out int number)) {
             number = used++;
-            if (number == objects.Length) {
-                Array.Resize(ref objects, number * 2);
-                Array.Resize(ref handles, number * 2);
-            }
+            if (number >= objects.Count * Together) objects.Add(GC.AllocateArray<object?>(Together, pinned: true));
+            if (number == handles.Length) Array.Resize(ref handles, number * 2);
         }
-        objects[number] = value;
+        Place(number) = value;
         numbers[value] = number;
         return number;
     }

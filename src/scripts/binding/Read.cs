@@ -1,6 +1,7 @@
 using System.Collections;
 using System.Numerics;
 using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
 using System.Text;
 using Engine;
 using static Client.Scripts.Lua;
@@ -13,6 +14,7 @@ static unsafe class Read {
 
     public static bool Bool(nint state, int index) => lua_toboolean(state, index) != 0;
 
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static double Number(nint state, int index) {
         int isNumber;
         double value = lua_tonumberx(state, index, &isNumber);
@@ -20,10 +22,14 @@ static unsafe class Read {
     }
 
     /// <summary>Numbers with a fraction lose it. Those from 2^63 up are negative, as all that have no sign.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long Integer(nint state, int index) {
         int isInteger;
         long value = lua_tointegerx(state, index, &isInteger);
-        if (isInteger != 0) return value;
+        return isInteger != 0 ? value : Whole(state, index);
+    }
+
+    static long Whole(nint state, int index) {
         double number = Number(state, index);
         const double end = 1UL << 63;
         if (number >= -end && number < end) return (long)number;
@@ -31,10 +37,13 @@ static unsafe class Read {
     }
 
     /// <summary>One for a place with so many bits, with a sign or without.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long Integer(nint state, int index, int bits) {
         long value = Integer(state, index);
-        return value >> bits - 1 is 0 or -1 || value >> bits == 0 ? value : throw new LuaArgumentException(index, $"a {(value < 0 ? "larger" : "smaller")} number is needed, not {value}");
+        return value >> bits - 1 is 0 or -1 || value >> bits == 0 ? value : throw Outside(index, value);
     }
+
+    static LuaArgumentException Outside(int index, long value) => new(index, $"a {(value < 0 ? "larger" : "smaller")} number is needed, not {value}");
 
     /// <summary>None for nil; numbers count as texts, as they do in Lua.</summary>
     public static string? Text(nint state, int index) {
@@ -79,16 +88,22 @@ static unsafe class Read {
     // ---- vectors: tables with x, y, z, w, or lists
 
     public static Vector2 Vector2(nint state, int index) {
+        Vector2 v = default;
+        if (PartsAt(state, index, MemoryMarshal.CreateSpan(ref v.X, 2))) return v;
         IsTableOr(state, index, "a Vector2");
         return new(Part(state, index, Slot.X, 1), Part(state, index, Slot.Y, 2));
     }
 
     public static Vector3 Vector3(nint state, int index) {
+        Vector3 v = default;
+        if (PartsAt(state, index, MemoryMarshal.CreateSpan(ref v.X, 3))) return v;
         IsTableOr(state, index, "a Vector3");
         return new(Part(state, index, Slot.X, 1), Part(state, index, Slot.Y, 2), Part(state, index, Slot.Z, 3));
     }
 
     public static Vector4 Vector4(nint state, int index) {
+        Vector4 v = default;
+        if (PartsAt(state, index, MemoryMarshal.CreateSpan(ref v.X, 4))) return v;
         IsTableOr(state, index, "a Vector4");
         return new(Part(state, index, Slot.X, 1), Part(state, index, Slot.Y, 2), Part(state, index, Slot.Z, 3), Part(state, index, Slot.W, 4));
     }
@@ -126,27 +141,34 @@ static unsafe class Read {
     // ---- objects
 
     /// <summary>None for nil.</summary>
-    public static T? Object<T>(nint state, int index) where T : class {
-        object? value = ObjectTranslator.At(state, index);
-        if (value is T found) return found;
-        if (value == null && lua_type(state, index) is Nil or None) return null;
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static T? Object<T>(nint state, int index) where T : class => ObjectTranslator.At(state, index) is T found ? found : Other<T>(state, index);
+
+    static T? Other<T>(nint state, int index) where T : class {
+        if (ObjectTranslator.At(state, index) == null && lua_type(state, index) is Nil or None) return null;
         return Converted<T>(state, index) ?? throw Wrong(state, index, Article(typeof(T)));
     }
 
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static T Needed<T>(nint state, int index) where T : class =>
-        ObjectTranslator.At(state, index) as T ?? Object<T>(state, index) ?? throw Wrong(state, index, Article(typeof(T)));
+        ObjectTranslator.At(state, index) as T ?? Other<T>(state, index) ?? throw Wrong(state, index, Article(typeof(T)));
 
     /// <summary>The object of a method or of a property that is set: must be there.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static T Self<T>(nint state) where T : class {
-        var self = ObjectTranslator.At(state, 1) as T ?? throw new LuaArgumentException(0, lua_type(state, 1) == UserData && ObjectTranslator.At(state, 1) != null
-            ? $"this is {Article(ObjectTranslator.At(state, 1)!.GetType())}, not {Article(typeof(T))}"
-            : $"{Article(typeof(T))} must stand before the \":\", not {Found(state, 1)}");
-        if (self is EngineObject { } thing && !thing.Alive()) throw new InvalidOperationException($"the {thing.GetType().Name} \"{thing.Name}\" is destroyed");
-        return self;
+        var self = ObjectTranslator.At(state, 1) as T ?? throw NotSelf(state, typeof(T));
+        return self is EngineObject thing && !thing.Alive() ? throw Destroyed(thing) : self;
     }
 
+    static LuaArgumentException NotSelf(nint state, Type type) => new(0, ObjectTranslator.At(state, 1) is { } other
+        ? $"this is {Article(other.GetType())}, not {Article(type)}"
+        : $"{Article(type)} must stand before the \":\", not {Found(state, 1)}");
+
+    static InvalidOperationException Destroyed(EngineObject thing) => new($"the {thing.GetType().Name} \"{thing.Name}\" is destroyed");
+
     /// <summary>The same for reading, which destroyed objects bear.</summary>
-    public static T Owner<T>(nint state) where T : class => ObjectTranslator.At(state, 1) as T ?? Self<T>(state);
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static T Owner<T>(nint state) where T : class => ObjectTranslator.At(state, 1) as T ?? throw NotSelf(state, typeof(T));
 
     public static T Boxed<T>(nint state, int index) where T : struct =>
         ObjectTranslator.At(state, index) is T value ? value : throw Wrong(state, index, Article(typeof(T)));

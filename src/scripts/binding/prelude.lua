@@ -1,5 +1,5 @@
 -- Runs first in every new state and builds what the host needs of Lua itself.
-local open, log, quit, search, relieve, hint, runs_on, calls_itself = ...
+local open, log, quit, search, relieve, hint, connect, runs_on, calls_itself = ...
 local setmetatable <const> = setmetatable              -- scripts get another one
 
 -- ---- errors ----
@@ -77,7 +77,7 @@ end
 -- ---- classes of the host ----
 
 local numbers = {}          -- class -> number, number -> class
-local parts = {}            -- class -> what it has of getters and setters
+local parts = {}            -- class -> what it has of getters and setters, and its metatables
 
 local function adopt(to, from)
     for name, value in next, from do
@@ -85,10 +85,19 @@ local function adopt(to, from)
     end
 end
 
-local function refuse(class, key, get, set)
+local function refuse(class, key, set, get)
     local known = {}
     for name in next, set do known[#known + 1] = name end
     error(("%s has no %s that can be set%s"):format(class, tostring(key), get[key] and "" or hint(tostring(key), table.concat(known, " "))), outside(3) or 0)
+end
+
+-- Lets scripts reach what a class has at this moment.
+local function open_up(class)
+    local p = parts[class]
+    local name = p.meta.__name
+    p.meta.__index = connect(p.get, class, name, miss, p.element)
+    p.meta.__newindex = connect(p.set, p.get, name, refuse, p.set_element, true)
+    p.static_meta.__index = connect(p.static_get, class, name, miss)
 end
 
 -- Makes a class usable once its members are in these tables. Gives the metatable of its objects.
@@ -104,36 +113,12 @@ local function finish(class, get, set, static_get, static_set, new, name, base, 
         adopt(set, parts[base].set)
         meta.__tostring = meta.__tostring or parts[base].meta.__tostring
     end
-    parts[class] = { base = base, get = get, set = set, static_get = static_get, static_set = static_set, meta = meta }
-
-    local element, set_element = meta.__index, meta.__newindex
-    function meta.__index(object, key)
-        local getter = get[key]
-        if getter then return getter(object) end
-        local member = class[key]
-        if member == nil then
-            if element then return element(object, key) end
-            miss(name, key, get, class)
-        end
-        return member
-    end
-    function meta.__newindex(object, key, value)
-        local setter = set[key]
-        if setter then return setter(object, value) end
-        if set_element then return set_element(object, key, value) end
-        refuse(name, key, get, set)
-    end
-    setmetatable(class, {
+    local static_meta = {
         __name = name,
-        __index = function(_, key)
-            local getter = static_get[key]
-            if getter then return getter() end
-            miss(name, key, static_get, class)
-        end,
         __newindex = function(_, key, value)
             local setter = static_set[key]
             if setter then return setter(nil, value) end
-            if type(value) ~= "function" or static_get[key] then refuse(name, key, static_get, static_set) end
+            if type(value) ~= "function" or static_get[key] then refuse(name, key, static_set, static_get) end
             rawset(class, key, value)                   -- scripts may add functions
         end,
         __call = new or function() error(("a script can't make a %s"):format(name), 2) end,
@@ -145,7 +130,11 @@ local function finish(class, get, set, static_get, static_set, new, name, base, 
             end
             return next, all
         end
-    })
+    }
+    parts[class] = { base = base, get = get, set = set, static_get = static_get, static_set = static_set, meta = meta, static_meta = static_meta,
+        element = meta.__index, set_element = meta.__newindex }
+    open_up(class)
+    setmetatable(class, static_meta)
     return meta
 end
 
@@ -160,6 +149,7 @@ local function extend(members, get, set, static_get, static_set, _, class)
             adopt(heir, members)
             adopt(part.get, get)
             adopt(part.set, set)
+            open_up(heir)
         end
     end
 end

@@ -2,6 +2,7 @@ using System.Numerics;
 using Client.Stage;
 using Engine.Assets;
 using Engine.Graphics;
+using Engine.Maths;
 using Engine.Tests;
 
 namespace Stage.Tests.Figures;
@@ -32,6 +33,32 @@ public sealed class CrowdTests : EngineTest {
         foreach (var batch in batches) batch.Rebuild(people)();
         Assert.Equal([1000, 1000], batches.Select(static b => b.Built.Length));
         Assert.Equal(new Vector4(6, 8, 0, -1), batches[1].Built[999].Data1);        // 70 is the layer 6 of the second group
+    }
+
+    [Fact]
+    public void A_step_is_seen_in_the_next_picture_and_leaves_the_others_alone() {
+        const int dress = (int)CharacterAnimationEnum.CharacterPartType.Dress;
+        var crowd = CharacterGpuManager.Instance;
+        crowd.Init();
+        crowd.RegConfig(dress, Asset.BuiltIn<Mesh>("Quad"), new Material(Shader.Find("Sprite")));
+        float[] Places() {
+            crowd.RefreshData();
+            while (crowd.InitCharacterGpuRenderInfo(dress)![0] is { Count: 0 }) Engine.App.RunFrames(1);         // the worker may be late
+            return [.. crowd.InitCharacterGpuRenderInfo(dress)![0].Built.ToArray().Select(static one => one.X.W)];
+        }
+        void Stand(int id, float x) => crowd.RegInfo(id, Matrix4.Pose(new(x, 0, 0), Quaternion.Identity, Vector3.One));
+        for (int id = 1; id <= 3; id++) { crowd.RegInfo(id, dress, "coat", null, null); Stand(id, id); }
+        Assert.Equal([1, 2, 3], Places());
+        Stand(2, 20);
+        Assert.Equal([1, 20, 3], Places());
+        crowd.UnRegInfo(1);                             // the last one takes the place
+        Stand(3, 30);
+        crowd.AsyncState = false;                       // in their order, without the worker
+        Assert.Equal([20, 30], Places().Order());
+        Stand(2, 40);
+        Assert.Equal([30, 40], Places().Order());
+        crowd.AsyncState = true;
+        crowd.Uninit();
     }
 
     [Fact]

@@ -9,6 +9,7 @@ public sealed class CharacterData : IPool, IDisposable {
     internal const int Parts = (int)CharacterAnimationEnum.CharacterPartType.Count, Vectors = 4;
 
     internal int place;                                 // among all of them
+    internal readonly int[] drawnAt = new int[Parts];   // among what was collected last for a draw; to be checked there
     public Matrix4 matrix;
     /// <summary>The sheet of each part; none for parts that aren't drawn.</summary>
     public readonly string?[] refTextureDict = new string?[Parts];

@@ -10,6 +10,7 @@ sealed class CharacterGpuConfigIndex(int typePart, int index, Mesh mesh, Materia
 
     Collection collection = new(typePart, index), other = new(typePart, index);       // the other one may still be the worker's
     GpuBuffer? buffer;
+    int firstMoved = int.MaxValue, lastMoved = -1;
 
     public Mesh Mesh => mesh;
     public Material Material => mat;
@@ -23,11 +24,28 @@ sealed class CharacterGpuConfigIndex(int typePart, int index, Mesh mesh, Materia
     /// <summary>Collects them, here or on the worker.</summary>
     public Action Rebuild(ArraySegment<CharacterData> characters) {
         collection.Characters = characters;
+        (firstMoved, lastMoved) = (int.MaxValue, -1);
         return collection.Run;
     }
 
     /// <summary>The worker is late, and what it still brings isn't wanted any more. It gets nothing new before it is done with that.</summary>
     public void Abandon() => (collection, other) = (other, collection);
+
+    /// <summary>Somebody stands elsewhere, and nothing else has changed; false when nobody knows where he is drawn. Not while the worker collects.</summary>
+    public bool Move(CharacterData character) {
+        int at = character.drawnAt[typePart];
+        if (at >= collection.Count || collection.Who[at] != character) return false;
+        collection.Instances[at].Place(character.matrix);
+        (firstMoved, lastMoved) = (Math.Min(firstMoved, at), Math.Max(lastMoved, at));
+        return true;
+    }
+
+    /// <summary>Sends the places of those who have moved since all were sent.</summary>
+    public void SendMoved() {
+        if (lastMoved < 0) return;
+        CommandList.Now.Write<CharacterInstance>(buffer!, Built[firstMoved..(lastMoved + 1)], firstMoved * CharacterInstance.Vectors * 16);
+        (firstMoved, lastMoved) = (int.MaxValue, -1);
+    }
 
     /// <summary>One place to collect in, which nobody else writes to.</summary>
     sealed class Collection {
@@ -41,6 +59,7 @@ sealed class CharacterGpuConfigIndex(int typePart, int index, Mesh mesh, Materia
         public readonly Action Run;                     // handed over in each frame that changes somebody
         public ArraySegment<CharacterData> Characters;
         public CharacterInstance[] Instances = new CharacterInstance[64];
+        public CharacterData[] Who = new CharacterData[64];
         public int Count;
 
         void Collect() {
@@ -48,14 +67,15 @@ sealed class CharacterGpuConfigIndex(int typePart, int index, Mesh mesh, Materia
             foreach (var character in Characters.AsSpan()) {
                 if (character.refTextureDict[part] == null) continue;
                 var data = character.dataDict.AsSpan(part * CharacterData.Vectors, CharacterData.Vectors);
-                int id = (int)data[0].X;
-                if (id / Texture2DRenderData.GroupSize != group) continue;
-                if (Count == Instances.Length) Array.Resize(ref Instances, Count * 2);
-                var m = character.matrix;
-                Instances[Count++] = new() {
-                    X = new(m.C0.X, m.C1.X, m.C2.X, m.C3.X), Y = new(m.C0.Y, m.C1.Y, m.C2.Y, m.C3.Y), Z = new(m.C0.Z, m.C1.Z, m.C2.Z, m.C3.Z),
-                    Data1 = data[0] with { X = id % Texture2DRenderData.GroupSize }, Data2 = data[1], Data3 = data[2], Data4 = data[3]
-                };
+                if (Texture2DRenderData.GroupOf(character, part) != group) continue;
+                if (Count == Instances.Length) {
+                    Array.Resize(ref Instances, Count * 2);
+                    Array.Resize(ref Who, Count * 2);
+                }
+                Instances[Count] = new() { Data1 = data[0] with { X = (int)data[0].X % Texture2DRenderData.GroupSize }, Data2 = data[1], Data3 = data[2], Data4 = data[3] };
+                Instances[Count].Place(character.matrix);
+                (Who[Count], character.drawnAt[part]) = (character, Count);
+                Count++;
             }
         }
     }

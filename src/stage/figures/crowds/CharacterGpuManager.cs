@@ -63,7 +63,19 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
 
     // ---- who is there ----
 
-    public void RegInfo(int uid, Matrix4 matrix) { if (Entity(uid) is { } character) character.matrix = matrix; }
+    public void RegInfo(int uid, Matrix4 matrix) { if (!Move(uid, matrix) && Entity(uid) is { } character) character.matrix = matrix; }
+
+    // Most changes are steps of a few among thousands: only their places are written anew.
+    bool Move(int uid, in Matrix4 matrix) {
+        if (_dirty || _needWaitJob || !AsyncState || !_entities.TryGetValue(uid, out var character)) return false;
+        character.matrix = matrix;
+        for (int part = 0; part < CharacterData.Parts; part++) {
+            if (character.refTextureDict[part] == null) continue;
+            int group = Texture2DRenderData.GroupOf(character, part);
+            if (group >= _configs[part].List.Count || !_configs[part].List[group].Move(character)) return false;
+        }
+        return true;
+    }
 
     /// <summary>The sheet of a part. It goes with the last who has it.</summary>
     public void RegInfo(int uid, int partType, string? textureKey, Texture? facade, Texture? animation) {
@@ -202,6 +214,7 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
             Settle();
             if (_dirty) RebuildData();
         }
+        if (!_needWaitJob) foreach (var batch in _configs[partType].List) batch.SendMoved();
         return _configs[partType].List;
     }
 }

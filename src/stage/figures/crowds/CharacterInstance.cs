@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine.Maths;
 
 namespace Client.Stage;
 
@@ -8,4 +9,7 @@ struct CharacterInstance {
 
     public Vector4 X, Y, Z;                             // rows of its place
     public Vector4 Data1, Data2, Data3, Data4;
+
+    public void Place(in Matrix4 m) =>
+        (X, Y, Z) = (new(m.C0.X, m.C1.X, m.C2.X, m.C3.X), new(m.C0.Y, m.C1.Y, m.C2.Y, m.C3.Y), new(m.C0.Z, m.C1.Z, m.C2.Z, m.C3.Z));
 }

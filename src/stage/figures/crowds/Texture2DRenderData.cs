@@ -16,6 +16,9 @@ sealed class Texture2DRenderData {
     readonly List<(TextureArray? Facade, TextureArray? Anim)> groups = [];
     int refCount;                                       // the next number that nobody has had
 
+    /// <summary>In which texture somebody's sheet of a part lies.</summary>
+    public static int GroupOf(CharacterData character, int part) => (int)character.dataDict[part * CharacterData.Vectors].X / GroupSize;
+
     /// <summary>As many as were ever needed.</summary>
     public int GroupCount => groups.Count;
 

@@ -23,18 +23,20 @@ public sealed class RenderInstanceData {
     public Sprite? m_kSprite;
     public bool m_bShowSuccess;
 
-    bool isPlaced;
+    bool isPlaced, isNoted;
 
     /// <summary>Only a move counts; a turn alone isn't sent.</summary>
     public void SetTransformMatrix(Matrix4 matrix) {
         if (isPlaced && matrix.C3.AsVector3() == m_kLocalToWorld.C3.AsVector3()) return;
         (m_kLocalToWorld, m_bTransformDirty, isPlaced) = (matrix, true, true);
+        Note();
     }
 
     /// <summary>Also when it only turns.</summary>
     public void PlaceAt(in Matrix4 matrix) {
         if (isPlaced && matrix == m_kLocalToWorld) return;
         (m_kLocalToWorld, m_bTransformDirty, isPlaced) = (matrix, true, true);
+        Note();
     }
 
     internal bool IsDirty => m_bTransformDirty || m_bTextureAtlasDirty || m_bDataArray1Dirty || m_bDataArray2Dirty || m_bDataArray3Dirty || m_bDataArray4Dirty;
@@ -54,6 +56,7 @@ public sealed class RenderInstanceData {
     public void SetTextureData(int partType, string path, Texture? facade, Texture? animation) {
         if (m_iPartTypeIndex != -1) return;
         (m_iPartTypeIndex, m_kTexturePath, m_kTexture_Atlas, m_kTexture_Ani, m_bTextureAtlasDirty) = (partType, path, facade, animation, true);
+        Note();
     }
 
     public void SetTextureExtraData(int partType, string path, Texture? facade) => SetTextureData(partType, path, facade, null);
@@ -77,8 +80,19 @@ public sealed class RenderInstanceData {
     public void DebugLog() => GS_Debug.LogError((object)($">>>>>>>>>>Texture:{m_iPartTypeIndex},{m_kTexturePath},{m_kTexture_Atlas?.Name},{m_kTexture_Ani?.Name},  ArrarData1:{m_kDataArray1}  ArrarData2:{m_kDataArray2}"
         + $"  ArrarData3:{m_kDataArray3}  TD:{m_kTexture_Atlas?.Width},{m_kTexture_Atlas?.Height},{m_kTexture_Atlas?.Format}"));
 
-    static void Set(ref Vector4 stored, ref bool dirty, Vector4 value) {
+    void Set(ref Vector4 stored, ref bool dirty, Vector4 value) {
         if (stored == value) return;
         (stored, dirty) = (value, true);
+        Note();
     }
+
+    // There are thousands of flat people: only those are looked at who have changed.
+    void Note() {
+        if (isNoted || m_iWhereCreate != 0) return;
+        isNoted = true;
+        RD_Utils.NoteChange(this);
+    }
+
+    /// <summary>What changes from now on is to be sent the next time.</summary>
+    internal void ForgetNote() => isNoted = false;
 }

@@ -6,6 +6,7 @@ public static partial class RD_Utils {
 
     static readonly List<RD_ExtraRenderObject> m_kExtraObjects = [];
     static readonly Dictionary<int, RenderInstanceData> m_kDatas = [], m_kExtraDatas = [];      // flat people, and things on the ground
+    static readonly List<RenderInstanceData> changedDatas = [];         // flat people who have changed since they were sent
     static readonly Stack<CharacterCopyRender> m_kCharacterCopyInstancePool = [];
     static readonly Stack<RenderInstanceData> m_kRenderInstancePool = [];
     static int _instanceId;
@@ -74,6 +75,7 @@ public static partial class RD_Utils {
         m_kExtraObjects.Clear();
         m_kExtraDatas.Clear();
         m_kDatas.Clear();
+        changedDatas.Clear();
         m_kRenderInstancePool.Clear();
         m_kCharacterCopyInstancePool.Clear();
         ExtraRender2DManager.Instance.Release();
@@ -82,13 +84,16 @@ public static partial class RD_Utils {
     /// <summary>For <see cref="TestUpdate"/>, in each late frame.</summary>
     internal static void TestLateUpdate() => TickRender();
 
+    internal static void NoteChange(RenderInstanceData data) => changedDatas.Add(data);
+
     // Flat people: sends on what has changed of them.
     static void TickRender() {
         var manager = CharacterGpuManager.Instance;
         bool changed = CharacterEntityDirty;
-        foreach (var (id, data) in m_kDatas) {
-            if (!data.IsDirty) continue;
-            int part = data.m_iPartTypeIndex;
+        foreach (var data in changedDatas) {
+            data.ForgetNote();
+            if (data.m_iWhereCreate != 0 || data.m_iInstanceId == 0 || !data.IsDirty) continue;         // given back meanwhile
+            var (id, part) = (data.m_iInstanceId, data.m_iPartTypeIndex);
             if (data.m_bTransformDirty) manager.RegInfo(id, data.m_kLocalToWorld);
             if (data.m_bTextureAtlasDirty) manager.RegInfo(id, part, data.m_kTexturePath, data.m_kTexture_Atlas, data.m_kTexture_Ani);
             if (data.m_bDataArray1Dirty) manager.RegInfo(id, part, 0, data.m_kDataArray1);
@@ -98,6 +103,7 @@ public static partial class RD_Utils {
             changed |= data.m_bTransformDirty || data.m_bTextureAtlasDirty || data.m_bDataArray1Dirty || data.m_bDataArray2Dirty || data.m_bDataArray3Dirty;
             data.AfterDraw();
         }
+        changedDatas.Clear();
         if (changed) manager.RefreshData();
         CharacterEntityDirty = false;
     }

@@ -1,0 +1,236 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+
+namespace Client.Scripts;
+
+// What each call of a script needs of the stack, by the names of the manual but done in place: going to the library takes several times
+// as long. These know how Lua 5.4 lays out its values in a 64-bit process; every new state is asked whether it still does.
+static unsafe partial class Lua {
+    const int TopAt = 16, SharedAt = 24, CallAt = 32;   // in a state
+    const int HashAt = 12, LettersAt = 24;                // in a short text
+    const int RegistryAt = 64;                          // in what all coroutines of a state share
+    const int InsideAt = 32, CountAt = 10;              // what a closure and a full userdata hold, and how many values a closure does
+    const byte False = 1, True = 17, Whole = 3, Fraction = 19, OnHeap = 64, Full = OnHeap | UserData, Closure = OnHeap | 32 | Function, TypeBits = 15, ShortText = OnHeap | String, Keyed = OnHeap | Table;
+
+    [StructLayout(LayoutKind.Explicit, Size = 16)]
+    internal struct Value {
+        [FieldOffset(0)] public long Whole;
+        [FieldOffset(0)] public double Fraction;
+        [FieldOffset(0)] public byte* Address;
+        [FieldOffset(8)] public byte Kind;
+    }
+
+    [StructLayout(LayoutKind.Explicit)]
+    internal struct TableParts {
+        [FieldOffset(11)] public byte Nodes;            // as a power of two
+        [FieldOffset(12)] public uint Length;
+        [FieldOffset(16)] public Value* List;
+        [FieldOffset(24)] public Node* First;
+    }
+
+    [StructLayout(LayoutKind.Explicit, Size = 24)]
+    internal struct Node {
+        [FieldOffset(0)] public Value Value;
+        [FieldOffset(9)] public byte KeyKind;
+        [FieldOffset(12)] public int Next;
+        [FieldOffset(16)] public byte* Key;
+    }
+
+    static ref Value* Top(nint s) => ref *(Value**)(s + TopAt);
+
+    /// <summary>The function that runs. Its arguments lie behind it.</summary>
+    static Value* Running(nint s) => **(Value***)(s + CallAt);
+
+    /// <summary>None behind the last value.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    static Value* At(nint s, int index) {
+        if (index <= 0) return index > Registry ? Top(s) + index : Held(s, Registry - index);
+        var at = Running(s) + index;
+        return at < Top(s) ? at : null;
+    }
+
+    /// <summary>A value that the running function got when it was made.</summary>
+    static Value* Held(nint s, int number) {
+        var running = Running(s);
+        return number > 0 && running->Kind == Closure && number <= running->Address[CountAt] ? (Value*)(running->Address + InsideAt) + number - 1 : null;
+    }
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    static ref Value Add(nint s, byte kind) {
+        var at = Top(s)++;
+        at->Kind = kind;
+        return ref *at;
+    }
+
+    // ---- the stack
+
+    public static int lua_gettop(nint s) => (int)(Top(s) - Running(s)) - 1;
+
+    /// <summary>Takes values from the top that nobody waits to close.</summary>
+    public static void Pop(nint s, int count = 1) => Top(s) -= count;
+
+    /// <summary>The top value takes the place of another.</summary>
+    public static void MoveTo(nint s, int index) {
+        *At(s, index) = Top(s)[-1];
+        Pop(s);
+    }
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static int lua_type(nint s, int index) {
+        var at = At(s, index);
+        return at != null ? at->Kind & TypeBits : index > Registry ? None : TypeFar(s, index);
+    }
+
+    // ---- values out of it
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static double lua_tonumberx(nint s, int index, int* isNumber) {
+        var at = At(s, index);
+        if (at == null || at->Kind != Fraction) return NumberFar(s, index, isNumber);
+        if (isNumber != null) *isNumber = 1;
+        return at->Fraction;
+    }
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static long lua_tointegerx(nint s, int index, int* isInteger) {
+        var at = At(s, index);
+        if (at == null || at->Kind != Whole) return OtherInteger(s, index, isInteger);
+        if (isInteger != null) *isInteger = 1;
+        return at->Whole;
+    }
+
+    static long OtherInteger(nint s, int index, int* isInteger) {
+        var at = At(s, index);
+        if (at == null || at->Kind != Fraction || Math.Abs(at->Fraction) > 1L << 53 || (long)at->Fraction != at->Fraction) return IntegerFar(s, index, isInteger);
+        if (isInteger != null) *isInteger = 1;
+        return (long)at->Fraction;
+    }
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static int lua_toboolean(nint s, int index) {
+        var at = At(s, index);
+        return at != null && at->Kind != False && (at->Kind & TypeBits) != Nil ? 1 : 0;
+    }
+
+    /// <summary>What a full userdata without values of its own holds; none for anything else.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static void* HeldAt(nint s, int index) {
+        var at = At(s, index);
+        return at != null && at->Kind == Full ? at->Address + InsideAt : null;
+    }
+
+    /// <summary>The plain address that the running function got as its first value.</summary>
+    public static nint FirstAddress(nint s) => *(nint*)(Running(s)->Address + InsideAt);
+
+    /// <summary>What the userdata holds that the running function got as its first value.</summary>
+    public static nint FirstHeld(nint s) => FirstAddress(s) + InsideAt;
+
+    /// <summary>Each short text has one address as long as somebody has it. None for anything that isn't on the heap.</summary>
+    public static nint AddressAt(nint s, int index) {
+        var at = At(s, index);
+        return at != null && (at->Kind & OnHeap) != 0 ? (nint)at->Address : 0;
+    }
+
+    /// <summary>Reads numbers that lie in a table under "x", "y", "z" and "w". False when it is no table, or not all are there.</summary>
+    public static bool PartsAt(nint s, int index, Span<float> parts) {
+        var at = At(s, index);
+        if (at == null || at->Kind != Keyed || ((TableParts*)at->Address)->Nodes > 3) return false;
+        var table = (TableParts*)at->Address;
+        int missing = (1 << parts.Length) - 1;
+        for (var node = table->First; node < table->First + (1 << table->Nodes); node++) {
+            if (node->KeyKind != ShortText || node->Key[LettersAt] is < (byte)'w' or > (byte)'z' || node->Key[LettersAt + 1] != 0) continue;
+            int part = node->Key[LettersAt] - 'x' & 3;       // "w" comes last
+            if (part >= parts.Length) continue;
+            if (node->Value.Kind == Fraction) parts[part] = (float)node->Value.Fraction;
+            else if (node->Value.Kind == Whole) parts[part] = node->Value.Whole;
+            else return false;
+            missing &= ~(1 << part);
+        }
+        return missing == 0;
+    }
+
+    // ---- values onto it
+
+    static int Take(Value* to, Value* from) {
+        *to = *from;
+        int type = to->Kind & TypeBits;
+        if (type == Nil) to->Kind = Nil;                // a free place is marked as such
+        return type;
+    }
+
+    /// <summary>By a short text; the rest is for the library.</summary>
+    public static int lua_rawget(nint s, int index) {
+        var at = At(s, index);
+        var key = Top(s) - 1;
+        if (at == null || at->Kind != Keyed || key->Kind != ShortText) return FieldFar(s, index);
+        var table = (TableParts*)at->Address;
+        var node = table->First + (*(uint*)(key->Address + HashAt) & (1u << table->Nodes) - 1);
+        while (node->Key != key->Address || node->KeyKind != ShortText) {
+            if (node->Next == 0) return key->Kind = Nil;
+            node += node->Next;
+        }
+        return Take(key, &node->Value);
+    }
+
+    /// <summary>Of what stands in the list of a table; the rest is for the library.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static int lua_rawgeti(nint s, int index, long place) {
+        var at = index == Registry ? (Value*)(*(nint*)(s + SharedAt) + RegistryAt) : At(s, index);
+        if (at == null || at->Kind != Keyed) return ElementFar(s, index, place);
+        var table = (TableParts*)at->Address;
+        if ((ulong)place - 1 >= table->Length) return ElementFar(s, index, place);
+        return Take(Top(s)++, table->List + place - 1);
+    }
+
+    public static void lua_pushvalue(nint s, int index) {
+        var at = At(s, index);
+        if (at != null) *Top(s)++ = *at; else PushFar(s, index);
+    }
+
+    public static void lua_pushnil(nint s) => Add(s, Nil);
+    public static void lua_pushnumber(nint s, double value) => Add(s, Fraction).Fraction = value;
+    public static void lua_pushinteger(nint s, long value) => Add(s, Whole).Whole = value;
+    public static void lua_pushboolean(nint s, int value) => Add(s, value != 0 ? True : False);
+
+    // ---- the library's own, for all that the above leave out
+
+    [DllImport(library, EntryPoint = "lua_type"), SuppressGCTransition] static extern int TypeFar(nint s, int index);
+    [DllImport(library, EntryPoint = "lua_tonumberx"), SuppressGCTransition] static extern double NumberFar(nint s, int index, int* isNumber);
+    [DllImport(library, EntryPoint = "lua_tointegerx"), SuppressGCTransition] static extern long IntegerFar(nint s, int index, int* isInteger);
+    [DllImport(library, EntryPoint = "lua_pushvalue"), SuppressGCTransition] static extern void PushFar(nint s, int index);
+    [DllImport(library, EntryPoint = "lua_rawget"), SuppressGCTransition] static extern int FieldFar(nint s, int index);
+    [DllImport(library, EntryPoint = "lua_rawgeti"), SuppressGCTransition] static extern int ElementFar(nint s, int index, long place);
+    [DllImport(library, EntryPoint = "lua_gettop"), SuppressGCTransition] static extern int TopFar(nint s);
+
+    /// <summary>Throws when the library lays out its values differently. Leaves the stack as it was.</summary>
+    public static void CheckLayout(nint s) {
+        int top = TopFar(s);
+        bool isKnown = lua_version(s) == 504 && lua_gettop(s) == top;
+        if (isKnown) {
+            lua_pushnumber(s, 0.5);
+            lua_pushinteger(s, -7);
+            lua_pushboolean(s, 1);
+            lua_pushnil(s);
+            void* held = lua_newuserdatauv(s, 8, 0);
+            isKnown = TopFar(s) == top + 5 && NumberFar(s, top + 1, null) == 0.5 && IntegerFar(s, top + 2, null) == -7 && lua_tonumberx(s, top + 1, null) == 0.5
+                && lua_tointegerx(s, -4, null) == -7 && TypeFar(s, -3) == Boolean && lua_toboolean(s, -3) == 1 && TypeFar(s, -2) == Nil && HeldAt(s, -1) == held;
+            lua_createtable(s, 1, 0);
+            lua_pushvalue(s, -2);
+            lua_rawseti(s, -2, 1);
+            lua_rawgeti(s, -1, 1);
+            isKnown = isKnown && HeldAt(s, -1) == held;
+            lua_rawgeti(s, Registry, Globals);
+            isKnown = isKnown && ElementFar(s, Registry, Globals) == Table && lua_rawequal(s, -1, -2) != 0;
+            foreach (var (i, letter) in "xyzw".Index()) {
+                Scripts.Push.Text(s, letter.ToString());
+                lua_pushinteger(s, i);
+                lua_rawset(s, top + 6);
+            }
+            Scripts.Push.Text(s, "z");
+            Span<float> parts = stackalloc float[4];
+            isKnown = isKnown && lua_rawget(s, top + 6) == Number && lua_tointegerx(s, -1, null) == 2 && PartsAt(s, top + 6, parts) && parts is [0, 1, 2, 3];
+            Pop(s, 10);
+        }
+        if (!isKnown) throw new NotSupportedException("This Lua library lays out its values differently");
+    }
+}
