@@ -8,6 +8,7 @@ uniform colour _Shade = vec4(0.64, 0.62, 0.76, 1);
 uniform colour _Sun = vec4(1, 0.85, 0.66, 1);
 uniform float _Cover = 0;                   // how much of the sky is under clouds, beyond a few
 uniform float _Stars = 0;                   // at night, with a moon in the place of the sun
+uniform int _isRainShadow = 0;              // lightning is at its brightest
 varying vec3 place;
 #pass Forward
 #vertex
@@ -48,7 +49,11 @@ void main() {
         float thick = clouds(at), there = smoothstep(mix(0.52, 0.05, _Cover), mix(0.72, 0.4, _Cover), thick) * smoothstep(0.02, mix(0.16, 0.08, _Cover), d.y);
         float lit = clamp(0.6 + (thick - clouds(at + light.sunDirection.xz * 0.25)) * 3, 0, 1);
         colour = mix(colour, mix(_Shade.rgb, _Cloud.rgb, lit), there * mix(0.85, 1, _Cover));
+        if (_isRainShadow > 0) colour += vec3(0.5, 0.55, 0.7) * (there * thick * thick);
     }
     colour = mix(colour, light.fogColour.rgb, 0.75 * exp(-up * 22));       // where it meets the sea
+    // Before the dark of the sea lies a line of light, widest and warmest below the sun.
+    float warm = pow(towards, 5);
+    colour += mix(_Horizon.rgb, _Sun.rgb, warm) * ((0.12 + 0.3 * warm) * exp(-up * mix(60, 28, warm)) * open * (1 - 0.75 * _Stars));
     pixel = vec4(foggedLow(colour, d * 1500, 1500), 1);
 }

@@ -1,4 +1,7 @@
+// The sea. With _USE_WATER_REFLECTION it mirrors boats and houses out of the picture, and has to come after them: "queue" 2501 in its material.
 #shader Base/TqFiveWater
+#keyword _USE_WATER_REFLECTION _USE_WATER_CAUSTIC
+#include picture-mirror.glsl
 uniform colour _Near = vec4(0.247, 0.655, 0.639, 1);
 uniform colour _Far = vec4(0.169, 0.373, 0.541, 1);
 uniform colour _Sky = vec4(0.72, 0.72, 0.78, 1);
@@ -24,12 +27,23 @@ float spot(vec2 p) { return fract(sin(dot(p, vec2(127.1, 311.7))) * 43758.5453);
 // The slope of a few waves that run in different directions. Those that a pixel can't tell apart are smoothed away.
 vec2 slope(vec2 p, float t, float away) {
     float seen = max(length(dFdx(p)), length(dFdy(p)));
-    vec2 s = vec2(0.8, 0.6) * cos(dot(p, vec2(0.8, 0.6)) * 0.9 + t * 1.1) * 0.06 * (1 - smoothstep(0.4, 2.2, seen * 0.9));
-    s += vec2(-0.5, 0.87) * cos(dot(p, vec2(-0.5, 0.87)) * 1.7 - t * 1.3) * 0.07 * (1 - smoothstep(0.4, 2.2, seen * 1.7));
+    p += 3 * sin(p.yx * vec2(0.11, 0.17) + 0.6 * sin(p * 0.053));         // no wave is straight, or a bay looks combed from above
+    vec2 s = vec2(0.8, 0.6) * cos(dot(p, vec2(0.8, 0.6)) * 0.9 + t * 1.1) * 0.06 * (1 - smoothstep(0.25, 1.5, seen * 0.9));
+    s += vec2(-0.5, 0.87) * cos(dot(p, vec2(-0.5, 0.87)) * 1.7 - t * 1.3) * 0.07 * (1 - smoothstep(0.25, 1.5, seen * 1.7));
     float fine = clamp(1 - away / 90, 0, 1);
     s += vec2(0.97, -0.26) * cos(dot(p, vec2(0.97, -0.26)) * 3.9 + t * 1.9 + s.x * 9) * 0.07 * fine;
     s += vec2(0.2, 0.98) * cos(dot(p, vec2(0.2, 0.98)) * 6.1 - t * 2.3 + s.y * 11) * 0.06 * fine;
     return s;
+}
+
+// The sun on the ground below calm water: bright lines that swim.
+float netOfLight(vec2 p) {
+    float t = camera.time * 0.7, bright = 0;
+    for (int i = 1; i <= 2; i++) {
+        vec2 q = p * (0.9 * i) + vec2(sin(p.y * 1.3 + t), cos(p.x * 1.1 - t * 0.8)) * 0.6;
+        bright += pow(1 - abs(sin(q.x + sin(q.y * 1.4 + t * i))), 5) * 0.5;
+    }
+    return bright;
 }
 
 // Floes that have broken apart, thicker and whiter away from their edges. They drift together where it is cold enough.
@@ -64,6 +78,13 @@ void main() {
         own = toLinear(textureLod(_WaterRampTexture, vec2(smoothstep(2, 40, away), 0.25), 0).rgb);
         above = toLinear(textureLod(_WaterRampTexture, vec2(1 - facing, 0.75), 0).rgb);
     }
+#ifdef _USE_WATER_REFLECTION
+    vec4 seen = mirroredInPicture(place, reflect(look, normalize(vec3(-s.x * 0.35, 1, -s.y * 0.35))));
+    above = mix(above, seen.rgb, seen.a);
+#endif
+#ifdef _USE_WATER_CAUSTIC
+    own *= 1 + netOfLight(place.xz) * smoothstep(24, 4, away) * facing * sunAt(place, vec3(0, 1, 0));
+#endif
     vec3 colour = mix(own * (0.55 + 0.45 * sunAt(place, vec3(0, 1, 0))), above, mirror);
     vec3 shine = reflect(look, n);
     colour += light.sunColour.rgb * pow(max(dot(shine, light.sunDirection.xyz), 0), 160) * 1.6;
@@ -72,5 +93,7 @@ void main() {
     float crest = smoothstep(0.115, 0.15, length(s)) * clamp(1 - away / 60, 0, 1);
     colour = mix(colour, _Foam.rgb, crest * 0.35);
     if (isIce > 0) colour = iceOver(colour);
-    pixel = vec4(fogged(colour, place), 1);
+    // On clear days the haze leaves it a tone darker than the sky, so one sees where it ends.
+    float deep = 0.34 * smoothstep(250, 1800, away) * smoothstep(1200, 2600, light._FogEndDistance.x);
+    pixel = vec4(mix(fogged(colour, place), colour, deep), 1);
 }

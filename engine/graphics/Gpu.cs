@@ -62,6 +62,9 @@ public static class Gpu {
     /// <summary>No shadows, no smoothing, no picture larger than the window; true on software OpenGL.</summary>
     public static bool SaveWork { get; set; }
 
+    /// <summary>False while nobody looks: the world goes on, and no camera or canvas draws by itself. What is asked for by a call is drawn.</summary>
+    public static bool DrawsFrames { get; set; } = true;
+
     /// <summary>What the last frame has drawn, and what textures and buffers take.</summary>
     public static FrameCounts LastFrame { get; internal set; }
 
@@ -70,7 +73,7 @@ public static class Gpu {
 
     internal static void RaiseCollected(RenderView view) => Guard.Raise(Collected, view);
 
-    internal static void Forget() => (Collected, LastFrame) = (null, default);
+    internal static void Forget() => (Collected, LastFrame, DrawsFrames) = (null, default, true);
 }
 
 /// <summary>What <see cref="Gpu.Limit"/> answers for.</summary>

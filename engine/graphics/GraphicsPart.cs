@@ -51,7 +51,7 @@ internal sealed class GraphicsPart : EnginePart {
     }
 
     static void Show() {
-        if (GlContext.Current is { } context) {
+        if (Gpu.DrawsFrames && GlContext.Current is { } context) {
             long start = Stopwatch.GetTimestamp();
             var picture = RenderTexture.Screen;
             uint from = RenderTexture.Framebuffer(picture, null, 0);

@@ -14,12 +14,11 @@ namespace Client;
 sealed class Tour(string folder) {
     const float Stride = 1 / 20f; // seconds of a frame while she is only on her way
     const int MostSteps = 500;
-
-    LayerMask seen; // by the camera, as the game has it
+    const int Drawn = 2;                                // frames until a picture has all that it needs
 
     public void Play() {
         Directory.CreateDirectory(folder);
-        SaveWork();
+        Look(false);
         App.RunFrames(90);
         Keep("title");
         if (App.Device.IsPhone) Click("Go ashore");
@@ -96,6 +95,7 @@ sealed class Tour(string folder) {
     /// <summary>Everybody in town says what he misses.</summary>
     void Listen() {
         Greet("angler", "asked");
+        App.RunFrames(50);                              // until the camera has come round them
         Keep("greeting");
         foreach (string who in (ReadOnlySpan<string>)["neighbour", "fisher", "keeper", "child", "sailor", "lamplighter", "porter", "friend", "gardener", "watchman"]) Greet(who, "asked");
         Press(Key.M);
@@ -106,7 +106,7 @@ sealed class Tour(string folder) {
 
     /// <summary>What lies in town, and at each place out on the coast.</summary>
     void LookRound() {
-        GoTo(static () => Scene.FindObject("Lighthouse")!.Transform.ToWorld(new(0, 0.4f, -4)), 2);
+        GoTo(static () => Scene.FindObject("Lighthouse")!.Transform.ToWorld(new(0, 0.4f, -4.5f)), 2.2f);
         Press(Key.E);
         App.RunFrames(20);
         Keep("shells");
@@ -123,6 +123,7 @@ sealed class Tour(string folder) {
         Travel("Mill on the hill", "mill");
         Greet("miller", "asked");
         Greet("miller", "lit");
+        App.RunFrames(50);
         Keep("lantern");
         PickUp("keeper");
         Travel("Tower in the woods", "tower");
@@ -134,8 +135,7 @@ sealed class Tour(string folder) {
 
     /// <summary>After a pause at the title, and in another language, everything is as it was.</summary>
     void BringBack() {
-        Press(Key.Escape);
-        App.RunFrames(20);
+        OpenMenu();
         Keep("menu");
         Click("Settings");
         App.RunFrames(15);
@@ -155,6 +155,7 @@ sealed class Tour(string folder) {
         App.RunFrames(60);
 
         Greet("angler", "lit");
+        App.RunFrames(50);
         Keep("thanks");
         foreach (string who in (ReadOnlySpan<string>)["neighbour", "fisher", "keeper", "child", "sailor", "lamplighter", "porter", "friend", "gardener", "watchman"]) Greet(who, "lit");
     }
@@ -167,8 +168,7 @@ sealed class Tour(string folder) {
         Keep("feast");
         Press(Key.Escape);
         App.RunFrames(60);
-        Press(Key.Escape);
-        App.RunFrames(20);
+        OpenMenu();
         Click("离开");
         End();
     }
@@ -205,38 +205,21 @@ sealed class Tour(string folder) {
 
     static object?[]? Ask(string question) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("return " + question);
 
-    /// <summary>In a hurry, by the ways that there are, until she is so near.</summary>
+    /// <summary>In a hurry, as a click on the map leads her, until she is so near.</summary>
     static void GoTo(Func<Vector3> place, float near) {
         var hero = Scene.FindObject("Hero")!.Transform;
-        List<Vector3>? way = null;
-        int next = 1, frames = 0;
         SimulatedInput.Press(Key.LeftCtrl);
+        int frames = 0;
         for (; frames < MostSteps; frames++) {
             var to = place();
             if (Vector2.Distance(Flat(to), Flat(hero.Position)) < near && MathF.Abs(to.Y - hero.Position.Y) < 5.2f) break;
-            if (frames % 40 == 0 && TqSpace.FindWay(hero.Position, to) is { } found) (way, next) = (found, 1);       // pushed off it, she goes on by the one before
-            while (way != null && next < way.Count - 1 && Vector2.Distance(Flat(way[next]), Flat(hero.Position)) < 0.6f) next++;
-            Steer(Flat(way != null && next < way.Count ? way[next] : to) - Flat(hero.Position));
+            if (frames % 20 == 0) Is(FormattableString.Invariant($"require('bay.ways').go(Vector3({to.X}, {to.Y}, {to.Z}))"));         // whom she looks for may walk on
             App.RunFrames(1, Stride);
         }
         SimulatedInput.Release(Key.LeftCtrl);
-        SimulatedInput.MoveSticks(default, default);
+        Is("require('bay.ways').stop()");
         App.RunFrames(6, Stride);
-        if (frames < MostSteps) return;
-        // People who stand about can push her to where no way begins. The evening goes on all the same.
-        var at = place();
-        Log.Info($"She is carried from {hero.Position} to {at}");
-        if (!Is(string.Create(System.Globalization.CultureInfo.InvariantCulture, $"require('bay.hero').stand({at.X + 0.7f}, {at.Y + 0.5f}, {at.Z}, 0)"))) Log.Error($"She never came to {at}, and stands at {hero.Position}");
-        App.RunFrames(6, Stride);
-    }
-
-    /// <summary>Tilts the stick of a pad towards there, as the camera sees it, and looks where she goes.</summary>
-    static void Steer(Vector2 way) {
-        if (way.Length() < 0.01f) return;
-        way = Vector2.Normalize(way);
-        var ahead = Vector2.Normalize(Flat(Camera.Main!.Transform.Forward));
-        var stick = new Vector2(way.X * ahead.Y - way.Y * ahead.X, Vector2.Dot(way, ahead));
-        SimulatedInput.MoveSticks(stick, new(Math.Clamp(stick.X * 2, -1, 1), 0));
+        if (frames == MostSteps) Log.Error($"She never came to {place()}, and stands at {hero.Position}");
     }
 
     static Vector2 Flat(Vector3 v) => new(v.X, v.Z);
@@ -257,8 +240,7 @@ sealed class Tour(string folder) {
     }
 
     void OpenKeys() {
-        Press(Key.Escape);
-        App.RunFrames(15);
+        OpenMenu();
         Click("Settings");
         App.RunFrames(15);
         Click("Keys");
@@ -275,8 +257,7 @@ sealed class Tour(string folder) {
 
     /// <summary>To another place of the coast, by the menu.</summary>
     void Travel(string place, string name) {
-        Press(Key.Escape);
-        App.RunFrames(20);
+        OpenMenu();
         Click("Travel");
         App.RunFrames(20);
         Ride(name, () => Click(place));
@@ -292,6 +273,15 @@ sealed class Tour(string folder) {
         if (keeps) Keep(name);
     }
 
+    /// <summary>It lies over a still of the game, so that has to be drawn.</summary>
+    static void OpenMenu() {
+        if (Gpu.IsPresent) Gpu.DrawsFrames = true;
+        Press(Key.Escape);
+        App.RunFrames(4);
+        if (Gpu.IsPresent) Gpu.DrawsFrames = false;
+        App.RunFrames(12);
+    }
+
     static void End() {
         App.RunFrames(5);
         if (Scene.All.Count > 0) Log.Error("The game did not end when it was told to");
@@ -300,19 +290,15 @@ sealed class Tour(string folder) {
     void Keep(string name) {
         if (!App.IsStarted) throw new OperationCanceledException("There is no picture of a game that has ended");
         if (!Gpu.IsPresent) return;                     // nothing is drawn; the way is the same
-        (Gpu.SaveWork, RenderPipeline.Current.Scale) = (false, 1);
-        Camera.Main!.Layers = seen;
-        App.RunFrames(2);
+        Look(true);
+        App.RunFrames(Drawn);
         PictureFile.Save(Path.Combine(folder, name + ".png"));
-        SaveWork();
+        Look(false);
     }
 
-    /// <summary>Nobody looks until the next picture: the world goes on, and isn't drawn.</summary>
-    void SaveWork() {
-        if (!Gpu.IsPresent) return;
-        (Gpu.SaveWork, RenderPipeline.Current.Scale) = (true, 0.2f);
-        if (Camera.Main!.Layers.Bits != 0) seen = Camera.Main.Layers;
-        Camera.Main.Layers = default;
+    /// <summary>Between pictures nobody looks: the world goes on, and isn't drawn.</summary>
+    static void Look(bool isLooking) {
+        if (Gpu.IsPresent) (Gpu.SaveWork, Gpu.DrawsFrames) = (!isLooking, isLooking);
     }
 
     static void Press(Key key) => Hold(2, key);

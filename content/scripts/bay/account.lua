@@ -1,11 +1,12 @@
 -- Who plays: signs players in on the title, remembers them, and asks them what the publisher has to know.
-local ui, words = require "bay.ui", require "bay.words"
+local ui, words, windows = require "bay.ui", require "bay.words", require "bay.windows"
 
 local account = { name = "" }
 local guest <const>, publisher <const> = 3, 32
 local accountWays <const> = { [guest] = "wayGuest", [15] = "wayName", [publisher] = "wayPage" }
 local canvas, menu, start                               -- start: what happens when she is in
 local line, plate, plateText, plateTime                 -- the line on the title; words that go by themselves
+local isOfGame                                          -- they go at once when a menu covers the game
 local open
 
 -- ---- words
@@ -28,7 +29,7 @@ function account.say(text)
         plate.pointerTarget = false
         plateText = ui.label(plate.transform, 26, 0, 0, 600, ui.accent, TextAlign.centre, { 0.5, 0.5 })
     end
-    plateText.text, plateTime = text, 5
+    plateText.text, plateTime, isOfGame = text, 5, not windows.isWhole()
     plate.transform.size = { plateText:measure(text, 1200).x + 64, 64 }
     plateText.rect.size = { plateText:measure(text, 1200).x + 8, 36 }
     plate.sceneObject.active = true
@@ -36,7 +37,7 @@ end
 
 function account.update(delta)
     if not plateTime then return end
-    plateTime = plateTime - delta
+    plateTime = isOfGame and windows.isWhole() and 0 or plateTime - delta
     if plateTime <= 0 then plateTime, plate.sceneObject.active = nil, false end
 end
 

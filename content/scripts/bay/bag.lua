@@ -199,7 +199,7 @@ end
 function bag.init()
     read()
     readShells()
-    window = windows.new("bag", 1080, 760, build, 0.5, 0.5, { 1000, 420 })
+    window = windows.new("bag", 1080, 760, build, 0.605, 0.5, { 1000, 420 })          -- the quests have room beside it
     window.onOpen = function() show(kind) end
     bag.toggle, bag.open, bag.window = window.toggle, window.open, window
     deeds.follow(refresh)

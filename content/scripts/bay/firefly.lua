@@ -1,14 +1,22 @@
 -- A lantern fly that keeps the player company: it hovers at her shoulder, and now and then, when she stands still, flies out and round.
-local hero, names = require "bay.hero", require "bay.names"
+local hero, eye, names = require "bay.hero", require "bay.eye", require "bay.names"
 
 local firefly = {}
-local shoulder <const>, rests <const> = { 0.55, 0.45, -0.15 }, 9
+local shoulder <const>, over <const>, rests <const> = { 0.55, 0.45, -0.15 }, { 0.1, 0.95, -0.1 }, 9            -- over: where it is in nobody's face while somebody speaks
 local numbers = {}                                      -- what the driver reads
 for i = 1, 17 do numbers[i] = 0 end
 local shared, driver, object, glow, still
+local isOver = false
 
 local function tell(...)
     for i = 1, select("#", ...) do shared:SetDouble(i, (select(i, ...))) end
+end
+
+local function follow(place)
+    hero.figure:whenReady(function(visual)
+        tell(table.unpack(place))
+        driver:SetFollowSource(visual, names.DBody)
+    end)
 end
 
 function firefly.init()
@@ -21,11 +29,8 @@ function firefly.init()
     tell(1.5, 9, 6, 14)                                 -- speeds near and far, how far that is, how fast it gains speed
     driver:InitDriver()
     object.transform.position = hero.transform.position
-    hero.figure:whenReady(function(visual)
-        tell(table.unpack(shoulder))
-        driver:SetFollowSource(visual, names.DBody)
-        driver:Activate(object.transform)
-    end)
+    follow(shoulder)
+    hero.figure:whenReady(function() driver:Activate(object.transform) end)
 end
 
 -- Out ahead of her, round a bend and back.
@@ -37,7 +42,11 @@ end
 
 function firefly.update(delta)
     glow.localPosition = { 0, 0.06 * math.sin(Time.game * 2.3), 0 }
-    still = hero.speed < 0.1 and still + delta or 0
+    if isOver ~= eye.isListening then
+        isOver = eye.isListening
+        follow(isOver and over or shoulder)
+    end
+    still = hero.speed < 0.1 and not isOver and still + delta or 0
     if still > rests then
         still = 0
         firefly.perform()

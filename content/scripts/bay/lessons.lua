@@ -1,13 +1,17 @@
--- The first minutes: what to press, one thing at a time. Each goes when it has been done, and comes no more.
+-- The first minutes: what to press, one thing at a time. Each goes when it has been done, and comes no more; nobody is told what she has found out by herself.
 local ui, words, keys, deeds = require "bay.ui", require "bay.words", require "bay.keys", require "bay.deeds"
-local hero, bag, map = require "bay.hero", require "bay.bag", require "bay.map"
+local hero, bag, map, evening = require "bay.hero", require "bay.bag", require "bay.map", require "bay.evening"
 
 local lessons = {}
-local walks <const>, rests <const>, fade <const> = 5, 14, 3              -- metres; seconds that the last one stays; how fast they come and go
-local walked, rested = 0, 0
+local walks <const>, pier <const>, rests <const>, fade <const> = 5, 20, 14, 3               -- metres, twice; seconds that the last one stays; how fast they come and go
+local walked, rested, done = 0, 0, {}
+
+local function hasLeft() return (hero.x - 2) ^ 2 + (hero.z + 9) ^ 2 > pier ^ 2 end
+
+-- Each with when it has been done, and perhaps with when it can be.
 local steps <const> = {
-    { "stepWalk", function() return walked > walks end },
-    { "stepGreet", function() return deeds.get "greeted" > 0 end },
+    { "stepWalk", function() return walked > walks or hasLeft() end },
+    { "stepGreet", function() return deeds.get "greeted" > 0 end, function() return next(evening.places) ~= nil end },
     { "stepBag", function() return bag.window.isOpen end },
     { "stepMap", function() return map.isOpen end },
     { "stepRest", function() return rested > rests end },
@@ -43,11 +47,12 @@ function lessons.update(delta, leads)
         walked = walked + hero.speed * delta
         if not steps[learned + 2] then rested = rested + delta end
     end
-    if step and step[2]() then
+    for number = learned + 1, #steps do done[number] = done[number] or steps[number][2]() end
+    if done[learned + 1] then
         deeds.set("learned", learned + 1)
         step = nil                                      -- the next one comes when this one has gone
     end
-    local isSeen = leads and step and (shown == learned + 1 or group.alpha == 0)
+    local isSeen = leads and step and (not step[3] or step[3]()) and (shown == learned + 1 or group.alpha == 0)
     if isSeen and shown ~= learned + 1 then
         shown = learned + 1
         write()

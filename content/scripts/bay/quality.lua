@@ -3,17 +3,25 @@ local quality = {}
 local lit = false                                       -- who glows; false until somebody is told
 
 -- The size of the picture against the window, shadows of the sun, soft edges, the last touch of colour and glow, and the most frames a second; 0 is no limit.
--- With the glow comes the outline of the player behind walls.
+-- With the glow comes the outline of the player behind walls. Mirrors: the sea and wet ground show what stands over them.
 local grades <const> = {
-    { scale = 0.55, shadows = false, smooth = false, glow = false, frames = 30 },
-    { scale = 0.75, shadows = false, smooth = false, glow = false, frames = 60 },
-    { scale = 1, shadows = true, smooth = false, glow = true, frames = 60 },
-    { scale = 1, shadows = true, smooth = true, glow = true, frames = 0 },
-    { scale = 1.5, shadows = true, smooth = true, glow = true, frames = 0 }
+    { scale = 0.55, shadows = false, smooth = false, glow = false, mirrors = false, frames = 30 },
+    { scale = 0.75, shadows = false, smooth = false, glow = false, mirrors = false, frames = 60 },
+    { scale = 1, shadows = true, smooth = false, glow = true, mirrors = false, frames = 60 },
+    { scale = 1, shadows = true, smooth = true, glow = true, mirrors = true, frames = 0 },
+    { scale = 1.5, shadows = true, smooth = true, glow = true, mirrors = true, frames = 0 }
 }
 
 -- A feature of the picture of the world, by the name that it has in "game/settings/universalrp-mediumquality.json".
 local function feature(name) return RenderPipeline.current.paths[1]:GetRendererFeature(name) end
+
+-- The sea mirrors what is drawn before it, and so has to come after all that is solid.
+local function mirror(level, on)
+    local sea = Asset.load("materials/water", Material)
+    sea:setKeyword("_USE_WATER_REFLECTION", on)
+    sea.queue = on and 2501 or 2000
+    level:ShowDepthAndColor(on)
+end
 
 local function apply(number)
     local grade, level = grades[number], QS_QualitySystem.Instance:GetQSType(0)
@@ -25,6 +33,7 @@ local function apply(number)
     level:ClosePostProcess(grade.glow)                 -- on, in spite of its name
     URP_RenderFeatureControl.Instance:SetEffectActive(11, grade.glow)
     level:SetObstructedOutline(grade.glow)
+    mirror(level, grade.mirrors)
     level:SetFrameTime(grade.frames)
 end
 

@@ -9,6 +9,8 @@ local bodies, inWay = {}, {}
 local used = {}                                         -- doors and the like, by their numbers
 local over, sign, goal                                  -- whom the mouse is over; where a click leads that has met nobody
 local outlined                                          -- who has an outline, as it is seen now
+local host, since                                       -- to whom she goes, and for how many seconds
+local talks <const>, looks <const>, patience <const> = 5, 0.7, 20      -- metres, from farther away she would have to shout; seconds between two looks where he is now, and until she gives up
 
 -- Gives somebody something to hit.
 function sight.add(body)
@@ -75,13 +77,31 @@ function sight.go(place)
     ways.go(place)
 end
 
+local function away(body) return math.sqrt((body.place.x - hero.x) ^ 2 + (body.place.z - hero.z) ^ 2) + math.abs(body.place.y - hero.y) end
+
 -- A unit was clicked, or the mouse is over one.
 local function meet(_, unit, isClick)
     local body = unit and (bodies[unit.m_iUUID] or used[unit.m_iUUID])
     if not isClick then over = body elseif body then
         goal = nil
-        body:use()
+        if body.plate and away(body) > talks then host, since = body, 0 else body:use() end
     end
+end
+
+-- Goes to somebody who may go on himself, and greets him.
+local function visit(delta)
+    if not host then return end
+    local right, ahead = keys.way()
+    if not bodies[host.id] or since > patience or right ~= 0 or ahead ~= 0 then host = nil; return end
+    if away(host) < host.reach * 0.8 then
+        ways.stop()
+        host:use()
+        host = nil
+        return
+    end
+    local isDue = since % looks + delta >= looks or since == 0
+    since = since + delta
+    if isDue and not ways.go(Vector3(host.place.x, host.place.y, host.place.z)) then host = nil end
 end
 
 -- Whoever is pointed at has an outline, also behind a wall.
@@ -122,7 +142,8 @@ function sight.update(delta)
     local eye = Camera.main.transform.position
     for _, body in pairs(bodies) do fade(body, eye, delta) end
     tell()
-    if goal then ways.point(Camera.main:screenRay(Vector2(goal.x, goal.y))) end
+    visit(delta)
+    if goal then host = nil; ways.point(Camera.main:screenRay(Vector2(goal.x, goal.y))) end
     goal = nil
 end
 

@@ -7,7 +7,7 @@ local crate <const> = { -1.2, 1.27, 2.4 }
 
 -- The sign leads there, and opens it once she stands before it.
 local function stand(x, y, z, says, open, sign, picture)
-    local thing = { place = { x = x, y = y, z = z }, height = 1.2, reach = 1.9, says = function() return says end, use = open }
+    local thing = { place = { x = x, y = y, z = z }, height = 1.2, reach = sign and 1.9 or 2.5, says = function() return says end, use = open }
     things.add(thing)
     if not sign then return end
     signs.at(x, y + 1.55, z, sign, picture, function()
@@ -21,7 +21,7 @@ function stalls.init()
     end
     stand(crate[1], crate[2], crate[3], "leaf", almanac.open, "almanac", "star")
     finds.show("Book#B49AD8", crate[1], crate[2] + 0.9, crate[3], 0.5)
-    local door = Scene.findObject("Lighthouse").transform:toWorld { 0, 0.4, -4 }
+    local door = Scene.findObject("Lighthouse").transform:toWorld { 0, 0.4, -4.5 }         -- also from the end of the bridge
     stand(door.x, door.y, door.z, "drawer", bag.takeShells)
 end
 

@@ -73,7 +73,7 @@ function tasks.init()
     window = windows.new("tasks", 620, 700, function(inside)
         list = rows.new(inside, fill, go)
         words.follow(list.list, function() if window.isOpen then list.refresh() end end)
-    end, 0.22, 0.52)
+    end, 0.17, 0.52)
     window.onOpen, window.onResize = function() list.show(#all) end, function() list.refresh() end
     tasks.toggle, tasks.open = window.toggle, window.open
     deeds.follow(function()

@@ -108,7 +108,8 @@ function things.update(delta, isPlaying)
     if near and near.plate then near.plate:choose(true) end
     local figure = isPlaying and near and near.figure
     quality.light(figure and figure.isReady and figure.alpha == 1 and figure.visual.transform or nil)        -- whoever would answer now
-    hint.set(isPlaying and near and not (near.plate and near.plate.speech > 0) and keys.sign "Use" .. words[near:says()] or "")
+    local says = near and (near.plate and words.greetWhom:format(near.plate:name()) or words[near:says()])
+    hint.set(isPlaying and near and not (near.plate and near.plate.speech > 0) and keys.sign "Use" .. says or "")
 end
 
 -- After the camera has moved.

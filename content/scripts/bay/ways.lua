@@ -1,5 +1,5 @@
 -- She finds her way: to wherever the player points, round corners, over bridges and up the stairs. A key takes the lead again.
-local hero = require "bay.hero"
+local hero, ground = require "bay.hero", require "bay.ground"
 
 local ways = { number = 0 }                             -- rises whenever the way that is left is another one
 local map <const>, most <const>, step <const> = "coastdata.bytes", 400, 0.05
@@ -21,11 +21,27 @@ function ways.init()
     ring:Hide()
 end
 
+local function leadsFrom(x, y, z)
+    TqSpace.GenericFindPathWithShareArr(Vector3(x, y, z), goal, step)
+    return points[1] > 1
+end
+
+-- The nearest place round a point where ways begin and end, perhaps one that is fit.
+local function beside(place, isFit)
+    for number = 0, 39 do
+        local angle, far = number % 8 * math.pi / 4, 0.5 * (1 + number // 8)
+        local x, z = place.x + far * math.sin(angle), place.z + far * math.cos(angle)
+        local y = ground.below(x, place.y + 0.5, z, 3)
+        if y and TqSpace.IsWalkable(Vector3(x, y, z)) and (not isFit or isFit(x, y, z)) then return Vector3(x, y, z) end
+    end
+end
+
 local function find()
-    TqSpace.GenericFindPathWithShareArr(Vector3(hero.x, hero.y, hero.z), goal, step)
     at, best, since = 2, math.huge, 0
     ways.number = ways.number + 1
-    return points[1] > 1
+    if leadsFrom(hero.x, hero.y, hero.z) then return true end
+    at = 1                                              -- who stands on the foot of a house steps down from there first
+    return beside(hero, leadsFrom) ~= nil
 end
 
 function ways.stop()
@@ -38,7 +54,7 @@ end
 -- Sets out; false when no way leads there.
 function ways.go(place)
     ways.stop()
-    goal = place
+    goal = TqSpace.IsWalkable(place) and place or beside(place) or place            -- somebody who sits there, or a crate
     if not find() then goal = nil; return false end
     local last = 4 * points[1] - 2                      -- as near as one gets
     mark.position = { points[last] / 100, points[last + 1] / 100, points[last + 2] / 100 }

@@ -5,7 +5,7 @@
 local texts = {
     english = {
         title = "Lantern Bay", start = "Go ashore", resume = "Go on", settings = "Settings", leave = "Leave", back = "Back", done = "Close", more = "Read on",
-        sound = "Sound", window = "Full screen", language = "Language", picture = "Picture", ink = "Lines of ink", again = "To the title", anew = "Begin the evening anew", anewWhy = "All lanterns go dark, and what was brought back is lost once more.", yes = "Begin anew",
+        sound = "Sound", window = "Full screen", language = "Language", picture = "Picture", ink = "Lines of ink", again = "To the title", anew = "A new evening", anewWhy = "All lanterns go dark, and what was brought back is lost once more.", yes = "Begin anew",
         grade1 = "Very simple", grade2 = "Simple", grade3 = "Good", grade4 = "Rich", grade5 = "Richest",
         time = "Time of day", ofTown = "As in the town", passes = "Moves on", dawn = "Morning", noon = "Noon", evening = "Evening", night = "Night",
         weather = "Weather", changes = "Changes", clear = "Clear", mist = "Mist", rain = "Rain", storm = "Storm", snow = "Snow",
@@ -33,7 +33,7 @@ local texts = {
         almanac = "Almanac", days = "Months", ticket = "Ticket", sky = "Sky", newTicket = "New ticket", guideTicket = "Today's ticket is yours: scratch it!", skyHint = "Turn the wheel, or spread two fingers",
         film = "Choose a film", wholePicture = "Over the whole picture", allRound = "All round",
         look = "Look into the mirror", hair = "Hair", hat = "Hat", top = "Top", legs = "Below", over = "Over it", skin = "Skin",
-        open = "Open the door", close = "Close the door", ring = "Ring the bell", lower = "Lower the barrier", raise = "Raise the barrier", greet = "Say hello",
+        open = "Open the door", close = "Close the door", ring = "Ring the bell", lower = "Lower the barrier", raise = "Raise the barrier", greet = "Say hello", greetWhom = "Say hello to %s",
         hero = "Good to meet you.", ouch = "Hey! Mind your stones.", guest = "Guest, Just arrived",
         take = "Pick it up", found = "You have it: %s", buy = "See what there is", leaf = "Leaf through the almanac", drawer = "Look into the drawer",
         whoMisses = "Say hello to people: what do they miss?", whoElse = "Somebody else misses something, too.", find = "Look for: %s", bring = "Bring back: %s",
@@ -82,7 +82,7 @@ local texts = {
         almanac = "历书", days = "月份", ticket = "刮刮卡", sky = "星空", newTicket = "再来一张", guideTicket = "今天的刮刮卡是你的，刮开看看！", skyHint = "滚动滚轮，或张开两指",
         film = "选一部影片", wholePicture = "全屏观看", allRound = "全景观看",
         look = "照镜子", hair = "头发", hat = "帽子", top = "上衣", legs = "下装", over = "配饰", skin = "肤色",
-        open = "开门", close = "关门", ring = "敲钟", lower = "放下栏杆", raise = "抬起栏杆", greet = "打招呼",
+        open = "开门", close = "关门", ring = "敲钟", lower = "放下栏杆", raise = "抬起栏杆", greet = "打招呼", greetWhom = "跟%s打招呼",
         hero = "很高兴认识你。", ouch = "喂！当心石子。", guest = "客人, 初来乍到",
         take = "捡起来", found = "拿到了：%s", buy = "看看有什么", leaf = "翻翻历书", drawer = "看看抽屉里",
         whoMisses = "跟大家打个招呼：他们丢了什么？", whoElse = "还有别人也丢了东西。", find = "寻找：%s", bring = "送回去：%s",

@@ -8,5 +8,5 @@ function Update(delta)
         return
     end
     time = time + delta
-    dream.dissovleValue = math.max(0, math.min(1, 0.5 - 0.75 * math.cos(time * 0.7)))
+    dream.dissovleValue = math.max(0, math.min(1, 0.42 - 0.6 * math.cos(time * 0.7)))
 end

@@ -10,6 +10,11 @@ local speed, colour, time, wait, next = 1, nil, 0, 0.5, 1
 local budget = RD_GfxLodManager.Instance
 local manager = RD_GfxManager.Instance
 
+-- Ends by itself.
+local function once(seconds)
+    return function(gfx) manager:RegisterGfx(gfx, true, seconds, speed) end
+end
+
 local effects = {
     { "Fire", "cookfire", -2.9, 0.44, 0.4 },
     { "Shield", "shield", 0, 0, 0 },
@@ -25,10 +30,16 @@ local effects = {
         RD_Utils.SetBossIndicatorData(gfx, Vector3(1.8, 1, 1.8), true)
         manager:RegisterGfx(gfx, false, 4, 1)
     end },
-    { "Smoke", "chimney", 4.6, 0.3, 1.5 },
+    { "Smoke", "chimney", 5.6, 0.3, 1.9 },
     { "Veil, which ends in a blow", "veil", 2.4, 0, 2 },
     { "Fireflies", "fireflies", 1, 1.6, 4 },
     { "Baked steam", "steam", -1.2, 0.8, -1.4 },
+    { "Signs that lie on steps", "rune", 4.9, 0.1, -3.2 },
+    { "Mist on the ground", "mist", -0.5, 0, 4.5 },
+    { "Butterflies", "butterflies", 1.2, 1.5, -2.6 },
+    { "Bravo", "bravo", 0.2, 3.1, 0 },
+    { "Lightning", "storm", 6.5, 0, 16, once(1.2), true },
+    { "Dizzy, in grey", "dizzy", 0, 1.98, 0, once(3), true },
 }
 
 local function dress(gfx)
@@ -53,10 +64,10 @@ local function switch(effect)
     end
     effect.handle = RD_Utils.AllocGfx(effect[2] .. ".prefab", function(gfx)
         if not gfx then return end
-        effect.gfx = gfx
         gfx.transform.position = { effect[3], effect[4], effect[5] }
-        if effect[6] then effect[6](gfx) end
         dress(gfx)
+        if effect[6] then effect[6](gfx) end
+        if effect[7] then effect.handle = nil else effect.gfx = gfx end
     end, 3)
 end
 

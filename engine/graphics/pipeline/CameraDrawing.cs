@@ -14,6 +14,7 @@ internal static class CameraDrawing {
 
     /// <summary>Every enabled camera in its order.</summary>
     public static void DrawAll() {
+        if (!Gpu.DrawsFrames) return;
         SkyLight.Follow();
         Surroundings.Follow();
         DebugDraw.AskForShapes();
@@ -47,7 +48,7 @@ internal static class CameraDrawing {
 
     static void Draw(RenderView view, RenderPipeline pipeline) {
         var camera = view.Camera;
-        (view.NeedsDepth, view.NeedsColour) = (pipeline.NeedsDepth || RenderPipeline.DepthReaders > 0, pipeline.NeedsColour);
+        (view.NeedsDepth, view.NeedsColour) = (pipeline.NeedsDepth || RenderPipeline.DepthReaders > 0, pipeline.NeedsColour || RenderPipeline.ColourReaders > 0);
         view.Light.Gather(view);
 
         if (view.Shadows.Begin(view, pipeline)) view.Add(view.Shadows);

@@ -46,6 +46,8 @@ public sealed partial class RenderPipeline : Asset {
     [Stored] public bool Hdr { get; set; }
     /// <summary>How many things in the scenes read _CameraDepthTexture now. While there are any, every camera fills it, whatever pipeline is chosen.</summary>
     public static int DepthReaders { get; set; }
+    /// <summary>The same of _CameraColourTexture.</summary>
+    public static int ColourReaders { get; set; }
 
     /// <summary>Every camera fills _CameraDepthTexture.</summary>
     [Stored] public bool NeedsDepth { get; set; }
@@ -60,7 +62,7 @@ public sealed partial class RenderPipeline : Asset {
 
     internal static void Forget() {
         current?.Leave();
-        (current, builtIn, DepthReaders) = (null, null, 0);
+        (current, builtIn, DepthReaders, ColourReaders) = (null, null, 0, 0);
     }
 
     /// <summary>Features may be added and taken out while the pipeline is in use.</summary>

@@ -54,6 +54,7 @@ static class CanvasStack {
 
     /// <summary>Draws those that lie over all cameras.</summary>
     public static void DrawOverlays() {
+        if (!Gpu.DrawsFrames) return;
         bool isCleared = false;
         var cameras = Camera.All;                       // by number: an enumerator would be new memory in each frame
         for (int i = 0; i < cameras.Count; i++) isCleared |= !cameras[i].Target.Alive() && !cameras[i].IsOverlay;

@@ -1,6 +1,7 @@
 using Client.Content;
 using Client.Scripts;
 using Client.Stage;
+using Engine.Scenes;
 using Vexmoor.Base;
 
 namespace Client.Showcase;
@@ -10,7 +11,7 @@ public sealed class EffectsShowcase : SceneScripts {
     protected override void Prepare(LuaTable globals) => globals.Set<Func<bool>>("CanPlayEffects", static () => UT_PrefabPoolManager.Instance.rdGfxConfig != null && RD_GfxLodManager.Instance.overrideTable != null);
 
     protected override void OnStart() {
-        SceneObject.Add<GameAround>();
+        SceneObject.Add<GameAround>().Then = Scene.FindObject("Look", true);        // effects that change the whole picture do so by it
         base.OnStart();
     }
 }

@@ -1,10 +1,12 @@
 using Client.Audio;
+using Client.Base;
 using Client.Content;
 using Client.Game;
 using Client.Scripts;
 using Client.Stage;
 using Engine;
 using Engine.Scenes;
+using GlobalEvent;
 using Vexmoor;
 using Vexmoor.Base;
 using ZkQS;
@@ -68,6 +70,7 @@ public sealed partial class GameAround : Component {
         if (Effects) {
             RD_RenderSetting.DeallocByID = static (type, id, destroy) => UT_PrefabPoolManager.Instance.DeallocByID((UT_PrefabPoolManager.PrefabType)type, id, destroy);
             CoreSetting.m_kPoolNode = new SceneObject("Idle objects").Transform;
+            OpenEvents();
         }
         if (!OnlyFiles && (Effects || Figures)) UT_PrefabPoolManager.Instance.Init();
         if (!OnlyFiles && Effects) RD_GfxManager.Instance.Init();
@@ -81,6 +84,15 @@ public sealed partial class GameAround : Component {
         Load<RD_GfxLodConfig>("gfxlodconfig.asset", static config => RD_GfxLodManager.Instance.config = config);
         if (!LauncherUtils.IsAssetValid("gfxlodoverridetable.asset") && RodavadEzovEditorCompatibility.TryLoad("gfxlodoverridetable.asset", out RD_GfxLodOverrideTable? carried)) RD_GfxLodManager.Instance.overrideTable = carried;
         else Load<RD_GfxLodOverrideTable>("gfxlodoverridetable.asset", static table => RD_GfxLodManager.Instance.overrideTable = table);
+    }
+
+    // Some effects change the whole picture, and ask for it by an event.
+    static void OpenEvents() {
+        GlobalEventManager.Init(8);
+        GlobalEventManager.SetTypeMapping(GlobalEventType.Arguments());
+        RD_RenderSetting.PostEffectRequestEventID = GlobalEventType.PostEffectRequest;
+        LC_PostEffectEventBridge.Instance.OnPostEffectRequestEvent = RD_GfxManager.Instance.SwitchPostEffect;
+        LC_PostEffectEventBridge.Instance.Init();
     }
 
     static void Load<T>(string name, Action<T> take) where T : class => NewResourceManager.Instance.AsyncLoadAsset(name, handle => { if (handle.GetAsset<T>() is { } asset) take(asset); });
@@ -116,6 +128,8 @@ public sealed partial class GameAround : Component {
             RD_RenderSetting.DeallocByID = null;        // the pool goes with the scene
             RD_GfxManager.Instance.Uninit();
             CoreSetting.m_kPoolNode = null;
+            LC_PostEffectEventBridge.Instance.Uninit();
+            GlobalEventManager.UnInit();
         } else CoreSetting.m_kResourceLoader = null;
     }
 }

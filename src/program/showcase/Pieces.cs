@@ -19,6 +19,13 @@ static class Pieces {
         return rect;
     }
 
+    /// <summary>A canvas that takes up the same part of small and large windows.</summary>
+    public static Canvas Screen() {
+        var canvas = new SceneObject("Canvas").Add<Canvas>();
+        canvas.ReferenceSize = new(1280, 720);
+        return canvas;
+    }
+
     public static UIRect Place(Transform parent, string name = "Place") => new SceneObject(name, parent).Add<UIRect>();
 
     /// <summary>A plate with round corners.</summary>

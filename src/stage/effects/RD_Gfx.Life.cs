@@ -56,6 +56,7 @@ public sealed partial class RD_Gfx {
 
     public void ActiveRenderer() {
         Prepare();
+        if (!hasStarted) FindOutWhatItReads();
         (m_eGfxState, hasStarted) = (GfxState.GS_ACTIVE, true);
         m_fLastUpdateTime = m_fStartTime = Now;
         if (m_kGfxLayers.Count == 0 && Transform.ChildCount > 0) Log.Error($"有效特效节点数为0，请检查资源配置并重新Serialize保存:  {Name}", this);
@@ -66,7 +67,7 @@ public sealed partial class RD_Gfx {
         }
         ChangeColorPreset(m_iDefualtColorPreset);
         ActiveNormalLayer(true);
-        NeedDepth(true);
+        NeedPicture(true);
     }
 
     public void DeactiveRenderer() {
@@ -77,7 +78,7 @@ public sealed partial class RD_Gfx {
         (m_eGfxState, m_bBossIndicator, m_bKeepFacingTarget, m_bHasDelay, m_bAnimControlNodePlay) = (GfxState.GS_INACTIVE, false, false, false, false);
         (m_fProcessTime, m_fLastUpdateTime, m_fUpdateDeltaTime, m_fSimulationSpeedMultiplier, m_fEndGfxAngle, m_fEndGfxVexIntencity) = (0, 0, 0, 1, 0, 0);
         foreach (var layer in m_kGfxLayers) if (layer.Alive() && layer.m_bIsActive) layer.Deactive();
-        NeedDepth(false);
+        NeedPicture(false);
     }
 
     /// <summary>Holds it as it is; its lifetime goes on.</summary>
@@ -276,14 +277,14 @@ public sealed partial class RD_Gfx {
     bool RunsItself => m_bEnableDistanceFade && !isPooled && !gfxIsHidden && !isHiddenByUser;
 
     protected override void OnEnabled() {
-        if (IsDecal) NeedDepth(true);
+        if (IsDecal || m_eGfxState == GfxState.GS_ACTIVE) NeedPicture(true);
         if (!RunsItself || m_eGfxState != GfxState.GS_INACTIVE) return;
         Init();
         Active();
     }
 
     protected override void OnDisabled() {
-        NeedDepth(false);
+        NeedPicture(false);
         if (RunsItself && m_eGfxState == GfxState.GS_ACTIVE) Deactive();
     }
 

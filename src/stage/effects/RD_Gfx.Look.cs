@@ -9,7 +9,7 @@ namespace Client.Stage;
 
 // Who sees an effect, and in which colours. What belongs to it follows.
 public sealed partial class RD_Gfx {
-    bool readsDepth;
+    bool usesDepth, usesColour, readsDepth, readsColour;
 
     // ---- layers of the scene ----
 
@@ -18,7 +18,7 @@ public sealed partial class RD_Gfx {
         Prepare();
         if (defaultLayer != UT_Layer.ID_HIDE) m_iDefaultLayer = defaultLayer;
         PutOn(active ? m_iDefaultLayer : UT_Layer.ID_HIDE);
-        NeedDepth(active);
+        NeedPicture(active);
         foreach (var (attached, _) in Attached()) attached.SetVisible(active, defaultLayer);
     }
 
@@ -51,11 +51,20 @@ public sealed partial class RD_Gfx {
         foreach (var part in m_kGfxLayers) if (part.Alive()) part.SceneObject.Layer = layer;
     }
 
-    // Pictures keep their depth for decals only while one is seen.
-    void NeedDepth(bool isSeen) {
-        bool reads = isSeen && IsDecal;
-        if (reads != readsDepth) RenderPipeline.DepthReaders += reads ? 1 : -1;
-        readsDepth = reads;
+    // Only while one is seen that lies on what is drawn already, ends softly at it or bends it, pictures are kept for it.
+    void NeedPicture(bool isSeen) {
+        bool depth = isSeen && (IsDecal || usesDepth), colour = isSeen && usesColour;
+        if (depth != readsDepth) RenderPipeline.DepthReaders += depth ? 1 : -1;
+        if (colour != readsColour) RenderPipeline.ColourReaders += colour ? 1 : -1;
+        (readsDepth, readsColour) = (depth, colour);
+    }
+
+    void FindOutWhatItReads() {
+        foreach (var layer in m_kGfxLayers) {
+            if (!layer.Alive() || layer.RenderComp?.Material is not { } material || !material.Alive()) continue;
+            usesDepth |= RD_RenderUtils.Instance.LocalUseDepth(material);
+            usesColour |= RD_RenderUtils.Instance.LocalUseColor(material);
+        }
     }
 
     // ---- parts that are on or off ----

@@ -121,7 +121,7 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     internal void CountPostEffect(PostEffectType type, bool isWanted) => postEffectUsers[(int)type] = postEffectUsers.GetValueOrDefault((int)type) + (isWanted ? 1 : -1);
 
     /// <summary>Does what an effect has asked for. It stays as long as another one wants it.</summary>
-    internal void SwitchPostEffect(int type, bool isActive) { if (isActive || postEffectUsers.GetValueOrDefault(type) == 0) RD_RenderEffectController.Instance?.PostEffectTypeSwitch(type, isActive); }
+    public void SwitchPostEffect(int type, bool isActive) { if (isActive || postEffectUsers.GetValueOrDefault(type) == 0) RD_RenderEffectController.Instance?.PostEffectTypeSwitch(type, isActive); }
 
     /// <summary>Somebody will end it; till then it stays.</summary>
     internal bool Lasts(RD_Gfx gfx) => FindGfxRegisterData(gfx.gfxHandleId) is { m_bAutoDestory: false };

@@ -55,6 +55,15 @@ public sealed class UnrestPictureTests : EngineTest {
         private protected override Bounds OwnBounds => new(default, Vector3.One);
     }
 
+    [Fact]
+    public void While_nobody_looks_nothing_is_drawn() {
+        string before = Picture();
+        squares[0].Enabled = Gpu.DrawsFrames = false;
+        string unseen = Picture();
+        Gpu.DrawsFrames = true;
+        Assert.Equal(("wwww", "wwww", ".www"), (before, unseen, Picture()));
+    }
+
     [Theory]
     [InlineData("a feature is done after one picture", "wwww")]
     [InlineData("a feature brings another", "wwww")]

@@ -241,6 +241,25 @@ public sealed class EffectLifeTests : EffectTest {
         Assert.Equal(0, RenderPipeline.DepthReaders);
     }
 
+    [Theory]
+    [InlineData("_USE_SOFTPARTICLE", 1, 0)]
+    [InlineData("_USE_SCREENTEX", 1, 1)]
+    [InlineData("ANOTHER", 0, 0)]
+    public void Pictures_are_kept_for_materials_that_read_them(string keyword, int depth, int colour) {
+        var template = Template("mist");
+        var material = new Material(null);
+        material.SetKeyword(keyword, true);
+        template.SceneObject.GetBelow<Renderer>(true)!.Material = material;
+        var gfx = Take("mist");
+        Assert.Equal((depth, colour), (RenderPipeline.DepthReaders, RenderPipeline.ColourReaders));
+        gfx.SceneObject.Active = false;                 // hidden for want of room
+        Assert.Equal((0, 0), (RenderPipeline.DepthReaders, RenderPipeline.ColourReaders));
+        gfx.SceneObject.Active = true;
+        Assert.Equal((depth, colour), (RenderPipeline.DepthReaders, RenderPipeline.ColourReaders));
+        gfx.Deactive();
+        Assert.Equal((0, 0), (RenderPipeline.DepthReaders, RenderPipeline.ColourReaders));
+    }
+
     [Fact]
     public void A_paused_effect_still_ends_in_time_also_when_it_is_begun_anew() {
         Template("spark");

@@ -62,6 +62,16 @@ public sealed unsafe class BatchManagerTests : EngineTest {
         Assert.Equal("500", Windows());
     }
 
+    // What came and went while nothing was drawn lay beyond the end of the buffer.
+    [Fact]
+    public void Windows_that_nobody_has_seen_may_have_lain_anywhere() {
+        new SceneObject("eye") { Tag = "MainCamera" }.Add<Camera>();
+        Manager.UseConstantBuffer(2 << 20, 65536);
+        foreach (int wanted in (ReadOnlySpan<int>)[1200, 1190, 10]) SetCount(wanted);
+        App.RunFrames(2);
+        Assert.Equal("10", Windows());
+    }
+
     [Fact]
     public void What_differs_in_more_than_its_place_is_drawn_by_itself() {
         proxies[1].ReceiveShadows = true;

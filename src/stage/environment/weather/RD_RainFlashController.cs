@@ -84,7 +84,7 @@ public sealed partial class RD_RainFlashController : Component {
         SendRain(false);
         if (m_kRainWater.Alive()) m_kRainWater.Active = false;
         ShaderValues.Global.SetInt(m_iIsRainShadowId, 0);
-        ShaderValues.Global.SetKeyword("_SCREEN_SPACE_REFLECTION", false);
+        ShaderValues.Global.SetKeyword(WetGroundRenderFeature.Keyword, false);
         if (before is { } was && m_kFlashLight.Alive()) (m_kFlashLight.Colour, m_kFlashLight.Intensity) = was;
         before = null;
     }
@@ -109,7 +109,7 @@ public sealed partial class RD_RainFlashController : Component {
     void Apply() {
         if (m_kRainWater.Alive()) m_kRainWater.Active = true;
         ShaderValues.Global.SetInt(m_iIsRainShadowId, intensityCurve != null && intensityCurve.At(m_fCurveTime) > 1 ? 1 : 0);
-        ShaderValues.Global.SetKeyword("_SCREEN_SPACE_REFLECTION", enableReflection);
+        ShaderValues.Global.SetKeyword(WetGroundRenderFeature.Keyword, enableReflection);
         SendRain(true);
     }
 

@@ -1,0 +1,29 @@
+// Hot air over a fire: what stands behind it trembles. It comes before the flames, which it would hide.
+#shader Bay/Hot air
+#queue 2900
+#cull off
+#depth less-equal off
+#blend source-alpha 1-source-alpha
+#keyword _USE_SCREENTEX
+uniform sampler2D _CameraColourTexture = black;
+varying vec2 uv;
+varying vec3 place;
+varying float strength;
+#pass Forward
+#vertex
+void main() {
+    uv = vertexUv0.xy * 2 - 1;
+    strength = vertexColour.a;
+    place = toWorld(vertexPosition);
+    gl_Position = toClip(place);
+}
+#fragment
+void main() {
+    pixel = vec4(0);
+#ifdef _USE_SCREENTEX
+    float soft = clamp(1 - dot(uv, uv), 0, 1) * strength, t = camera.time;
+    vec4 clip = toClip(place);
+    vec2 waves = vec2(sin(place.y * 19 - t * 8 + 2 * sin(place.x * 11 + t * 3)), 0.6 * sin(place.x * 17 + t * 5 - place.y * 9));
+    pixel = vec4(textureLod(_CameraColourTexture, clip.xy / clip.w * 0.5 + 0.5 + waves * (0.03 * soft / clip.w), 0).rgb, smoothstep(0, 0.25, soft));
+#endif
+}

@@ -1,0 +1,39 @@
+// What is mirrored of the picture itself: its way is followed until something stands there, and what the picture lacks isn't found.
+uniform sampler2D _CameraDepthTexture = black;
+uniform sampler2D _CameraColourTexture = black;
+
+#ifdef engine_FRAGMENT
+// Metres that a place lies behind what is seen before it; below 0 it is free.
+float hiddenBy(vec3 at, out vec2 seen) {
+    vec4 clip = toClip(at);
+    seen = clip.w > 0 ? clip.xy / clip.w * 0.5 + 0.5 : vec2(-1);
+    return clip.w - distanceOf(textureLod(_CameraDepthTexture, seen, 0).r);
+}
+
+// The last number says how much that counts.
+vec4 mirroredInPicture(vec3 place, vec3 way) {
+    float reach = 0.05, stride = 0.25, behind = -1;
+    vec2 seen;
+    for (int i = 0; i < 24; i++) {
+        float before = reach, wasBehind = behind;
+        reach += stride;
+        behind = hiddenBy(place + way * reach, seen);
+        if (any(lessThan(seen, vec2(0))) || any(greaterThan(seen, vec2(1)))) return vec4(0);
+        if (behind > 0 && wasBehind <= 0) {             // it went through something, or only behind it
+            float from = before, to = reach, hidden = behind;
+            for (int k = 0; k < 5; k++) {
+                float middle = (from + to) * 0.5;
+                hidden = hiddenBy(place + way * middle, seen);
+                if (hidden > 0) to = middle; else from = middle;
+            }
+            hidden = hiddenBy(place + way * to, seen);
+            if (hidden < 0.1 + stride * 0.12) {
+                vec2 inside = min(seen, 1 - seen) * vec2(8, 6);
+                return vec4(textureLod(_CameraColourTexture, seen, 0).rgb, clamp(min(inside.x, inside.y), 0, 1) * (1 - smoothstep(18, 23, float(i))));
+            }
+        }
+        stride *= 1.2;
+    }
+    return vec4(0);
+}
+#endif
