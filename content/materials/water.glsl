@@ -92,5 +92,7 @@ void main() {
     float crest = smoothstep(0.115, 0.15, length(s)) * clamp(1 - away / 60, 0, 1);
     colour = mix(colour, _Foam.rgb, crest * 0.35);
     if (isIce > 0) colour = iceOver(colour);
-    pixel = vec4(fogged(colour, place), 1);
+    // On clear days the haze leaves it a tone darker than the sky, so one sees where it ends.
+    float deep = 0.34 * smoothstep(250, 1800, away) * smoothstep(1200, 2600, light._FogEndDistance.x);
+    pixel = vec4(mix(fogged(colour, place), colour, deep), 1);
 }

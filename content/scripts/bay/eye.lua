@@ -2,7 +2,7 @@
 -- What is between them fades or is in its way: then it rises and looks down over her, and comes nearer only where that isn't enough. Whose figure stands too far off to be in the picture of the title is seen from behind from the beginning.
 local hero, room = require "bay.hero", require "bay.room"
 
-local eye = { yaw = -6, pitch = 12, away = 5.2, aside = 0, isListening = false }        -- aside: metres that it looks past her shoulder
+local eye = { yaw = -6, pitch = 4, away = 5.2, aside = 0, isListening = false }        -- aside: metres that it looks past her shoulder
 local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
 local head <const> = 1.45
 local enough <const>, steepest <const>, wide <const> = 2.2, 76, 48      -- metres that show her and what is ahead of her; degrees, the last from the lower edge of the picture to the upper

@@ -209,16 +209,14 @@ vec3 ambientAt(vec3 normal) {
     return normal.y > 0 ? mix(light.equator.rgb, light.sky.rgb, normal.y) : mix(light.equator.rgb, light.ground.rgb, -normal.y);
 }
 
-// The same where only a part of the sky is seen, and ground in place of the rest.
-vec3 ambientAt(vec3 normal, float open) { return ambientAt(normal) * open + light.ground.rgb * (0.45 * (1 - open)); }
+// The same where only a part of the sky is seen. What stands there in its place sends some back, in the colour of the shade.
+vec3 ambientAt(vec3 normal, float open) { return ambientAt(normal) * mix(0.3, 1, open); }
 
 #ifdef LIGHTMAP
 // What was worked out when the content was made. Live things cast their shadow into it.
 vec3 bakedLight(vec3 normal, float sun) {
     vec3 baked = storedAt(engine_Lightmap, _HighResLightmap).rgb;
-    // Things see each other there, so their corners keep the colour of the shade; a ground sees its hills.
-    if (engine_HoldsTimes) return baked * engine_SunOnWay.z + ambientAt(normal) * mix(0.3, 1, texture(engine_ShadowMask, engine_LightmapUv).b) * light._IndirectLightScale.x;
-    if (light.sunColour.w == 6) return baked * engine_SunOnWay.z + ambientAt(normal, storedAt(engine_ShadowMask, _HighResShadowmask).b);
+    if (light.sunColour.w == 6 || engine_HoldsTimes) return baked * engine_SunOnWay.z + ambientAt(normal, storedAt(engine_ShadowMask, _HighResShadowmask).b) * light._IndirectLightScale.x;
     if (engine_HasDirection) {
         vec4 from = texture(engine_LightDirection, engine_LightmapUv);
         baked *= (dot(normal, from.xyz - 0.5) + 0.5) / max(from.w, 0.01);

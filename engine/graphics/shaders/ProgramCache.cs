@@ -23,6 +23,9 @@ internal static unsafe class ProgramCache {
         } catch (IOException) { return false; } catch (UnauthorizedAccessException) { return false; }
     }
 
+    /// <summary>Whether an earlier run, or this one, has kept it.</summary>
+    public static bool Has(GlContext context, List<(ShaderType, string)> stages) => context.Int(GetPName.NumProgramBinaryFormats) > 0 && File.Exists(PathOf(context, stages));
+
     public static void Save(GlContext context, uint program, List<(ShaderType, string)> stages) {
         if (context.Int(GetPName.NumProgramBinaryFormats) == 0) return;
         uint length = (uint)context.Gl.GetProgram(program, (ProgramPropertyARB)GLEnum.ProgramBinaryLength);

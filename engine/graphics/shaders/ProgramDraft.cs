@@ -11,14 +11,18 @@ internal sealed class ProgramDraft {
     readonly List<(ShaderType Type, string Text)> stages;
     readonly List<uint> shaders = [];
     readonly uint program;
-    readonly bool wasKept;
+
+    /// <summary>What it is made of.</summary>
+    public List<(ShaderType, string)> Stages => stages;
+    /// <summary>An earlier run had made it.</summary>
+    public bool WasKept { get; }
 
     public ProgramDraft(GlContext context, List<(ShaderType, string)> stages) {
         (this.context, this.stages) = (context, stages);
         long start = Stopwatch.GetTimestamp();
         program = context.Gl.CreateProgram();
-        wasKept = ProgramCache.Load(context, program, stages);
-        if (!wasKept) Begin(context.Gl);
+        WasKept = ProgramCache.Load(context, program, stages);
+        if (!WasKept) Begin(context.Gl);
         Gpu.DriverTime += Stopwatch.GetTimestamp() - start;
     }
 
@@ -35,7 +39,7 @@ internal sealed class ProgramDraft {
     }
 
     /// <summary>The rest takes no time.</summary>
-    public bool IsMade => wasKept || !context.MakesProgramsBeside || context.Gl.GetProgram(program, isMade) != 0;
+    public bool IsMade => WasKept || !context.MakesProgramsBeside || context.Gl.GetProgram(program, isMade) != 0;
 
     /// <summary>Waits for the driver. Without a program it tells what it says, and of which stage; 0 means of all together.</summary>
     public ShaderProgram? Finish(out ShaderType stage, out string fault) {
@@ -46,7 +50,7 @@ internal sealed class ProgramDraft {
     ShaderProgram? Take(out ShaderType stage, out string fault) {
         (stage, fault) = (0, "");
         var gl = context.Gl;
-        if (!wasKept && gl.GetProgram(program, ProgramPropertyARB.LinkStatus) == 0) {
+        if (!WasKept && gl.GetProgram(program, ProgramPropertyARB.LinkStatus) == 0) {
             fault = gl.GetProgramInfoLog(program);
             for (int i = 0; i < shaders.Count; i++)
                 if (gl.GetShader(shaders[i], ShaderParameterName.CompileStatus) == 0) { (stage, fault) = (stages[i].Type, gl.GetShaderInfoLog(shaders[i])); break; }
@@ -54,7 +58,7 @@ internal sealed class ProgramDraft {
             return null;
         }
         DropShaders();
-        if (!wasKept) ProgramCache.Save(context, program, stages);
+        if (!WasKept) ProgramCache.Save(context, program, stages);
         return new(program);
     }
 

@@ -87,7 +87,7 @@ internal sealed unsafe partial class ProgramSet {
         try {
             if (!drafts.Remove((pass, keywords), out var draft)) {
                 draft = Begin(context, pass, keywords);
-                TellOfWait(pass, keywords);
+                if (!draft.WasKept) TellOfWait(pass, keywords);
             }
             known = Finish(draft, pass);
         } catch (ShaderException e) { Log.Error(e.Message); }
@@ -109,6 +109,28 @@ internal sealed unsafe partial class ProgramSet {
         }
         if (!draft.IsMade || time.IsUp) return false;
         Find(context, pass, keywords);
+        return true;
+    }
+
+    /// <summary>
+    /// Lets the driver make a program and keeps it on disk, where a draw finds it within milliseconds: drivers take a megabyte for each,
+    /// also for those that nobody draws with. True once that is done.
+    /// </summary>
+    public bool Keep(GlContext context, int pass, ulong keywords, LoadTime time, bool wait = false) {
+        FollowContext();
+        var key = (pass, keywords);
+        if (programs.ContainsKey(key)) return true;
+        if (!drafts.TryGetValue(key, out var draft)) {
+            if (time.IsUp) return false;
+            var stages = StagesOf(pass, keywords);
+            if (ProgramCache.Has(context, stages)) return true;
+            drafts.Add(key, draft = new(context, stages));
+        }
+        if (!wait && (!draft.IsMade || time.IsUp)) return false;
+        if (Find(context, pass, keywords) is { } program && ProgramCache.Has(context, draft.Stages)) {
+            programs.Remove(key);
+            Delete(context, program);
+        }
         return true;
     }
 
@@ -147,9 +169,13 @@ internal sealed unsafe partial class ProgramSet {
     public void Drop() {
         DropDrafts();
         if (GlContext.Current is { } context && generation == GlContext.Generation)
-            foreach (var p in programs.Values)
-                if (p != null) { context.ForgetProgram(p.Id); context.Gl.DeleteProgram(p.Id); }
+            foreach (var p in programs.Values) if (p != null) Delete(context, p);
         programs.Clear();
+    }
+
+    static void Delete(GlContext context, ShaderProgram program) {
+        context.ForgetProgram(program.Id);
+        context.Gl.DeleteProgram(program.Id);
     }
 
     void DropDrafts() {
@@ -165,14 +191,16 @@ internal sealed unsafe partial class ProgramSet {
         generation = GlContext.Generation;
     }
 
-    ProgramDraft Begin(GlContext context, int pass, ulong keywords) {
+    ProgramDraft Begin(GlContext context, int pass, ulong keywords) => new(context, StagesOf(pass, keywords));
+
+    List<(ShaderType, string)> StagesOf(int pass, ulong keywords) {
         var stages = new List<(ShaderType, string)>();
         if (file.Kernels.Count > 0) stages.Add((ShaderType.ComputeShader, GlslWriter.Compute(file, file.Kernels[pass], keywords)));
         else {
             stages.Add((ShaderType.VertexShader, GlslWriter.Vertex(file, file.Passes[pass], keywords)));
             if (GlslWriter.Fragment(file, file.Passes[pass], keywords) is { } fragment) stages.Add((ShaderType.FragmentShader, fragment));
         }
-        return new(context, stages);
+        return stages;
     }
 
     ShaderProgram Finish(ProgramDraft draft, int pass) => draft.Finish(out var stage, out var fault) ?? throw Fault(fault, stage, pass);

@@ -18,20 +18,25 @@ public sealed partial class ShaderVariants : Asset {
     /// <summary>What will calculate on the GPU, with all its kernels.</summary>
     [Stored] public List<ComputeProgram> Programs { get; set; } = [];
 
-    /// <summary>Makes them beside the frames, on threads of the driver or a few in each frame. What is there already takes no time.</summary>
-    public Operation Prepare() => new Work(Variants, Programs);
+    /// <summary>
+    /// Makes them beside the frames, on threads of the driver or a few in each frame, and keeps them on disk for this and later runs. What is there already
+    /// takes no time. At leisure: only while nothing else loads, for what is loaded brings its own shaders.
+    /// </summary>
+    public Operation Prepare(bool atLeisure = false) => new Work(this, atLeisure);
 
     sealed class Work : Operation {
         readonly List<(ProgramSet Programs, int Pass, ulong Keywords)> waiting = [];
+        readonly bool atLeisure;
         readonly int all;
 
-        public Work(List<ShaderVariant> variants, List<ComputeProgram> programs) {
-            foreach (var v in variants) {
+        public Work(ShaderVariants wanted, bool atLeisure) {
+            this.atLeisure = atLeisure;
+            foreach (var v in wanted.Variants) {
                 if (!v.Shader.Alive()) continue;
                 ulong keywords = v.Shader.File.KeywordBits([.. v.Keywords]);
                 for (int pass = 0; pass < v.Shader.PassCount; pass++) waiting.Add((v.Shader.Programs, pass, keywords));
             }
-            foreach (var p in programs) if (p.Alive()) for (int kernel = 0; kernel < p.File.Kernels.Count; kernel++) waiting.Add((p.Programs, kernel, 0));
+            foreach (var p in wanted.Programs) if (p.Alive()) for (int kernel = 0; kernel < p.File.Kernels.Count; kernel++) waiting.Add((p.Programs, kernel, 0));
             all = waiting.Count;
             Begin();
         }
@@ -40,12 +45,13 @@ public sealed partial class ShaderVariants : Asset {
 
         protected override bool Advance(bool wait) {
             if (GlContext.Current is not { } context) return true;
+            if (atLeisure && !wait && !LoadTime.IsQuiet) return false;
             return LoadTime.Run(wait, time => {
-                waiting.RemoveAll(one => one.Programs.Expect(context, one.Pass, one.Keywords, time));
+                waiting.RemoveAll(one => one.Programs.Keep(context, one.Pass, one.Keywords, time));
                 if (!time.IsEndless) return waiting.Count == 0;
-                foreach (var (programs, pass, keywords) in waiting) programs.Find(context, pass, keywords);
+                foreach (var (programs, pass, keywords) in waiting) programs.Keep(context, pass, keywords, time, wait);
                 return true;
-            });
+            }, atLeisure);
         }
     }
 }

@@ -92,7 +92,7 @@ public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.O
     public void The_log_tells_which_shader_a_draw_had_to_wait_for() {
         var told = new List<string>();
         Log.Written += (text, _, _) => { if (text.StartsWith("A draw waited", StringComparison.Ordinal)) told.Add(text); };
-        var (expected, sudden) = (new Material(new Shader("green.glsl", green)), new Material(new Shader("green.glsl", green)));
+        var (expected, sudden) = (new Material(new Shader("green.glsl", green)), new Material(new Shader("green.glsl", green.Replace("1, 0, 1", "1, 1, 1"))));
         var upload = Asset.BuiltIn<ComputeProgram>("Shader/UploadBuffer")!;
         new ShaderVariants { Variants = [new() { Shader = expected.Shader }], Programs = [upload] }.Prepare().Finish();
         Drawn(expected);

@@ -64,7 +64,7 @@ public sealed class RD_ShaderManager : SingletonBehaviour<RD_ShaderManager> {
         if (m_kLoadedVariants!.ContainsKey(path)) return null;
         try {
             if (Asset.BuiltIn<ShaderVariants>(path) is not { } variants) return null;
-            var work = variants.Prepare();
+            var work = variants.Prepare(atLeisure: true);
             m_kLoadedVariants.Add(path, variants);
             work.Completed += () => GS_Debug.Log("RD_ShaderManager: 预热shader变体完成: {0}", path);
             return work;
