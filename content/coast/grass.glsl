@@ -51,7 +51,7 @@ void main() {
 
     normal = vec3(unpackHalf2x16(rest.z), unpackHalf2x16(rest.w).x);
     vec3 ground = toLinear(vec3(unpackHalf2x16(rest.x), unpackHalf2x16(rest.y).x));
-    tint = mix(vertexColour.rgb, ground * vertexColour.rgb * (1.05 + tall * 0.9), vertexColour.a);
+    tint = mix(vertexColour.rgb, ground * vertexColour.rgb * (1 + tall * 0.6), vertexColour.a);
 #ifdef LIGHTMAP
     engine_LightmapUv = (root.xz - _TerrainXY.xy) / _TerrainXY.zw * _LmST.xy + _LmST.zw;
 #endif

@@ -120,7 +120,7 @@ void main() {
     if (_isBlackRole > 0) colour *= 0.06;
     colour += _GlitterColor.rgb;
     if (_GlitterToggle > 0) colour = mix(colour, vec3(1.3, 1.25, 1.1), 0.35 + 0.35 * sin(camera.time * 22));
-    if (_StreamEffectIntensity > 0) colour += texture(_StreamEffectTex, uv + vec2(_uvStreamEffectSpeedX, _uvStreamEffectSpeedY) * camera.time).rgb * _StreamEffectColor.rgb * _StreamEffectIntensity;
+    if (_StreamEffectIntensity > 0) colour += texture(_StreamEffectTex, uv + own.xy + vec2(_uvStreamEffectSpeedX, _uvStreamEffectSpeedY) * camera.time).rgb * _StreamEffectColor.rgb * _StreamEffectIntensity;
     if (_Selected > 0) colour += _SelectedOutColor.rgb * clamp(pow(edge, 2) * _FresnelScale + _FresnelOffset * edge, 0, 1);
     pixel.rgb = fogged(mix(colour, _DissolveColor.rgb * 2, burns), place);
 }

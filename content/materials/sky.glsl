@@ -52,5 +52,8 @@ void main() {
         if (_isRainShadow > 0) colour += vec3(0.5, 0.55, 0.7) * (there * thick * thick);
     }
     colour = mix(colour, light.fogColour.rgb, 0.75 * exp(-up * 22));       // where it meets the sea
+    // Before the dark of the sea lies a line of light, widest and warmest below the sun.
+    float warm = pow(towards, 5);
+    colour += mix(_Horizon.rgb, _Sun.rgb, warm) * ((0.12 + 0.3 * warm) * exp(-up * mix(60, 28, warm)) * open * (1 - 0.75 * _Stars));
     pixel = vec4(foggedLow(colour, d * 1500, 1500), 1);
 }

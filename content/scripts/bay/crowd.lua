@@ -132,7 +132,7 @@ function crowd:update(x, z)
     end
     self.next, self.closest = math.min(self.next + looksAt, #people), closest
     for _ = 1, math.min(made, #self.due) do self:embody(table.remove(self.due, 1)) end
-    if self.next >= #people and #self.due == 0 then
+    if self.next >= #people then                        -- whoever has come nearer meanwhile goes before those who still wait
         self:choose()
         self:rest(x, z)
     end

@@ -1,6 +1,7 @@
 -- The hours of the bay and its weather. Both move on by themselves, slowly; the menu holds them for those who want them to stay.
 --     day.set("night", "rain")          at once, for whoever takes pictures
-local day = { hour = 18, weather = "clear", isShared = false, times = { "passes", "dawn", "noon", "evening", "night" }, weathers = { "changes", "clear", "mist", "rain", "storm", "snow" } }
+local first <const> = 18
+local day = { hour = first, weather = "clear", isShared = false, times = { "passes", "dawn", "noon", "evening", "night" }, weathers = { "changes", "clear", "mist", "rain", "storm", "snow" } }
 local told <const> = 0.2                                -- seconds between two words to the light
 local held <const> = { dawn = 6.3, noon = 12.5, evening = 18, night = 22 }
 
@@ -9,9 +10,9 @@ local hours <const> = {
     { at = 4.5, sun = "#9DB4E8", strength = 0.45, sky = "#46588F", side = "#3E4775", ground = "#2C3050", above = "#142348", horizon = "#3A4A74", cloud = "#475682", shade = "#222E54", air = "#33446A", near = "#1B4A60", far = "#152E52", mirror = "#394C78", lamps = 1.7, stars = 0.9, mist = 0.01 },
     { at = 5.6, sun = "#FFB08A", strength = 0.0, sky = "#7886BC", side = "#8A83A6", ground = "#59536C", above = "#4C69A6", horizon = "#E5A99C", cloud = "#D7A0A0", shade = "#6D6C98", air = "#B3A2B4", near = "#3F7D8C", far = "#365A80", mirror = "#A394AC", lamps = 1.4, stars = 0.1, mist = 0.035 },
     { at = 6.6, sun = "#FFCBA0", strength = 1.1, sky = "#8FA2D2", side = "#A8A0B8", ground = "#746D7C", above = "#6F96CC", horizon = "#FAD2B8", cloud = "#FFE0CC", shade = "#A3A2C0", air = "#DCCFD2", near = "#55A09F", far = "#477796", mirror = "#C5C2CE", lamps = 0.9, stars = 0, mist = 0.05 },
-    { at = 8.5, sun = "#FFE8C6", strength = 1.65, sky = "#98B4E2", side = "#A6AFC6", ground = "#868078", above = "#5391D4", horizon = "#DDE6E8", cloud = "#FFF6EA", shade = "#B3BCD2", air = "#CBDCE6", near = "#3FAEA8", far = "#2A71A0", mirror = "#B4CBDE", lamps = 0.3, stars = 0, mist = 0.008 },
-    { at = 12.5, sun = "#FFF3DE", strength = 1.9, sky = "#9DBCEA", side = "#A4B2C8", ground = "#8C887C", above = "#3F86D2", horizon = "#CFE5F0", cloud = "#FCFBF7", shade = "#B8C5D8", air = "#C2DAE8", near = "#35B3AC", far = "#1F6FA6", mirror = "#A9CAE4", lamps = 0.15, stars = 0, mist = 0 },
-    { at = 16, sun = "#FFE6BE", strength = 1.8, sky = "#96B0E2", side = "#A2A6BE", ground = "#857C78", above = "#4C8ACE", horizon = "#EFE0CC", cloud = "#FFF4E2", shade = "#B0B4CE", air = "#D8D4CC", near = "#3AADA7", far = "#256896", mirror = "#B2C4D6", lamps = 0.5, stars = 0, mist = 0 },
+    { at = 8.5, sun = "#FFE8C6", strength = 1.4, sky = "#98B4E2", side = "#A6AFC6", ground = "#868078", above = "#5391D4", horizon = "#DDE6E8", cloud = "#FFF6EA", shade = "#B3BCD2", air = "#CBDCE6", near = "#3FAEA8", far = "#2A71A0", mirror = "#B4CBDE", lamps = 0.3, stars = 0, mist = 0.008 },
+    { at = 12.5, sun = "#FFF3DE", strength = 1.45, sky = "#9DBCEA", side = "#A4B2C8", ground = "#8C887C", above = "#3F86D2", horizon = "#CFE5F0", cloud = "#FCFBF7", shade = "#B8C5D8", air = "#C2DAE8", near = "#35B3AC", far = "#1F6FA6", mirror = "#A9CAE4", lamps = 0.15, stars = 0, mist = 0 },
+    { at = 16, sun = "#FFE6BE", strength = 1.58, sky = "#96B0E2", side = "#A2A6BE", ground = "#857C78", above = "#4C8ACE", horizon = "#EFE0CC", cloud = "#FFF4E2", shade = "#B0B4CE", air = "#D8D4CC", near = "#3AADA7", far = "#256896", mirror = "#B2C4D6", lamps = 0.5, stars = 0, mist = 0 },
     { at = 18, sun = "#FFD9A8", strength = 1.7, sky = "#8CA6DB", side = "#9C93B4", ground = "#7A6F7C", above = "#5C8FC9", horizon = "#FFD2A1", cloud = "#FFE9D2", shade = "#A39EC2", air = "#E9C6A8", near = "#3FA7A3", far = "#2B5F8A", mirror = "#B8B8C7", lamps = 1, stars = 0, mist = 0 },
     { at = 19.3, sun = "#FF9C66", strength = 0.9, sky = "#7482BE", side = "#8A769E", ground = "#5E5068", above = "#46619E", horizon = "#FFA277", cloud = "#F79E84", shade = "#766C9A", air = "#CE9488", near = "#3C8690", far = "#2B4C76", mirror = "#AC8898", lamps = 1.4, stars = 0.05, mist = 0.002 },
     { at = 20.2, sun = "#E08078", strength = 0.0, sky = "#5668A2", side = "#5E5886", ground = "#40395A", above = "#2A3F74", horizon = "#B87A86", cloud = "#8E6C8C", shade = "#403F6C", air = "#77688A", near = "#2A5F76", far = "#213C64", mirror = "#6E6286", lamps = 1.7, stars = 0.4, mist = 0.004 },
@@ -205,6 +206,12 @@ function day.hold(time, weather)
     if holdsWeather and day.weather ~= weather then change(weather) end
     if town and not day.isShared then ahead = day.hour - town.Hour end
     isSettled = false
+end
+
+-- As the player has chosen; an evening that begins anew does so at its first hour.
+function day.goOn(isNew)
+    if isNew then day.hour = first end
+    day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"])
 end
 
 function day.chooseTime(number)

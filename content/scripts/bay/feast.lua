@@ -1,10 +1,24 @@
 -- The feast on the mole, far out in the harbour: two thousand people. From the town they are small; whoever comes near sees no difference.
-local crowd = require "bay.crowd"
+local crowd, figure = require "bay.crowd", require "bay.figure"
 
 local feast = { x = 2, y = 1.3, z = -92, count = 2200 }
 local length <const>, width <const>, strollers <const>, each <const> = 148, 10.4, 40, 120       -- metres, metres, those who walk about, how many come in a frame
 local landing <const>, clear <const> = { x = -32, z = -87.2 }, 4.2       -- where the boat puts in, and how much room there is
-local people, walking, arrived = nil, {}, 0
+-- Who plays, on a stage across from there, and what is kept free for those who dance and look.
+local stage <const>, floor <const>, hears <const> = { x = -35.7, y = 1.72, z = -95.2, turn = 24 }, 3, 70
+local band <const> = {
+    { -1.25, act = "Standby Lute", skin = "tan", head = "head_tan", hair = "hair-short_black", hat = "straw-hat_red", top = "vest_plum", legs = "trousers_cream", seat = "stool_wood", back = "lute_wood" },
+    { 0.1, act = "Standby Drumming", skin = "dark", head = "head_dark", hair = "hair-knot_black", top = "coat_rust", legs = "trousers_slate", over = "neckerchief_yellow", seat = "stool_wood", back = "drum_red" },
+    { 1.4, act = "Standby Lute", skin = "fair", head = "head_fair", hair = "hair-long_red", top = "shirt_cream", legs = "skirt_green", over = "neckerchief_blue", seat = "stool_wood", back = "lute_dark" },
+}
+local people, walking, arrived, playing = nil, {}, 0, nil
+
+-- Metres from the way between the landing and the stage.
+local function toFloor(x, z)
+    local dx, dz = stage.x - landing.x, stage.z - landing.z
+    local along = math.max(0, math.min(1, ((x - landing.x) * dx + (z - landing.z) * dz) / (dx * dx + dz * dz)))
+    return math.sqrt((x - landing.x - dx * along) ^ 2 + (z - landing.z - dz * along) ^ 2)
+end
 
 -- Side by side, but not in rows.
 local function arrive()
@@ -14,8 +28,32 @@ local function arrive()
     local column, row, rows = number % columns, number // columns, math.ceil(feast.count / columns)
     local x = feast.x + ((column + 0.5 + 0.7 * (math.random() - 0.5)) / columns - 0.5) * length
     local z = feast.z + ((row + 0.5 + 0.6 * (math.random() - 0.5)) / rows - 0.5) * (width - 1.6) - 0.8
-    if (x - landing.x) ^ 2 + (z - landing.z) ^ 2 < clear ^ 2 then return end
-    people:add(x, feast.y, z, math.random(-50, 50) + (math.random(4) == 1 and 180 or 0), math.random(5) < 3 and "wave" or "idle")
+    if (x - landing.x) ^ 2 + (z - landing.z) ^ 2 < clear ^ 2 or toFloor(x, z) < floor then return end
+    local turn = math.random(-50, 50) + (math.random(4) == 1 and 180 or 0)
+    if (x - stage.x) ^ 2 + (z - stage.z) ^ 2 < 12 ^ 2 then turn = math.deg(math.atan(stage.x - x, stage.z - z)) + math.random(-15, 15) end        -- whoever can see them play does
+    people:add(x, feast.y, z, turn, math.random(5) < 3 and "wave" or "idle")
+end
+
+-- They have bodies only while somebody could hear them.
+local function play(guest)
+    local isNear = (guest.x - stage.x) ^ 2 + (guest.z - stage.z) ^ 2 < hears ^ 2
+    if isNear == (playing ~= nil) then return end
+    if isNear then
+        playing = {}
+        local round = math.rad(stage.turn)
+        for number, look in ipairs(band) do
+            local one = figure.make(look)
+            one.transform.position = { stage.x + look[1] * math.cos(round), stage.y, stage.z - look[1] * math.sin(round) }
+            one.transform.eulerAngles = { 0, stage.turn - look[1] * 9, 0 }
+            one:play(look.act)
+            playing[number] = one
+        end
+        AudioManager.PostEvent("Play_Feast", playing[2].transform)
+    else
+        AudioManager.PostEvent("Stop_Feast", playing[2].transform)
+        for _, one in ipairs(playing) do one:close() end
+        playing = nil
+    end
 end
 
 -- Those who go one way keep off those who come back.
@@ -50,12 +88,15 @@ function feast.update(delta, x, z, guest)
     for _ = 1, math.min(each, feast.count - arrived) do arrive() end
     for _, one in ipairs(walking) do stroll(one, delta) end
     people:update(x, z)
-    if guest then people:letPass(guest, delta) end
+    if not guest then return end
+    people:letPass(guest, delta)
+    play(guest)
 end
 
 function feast.close()
     if people then people:close() end
-    people, walking, arrived = nil, {}, 0
+    for _, one in ipairs(playing or {}) do one:close() end
+    people, walking, arrived, playing = nil, {}, 0, nil
 end
 
 return feast

@@ -10,6 +10,7 @@ local words, windows, hero, folk = require "bay.words", require "bay.windows", r
 local plates = {}
 local plate = {}
 plate.__index = plate
+local readable <const> = 9                              -- metres from her: whoever is farther off has no name yet, and the town stands free
 local all, number = {}, {}                              -- and how many of each kind there have been, for their names
 
 -- One of several names that stand with "/" between them.
@@ -40,6 +41,7 @@ end
 
 function plates.init()
     LC_HUDDisplayMgrProxy.Instance:Init()
+    HUD_Helper.HUDSetNameDistance(readable)
     if LC_OnHookHelper.IsMobile() then                  -- a small screen has larger names
         UT_ResourceUtils.LoadUObjectToID("hudconfig.asset", function(id) UT_ResourceUtils.GetIDObject(id).HUDGlobalScale = 24 end)
     end
@@ -136,6 +138,7 @@ end
 
 function plates.close()
     for one in pairs(all) do one:close() end
+    HUD_Helper.HUDSetNameDistance(0)
     LC_HUDDisplayMgrProxy.Instance:Uninit()
 end
 

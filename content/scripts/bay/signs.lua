@@ -33,7 +33,7 @@ function signs.init()
     panels.InitMeshuiMgr(function(id) if byId[id] then byId[id].tapped() end end)
     panels.SetScene3DMode(true)
     local size = LC_OnHookHelper.IsMobile() and 1.3 or 1
-    panels.SetHud3DDistConfig(0.6 * size, size, 24)
+    panels.SetHud3DDistConfig(0.5 * size, 0.8 * size, 12)           -- farther off the town stands free
 end
 
 function signs.add(place, key, picture, tapped, plays)

@@ -62,6 +62,8 @@ end
 switch("dissolves", function(v) v:OpenDissolve(4, "", 1, 0.6, 0.25) end, function(v) v:CloseDissolve() end)
 switch("is frozen", function(v) v:SetBeFrozen(true) end, function(v) v:SetBeFrozen(false) end)
 switch("is stone", function(v) v:SetStoneEffect(true, -1, "#C4BDB0", "#5C5A6B") end, function(v) v:SetStoneEffect(false) end)
+switch("flashes", function(v) v:StartFlash(3) end, function(v) v:StopFlash() end)
+switch("has light run over it", function(v) v:OpenStreamEffect("running-light.png", 1.4, 0.2, 0.35, "#FFB45A") end, function(v) v:CloseStreamEffect() end)
 switch("is chosen", function(v) v:ApplyFresnel(1, FresnelFunctionType.NormalSelect) end, function(v) v:CancleFresnel() end)
 switch("is outlined", function(v) v:OpenOutLine(1, 0.7, 0.3, 1, 0.7, 0.3, 1, 1, 1, 1) end, function(v) v:CloseOutLine() end)
 switch("fades", function(v) v:HidePart(-1, 40) end, function(v) v:HidePart(0, 40) end)

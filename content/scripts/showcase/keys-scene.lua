@@ -1,5 +1,6 @@
 -- Keys are chosen, collide and are swapped. The lamp of an action glows while it goes on; three controls are pressed by their keys, and say which.
 -- While nobody touches anything, some keys are pressed by themselves.
+local words = require "bay.words"
 local ink <const>, slate <const>, paper <const>, quiet <const>, accent <const>, night <const> = "#1C2333", "#2A3349", "#F4EFE6", "#A9A7C4", "#FFB45A", "#141A28"
 local actions <const> = { "MoveForward", "MoveBackward", "MoveLeft", "MoveRight", "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag" }
 local rows <const> = {
@@ -28,17 +29,17 @@ local function plate(above, x, y, width, height, colour)
     return place(image, x, y, width, height)
 end
 
-local function text(above, words, size, x, y, width, colour, align)
+local function text(above, what, size, x, y, width, colour, align)
     local label = SceneObject("Text", above):add(Label)
-    label.text, label.fontSize, label.colour, label.align, label.pointerTarget = words, size, colour or paper, align or TextAlign.left, false
+    label.text, label.fontSize, label.colour, label.align, label.pointerTarget = what, size, colour or paper, align or TextAlign.left, false
     return place(label, x, y, width, size * 1.4)
 end
 
-local function button(above, words, x, y, width, action)
+local function button(above, what, x, y, width, action)
     local made = Asset.load("UI/Button", ObjectTemplate):instantiate(above):get(Button)
     place(made.targetGraphic, x, y, width, 44)
     local label = made.sceneObject:getBelow(Label)
-    label.text, label.fontSize = words, 20
+    label.text, label.fontSize = what, 20
     made.clicked:add(action)
     return made, label
 end
@@ -81,7 +82,7 @@ local list = plate(page, 64, 128, 1168, 432, ink).transform
 for i, name in ipairs(actions) do
     local x, y = 32 + (i - 1) // 5 * 568, 32 + (i - 1) % 5 * 64
     local line = { name = name, lamp = plate(list, x, y + 6, 16, 32, slate), glow = 0 }
-    text(list, name, 20, x + 40, y + 8, 200)
+    words.follow(text(list, "", 20, x + 40, y + 8, 200), "do" .. name)       -- as the game calls it
     line.button, line.label = button(list, "", x + 240, y, 280, function() ask(name) end)
     input:AddInputAction(name, InputEventType.Start, function() line.glow = 1 end)
     input:AddKeyCodeChangeAction(name, function() if swapButton then refresh() end end)

@@ -8,6 +8,7 @@ local pages <const> = {
     { "Picture", { "effectIntensity", 0, 2 }, { "effectSaturation", -1, 1 }, { "m_fIndirectLightScale", 0, 2 }, "BlindEnable", { "BlindDistance", 1, 60 }, { "BlindDistanceSoft", 0, 1 }, { "BlindDarken", 0, 1 } },
     { "Wind and clouds", "enableCloudShadow", { "windFactor", 0, 2 }, { "angle", 0, 360 }, { "frequency", 0, 8 }, { "force", 0, 20 } },
 }
+local even = Scene.findObject("Even light", true)
 local look, air, open
 
 -- As content files write them: with a small first letter.
@@ -83,6 +84,7 @@ require "showcase.town"(function()
     local panel = Panel("The look")
     for _, page in ipairs(pages) do panel:link(page[1], function() show(page) end) end
     panel:link("Haze over the water", function() Scene.find(RD_SceneEffectConfig):Apply() end)
+    panel:link("Light from no lamp", function() even.active = not even.active end)
     panel:link("Keep it as text", keep)
     show(pages[1])
 end)

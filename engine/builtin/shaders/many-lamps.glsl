@@ -5,6 +5,7 @@ uniform float _numClusterY = 1;
 uniform float _numClusterZ = 1;
 uniform vec4 minBound;
 uniform vec4 maxBound;
+uniform colour _TQCAmbientColor = vec4(0);              // what comes from no lamp
 
 struct ManyLamp { vec4 colour; vec4 place; };           // how bright, how far it reaches
 readonly buffer _lightBuffer { ManyLamp manyLamps[]; };
@@ -12,22 +13,25 @@ readonly buffer _lightAssignBuffer { uint lampsOfClusters[]; };
 readonly buffer _assignTable { uvec2 clusterTable[]; }; // where its lamps begin, and how many there are
 
 vec3 manyLampsAt(vec3 place, vec3 normal) {
-    if (_clusterSpace == 0) return vec3(0);
+    if (_clusterSpace == 0) return _TQCAmbientColor.rgb;
     vec3 counts = vec3(_numClusterX, _numClusterY, _numClusterZ), at = (place - minBound.xyz) / (maxBound.xyz - minBound.xyz);
     if (_clusterSpace == 2) {
         vec4 seen = toClip(place);
         float farOverNear = camera.far / camera.near;   // slices grow with the distance
         at = vec3(seen.xy / seen.w * 0.5 + 0.5, log2(1 + (seen.w - camera.near) / (camera.far - camera.near) * (farOverNear - 1)) / log2(farOverNear));
     }
-    if (any(lessThan(at, vec3(0))) || any(greaterThanEqual(at, vec3(1)))) return vec3(0);
+    if (any(lessThan(at, vec3(0))) || any(greaterThanEqual(at, vec3(1)))) return _TQCAmbientColor.rgb;
     uvec3 cluster = uvec3(at * counts);
     uvec2 own = clusterTable[(cluster.z * uint(_numClusterY) + cluster.y) * uint(_numClusterX) + cluster.x];
-    vec3 sum = vec3(0), n = normalize(normal);
+    vec3 sum = _TQCAmbientColor.rgb, n = normalize(normal);
     for (uint i = 0u; i < own.y; i++) {
         ManyLamp lamp = manyLamps[lampsOfClusters[own.x + i]];
         vec3 way = lamp.place.xyz - place;
         float square = dot(way, way), left = clamp(1 - square / (lamp.place.w * lamp.place.w), 0, 1);
         if (left > 0) sum += toLinear(lamp.colour.rgb) * (lamp.colour.a * left * left / (1 + square) * (dot(n, way) * inversesqrt(square + 1e-6) * 0.5 + 0.5));
     }
+#ifdef LIGHTMAP
+    if (engine_HoldsTimes) sum *= texture(engine_ShadowMask, engine_LightmapUv).a;          // they stand still: what is in their way is known
+#endif
     return sum;
 }

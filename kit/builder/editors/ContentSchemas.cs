@@ -223,7 +223,7 @@ sealed class ContentSchemas {
         definitions["ground"] = Fields(Ground.Names, new() {
             ["corner"] = Numbers(2, "Its lowest x and z"), ["size"] = Number("Metres along each side"), ["lowest"] = Number("Over the sea"), ["highest"] = Number("Over the sea"), ["seed"] = Whole("Another one gives other details"),
             ["shore"] = Line("the height of a cliff; the sea lies on its right"), ["hills"] = Hills(), ["islands"] = Hills(),
-            ["places"] = Map(Fields(Ground.NamesOfPlace, new() { ["at"] = Numbers(2, "x and z"), ["radius"] = Number("Metres that are level"), ["height"] = Number("Over the sea; as the ground is there without it"), ["turn"] = Number("Degrees") }, "at")),
+            ["places"] = Map(Fields(Ground.NamesOfPlace, new() { ["at"] = Numbers(2, "x and z"), ["radius"] = Number("Metres that are level"), ["trodden"] = Number("Metres of bare earth in its middle, where that is less"), ["height"] = Number("Over the sea; as the ground is there without it"), ["turn"] = Number("Degrees") }, "at")),
             ["roads"] = Map(Way()), ["rivers"] = List(Way()), ["fields"] = Areas(), ["woods"] = Areas(),
             ["low"] = List(Fields(Ground.LowNames, new() { ["from"] = Numbers(2), ["to"] = Numbers(2), ["below"] = Number("The ground is no higher there"), ["slope"] = Number("Of its edges") }, "from", "to", "below")),
             ["meshes"] = Map(Fields(GroundMesh.Names, new() { ["from"] = Numbers(2), ["to"] = Numbers(2), ["step"] = Number("Metres from point to point"), ["origin"] = Text("A place") }, "from", "to", "step"))

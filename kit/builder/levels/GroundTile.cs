@@ -17,11 +17,11 @@ sealed record GroundTile(string Name, string Low, string High, int Spots, params
         new("sand", "#D9BF8E", "#E6D0A0", 5, new("Ripple", 260, 0.07f, 0.013f, "#D3B884", "#EFDDB2"), new("Stone", 60, 0.004f, 0.009f, "#B9A88C", "#F1E6D2")),
         new("grass", "#7C9A4C", "#8FAA54", 6, new("Blade", 2600, 0.06f, 0.0075f, "#6F8F49", "#A4BA5E"), new("Leaf", 260, 0.011f, 0.02f, "#7A9A4B", "#A9BF66")),
         new("meadow", "#8EA750", "#A3B75A", 5, new("Blade", 2300, 0.075f, 0.007f, "#829E4C", "#C0C76C"), new("Leaf", 140, 0.01f, 0.016f, "#8FAA50", "#C4CB74")),
-        new("scrub", "#4A6A48", "#587852", 7, new("Leaf", 1500, 0.016f, 0.034f, "#42624A", "#6F8C57"), new("Leaf", 110, 0.014f, 0.026f, "#7C6A45", "#A08A56"), new("Blade", 260, 0.07f, 0.006f, "#54744C", "#7E9A5C")),
-        new("earth", "#8C6F50", "#9F8160", 6, new("Stone", 420, 0.008f, 0.03f, "#83674A", "#AC8E6A"), new("Blade", 240, 0.045f, 0.005f, "#8F8A54", "#B0A468"), new("Stone", 50, 0.008f, 0.018f, "#9A9186", "#BBB0A0")),
+        new("scrub", "#5C7C4E", "#6C8C58", 5, new("Leaf", 1100, 0.01f, 0.02f, "#587850", "#76945C"), new("Leaf", 45, 0.009f, 0.016f, "#77704A", "#8C8354"), new("Blade", 260, 0.07f, 0.006f, "#5A7A4E", "#7A965A")),
+        new("earth", "#8C6F50", "#9F8160", 4, new("Stone", 240, 0.008f, 0.024f, "#876B4D", "#A58763"), new("Blade", 240, 0.045f, 0.005f, "#8F8A54", "#B0A468"), new("Stone", 50, 0.008f, 0.018f, "#9A9186", "#BBB0A0")),
         new("rock", "#7C7A7E", "#8E8A86", 4, new("Stone", 300, 0.06f, 0.18f, "#7C797C", "#9A958F"), new("Stone", 60, 0.01f, 0.03f, "#858183", "#A39E96")),
         new("fields", "#B09A4E", "#C4AC5C", 5, new GroundMarks("Row", 3000, 0.07f, 0.008f, "#A38C46", "#DCC676")),
-        new("path", "#B39A74", "#C2AA84", 6, new("Stone", 240, 0.006f, 0.014f, "#A48C6A", "#CDB794"), new("Stone", 95, 0.011f, 0.028f, "#A3978A", "#C6B9A3"), new("Stone", 220, 0.004f, 0.01f, "#A89A86", "#D0C2AA"))
+        new("path", "#B39A74", "#C2AA84", 4, new("Stone", 150, 0.006f, 0.013f, "#AA9270", "#C8B18C"), new("Stone", 30, 0.01f, 0.022f, "#A99C88", "#C0B29A"), new("Stone", 120, 0.003f, 0.008f, "#AC9D84", "#CABB9F"))
     ];
 
     public static string Names => string.Join(", ", all.Select(static t => t.Name));

@@ -22,7 +22,7 @@ sealed class LevelImporter : IImporter {
     internal static readonly string[] Names = ["qualities", "grass", "terrain", "ground", "scenes", "growth", "sectors", "walk", "light"],
         SectorNames = ["centre", "size", "layer", "subscene", "templates", "objects", "grass"], ObjectNames = ["mesh", "materials", "position", "rotation", "scale", "quality", "turn", "move"];
 
-    public int Version => 20;
+    public int Version => 21;
     public bool NeedsMainThread => true;                // boxes of meshes
     public bool Takes(string path) => path.EndsWith(".level.json", StringComparison.Ordinal);
     public void Import(Source file) => new Level(file).Make();
@@ -34,6 +34,7 @@ sealed class LevelImporter : IImporter {
         readonly AssetList shared = new(file), scenery = new(file);
         readonly Solids solids = new(file);
         readonly Dictionary<string, Bounds> boxes = [];
+        readonly Dictionary<string, bool> lightmapped = [];
         readonly List<RecordSource> subscenes = [];
         readonly List<(SubsceneData.Source, IReadOnlyList<ScenePiece>)> standing = [];
         readonly List<Lamp> lamps = [];
@@ -74,7 +75,10 @@ sealed class LevelImporter : IImporter {
                 level.TerrainNames.Add(name + "_terrain");
                 Add(name + "_terrain.vgdf", DataFileWriter.Write(new TerrainSource(file, $"{place}{name}_terrain").Make(terrain, whole, field)));
             }
-            if (from.Get("light") is { } light) new LevelLightSource(file, place + name, light).Make(field ?? throw light.Fault("only a level with a \"ground\" has stored light"), whole, standing, lamps);
+            if (from.Get("light") is { } light) {
+                (level.InstanceLightmaps, level.InstanceShadowmasks) = new LevelLightSource(file, place + name, light).Make(field ?? throw light.Fault("only a level with a \"ground\" has stored light"), whole, standing, lamps);
+                level.LightmapCount = level.InstanceLightmaps.Count;                // one for each set
+            }
             Add(name + "_core.zksf", DataFileWriter.Write(level));
             if (subscenes.Count > 0) Add(name + ".vsf", DataFileWriter.Write([.. subscenes]));
             if (from.Get("walk") is { } walk) WalkImporter.Make(file, walk, solids, ground, points);
@@ -90,7 +94,7 @@ sealed class LevelImporter : IImporter {
             var area = new Bounds(Vector(sector, "centre", default), Vector(sector, "size", Vector3.One) / 2);
             SubsceneData.Source? data = null;
             if (sector.Get("subscene") != null) {
-                var pieces = new SubscenePieces(scenery, BoxOf);
+                var pieces = new SubscenePieces(scenery, BoxOf, HasLightmap);
                 foreach (var item in sector.Get("objects")?.List ?? []) {
                     item.Allow(ObjectNames);
                     var turn = Vector(item, "rotation", default);
@@ -156,7 +160,7 @@ sealed class LevelImporter : IImporter {
         }
 
         void AddPieces(int layer, string called, IEnumerable<ScenePiece> all, List<string> templates, GrassData.Source? grass, List<Bounds>? around = null) {
-            var pieces = new SubscenePieces(scenery, BoxOf);
+            var pieces = new SubscenePieces(scenery, BoxOf, HasLightmap);
             foreach (var piece in all) pieces.Add(piece);
             if (all.Any()) (around ??= []).Add(pieces.Box);
             var data = pieces.ToData();
@@ -223,6 +227,12 @@ sealed class LevelImporter : IImporter {
             data.Fill(made, LoadTime.Endless);
             boxes.Add(mesh.Text, known = made.Bounds);
             made.DestroyNow();
+            return known;
+        }
+
+        bool HasLightmap(ContentNode mesh) {
+            if (file.Node.Get("light") == null) return false;
+            if (!lightmapped.TryGetValue(mesh.Text, out bool known)) lightmapped.Add(mesh.Text, known = ContentNode.Read(mesh.Text, Opened(mesh)).Get("light") != null);
             return known;
         }
 

@@ -1,13 +1,14 @@
 using System.Numerics;
 using Engine;
 using Engine.Assets;
+using Engine.Graphics;
 using Engine.Maths;
 using Format;
 
 namespace Builder;
 
 /// <summary>The meshes of a subscene while they are gathered.</summary>
-sealed class SubscenePieces(AssetList assets, Func<ContentNode, Bounds> boxOf) {
+sealed class SubscenePieces(AssetList assets, Func<ContentNode, Bounds> boxOf, Func<ContentNode, bool> hasLightmap) {
     readonly List<MeshRendererData.Source> renderers = [];
     readonly List<SimpleMotionData.Source> motions = [];
     readonly List<Bounds> around = [];
@@ -26,7 +27,7 @@ sealed class SubscenePieces(AssetList assets, Func<ContentNode, Bounds> boxOf) {
         var renderer = new MeshRendererData.Source {
             Key = $"{AssetData.NameOf(piece.Mesh.Text)} {renderers.Count}", Position = piece.Position, Rotation = piece.Rotation, Scale = piece.Scale,
             MeshData = mesh, Materials = piece.Materials.ConvertAll(assets.MaterialOf),
-            ShadowCastingMode = piece.HasShadow ? 1 : 0, ReceiveShadows = true, RenderingLayerMask = 1, Quality = (uint)piece.Quality,
+            ShadowCastingMode = (int)(piece.IsOnlyShadow ? ShadowMode.Only : piece.HasShadow ? ShadowMode.On : ShadowMode.Off), ReceiveShadows = true, RenderingLayerMask = 1, Quality = (uint)piece.Quality,
             SubsceneLightmapID = -1, InstanceGroupID = -1, LightmapSTIndex = -1, SHCoefficientsIndex = -1, SimpleMotionID = -1
         };
         var box = piece.BoxOf(boxOf(piece.Mesh));
@@ -38,12 +39,14 @@ sealed class SubscenePieces(AssetList assets, Func<ContentNode, Bounds> boxOf) {
         renderers.Add(renderer);
         pieces.Add(piece);
         around.Add(box);
+        // What has a lightmap casts no shadow itself: figures and the ground still need it.
+        if (piece is { HasShadow: true, IsOnlyShadow: false } && renderer.SimpleMotionID < 0 && hasLightmap(piece.Mesh)) Add(piece with { IsOnlyShadow = true });
     }
 
     public SubsceneData.Source ToData() => new() { MeshRenderers = renderers, Bvh = BoxTree.Over(around), LightmapSets = [], SimpleMotions = motions };
 }
 
 /// <summary>A mesh that stands somewhere and never changes.</summary>
-readonly record struct ScenePiece(ContentNode Mesh, List<ContentNode> Materials, Vector3 Position, Quaternion Rotation, Vector3 Scale, int Quality = 0, bool HasShadow = true, ContentNode? Spin = null) {
+readonly record struct ScenePiece(ContentNode Mesh, List<ContentNode> Materials, Vector3 Position, Quaternion Rotation, Vector3 Scale, int Quality = 0, bool HasShadow = true, ContentNode? Spin = null, bool IsOnlyShadow = false) {
     public Bounds BoxOf(Bounds mesh) => mesh.Transformed(Matrix4.Pose(Position, Rotation, Scale));
 }

@@ -80,16 +80,18 @@ public sealed partial class MeshUIManager {
             if (group.m_kRoot.Alive()) group.m_kPrePos = group.m_kRoot.Position;
             ref var data = ref jobs.GetPanelData(panel.m_iPanelDataIdx);
             data.m_kWorldPos = group.m_kPrePos;
+            bool isFar = false;
             float size = Math.Clamp(scale, panel.m_kScaleRange.X, Math.Max(panel.m_kScaleRange.X, panel.m_kScaleRange.Y));
             if (m_bIs3DScene) {
                 float distance = new Vector2(player.X - group.m_kPrePos.X, player.Z - group.m_kPrePos.Z).Length();
-                if (distance > m_kHud3DDistanceConfig.maxDisplayDist) {
-                    (group.Scale, data.m_bInScreen) = (0, false);
+                isFar = distance > m_kHud3DDistanceConfig.maxDisplayDist;
+                if (isFar && (group.Scale == 0 || group.Shown == 0)) {          // else it fades first
+                    (group.Scale, group.Shown, data.m_bInScreen) = (0, 0, false);
                     continue;
                 }
                 size = ScaleAt(group, distance, scale);
             }
-            FadeAside(group, data, size, Vector3.Dot(group.m_kPrePos - eyePosition, ahead));
+            FadeAside(group, data, size, Vector3.Dot(group.m_kPrePos - eyePosition, ahead), isFar);
             (data.m_kScale, data.alpha, data.marksAlpha) = (new(group.MarksShown > 0 ? size : 0), group.Shown, group.MarksShown);
             panels[count++] = panel.m_iPanelDataIdx;
         }
@@ -97,9 +99,10 @@ public sealed partial class MeshUIManager {
     }
 
     // Under what one must be able to read there is no panel. Names, faces and other panels share the rest with it, but for its marks.
-    static void FadeAside(MeshUIGroup group, in PanelData data, float size, float depth) {
+    static void FadeAside(MeshUIGroup group, in PanelData data, float size, float depth, bool isFar) {
         float wanted = group.Wanted, marks = group.IsBehindWall ? 0 : 1, step = Time.Delta * FadesPerSecond;
-        if (data.m_bInScreen) {
+        if (isFar) wanted = marks = 0;
+        else if (data.m_bInScreen) {
             var display = HUD_DisplayMgr.singleton;
             var box = size * group.m_kPanel.Extent + new Vector4(data.m_kScreenPos, data.m_kScreenPos.X, data.m_kScreenPos.Y);
             if (display.Kept.Meet(box + PlateRoom.Slack(group.MarksShown))) wanted = marks = 0;

@@ -32,6 +32,8 @@ public static partial class HUD_Helper {
     public static void HUDSetIsSelected(int hashCode, bool selected, float length, float width, float offset) => Role(hashCode)?.SetIsSelected(selected, length, width, offset);
     public static void HUDSetIsTeam(int hashCode, bool isteam) => Role(hashCode)?.SetIsTeam(isteam);
     public static void HUDSetIsGvG(int hashCode, bool isGvg) => Role(hashCode)?.SetIsGvG(isGvg);
+    /// <summary>How many metres from the player names can be read; 0 is no end.</summary>
+    public static void HUDSetNameDistance(float metres) => HUD_DisplayMgr.singleton.Room.NameDistance = metres;
     public static void HUDShowNameLine(int hashCode, bool bShow) => Role(hashCode)?.SetIsShowNameLine(bShow);
     public static void HUDShowTitleLine(int hashCode, bool bShow) => Role(hashCode)?.ShowTitle(bShow);
     /// <summary>What somebody is doing right now, in a frame over the head; nothing takes it away.</summary>

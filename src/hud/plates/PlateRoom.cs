@@ -1,5 +1,6 @@
 using System.Numerics;
 using Client.Base;
+using Client.Stage;
 using Engine;
 using Engine.Collisions;
 using Engine.Graphics;
@@ -26,6 +27,9 @@ sealed unsafe class PlateRoom : IDisposable {
     /// <summary>What isn't a plate and has a box on the canvas, too, over a place in the world. Whoever lists something here takes it out again.</summary>
     public readonly List<(IGivesWay One, Vector4 Box, Vector3 At, float Depth)> Signs = [];
 
+    /// <summary>How many metres from the player names can be read; 0 is no end. Whoever speaks or is selected is read from anywhere.</summary>
+    public float NameDistance;
+
     readonly List<IGivesWay> owners = [];
     readonly List<(IGivesWay One, Vector3 A, Vector3 B)> inPicture = [];          // and two places of it: seen with either, it isn't hidden
     int nextLook;
@@ -44,6 +48,7 @@ sealed unsafe class PlateRoom : IDisposable {
         inPicture.Clear();
         float step = Time.Delta * FadesPerSecond, unitsPerMetre = view.HalfCanvasSize.Y * eye.Projection.C1.Y;
         var ahead = eye.Transform.Forward;
+        var player = NameDistance > 0 ? LC_WorldManager.Instance.GetPlayer() : null;
         foreach (var one in HUD_Helper.Live) {
             if (one is not RoleHUDComponent { HasSeat: true } role) continue;
             role.Shown += Math.Clamp(role.Wanted - role.Shown, -step, step);
@@ -67,7 +72,8 @@ sealed unsafe class PlateRoom : IDisposable {
                 role.Wanted = 0;
                 continue;
             }
-            Add(role, new() { Box = box, Wanted = role.Wanted, IsFirst = role.ComesFirst, Depth = depth, Face = face, FaceSize = faceSize });
+            bool isFar = !role.ComesFirst && player != null && Vector3.Distance(at, player.Position) > NameDistance + role.Wanted;      // a step farther to lose it than to read it
+            Add(role, new() { Box = isFar ? nowhere : box, Wanted = role.Wanted, IsFirst = role.ComesFirst, IsFar = isFar, Depth = depth, Face = face, FaceSize = faceSize });
         }
         foreach (var (one, box, at, depth) in Signs) {
             var place = view.ToCanvas(at);
@@ -124,7 +130,7 @@ sealed unsafe class PlateRoom : IDisposable {
         public Vector4 Box;
         public Vector2 Face;
         public float FaceSize, Depth, Wanted;
-        public bool IsFirst;
+        public bool IsFirst, IsFar;
 
         // Who is seen keeps the place for a while, though somebody else has come a little nearer.
         public readonly float Rank => IsFirst ? Depth - 1e6f : Wanted > 0 ? Depth * 0.85f : Depth;
@@ -147,7 +153,7 @@ sealed unsafe class PlateRoom : IDisposable {
             for (int i = 0; i < Count; i++) {
                 ref var plate = ref Plates[Order[i]];
                 var box = plate.Box + Slack(plate.Wanted);
-                plate.Wanted = Room(box, plate.Depth, taken, plate.IsFirst);
+                plate.Wanted = plate.IsFar ? 0 : Room(box, plate.Depth, taken, plate.IsFirst);
                 if (plate.Wanted > 0) (Order[taken++], Order[i]) = (Order[i], Order[taken - 1]);
             }
         }

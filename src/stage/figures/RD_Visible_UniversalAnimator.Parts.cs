@@ -196,6 +196,14 @@ public sealed partial class RD_Visible_UniversalAnimator {
         m_kWaitingAnimTickPreFlags[type] = 0;
         part.ChangeVisible(IsPartShown(type));
         part.SetPartColor(m_TempColor);
+        JoinIn(visual?.Renderer ?? part as RD_Renderer);
+    }
+
+    // Whoever is stone, or half gone, is so in new clothes too.
+    void JoinIn(RD_Renderer? part) {
+        if (!part.Alive() || m_kRenderer is not { } body || !body.Alive() || part == body) return;
+        part.TakeStateOf(body);
+        if (m_bFresnelOpen) part.ApplyFresnel(m_iFresnelID, (int)m_eFresnelType);
     }
 
     public override void AllDataLoadedInvoke() {

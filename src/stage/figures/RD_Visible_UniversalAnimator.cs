@@ -178,9 +178,13 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
             if (type == RoleModelPartType.Mount) TakeSeat();
             visual.SetDefaultRenderLayer(GetDefaultLayer());
             visual.ResetRenderLayer();
+            JoinOutline(visual.Renderer);
         }
         if (!m_kPartRenderers.TryGetValue(type, out var part) || !part.Alive()) return;
         part.SetDefaultRenderLayer(GetDefaultLayer());
         part.ResetRenderLayer();
+        JoinOutline(part);
     }
+
+    void JoinOutline(RD_Renderer? part) { if (part.Alive() && m_kRenderer is { IsHighlighted: true } body && body.Alive()) part.ActiveHighlightOutLine(true); }
 }

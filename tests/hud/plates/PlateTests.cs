@@ -1,6 +1,7 @@
 using System.Numerics;
 using Client.Base;
 using Client.Hud;
+using Client.Stage;
 using Engine;
 using Engine.Collisions;
 using Engine.Scenes;
@@ -184,6 +185,27 @@ public sealed class PlateTests : EngineTest {
         HUD_Helper.HUDSetBubbleText(far, "But I speak", 0);
         stage.Settle();
         Assert.Equal((0f, 1f), (Shown(near), Shown(far)));
+    }
+
+    [Fact]
+    public void Only_who_stands_near_the_player_is_named_unless_he_speaks() {
+        stage.Arrive();
+        var player = PlateStage.At(0, 0, 10);
+        LC_WorldManager.Instance.SetPlayer(player);
+        HUD_Helper.HUDSetNameDistance(9);
+        int near = stage.Show(PlateStage.At(5, 0, 10), "near"), far = stage.Show(PlateStage.At(-5, 0, 20), "far");
+        stage.Settle();
+        (float, float) Shown() => (HUD_Helper.GetRoleHUDComp(near)!.Shown, HUD_Helper.GetRoleHUDComp(far)!.Shown);
+        Assert.Equal((1f, 0f), Shown());
+        HUD_Helper.HUDSetBubbleText(far, "Over here", 0);
+        stage.Settle();
+        Assert.Equal((1f, 1f), Shown());
+        HUD_Helper.HUDClearBubbleTexts(far);
+        player.Position = new(-5, 0, 16);
+        stage.Settle();
+        Assert.Equal((0f, 1f), Shown());
+        HUD_Helper.HUDSetNameDistance(0);
+        LC_WorldManager.Instance.ClearPlayer();
     }
 
     [Fact]

@@ -52,7 +52,8 @@ public sealed class ThingLightTests : IDisposable {
 
     [Fact]
     public void A_corner_gets_less_light_than_the_open() {
-        var shade = new SkyShade([(Read(out _), Engine.Maths.Matrix4.Identity)]);
+        var yard = Read(out _);
+        var shade = new SkyShade([(yard.Positions, yard.Indices, Engine.Maths.Matrix4.Identity)]);
         float Floor(float z) => shade.At(new(1, 0, z), Vector3.UnitY)!.Value;
         Assert.Equal(1, Floor(-3.9f), 0.05f);
         Assert.True(Floor(3.7f) < 0.6f && Floor(3.7f) < Floor(2.5f) - 0.05f && Floor(2.5f) < Floor(0) - 0.05f, $"{Floor(3.7f)}, {Floor(2.5f)}, {Floor(0)}");

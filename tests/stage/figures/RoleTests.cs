@@ -2,6 +2,7 @@ using Client.Base;
 using Client.Stage;
 using Engine;
 using Engine.Graphics;
+using Engine.Maths;
 using Engine.Scenes;
 using Engine.Tests;
 
@@ -61,6 +62,25 @@ public sealed class RoleTests : EngineTest {
         Assert.Equal("hat", ((RD_Renderer)figure.GetPart(RoleModelPartType.HeadAccs)!).Name);
         figure.UnloadPart((int)RoleModelPartType.HeadAccs);
         Assert.Null(figure.GetPart(RoleModelPartType.HeadAccs));
+    }
+
+    [Fact]
+    public void New_clothes_join_in_what_has_become_of_somebody() {
+        wardrobe.Add("coat");
+        var figure = wardrobe.Dress("head");
+        figure.SetStoneEffect(true, -1, Colour.White, Colour.Black);
+        figure.SetBeFrozen(true);
+        figure.OpenDissolve(2, "", 1, 0.5f, 0);
+        figure.OpenOutLine(1, 1, 1, 1, 1, 1, 1, 1, 1, 1);
+        figure.LoadPart((int)RoleModelPartType.Special1, "coat.prefab", 1, 0);
+        figure.RegisterAllAssetsLoadedCallback(null);
+        wardrobe.Step(10);
+        var coat = (RD_Renderer)figure.GetPart(RoleModelPartType.Special1)!;
+        Assert.Equal((1, 1, 1f), (coat.m_kMaterials[0].GetInt("_isStone"), coat.m_kMaterials[0].GetInt("_BeFrozen"), coat.m_kMaterials[0].GetFloat("_Dissolve")));
+        Assert.Equal(figure.Renderer!.GetRenderer()!.SceneObject.Layer, coat.GetRenderer()!.SceneObject.Layer);
+        figure.SetStoneEffect(false);
+        figure.CloseDissolve();
+        Assert.Equal((0, 0f), (coat.m_kMaterials[0].GetInt("_isStone"), coat.m_kMaterials[0].GetFloat("_Dissolve")));
     }
 
     [Fact]

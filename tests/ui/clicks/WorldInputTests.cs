@@ -33,6 +33,14 @@ public sealed class WorldInputTests : EngineTest {
         base.Dispose();
     }
 
+    [Fact]
+    public void Hits_are_sorted_by_their_distance_and_equal_ones_keep_their_order() {
+        CastHit Hit(float distance, float mark) => new() { Distance = distance, Point = new(mark, 0, 0) };
+        CastHit[] hits = [Hit(3, 1), Hit(1, 2), Hit(3, 3), Hit(2, 4), Hit(0, 5)];
+        MyInput.SortRaycastHitsByDistance(hits, 4);
+        Assert.Equal([2, 4, 1, 3, 5], hits.Select(hit => hit.Point.X));
+    }
+
     static Vector3 Middle => new(Screen.Width / 2, Screen.Height / 2, 0);
 
     static void Put(float z, long id = 0) {

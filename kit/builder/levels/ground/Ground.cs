@@ -16,7 +16,7 @@ sealed class Ground {
     const int Tile = 32;                                // points a side that are worked out together
 
     internal static readonly string[] Names = ["corner", "size", "lowest", "highest", "seed", "shore", "hills", "islands", "places", "roads", "rivers", "fields", "woods", "low", "meshes"],
-        HillNames = ["at", "size", "turn", "height", "soft"], AreaNames = ["at", "size", "turn"], NamesOfPlace = ["at", "radius", "height", "turn"], NamesOfWay = ["width", "points"], LowNames = ["from", "to", "below", "slope"];
+        HillNames = ["at", "size", "turn", "height", "soft"], AreaNames = ["at", "size", "turn"], NamesOfPlace = ["at", "radius", "height", "turn", "trodden"], NamesOfWay = ["width", "points"], LowNames = ["from", "to", "below", "slope"];
 
     public Vector2 Corner { get; }
     public float Size { get; }
@@ -42,9 +42,9 @@ sealed class Ground {
     /// <summary>Metres from the nearest road.</summary>
     public float ToRoad(Vector2 place) => roads.Length == 0 ? float.MaxValue : roads.Min(r => r.Line.To(place).Distance - r.Width / 2);
 
-    /// <summary>Whether something may grow there: no place of people, and no other ground.</summary>
-    public bool IsOpen(Vector2 place) =>
-        !Array.Exists(places, p => Vector2.Distance(p.Centre, place) < p.Radius) && !Array.Exists(low, l => Vector2.Clamp(place, l.From - Vector2.One, l.To + Vector2.One) == place);
+    /// <summary>Whether something may grow there: no place of people, and no other ground. Blades come up to where the earth is trodden.</summary>
+    public bool IsOpen(Vector2 place, bool isBlade = false) =>
+        !Array.Exists(places, p => Vector2.Distance(p.Centre, place) < (isBlade ? p.Trodden : p.Radius)) && !Array.Exists(low, l => Vector2.Clamp(place, l.From - Vector2.One, l.To + Vector2.One) == place);
 
     public Ground(ContentNode rules) {
         rules.Allow(Names);
@@ -202,7 +202,7 @@ sealed class Ground {
         float crags = spots * 0.2f + Noise.At(place.X, place.Y, 9, seed + 15) * 0.45f + 0.4f * (1 - Soft((height - 2) / 5)) * Soft((slope - 0.35f) / 0.3f);
         Take(shares, 5, Soft((slope - 0.9f + crags) / 0.2f));
         Take(shares, 0, 1 - Soft((height - 1.9f - spots * 0.9f) / 1.3f));
-        foreach (var level in places) Take(shares, 4, 0.85f * Soft(level.Share(place) * 2 - 1) * Soft(spots * 2.4f + 0.35f));
+        foreach (var level in places) Take(shares, 4, 0.85f * Soft(level.Earth(place) * 2 - 1) * Soft(spots * 2.4f + 0.35f));
         foreach (var field in fields) Take(shares, 6, Soft((field.Edge(place) + spots) / 1.6f));
         Take(shares, 3, Wood(place));
         Take(shares, 2, Soft(Noise.At(place.X, place.Y, 90, seed + 13) * 1.8f + 0.4f));

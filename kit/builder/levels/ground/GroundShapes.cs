@@ -49,7 +49,12 @@ sealed class GroundPlace(string name, ContentNode place) {
     /// <summary>Without one, that of the ground there.</summary>
     public float Height = place.Get("height")?.Number ?? float.NaN;
 
-    public float Share(Vector2 at) => 1 - Ground.Soft((Vector2.Distance(at, Centre) / Radius - 1) / 0.7f);
+    /// <summary>Within so many metres there is bare earth, beyond it grass.</summary>
+    public readonly float Trodden = place.Get("trodden") is { } trodden ? trodden.Number is > 0 and var metres ? metres : throw trodden.Fault("expected more than 0") : Ground.Needed(place, "radius").Number;
+
+    public float Share(Vector2 at) => Within(at, Radius);
+    public float Earth(Vector2 at) => Within(at, Trodden);
+    float Within(Vector2 at, float metres) => 1 - Ground.Soft((Vector2.Distance(at, Centre) / metres - 1) / 0.7f);
 }
 
 /// <summary>A road or a river, with the height of its bed along the way.</summary>

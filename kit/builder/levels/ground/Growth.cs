@@ -45,7 +45,7 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
                 foreach (string kind in kinds) there += points.Cover(place, kind);
                 if (there < 0.3f + Chance(4) * 0.6f) continue;
                 var at = points.At(place);
-                if (at.Y < height[0] || at.Y > height[1] || !ground.IsOpen(place) || fromRoad < float.MaxValue && ground.ToRoad(place) > fromRoad) continue;
+                if (at.Y < height[0] || at.Y > height[1] || !ground.IsOpen(place, isGrass) || fromRoad < float.MaxValue && ground.ToRoad(place) > fromRoad) continue;
                 var normal = points.Normal(place);
                 if (normal.Y < upright) continue;
                 float grown = size[0] + (size[1] - size[0]) * Chance(5) * Chance(6);

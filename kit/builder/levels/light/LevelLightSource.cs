@@ -1,5 +1,4 @@
 using System.Numerics;
-using System.Security.Cryptography;
 using System.Text.Json;
 using System.Text.Json.Serialization;
 using Client.Stage;
@@ -23,11 +22,11 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
         IncludeFields = true, PropertyNamingPolicy = JsonNamingPolicy.CamelCase, DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull, Converters = { new JsonStringEnumConverter(), new VectorForm() }
     };
 
-    readonly Dictionary<string, (Mesh Mesh, Surface? Surface, byte[] Key)> meshes = [];
+    readonly Dictionary<string, (LitMesh Mesh, Surface? Surface)> meshes = [];
     readonly Dictionary<string, Colour> glows = [];
 
-    /// <summary>Also gives the pieces of all subscenes their light.</summary>
-    public void Make(GroundField field, Bounds whole, List<(SubsceneData.Source Data, IReadOnlyList<ScenePiece> Pieces)> subscenes, List<Lamp> lamps) {
+    /// <summary>Also gives the pieces of all subscenes their light. What it returns are the lightmaps that they share, with what is live in them.</summary>
+    public (List<string> Light, List<string> Shade) Make(GroundField field, Bounds whole, List<(SubsceneData.Source Data, IReadOnlyList<ScenePiece> Pieces)> subscenes, List<Lamp> lamps) {
         light.Allow("metres", "sun", "sets");
         float metres = light.Get("metres")?.Number ?? 4;
         if (!(metres >= whole.Size.X / MostSide)) throw light.Get("metres")!.Fault($"expected {whole.Size.X / MostSide} or more");
@@ -39,10 +38,12 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
         }).ToList();
         if (sets.Count == 0) throw light.Get("sets")!.Fault("expected at least one set");
 
-        foreach (var piece in subscenes.SelectMany(static s => s.Pieces)) lamps.AddRange(LampsOf(piece));
-        var rays = new LightRays(field, whole, subscenes.SelectMany(static s => s.Pieces), m => MeshOf(m) is var (_, surface, key) ? (surface, key) : default);
+        var pieces = subscenes.SelectMany(static s => s.Pieces).Where(static p => !p.IsOnlyShadow).ToList();
+        foreach (var piece in pieces) lamps.AddRange(LampsOf(piece));
+        var rays = new LightRays(field, whole, pieces, m => MeshOf(m) is var (mesh, surface) ? (surface, mesh.Key) : default);
         var baker = new LightBaker(rays, whole, new(way), lamps);
-        foreach (var (data, pieces) in subscenes) LightPieces(baker, data, pieces, sets.ConvertAll(static s => s.HasLamps));
+        var shared = new LevelThings(file, path, rays, baker, lamps, p => MeshOf(p.Mesh).Mesh).Make(subscenes, sets.ConvertAll(static s => s.HasLamps));
+        foreach (var (data, all) in subscenes) MeasureOthers(baker, data, all, sets.ConvertAll(static s => s.HasLamps));
 
         int side = (int)BitOperations.RoundUpToPowerOf2((uint)MathF.Ceiling(whole.Size.X / metres));
         var shadowPixels = file.Once("shadows", $"1 {rays.Key} {side} {string.Join(' ', way)}", () => baker.Shadows(side));
@@ -64,7 +65,8 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
                 }
             }
         }, form), compress: true);
-        foreach (var (mesh, _, _) in meshes.Values) mesh.DestroyNow();
+        foreach (var (mesh, _) in meshes.Values) mesh.Mesh.DestroyNow();
+        return shared;
     }
 
     string AddProbes(string name, string by, List<ProbeGrid> grids) {
@@ -80,19 +82,21 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
         return header;
     }
 
-    void LightPieces(LightBaker baker, SubsceneData.Source data, IReadOnlyList<ScenePiece> pieces, List<bool> sets) {
+    // Those without a lightmap have one light each.
+    void MeasureOthers(LightBaker baker, SubsceneData.Source data, IReadOnlyList<ScenePiece> pieces, List<bool> sets) {
         data.NumLightmapSet = sets.Count;
-        var made = new Vector4[pieces.Count][];
-        Parallel.For(0, pieces.Count, i => {
-            var box = pieces[i].BoxOf(meshes[pieces[i].Mesh.Text].Mesh.Bounds);
+        int[] others = [.. Enumerable.Range(0, pieces.Count).Where(i => !pieces[i].IsOnlyShadow && data.MeshRenderers![i].LightmapSTIndex < 0)];
+        var made = new Vector4[others.Length][];
+        Parallel.For(0, others.Length, i => {
+            var box = pieces[others[i]].BoxOf(meshes[pieces[others[i]].Mesh.Text].Mesh.Mesh.Bounds);
             made[i] = [.. sets.SelectMany(hasLamps => baker.Probe(box, hasLamps))];
         });
-        for (int i = 0; i < made.Length; i++) data.MeshRenderers![i].SHCoefficientsIndex = i;
+        for (int i = 0; i < others.Length; i++) data.MeshRenderers![others[i]].SHCoefficientsIndex = i;
         data.SHCoefficients = [.. made.SelectMany(static m => m)];
     }
 
     IEnumerable<Lamp> LampsOf(ScenePiece piece) {
-        var mesh = MeshOf(piece.Mesh).Mesh;
+        var mesh = MeshOf(piece.Mesh).Mesh.Mesh;
         for (int part = 0; part < Math.Min(mesh.PartCount, piece.Materials.Count); part++)
             if (GlowOf(piece.Materials[part]) is { R: > 0 } glow) foreach (var lamp in Lamp.In(mesh, part, glow)) yield return lamp.In(Matrix4.Pose(piece.Position, piece.Rotation, piece.Scale));
     }
@@ -103,11 +107,10 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
         return glows[material.Text] = from.Get("colours")?.Get("_Glow")?.Colour ?? default;
     }
 
-    (Mesh Mesh, Surface? Surface, byte[] Key) MeshOf(ContentNode node) {
+    (LitMesh Mesh, Surface? Surface) MeshOf(ContentNode node) {
         if (meshes.TryGetValue(node.Text, out var known)) return known;
-        byte[] text = file.Open(node.Text) ?? throw node.Fault($"there is no file \"{node.Text}\"");
-        var mesh = MeshImporter.Read(ContentNode.Read(node.Text, text));
-        return meshes[node.Text] = (mesh, Surface.Of(mesh), SHA256.HashData(text));
+        var mesh = LitMesh.Read(file, node);
+        return meshes[node.Text] = (mesh, Surface.Of(mesh.Mesh));
     }
 
     sealed class VectorForm : JsonConverter<Vector4> {

@@ -3,31 +3,51 @@ using Engine.Graphics;
 
 namespace Builder;
 
-/// <summary>Puts the charts of many things into one square picture.</summary>
-static class LightPage {
+/// <summary>A picture with the charts of many things.</summary>
+sealed class LightPage {
     const int MostSide = 4096;
 
-    /// <summary>The side of the picture, and the lower left corner of each.</summary>
-    public static (int Side, (int X, int Y)[] Corners) Pack(IReadOnlyList<(int Width, int Height)> sizes) {
-        long area = sizes.Sum(static s => (long)s.Width * s.Height);
-        int side = (int)BitOperations.RoundUpToPowerOf2((uint)Math.Max(4, Math.Max(sizes.Max(static s => Math.Max(s.Width, s.Height)), MathF.Sqrt(area))));
-        for (; side <= MostSide; side *= 2) if (Rows(sizes, side) is { } corners) return (side, corners);
-        throw new InvalidDataException($"the stored light of all that stands there needs more than {MostSide} x {MostSide} pixels");
-    }
+    readonly (int X, int Y)[] corners;
+    readonly IReadOnlyList<LightCharts> charts;
 
-    static (int, int)[]? Rows(IReadOnlyList<(int Width, int Height)> sizes, int side) {
-        var corners = new (int, int)[sizes.Count];
+    public int Width { get; }
+    public int Height { get; }
+
+    public LightPage(IReadOnlyList<LightCharts> charts) {
+        this.charts = charts;
+        corners = new (int, int)[charts.Count];
+        Width = (int)BitOperations.RoundUpToPowerOf2((uint)Math.Max(4, Math.Max(charts.Max(static c => c.Width), MathF.Sqrt(charts.Sum(static c => (long)c.Width * c.Height)))));
+        // In rows, the highest first.
         int x = 0, y = 0, row = 0;
-        foreach (int i in Enumerable.Range(0, sizes.Count).OrderByDescending(i => sizes[i].Height)) {
-            if (x + sizes[i].Width > side) (x, y, row) = (0, y + row, 0);
-            if (y + sizes[i].Height > side) return null;
+        foreach (int i in Enumerable.Range(0, charts.Count).OrderByDescending(i => charts[i].Height)) {
+            if (x + charts[i].Width > Width) (x, y, row) = (0, y + row, 0);
             corners[i] = (x, y);
-            x += sizes[i].Width;
-            row = Math.Max(row, sizes[i].Height);
+            x += charts[i].Width;
+            row = Math.Max(row, charts[i].Height);
         }
-        return corners;
+        Height = (y + row + 3) / 4 * 4;
+        if (Math.Max(Width, Height) > MostSide) throw new InvalidDataException($"the stored light of all that stands there needs {Width} x {Height} pixels, {MostSide} are allowed");
     }
 
-    /// <summary>Scale and offset that lead from a thing's own charts into the picture.</summary>
-    public static Vector4 PlaceOf(LightCharts charts, (int X, int Y) corner, int side) => new Vector4(charts.Width, charts.Height, corner.X, corner.Y) / side;
+    /// <summary>Scale and offset that lead from the charts of a thing into the picture.</summary>
+    public Vector4 PlaceOf(int thing) => new(charts[thing].Width / (float)Width, charts[thing].Height / (float)Height, corners[thing].X / (float)Width, corners[thing].Y / (float)Height);
+
+    /// <summary>Four bytes for each pixel of a thing, in its place among all.</summary>
+    public void Write(int thing, Span<byte> picture, Func<int, (float, float, float, float)> pixelAt) {
+        var own = charts[thing];
+        for (int y = 0; y < own.Height; y++)
+            for (int x = 0; x < own.Width; x++) {
+                var (r, g, b, a) = pixelAt(y * own.Width + x);
+                int at = ((corners[thing].Y + y) * Width + corners[thing].X + x) * 4;
+                (picture[at], picture[at + 1], picture[at + 2], picture[at + 3]) = (Byte(r), Byte(g), Byte(b), Byte(a));
+            }
+    }
+
+    static byte Byte(float part) => (byte)MathF.Round(Math.Clamp(part, 0, 1) * 255);
+
+    public byte[] ToTexture(byte[] pixels) => ToTexture(Width, Height, pixels);
+
+    public static byte[] ToTexture(int width, int height, byte[] pixels) => new TextureFile {
+        Width = width, Height = height, Format = TextureFormat.Rgba8, IsLinear = true, Filter = TextureFilter.Bilinear, WrapU = TextureWrap.Clamp, WrapV = TextureWrap.Clamp, Pixels = pixels
+    }.Write();
 }

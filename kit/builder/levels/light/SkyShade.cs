@@ -6,12 +6,15 @@ using Engine.Maths;
 
 namespace Builder;
 
-/// <summary>How much light without a lamp reaches a place among things that stand still: less in corners, under eaves and trees. Any number of threads may ask.</summary>
+/// <summary>
+/// What light finds among things that stand still: less without a lamp in corners, under eaves and trees, and none of a lamp behind a wall. Any
+/// number of threads may ask.
+/// </summary>
 sealed class SkyShade {
-    const int Rays = 64;
-    const float Reach = 10, ReachDown = 3f;            // metres within which something is in the way; the light of the sides has level ground in it already
+    const int Rays = 40, Probing = 8, Spread = 3;       // of the rays those that tell whether a place is inside of something; pixels that light goes on for inside of walls and under the ground
+    const float Reach = 10, ReachDown = 3;              // metres within which something is in the way; the light of the sides has level ground in it already
     const float Strength = 1.2f;                        // as the eye likes it
-    const float Off = 0.03f;                            // metres off the surface where rays begin
+    const float Off = 0.03f, Lantern = 0.7f;            // metres off the surface where rays begin, and before a lamp where they end: that hangs in something
 
     static readonly Vector3[] ways = [.. Enumerable.Range(0, Rays).Select(static i => {
         float across = MathF.Sqrt((i + 0.5f) / Rays), turn = i * 2.39996f;
@@ -20,12 +23,12 @@ sealed class SkyShade {
 
     readonly Surface fronts, backs;
 
-    public SkyShade(IEnumerable<(Mesh Mesh, Matrix4 Place)> things) {
+    public SkyShade(IEnumerable<(Vector3[] Places, int[] Corners, Matrix4 Place)> things) {
         var (places, corners) = (new List<Vector3>(), new List<int>());
-        foreach (var (mesh, place) in things) {
+        foreach (var (own, triangles, place) in things) {
             int first = places.Count;
-            places.AddRange(mesh.Positions.Select(p => place.Point(p)));
-            for (int part = 0; part < mesh.PartCount; part++) if (!mesh.IsLines(part)) foreach (int i in mesh.IndicesOf(part)) corners.Add(first + i);
+            foreach (var p in own) places.Add(place.Point(p));
+            foreach (int i in triangles) corners.Add(first + i);
         }
         Vector3[] all = [.. places];
         fronts = new(all, [.. corners]);
@@ -33,21 +36,78 @@ sealed class SkyShade {
         backs = new(all, [.. corners]);
     }
 
-    /// <summary>From 0 to 1; none inside of something.</summary>
+    /// <summary>How much of the light without a lamp there is, from 0 to 1; none inside of something.</summary>
     public float? At(Vector3 place, Vector3 normal) {
         var across = Vector3.Cross(normal, MathF.Abs(normal.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX).Normalized();
         var up = Vector3.Cross(normal, across);
         float blocked = 0;
         int inside = 0;
         place += normal * Off;
-        foreach (var w in ways) {
-            var way = across * w.X + up * w.Y + normal * w.Z;
+        for (int i = 0; i < Rays; i++) {
+            var way = across * ways[i].X + up * ways[i].Y + normal * ways[i].Z;
             float reach = way.Y < 0 ? ReachDown : Reach, front = reach;
-            bool isMet = fronts.Meets(place, way, ref front, out _);
-            float back = front;
-            if (backs.Meets(place, way, ref back, out _)) inside++;
-            else if (isMet) blocked += 1 - front * front / (reach * reach);
+            if (fronts.Meets(place, way, ref front, out _)) blocked += 1 - front * front / (reach * reach);
+            if (i % (Rays / Probing) == 0 && backs.Meets(place, way, ref front, out _) && ++inside > Probing / 3) return null;
         }
-        return inside > Rays / 3 ? null : Math.Max(0, 1 - Strength * blocked / (Rays - inside));
+        return Math.Max(0, 1 - Strength * blocked / Rays);
+    }
+
+    /// <summary>What lamps bring.</summary>
+    public Vector3 LampsAt(Vector3 place, Vector3 normal, List<Lamp> lamps) => LampsAt(place, normal, lamps, out _);
+
+    /// <summary>How much arrives of what lamps would bring if nothing stood in their way.</summary>
+    public float LampShareAt(Vector3 place, Vector3 normal, List<Lamp> lamps) {
+        float seen = LampsAt(place, normal, lamps, out var all).Length();
+        return all == default ? 1 : seen / all.Length();
+    }
+
+    Vector3 LampsAt(Vector3 place, Vector3 normal, List<Lamp> lamps, out Vector3 all) {
+        var sum = all = Vector3.Zero;
+        foreach (var lamp in lamps) {
+            if (Vector3.DistanceSquared(lamp.Position, place) > lamp.Range * lamp.Range) continue;
+            var light = lamp.At(place, out var way) * (Vector3.Dot(way, normal) * 0.5f + 0.5f);
+            float distance = Vector3.Distance(lamp.Position, place) - Lantern;
+            all += light;
+            if (light != default && (distance <= 0 || !fronts.Meets(place + normal * Off, way, ref distance, out _))) sum += light;
+        }
+        return sum;
+    }
+
+    /// <summary>For each pixel of a thing what lamps do there, as the function says, and last how much there is of other light.</summary>
+    public Vector4[] Measure(LightCharts charts, Matrix4 place, Func<Vector3, Vector3, Vector3> lampsAt) {
+        var all = new Vector4[charts.Spots.Length];     // below 0 at the end where nothing is known
+        for (int i = 0; i < all.Length; i++) {
+            all[i].W = -1;
+            if (charts.Spots[i].Normal == default) continue;
+            var (at, normal) = (place.Point(charts.Spots[i].Place), Mesh.TurnNormal(place, charts.Spots[i].Normal));
+            if (At(at, normal) is { } open) all[i] = new(lampsAt(at, normal), open);
+        }
+        for (int i = 0; i < Spread; i++) all = Soften(charts, all, true);
+        all = Soften(charts, all, false);
+        for (int i = 0; i < all.Length; i++) if (all[i].W < 0) all[i] = Vector4.One;
+        return all;
+    }
+
+    // Out of the pixels beside it that lie on the same surface.
+    static Vector4[] Soften(LightCharts charts, Vector4[] from, bool onlyUnknown) {
+        var to = (Vector4[])from.Clone();
+        for (int y = 0; y < charts.Height; y++)
+            for (int x = 0; x < charts.Width; x++) {
+                int at = y * charts.Width + x;
+                var here = charts.Spots[at];
+                if (here.Normal == default || onlyUnknown && from[at].W >= 0) continue;
+                var sum = Vector4.Zero;
+                float weight = 0;
+                for (int j = Math.Max(0, y - 1); j <= Math.Min(charts.Height - 1, y + 1); j++)
+                    for (int i = Math.Max(0, x - 1); i <= Math.Min(charts.Width - 1, x + 1); i++) {
+                        int other = j * charts.Width + i;
+                        var there = charts.Spots[other];
+                        if (from[other].W < 0 || Vector3.Dot(there.Normal, here.Normal) < 0.7f || Vector3.Distance(there.Place, here.Place) > charts.Pixel * 1.6f) continue;
+                        float share = other == at ? 2 : 1;
+                        (sum, weight) = (sum + from[other] * share, weight + share);
+                    }
+                if (weight > 0) to[at] = sum / weight;
+            }
+        return to;
     }
 }

@@ -12,4 +12,7 @@ public sealed partial class JClusterLightEnvoriment : Component {
     [Stored] public Colour ambientColor = new(120 / 255f, 120 / 255f, 120 / 255f);
 
     protected override void OnUpdate() => ShaderValues.Global.SetColour(_AmbientColorID, ambientColor);
+
+    /// <summary>Its light goes with it.</summary>
+    protected override void OnDisabled() => ShaderValues.Global.SetColour(_AmbientColorID, Colour.Black);
 }

@@ -98,6 +98,8 @@ public sealed partial class RD_Renderer {
 
     public void CancleFresnel() => m_kFresnelComp?.CancleFresnel();
 
+    internal bool IsHighlighted { get; private set; }
+
     /// <summary>Outlines it; how these look is said once for all of a layer.</summary>
     public void ActiveHighlightOutLine(bool on, float r = 1, float g = 1, float b = 1, float r2 = 1, float g2 = 1, float b2 = 1, float width1 = 1, float width2 = 1, float alpha1 = 1, float alpha2 = 1) {
         if (on) {
@@ -108,6 +110,7 @@ public sealed partial class RD_Renderer {
             ResetRenderLayer();
         }
         foreach (var material in m_kMaterials) material.SetFloat(stencil, on ? outlined : plain);
+        IsHighlighted = on;
     }
 
     /// <summary>The outline of a side in a fight.</summary>
@@ -264,6 +267,22 @@ public sealed partial class RD_Renderer {
         SetBeFrozen(false);
         EnableShearMatrix(false);
         _bHasSetShearMatrix = false;
+    }
+
+    /// <summary>A part that comes later is as the rest of the figure has become.</summary>
+    internal void TakeStateOf(RD_Renderer body) {
+        if (body.m_kMaterials.Count == 0) return;
+        var look = body.m_kMaterials[0];
+        if (body._bIsOpenStoneEffect) SetStoneEffect(true, -1, look.GetColour(stoneBright), look.GetColour(stoneShadow));
+        SetBeFrozen(body._bIsSetFrozen);
+        SetDark(look.GetInt(isBlackRole) != 0);
+        SetFlashState(look.GetInt(glitterToggle));
+        SetGlitterColor(look.GetColour(glitterColour));
+        SetOpenLDepth(look.GetFloat(openLDepth));
+        if (!body.m_bDissolveActive) return;
+        var edge = look.GetColour(dissolveColour);
+        ActiveDissolve(true, "", edge.R, edge.G, edge.B);
+        SetDissolveStrength(look.GetFloat(dissolveStrength));
     }
 
     Material? TakeLook() => m_kMaterials.Count > 0 ? m_kMaterials[0].Copy() : null;

@@ -134,6 +134,16 @@ public sealed partial class MyInput : Component {
         return found;
     }
 
+    /// <summary>Puts the nearest of the first hits in front; equally far ones keep their order.</summary>
+    public static void SortRaycastHitsByDistance(CastHit[] hits, int count) {
+        for (int i = 1; i < count; i++) {
+            var hit = hits[i];
+            int at = i;
+            for (; at > 0 && hits[at - 1].Distance > hit.Distance; at--) hits[at] = hits[at - 1];
+            hits[at] = hit;
+        }
+    }
+
     static MyTouchType? TypeOf(CP_ColliderBase unit) => GetUnitType is { } ask && !Callbacks.HasEnded(ask) ? (MyTouchType)ask(unit.m_iUUID) : null;
 
     /// <summary>A tap or a click at a point: true when it has met a unit.</summary>
