@@ -83,7 +83,7 @@ void main() {
     above = mix(above, seen.rgb, seen.a);
 #endif
 #ifdef _USE_WATER_CAUSTIC
-    own *= 1 + netOfLight(place.xz) * smoothstep(24, 4, away) * facing * sunAt(place, vec3(0, 1, 0));
+    own *= 1 + 1.5 * netOfLight(place.xz) * smoothstep(24, 4, away) * facing * sunAt(place, vec3(0, 1, 0));
 #endif
     vec3 colour = mix(own * (0.55 + 0.45 * sunAt(place, vec3(0, 1, 0))), above, mirror);
     vec3 shine = reflect(look, n);

@@ -1,6 +1,5 @@
 -- The grades of quality, and the effects over the whole picture. Without a key they take turns by themselves.
-local Panel = require "showcase.panel"
-local panel = Panel("Quality", "grade", "pictures a second", "draws", "triangles", "with")
+local figures = Scene.findObject("Figures"):get(Label)
 local hero = Asset.load("people/hero", ObjectTemplate):instantiate()
 hero.transform.position = { 1.7, 0, 4 }
 hero.transform.eulerAngles = { 0, 200, 0 }
@@ -20,7 +19,7 @@ local level = QS_RenderLevel()
 level:Init()
 level.m_kMainCamera = Camera.main
 
-local names <const> = { [4] = "walls that show her", [8] = "outline", [9] = "soft blur", [10] = "speed", [16] = "outline through walls" }
+local names <const> = { [4] = "seen through the wall", [8] = "outlined", [9] = "soft blur", [10] = "speed", [16] = "outlined behind the wall" }
 local keys <const> = { [Key.b] = 9, [Key.v] = 10, [Key.space] = 4, [Key.o] = 16, [Key.p] = 8 }
 local on, grade, turn, time, touched = {}, 4, 0, 0, false
 
@@ -43,7 +42,7 @@ local function show()
     local parts = {}
     for effect in pairs(on) do parts[#parts + 1] = names[effect] end
     local record = QS_ProfilerRecord.Instance
-    panel:show(grade, math.floor(record:FPS()), math.floor(record:DrawCalls()), math.floor(record:Triangles()), #parts > 0 and table.concat(parts, ", ") or "nothing")
+    figures.text = string.format("Quality %d, %d pictures a second, %d draws, %d triangles\n%s", grade, record:FPS(), record:DrawCalls(), record:Triangles(), table.concat(parts, ", "))
 end
 
 choose(4)
