@@ -51,10 +51,7 @@ public static class WorldBench {
             var all = new SceneObject[count];
             for (int i = 0; i < count; i++) all[i] = new SceneObject();
             foreach (var o in all) o.DestroyNow();
-        });
-        Grow(report, "listeners to the pointer that come and go in the same order", 250, Listeners);
-        Grow(report, "handlers of one event that come and go", 250, Handlers);
-        Grow(report, "children of one parent that end in any order", 1000, Children);
+        }, hasFrames: false);
         Grow(report, "entities that walk and see 50 m far", 250, static (count, random) => {
             var world = new AOIWorld(AOIAlogrithm.CrossLinkedList, 0);
             var places = new Vector3[count];
@@ -69,7 +66,14 @@ public static class WorldBench {
                 float step = steps++ / 20 % 2 == 0 ? 0.25f : -0.25f;
                 for (int i = 0; i < count; i++) world.MoveActor(ids[i], places[i] += new Vector3(i % 2 == 0 ? step : 0, 0, i % 2 == 0 ? 0 : step));
             }, () => { foreach (string id in ids) s_seen = world.GetActor(id)!.Position; });
-        }, "looking each one up by its id");
+        }, "looking each one up by its id", hasFrames: false);
+    }
+
+    [Bench("world/changes", "what comes and goes at 1, 4 and 16 times the number")]
+    public static void Changes(BenchReport report) {
+        Grow(report, "listeners to the pointer that come and go in the same order", 250, Listeners, hasFrames: false);
+        Grow(report, "handlers of one event that come and go", 250, Handlers, hasFrames: false);
+        Grow(report, "children of one parent that move in any order", 1000, Children, hasFrames: false);
     }
 
     internal static Action Listeners(int count, RandomSource random) {
@@ -121,10 +125,10 @@ public static class WorldBench {
         }
     }
 
-    static void Grow(BenchReport report, string what, int number, Func<int, RandomSource, Action> build) =>
-        Grow(report, what, number, (count, random) => (build(count, random), static () => { }), "");
+    static void Grow(BenchReport report, string what, int number, Func<int, RandomSource, Action> build, bool hasFrames = true) =>
+        Grow(report, what, number, (count, random) => (build(count, random), static () => { }), "", hasFrames);
 
-    static void Grow(BenchReport report, string what, int number, Func<int, RandomSource, (Action Work, Action Plain)> build, string plain) {
+    static void Grow(BenchReport report, string what, int number, Func<int, RandomSource, (Action Work, Action Plain)> build, string plain, bool hasFrames) {
         var costs = new List<(int Count, Figure Cost)>();
         var plainCosts = new List<double>();
         foreach (int times in (ReadOnlySpan<int>)[1, 4, 16]) {
@@ -133,7 +137,7 @@ public static class WorldBench {
             try {
                 var eye = new SceneObject("eye") { Tag = "MainCamera" }.Add<Camera>();
                 eye.Clear = CameraClear.Colour;
-                double empty = report.Time(Frame);
+                double empty = hasFrames ? report.Time(Frame) : 0;
                 var works = build(number * times, new(1));
                 var figure = report.Time(works.Work);
                 costs.Add((number * times, new(Math.Max(0, figure.Best - empty), Math.Max(0, figure.Usual - empty))));
@@ -143,8 +147,9 @@ public static class WorldBench {
                 Directory.Delete(folder, true);
             }
         }
+        double least = hasFrames ? 5e-6 : 5e-7;         // frames differ by themselves
         double first = costs[0].Cost, last = costs[2].Cost;
-        string growth = last < 5e-6 ? "nothing that one can measure" : first < 5e-6 ? "too little at first to compare" : $"16 times as many cost {last / first:0.0} times as much";
+        string growth = last < least ? "nothing that one can measure" : first < least ? "too little at first to compare" : $"16 times as many cost {last / first:0.0} times as much";
         if (plain != "") growth += $", {plain} {plainCosts[2] / plainCosts[0]:0.0} times";
         report.Line($"{what}: {string.Join("; ", costs.Select(static c => $"{c.Count:N0} {c.Cost}, each {BenchReport.Text(c.Cost.Best / c.Count)}"))}: {growth}");
     }

@@ -1,3 +1,4 @@
+using System.Buffers;
 using System.Buffers.Binary;
 using System.Diagnostics;
 using System.Net.Http.Headers;
@@ -119,18 +120,29 @@ public static class DownloadBench {
             if (batch.Count > 0) yield return batch;
         }
 
+        // Asks for the same ranges, and compares each file while it is written, as whoever needs it fast would.
         public void FetchOther(int connections) {
             Clean();
             string url = $"{CdnUrlManager.Instance.GetReachableCdnUrl()}/1/P1/Package/{Package}";
-            Parallel.ForEachAsync(files, new ParallelOptions { MaxDegreeOfParallelism = connections }, async (file, cancel) => {
-                using var request = new HttpRequestMessage(HttpMethod.Get, url) { Headers = { Range = new RangeHeaderValue(file.Offset, file.Offset + file.FileSize - 1) } };
+            Parallel.ForEachAsync(Batches(files), new ParallelOptions { MaxDegreeOfParallelism = connections }, async (batch, cancel) => {
+                using var request = new HttpRequestMessage(HttpMethod.Get, url) { Headers = { Range = new RangeHeaderValue(batch[0].Offset, batch[^1].Offset + batch[^1].FileSize - 1) } };
                 using var response = await client.SendAsync(request, HttpCompletionOption.ResponseHeadersRead, cancel);
-                string path = Path.Combine(folder, "patch", file.FileName);
-                Directory.CreateDirectory(Path.GetDirectoryName(path)!);
-                using (var to = File.Create(path)) await response.Content.CopyToAsync(to, cancel);
-                using var written = File.OpenRead(path);
-                byte[] digest = await MD5.HashDataAsync(written, cancel);
-                if (BinaryPrimitives.ReadUInt64BigEndian(digest) != file.Checksum1) throw new InvalidDataException(file.FileName);
+                using var from = await response.Content.ReadAsStreamAsync(cancel);
+                using var digest = IncrementalHash.CreateHash(HashAlgorithmName.MD5);
+                byte[] block = ArrayPool<byte>.Shared.Rent(Block * 4);
+                foreach (var file in batch) {
+                    string path = Path.Combine(folder, "patch", file.FileName);
+                    Directory.CreateDirectory(Path.GetDirectoryName(path)!);
+                    using var to = File.OpenHandle(path, FileMode.Create, FileAccess.Write, preallocationSize: file.FileSize);
+                    for (long written = 0; written < file.FileSize;) {
+                        int count = await from.ReadAtLeastAsync(block.AsMemory(0, (int)Math.Min(block.Length, file.FileSize - written)), 1, true, cancel);
+                        digest.AppendData(block, 0, count);
+                        await RandomAccess.WriteAsync(to, block.AsMemory(0, count), written, cancel);
+                        written += count;
+                    }
+                    if (BinaryPrimitives.ReadUInt64BigEndian(digest.GetHashAndReset()) != file.Checksum1) throw new InvalidDataException(file.FileName);
+                }
+                ArrayPool<byte>.Shared.Return(block);
             }).Wait();
         }
 

@@ -9,12 +9,14 @@ public static unsafe class JobBench {
 
     struct Grow : IItemJob {
         public float* Values;
-        public readonly void Run(int index) => Values[index] = MathF.Sqrt(Values[index]) * 3 + 1;
+        public readonly void Run(int index) => Values[index] = Values[index] * 0.75f + 1;
     }
     readonly struct Ascending(int* values) : IComparer<int> {
         readonly int* values = values;
         public int Compare(int a, int b) => values[a].CompareTo(values[b]);
     }
+
+    static void Loop(float* values, int from, int to) { for (int i = from; i < to; i++) values[i] = values[i] * 0.75f + 1; }
 
     [Bench("engine/jobs", "Job.Each over few and many floats, beside what one writes for as many: a plain loop, or the parallel one of the base library")]
     public static void Run(BenchReport report) {
@@ -25,12 +27,11 @@ public static unsafe class JobBench {
             values.Span.Fill(5);
             return sum;
         }
-        void Loop(int from, int to) { for (int i = from; i < to; i++) all[i] = MathF.Sqrt(all[i]) * 3 + 1; }
-        foreach (int count in (ReadOnlySpan<int>)[1000, 10_000, 100_000, Count]) {
+        foreach (int count in (ReadOnlySpan<int>)[100, 1000, 10_000, 100_000, Count]) {
             Result();
             void Ours() => Job.Each(new Grow { Values = all }, count).Wait();
-            if (count < Count) report.Compare($"{count:N0} items", Ours, "a plain loop", () => Loop(0, count), Result);
-            else report.Compare($"{count:N0} items", Ours, "Parallel.ForEach over ranges", () => Parallel.ForEach(Partitioner.Create(0, count), range => Loop(range.Item1, range.Item2)), Result);
+            if (count < Count) report.Compare($"{count:N0} items", Ours, "a plain loop", () => Loop(all, 0, count), Result);
+            else report.Compare($"{count:N0} items", Ours, "Parallel.ForEach over ranges", () => Parallel.ForEach(Partitioner.Create(0, count), range => Loop(all, range.Item1, range.Item2)), Result);
             report.Allocated($"{count:N0} items", Ours, 10);
         }
     }

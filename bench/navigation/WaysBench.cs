@@ -11,7 +11,7 @@ namespace Bench;
 public static class WaysBench {
     const int Size = 240, Loops = 1000, Crowd = 100;
 
-    [Bench("navigation", "a way of more than 200 m among walls: its first part in detail, and the whole of it by the search over all cells; a crowd that asks for ways; places asked from a script")]
+    [Bench("navigation", "a way of more than 200 m among walls: its first part, and the whole of it over way points and over all cells, with their lengths; a crowd that asks for ways; places asked from a script")]
     public static void Run(BenchReport report) {
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName });
         try {
@@ -60,11 +60,25 @@ public static class WaysBench {
 
     static void Ways(BenchReport report, LuaArrAccess path) {
         Vector3 from = new(5.5f, 0, 5.5f), to = new(Size - 5.5f, 0, Size - 5.5f);
-        report.Line($"{TqSpace.FindWay(from, to)!.Zip(TqSpace.FindWay(from, to)!.Skip(1), Vector3.Distance).Sum():0} m");
-        var space = TqSpace.Space!;
-        report.Time("a way, its first part in detail", () => TqSpace.GenericFindPathWithShareArr(from, to, 0.1f));
+        var (space, start, end) = (TqSpace.Space!, from.ToSpacePos(), to.ToSpacePos());
+        report.Time("its first part in detail, as figures ask for it", () => TqSpace.GenericFindPathWithShareArr(from, to, 0.1f));
         if (path.GetInt(1) <= 1) throw new InvalidOperationException("no way");
-        report.Time("the whole way over all cells", () => space.AStarFindPath(null, from.ToSpacePos(), to.ToSpacePos(), out _, false, int.MaxValue, int.MaxValue, false));
+        List<SpacePosition>? way = null;
+        var byPoints = Whole("the whole way, found over way points", () => {
+            var route = space.CreatePathByWayPoints(start, end);
+            route.StartFindPath(0, null, true);
+            way = route.PartDetailPath;
+        });
+        var byCells = Whole("the whole way, found over all cells", () => space.AStarFindPath(null, start, end, out way, false, int.MaxValue, int.MaxValue, false));
+        report.Line($"over way points {byCells.Time / byPoints.Time:0.0} times as fast, for a way {byPoints.Length / byCells.Length:0.00} times as long");
+
+        (double Time, float Length) Whole(string what, Action find) {
+            var figure = report.Time(find);
+            if (way is not { Count: > 1 } || way[0].Distance2D(start) > 1 || way[^1].Distance2D(end) > 1) throw new InvalidOperationException($"{what}: it doesn't lead from one end to the other");
+            float length = way.Zip(way.Skip(1), static (a, b) => a.Distance2D(b)).Sum();
+            report.Line($"{what}: {figure}, {length:0} m");
+            return (figure, length);
+        }
     }
 
     // Each to another place of its own, anywhere behind the walls.

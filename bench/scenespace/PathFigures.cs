@@ -5,28 +5,28 @@ namespace Bench.SceneSpace;
 public static class PathFigures {
     private const int SIZE = 512;
 
-    [Bench("scenespace/path", "A way across 512 × 512 cells with walls, beside a textbook search with the same walk test")]
+    [Bench("scenespace/path", "A way across 512 × 512 cells with walls, beside a search over plain arrays with the same walk test")]
     public static void Run(BenchReport report) {
         SceneSpaceDynamic space = new(Walls());
+        ArraySearch arrays = new(space);
         SpacePosition start = new(1.5f, 1.5f, 0);
         SpacePosition end = new(SIZE - 1.5f, SIZE - 1.5f, 0);
-        List<SpacePosition> path = [];
-        if (!space._findPath(null, start, end, null, path, int.MaxValue, int.MaxValue, false, false)) throw new InvalidOperationException("no way");
-        float length = path.Zip(path.Skip(1), (a, b) => a.Distance2D(b)).Sum();
-        (int textbookExpanded, double cost) = Textbook(space, start, end);
-        report.Line($"way of {length:0} m in {path.Count} points; the textbook search expands {textbookExpanded} nodes for {cost:0} m");
-
-        // Many short searches first: the compiler spends its care only on what is called often.
         SpacePosition near = new(9.5f, 20.5f, 0);
+        List<SpacePosition> path = [];
+        // Many short searches first: the compiler spends its care only on what is called often.
         for (int i = 0; i < 200; i++) {
             space._findPath(null, start, near, null, path, int.MaxValue, int.MaxValue, false, false);
-            Textbook(space, start, near);
+            arrays.Find(start, near, path);
             if (i % 50 == 0) Thread.Sleep(100);
         }
-        report.Compare(
-            "whole way", () => space._findPath(null, start, end, null, path, int.MaxValue, int.MaxValue, false, false),
-            "textbook search", () => Textbook(space, start, end).Cost * 1.001 >= length);
-        report.Allocated("whole way", () => space._findPath(null, start, end, null, path, int.MaxValue, int.MaxValue, false, false), 3);
+        foreach ((string what, SpacePosition to) in new[] { ("whole way", end), ("a way round a few rocks", near) }) {
+            report.Compare(
+                what, () => space._findPath(null, start, to, null, path, int.MaxValue, int.MaxValue, false, false),
+                "arrays", () => arrays.Find(start, to, path),
+                () => $"{path.Zip(path.Skip(1), static (a, b) => a.Distance2D(b)).Sum():0} m");
+            report.Line($"{path.Zip(path.Skip(1), static (a, b) => a.Distance2D(b)).Sum():0} m");
+            report.Allocated(what, () => space._findPath(null, start, to, null, path, int.MaxValue, int.MaxValue, false, false), 3);
+        }
     }
 
     /// <summary>Walls across the whole grid, each with one gap, by turns at either end, and scattered rocks between them.</summary>
@@ -43,38 +43,56 @@ public static class PathFigures {
         return grid;
     }
 
-    /// <summary>The search as books have it, over the base library's queue and dictionary.</summary>
-    private static (int Expanded, double Cost) Textbook(SceneSpaceDynamic space, SpacePosition from, SpacePosition to) {
-        SimpleWalkPos start = SimpleWalkPos.ConvertFromSpacePosition(from);
-        SimpleWalkPos end = SimpleWalkPos.ConvertFromSpacePosition(to);
-        System.Collections.Generic.PriorityQueue<SimpleWalkPos, float> open = new();
-        Dictionary<SimpleWalkPos, (float G, SimpleWalkPos CameFrom)> reached = new() { [start] = (0, start) };
-        HashSet<SimpleWalkPos> closed = [];
-        open.Enqueue(start, 0);
-        Span<bool> free = stackalloc bool[4];
-        while (open.TryDequeue(out SimpleWalkPos pos, out _)) {
-            if (pos == end) {
-                List<SimpleWalkPos> path = [end];
-                while (path[^1] != start) path.Add(reached[path[^1]].CameFrom);
-                path.Reverse();
-                return (closed.Count, reached[end].G);
-            }
-            if (!closed.Add(pos)) continue;
-            float g = reached[pos].G;
-            for (int i = 0; i < 8; i++) {
-                if (i >= 4 && !(free[i - 4] && free[(i - 3) % 4])) continue;
-                SimpleWalkPos next = pos + SimpleWalkPos.EightDirections[i];
-                bool walkable = next.X < space.Width && next.Y < space.Height
-                    && space._testWalk(null, next.X, next.Y, pos.HeightValue, false, out int heightValue)
-                    && (next.HeightValue = heightValue) >= 0;
-                if (i < 4) free[i] = walkable;
-                if (!walkable || closed.Contains(next)) continue;
-                float offer = g + (i < 4 ? 1 : 1.414f);
-                if (reached.TryGetValue(next, out (float G, SimpleWalkPos CameFrom) known) && offer >= known.G) continue;
-                reached[next] = (offer, pos);
-                open.Enqueue(next, offer + next.TentativeDistance(end));
-            }
+    /// <summary>
+    /// What somebody writes who needs it fast, for one level of cells: all that is known of a cell lies in arrays, which are marked with the number
+    /// of the search and so never cleared.
+    /// </summary>
+    private sealed class ArraySearch(SceneSpaceDynamic space) {
+        private struct Cell {
+            public float Cost;
+            public int CameFrom, Search, Height;
+            public bool IsClosed;
         }
-        return (closed.Count, double.NaN);
+
+        private readonly Cell[] cells = new Cell[SIZE * SIZE];
+        private readonly System.Collections.Generic.PriorityQueue<int, float> open = new();
+        private int search;
+
+        public bool Find(SpacePosition from, SpacePosition to, List<SpacePosition> path) {
+            search++;
+            open.Clear();
+            path.Clear();
+            int start = (int)from.Y * SIZE + (int)from.X, end = (int)to.Y * SIZE + (int)to.X;
+            cells[start] = new() { CameFrom = -1, Search = search, Height = SpaceCommon.HeightToNormalizeValue(from.Z) };
+            open.Enqueue(start, 0);
+            Span<bool> free = stackalloc bool[4];
+            while (open.TryDequeue(out int at, out _)) {
+                if (at == end) return Collect(end, path);
+                if (cells[at].IsClosed) continue;
+                cells[at].IsClosed = true;
+                int x = at % SIZE, y = at / SIZE;
+                for (int i = 0; i < 8; i++) {
+                    if (i >= 4 && !(free[i - 4] && free[i - 3 & 3])) continue;
+                    (int nextX, int nextY) = (x + SimpleWalkPos.EightDirections[i].X, y + SimpleWalkPos.EightDirections[i].Y);
+                    int height = 0;
+                    bool walkable = (uint)nextX < SIZE && (uint)nextY < SIZE && space._testWalk(null, nextX, nextY, cells[at].Height, false, out height) && height >= 0;
+                    if (i < 4) free[i] = walkable;
+                    if (!walkable) continue;
+                    ref Cell next = ref cells[nextY * SIZE + nextX];
+                    float cost = cells[at].Cost + (i < 4 ? 1 : 1.414f);
+                    if (next.Search == search && (next.IsClosed || cost >= next.Cost)) continue;
+                    next = new() { Cost = cost, CameFrom = at, Search = search, Height = height };
+                    int wide = Math.Abs(nextX - end % SIZE), high = Math.Abs(nextY - end / SIZE);
+                    open.Enqueue(nextY * SIZE + nextX, cost + Math.Max(wide, high) + 0.414f * Math.Min(wide, high));
+                }
+            }
+            return false;
+        }
+
+        private bool Collect(int end, List<SpacePosition> path) {
+            for (int at = end; at >= 0; at = cells[at].CameFrom) path.Add(new(at % SIZE + 0.5f, at / SIZE + 0.5f, 0));
+            path.Reverse();
+            return true;
+        }
     }
 }

@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.Runtime.CompilerServices;
 
 namespace Engine.Jobs;
 
@@ -18,17 +19,27 @@ public static unsafe class Job {
     /// thread has woken is done inside the call.
     /// </summary>
     public static JobHandle Each<T>(in T job, int count, int batch = 64, JobHandle after = default) where T : unmanaged, IItemJob {
-        var record = job;
-        if (count > 0 && count * Cost<T>.OfItem < MostAtOnce && after.IsDone) {
-            try { Items<T>(&record, 0, count); } catch (Exception e) { Log.Exception(e); }
-            return default;
-        }
-        return Beside(record, count, batch, after);
+        if (!IsShort<T>(count) || !after.IsDone) return Beside(job, count, batch, after);
+        Now(job, count);
+        return default;
     }
 
-    /// <summary>The same, never inside the call: others may go on with what the job waits for.</summary>
+    /// <summary>So many items would be over before another thread has woken.</summary>
+    internal static bool IsShort<T>(int count) where T : unmanaged, IItemJob => count > 0 && count * Cost<T>.OfItem < MostAtOnce;
+
+    /// <summary>Does all of it inside the call. Few of these look at the clock: that takes as long as a small job.</summary>
+    internal static void Now<T>(in T job, int count) where T : unmanaged, IItemJob {
+        try {
+            if ((++Cost<T>.Runs & 15) == 0) Timed(job, 0, count); else Loop(job, 0, count);
+        } catch (Exception e) { Log.Exception(e); }
+    }
+
+    /// <summary>Never inside the call: others may go on with what the job waits for.</summary>
     internal static JobHandle Beside<T>(in T job, int count, int batch, JobHandle after) where T : unmanaged, IItemJob {
         var record = job;
+        float least = LeastShare / Cost<T>.OfItem;      // threads that take less than this only meet each other
+        batch = Math.Max(1, batch);
+        if (least > batch) batch *= (int)Math.Min(count, least) / batch + 1;
         return Workers.Schedule(&Items<T>, &record, sizeof(T), count, batch, after);
     }
 
@@ -38,22 +49,32 @@ public static unsafe class Job {
 
     static void Once<T>(void* record, int from, int to) where T : unmanaged, IJob => ((T*)record)->Run();
 
-    static void Items<T>(void* record, int from, int to) where T : unmanaged, IItemJob {
-        var job = *(T*)record;                          // a copy of its own can live in registers
+    static void Items<T>(void* record, int from, int to) where T : unmanaged, IItemJob => Timed(*(T*)record, from, to);
+
+    static void Timed<T>(in T job, int from, int to) where T : unmanaged, IItemJob {
         long start = Stopwatch.GetTimestamp();
-        for (int i = from; i < to; i++) job.Run(i);
+        Loop(job, from, to);
         Cost<T>.Note(Stopwatch.GetTimestamp() - start, to - from);
     }
 
-    static readonly float MostAtOnce = Stopwatch.Frequency * 20e-6f;
+    // Apart, and with a copy of its own, so that all of it can live in registers.
+    [MethodImpl(MethodImplOptions.NoInlining)]
+    static void Loop<T>(T job, int from, int to) where T : unmanaged, IItemJob {
+        for (int i = from; i < to; i++) job.Run(i);
+    }
+
+    static readonly float MostAtOnce = Stopwatch.Frequency * 20e-6f, LeastShare = Stopwatch.Frequency * 5e-6f;
 
     /// <summary>What an item of a job takes, in ticks of the clock. Whoever reads or writes it at the same time as others only gets an older figure.</summary>
     static class Cost<T> {
         public static float OfItem = float.PositiveInfinity;        // unknown: to threads, since it may take long
 
+        public static int Runs;
+
         public static void Note(long ticks, int items) {
             float now = (float)ticks / items;
-            OfItem = now > OfItem || !float.IsFinite(OfItem) ? now : OfItem + (now - OfItem) / 4;
+            // The system may have taken the thread away meanwhile: one long time says little.
+            OfItem = !float.IsFinite(OfItem) ? now : now > OfItem ? Math.Min(now, OfItem * 4) : OfItem + (now - OfItem) / 4;
         }
     }
 }

@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+
 namespace Engine.Scenes;
 
 /// <summary>
@@ -12,12 +14,6 @@ struct Listeners<T> where T : Delegate {
     bool isOver;
     Places? places;                                     // of many listeners
 
-    /// <summary>Where each was added last, and where before that, or -1.</summary>
-    sealed class Places {
-        public readonly Dictionary<T, int> Last = [];
-        public int[] Before = [];
-    }
-
     public readonly bool IsEmpty => end == holes;
 
     public void Add(T listener) {
@@ -25,7 +21,7 @@ struct Listeners<T> where T : Delegate {
         items ??= new T?[2];
         if (end == items.Length) Array.Resize(ref items, end * 2);
         items[end++] = listener;
-        if (places != null) Note(end - 1);
+        places?.Add(HashOf(listener), items.Length);
     }
 
     /// <summary>Takes out the one that was added last of equal ones.</summary>
@@ -46,20 +42,13 @@ struct Listeners<T> where T : Delegate {
     int Find(T listener) {
         if (places == null) {
             places = new();
-            for (int i = 0; i < end; i++) if (items[i] != null) Note(i);
+            for (int i = 0; i < end; i++) places.Add(items[i] is { } one ? HashOf(one) : 0, items.Length);
         }
-        int at = places.Last.GetValueOrDefault(listener, -1);
-        while (at >= 0 && items[at] == null) at = places.Before[at];       // gone with its owner
-        int before = at < 0 ? -1 : places.Before[at];
-        if (before < 0) places.Last.Remove(listener); else places.Last[listener] = before;
-        return at;
+        return places.Take(HashOf(listener), listener, items);
     }
 
-    readonly void Note(int at) {
-        if (places!.Before.Length < items.Length) Array.Resize(ref places.Before, items.Length);
-        places.Before[at] = places.Last.GetValueOrDefault(items[at]!, -1);
-        places.Last[items[at]!] = at;
-    }
+    // Equal ones have the same target. Few have the same one and different methods, since somebody has to write those.
+    static int HashOf(T listener) => RuntimeHelpers.GetHashCode(listener.Target);
 
     public void Clear() {
         items?.AsSpan(0, end).Clear();
@@ -93,8 +82,57 @@ struct Listeners<T> where T : Delegate {
     void Close() {
         if (holes * 2 <= end) return;                   // else thousands that go one by one would each move all that are left
         int to = 0;
-        for (int i = 0; i < end; i++) if (items[i] is { } one) items[to++] = one;
+        for (int i = 0; i < end; i++) {
+            if (items[i] is not { } one) continue;
+            places?.Move(i, to);
+            items[to++] = one;
+        }
         items.AsSpan(to, end - to).Clear();
-        (end, holes, places) = (to, 0, null);
+        (end, holes) = (to, 0);
+        if (end <= Few) places = null; else places?.Link(end);
+    }
+
+    /// <summary>Finds listeners by their hashes. These are kept, so that nobody has to look at the listeners again when places change.</summary>
+    sealed class Places {
+        (int Hash, int Before)[] all = [];              // by place; those with the same remainder hang together, the last one first
+        int[] last = [];                                // by remainder, counted from 1
+        int count;
+
+        public void Add(int hash, int room) {
+            if (count == all.Length) {
+                Array.Resize(ref all, room);
+                all[count++].Hash = hash;
+                Link(count);
+            } else {
+                all[count].Hash = hash;
+                Link(count++, ref last[hash & last.Length - 1]);
+            }
+        }
+
+        public void Move(int from, int to) => all[to].Hash = all[from].Hash;
+
+        /// <summary>Begins anew with so many.</summary>
+        public void Link(int count) {
+            this.count = count;
+            int size = (int)BitOperations.RoundUpToPowerOf2((uint)all.Length);
+            if (last.Length == size) Array.Clear(last); else last = new int[size];
+            for (int i = 0; i < count; i++) Link(i, ref last[all[i].Hash & size - 1]);
+        }
+
+        void Link(int place, ref int first) => (all[place].Before, first) = (first, place + 1);
+
+        public int Take(int hash, T listener, T?[] items) {
+            ref int at = ref last[hash & last.Length - 1];
+            while (at > 0) {
+                ref var one = ref all[at - 1];
+                if (one.Hash == hash && (ReferenceEquals(items[at - 1], listener) || listener.Equals(items[at - 1]))) {
+                    int found = at - 1;
+                    at = one.Before;
+                    return found;
+                }
+                at = ref one.Before;
+            }
+            return -1;
+        }
     }
 }

@@ -19,6 +19,11 @@ public static unsafe class TransformJobs {
 
     static JobHandle Schedule<T>(in T job, TransformList list, bool writes, int batch, JobHandle after) where T : unmanaged, ITransformJob {
         MainThread.Check();
+        if (Job.IsShort<Items<T>>(list.Count) && after.IsDone && (!AreWriting || AllDone())) {
+            if (writes) Pose.TouchMany();
+            fixed (nint* now = list.Known()) Job.Now(new Items<T> { Job = job, Poses = (Pose**)now, Writes = writes }, list.Count);
+            return default;
+        }
         // Behind a job that writes, one that reads must see what that one wrote: then it too works on the poses themselves.
         bool live = writes || AreWriting && !AllDone();
         bool others = AreWriting;

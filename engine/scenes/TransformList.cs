@@ -29,14 +29,19 @@ public sealed unsafe class TransformList : IDisposable {
 
     /// <summary>The poses by slot, for the jobs that write them. The block belongs to the caller.</summary>
     internal Pose** Poses() {
+        var block = (Pose**)NativeHeap.Allocate(slots.Count * (nint)sizeof(Pose*), clear: false);
+        Known().CopyTo(new(block, slots.Count));
+        return block;
+    }
+
+    /// <summary>The poses by slot, until the list or any of its transforms changes.</summary>
+    internal Span<nint> Known() {
         if (known != Transform.PosesLost) {
             if (poses.Length < slots.Count) poses = new nint[slots.Capacity];
             for (int i = 0; i < slots.Count; i++) poses[i] = (nint)PoseOf(slots[i]);
             known = Transform.PosesLost;
         }
-        var block = (Pose**)NativeHeap.Allocate(slots.Count * (nint)sizeof(Pose*), clear: false);
-        poses.AsSpan(0, slots.Count).CopyTo(new(block, slots.Count));
-        return block;
+        return poses.AsSpan(0, slots.Count);
     }
 
     /// <summary>The same with copies of the poses as they are now, so that objects may move while a job reads.</summary>

@@ -1,6 +1,7 @@
 -- The hours of the bay and its weather. Both move on by themselves, slowly; the menu holds them for those who want them to stay.
 --     day.set("night", "rain")          at once, for whoever takes pictures
-local day = { hour = 18, weather = "clear", isShared = false, times = { "passes", "dawn", "noon", "evening", "night" }, weathers = { "changes", "clear", "mist", "rain", "storm", "snow" } }
+local first <const> = 18
+local day = { hour = first, weather = "clear", isShared = false, times = { "passes", "dawn", "noon", "evening", "night" }, weathers = { "changes", "clear", "mist", "rain", "storm", "snow" } }
 local told <const> = 0.2                                -- seconds between two words to the light
 local held <const> = { dawn = 6.3, noon = 12.5, evening = 18, night = 22 }
 
@@ -181,7 +182,7 @@ function day.init()
     flash = rain.sceneObject:get(Light)
     windows, depth, seenAt = Scene.find(ClusterLamps), Scene.find(RD_LightDepthManager), -1
     sky, water = Asset.load("materials/sky", Material), Asset.load("materials/water", Material)
-    soft = { Asset.load("effects/foam", Material), Asset.load("effects/mist", Material), Asset.load("effects/flake", Material) }
+    soft = { Asset.load("effects/foam", Material), Asset.load("effects/mist", Material), Asset.load("effects/low-mist", Material), Asset.load("effects/flake", Material) }
     window, lantern = Asset.load("materials/lit-window", Material), Asset.load("materials/lantern", Material)
     lamps, areas = {}, Scene.findAll(RD_PostProcessArea)
     for _, light in ipairs(Scene.findAll(Light)) do
@@ -207,6 +208,12 @@ function day.hold(time, weather)
     if holdsWeather and day.weather ~= weather then change(weather) end
     if town and not day.isShared then ahead = day.hour - town.Hour end
     isSettled = false
+end
+
+-- As the player has chosen; an evening that begins anew does so at its first hour.
+function day.goOn(isNew)
+    if isNew then day.hour = first end
+    day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"])
 end
 
 function day.chooseTime(number)

@@ -23,7 +23,7 @@ local function has(one) return bag.count(one.wants) > 0 end
 local function pickUp(one)
     local thing = one.thing
     bag.add(one.wants)
-    hero.wave()
+    hero.wave(one.lies)
     account.say(words.found:format(bag.thing(one.wants).names[words.number()]))
     AudioManager.PostEvent("Play_Found", hero.transform)
     return thing
@@ -145,6 +145,7 @@ function evening.anew()
     end
     deeds.set("feast", 0)
     bag.pack()
+    evening.onAnew()
     coast.travel "town"
 end
 
@@ -178,7 +179,7 @@ function evening.update(delta, leads)
     end
 end
 
--- Somebody has to say what happens at the feast: evening.onFeast.
+-- Somebody has to say what happens at the feast, and when an evening begins anew: evening.onFeast, evening.onAnew.
 function evening.init()
     for _, one in ipairs(folk.all) do
         if one.wants and not bag.thing(one.wants) then Log.error(("people/town.txt:%d: \"%s\" doesn't stand in ui/things.txt"):format(one.line, one.wants))

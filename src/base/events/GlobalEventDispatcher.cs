@@ -35,28 +35,38 @@ public sealed class GlobalEventDispatcher<T> {
 
     sealed class EventHandlerList {
         readonly LinkedList<QorvEventHandler<T>> _eventList = [];
-        readonly Dictionary<QorvEventHandler<T>, LinkedListNode<QorvEventHandler<T>>> places = [];
+        readonly Dictionary<QorvEventHandler<T>, LinkedListNode<QorvEventHandler<T>>> others = [];     // those that are in another list, too
         readonly List<QorvEventHandler<T>> dead = [];
 
         public bool IsInvoking { get; private set; }
 
         public void Add(QorvEventHandler<T> handler) {
-            if (!Revive(handler)) places.Add(handler, _eventList.AddLast(handler));
+            if (!Revive(handler)) _eventList.AddLast(NewPlace(handler));
         }
 
         public void InsertFirst(QorvEventHandler<T> handler) {
-            if (!Revive(handler)) places.Add(handler, _eventList.AddFirst(handler));
+            if (!Revive(handler)) _eventList.AddFirst(NewPlace(handler));
         }
 
         public void Remove(QorvEventHandler<T> handler) {
-            if (!places.TryGetValue(handler, out var place)) return;
+            if (PlaceOf(handler) is not { } place) return;
             if (IsInvoking) {
                 handler.IsAlive = false;                // the running pass removes it at its end
                 dead.Add(handler);
                 return;
             }
             _eventList.Remove(place);
-            places.Remove(handler);
+            if (place != handler.Place) others.Remove(handler);
+        }
+
+        LinkedListNode<QorvEventHandler<T>>? PlaceOf(QorvEventHandler<T> handler) =>
+            handler.Place?.List == _eventList ? handler.Place : others.Count > 0 ? others.GetValueOrDefault(handler) : null;
+
+        LinkedListNode<QorvEventHandler<T>> NewPlace(QorvEventHandler<T> handler) {
+            if (handler.Place is { List: null } left) return left;
+            var place = new LinkedListNode<QorvEventHandler<T>>(handler);
+            if (handler.Place == null) handler.Place = place; else others.Add(handler, place);
+            return place;
         }
 
         public void Invoke(T? arg) {
@@ -78,7 +88,7 @@ public sealed class GlobalEventDispatcher<T> {
 
         bool Revive(QorvEventHandler<T> handler) {
             handler.IsAlive = true;
-            return places.ContainsKey(handler);
+            return PlaceOf(handler) != null;
         }
     }
 }

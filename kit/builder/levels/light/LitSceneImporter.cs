@@ -15,7 +15,7 @@ namespace Builder;
 sealed class LitSceneImporter(string root) : IImporter {
     const string Scene = ".scene.json", Light = ".light.json";
 
-    public int Version => 5;
+    public int Version => 7;
     public bool NeedsMainThread => true;                // meshes
     public bool Takes(string path) => path.EndsWith(Light, StringComparison.Ordinal) || path.EndsWith(Scene, StringComparison.Ordinal) && File.Exists(Path.Combine(root, LightOf(path)));
 
@@ -27,15 +27,17 @@ sealed class LitSceneImporter(string root) : IImporter {
             return;
         }
         var options = ContentNode.Read(LightOf(file.Path), file.Open(LightOf(file.Path))!);
-        options.Allow("picture");
+        options.Allow("picture", "level");
         string picture = (options.Get("picture") ?? throw options.Fault("expected a \"picture\": the path of the one that is made")).Text;
-        new TextImporter().Import(file, text => Lit(file, text, picture));
+        var level = options.Get("level") ?? throw options.Fault("expected a \"level\": the one round it, whose sun goes its way here, too");
+        var light = ContentNode.Read(level.Text, file.Open(level.Text) ?? throw level.Fault($"there is no file \"{level.Text}\"")).Get("light") ?? throw level.Fault("that level has no \"light\"");
+        new TextImporter().Import(file, text => Lit(file, text, picture, LevelLightSource.WayOf(light)));
     }
 
-    static byte[] Lit(Source file, byte[] text, string picture) {
+    static byte[] Lit(Source file, byte[] text, string picture, List<Vector2> sun) {
         var meshes = new Dictionary<string, LitMesh>();
-        var renderers = new List<ContentNode>();
-        var light = new SceneLight();
+        var (renderers, lamps) = (new List<ContentNode>(), new List<ContentNode>());
+        var light = new SceneLight(sun);
         ContentNode? surroundings = null;
         Walk(ContentNode.Read(file.Path, text).Get("objects")?.List ?? [], Matrix4.Identity, true);
         if (light.IsEmpty || surroundings == null) return text;
@@ -45,6 +47,8 @@ sealed class LitSceneImporter(string root) : IImporter {
         var added = new List<(int At, string Text)> { (surroundings.Start, $"\"lightmaps\": [{{ \"shadowMask\": \"{picture}\", \"holdsTimes\": true }}], ") };
         for (int i = 0; i < places.Length; i++)
             if (places[i] is { } p) added.Add((renderers[i].Start, string.Create(CultureInfo.InvariantCulture, $"\"lightmapIndex\": 0, \"lightmapScaleOffset\": [{p.X}, {p.Y}, {p.Z}, {p.W}], ")));
+        const string inMask = $"\"bake\": {{ \"kind\": \"{nameof(BakeKind.Mixed)}\", \"isBaked\": true, \"channel\": 3 }}, ";
+        foreach (var lamp in lamps) added.Add((lamp.Start, inMask));
         return With(text, added);
 
         void Walk(List<ContentNode> objects, Matrix4 parent, bool stands) {
@@ -54,6 +58,10 @@ sealed class LitSceneImporter(string root) : IImporter {
                 bool isStill = stands && StandsStill(node);
                 foreach (var component in node.Get("components")?.List ?? []) {
                     if (component.Get("type")?.Text == nameof(SceneEnvironment)) surroundings ??= component;
+                    if (Lamp.Of(component, place) is { } lamp) {
+                        light.Lamps.Add(lamp);
+                        lamps.Add(component);
+                    }
                     if (!isStill || component.Get("type")?.Text != nameof(MeshRenderer) || component.Get("mesh") is not { } mesh || !mesh.Text.EndsWith(".mesh.json", StringComparison.Ordinal) || component.Get("shadows") != null) continue;
                     if (!meshes.TryGetValue(mesh.Text, out var known)) meshes.Add(mesh.Text, known = LitMesh.Read(file, mesh));
                     light.Add(known, place);
