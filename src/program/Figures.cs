@@ -11,9 +11,12 @@ sealed class Figures {
 
     readonly DateTime begin = DateTime.UtcNow;            // local time would first read the time zones
     readonly long beginStamp = Stopwatch.GetTimestamp();
-    readonly double[] frames = new double[100_000];
+    readonly double[] frames = new double[100_000], own = new double[100_000];
     Moment? title, step;
     long frameStart, memory, titleMemory;
+    double ownStart;
+    Moment frameBegan;
+    (int Frame, double Time, Moment Shares) longest;
     int count;
 
     /// <summary>Seconds since Main began, and what of them went to others.</summary>
@@ -34,8 +37,11 @@ sealed class Figures {
     void Count() {
         long now = Stopwatch.GetTimestamp();
         if (count == Warm) memory = GC.GetAllocatedBytesForCurrentThread();
-        if (frameStart != 0 && count < frames.Length) frames[count++] = Stopwatch.GetElapsedTime(frameStart, now).TotalMilliseconds;
-        frameStart = now;
+        double ownNow = OwnTime.Now;
+        if (frameStart != 0 && count < frames.Length) (own[count], frames[count++]) = ((ownNow - ownStart) * 1000, Stopwatch.GetElapsedTime(frameStart, now).TotalMilliseconds);
+        var moment = Now;
+        if (count > Warm && own[count - 1] > longest.Time) longest = (count, own[count - 1], new(0, moment.Runtime - frameBegan.Runtime, moment.Driver - frameBegan.Driver));
+        (frameStart, ownStart, frameBegan) = (now, ownNow, moment);
     }
 
     public void Print() {
@@ -45,9 +51,14 @@ sealed class Figures {
         if (title != null) Console.WriteLine(FormattableString.Invariant($"memory  {titleMemory >> 20} MB when the game could be seen, {Environment.WorkingSet >> 20} MB now; {GC.GetTotalMemory(false) >> 20} MB of it managed"));
         if (count <= Warm) return;
         long bytes = (GC.GetAllocatedBytesForCurrentThread() - memory) / (count - Warm);
-        var times = frames[Warm..count];
+        Console.WriteLine(FormattableString.Invariant($"frames  {count - Warm}: {Spread(frames)}; of a processor {Spread(own)}; {bytes} bytes of new memory each, {Gpu.LastFrame.Draws} draws, {Environment.WorkingSet >> 20} MB"));
+        Console.WriteLine(FormattableString.Invariant($"longest frame {longest.Frame}: {longest.Time:0.0} ms of a processor, with {longest.Shares.Runtime * 1000:0.0} for the runtime and {longest.Shares.Driver * 1000:0.0} for the graphics driver"));
+    }
+
+    string Spread(double[] all) {
+        var times = all[Warm..count];
         Array.Sort(times);
-        Console.WriteLine(FormattableString.Invariant($"frames  {times.Length}: median {times[times.Length / 2]:0.00} ms, longest {times[^1]:0.00} ms ({times[^1] / times[times.Length / 2]:0.0} times), {bytes} bytes of new memory each, {Gpu.LastFrame.Draws} draws, {Environment.WorkingSet >> 20} MB"));
+        return FormattableString.Invariant($"median {times[times.Length / 2]:0.00} ms, longest {times[^1]:0.00} ms ({times[^1] / times[times.Length / 2]:0.0} times)");
     }
 
     static void Print(string name, Moment? reached, double before) {
