@@ -102,7 +102,7 @@ public static class TerrainBench {
     }
 
     static Material Surface(GroundField field, Vector3 size) {
-        var material = new Material(Asset.Parse<Shader>(File.ReadAllText("content/game/terrain/ground.glsl")));
+        var material = new Material(Asset.Parse<Shader>(File.ReadAllText("content/game/terrain/ground.glsl").Replace("#include materials/terrain-layers.glsl", File.ReadAllText("content/materials/terrain-layers.glsl"))));
         var pictures = new GroundPictures(field, size);
         Set("_HeightMap", new() { Width = field.Side, Height = field.Side, Format = TextureFormat.R16, Pixels = System.Runtime.InteropServices.MemoryMarshal.AsBytes(field.Heights.AsSpan()).ToArray() });
         Set("_SlopeMap", pictures.Slopes(2048));

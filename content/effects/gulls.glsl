@@ -8,6 +8,7 @@ uniform vec4 _DataVector;                               // 1: these are the head
 uniform vec4 _DataVectorArray1[512];                    // -, steps a second, movement, where they look
 uniform vec4 _DataVectorArray2[512];                    // first step, how many, -, -
 uniform vec4 _DataVectorArray3[512];                    // three numbers of chance
+uniform vec4 _DataVectorArray4[512];                    // how wide, and how tall; 0: as tall as wide
 uniform vec4 _Colors[512];
 varying vec2 uv;
 varying vec3 place;
@@ -27,7 +28,8 @@ void main() {
     uv = vec2((picture.x + corner.x + 0.5) / picture.y, corner.y + 0.5);
     if (_DataVector.x > 0) corner = texelFetch(_DataParentAnchor, step, 0).xy - 0.5 + corner / 3;
     // Seen from ahead they are short.
-    place += right * (corner.x * mirror * size * (0.55 + 0.45 * abs(along))) + vec3(0, corner.y * size, 0) - away * _DataVector.x * 0.02;
+    vec2 shape = _DataVectorArray4[at].xy;
+    place += right * (corner.x * mirror * size * shape.x * (0.55 + 0.45 * abs(along))) + vec3(0, corner.y * size * (shape.y > 0 ? shape.y : shape.x), 0) - away * _DataVector.x * 0.02;
     tint = _Colors[at];
     gl_Position = toClip(place);
 }

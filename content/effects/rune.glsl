@@ -5,6 +5,7 @@
 #depth less-equal off
 #blend source-alpha one
 uniform colour _Color = vec4(0.36, 0.86, 0.82, 1);
+uniform float _PastTime = 1000;                         // seconds since somebody began to draw it
 #include limits.glsl
 
 varying vec2 uv;
@@ -19,4 +20,8 @@ void main() {
 #fragment
 #include signs.glsl
 
-void main() { pixel = limited(vec4(_Color.rgb, signsAt(uv)), place); }
+void main() {
+    // It is drawn once round, and shines where the pen is.
+    float ahead = _PastTime * 0.4 - fract(atan(uv.x, uv.y) / 6.2831853), pen = smoothstep(0.06, 0, ahead) * step(0, ahead);
+    pixel = limited(vec4(_Color.rgb * (1 + 2 * pen), signsAt(uv) * smoothstep(0, 0.01, ahead)), place);
+}

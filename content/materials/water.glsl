@@ -27,8 +27,9 @@ float spot(vec2 p) { return fract(sin(dot(p, vec2(127.1, 311.7))) * 43758.5453);
 // The slope of a few waves that run in different directions. Those that a pixel can't tell apart are smoothed away.
 vec2 slope(vec2 p, float t, float away) {
     float seen = max(length(dFdx(p)), length(dFdy(p)));
-    vec2 s = vec2(0.8, 0.6) * cos(dot(p, vec2(0.8, 0.6)) * 0.9 + t * 1.1) * 0.06 * (1 - smoothstep(0.4, 2.2, seen * 0.9));
-    s += vec2(-0.5, 0.87) * cos(dot(p, vec2(-0.5, 0.87)) * 1.7 - t * 1.3) * 0.07 * (1 - smoothstep(0.4, 2.2, seen * 1.7));
+    p += 3 * sin(p.yx * vec2(0.11, 0.17) + 0.6 * sin(p * 0.053));         // no wave is straight, or a bay looks combed from above
+    vec2 s = vec2(0.8, 0.6) * cos(dot(p, vec2(0.8, 0.6)) * 0.9 + t * 1.1) * 0.06 * (1 - smoothstep(0.25, 1.5, seen * 0.9));
+    s += vec2(-0.5, 0.87) * cos(dot(p, vec2(-0.5, 0.87)) * 1.7 - t * 1.3) * 0.07 * (1 - smoothstep(0.25, 1.5, seen * 1.7));
     float fine = clamp(1 - away / 90, 0, 1);
     s += vec2(0.97, -0.26) * cos(dot(p, vec2(0.97, -0.26)) * 3.9 + t * 1.9 + s.x * 9) * 0.07 * fine;
     s += vec2(0.2, 0.98) * cos(dot(p, vec2(0.2, 0.98)) * 6.1 - t * 2.3 + s.y * 11) * 0.06 * fine;
@@ -82,7 +83,7 @@ void main() {
     above = mix(above, seen.rgb, seen.a);
 #endif
 #ifdef _USE_WATER_CAUSTIC
-    own *= 1 + netOfLight(place.xz) * smoothstep(24, 4, away) * facing * sunAt(place, vec3(0, 1, 0));
+    own *= 1 + 1.5 * netOfLight(place.xz) * smoothstep(24, 4, away) * facing * sunAt(place, vec3(0, 1, 0));
 #endif
     vec3 colour = mix(own * (0.55 + 0.45 * sunAt(place, vec3(0, 1, 0))), above, mirror);
     vec3 shine = reflect(look, n);

@@ -64,8 +64,10 @@ end
 -- Where lanterns rise it is night, whatever the player has chosen.
 function evening.onFeast()
     day.set(20.6, "clear")
-    tell(function() day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"]) end, "Feast")
+    tell(day.goOn, "Feast")
 end
+
+function evening.onAnew() day.goOn(true) end
 
 -- ---- the parts ----
 

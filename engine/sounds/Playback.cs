@@ -1,3 +1,5 @@
+using Engine.Jobs;
+
 namespace Engine.Sounds;
 
 /// <summary>Everything that plays between opening and closing: starts voices, says how they are heard, reports their ends.</summary>
@@ -239,11 +241,25 @@ sealed class Playback {
         }
     }
 
-    /// <summary>Without a device the mixer runs here, for as long as the frame took.</summary>
-    public void Mix() {
+    /// <summary>Without a device the mixer runs beside the rest of the frame, for as long as that took.</summary>
+    public void BeginMix() {
         if (device != null) return;
-        for (owed += (double)Time.RealDelta * Mixer.Rate; owed > 0.5; owed -= Mixer.Block) Mixer.Mix(block);
+        EndMix();
+        toMix = this;
+        mixing = Job.Run(new Mix());
     }
+
+    /// <summary>Whoever looks after the frame finds all of it mixed.</summary>
+    public void EndMix() => mixing.Wait();
+
+    struct Mix : IJob {
+        public readonly void Run() {
+            var (mixer, block) = (toMix!.Mixer, toMix.block);
+            for (toMix.owed += (double)Time.RealDelta * Mixer.Rate; toMix.owed > 0.5; toMix.owed -= Mixer.Block) mixer.Mix(block);
+        }
+    }
+    static Playback? toMix;
+    JobHandle mixing;
 
     public SoundFigures Figures {
         get {
@@ -258,6 +274,8 @@ sealed class Playback {
     public void Close() {
         IsClosed = true;
         device?.Dispose();
+        EndMix();
+        toMix = null;
         foreach (var voice in voices) voice.End();
         over.AddRange(playings);
         playings.Clear();

@@ -8,8 +8,11 @@ sealed class SoundPart : EnginePart {
     public override void Start() {
         AssetReader.Register(new SoundClip.Reader());
         FrameLoop.AddOwn(FrameStage.Requests, static () => Sound.Playback?.Report());
-        FrameLoop.AddOwn(FrameStage.LateUpdate, static () => Sound.Playback?.Follow());
-        FrameLoop.AddOwn(FrameStage.EndOfFrame, static () => Sound.Playback?.Mix());
+        FrameLoop.AddOwn(FrameStage.LateUpdate, static () => {
+            Sound.Playback?.Follow();
+            Sound.Playback?.BeginMix();
+        });
+        FrameLoop.AddOwn(FrameStage.EndOfFrame, static () => Sound.Playback?.EndMix());
         AppState.Quitting += Sound.Close;                    // whoever waits for an end is still there
     }
 

@@ -164,7 +164,9 @@ sealed class Tour(string folder) {
         GoTo(static () => new(2.6f, 1.33f, -19.2f), 0.6f);
         Keep("lights");
         Ride("feast", static () => Press(Key.E), keeps: false);
-        App.RunFrames(340, Stride);
+        App.RunFrames(80, Stride);
+        Keep("stage");
+        App.RunFrames(240, Stride);
         Keep("feast");
         Press(Key.Escape);
         App.RunFrames(60);

@@ -15,6 +15,8 @@ local streams <const> = WS_WorldStreamProxy
 local here, soon = Vector3(0, 0, 0), Vector3(0, 0, 0)
 local stop, isThere, waited                             -- where she is going, whether all of it has come, and how long ago
 local from, isOpen                                      -- where she was; whether the coast is there at all
+local above <const>, below <const> = 40, 30             -- metres over the sea from which she looks far, and from which she no longer does
+local looksFar = false
 
 function coast.init()
     local function whenThere()
@@ -38,6 +40,14 @@ function coast.travel(name)
     stop, isThere, coast.goal = stops[name].view or stops[name], nil, name
 end
 
+-- On towers and hills the ground is there in one piece up to the horizon: calm far away, and as fine as ever near by.
+local function look()
+    local isHigh = hero.y > (looksFar and below or above)
+    if isHigh == looksFar then return end
+    looksFar = isHigh
+    if looksFar then streams.SetupHorizonViewTerrainParams() else streams.SetupQuarterViewTerrainParams() end
+end
+
 -- On her way she counts as being there: maps and the town's server know no other place.
 local function leave()
     from = from or { hero.x, hero.y, hero.z }           -- she may have changed her mind on the way
@@ -46,6 +56,7 @@ local function leave()
     hero.transform.position = { hero.x, hero.y, hero.z }
     here = Vector3(hero.x, hero.y, hero.z)              -- small things are there only close by, also in height
     soon = here
+    look()                                              -- while nobody sees it
 end
 
 -- To where she was last time. Out on the coast there is no ground yet when the game begins, on a slow machine for a long time.
@@ -84,6 +95,7 @@ end
 function coast.update(delta)
     if stop then return ride(delta) end
     coast.veil = math.max(0, coast.veil - delta / fade)
+    look()
     local far, face = hero.speed > 1 and ahead or 0, math.rad(hero.face)
     local near = math.min(1, delta)                     -- whoever only looks round doesn't call for all that is there
     here = Vector3(hero.x, hero.y, hero.z)
@@ -92,6 +104,8 @@ end
 
 function coast.close()
     streams.m_kOnSceneLoadingMarkComplete, streams.CustomTracePosition = nil, nil
+    if looksFar then streams.SetupQuarterViewTerrainParams() end
+    looksFar = false
     streams.RemoveView(1)
     streams.RemoveView(0)
     SceneStaticModelManager.Instance:OnLocalPlayerRemove()

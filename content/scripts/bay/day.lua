@@ -1,6 +1,7 @@
 -- The hours of the bay and its weather. Both move on by themselves, slowly; the menu holds them for those who want them to stay.
 --     day.set("night", "rain")          at once, for whoever takes pictures
-local day = { hour = 18, weather = "clear", isShared = false, times = { "passes", "dawn", "noon", "evening", "night" }, weathers = { "changes", "clear", "mist", "rain", "storm", "snow" } }
+local first <const> = 18
+local day = { hour = first, weather = "clear", isShared = false, times = { "passes", "dawn", "noon", "evening", "night" }, weathers = { "changes", "clear", "mist", "rain", "storm", "snow" } }
 local told <const> = 0.2                                -- seconds between two words to the light
 local held <const> = { dawn = 6.3, noon = 12.5, evening = 18, night = 22 }
 
@@ -205,6 +206,12 @@ function day.hold(time, weather)
     if holdsWeather and day.weather ~= weather then change(weather) end
     if town and not day.isShared then ahead = day.hour - town.Hour end
     isSettled = false
+end
+
+-- As the player has chosen; an evening that begins anew does so at its first hour.
+function day.goOn(isNew)
+    if isNew then day.hour = first end
+    day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"])
 end
 
 function day.chooseTime(number)

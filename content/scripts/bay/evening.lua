@@ -145,6 +145,7 @@ function evening.anew()
     end
     deeds.set("feast", 0)
     bag.pack()
+    evening.onAnew()
     coast.travel "town"
 end
 
@@ -178,7 +179,7 @@ function evening.update(delta, leads)
     end
 end
 
--- Somebody has to say what happens at the feast: evening.onFeast.
+-- Somebody has to say what happens at the feast, and when an evening begins anew: evening.onFeast, evening.onAnew.
 function evening.init()
     for _, one in ipairs(folk.all) do
         if one.wants and not bag.thing(one.wants) then Log.error(("people/town.txt:%d: \"%s\" doesn't stand in ui/things.txt"):format(one.line, one.wants))

@@ -77,21 +77,21 @@ function eye.listen(place)
     cameras:SetLuaVirtualCameraFollowDefine(Vector3((hero.x + place.x) / 2, hero.y + head, (hero.z + place.z) / 2))
 end
 
-local function turnAway()
+local function turnAway(seconds)
     speaker, eye.isListening = nil, false
-    cameras:TransitionLuaVirtualCamera(0.8)
+    cameras:TransitionLuaVirtualCamera(seconds or 0.8)
     cameras:SetLuaVirtualCameraOffset(0, head, 0)
     cameras:SetLuaVirtualCameraFollow(hero.transform)
 end
 
 local function lookOn(delta)
     since = since + delta
-    if since > 4 or hero.speed > 0.5 then return turnAway() end
+    if since > 4 or since > 0.4 and hero.speed > 0.5 then return turnAway() end         -- she may have come running
     local dx, dz = speaker.x - hero.x, speaker.z - hero.z
     -- Over the shoulder that is nearer to where it was.
     local ahead = math.deg(math.atan(dx, dz))
     local side = (eye.yaw - ahead + 540) % 360 - 180 < 0 and -1 or 1
-    stand(delta, (hero.x + speaker.x) / 2, hero.y + head, (hero.z + speaker.z) / 2, ahead + side * (48 + since * 5), 8, 2.6 + math.sqrt(dx * dx + dz * dz) / 2)
+    stand(delta, (hero.x + speaker.x) / 2, hero.y + head + 0.2, (hero.z + speaker.z) / 2, ahead + side * (48 + since * 5), 8, 2.6 + math.sqrt(dx * dx + dz * dz) / 2)
 end
 
 -- ---- each frame ----
@@ -107,7 +107,7 @@ end
 local function jump()
     local isFar = lastX and math.max(math.abs(hero.x - lastX), math.abs(hero.z - lastZ)) > 5 or false
     lastX, lastZ = hero.x, hero.z
-    if isFar and speaker then turnAway() end
+    if isFar and speaker then turnAway(0) end
     if isFar == (lag ~= nil) then return end
     local body = cameras:GetLuaVirtualCameraBody()
     if isFar then lag, body.damping = body.damping, Vector3(0, 0, 0) else lag, body.damping = nil, lag end

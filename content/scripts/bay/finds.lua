@@ -6,7 +6,7 @@ local bag = require "bay.bag"
 
 local finds = {}
 local heaps, lying = {}, {}                             -- what is to lie round a place, and what does
-local reach <const>, size <const>, near <const>, apart <const> = 0.7, 0.34, 70, 2.4              -- metres; near: from where a place is laid out
+local reach <const>, size <const>, near <const>, apart <const>, rounds <const> = 0.7, 0.34, 70, 2.4, 20             -- metres; near: from where a place is laid out
 local wait = 0
 
 function finds.show(key, x, y, z, wide)
@@ -31,21 +31,25 @@ local function lay(key, x, z, low, high)
     return true
 end
 
--- Round the place, farther out with each one, wherever one can stand. The same evening after evening.
+-- Once round the place, farther out with each one, wherever one can stand. Where that is rare, or the ground isn't there yet, others follow. True when all lie.
 local function layOut(heap)
-    local stop = coast.stops[heap.place]
-    local left, angle, far = heap.count, #heap.thing * 1.7 + heap.count, 6
-    while left > 0 and far < heap.far do
-        local x, z = stop[1] + math.sin(angle) * far, stop[2] + math.cos(angle) * far
-        if TqSpace.IsWalkable(x, z) and lay(heap.thing, x, z, heap.low, heap.high) then left = left - 1 end
-        angle, far = angle + 2.4, far + apart * heap.far / 60
+    local stop, far = coast.stops[heap.place], 6 + heap.round % 3 * 0.6
+    heap.round = heap.round + 1
+    while heap.count > 0 and far < heap.far do
+        local x, z = stop[1] + math.sin(heap.angle) * far, stop[2] + math.cos(heap.angle) * far
+        if TqSpace.IsWalkable(x, z) and lay(heap.thing, x, z, heap.low, heap.high) then heap.count = heap.count - 1 end
+        heap.angle, far = heap.angle + 2.4, far + apart * heap.far / 60
     end
+    if heap.round == rounds and heap.count > 0 then Log.warning(("people/finds.txt:%d: round \"%s\" there is no room for %d of these"):format(heap.line, heap.place, heap.count)) end
+    return heap.count == 0 or heap.round == rounds
 end
 
 local function read()
     for _, row in ipairs(Asset.rows "people/finds") do
         if not row.place then lay(row.thing, row.x, row.z, 0.2, 9)
-        elseif coast.stops[row.place] then heaps[#heaps + 1] = row
+        elseif coast.stops[row.place] then
+            row.angle, row.round = #row.thing * 1.7 + row.count, 0
+            heaps[#heaps + 1] = row
         else Log.error(("people/finds.txt:%d: nobody travels to \"%s\""):format(row.line, row.place)) end
     end
 end
@@ -62,7 +66,7 @@ local function arrive(delta)
     wait = 1
     for i = #heaps, 1, -1 do
         local stop = coast.stops[heaps[i].place]
-        if (stop[1] - hero.x) ^ 2 + (stop[2] - hero.z) ^ 2 < near * near then layOut(table.remove(heaps, i)) end
+        if (stop[1] - hero.x) ^ 2 + (stop[2] - hero.z) ^ 2 < near * near and layOut(heaps[i]) then table.remove(heaps, i) end
     end
 end
 

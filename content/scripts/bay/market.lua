@@ -15,7 +15,8 @@ local overs <const> = { false, "neckerchief_red", "apron_white", false, "neckerc
 local skins <const>, backs <const> = { "fair", "tan", "rosy", "brown", "dark" }, { false, "satchel_brown", false, "back-basket_straw", false, "satchel_green" }
 local tools <const> = { ["Standby Sweeping"] = "broom_wood", ["Standby Fishing"] = "rod_wood", ["Standby Hammering"] = "hammer_iron" }
 
-local places, time = {}, 0
+local glances <const> = 8                               -- whoever stands alone looks round once in so many frames
+local places, time, glance = {}, 0, 0
 local spot <const>, turn <const> = {}, { 0, 0, 0 }       -- one for all: the host copies what it gets
 local strips <const> = {}                               -- who may come by: lists by their x, each as wide as the room that somebody needs
 
@@ -86,7 +87,7 @@ local function isSeen(one)
 end
 
 local function come(one)
-    one.figure, one.begins = figure.make(one.look), time + math.random() * settles
+    one.figure, one.begins, one.isBusy = figure.make(one.look), time + math.random() * settles, true
     one.figure.transform.position, one.figure.transform.eulerAngles = { one.x, one.y, one.z }, { 0, one.face, 0 }
 end
 
@@ -145,21 +146,23 @@ end
 
 function market.update(delta)
     time = time + delta
-    local isTime = day.hour > opens and day.hour < ends and day.weather ~= "storm"
+    glance = (glance + 1) % glances
+    local isTime, isRich = day.hour > opens and day.hour < ends and day.weather ~= "storm", quality.number() > 1
     local isFirst = time < settles                      -- whoever is there from the beginning was not seen coming
     noteOthers()
     local changes = isFirst and 4 or 1                  -- in a frame
     local eye = Camera.main.transform.position
     for number, one in ipairs(places) do
-        local isWanted = isTime and (number % 2 == 1 or quality.number() > 1)
+        local isWanted = isTime and (number % 2 == 1 or isRich)
         if isWanted ~= (one.figure ~= nil) and changes > 0 and (isFirst or not isSeen(one)) then
             changes = changes - 1
             if isWanted then come(one) else go(one) end
         end
-        if one.figure then
+        if one.figure and (one.isBusy or number % glances == glance) then
             if one.way then stroll(one, delta) end
             one.figure:giveWay(delta, one, eye, figure.isBefore(one, eye, hero))
-            if stepAside(one, delta) then
+            local isAside = stepAside(one, delta)
+            if isAside then
                 spot[1], spot[2], spot[3] = one.x + one.asideX, one.y, one.z + one.asideZ
                 one.figure.transform.position = spot
             end
@@ -167,6 +170,7 @@ function market.update(delta)
                 one.begins = nil
                 one.figure:play(one.act, one.way and pace / 1.3 / one.look.size or one.pace)
             end
+            one.isBusy = isAside or one.begins or one.figure.alpha ~= 1
         end
     end
 end

@@ -95,6 +95,7 @@ local function visit(delta)
     if not bodies[host.id] or since > patience or right ~= 0 or ahead ~= 0 then host = nil; return end
     if away(host) < host.reach * 0.8 then
         ways.stop()
+        if hero.speed > 0.5 then return end             -- out of breath
         host:use()
         host = nil
         return

@@ -6,7 +6,7 @@ local map <const>, most <const>, step <const> = "coastdata.bytes", 400, 0.05
 local near <const>, slow <const>, patience <const> = 0.35, 1.6, 1.2     -- metres to a point, and to the end; seconds without getting on
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local points, path = {}, nil
-local goal, at, best, since                             -- where to, which point is next, how near she has come to it, and when
+local goal, at, best, since = nil, 1                             -- where to, which point is next, how near she has come to it, and when
 local mark, ring
 
 function ways.init()
@@ -76,7 +76,7 @@ end
 -- What is left of the way, as pairs of x and z; empty when she goes nowhere.
 function ways.points()
     local left = {}
-    for i = goal and at - 1 or 1, goal and points[1] or 0 do left[#left + 1] = { points[4 * i - 2] / 100, points[4 * i] / 100 } end
+    for i = goal and math.max(1, at - 1) or 1, goal and points[1] or 0 do left[#left + 1] = { points[4 * i - 2] / 100, points[4 * i] / 100 } end
     return left
 end
 

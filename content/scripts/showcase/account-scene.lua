@@ -59,7 +59,7 @@ end
 
 -- ---- what one sees and can do
 
-local panel = Panel("Who is there? 账号", "player", "sign-in", "known here", "ways to sign in", "language", "device", "system", "memory", "battery", "installation", "answer")
+local panel = Panel("Who is there? 账号", "player", "sign-in", "known as", "ways to sign in", "language", "device", "system", "memory", "battery", "installation", "answer")
 panel:link("Come in as you are", function() signIn(guest) end)
 panel:link("Sign in on a page", function() signIn(page) end)
 panel:link("With a wrong password", function() platform:StartAccountLogin("Mira", "wrong") end)

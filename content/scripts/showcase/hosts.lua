@@ -33,6 +33,6 @@ end)
 panel:move(1920 - 32 - 308, 32)
 measure()
 
-function ways.update() panel:set(4, Reports and Reports() or "nobody collects them") end
+function ways.update() panel:set(4, Reports and Reports() or "not collected") end
 
 return ways

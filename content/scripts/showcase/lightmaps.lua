@@ -1,5 +1,6 @@
 -- A flight over the coast, while the sun goes its way and the lamps come on.
 local Panel = require "showcase.panel"
+require "showcase.harbour"
 local flight, eye, sun, air = Scene.findObject("World"):get(WorldFlight), Scene.findObject("Eye").transform, Scene.findObject("Sun"):get(Light), SceneEnvironment.current
 local panel = Panel("Stored light", "set", "sun")
 

@@ -17,7 +17,7 @@ for i, name in ipairs { "hero", "sailor", "keeper", "fisher", "gardener", "hero"
     local object = Asset.load("people/" .. name, ObjectTemplate):instantiate()
     local head = SceneObject("Head", object.transform).transform
     head.localPosition = { 0, 1.95, 0 }
-    people[i] = { transform = object.transform, head = head, x = (i - 1) % 4 * 2.2 - 3.3, z = (i - 1) // 4 * 2.4 - 1.6, pace = 0.5 + 0.06 * i }
+    people[i] = { transform = object.transform, head = head, x = (i - 1) % 4 * 2.9 - 4.35, z = (i - 1) // 4 * 2.4 - 1.6, pace = 0.5 + 0.06 * i }
 end
 LC_WorldManager.Instance:SetPlayer(people[1].transform)
 HUD_Helper.SetJumpWordScaleRangeState(true)
@@ -42,7 +42,7 @@ function Update(delta)
 
     wait = wait - delta
     if wait <= 0 and CountWords() >= 0 then
-        wait, hits = 0.2, hits + 1
+        wait, hits = 0.42, hits + 1
         if not chosen then turn = math.floor(time / 1.2) % #kinds + 1 end
         local a, b = people[hits * 5 % #people + 1], people[(hits * 5 + 6) % #people + 1]       -- each number has gone before the next one over the same head
         show(kinds[turn], a, b)

@@ -8,10 +8,12 @@ local time, taps, areShown, turn = 0, 0, true, 0
 local random = math.random
 local wares <const> = { { "Fish", "鲜鱼", "fish" }, { "Tea", "热茶", "tea-1" }, { "Shells", "贝壳", "shell" }, { "Boats", "租船", "boat" }, { "Stars", "星星", "star" } }
 local pictures = {}
+local coats <const> = { "#C8563C", "#3F8A8C", "#E0B45A", "#6F7FB5", "#9DB35A", "#B56A86", "#E8DCC8" }
 
 local template = Asset.load("showcase/guest", ObjectTemplate)
 for i = 1, 500 do
     local body = template:instantiate()
+    body:get(MeshRenderer).values:setColour("_Color", coats[i % #coats + 1])
     local head = SceneObject("Head", body.transform).transform
     head.localPosition = { 0, 2.1, 0 }
     guests[i] = { body = body.transform, head = head, ware = wares[i % #wares + 1], x = (i - 1) % 25 * 3 - 36 + random(), z = (i - 1) // 25 * 3 - 4 + random(), pace = 0.3 + random() * 0.4 }
@@ -57,6 +59,7 @@ function Update(delta)
     for i, guest in ipairs(guests) do
         local angle = time * guest.pace + i
         guest.body.position = { guest.x + 0.9 * math.sin(angle), 0, guest.z + 0.9 * math.cos(angle * 1.3) }
+        guest.body.eulerAngles = { 0, math.deg(math.atan(math.cos(angle), -1.3 * math.sin(angle * 1.3))), 0 }
         if guest.id then count = count + 1 elseif areShown and panels.IsReady() then hang(guest) end
     end
     if panels.IsReady() and not isLoading then load() end

@@ -107,11 +107,15 @@ local function act()
     HUD_Helper.HUDSetChantString(people[1].id, turn % 3 == 0 and speaker ~= people[1] and (language == 1 and "Skipping a stone" or "打水漂") or "")
 end
 
+local coats <const> = { "#C8563C", "#3F8A8C", "#E0B45A", "#6F7FB5", "#9DB35A", "#B56A86" }
+
 local function crowd()
+    local guest = Asset.load("showcase/guest", ObjectTemplate)
     for i = 1, 500 do
-        local place = SceneObject "Guest"
-        place.transform.position = { random() * 60 - 30, 1.95, random() * 50 + 3 }
-        guests[#guests + 1] = plate(place.transform, ERoleType.Other, "Guest " .. #guests + 1, ECampRelation.FriendActive)
+        local body = guest:instantiate()
+        body.transform.position, body.transform.eulerAngles = { random() * 60 - 30, 0, random() * 50 + 8 }, { 0, random(360), 0 }
+        body:get(MeshRenderer).values:setColour("_Color", coats[i % #coats + 1])
+        guests[#guests + 1] = plate(head(body, 1.95), ERoleType.Other, "Guest " .. #guests + 1, ECampRelation.FriendActive)
     end
 end
 

@@ -1,5 +1,6 @@
 -- The coast from above: what is there goes with the lantern that flies over it.
 local Panel = require "showcase.panel"
+require "showcase.harbour"
 local flight, eye, lantern = Scene.findObject("World"):get(WorldFlight), Scene.findObject("Eye").transform, Scene.findObject("Lantern").transform
 
 -- A round over the coast, in metres, at 50 metres a second.

@@ -1,5 +1,6 @@
 -- A flight along the coast. Whoever presses a key takes the controls.
 local Panel = require "showcase.panel"
+require "showcase.harbour"
 
 local eye = Scene.findObject("Eye").transform
 local panel = Panel("Ground", "patches", "chosen by")
@@ -33,6 +34,13 @@ panel:link("Jobs or graphics card (5)", SwitchChooser)
 panel:link("Boxes of the card (6)", function() look "boxes" end)
 panel:link("Pictures of the layers (7)", showAtlas)
 panel:link("View to the horizon (8)", lookFar)
+
+local isWet = false
+local function wet()
+    isWet = not isWet
+    WetLayers(isWet)
+end
+panel:link("Wet rock and paths (9)", wet)
 panel:slider(0.5, function(value) StretchTerrain(0.2 + value * 1.6) end)
 
 local function axis(less, more) return (Input.isDown(more) and 1 or 0) - (Input.isDown(less) and 1 or 0) end
@@ -47,6 +55,7 @@ function Update(dt)
     if Input.wentDown(Key.digit6) then look "boxes" end
     if Input.wentDown(Key.digit7) then showAtlas() end
     if Input.wentDown(Key.digit8) then lookFar() end
+    if Input.wentDown(Key.digit9) then wet() end
 
     local faster, right, up = axis(Key.s, Key.w), axis(Key.a, Key.d), axis(Key.q, Key.e)
     isSteered = isSteered or faster ~= 0 or right ~= 0 or up ~= 0

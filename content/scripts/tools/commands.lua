@@ -24,6 +24,7 @@ local list = {
     { "Puddles", "SetReflection", { switch() }, function(open) return isOn(open) end },
     { "Snow", "SetSnow", { switch() }, function(open) return isOn(open) end },
     { "Simple world", "SetWorldStreamEmulator", { switch() }, function(open) return isOn(open) end },
+    { "Report uploads", "SetUploadReports", { switch() }, function(open) return isOn(open) end },
     { "Load fast", "OpenLoadMaxLimit", { switch() }, function(open) return { isOn(open) } end },
     { "Download fast", "CloseNetLimit", { switch() }, function(open) return { "", isOn(open) } end },
     { "Language", "SwitchLanguage", { choose("英语", "韩语", "泰语", "台湾繁体") }, function(number) return { number, ({ "英语", "韩语", "泰语", "台湾繁体" })[number + 1] } end },

@@ -152,6 +152,10 @@ float sunAt(vec3 place, vec3 normal) {
     return mix(lit, 1, fade);
 }
 
+#ifdef LIGHTMAP
+vec4 engine_Mask = vec4(1);                 // read once for each place that is lit
+#endif
+
 #if defined(engine_PROBES) && !defined(engine_COMPUTE)
 // Light that was measured at a place when the content was made: three vectors with its even and slanted part,
 // three and one more with the finer part, then how much of the mixed lights arrives there.
@@ -173,7 +177,7 @@ vec3 probeLight(vec3 n) {
 float liveLight(float bake) {
 #ifdef LIGHTMAP
     if (bake > 0 && bake < 2) return 0;
-    vec4 mask = bake > 0 ? storedAt(engine_ShadowMask, _HighResShadowmask) : vec4(1);
+    vec4 mask = engine_Mask;
 #elif defined(engine_PROBES)
     if (bake > 0 && bake < 2) return 0;
     vec4 mask = bake > 0 ? engine_Probe(7u) : vec4(1);
@@ -216,7 +220,7 @@ vec3 ambientAt(vec3 normal, float open) { return ambientAt(normal) * mix(0.3, 1,
 // What was worked out when the content was made. Live things cast their shadow into it.
 vec3 bakedLight(vec3 normal, float sun) {
     vec3 baked = storedAt(engine_Lightmap, _HighResLightmap).rgb;
-    if (light.sunColour.w == 6 || engine_HoldsTimes) return baked * engine_SunOnWay.z + ambientAt(normal, storedAt(engine_ShadowMask, _HighResShadowmask).b) * light._IndirectLightScale.x;
+    if (light.sunColour.w == 6 || engine_HoldsTimes) return baked * engine_SunOnWay.z + ambientAt(normal, engine_Mask.b) * light._IndirectLightScale.x;
     if (engine_HasDirection) {
         vec4 from = texture(engine_LightDirection, engine_LightmapUv);
         baked *= (dot(normal, from.xyz - 0.5) + 0.5) / max(from.w, 0.01);
@@ -237,6 +241,9 @@ float cloudsOver(vec3 place) {
 // The light of the scene and of figures may be tinted apart.
 vec3 untintedLightAt(vec3 place, vec3 normal) {
     vec3 n = normalize(normal);
+#ifdef LIGHTMAP
+    engine_Mask = storedAt(engine_ShadowMask, _HighResShadowmask);
+#endif
     float facing = dot(n, light.sunDirection.xyz), clouds = facing > 0 ? cloudsOver(place) : 1, sun = facing > 0 ? sunAt(place, n) : 1;
     vec3 direct = light.sunColour.rgb * sun * (1 - (1 - clouds) * light._CloudShadowColor.rgb);
     sun *= clouds;

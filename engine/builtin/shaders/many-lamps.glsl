@@ -30,5 +30,8 @@ vec3 manyLampsAt(vec3 place, vec3 normal) {
         float square = dot(way, way), left = clamp(1 - square / (lamp.place.w * lamp.place.w), 0, 1);
         if (left > 0) sum += toLinear(lamp.colour.rgb) * (lamp.colour.a * left * left / (1 + square) * (dot(n, way) * inversesqrt(square + 1e-6) * 0.5 + 0.5));
     }
+#ifdef LIGHTMAP
+    if (engine_HoldsTimes) sum *= texture(engine_ShadowMask, engine_LightmapUv).a;          // they stand still: what is in their way is known
+#endif
     return sum;
 }

@@ -36,6 +36,7 @@ public sealed unsafe partial class CommandList {
     internal static void EndFrame() {
         if (GlContext.Current is { } context) {
             Stream(context).EndFrame();
+            MeshStretch.EndFrame();
             Look.EndFrame();
             Shelf(context).EndFrame(isAllRun: recorded == 0);
         }

@@ -23,18 +23,19 @@ public sealed unsafe partial class Mesh {
     internal bool IsBroken { get; private set; }
 
     /// <summary>Where its vertices come from, after <see cref="Prepare"/>. Meshes that share one can be drawn by one call.</summary>
-    internal VertexArray VertexSource => page?.Array ?? own!;
-    internal int FirstVertex => page == null ? 0 : pageVertex;
-    internal int FirstIndex(int part) => (page == null ? streamIndex : pageIndex) + firstIndex[part];
+    internal VertexArray VertexSource => stretch?.Array ?? page?.Array ?? own!;
+    internal int FirstVertex => stretch == null && page == null ? 0 : pageVertex;
+    internal int FirstIndex(int part) => (stretch == null && page == null ? 0 : pageIndex) + firstIndex[part];
 
     /// <summary>It is written anew for each view: its data lies in memory that both sides see, and is gone after the frame.</summary>
     internal bool IsForOneView;
-    int streamIndex;
+    MeshStretch? stretch;
 
     /// <summary>Sends what has changed to the GPU now, not only when it is next drawn; false when there is nothing to draw.</summary>
     public bool Prepare() {
         if (GlContext.Current is not { } context || IsGone) return false;
         var gl = context.Gl;
+        if (IsForOneView) return PrepareForView(context);
         if (page != null && generation == GlContext.Generation && IsChanged) StandAlone();
         if (generation != GlContext.Generation) {
             if (!hasData) return false;
@@ -59,6 +60,21 @@ public sealed unsafe partial class Mesh {
     }
 
     bool IsChanged => hasData && !IsGone && GlContext.Current != null && (generation != GlContext.Generation || indicesChanged || skinChanged || changedStreams != 0 || changedVertices.Count + changedIndices.Count > 0);
+
+    static readonly Dictionary<int, (int Number, int Meshes)> layouts = [];
+    int sortNumber = -1;
+
+    /// <summary>11 bits by which things are sorted: meshes with the same kinds of vertex data follow each other, since one call may draw them.</summary>
+    internal int SortNumber {
+        get {
+            if (sortNumber >= 0) return sortNumber;
+            int layout = Skin == null ? 0 : 1;
+            for (int i = 0; i < Kinds; i++) layout = layout * 31 + (streams[i].Count > 0 ? streams[i].Width + 2 : 0);
+            var known = layouts.TryGetValue(layout, out var found) ? found : (layouts.Count, 0);
+            layouts[layout] = (known.Item1, known.Item2 + 1);
+            return sortNumber = (known.Item1 & 7) << 8 | known.Item2 & 255;
+        }
+    }
 
     // ---- small meshes that don't change lie together ----
 
@@ -124,14 +140,6 @@ public sealed unsafe partial class Mesh {
         indicesChanged = false;
         changedIndices.Clear();
         int total = PlaceParts();
-        if (IsForOneView) {
-            var place = CommandList.Stream(GlContext.Current!).Take(total * 4, 4, out byte* to);
-            for (int i = 0; i < parts.Length; i++) parts[i].Indices.AsSpan(0, parts[i].Count).CopyTo(new((int*)to + firstIndex[i], parts[i].Count));
-            gl.VertexArrayElementBuffer(own!.Id, place.Buffer);
-            streamIndex = place.Offset / 4;
-            CheckIndices();
-            return;
-        }
         if (total > indexRoom) Count(ref indexRoom, total, 4);
         gl.NamedBufferData(indexBuffer, (nuint)indexRoom * 4, null, GLEnum.DynamicDraw);      // new memory: earlier draws keep theirs
         for (int i = 0; i < parts.Length; i++)
@@ -166,11 +174,6 @@ public sealed unsafe partial class Mesh {
         for (int i = 0; i < Kinds; i++) { bytes += streams[i].Count > 0 ? StrideOnGpu(i) * count : 0; hash = hash * 31 + (streams[i].Count > 0 ? streams[i].Width + 2 : 0); }
         bool skinned = Skin != null && Skin.Indices.Length >= count * 4 && Skin.Weights.Length >= count * 4;
         if (skinned) { bytes += count * 8; hash = ~hash; }
-        if (IsForOneView && !skinned) {
-            StreamVertices(gl, count, bytes);
-            layoutHash = hash;
-            return;
-        }
         if (bytes > vertexRoom) Count(ref vertexRoom, bytes, 1);
         gl.NamedBufferData(vertices, (nuint)Math.Max(4, vertexRoom), null, GLEnum.DynamicDraw);
 
@@ -189,19 +192,24 @@ public sealed unsafe partial class Mesh {
         SendSkin(gl, skinned, newLayout, at, count);
     }
 
-    void StreamVertices(GL gl, int count, int bytes) {
-        var place = CommandList.Stream(GlContext.Current!).Take(bytes, 16, out byte* to);
-        int at = 0;
-        for (uint i = 0; i < Kinds; i++) {
+    bool PrepareForView(GlContext context) {
+        if (changedStreams == 0 && !indicesChanged && generation == GlContext.Generation) return VertexCount > 0;
+        (changedStreams, indicesChanged, generation) = (0, false, GlContext.Generation);
+        int count = VertexCount, total = PlaceParts();
+        Span<VertexFormat> formats = stackalloc VertexFormat[Kinds];
+        for (int i = 0; i < Kinds; i++) formats[i] = FormatOf(i);
+        stretch = MeshStretch.Take(context, formats, count, total, out pageVertex, out pageIndex);
+        for (int i = 0; i < Kinds; i++) {
             ref var s = ref streams[i];
-            if (s.Count == 0) { gl.DisableVertexArrayAttrib(own!.Id, i); continue; }
-            int size = StrideOnGpu((int)i) * count, given = Math.Min(size, StrideOnGpu((int)i) * s.Count);
-            var data = i == (int)VertexData.Colour ? LinearColours(s, 0, given) : s.Data;
-            data.AsSpan(0, given).CopyTo(new(to + at, given));
-            new Span<byte>(to + at + given, size - given).Clear();
-            own!.Read(gl, i, FormatOf((int)i), place.Buffer, place.Offset + at);
-            at += size;
+            if (s.Count == 0) continue;
+            var to = stretch.Vertices(i, pageVertex, count);
+            int given = Math.Min(to.Length, formats[i].Stride * s.Count);
+            (i == (int)VertexData.Colour ? LinearColours(s, 0, given) : s.Data).AsSpan(0, given).CopyTo(to);
+            to[given..].Clear();
         }
+        for (int i = 0; i < parts.Length; i++) parts[i].Indices.AsSpan(0, parts[i].Count).CopyTo(stretch.Indices(FirstIndex(i), parts[i].Count));
+        CheckIndices();
+        return count > 0;
     }
 
     // Shaders calculate with linear colours, so they lie there like that: bytes then need 16 bits each.

@@ -207,7 +207,7 @@ internal static unsafe class Drawables {
     // Queue, room for the depth that each camera puts in, group of the material, mirrored, mesh and part, room for the slot.
     static ulong Key(Material? material, Mesh? mesh, int part, bool mirrored) =>
         material == null || mesh == null ? 0
-        : (ulong)Math.Clamp(material.Queue, 0, 8191) << 51 | (ulong)(material.Group & 8191) << 34 | (mirrored ? 1ul << 33 : 0) | (ulong)(mesh.Id * 4 + part & 8191) << 20;
+        : (ulong)Math.Clamp(material.Queue, 0, 8191) << 51 | (ulong)(material.Group & 8191) << 34 | (mirrored ? 1ul << 33 : 0) | (ulong)(mesh.SortNumber << 2 | part & 3) << 20;
 
     static void FollowValues(int s, ref Slot slot, Renderer renderer) {
         if (slot.ValuesVersion == (renderer.GivenValues?.Version ?? 0) && slot.OwnVersion == renderer.OwnVersion) return;

@@ -139,7 +139,7 @@ public sealed unsafe class VisibleObjects {
 
     void Add(Item item, ulong key) {
         if (keyCount == room) Make(room * 2);
-        ulong depth = IsShadow ? 0 : (ulong)Math.Clamp((int)(MathF.Log2(Math.Max(1, Distance(item.Slot))) * 1.6f), 0, 15);
+        ulong depth = IsShadow ? 0 : (ulong)Math.Clamp(MathF.ILogB(Math.Max(1, Distance(item.Slot))), 0, 15);
         keys[keyCount++] = key | depth << 47 | (uint)items.Count & 0xFFFFF;
         items.Add(item);
     }

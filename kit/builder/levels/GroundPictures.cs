@@ -27,9 +27,21 @@ sealed class GroundPictures(GroundField field, Vector3 size) {
     public TextureFile Cover(int first, int mostPixels) {
         int step = Step(mostPixels), side = (field.Side - 1) / step + 1;
         var pixels = new byte[side * side * 4];
-        for (int layer = first; layer < Math.Min(first + 4, field.Cover.Length); layer++)
-            for (int y = 0, to = layer - first; y < side; y++) for (int x = 0; x < side; x++, to += 4) pixels[to] = field.Cover[layer][y * step * field.Side + x * step];
+        for (int layer = first; layer < Math.Min(first + 4, field.Cover.Length); layer++) {
+            byte[] cover = field.Cover[layer];
+            Parallel.For(0, side, y => { for (int x = 0; x < side; x++) pixels[(y * side + x) * 4 + layer - first] = Softened(cover, x, y, step); });
+        }
         return new() { Width = side, Height = side, Format = TextureFormat.Bc3, Pixels = BlockPacking.Pack(pixels, side, side, TextureFormat.Bc3) };
+    }
+
+    // At the foot of a cliff one point has all and the next one nothing: a border between those would be a saw.
+    byte Softened(byte[] cover, int x, int y, int step) {
+        int sum = 8;
+        for (int dy = -1; dy <= 1; dy++)
+            for (int dx = -1; dx <= 1; dx++) sum += cover[Inside(y + dy) * field.Side + Inside(x + dx)] * (2 - Math.Abs(dx)) * (2 - Math.Abs(dy));
+        return (byte)(sum / 16);
+
+        int Inside(int at) => Math.Clamp(at * step, 0, field.Side - 1);
     }
 
     int Step(int mostPixels) => Math.Max(1, (field.Side - 1) / mostPixels);

@@ -45,9 +45,8 @@ sealed class PlacedScene {
             var at = place * Matrix4.Pose(node.Get("position")?.Vector3 ?? default, Quaternion.Euler(turn.X, turn.Y, turn.Z), node.Get("scale")?.Vector3 ?? Vector3.One);
             var components = node.Get("components")?.List ?? [];
             for (int c = 0; c < components.Count; c++) {
-                if (components[c].Get("type")?.Text != nameof(Light) || components[c].Get("kind")?.Text != nameof(LightKind.Point)) continue;
-                var colour = (components[c].Get("colour")?.Colour ?? Colour.White).Linear;
-                lamps.Add(new(at.Point(default), new Vector3(colour.R, colour.G, colour.B) * ((components[c].Get("intensity")?.Number ?? 1) * StoredShare), (components[c].Get("range")?.Number ?? 10) * 1.5f));
+                if (Lamp.Of(components[c], at) is not { } lamp) continue;
+                lamps.Add(lamp with { Light = lamp.Light * StoredShare, Range = lamp.Range * 1.5f });
                 objects[i]!["components"]![c]!["bake"] = new JsonObject { ["kind"] = nameof(BakeKind.Baked), ["isBaked"] = true };
             }
             if (node.Get("children") is { } children) TakeLamps(children.List, objects[i]!["children"]!.AsArray(), at, lamps);

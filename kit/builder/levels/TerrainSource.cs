@@ -51,8 +51,8 @@ sealed class TerrainSource(Source file, string path) {
             terrainSetterData = {
                 sourceTextures = [], sourceNormalTextures = [], sourceMseTextures = [], atlasMipCount = atlas.Levels.Count, atlasMipmaps = atlas.Levels,
                 uvScale = [.. layers.Select(_ => new Vector4(size.X / TileMetres, size.Z / TileMetres, 0, 0))],
-                metallic = ForEach(0), smoothness = ForEach(0.1f), heightWeight = ForEach(1), normalPower = ForEach(1), specular = ForEach(0.2f), hasMask = ForEach(0), heightAOStart = ForEach(0), heightAOEnd = ForEach(1),
-                color = [.. layers.Select(static _ => Colour.White)], normalScale = ForEach(1), useOpacityAsDensityParam = ForEach(0)
+                metallic = ForEach(0), smoothness = ForEach(0), heightWeight = ForEach(1), normalPower = ForEach(1), specular = ForEach(0), hasMask = ForEach(0), heightAOStart = ForEach(0), heightAOEnd = ForEach(0),
+                color = [.. layers.Select(static _ => Colour.White)], normalScale = ForEach(0), useOpacityAsDensityParam = ForEach(0)
             }
         };
         assets.Write(path + "_resources.json");

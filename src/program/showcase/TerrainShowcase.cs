@@ -18,6 +18,10 @@ public sealed partial class TerrainShowcase : SceneScripts {
     /// <summary>The name of the terrain's files.</summary>
     [Stored] public string Terrain { get; set; } = "";
 
+    /// <summary>Inactive until then: it draws the terrain as one of the scene, with this shader and layers of its own.</summary>
+    [Stored] public GPUDrivenTerrainComponent? Placed { get; set; }
+    [Stored] public Shader? Surface { get; set; }
+
     readonly GPUDrivenTerrainCustomFormatManager terrains = new(false);
     readonly Func<GPUComputeMode>? chosen = GPUDrivenTerrainBase.SelectedComputeMode;
     readonly Func<Vector3>? centre = GPUDrivenTerrainBase.CenterPositionDel;
@@ -25,7 +29,7 @@ public sealed partial class TerrainShowcase : SceneScripts {
     UnmanagedDataView view;
     readonly GameFiles files = new();
 
-    GPUDrivenTerrainController? Controller => terrains.componentControllerList.Count > 0 ? terrains.componentControllerList[0] : null;
+    GPUDrivenTerrainController? Controller => Placed != null ? Placed.terrainController : terrains.componentControllerList.Count > 0 ? terrains.componentControllerList[0] : null;
 
     protected override void Prepare(LuaTable globals) {
         globals.Set<Action<string>>("ShowTerrain", what => {
@@ -48,6 +52,21 @@ public sealed partial class TerrainShowcase : SceneScripts {
             controller.computeMode = other;
         });
         globals.Set<Action<bool>>("ShowAtlas", isShown => (SceneObject.Get<GPUDrivenTerrainAtlasUIView>() ?? SceneObject.Add<GPUDrivenTerrainAtlasUIView>()).Enabled = isShown);
+        // Rock and paths after a shower, and stones that one could touch.
+        globals.Set<Action<bool>>("WetLayers", isWet => {
+            if (Controller?.terrainAsset.terrainMaterial is not { } material) return;
+            float[] Of(params ReadOnlySpan<(int Layer, float Value)> values) {
+                float[] all = new float[16];
+                if (isWet) foreach (var (layer, value) in values) all[layer] = value;
+                return all;
+            }
+            material.SetKeyword("_LAYER_SURFACE", isWet);
+            material.SetFloats("_TerrainNormalScale", Of((4, 0.7f), (5, 1), (7, 1)));
+            material.SetFloats("_TerrainSmoothness", Of((4, 0.3f), (7, 0.5f)));
+            material.SetFloats("_TerrainHasMask", Of((5, 1)));
+            material.SetFloats("_TerrainHeightAOEnd", Of((4, 0.7f), (5, 0.8f), (7, 0.7f)));
+            GPUDrivenTerrainManager.Instance?.RefreshBakeOnce();
+        });
         globals.Set<Func<bool>>("IsChosenByCard", () => Controller?.GetTerrainBase() is GPUDrivenTerrain);
         globals.Set<Func<float, float, float>>("GroundAt", GroundAt);
         globals.Set<Func<int>>("CountPatches", () => (Controller?.GetTerrainBase() as GPUDrivenTerrainCPUMock)?.VisiblePatches.Length ?? 0);
@@ -67,7 +86,14 @@ public sealed partial class TerrainShowcase : SceneScripts {
             yield break;
         }
         using (var file = DataFile.FromUnmanagedBuffer(view.pointer, view.length, false)) data = file.GetDataLayer(0);
-        terrains.RegisterGPUDrivenTerrainResources(Terrain, data.GetRootObject<GPUDrivenTerrainData>(), null);
+        terrains.RegisterGPUDrivenTerrainResources(Terrain, data.GetRootObject<GPUDrivenTerrainData>(), _ => Place());
+    }
+
+    void Place() {
+        if (Placed == null || terrains.componentControllerList is not [{ } made, ..]) return;
+        (Placed.terrainController.terrainAsset, Placed.terrainController.renderParams) = (made.terrainAsset, made.renderParams);
+        if (Surface != null) made.terrainAsset.terrainMaterial!.Shader = Surface;
+        Placed.SceneObject.Active = true;
     }
 
     // In the world; 0 as long as there is no ground.
@@ -81,7 +107,7 @@ public sealed partial class TerrainShowcase : SceneScripts {
     protected override void OnUpdate() {
         files.Update();
         base.OnUpdate();
-        terrains.Update();
+        if (Placed == null) terrains.Update();
     }
 
     protected override void OnDestroyed() {

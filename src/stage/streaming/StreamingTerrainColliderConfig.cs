@@ -9,6 +9,15 @@ namespace Client.Stage;
 public sealed partial class StreamingTerrainColliderConfig {
     public bool enable = true;
     public LayerMask terrainLayerMask;
+    /// <summary>The number of that layer. The mask of one of the first five would be taken for the number of another one.</summary>
+    internal int Layer {
+        get {
+            int bits = terrainLayerMask.Bits;
+            if (BitOperations.PopCount((uint)bits) > 1) Log.Error($"The ground to touch needs one layer, not {BitOperations.PopCount((uint)bits)}: it goes on \"{Layers.Name(BitOperations.TrailingZeroCount(bits))}\"");
+            return bits == 0 ? 0 : BitOperations.TrailingZeroCount(bits);
+        }
+    }
+
     public BakeMode bakeMode = BakeMode.GPU;
     public int patchSize = 5;
     /// <summary>In pixels of the height map.</summary>

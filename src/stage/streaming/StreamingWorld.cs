@@ -138,7 +138,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         }
         var context = new ColliderBakeContext {
             PositionOffset = config.terrainPositionOffset, TerrainSize = config.terrainSize, TerrainHeight = config.terrainHeight, PatchSize = config.patchSize,
-            GridPixelSizeX = config.gridPixelSizeX, GridPixelSizeZ = config.gridPixelSizeZ, ColliderLayerMask = config.terrainLayerMask.Bits,
+            GridPixelSizeX = config.gridPixelSizeX, GridPixelSizeZ = config.gridPixelSizeZ, ColliderLayerMask = config.Layer,
             HeightMapWidth = heights.Width, HeightMapHeight = heights.Height, OnGetCenterPosition = view.GetViewPosition
         };
         context.SyncComputeShader();

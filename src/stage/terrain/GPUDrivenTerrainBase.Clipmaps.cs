@@ -207,7 +207,7 @@ public partial class GPUDrivenTerrainBase {
         }
         var size = terrainMaterial.GetVector(terrainDataSize);
         horizonRTPixelsPerMeter = HorizonRVTPixelsPerMeter?.Invoke() ?? horizonRTPixelsPerMeter;
-        int most = (int)Gpu.Limit(GpuLimit.TextureSize), width = Math.Clamp(horizonRTPixelsPerMeter * (int)MathF.Ceiling(size.X), 1, most), height = Math.Clamp(horizonRTPixelsPerMeter * (int)MathF.Ceiling(size.Z), 1, most);
+        int most = Gpu.IsSoftware ? MostSavedSide : (int)Gpu.Limit(GpuLimit.TextureSize), width = Math.Clamp(horizonRTPixelsPerMeter * (int)MathF.Ceiling(size.X), 1, most), height = Math.Clamp(horizonRTPixelsPerMeter * (int)MathF.Ceiling(size.Z), 1, most);
         if (ASTC_encoder != null) {
             most = HorizonRVTMaxSize?.Invoke() ?? _MAX_HORIZON_BAKE_TEXTURE_SIZE;
             (width, height) = (ASTC_encoder.AlignSize(width, most, mip: true), ASTC_encoder.AlignSize(height, most, mip: true));

@@ -6,6 +6,7 @@ using Engine;
 using Engine.Scenes;
 using MemoryAnalyzer;
 using Vexmoor;
+using Vexmoor.CustomScene.Runtime.Rendering;
 using ZkAsset;
 
 namespace Client.Tools;
@@ -77,6 +78,9 @@ public static partial class GMCallback {
         WS_WorldStreamProxy.m_bForceEnumator = open;
         VexaResStatistics.DumpResourceReferences();
     }
+
+    /// <summary>Tells in the log what becomes of everything that is sent to the graphics card for the streamed world, from the next world on from its beginning. For cards that lose scenery.</summary>
+    public static void SetUploadReports(bool open) => RawBufferUploader.DiagnosticsEnabled = open;
 
     // ---- cutscenes ----
 

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Stage;
 using Engine;
 using Engine.Assets;
 using Engine.Collisions;
@@ -80,6 +81,14 @@ public sealed class TerrainColliderTests : EngineTest {
         manager.SetHeightMap(Map(1));
         player += new Vector3(-40, 0, -40);             // to where nothing is done yet
         IsUnderfoot(manager, 1);
+    }
+
+    /// <summary>Also on the first five, whose masks could be the numbers of others.</summary>
+    [Fact]
+    public void The_ground_lies_on_the_layer_that_a_scene_names() {
+        for (int layer = 0; layer < 32; layer++) Assert.Equal(layer, new StreamingTerrainColliderConfig { terrainLayerMask = 1 << layer }.Layer);
+        Assert.Equal(1, new StreamingTerrainColliderConfig { terrainLayerMask = 0b110 }.Layer);
+        Assert.Contains("needs one layer", TakeError());
     }
 
     [Fact]

@@ -11,6 +11,7 @@ namespace Client.Stage;
 public sealed class TextureCompressorTests() : EngineTest(new AppOptions { Mode = AppMode.OffScreen, Width = 32, Height = 32 }) {
     /// <summary>Packed by the shader, read back through the graphics card's own reader of the format.</summary>
     [Theory]
+    [InlineData(4)]
     [InlineData(5)]
     [InlineData(6)]
     public void What_is_packed_looks_as_before(int block) {
@@ -42,16 +43,18 @@ public sealed class TextureCompressorTests() : EngineTest(new AppOptions { Mode 
                 (worst, sum) = (Math.Max(worst, off), sum + off);
             }
         Assert.True(worst < 0.12 && sum / (side * side) < 0.025, $"off by {worst:0.000}, {sum / (side * side):0.000} on average");
-        Assert.Equal(8 * block, compressor.AlignSize(100, 64, true));
+        Assert.Equal((block == 4 ? 16 : 8) * block, compressor.AlignSize(100, 64, true));
         GPUTextureCompressor.GetTextureInfo(packed, out var format, out bool isColour, out int mips, out int width, out _);
         Assert.Equal((GPUTextureCompressor.FormatOf(block), false, 1, side * 2), (format, isColour, mips, width));
     }
+
+    static string Text(string file) => File.ReadAllText(Path.Combine(TerrainSelectionTests.Project(), "content", file));
 
     /// <summary>Two levels and the horizon, baked as they are and packed: every place shows the same ground.</summary>
     [Fact]
     public void Packed_ground_lies_where_the_plain_one_does() {
         if (!GPUTextureCompressor.Supports(6)) return;
-        var material = new Material(Asset.Parse<Shader>(File.ReadAllText(Path.Combine(TerrainSelectionTests.Project(), "content/game/terrain/ground.glsl"))));
+        var material = new Material(Asset.Parse<Shader>(Text("game/terrain/ground.glsl").Replace("#include materials/terrain-layers.glsl", Text("materials/terrain-layers.glsl"))));
         var (cover, atlas) = (new Texture2D(1, 1, linear: true), new Texture2D(256, 256, linear: true));
         cover.SetPixel(0, 0, new(1, 0, 0, 0));
         cover.Upload();

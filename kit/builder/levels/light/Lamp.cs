@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Engine.Graphics;
 using Engine.Maths;
 using Colour = Engine.Maths.Colour;
@@ -39,6 +40,13 @@ readonly record struct Lamp(Vector3 Position, Vector3 Light, float Range, Vector
             var facing = h.Front.Length() > h.Area * 0.6f ? h.Front.Normalized() : default;
             return new Lamp(h.Sum / h.Area + facing * 0.4f, light, WindowRange, facing);
         });
+    }
+
+    /// <summary>That of a component; none of what is no lamp. It may be off, and shine in another way.</summary>
+    public static Lamp? Of(ContentNode component, Matrix4 place) {
+        if (component.Get("type")?.Text != nameof(Light) || component.Get("kind")?.Text != nameof(LightKind.Point)) return null;
+        var colour = (component.Get("colour")?.Colour ?? Colour.White).Linear;
+        return new(place.Point(default), new Vector3(colour.R, colour.G, colour.B) * (component.Get("intensity")?.Number ?? 1), component.Get("range")?.Number ?? 10);
     }
 
     public Lamp In(Matrix4 place) => this with { Position = place.Point(Position), Facing = Facing == default ? default : place.Direction(Facing).Normalized() };

@@ -12,7 +12,7 @@ namespace Builder;
 /// shares those of the level, so that it is still drawn together.
 /// </summary>
 sealed class LevelThings(Source file, string path, LightRays rays, LightBaker baker, List<Lamp> lamps, Func<ScenePiece, LitMesh> meshOf) {
-    const string Version = "2";
+    const string Version = "3";
     const int Many = 4;                                 // subscenes with the same mesh
     const float Near = 10, Step = 2;                    // metres round a thing in which others shade it; and between the points of the ground there
 
@@ -82,7 +82,8 @@ sealed class LevelThings(Source file, string path, LightRays rays, LightBaker ba
                 var shade = new SkyShade([.. things.Where(t => Array.Exists(round, r => r.Overlaps(t.Box))).Select(static t => (t.Mesh.Places, t.Mesh.Corners, PlaceOf(t.Piece))), GroundUnder(round)]);
                 Parallel.For(0, boxes.Length, n => {
                     int i = lit[s][n];
-                    var light = shade.Measure(meshOf(pieces[i]).Charts!, PlaceOf(pieces[i]), lamps.FindAll(l => new Bounds(boxes[n].Centre, boxes[n].Extents + new Vector3(l.Range)).Contains(l.Position)));
+                    var near = lamps.FindAll(l => new Bounds(boxes[n].Centre, boxes[n].Extents + new Vector3(l.Range)).Contains(l.Position));
+                    var light = shade.Measure(meshOf(pieces[i]).Charts!, PlaceOf(pieces[i]), (place, normal) => shade.LampsAt(place, normal, near));
                     var sun = baker.Probe(boxes[n], false)[7];
                     var (picture, number) = homes[(s, i)];
                     picture.Page.Write(number, picture.Shade, at => (sun.X, sun.Y, sun.Z * light[at].W, 1));

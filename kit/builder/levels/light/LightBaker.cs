@@ -48,12 +48,12 @@ sealed class LightBaker(LightRays rays, Bounds whole, SunWay sun, List<Lamp> lam
         return pixels;
     }
 
-    /// <summary>Eight numbers of four parts: the light of lamps from all sides, then when the sun is there, and the sky.</summary>
+    /// <summary>Eight numbers of four parts: the light of lamps from all sides, then when the sun is there, the sky, and all of what live lamps bring.</summary>
     public Vector4[] Probe(Bounds thing, bool hasLamps) {
         var place = thing.Centre with { Y = thing.Max.Y + 0.2f };
         var (from, to) = TimesAt(place);
         var probe = new Vector4[8];
-        probe[7] = new((from + 0.1f) / 1.2f, (to + 0.1f) / 1.2f, SkyAt(place), 0);
+        probe[7] = new((from + 0.1f) / 1.2f, (to + 0.1f) / 1.2f, SkyAt(place), 1);
         if (!hasLamps) return probe;
         foreach (var lamp in lamps) {
             // A house isn't lit by its own windows.

@@ -15,7 +15,7 @@ namespace Builder;
 sealed class LitSceneImporter(string root) : IImporter {
     const string Scene = ".scene.json", Light = ".light.json";
 
-    public int Version => 5;
+    public int Version => 6;
     public bool NeedsMainThread => true;                // meshes
     public bool Takes(string path) => path.EndsWith(Light, StringComparison.Ordinal) || path.EndsWith(Scene, StringComparison.Ordinal) && File.Exists(Path.Combine(root, LightOf(path)));
 
@@ -34,7 +34,7 @@ sealed class LitSceneImporter(string root) : IImporter {
 
     static byte[] Lit(Source file, byte[] text, string picture) {
         var meshes = new Dictionary<string, LitMesh>();
-        var renderers = new List<ContentNode>();
+        var (renderers, lamps) = (new List<ContentNode>(), new List<ContentNode>());
         var light = new SceneLight();
         ContentNode? surroundings = null;
         Walk(ContentNode.Read(file.Path, text).Get("objects")?.List ?? [], Matrix4.Identity, true);
@@ -45,6 +45,8 @@ sealed class LitSceneImporter(string root) : IImporter {
         var added = new List<(int At, string Text)> { (surroundings.Start, $"\"lightmaps\": [{{ \"shadowMask\": \"{picture}\", \"holdsTimes\": true }}], ") };
         for (int i = 0; i < places.Length; i++)
             if (places[i] is { } p) added.Add((renderers[i].Start, string.Create(CultureInfo.InvariantCulture, $"\"lightmapIndex\": 0, \"lightmapScaleOffset\": [{p.X}, {p.Y}, {p.Z}, {p.W}], ")));
+        const string inMask = $"\"bake\": {{ \"kind\": \"{nameof(BakeKind.Mixed)}\", \"isBaked\": true, \"channel\": 3 }}, ";
+        foreach (var lamp in lamps) added.Add((lamp.Start, inMask));
         return With(text, added);
 
         void Walk(List<ContentNode> objects, Matrix4 parent, bool stands) {
@@ -54,6 +56,10 @@ sealed class LitSceneImporter(string root) : IImporter {
                 bool isStill = stands && StandsStill(node);
                 foreach (var component in node.Get("components")?.List ?? []) {
                     if (component.Get("type")?.Text == nameof(SceneEnvironment)) surroundings ??= component;
+                    if (Lamp.Of(component, place) is { } lamp) {
+                        light.Lamps.Add(lamp);
+                        lamps.Add(component);
+                    }
                     if (!isStill || component.Get("type")?.Text != nameof(MeshRenderer) || component.Get("mesh") is not { } mesh || !mesh.Text.EndsWith(".mesh.json", StringComparison.Ordinal) || component.Get("shadows") != null) continue;
                     if (!meshes.TryGetValue(mesh.Text, out var known)) meshes.Add(mesh.Text, known = LitMesh.Read(file, mesh));
                     light.Add(known, place);

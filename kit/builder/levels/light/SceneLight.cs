@@ -7,13 +7,15 @@ namespace Builder;
 
 /// <summary>
 /// The stored light of a scene's things that stand still, in one picture: from when to when the sun reaches a place in red and green, as on the
-/// ground of a level, and always here; in blue how much there is of light without a lamp.
+/// ground of a level, and always here; in blue how much there is of light without a lamp, and last how much of the lamps, which are live.
 /// </summary>
 sealed class SceneLight {
-    const string Version = "6";
+    const string Version = "7";
 
     readonly List<LitMesh> meshes = [];
     readonly List<Matrix4> places = [];
+
+    public List<Lamp> Lamps { get; } = [];
 
     /// <summary>One with charts has light of its own; others only stand in its way.</summary>
     public void Add(LitMesh mesh, Matrix4 place) {
@@ -31,8 +33,8 @@ sealed class SceneLight {
             var shade = new SkyShade(meshes.Select((m, i) => (m.Places, m.Corners, places[i])));
             var all = new byte[page.Width * page.Height * 4];
             Parallel.For(0, lit.Length, i => {
-                var light = shade.Measure(meshes[lit[i]].Charts!, places[lit[i]], []);
-                page.Write(i, all, at => (0, 1, light[at].W, 1));
+                var light = shade.Measure(meshes[lit[i]].Charts!, places[lit[i]], (place, normal) => new(shade.LampShareAt(place, normal, Lamps), 0, 0));
+                page.Write(i, all, at => (0, 1, light[at].W, light[at].X));
             });
             return all;
         });
@@ -47,6 +49,7 @@ sealed class SceneLight {
             key.AppendData(meshes[i].Key);
             key.AppendData(MemoryMarshal.AsBytes([places[i]]));
         }
+        key.AppendData(MemoryMarshal.AsBytes(CollectionsMarshal.AsSpan(Lamps)));
         return Version + Convert.ToHexString(key.GetHashAndReset());
     }
 }

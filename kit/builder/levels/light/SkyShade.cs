@@ -52,29 +52,39 @@ sealed class SkyShade {
         return Math.Max(0, 1 - Strength * blocked / Rays);
     }
 
-    Vector3 LampsAt(Vector3 place, Vector3 normal, List<Lamp> lamps) {
-        var sum = Vector3.Zero;
+    /// <summary>What lamps bring.</summary>
+    public Vector3 LampsAt(Vector3 place, Vector3 normal, List<Lamp> lamps) => LampsAt(place, normal, lamps, out _);
+
+    /// <summary>How much arrives of what lamps would bring if nothing stood in their way.</summary>
+    public float LampShareAt(Vector3 place, Vector3 normal, List<Lamp> lamps) {
+        float seen = LampsAt(place, normal, lamps, out var all).Length();
+        return all == default ? 1 : seen / all.Length();
+    }
+
+    Vector3 LampsAt(Vector3 place, Vector3 normal, List<Lamp> lamps, out Vector3 all) {
+        var sum = all = Vector3.Zero;
         foreach (var lamp in lamps) {
             if (Vector3.DistanceSquared(lamp.Position, place) > lamp.Range * lamp.Range) continue;
             var light = lamp.At(place, out var way) * (Vector3.Dot(way, normal) * 0.5f + 0.5f);
             float distance = Vector3.Distance(lamp.Position, place) - Lantern;
+            all += light;
             if (light != default && (distance <= 0 || !fronts.Meets(place + normal * Off, way, ref distance, out _))) sum += light;
         }
         return sum;
     }
 
-    /// <summary>For each pixel of a thing what lamps bring, and last how much there is of other light.</summary>
-    public Vector4[] Measure(LightCharts charts, Matrix4 place, List<Lamp> lamps) {
+    /// <summary>For each pixel of a thing what lamps do there, as the function says, and last how much there is of other light.</summary>
+    public Vector4[] Measure(LightCharts charts, Matrix4 place, Func<Vector3, Vector3, Vector3> lampsAt) {
         var all = new Vector4[charts.Spots.Length];     // below 0 at the end where nothing is known
         for (int i = 0; i < all.Length; i++) {
             all[i].W = -1;
             if (charts.Spots[i].Normal == default) continue;
             var (at, normal) = (place.Point(charts.Spots[i].Place), Mesh.TurnNormal(place, charts.Spots[i].Normal));
-            if (At(at, normal) is { } open) all[i] = new(LampsAt(at, normal, lamps), open);
+            if (At(at, normal) is { } open) all[i] = new(lampsAt(at, normal), open);
         }
         for (int i = 0; i < Spread; i++) all = Soften(charts, all, true);
         all = Soften(charts, all, false);
-        for (int i = 0; i < all.Length; i++) if (all[i].W < 0) all[i].W = 1;
+        for (int i = 0; i < all.Length; i++) if (all[i].W < 0) all[i] = Vector4.One;
         return all;
     }
 

@@ -76,6 +76,7 @@ public partial class GPUDrivenTerrainSetterController {
         texture2DArray = enableColorArray ? SetArray2D(material!, sourceTextures, "_SplatArr") : null;
         normalTexture2DArray = enableNormalArray ? SetArray2D(material!, sourceNormalTextures, "_NormalArr") : null;
         mseTexture2DArray = enableMSEArray ? SetArray2D(material!, sourceMseTextures, "_MSEArr") : null;
+        if (texture2DArray != null) material!.SetFloat("_SplatSize", texture2DArray.Width);
     }
 
     // A slot that is empty, or unlike the first one, shows the first one.
@@ -112,6 +113,8 @@ public partial class GPUDrivenTerrainSetterController {
         material.SetFloats(_TerrainHeightAOEndID, heightAOEnd);
         material.SetFloats(_TerrainNormalScaleID, normalScale);
         material.SetFloats(_TerrainUseOpacityAsDensityParamID, useOpacityAsDensityParam);
+        // Most grounds neither shine nor are rough, and are drawn faster then.
+        material.SetKeyword("_LAYER_SURFACE", new[] { metallic, smoothness, specular, hasMask, normalScale }.Any(static values => Array.Exists(values, static value => value > 0)));
     }
 
     /// <summary>Set by the developers' view: whether it wants to see the atlas.</summary>

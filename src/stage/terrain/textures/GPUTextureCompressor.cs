@@ -13,17 +13,18 @@ public sealed class GPUTextureCompressor : IDisposable {
     int astcBlockSize;
     RenderTexture? m_IntermediateTexture;               // a pixel for each block
 
-    /// <summary>Whether it can pack blocks of so many texels a side, and shaders read them here. Those of 4 have another form on desktops.</summary>
-    public static bool Supports(int blockSize) => blockSize is 5 or 6 && Gpu.Supports(FormatOf(blockSize));
+    /// <summary>Whether it can pack blocks of so many texels a side, and shaders read them here.</summary>
+    public static bool Supports(int blockSize) => blockSize is >= 4 and <= 6 && Gpu.Supports(FormatOf(blockSize));
 
     public static TextureFormat FormatOf(int blockSize) => blockSize == 4 ? TextureFormat.Astc4x4 : blockSize == 5 ? TextureFormat.Astc5x5 : TextureFormat.Astc6x6;
 
-    /// <summary>Texels a side of a block: 5 or 6.</summary>
+    /// <summary>Texels a side of a block: 4, 5 or 6.</summary>
     public void Init(int blocksize) {
         if (blocksize == astcBlockSize) return;
         astcBlockSize = blocksize;
+        m_CompressMaterial.SetKeyword("_COMPRESS_ASTC4x4", blocksize == 4);
         m_CompressMaterial.SetKeyword("_COMPRESS_ASTC5x5", blocksize == 5);
-        m_CompressMaterial.SetKeyword("_COMPRESS_ASTC6x6", blocksize != 5);
+        m_CompressMaterial.SetKeyword("_COMPRESS_ASTC6x6", blocksize is not (4 or 5));
         m_CompressMaterial.SetFloats(quints, Quints());
         m_CompressMaterial.SetFloats(colours, Colours());
     }

@@ -4,7 +4,7 @@ using Engine.UI;
 
 namespace Vexmoor.GPUDrivenTerrain;
 
-/// <summary>Switches a test scene between kinds of terrain, by the drop-down list beside it.</summary>
+/// <summary>Switches a test scene between the kinds of terrain that it has, by the drop-down list beside it.</summary>
 public sealed partial class ButtonSwitch : Component {
     public enum TerrainType { GPU, CPU, Engine, Mesh }
 
@@ -13,18 +13,21 @@ public sealed partial class ButtonSwitch : Component {
     [Stored] public GPUDrivenTerrainComponent? gpuDrivenTerrainComponent;
 
     DropDown? list;
+    TerrainType[] kinds = [];                           // in the order of the list
 
     protected override void OnStart() {
         list = SceneObject.Get<DropDown>();
         gpuDrivenTerrainComponent ??= GPUDrivenTerrain?.Get<GPUDrivenTerrainComponent>();
         if (list == null) return;
-        if (gpuDrivenTerrainComponent != null) list.Value = (int)(gpuDrivenTerrainComponent.terrainController.computeMode == GPUComputeMode.GPU ? TerrainType.GPU : TerrainType.CPU);
+        kinds = [.. Enum.GetValues<TerrainType>().Where(kind => kind switch { TerrainType.Engine => EngineTerrain, TerrainType.Mesh => MeshTerrain, _ => GPUDrivenTerrain } != null)];
+        list.SetOptions(kinds.Select(static kind => kind.ToString()));
+        if (gpuDrivenTerrainComponent != null) list.Value = Array.IndexOf(kinds, gpuDrivenTerrainComponent.terrainController.computeMode == GPUComputeMode.GPU ? TerrainType.GPU : TerrainType.CPU);
         list.Changed.Add(_ => SwtichComputeMode());
     }
 
     public void SwtichComputeMode() {
-        if (list == null || gpuDrivenTerrainComponent == null) return;
-        terrainType = (TerrainType)list.Value;
+        if (list == null || gpuDrivenTerrainComponent == null || list.Value >= kinds.Length) return;
+        terrainType = kinds[list.Value];
         bool isOurs = terrainType is TerrainType.GPU or TerrainType.CPU;
         Show(GPUDrivenTerrain, isOurs);
         Show(EngineTerrain, terrainType == TerrainType.Engine);

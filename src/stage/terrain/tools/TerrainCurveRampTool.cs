@@ -159,7 +159,7 @@ public sealed partial class TerrainCurveRampTool : Component {
         if (!terrain.Alive() || terrain.terrainData is not { } data) return;
         var path = EvaluateSplinePath();
         if (path.Count < 2) return;
-        var (corner, last, half) = (terrain.Transform.Position, data.heightmapResolution - 1, currentRamp.outerWidth / 2);
+        var (corner, last, half) = (terrain.Transform.Position, data.heightmapResolution - 1, currentRamp.outerWidth / 2 * currentRamp.points.Max(static p => p.width));
         int left = Index(path.Min(static p => p.X) - half - corner.X, data.size.X, false), right = Index(path.Max(static p => p.X) + half - corner.X, data.size.X, true);
         int low = Index(path.Min(static p => p.Z) - half - corner.Z, data.size.Z, false), high = Index(path.Max(static p => p.Z) + half - corner.Z, data.size.Z, true);
         if (left >= right || low >= high) return;

@@ -1,0 +1,292 @@
+// The ground of a terrain, in up to 16 layers; how much of each lies where, four maps say. Whoever includes this has their pictures: pictureOf gives colour and height.
+
+uniform sampler2D _SplatMap0 = black;
+uniform sampler2D _SplatMap1 = black;
+uniform sampler2D _SplatMap2 = black;
+uniform sampler2D _SplatMap3 = black;
+uniform int _SplatCount = 0;
+uniform vec4 _tilingOffset[16];             // repeats across the whole terrain
+uniform vec4 _TintColor[16];
+uniform float _TerrainHeightWeight[16];     // how sharply what stands out covers its neighbours; below 0: not at all
+uniform float _TerrainHeightAOStart[16];    // between these heights of its picture it is darker: joints and cracks
+uniform float _TerrainHeightAOEnd[16];
+uniform float _TerrainUseOpacityAsDensityParam[16];     // the heights of its picture say where it is, too
+uniform vec4 _SquareTerrainSize = vec4(1);
+
+// Smooth, even randomness from 0 to 1, a step long.
+float spotAt(vec2 place) {
+    ivec2 cell = ivec2(floor(place));
+    vec2 part = place - vec2(cell);
+    part *= part * (3 - 2 * part);
+    uvec4 h = uvec4(cell.x, cell.x + 1, cell.x, cell.x + 1) * 0x9E3779B1u ^ uvec4(cell.y, cell.y, cell.y + 1, cell.y + 1) * 0x85EBCA77u;
+    h = (h ^ h >> 15u) * 0x2C1B3C6Du;
+    vec4 c = vec4(h >> 16u) / 65535;
+    return mix(mix(c.x, c.y, part.x), mix(c.z, c.w, part.x), part.y);
+}
+
+vec3 layerAt(int i, vec2 uv, vec2 across, vec2 up, inout float weight) {
+    vec2 tile = uv * _tilingOffset[i].xy + _tilingOffset[i].zw;
+    // Between the longer and the shorter side of what a pixel covers: neither flickering nor washed out.
+    vec2 a = across * _tilingOffset[i].xy * _SplatSize, b = up * _tilingOffset[i].xy * _SplatSize;
+    float wide = max(dot(a, a), dot(b, b)), area = abs(a.x * b.y - a.y * b.x), most = log2(_SplatSize);
+    float lod = 0.5 * log2(max(max(area, wide / 64), 1e-8));
+    lod = clamp(lod + max(0, lod - 1), 0, most);           // far ground is calm
+    vec4 c = pictureOf(i, tile, lod);
+    // Stones and tufts stand back behind whoever walks there: here more, there less.
+    c.rgb = mix(pictureOf(i, vec2(0.5), most).rgb, c.rgb, 0.35 + 0.4 * spotAt(uv * _SquareTerrainSize.xz / 5.3));
+    weight *= exp2((c.a - 0.5) * max(_TerrainHeightWeight[i], 0) * 14) * mix(1, c.a, _TerrainUseOpacityAsDensityParam[i]);
+    if (_TerrainHeightAOEnd[i] > _TerrainHeightAOStart[i]) c.rgb *= mix(0.6, 1, smoothstep(_TerrainHeightAOStart[i], _TerrainHeightAOEnd[i], c.a));
+    return toLinear(c.rgb) * _TintColor[i].rgb;
+}
+
+vec4 coverAt(int first, vec2 uv) {
+    return first == 0 ? textureLod(_SplatMap0, uv, 0) : first == 4 ? textureLod(_SplatMap1, uv, 0) : first == 8 ? textureLod(_SplatMap2, uv, 0) : textureLod(_SplatMap3, uv, 0);
+}
+
+// The colour of the ground at a place from 0 to 1. Its pattern is laid on from above, or from the side: there it has a place of its own, and what a pixel covers of it.
+vec3 groundAt(vec2 uv, vec2 at, vec2 across, vec2 up) {
+    vec3 sum = vec3(0);
+    float all = 0;
+    // The maps have a point every few metres: borders wander a little, or one would see their corners.
+    vec2 metres = uv * _SquareTerrainSize.xz;
+    uv += (vec2(spotAt(metres / 2.3), spotAt(metres.yx / 2.3 + 71)) + 0.5 * vec2(spotAt(metres.yx / 0.8), spotAt(metres / 0.8 + 37)) - 0.75) * 2.2 / _SquareTerrainSize.xz;
+    for (int first = 0; first < _SplatCount; first += 4) {
+        vec4 cover = coverAt(first, uv);
+        for (int i = 0; i < 4; i++) {
+            if (cover[i] < 0.004) continue;
+            float weight = cover[i] * cover[i] * cover[i];          // maps are coarse: their soft edges become clear ones
+            vec3 colour = layerAt(first + i, at, across, up, weight);
+            sum += colour * weight;
+            all += weight;
+        }
+    }
+    // Wide spots of light and warmth, so that nobody sees the layers repeat.
+    vec2 spots = at * _SquareTerrainSize.xz;
+    float tone = spotAt(spots / 47) + 0.7 * spotAt(spots.yx / 13) + 0.4 * spotAt(spots / 4.1) - 1.05;
+    return (all > 0 ? sum / all : vec3(0.35)) * (1 + tone * vec3(0.3, 0.2, 0.12));
+}
+
+varying vec2 ground;                        // metres on the terrain
+
+// Baking: a piece of the ground fills its place in a level, in the colours of a screen.
+uniform vec4 patchScale = vec4(96);         // how wide a level is; last: where the terrain begins
+#ifdef engine_VERTEX
+uniform vec4 patchScaleOffset;              // size and corner of the piece, in the world
+uniform mat4 _DownViewMatrix;
+uniform mat4 _DownProjectionMatrix;
+
+vec4 bakePlace() {
+    vec2 at = vertexPosition.xz * patchScaleOffset.xy + patchScaleOffset.zw;
+    ground = at - patchScale.zw;
+    vec4 clip = _DownProjectionMatrix * _DownViewMatrix * vec4(at.x, 50, at.y, 1);
+    return vec4(clip.xy, 0.5, 1);           // between the near and the far plane, whichever way depth runs
+}
+#else
+uniform vec4 _BakeSteps;                    // of the target's colours; scattered, so that they leave no bands
+
+vec4 baked() {
+    vec2 uv = ground / _SquareTerrainSize.xz;
+    float scatter = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) - 0.5;
+    return vec4(toGamma(groundAt(uv, uv, dFdx(uv), dFdy(uv))) + scatter * _BakeSteps.rgb, 1);
+}
+#endif
+
+#pass Forward
+varying vec3 place;
+varying vec4 area;                          // of the patch: its middle, its level
+#vertex
+uniform sampler2D _HeightMap = black;
+uniform int _PatchQuadNum = 8;
+uniform float _QuadSize = 1;
+uniform mat4 _ObjectToWorldMatrix;
+uniform vec4 _TerrainLightmapST;
+#ifdef _SSBO_SUPPORTED
+readonly buffer PatchList { uint patchWords[]; };
+#else
+uniform vec4 _PatchPosition[511];           // middle and level
+uniform vec4 _PatchLODTrans[511];           // how much coarser the ground is beyond the edges at -x, -z, +x and +z
+#endif
+
+void main() {
+#ifdef _SSBO_SUPPORTED
+    uint at = uint(instanceNumber) * 7u;
+    area = vec4(uintBitsToFloat(patchWords[at]), uintBitsToFloat(patchWords[at + 1u]), patchWords[at + 2u], 0);
+    ivec4 coarser = ivec4(patchWords[at + 3u], patchWords[at + 4u], patchWords[at + 5u], patchWords[at + 6u]);
+#else
+    area = _PatchPosition[instanceNumber];
+    ivec4 coarser = ivec4(_PatchLODTrans[instanceNumber]);
+#endif
+    // Corners on an edge to coarser ground move onto the corners there, so that nothing gapes.
+    int side = _PatchQuadNum;
+    ivec2 corner = ivec2(vertexPosition.xz + float(side) * 0.5 + 0.5);
+    if (corner.x == 0) corner.y &= -1 << coarser.x; else if (corner.x == side) corner.y &= -1 << coarser.z;
+    if (corner.y == 0) corner.x &= -1 << coarser.y; else if (corner.y == side) corner.x &= -1 << coarser.w;
+    ground = clamp(area.xy + (vec2(corner) - float(side) * 0.5) * _QuadSize * exp2(area.z), vec2(0), _SquareTerrainSize.xz);
+    vec2 pixels = vec2(textureSize(_HeightMap, 0));
+    float height = textureLod(_HeightMap, (ground / _SquareTerrainSize.xz * (pixels - 1) + 0.5) / pixels, 0).r * _SquareTerrainSize.y;
+    place = (_ObjectToWorldMatrix * vec4(ground.x, height, ground.y, 1)).xyz;
+#ifdef LIGHTMAP
+    engine_LightmapUv = ground / _SquareTerrainSize.xz * _TerrainLightmapST.xy + _TerrainLightmapST.zw;
+#endif
+    gl_Position = toClip(place);
+}
+#fragment
+uniform mat4 _ObjectToWorldMatrix;
+uniform sampler2D _SlopeMap = grey;
+uniform sampler2D _TerrainHoleMap = white;
+uniform sampler2D _ClipmapVTs0 = black;
+uniform sampler2D _ClipmapVTs1 = black;
+uniform sampler2D _ClipmapVTs2 = black;
+uniform sampler2D _ClipmapVTs3 = black;
+uniform sampler2D _HorizonTex = black;
+uniform vec4 _ClipmapLTRBs[4];              // what each level shows, in the world
+uniform float _RVTSize = 1;
+uniform int _ClipmapCount = 0;
+uniform vec4 WorldLodParams = vec4(1);      // sides of a patch and of a node of the coarsest level
+uniform int _MaxLOD = 0;
+
+vec3 levelAt(int level, vec2 at) {
+    vec2 uv = at / (patchScale.x * exp2(float(level)));
+    vec3 c = (level == 0 ? textureLod(_ClipmapVTs0, uv, 0) : level == 1 ? textureLod(_ClipmapVTs1, uv, 0) : level == 2 ? textureLod(_ClipmapVTs2, uv, 0) : textureLod(_ClipmapVTs3, uv, 0)).rgb;
+#ifdef ENABLE_BAKE_DEBUG
+    c *= vec3(level == 0 || level == 3 ? 1.3 : 0.6, level == 1 || level == 3 ? 1.3 : 0.6, level == 2 ? 1.5 : 0.6);
+#endif
+    return toLinear(c);
+}
+
+// From 1 in a level to 0 at its edge.
+float insideOf(int level, vec2 at) {
+    vec4 shown = _ClipmapLTRBs[level];
+    vec2 left = min(at - shown.xy, shown.zw - at) / (patchScale.x * exp2(float(level)) * 0.08);
+    return clamp(min(left.x, left.y), 0, 1);
+}
+
+// Baked ground as far as it reaches and is as fine as the pixels; what is seen closer, or lies beyond, is blended here.
+vec3 colourAt(vec2 uv, vec2 at, vec2 across, vec2 up) {
+    float wide = max(dot(across, across), dot(up, up)), area = abs(across.x * up.y - across.y * up.x);
+    float seen = 0.5 * log2(max(max(area, wide / 64), 1e-9)), lod = seen - log2(patchScale.x / _RVTSize), left = 1;
+    vec3 colour = vec3(0);
+    for (int level = 0; level < _ClipmapCount && left > 0; level++) {
+        float part = left * insideOf(level, at) * clamp(level + 1.5 - max(lod, 0), 0, 1) * clamp(lod + 1.3 - level, 0, 1);
+        if (part > 0) colour += levelAt(level, at) * part;
+        left -= part;
+    }
+    across /= _SquareTerrainSize.xz;
+    up /= _SquareTerrainSize.xz;
+#ifdef _HORIZONVIEW
+    float far = left * clamp(seen + 1.3 - log2(_SquareTerrainSize.x / textureSize(_HorizonTex, 0).x), 0, 1);
+    if (far > 0) colour += toLinear(textureGrad(_HorizonTex, uv, across, up).rgb) * far;
+    left -= far;
+#endif
+    return left > 0 ? colour + groundAt(uv, uv, across, up) * left : colour;
+}
+
+// Steep ground has its pattern from the side, at its own height: from above it would be drawn out down the slope.
+vec3 cliffAt(vec2 uv, vec3 normal, vec3 across, vec3 up) {
+    vec2 size = _SquareTerrainSize.xz * vec2(2.6, 1.5);         // large stones that lie flat
+    float part = smoothstep(0.45, 0.55, abs(normal.x) / (abs(normal.x) + abs(normal.z)));
+    vec3 colour = vec3(0);
+    if (part < 1) colour += groundAt(uv, place.xy / size, across.xy / size, up.xy / size) * (1 - part);
+    if (part > 0) colour += groundAt(uv, place.zy / size, across.zy / size, up.zy / size) * part;
+    // Layers of stone, not quite level.
+    float high = place.y + 5 * spotAt(place.xz / 37);
+    return colour * (0.7 + 0.42 * spotAt(vec2((place.x + place.z) / 61, high / 3.7)) + 0.18 * spotAt(vec2((place.x - place.z) / 23, high / 1.1)));
+}
+
+#ifdef _LAYER_SURFACE
+// What light does on the layers: only for grounds that have one which shines or is rough.
+uniform float _TerrainNormalPower[16];
+uniform float _TerrainNormalScale[16];
+uniform float _TerrainMetallic[16];
+uniform float _TerrainSmoothness[16];
+uniform float _TerrainSpecular[16];
+uniform float _TerrainHasMask[16];          // its own picture says it, in place of the numbers
+
+// The slope of what stands out, then shine and metal.
+vec4 surfaceAt(vec2 uv, float lod) {
+    vec4 sum = vec4(0);
+    float all = 1e-4;
+    for (int first = 0; first < _SplatCount; first += 4) {
+        vec4 cover = coverAt(first, uv);
+        for (int k = 0; k < 4; k++) {
+            int i = first + k;
+            float weight = cover[k] * cover[k] * cover[k];
+            if (weight < 0.001) continue;
+            vec2 tile = uv * _tilingOffset[i].xy + _tilingOffset[i].zw;
+            vec3 mask = _TerrainHasMask[i] > 0 ? maskOf(i, tile, lod) : vec3(_TerrainMetallic[i], max(_TerrainSmoothness[i], _TerrainSpecular[i]), 0);
+            sum += vec4(slopeOf(i, tile, lod) * (_TerrainNormalPower[i] * _TerrainNormalScale[i]), mask.g * (1 - mask.b), mask.r) * weight;
+            all += weight;
+        }
+    }
+    return sum / all;
+}
+#endif
+
+void main() {
+    vec2 uv = ground / _SquareTerrainSize.xz;
+#ifdef _ALPHATEST_ON
+    if (texture(_TerrainHoleMap, uv).r < 0.5) discard;
+#endif
+    vec2 slope = texture(_SlopeMap, uv).rg * 2 - 1;
+    float tall = _ObjectToWorldMatrix[1].y / _ObjectToWorldMatrix[0].x;
+    vec3 normal = normalize(vec3(slope.x * tall, sqrt(max(1 - dot(slope, slope), 0.01)), slope.y * tall));
+    float steep = smoothstep(0.6, 0.85, length(normal.xz));
+    vec3 across = dFdx(place), up = dFdy(place), colour = steep < 1 ? colourAt(uv, place.xz, across.xz, up.xz) : vec3(0);
+    if (steep > 0) colour = mix(colour, cliffAt(uv, normal, across, up), steep);
+#ifdef ENABLE_MIP_DEBUG
+    colour *= fract(vec3(0.9, 0.37, 0.61) * (area.z + 1)) * 2;
+#endif
+#ifdef ENABLE_PATCH_DEBUG
+    colour *= 0.5 + fract(dot(area.xy, vec2(0.3711, 0.2173)));
+#endif
+#ifdef ENABLE_NODE_DEBUG
+    colour *= 0.5 + fract(dot(floor(area.xy / (WorldLodParams.y * exp2(area.z - float(_MaxLOD)))), vec2(0.3711, 0.2173)));
+#endif
+#ifdef _LAYER_SURFACE
+    float covered = max(length(across), length(up)) * _SplatSize * _tilingOffset[0].x / _SquareTerrainSize.x;
+    vec4 surface = surfaceAt(uv, clamp(log2(max(covered, 1e-4)), 0, log2(_SplatSize))) * (1 - steep);
+    normal = normalize(normal + vec3(surface.x, 0, surface.y));
+    vec3 ray = normalize(place - camera.position), mirrored = mirroredAt(reflect(ray, normal)) * mix(vec3(1), colour, clamp(surface.w, 0, 1));
+    colour = mix(litAt(colour, place, normal, 1), mirrored, clamp(surface.z, 0, 1) * mix(0.15, 1, pow(1 - max(dot(normal, -ray), 0), 4)));
+#else
+    colour = litAt(colour, place, normal, 1);
+#endif
+    pixel = vec4(fogged(colour, place), 1);
+}
+
+#pass Bake
+#cull off
+#depth always off
+#vertex
+void main() { gl_Position = bakePlace(); }
+#fragment
+void main() { pixel = baked(); }
+
+// The same for more layers.
+#pass 16LayersBake
+#cull off
+#depth always off
+#vertex
+void main() { gl_Position = bakePlace(); }
+#fragment
+void main() { pixel = baked(); }
+
+// The boxes that patches and nodes are chosen by, as wires; for developers.
+#pass Bounds
+#cull off
+uniform int _BoundsOfNodes = 0;
+varying vec3 corner;
+#vertex
+readonly buffer PatchBoundsList { vec4 boxes[]; };
+
+void main() {
+    int at = instanceNumber * 4 + _BoundsOfNodes * 2;
+    corner = vertexPosition * 2;
+    gl_Position = toClip(boxes[at].xyz + corner * boxes[at + 1].xyz);
+}
+#fragment
+void main() {
+    vec3 isEdge = step(1 - fwidth(corner) * 1.5, abs(corner));
+    if (isEdge.x + isEdge.y + isEdge.z < 2) discard;
+    pixel = _BoundsOfNodes == 1 ? vec4(1, 0.45, 0.1, 1) : vec4(0.2, 0.8, 1, 1);
+}
