@@ -27,6 +27,7 @@ internal sealed class ProgramDraft {
     }
 
     void Begin(GL gl) {
+        Gpu.ShaderWork++;
         gl.ProgramParameter(program, ProgramParameterPName.BinaryRetrievableHint, 1);
         foreach (var (type, text) in stages) {
             uint shader = gl.CreateShader(type);
@@ -58,7 +59,10 @@ internal sealed class ProgramDraft {
             return null;
         }
         DropShaders();
-        if (!WasKept) ProgramCache.Save(context, program, stages);
+        if (!WasKept) {
+            ProgramCache.Save(context, program, stages);
+            Gpu.ShaderWork++;
+        }
         return new(program);
     }
 
