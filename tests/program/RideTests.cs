@@ -27,7 +27,7 @@ public sealed class RideTests : IDisposable {
         Do("require('bay.coast').travel 'shrine'");
         Assert.True(App.RunUntil(IsThere, 60));
         var hero = Scene.FindObject("Hero")!.Transform.Position;
-        Assert.InRange(Vector2.Distance(new(hero.X, hero.Z), new(610.3f, -150.6f)), 0, 1);
+        Assert.InRange(Vector2.Distance(new(hero.X, hero.Z), new(608.9f, -147.9f)), 0, 1);
         Assert.InRange(Vector3.Distance(hero, Camera.Main!.Transform.Position), 0, 12);
         run.End();
         Assert.Empty(run.Errors);
