@@ -62,7 +62,7 @@ public static class Gpu {
 
     internal static long DriverTime;
 
-    /// <summary>Rises whenever the driver works on a shader that no earlier run has kept: that takes it long, and comes once.</summary>
+    /// <summary>Rises whenever the main thread has the driver make a shader that no earlier run has kept: that takes long, and comes once.</summary>
     public static int ShaderWork { get; internal set; }
 
     /// <summary>No shadows, no smoothing, no picture larger than the window; true on software OpenGL.</summary>

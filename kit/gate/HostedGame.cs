@@ -5,6 +5,7 @@ using Kestrix.Core;
 using Kestrix.GameHost;
 using Kestrix.Logging;
 using Kestrix.Protocol;
+using Kit;
 using MessagePack;
 using static Kestrix.Protocol.ConnectServerReq;
 using static Kestrix.Protocol.ConnectServerResp;

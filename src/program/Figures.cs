@@ -29,7 +29,10 @@ sealed class Figures {
         (JitInfo.GetCompilationTime(currentThread: true) + GC.GetTotalPauseDuration()).TotalSeconds, Gpu.DriverSeconds);
 
     /// <summary>The game, or the scene that was asked for, can be seen.</summary>
-    public void GameStarted() => (title, titleMemory) = (Now, Environment.WorkingSet);
+    public void GameStarted() => title = Now;
+
+    /// <summary>What the start needed alone has gone.</summary>
+    public void NoteMemory() => titleMemory = Environment.WorkingSet;
 
     /// <summary>The player has made a step.</summary>
     public void StepMade() => step = Now;

@@ -10,6 +10,7 @@ using Engine.Assets;
 using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
+using Kit;
 using Vexmoor;
 
 const string firstScene = "start";
@@ -128,8 +129,10 @@ int code = App.Run();
 return errors > 0 && wanted.Frames > 0 ? 1 : code;
 
 void GameIsShown() {
-    if (!wanted.Figures) return;
     figures.GameStarted();
+    if (wanted.Scene == null) SpareMemory.GiveBack();   // what only the loads needed goes while nobody moves yet
+    if (!wanted.Figures) return;
+    figures.NoteMemory();
     if (wanted.Scene != null || wanted.Frames == 0) figures.CountFrames();
     else _ = new FirstStep(() => {
         figures.StepMade();

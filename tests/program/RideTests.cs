@@ -27,7 +27,7 @@ public sealed class RideTests : IDisposable {
         Do("require('bay.coast').travel 'shrine'");
         Assert.True(App.RunUntil(IsThere, 60));
         var hero = Scene.FindObject("Hero")!.Transform.Position;
-        Assert.InRange(Vector2.Distance(new(hero.X, hero.Z), new(608.9f, -147.9f)), 0, 1);
+        Assert.True(Is(FormattableString.Invariant($"(function() local at = require('bay.coast').stops.shrine.view return (at[1] - {hero.X}) ^ 2 + (at[2] - {hero.Z}) ^ 2 < 1 end)()")));
         Assert.InRange(Vector3.Distance(hero, Camera.Main!.Transform.Position), 0, 12);
         run.End();
         Assert.Empty(run.Errors);

@@ -87,6 +87,17 @@ local function lineOf(message)
     return ("<color=%s>%s</color>  %s"):format(message.sender_id == me and "#9FD08A" or "#FFB45A", plain(nameOf(message.sender_id)), plain(message.content or words.voiceMessage))
 end
 
+-- As many whole letters of a line as there is room for. What is marked up stands at its beginning.
+local function cut(label, text)
+    local room, from, to = label.transform.size.x, 0, utf8.len(text)
+    if label:measure(text).x <= room then return text end
+    while to - from > 1 do
+        local middle = (from + to) // 2
+        if label:measure(text:sub(1, utf8.offset(text, middle + 1) - 1) .. "…").x <= room then from = middle else to = middle end
+    end
+    return text:sub(1, utf8.offset(text, from + 1) - 1) .. "…"
+end
+
 -- ---- what comes ----
 
 function talk.on.said(message)
@@ -97,7 +108,7 @@ function talk.on.said(message)
     if message.sender_id == me then return end
     if isGroup then open(message.sender_id, talk.player) end       -- so that she can be answered alone
     if chat.isOpen then showTalks() return end
-    sign.label.text, shownFor, sign.object.active = keys.sign "Chat" .. (isGroup and titleOf(one) .. " · " or "") .. lineOf(message), glance, true
+    sign.label.text, shownFor, sign.object.active = cut(sign.label, keys.sign "Chat" .. (isGroup and titleOf(one) .. " · " or "") .. lineOf(message)), glance, true
 end
 
 function talk.on.history(with, messages)
@@ -161,7 +172,6 @@ local function build()
 
     local plate = isPhone and ui.plate(canvas.transform, 24, 164, 640, 48) or ui.plate(canvas.transform, 24, -24, 720, 48, ui.ink, { 0, 0 })
     plate.pointerTarget = false
-    plate.sceneObject:add(RectMask)                     -- a long sentence is read in the panel
     sign = { object = plate.sceneObject, label = ui.label(plate.transform, 20, 16, 10, plate.transform.size.x - 32) }
     sign.label.wrap, sign.object.active = false, false
 end

@@ -51,7 +51,7 @@ end
 -- On her way she counts as being there: maps and the town's server know no other place.
 local function leave()
     from = from or { hero.x, hero.y, hero.z }           -- she may have changed her mind on the way
-    hero.x, hero.z = stop[1], stop[2]
+    hero.x, hero.z, hero.face = stop[1], stop[2], stop[3]
     hero.y = stop[4] or TqSpace.GetHighestWalkHeight(stop[1], stop[2])
     hero.transform.position = { hero.x, hero.y, hero.z }
     here = Vector3(hero.x, hero.y, hero.z)              -- small things are there only close by, also in height

@@ -180,7 +180,7 @@ function day.init()
     flash = rain.sceneObject:get(Light)
     windows, depth, seenAt = Scene.find(ClusterLamps), Scene.find(RD_LightDepthManager), -1
     sky, water = Asset.load("materials/sky", Material), Asset.load("materials/water", Material)
-    soft = { Asset.load("effects/foam", Material), Asset.load("effects/mist", Material), Asset.load("effects/flake", Material) }
+    soft = { Asset.load("effects/foam", Material), Asset.load("effects/mist", Material), Asset.load("effects/low-mist", Material), Asset.load("effects/flake", Material) }
     window, lantern = Asset.load("materials/lit-window", Material), Asset.load("materials/lantern", Material)
     lamps, areas = {}, Scene.findAll(RD_PostProcessArea)
     for _, light in ipairs(Scene.findAll(Light)) do

@@ -23,7 +23,7 @@ local function has(one) return bag.count(one.wants) > 0 end
 local function pickUp(one)
     local thing = one.thing
     bag.add(one.wants)
-    hero.wave()
+    hero.wave(one.lies)
     account.say(words.found:format(bag.thing(one.wants).names[words.number()]))
     AudioManager.PostEvent("Play_Found", hero.transform)
     return thing

@@ -12,7 +12,7 @@ local under, isOut = 0, false                           -- the height of the gro
 local dry, untilDry, wet                                -- the last place with dry feet; wet: seconds since she fell into the sea
 local caught                                            -- where she first wanted to go from where she stands in the water, and for how long then the other way
 
-local waving = 0                                        -- seconds left
+local waving, waved = 0, nil                            -- seconds left, and at whom
 
 local function play(name)
     if state == name then return end
@@ -51,9 +51,10 @@ function hero.stand(x, y, z, face)
     return true
 end
 
-function hero.wave()
+-- She looks there.
+function hero.wave(place)
     if hero.speed > 0.5 then return end                 -- both hands are busy
-    waving = 1.8
+    waving, waved = 1.8, place
     hero.figure:play("Wave", 1, true)
 end
 
@@ -139,6 +140,10 @@ local function isCaught(delta, wantX, wantZ)
     end
 end
 
+local function turn(x, z, share)
+    hero.face = hero.face + ((math.deg(math.atan(x, z)) - hero.face + 540) % 360 - 180) * math.min(1, share)
+end
+
 -- Where to go, in the world, up to 1 long. A long frame is walked in short ways: a step that lifts her has to come before the wall behind it.
 function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     if wet then
@@ -147,10 +152,8 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     end
     local want = math.min(1, math.sqrt(wantX * wantX + wantZ * wantZ))
     local top = (isSlow and walk or isFast and sprint or run) * want
-    if want > 0.01 then
-        local to = math.deg(math.atan(wantX, wantZ))
-        hero.face = hero.face + ((to - hero.face + 540) % 360 - 180) * math.min(1, delta * 14)
-    end
+    if want > 0.01 then turn(wantX, wantZ, delta * 14)
+    elseif waving > 0 and waved then turn(waved.x - hero.x, waved.z - hero.z, delta * 8) end
     local fromX, fromZ, floor, on = hero.x, hero.z, nil, nil
     local ways = math.max(1, math.ceil(math.min(delta, longest) / short - 0.01))
     for number = 1, ways do floor, on = go(math.min(delta, longest) / ways, top, wantsJump and number == 1) end

@@ -17,7 +17,7 @@ local function show(milliseconds)
     local isAway = milliseconds < 0
     local grade = isAway and 0 or milliseconds < good and 3 or milliseconds < fair and 2 or 1
     label.text = isAway and words.away or milliseconds .. " ms"
-    plate.transform.size = { isAway and 220 or 104, 36 }
+    plate.transform.size = { isAway and 220 or milliseconds < 100 and 104 or 128, 36 }
     for number, bar in ipairs(bars) do bar.colour = number <= grade and colours[grade] or dim end
     plate.sceneObject.active = true
 end

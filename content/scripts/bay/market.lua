@@ -130,8 +130,10 @@ local function stepAside(one, delta)
         for number = 1, list and list.count or 0 do
             local other = list[number]
             local dx, dz = one.x - other.x, one.z - other.z
-            local far = math.sqrt(dx * dx + dz * dz)
-            if far < room and far > 0.01 and math.abs(one.y - other.y) < 1.5 then wantX, wantZ = wantX + dx * (room / far - 1), wantZ + dz * (room / far - 1) end
+            if dz < room and dz > -room then
+                local far = math.sqrt(dx * dx + dz * dz)
+                if far < room and far > 0.01 and math.abs(one.y - other.y) < 1.5 then wantX, wantZ = wantX + dx * (room / far - 1), wantZ + dz * (room / far - 1) end
+            end
         end
     end
     local share = math.min(1, delta * 7)

@@ -30,7 +30,7 @@ local function body(neighbour)
 
     function body:says() return "greet" end
     function body:use()
-        hero.wave()
+        hero.wave(self.place)
         eye.listen(self.place)
         world:Greet(neighbour)
         if isPlayer then return end                     -- another player, who says something or doesn't

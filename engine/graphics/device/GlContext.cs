@@ -102,9 +102,20 @@ internal sealed unsafe partial class GlContext {
         if (Current is not { } c) return;
         Current = null;
         Generation++;
+        c.maker?.Stop();
         SDL_GL_DestroyContext(c.context);
         c.Gl.Dispose();
     }
+
+    /// <summary>Makes programs beside the frames; none when the driver doesn't let another thread do that.</summary>
+    public ProgramMaker? Maker {
+        get {
+            if (!isMakerAsked) (isMakerAsked, maker) = (true, ProgramMaker.Start(Gl, (SDL_Window*)window, context));
+            return maker;
+        }
+    }
+    ProgramMaker? maker;
+    bool isMakerAsked;
 
     public bool Has(string extension) => extensions.Contains(extension);
     public int Int(GetPName name) => Gl.GetInteger(name);

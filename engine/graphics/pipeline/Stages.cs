@@ -37,10 +37,7 @@ internal sealed class CopyStage : RenderPass {
         var picture = view.Picture;
         (before, isShown) = ((ShaderValues.Global.GetTexture(depthName), ShaderValues.Global.GetTexture(colourName)), true);
         if (view.NeedsDepth && picture.HasDepth) {
-            if (!depth.Alive() || depth.Width != picture.Width || depth.Height != picture.Height) {
-                depth.DestroyNow();
-                depth = new(picture.Width, picture.Height, TextureFormat.R8, depth: true) { Name = "Camera depth" };
-            }
+            depth = RenderTexture.Rent(picture.Width, picture.Height, TextureFormat.R8, depth: true);
             commands.Copy(picture.Depth, depth.Depth);
             ShaderValues.Global.SetTexture(depthName, depth.Depth);
         }
@@ -56,8 +53,9 @@ internal sealed class CopyStage : RenderPass {
         isShown = false;
         ShaderValues.Global.SetTexture(depthName, before.Depth);
         ShaderValues.Global.SetTexture(colourName, before.Colour);
+        depth?.Return();
         colour?.Return();
-        (before, colour) = (default, null);
+        (before, depth, colour) = (default, null, null);
     }
 }
 

@@ -3,31 +3,62 @@ using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
 
-/// <summary>A program that the driver is still making, on threads of its own where it can.</summary>
+/// <summary>A program that is still being made: here, on threads of the driver where it has them, or by the <see cref="ProgramMaker"/>.</summary>
 internal sealed class ProgramDraft {
     const ProgramPropertyARB isMade = (ProgramPropertyARB)0x91B1;       // only with GL_KHR_parallel_shader_compile
+    const int Waits = 0, IsTaken = 1, IsDone = 2;
 
     readonly GlContext context;
     readonly List<(ShaderType Type, string Text)> stages;
     readonly List<uint> shaders = [];
     readonly uint program;
+    readonly bool isBeside;
+    int state = Waits;                                  // whoever comes first makes it
 
     /// <summary>What it is made of.</summary>
     public List<(ShaderType, string)> Stages => stages;
     /// <summary>An earlier run had made it.</summary>
-    public bool WasKept { get; }
+    public bool WasKept { get; private set; }
 
-    public ProgramDraft(GlContext context, List<(ShaderType, string)> stages) {
+    /// <summary>Needed at once, or made beside the frames.</summary>
+    public ProgramDraft(GlContext context, List<(ShaderType, string)> stages, bool beside) {
         (this.context, this.stages) = (context, stages);
         long start = Stopwatch.GetTimestamp();
         program = context.Gl.CreateProgram();
-        WasKept = ProgramCache.Load(context, program, stages);
-        if (!WasKept) Begin(context.Gl);
+        if (beside && context.Maker is { } maker) {
+            isBeside = true;
+            context.Gl.Flush();                         // its number is known to the other connection
+            maker.Add(this);
+        } else Make(context.Gl);
         Gpu.DriverTime += Stopwatch.GetTimestamp() - start;
     }
 
+    void Make(GL gl) {
+        WasKept = ProgramCache.Load(context, program, stages);
+        if (!WasKept) Begin(gl);
+    }
+
+    /// <summary>On the thread for that, with all that takes long; nothing when the main thread was faster.</summary>
+    public void MakeBeside(GL gl) {
+        if (Interlocked.CompareExchange(ref state, IsTaken, Waits) != Waits) return;
+        try {
+            Make(gl);
+            if (!WasKept && gl.GetProgram(program, ProgramPropertyARB.LinkStatus) != 0) ProgramCache.Save(context, program, stages);
+            gl.Finish();                                // from here on the main connection sees it
+        } finally { lock (stages) { state = IsDone; Monitor.PulseAll(stages); } }
+    }
+
+    void WaitUntilMade() {
+        if (!isBeside || Volatile.Read(ref state) == IsDone) return;
+        if (Interlocked.CompareExchange(ref state, IsTaken, Waits) == Waits) {
+            Make(context.Gl);
+            if (!WasKept && context.Gl.GetProgram(program, ProgramPropertyARB.LinkStatus) != 0) ProgramCache.Save(context, program, stages);
+            state = IsDone;
+        } else lock (stages) while (state != IsDone) Monitor.Wait(stages);
+    }
+
     void Begin(GL gl) {
-        Gpu.ShaderWork++;
+        if (MainThread.IsCurrent) Gpu.ShaderWork++;
         gl.ProgramParameter(program, ProgramParameterPName.BinaryRetrievableHint, 1);
         foreach (var (type, text) in stages) {
             uint shader = gl.CreateShader(type);
@@ -40,12 +71,15 @@ internal sealed class ProgramDraft {
     }
 
     /// <summary>The rest takes no time.</summary>
-    public bool IsMade => WasKept || !context.MakesProgramsBeside || context.Gl.GetProgram(program, isMade) != 0;
+    public bool IsMade => isBeside ? Volatile.Read(ref state) == IsDone : WasKept || !context.MakesProgramsBeside || context.Gl.GetProgram(program, isMade) != 0;
 
     /// <summary>Waits for the driver. Without a program it tells what it says, and of which stage; 0 means of all together.</summary>
     public ShaderProgram? Finish(out ShaderType stage, out string fault) {
         long start = Stopwatch.GetTimestamp();
-        try { return Take(out stage, out fault); } finally { Gpu.DriverTime += Stopwatch.GetTimestamp() - start; }
+        try {
+            WaitUntilMade();
+            return Take(out stage, out fault);
+        } finally { Gpu.DriverTime += Stopwatch.GetTimestamp() - start; }
     }
 
     ShaderProgram? Take(out ShaderType stage, out string fault) {
@@ -59,7 +93,7 @@ internal sealed class ProgramDraft {
             return null;
         }
         DropShaders();
-        if (!WasKept) {
+        if (!WasKept && !isBeside) {
             ProgramCache.Save(context, program, stages);
             Gpu.ShaderWork++;
         }
@@ -68,6 +102,7 @@ internal sealed class ProgramDraft {
 
     /// <summary>Nobody wants it any more.</summary>
     public void Drop() {
+        if (isBeside && Interlocked.CompareExchange(ref state, IsDone, Waits) != Waits) WaitUntilMade();
         DropShaders();
         context.Gl.DeleteProgram(program);
     }

@@ -105,7 +105,7 @@ internal sealed unsafe partial class ProgramSet {
         if (programs.ContainsKey((pass, keywords))) return true;
         if (!drafts.TryGetValue((pass, keywords), out var draft)) {
             if (time.IsUp) return false;
-            drafts.Add((pass, keywords), draft = Begin(context, pass, keywords));
+            drafts.Add((pass, keywords), draft = Begin(context, pass, keywords, beside: true));
         }
         if (!draft.IsMade || time.IsUp) return false;
         Find(context, pass, keywords);
@@ -124,7 +124,7 @@ internal sealed unsafe partial class ProgramSet {
             if (time.IsUp) return false;
             var stages = StagesOf(pass, keywords);
             if (ProgramCache.Has(context, stages)) return true;
-            drafts.Add(key, draft = new(context, stages));
+            drafts.Add(key, draft = new(context, stages, beside: true));
         }
         if (!wait && (!draft.IsMade || time.IsUp)) return false;
         if (Find(context, pass, keywords) is { } program && ProgramCache.Has(context, draft.Stages)) {
@@ -191,7 +191,7 @@ internal sealed unsafe partial class ProgramSet {
         generation = GlContext.Generation;
     }
 
-    ProgramDraft Begin(GlContext context, int pass, ulong keywords) => new(context, StagesOf(pass, keywords));
+    ProgramDraft Begin(GlContext context, int pass, ulong keywords, bool beside = false) => new(context, StagesOf(pass, keywords), beside);
 
     List<(ShaderType, string)> StagesOf(int pass, ulong keywords) {
         var stages = new List<(ShaderType, string)>();

@@ -239,6 +239,18 @@ public sealed unsafe class Texture2D : Texture {
         pixels = new(MipBytes(0));
     }
 
+    /// <summary>Adds rows above, or takes some away. What lies below them stays.</summary>
+    internal void SetHeight(int height) {
+        var old = pixels;
+        int mips = MipCount;
+        SetShape(Width, height, 1, Format, mips > 1, IsLinear);
+        SetMipCount(mips);
+        if (!IsReadable) return;
+        pixels = new(MipBytes(0));
+        old.Span[..Math.Min(old.Length, pixels.Length)].CopyTo(pixels.Span);
+        old.Dispose();
+    }
+
     Span<byte> At(int x, int y) {
         var info = Info;
         if (info.IsBlocks) throw new InvalidOperationException($"\"{Name}\" is packed as {Format}: take Texture2D.CopyOf to read single pixels");

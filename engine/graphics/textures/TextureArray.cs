@@ -12,6 +12,21 @@ public sealed class TextureArray : Texture {
 
     internal override TextureTarget Target => TextureTarget.Texture2DArray;
 
+    /// <summary>Makes room for more layers. Those that are there stay as they are, and so does whatever shows them.</summary>
+    public void Grow(int layers) {
+        if (layers <= LayerCount) return;
+        if (layers > Gpu.Limit(GpuLimit.TextureLayers)) throw new ArgumentException($"{layers} layers: {Gpu.Limit(GpuLimit.TextureLayers)} are possible");
+        int mips = MipCount;
+        var old = new TextureArray(Width, Height, LayerCount, Format, mips > 1, IsLinear);
+        old.SetMipCount(mips);
+        if (IsOnGpu) ExchangeGl(old);
+        SetShape(Width, Height, layers, Format, mips > 1, IsLinear);
+        SetMipCount(mips);
+        if (old.IsOnGpu) for (int layer = 0; layer < old.LayerCount; layer++) for (int mip = 0; mip < mips; mip++)
+            CommandList.Now.Copy(old, new(0, 0, MipWidth(mip), MipHeight(mip)), this, 0, 0, mip, layer, mip, layer);
+        old.DestroyNow();
+    }
+
     /// <summary>One layer for each picture; they have one size and format. Of no pictures: an array without layers.</summary>
     public static TextureArray Of(IReadOnlyList<Texture2D> images) {
         if (images.Count == 0) return new(1, 1, 0);

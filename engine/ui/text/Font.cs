@@ -60,7 +60,7 @@ public sealed partial class Font : Asset {
     /// <summary>Glyph tables kept outside of the fonts.</summary>
     public static IGlyphSource? Prebaked { get; set; }
 
-    /// <summary>Its atlas was full and began anew: fetch the glyphs again.</summary>
+    /// <summary>Its atlas has grown, or was full and began anew: fetch the glyphs again.</summary>
     public static event Action<Font>? Rebuilt;
 
     /// <summary>A character of this font alone. With "add" it is drawn or fetched when it is not there yet.</summary>
@@ -147,6 +147,7 @@ public sealed partial class Font : Asset {
         var glyph = new Glyph { CodePoint = codePoint, Index = index };
         source!.Measure(glyph, Size);
         bool isRebuilt = false;
+        int version = Sheet.Version;
         if (glyph.Area.Width > 0 && !Sheet.Place(ref glyph.Area)) {
             isRebuilt = MayRestart();
             if (isRebuilt) Restart();
@@ -154,7 +155,7 @@ public sealed partial class Font : Asset {
         }
         Keep(glyph);
         GlyphPainter.Add(Sheet, source, glyph, Size);
-        if (isRebuilt) {
+        if (Sheet.Version != version) {
             Label.FillAgain();
             Guard.Raise(Rebuilt, this);
         }

@@ -3,26 +3,27 @@ using Engine.Graphics;
 
 namespace Engine.UI;
 
-/// <summary>The picture that holds the glyphs of a font. It has its full size from the start, so places in it never move.</summary>
+/// <summary>The picture that holds the glyphs of a font. It begins low and grows upwards: places in it never move, but their share of its height changes.</summary>
 internal sealed class FontAtlas {
     // A strip for glyphs that are about equally high.
     struct Shelf { public int Y, Height, Used; }
 
-    const int BarWidth = 4, BarHeight = 4;
+    const int BarWidth = 4, BarHeight = 4, FirstRows = 1024;
 
     readonly List<Shelf> shelves = [];
-    readonly int width, height, bakedRows;
-    int top;
+    readonly int width, most, bakedRows;
+    int height, top, growths;
     RectInt changed;
     Texture2D? texture;
     byte[]? baked;                                      // until the texture has them
 
     /// <summary>An atlas for letters of a size. What was drawn at build time are its lowest rows; new glyphs lie above them.</summary>
     public FontAtlas(int width, int height, float size, int margin, byte[]? baked = null) {
-        (this.width, this.height, Margin, this.baked) = (width, height, margin, baked);
+        (this.width, most, Margin, this.baked) = (width, height, margin, baked);
         int boxWidth = (int)(size * 0.5f), boxHeight = (int)(size * 0.76f);
         Box = new(BarWidth + margin, margin, boxWidth, boxHeight);
         bakedRows = baked == null ? 0 : Math.Min(baked.Length / width, height);
+        this.height = Math.Min(height, Math.Max(FirstRows, bakedRows));
         Restart();
         Generation = 0;
     }
@@ -59,6 +60,9 @@ internal sealed class FontAtlas {
     /// <summary>The empty box that stands for a missing character.</summary>
     public RectInt Box { get; }
 
+    /// <summary>Rises also when it has grown: whoever shows glyphs then asks for their places again.</summary>
+    public int Version => Generation + growths;
+
     /// <summary>The rows in use.</summary>
     public int Top => top;
 
@@ -70,16 +74,23 @@ internal sealed class FontAtlas {
         var all = CollectionsMarshal.AsSpan(shelves);
         for (int i = 0; i < all.Length; i++)
             if (all[i].Height >= h && all[i].Used + w <= width && (best < 0 || all[i].Height < all[best].Height)) best = i;
-        if ((best < 0 || all[best].Height > rounded + 4) && top + rounded <= height) {      // better a strip of its own than much waste
+        if ((best < 0 || all[best].Height > rounded + 4) && top + rounded <= most) {      // better a strip of its own than much waste
             best = shelves.Count;
             shelves.Add(new() { Y = top, Height = rounded });
             top += rounded;
+            if (top > height) Grow();
         }
         if (best < 0) return false;
         ref var shelf = ref CollectionsMarshal.AsSpan(shelves)[best];
         (area.X, area.Y) = (shelf.Used + Margin, shelf.Y + Margin);
         shelf.Used += w;
         return true;
+    }
+
+    void Grow() {
+        while (height < top) height = Math.Min(most, height * 2);
+        growths++;
+        if (texture.Alive()) texture.SetHeight(height);
     }
 
     /// <summary>Forgets all glyphs but the baked ones.</summary>

@@ -63,7 +63,7 @@ internal sealed class TextLayout {
 
     /// <summary>False when an atlas began anew, so that the glyphs lie elsewhere now.</summary>
     public bool IsCurrent() {
-        for (int i = 0; i < fonts.Count; i++) if (fonts[i].Sheet.Generation != generations[i]) return false;
+        for (int i = 0; i < fonts.Count; i++) if (fonts[i].Sheet.Version != generations[i]) return false;
         return true;
     }
 
@@ -153,7 +153,7 @@ internal sealed class TextLayout {
     void Note(Font used) {
         if (fonts.Contains(used)) return;
         fonts.Add(used);
-        generations.Add(used.Sheet.Generation);
+        generations.Add(used.Sheet.Version);
     }
 
     // ---- lines ----

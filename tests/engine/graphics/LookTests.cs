@@ -73,6 +73,16 @@ public sealed class LookTests : EngineTest {
     }
 
     [Fact]
+    public void Meshes_with_the_same_kinds_of_vertices_are_drawn_by_one_call_wherever_they_stand_among_others() {
+        var quad = Asset.BuiltIn<Mesh>("Quad")!;
+        for (int i = 0; i < 4; i++) shown[i].Mesh = new Mesh { Positions = quad.Positions, Uv = i % 2 == 0 ? quad.Uv : [], Indices = quad.Indices, MayShare = true };
+        Seen();
+        App.RunFrames(3);
+        Assert.Equal("wwww", Seen());
+        Assert.Equal(2, Gpu.LastFrame.Draws);
+    }
+
+    [Fact]
     public void A_shader_that_is_saved_finds_the_values_of_materials_that_it_takes_in_another_way() {
         const string text = """
             #shader Tinted

@@ -20,7 +20,7 @@ public sealed class FontTests : EngineTest {
         Default.Add("灯笼 A😀");
         Assert.NotNull(Default.Find('笼'));
         Assert.True(Default.PairOffset(Default.Find('A')!, Default.Find('V', true)!).X < -0.5f);
-        Assert.Equal((4096, 4096), (Default.Atlas.Width, Default.Atlas.Height));
+        Assert.Equal((4096, 1024), (Default.Atlas.Width, Default.Atlas.Height));
     }
 
     [Theory]
@@ -45,6 +45,22 @@ public sealed class FontTests : EngineTest {
         Assert.Same(a, from);
         Assert.Null(a.Resolve('登', out from));
         Assert.Same(a, from);
+    }
+
+    [Fact]
+    public void An_atlas_grows_with_its_letters_and_they_stay_where_they_are() {
+        var font = new Font(FontSource.ReadBuiltIn("fonts/default.ttf"), atlasWidth: 64, atlasHeight: 4096);
+        var rebuilt = new List<Font>();
+        Font.Rebuilt += rebuilt.Add;
+        var layout = new TextLayout();
+        layout.Set("春", font, 20, FontStyle.Normal, true, 0);
+        var (first, place) = (font.Find('春')!, font.Find('春')!.Area);
+        font.Add("眠不觉晓处处闻啼鸟夜来风雨声花落知多少床前明月光疑是地上霜");
+        Assert.Equal(2048, font.Atlas.Height);
+        Assert.Equal([font], rebuilt);
+        Assert.False(layout.IsCurrent());
+        Assert.Same(first, font.Find('春'));
+        Assert.Equal(place, first.Area);
     }
 
     [Fact]

@@ -8,6 +8,7 @@ namespace Client.Stage;
 /// <summary>The sheets of one part of flat people. Each gets a number and a layer; 64 of them lie in one texture.</summary>
 sealed class Texture2DRenderData {
     public const int GroupSize = 64, MostTextures = 800;
+    const int FirstLayers = 8;                          // a group has room for all only when it needs it
 
     sealed class Sheet { public int Id, References; }
 
@@ -63,11 +64,12 @@ sealed class Texture2DRenderData {
     // The first sheet says what all of a group are like.
     static TextureArray? Copy(string key, Texture? from, TextureArray? to, int layer) {
         if (!from.Alive()) return to;
-        to ??= new(from.Width, from.Height, GroupSize, from.Format, from.MipCount > 1, from.IsLinear) { Name = "Sheets", Filter = from.Filter, Wrap = TextureWrap.Clamp };
+        to ??= new(from.Width, from.Height, FirstLayers, from.Format, from.MipCount > 1, from.IsLinear) { Name = "Sheets", Filter = from.Filter, Wrap = TextureWrap.Clamp };
         if ((from.Width, from.Height, from.Format, from.MipCount) != (to.Width, to.Height, to.Format, to.MipCount)) {
             GS_Debug.LogError("{0} isn't like the other sheets: {1} x {2} {3} in place of {4} x {5} {6}", key, from.Width, from.Height, from.Format, to.Width, to.Height, to.Format);
             return to;
         }
+        if (layer >= to.LayerCount) to.Grow(Math.Min(GroupSize, Math.Max(layer + 1, to.LayerCount * 2)));
         for (int mip = 0; mip < to.MipCount; mip++)
             CommandList.Now.Copy(from, new(0, 0, Math.Max(1, from.Width >> mip), Math.Max(1, from.Height >> mip)), to, 0, 0, mip, 0, mip, layer);
         return to;

@@ -69,6 +69,7 @@ public partial class GPUDrivenTerrainSetterController {
         for (int i = 0; i < atlas.MipCount; i++) if (atlasMipmaps[i] is { } level && level.Alive()) CommandList.Now.Copy(level, new(0, 0, level.Width, level.Height), atlas, 0, 0, targetMip: i);
         material!.SetTexture(splatAtlas, atlas);
         material.SetFloat(mipmapCtrl, 0.0125f);
+        if (EnableAtlasPreviewUI?.Invoke() != true) resourceManager?.ReleaseTexturesByType(GPUDrivenTextureType.AtlasMipmaps);
     }
 
     public void TryToCreate2DArray() {

@@ -1,6 +1,6 @@
 using System.Runtime.InteropServices;
 
-namespace Gate;
+namespace Kit;
 
 /// <summary>What a process has needed once and needs no more.</summary>
 static class SpareMemory {
