@@ -63,7 +63,7 @@ public static unsafe class Job {
         for (int i = from; i < to; i++) job.Run(i);
     }
 
-    static readonly float MostAtOnce = Stopwatch.Frequency * 20e-6f, LeastShare = Stopwatch.Frequency * 5e-6f, LeastTimed = Stopwatch.Frequency * 1e-6f;
+    static readonly float MostAtOnce = Stopwatch.Frequency * 30e-6f, LeastShare = Stopwatch.Frequency * 5e-6f, LeastTimed = Stopwatch.Frequency * 1e-6f;
 
     /// <summary>What an item of a job takes, in ticks of the clock. Whoever reads or writes it at the same time as others only gets an older figure.</summary>
     static class Cost<T> {
