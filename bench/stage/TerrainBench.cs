@@ -78,9 +78,11 @@ public static class TerrainBench {
 
             RenderPipeline.Current = new() { Paths = [new() { Features = [new GPUDrivenTerrainRenderFeature()] }] };
             float way = 0;
-            GPUDrivenTerrainBase.CenterPositionDel = static () => new(0, 0, 250);
+            Vector3 place = new(0, 70, 250);
+            var look = Quaternion.Euler(12, 20, 0);
+            GPUDrivenTerrainBase.CenterPositionDel = () => place with { Y = 0 };
             void Frame() {
-                camera.Transform.SetPose(new(way += 0.1f, 70, 250), Quaternion.Euler(12, 20, 0));
+                camera.Transform.SetPose(place + new Vector3(way += 0.1f, 0, 0), look);
                 controller.Update(null);
                 App.RunFrames(1);
             }
@@ -88,8 +90,21 @@ public static class TerrainBench {
             // A window has 16 pieces. One who runs at 6 m/s needs a new one each second, and no frame bakes more than one.
             double still = report.Time(Frame), whole = report.Time(() => { GPUDrivenTerrainManager.Instance!.RefreshBakeOnce(); Frame(); }), piece = Math.Max(0, whole - still) / 16;
             report.Line($"a picture takes {BenchReport.Text(still)}; baking a piece of the ground that comes near: {BenchReport.Text(piece)}, {piece / still * 100:0.0} % of that, about once a second while one runs");
+
+            double Settled() {
+                for (int i = 0; i < 20; i++) Frame();
+                return report.Time(Frame);
+            }
+            way = 0;
+            double near = Settled();
+            GPUDrivenTerrainBase.EnableHorizonViewRVT = static () => true;
+            double far = Settled();
+            GPUDrivenTerrainBase.EnableHorizonViewRVT = null;
+            (place, look, way) = (new(-468, 30, -22), Quaternion.Euler(0, 20, 0), 0);
+            report.Line($"with all ground baked up to the horizon it takes {far / near:0.00} times as long; before a cliff, whose stones are laid on from the side, {Settled() / near:0.00} times");
         } finally {
             GPUDrivenTerrainBase.CenterPositionDel = null;
+            GPUDrivenTerrainBase.EnableHorizonViewRVT = null;
             GPUDrivenTerrainManager.DestroyInstance();
             App.Stop();
         }

@@ -1,5 +1,5 @@
 #shader Base/GPUDrivenTerrainApart
-#keyword _SSBO_SUPPORTED ENABLE_MIP_DEBUG ENABLE_PATCH_DEBUG ENABLE_NODE_DEBUG _ALPHATEST_ON LIGHTMAP_ON ENABLE_BAKE_DEBUG CLIPMAP_AS_MIPMAP _HORIZONVIEW _LAYER_SURFACE
+#keyword _SSBO_SUPPORTED ENABLE_MIP_DEBUG ENABLE_PATCH_DEBUG ENABLE_NODE_DEBUG _ALPHATEST_ON LIGHTMAP_ON ENABLE_BAKE_DEBUG CLIPMAP_AS_MIPMAP _SIMPLE_RVT _HORIZONVIEW _LAYER_SURFACE
 // A terrain whose layers have textures of their own, by GPUDrivenTerrainSetter.
 
 uniform sampler2DArray _SplatArr = grey;                // how bright it is also says how high it stands

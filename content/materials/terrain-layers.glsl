@@ -13,16 +13,17 @@ uniform float _TerrainHeightAOEnd[16];
 uniform float _TerrainUseOpacityAsDensityParam[16];     // the heights of its picture say where it is, too
 uniform vec4 _SquareTerrainSize = vec4(1);
 
-// Smooth, even randomness from 0 to 1, a step long.
-float spotAt(vec2 place) {
+// Smooth, even randomness from 0 to 1, a step long: two numbers that know nothing of each other, or one.
+vec2 spotsAt(vec2 place) {
     ivec2 cell = ivec2(floor(place));
     vec2 part = place - vec2(cell);
     part *= part * (3 - 2 * part);
     uvec4 h = uvec4(cell.x, cell.x + 1, cell.x, cell.x + 1) * 0x9E3779B1u ^ uvec4(cell.y, cell.y, cell.y + 1, cell.y + 1) * 0x85EBCA77u;
     h = (h ^ h >> 15u) * 0x2C1B3C6Du;
-    vec4 c = vec4(h >> 16u) / 65535;
-    return mix(mix(c.x, c.y, part.x), mix(c.z, c.w, part.x), part.y);
+    vec4 weight = vec4(1 - part.x, part.x, 1 - part.x, part.x) * vec4(1 - part.yy, part.yy) / 65535;
+    return vec2(dot(vec4(h >> 16u), weight), dot(vec4(h & 0xFFFFu), weight));
 }
+float spotAt(vec2 place) { return spotsAt(place).x; }
 
 vec3 layerAt(int i, vec2 uv, vec2 across, vec2 up, inout float weight) {
     vec2 tile = uv * _tilingOffset[i].xy + _tilingOffset[i].zw;
@@ -33,7 +34,7 @@ vec3 layerAt(int i, vec2 uv, vec2 across, vec2 up, inout float weight) {
     lod = clamp(lod + max(0, lod - 1), 0, most);           // far ground is calm
     vec4 c = pictureOf(i, tile, lod);
     // Stones and tufts stand back behind whoever walks there: here more, there less.
-    c.rgb = mix(pictureOf(i, vec2(0.5), most).rgb, c.rgb, 0.35 + 0.4 * spotAt(uv * _SquareTerrainSize.xz / 5.3));
+    if (lod < most) c.rgb = mix(pictureOf(i, vec2(0.5), most).rgb, c.rgb, 0.35 + 0.4 * spotAt(uv * _SquareTerrainSize.xz / 5.3));
     weight *= exp2((c.a - 0.5) * max(_TerrainHeightWeight[i], 0) * 14) * mix(1, c.a, _TerrainUseOpacityAsDensityParam[i]);
     if (_TerrainHeightAOEnd[i] > _TerrainHeightAOStart[i]) c.rgb *= mix(0.6, 1, smoothstep(_TerrainHeightAOStart[i], _TerrainHeightAOEnd[i], c.a));
     return toLinear(c.rgb) * _TintColor[i].rgb;
@@ -43,27 +44,37 @@ vec4 coverAt(int first, vec2 uv) {
     return first == 0 ? textureLod(_SplatMap0, uv, 0) : first == 4 ? textureLod(_SplatMap1, uv, 0) : first == 8 ? textureLod(_SplatMap2, uv, 0) : textureLod(_SplatMap3, uv, 0);
 }
 
-// The colour of the ground at a place from 0 to 1. Its pattern is laid on from above, or from the side: there it has a place of its own, and what a pixel covers of it.
-vec3 groundAt(vec2 uv, vec2 at, vec2 across, vec2 up) {
+// Where the pattern of the layers is laid on: from above, or from the side. Its place, what a pixel covers of it, and the wide spots of light and warmth over it.
+struct Pattern { vec2 at, across, up, wide, middle, small; vec3 tone; };
+
+Pattern fromAbove(vec2 uv, vec2 across, vec2 up) {
+    vec2 metres = uv * _SquareTerrainSize.xz;
+    return Pattern(uv, across, up, metres / 47, metres.yx / 13, metres / 4.1, vec3(0.3, 0.2, 0.12));
+}
+
+// The maps have a point every few metres: borders wander a little, or one would see their corners.
+vec2 wanderAt(vec2 uv) {
+    vec2 metres = uv * _SquareTerrainSize.xz;
+    return spotsAt(metres / 2.3) + 0.5 * spotsAt(metres / 0.8) - 0.75;
+}
+
+// The colour of the ground at a place from 0 to 1.
+vec3 groundAt(vec2 uv, vec2 wander, Pattern by) {
     vec3 sum = vec3(0);
     float all = 0;
-    // The maps have a point every few metres: borders wander a little, or one would see their corners.
-    vec2 metres = uv * _SquareTerrainSize.xz;
-    uv += (vec2(spotAt(metres / 2.3), spotAt(metres.yx / 2.3 + 71)) + 0.5 * vec2(spotAt(metres.yx / 0.8), spotAt(metres / 0.8 + 37)) - 0.75) * 2.2 / _SquareTerrainSize.xz;
+    uv += wander * 2.2 / _SquareTerrainSize.xz;
     for (int first = 0; first < _SplatCount; first += 4) {
         vec4 cover = coverAt(first, uv);
         for (int i = 0; i < 4; i++) {
             if (cover[i] < 0.004) continue;
             float weight = cover[i] * cover[i] * cover[i];          // maps are coarse: their soft edges become clear ones
-            vec3 colour = layerAt(first + i, at, across, up, weight);
+            vec3 colour = layerAt(first + i, by.at, by.across, by.up, weight);
             sum += colour * weight;
             all += weight;
         }
     }
-    // Wide spots of light and warmth, so that nobody sees the layers repeat.
-    vec2 spots = at * _SquareTerrainSize.xz;
-    float tone = spotAt(spots / 47) + 0.7 * spotAt(spots.yx / 13) + 0.4 * spotAt(spots / 4.1) - 1.05;
-    return (all > 0 ? sum / all : vec3(0.35)) * (1 + tone * vec3(0.3, 0.2, 0.12));
+    float tone = spotAt(by.wide) + 0.7 * spotAt(by.middle) + 0.4 * spotAt(by.small) - 1.05;       // so that nobody sees the layers repeat
+    return (all > 0 ? sum / all : vec3(0.35)) * (1 + tone * by.tone);
 }
 
 varying vec2 ground;                        // metres on the terrain
@@ -87,7 +98,7 @@ uniform vec4 _BakeSteps;                    // of the target's colours; scattere
 vec4 baked() {
     vec2 uv = ground / _SquareTerrainSize.xz;
     float scatter = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) - 0.5;
-    return vec4(toGamma(groundAt(uv, uv, dFdx(uv), dFdy(uv))) + scatter * _BakeSteps.rgb, 1);
+    return vec4(toGamma(groundAt(uv, wanderAt(uv), fromAbove(uv, dFdx(uv), dFdy(uv)))) + scatter * _BakeSteps.rgb, 1);
 }
 #endif
 
@@ -142,6 +153,11 @@ uniform sampler2D _HorizonTex = black;
 uniform vec4 _ClipmapLTRBs[4];              // what each level shows, in the world
 uniform float _RVTSize = 1;
 uniform int _ClipmapCount = 0;
+#ifdef _SIMPLE_RVT
+const int levels = 1;
+#else
+#define levels _ClipmapCount
+#endif
 uniform vec4 WorldLodParams = vec4(1);      // sides of a patch and of a node of the coarsest level
 uniform int _MaxLOD = 0;
 
@@ -161,36 +177,36 @@ float insideOf(int level, vec2 at) {
     return clamp(min(left.x, left.y), 0, 1);
 }
 
-// Baked ground as far as it reaches and is as fine as the pixels; what is seen closer, or lies beyond, is blended here.
-vec3 colourAt(vec2 uv, vec2 at, vec2 across, vec2 up) {
-    float wide = max(dot(across, across), dot(up, up)), area = abs(across.x * up.y - across.y * up.x);
-    float seen = 0.5 * log2(max(max(area, wide / 64), 1e-9)), lod = seen - log2(patchScale.x / _RVTSize), left = 1;
-    vec3 colour = vec3(0);
-    for (int level = 0; level < _ClipmapCount && left > 0; level++) {
-        float part = left * insideOf(level, at) * clamp(level + 1.5 - max(lod, 0), 0, 1) * clamp(lod + 1.3 - level, 0, 1);
-        if (part > 0) colour += levelAt(level, at) * part;
-        left -= part;
-    }
-    across /= _SquareTerrainSize.xz;
-    up /= _SquareTerrainSize.xz;
-#ifdef _HORIZONVIEW
-    float far = left * clamp(seen + 1.3 - log2(_SquareTerrainSize.x / textureSize(_HorizonTex, 0).x), 0, 1);
-    if (far > 0) colour += toLinear(textureGrad(_HorizonTex, uv, across, up).rgb) * far;
-    left -= far;
-#endif
-    return left > 0 ? colour + groundAt(uv, uv, across, up) * left : colour;
+// Steep ground has its pattern from the side, at its own height: from above it would be drawn out down the slope. Its stones are large and lie flat, in layers that aren't quite level.
+Pattern fromSide(vec3 normal, vec3 across, vec3 up, float wander) {
+    bool isAlongZ = abs(normal.x) + 0.1 * wander > abs(normal.z);
+    vec2 size = _SquareTerrainSize.xz * vec2(2.6, 1.5), at = isAlongZ ? place.zy : place.xy;
+    float high = place.y + 1.5 * (sin(place.x / 19) + sin(place.z / 23));
+    return Pattern(at / size, (isAlongZ ? across.zy : across.xy) / size, (isAlongZ ? up.zy : up.xy) / size,
+        vec2((place.x + place.z) / 61, high / 3.7), vec2((place.x - place.z) / 23, high / 1.1), at / 4.1, vec3(0.34, 0.31, 0.28));
 }
 
-// Steep ground has its pattern from the side, at its own height: from above it would be drawn out down the slope.
-vec3 cliffAt(vec2 uv, vec3 normal, vec3 across, vec3 up) {
-    vec2 size = _SquareTerrainSize.xz * vec2(2.6, 1.5);         // large stones that lie flat
-    float part = smoothstep(0.45, 0.55, abs(normal.x) / (abs(normal.x) + abs(normal.z)));
+// Baked ground as far as it reaches and is as fine as the pixels; what is seen closer, is steep or lies beyond is blended here.
+vec3 colourAt(vec2 uv, vec3 normal) {
+    vec3 across = dFdx(place), up = dFdy(place);
+    vec2 size = _SquareTerrainSize.xz, wander = wanderAt(uv);
+    float wide = max(dot(across.xz, across.xz), dot(up.xz, up.xz)), area = abs(across.x * up.z - across.z * up.x);
+    float seen = 0.5 * log2(max(max(area, wide / 64), 1e-9)), lod = seen - log2(patchScale.x / _RVTSize), steep = length(normal.xz), even = 1 - smoothstep(0.6, 0.8, steep), left = 1;
     vec3 colour = vec3(0);
-    if (part < 1) colour += groundAt(uv, place.xy / size, across.xy / size, up.xy / size) * (1 - part);
-    if (part > 0) colour += groundAt(uv, place.zy / size, across.zy / size, up.zy / size) * part;
-    // Layers of stone, not quite level.
-    float high = place.y + 5 * spotAt(place.xz / 37);
-    return colour * (0.7 + 0.42 * spotAt(vec2((place.x + place.z) / 61, high / 3.7)) + 0.18 * spotAt(vec2((place.x - place.z) / 23, high / 1.1)));
+    for (int level = 0; level < levels && left > 0; level++) {
+        float part = left * even * insideOf(level, place.xz) * clamp(level + 1.5 - max(lod, 0), 0, 1) * clamp(lod + 1.3 - level, 0, 1);
+        if (part > 0) colour += levelAt(level, place.xz) * part;
+        left -= part;
+    }
+#ifdef _HORIZONVIEW
+    float far = left * even * clamp(seen + 1.3 - log2(size.x / textureSize(_HorizonTex, 0).x), 0, 1);
+    if (far > 0) colour += toLinear(textureGrad(_HorizonTex, uv, across.xz / size, up.xz / size).rgb) * far;
+    left -= far;
+#endif
+    if (left <= 0) return colour;
+    Pattern by = fromAbove(uv, across.xz / size, up.xz / size);
+    if (steep + 0.1 * wander.x > 0.7) by = fromSide(normal, across, up, wander.y);
+    return colour + groundAt(uv, wander, by) * left;
 }
 
 #ifdef _LAYER_SURFACE
@@ -230,9 +246,7 @@ void main() {
     vec2 slope = texture(_SlopeMap, uv).rg * 2 - 1;
     float tall = _ObjectToWorldMatrix[1].y / _ObjectToWorldMatrix[0].x;
     vec3 normal = normalize(vec3(slope.x * tall, sqrt(max(1 - dot(slope, slope), 0.01)), slope.y * tall));
-    float steep = smoothstep(0.6, 0.85, length(normal.xz));
-    vec3 across = dFdx(place), up = dFdy(place), colour = steep < 1 ? colourAt(uv, place.xz, across.xz, up.xz) : vec3(0);
-    if (steep > 0) colour = mix(colour, cliffAt(uv, normal, across, up), steep);
+    vec3 colour = colourAt(uv, normal);
 #ifdef ENABLE_MIP_DEBUG
     colour *= fract(vec3(0.9, 0.37, 0.61) * (area.z + 1)) * 2;
 #endif
@@ -243,8 +257,8 @@ void main() {
     colour *= 0.5 + fract(dot(floor(area.xy / (WorldLodParams.y * exp2(area.z - float(_MaxLOD)))), vec2(0.3711, 0.2173)));
 #endif
 #ifdef _LAYER_SURFACE
-    float covered = max(length(across), length(up)) * _SplatSize * _tilingOffset[0].x / _SquareTerrainSize.x;
-    vec4 surface = surfaceAt(uv, clamp(log2(max(covered, 1e-4)), 0, log2(_SplatSize))) * (1 - steep);
+    float covered = max(length(dFdx(place)), length(dFdy(place))) * _SplatSize * _tilingOffset[0].x / _SquareTerrainSize.x;
+    vec4 surface = surfaceAt(uv, clamp(log2(max(covered, 1e-4)), 0, log2(_SplatSize))) * (1 - smoothstep(0.6, 0.8, length(normal.xz)));
     normal = normalize(normal + vec3(surface.x, 0, surface.y));
     vec3 ray = normalize(place - camera.position), mirrored = mirroredAt(reflect(ray, normal)) * mix(vec3(1), colour, clamp(surface.w, 0, 1));
     colour = mix(litAt(colour, place, normal, 1), mirrored, clamp(surface.z, 0, 1) * mix(0.15, 1, pow(1 - max(dot(normal, -ray), 0), 4)));

@@ -29,7 +29,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
         var build = new GameBuild(target, game);
         var imported = Import(build);
         if (faults.Count > 0) return Sorted(faults);
-        var all = ShaderList.AddTo(imported, cacheFolder);
+        var all = ShaderList.AddTo(imported, cacheFolder, typesKey);
         int written = sounds.Write();
         build.Write(all, sounds);
         written += WriteBundles(all);

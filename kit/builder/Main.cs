@@ -66,7 +66,7 @@ if (isSource) {
     if (isWell && command == "") {
         PatchKeys.ForBuild(options.GetValueOrDefault("--key")).WritePublicHalf(target);
         CodeMarks.Write(root, target);
-        ContentTree.Write(target);
+        ContentTree.Write(target, Path.Combine(cache, "tree.list"));
         if (program != null && options.TryGetValue("--editors", out string? project)) new EditorFiles(Path.GetFullPath(project), Path.GetFullPath(program), typesKey).Renew(Console.Error.WriteLine);
     }
     if (isWell && command == "check") tell.WriteLine("Nothing is wrong");

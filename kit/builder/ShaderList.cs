@@ -1,4 +1,5 @@
 using System.Security.Cryptography;
+using System.Text;
 using System.Text.Json;
 using Engine;
 using Engine.Assets;
@@ -12,6 +13,8 @@ namespace Builder;
 
 /// <summary>Notes with which shaders, and in which of their forms, the content is drawn, so that the game can make them before anybody looks.</summary>
 sealed class ShaderList(List<Imported> imported, string cacheFolder) {
+    const string KeyFile = "shaders.key";
+
     const string All = "builtin/Shader/WarmUp.json", Start = "builtin/Shader/Start.json";
 
     static readonly string[] plain = [], clipped = ["engine_CLIPPED"], placed = ["engine_VALUES"], joined = ["engine_LISTED"], lightmapped = ["LIGHTMAP_ON", "LIGHTMAP"];
@@ -21,15 +24,28 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
     readonly SortedSet<(string Shader, string Keywords)> found = [];
 
     /// <summary>All files, and among them the list of all shaders and that of the launcher's, unless the content has its own.</summary>
-    public static List<Imported> AddTo(List<Imported> imported, string cacheFolder) {
-        var lists = new ShaderList(imported, cacheFolder).Make();
+    public static List<Imported> AddTo(List<Imported> imported, string cacheFolder, string typesKey) {
+        var maker = new ShaderList(imported, cacheFolder);
+        string key = maker.KeyOf(typesKey), keyFile = System.IO.Path.Combine(cacheFolder, KeyFile);
+        bool isKnown = File.Exists(keyFile) && File.ReadAllText(keyFile) == key && File.Exists(maker.FileOf(Start)) && File.Exists(maker.FileOf(All));
+        var lists = isKnown ? [maker.Written(Start), maker.Written(All)] : maker.Make();
+        if (!isKnown) File.WriteAllText(keyFile, key);
         return [.. imported, .. lists.Where(list => !imported.Exists(i => i.Path == list.Path))];
     }
+
+    // What can be drawn, and the classes that say how; texts and sounds change nothing.
+    string KeyOf(string typesKey) {
+        var all = new StringBuilder($"1\n{typesKey}\n");       // rises when the lists are made otherwise
+        foreach (var asset in assets.Values) if (asset.Kind is nameof(CustomAssets) or nameof(ObjectTemplate) or nameof(Scene) or nameof(Material) or nameof(Shader) or nameof(ComputeProgram)) all.Append($"{asset.Path}\t{asset.Hash}\n");
+        return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
+    }
+
+    string FileOf(string path) => System.IO.Path.Combine(cacheFolder, path == Start ? "start.list" : "shaders.list");
 
     List<Imported> Make() {
         // The engine itself draws with these, and the launcher with nothing else.
         foreach (string shader in new[] { "Copy", "UI/Default", "UI/Text" }) Add(shader, [], plain);
-        var start = Write(Start, "start.list", []);
+        var start = Write(Start, []);
         foreach (string shader in new[] { "UI/Default", "UI/Text" }) { Add(shader, [], clipped); Add(shader, ["MASK_SHAPE"], plain); }
         foreach (string shader in new[] { "Cover", "Smooth" }) Add(shader, [], plain);
         foreach (var asset in assets.Values) {
@@ -45,18 +61,23 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
         // Figures are dressed by code, too: what reads the weights of bones is for them. Ground and grass get their stored light from it.
         foreach (var asset in assets.Values) if (asset.Kind == nameof(Shader) && Names(asset.Path, "vertexWeights"u8)) Add(asset.Path, [], [.. placed, "SKINNED"]);
         foreach (var asset in assets.Values) if (asset.Kind == nameof(Material)) AddMaterial(asset.Path, lightmapped, "LIGHTMAP_ON"u8);
-        return [start, Write(All, "shaders.list", assets.Values.Where(static a => a.Kind == nameof(ComputeProgram)).Select(static a => a.Path).Append("Shader/UploadBuffer"))];
+        return [start, Write(All, assets.Values.Where(static a => a.Kind == nameof(ComputeProgram)).Select(static a => a.Path).Append("Shader/UploadBuffer"))];
     }
 
     bool Names(string shader, ReadOnlySpan<byte> word) => assets.TryGetValue(shader, out var asset) && asset.Data().AsSpan().IndexOf(word) >= 0;
 
-    Imported Write(string path, string name, IEnumerable<string> programs) {
+    Imported Write(string path, IEnumerable<string> programs) {
         byte[] data = JsonSerializer.SerializeToUtf8Bytes(new {
             type = nameof(ShaderVariants), variants = found.Select(static f => new { shader = f.Shader, keywords = f.Keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries) }), programs
         });
-        string file = System.IO.Path.Combine(cacheFolder, name);
         Directory.CreateDirectory(cacheFolder);
-        File.WriteAllBytes(file, data);
+        File.WriteAllBytes(FileOf(path), data);
+        return Written(path);
+    }
+
+    Imported Written(string path) {
+        string file = FileOf(path);
+        byte[] data = File.ReadAllBytes(file);
         return new(path, file, [], [], [new(file, 0, data.Length, path, AssetData.RequestNameOf(path), nameof(ShaderVariants), true, Convert.ToHexString(SHA256.HashData(data), 0, 16))]);
     }
 

@@ -14,7 +14,8 @@ build_game() {
         LC_ALL=C comm -3 $state/built $state/now | sed 's/^\t//; s/\t.*//' | LC_ALL=C sort >$state/different
         [ -s $state/different ] || return 0
         grep -v "^$PWD/content/" $state/different >$state/code
-        if only_what_compilers_read; then repeat_calls && build_content || return
+        if [ ! -s $state/code ]; then build_content || return
+        elif only_what_compilers_read; then repeat_calls && build_content || return
         else whole_build $(options_of_build) || return; fi
     else whole_build || return; fi
     mv $state/now $state/built

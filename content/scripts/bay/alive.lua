@@ -11,7 +11,7 @@ local hearths <const> = {                               -- a house, and where it
 local quay <const> = { { -11, 0.1, 0.7 }, { -4.5, 0.1, 0.7 }, { 6.5, 0.1, 0.7 }, { 12, 0.1, 0.7 }, { 19, 0.2, -2 } }
 local boat, wait, isOpen = nil, 0, false
 local lasting = {}                                      -- numbers of those that stay until the end
-local floor, wetQuay
+local floor, wetQuay, mist
 
 -- Weak machines get simpler ones.
 local function level() return quality.number() <= 2 and low or high end
@@ -67,6 +67,16 @@ local function reflect()
     wetQuay.active = isRich and (day.wet or 0) > 0.15 and math.abs(eye.x) < 30 and eye.z > -22 and eye.z < 14
 end
 
+-- Mist lies on the quay in the morning, and whenever the air is thick.
+local function creep()
+    local isThere = quality.number() >= 3 and (day.weather == "mist" or day.hour > 4.5 and day.hour < 7.5 and day.weather == "clear")
+    if isThere == (mist ~= nil) then return end
+    if mist then
+        RD_Utils.DeallocGfxHandle(mist)
+        mist = nil
+    else mist = RD_Utils.AllocGfx("ground-mist.prefab", function(gfx) if gfx then put(gfx, 2, 0.05, 3.5) end end, high) end
+end
+
 -- The boat goes round the bay, well away from the pier.
 function alive.update(delta)
     if not isOpen then return end
@@ -75,6 +85,7 @@ function alive.update(delta)
     boat.position = { 4 + 34 * math.sin(angle), 0, -52 + 20 * math.cos(angle) }
     boat.eulerAngles = { 0, math.deg(math.atan(34 * math.cos(angle), -20 * math.sin(angle))), 3 * math.sin(time * 0.9) }
     reflect()
+    creep()
     wait = wait - delta
     if wait > 0 then return end
     wait = 0.6 + 1.6 * math.random()
@@ -85,7 +96,8 @@ end
 function alive.close()
     isOpen = false
     for _, handle in ipairs(lasting) do RD_Utils.DeallocGfxHandle(handle) end
-    lasting = {}
+    if mist then RD_Utils.DeallocGfxHandle(mist) end
+    lasting, mist = {}, nil
 end
 
 return alive

@@ -126,6 +126,8 @@ local function apply()
     paint(water, "_Waves", 1 + cover * 1.2)
 
     local lit = math.max(now.lamps, cover * 1.1)
+    local dark = 1 - math.max(0, math.min(1, (lit - 0.3) / 0.6))         -- by day nobody needs a light behind them
+    paint(window, "_Color", { 1 - 0.45 * dark, 1 - 0.34 * dark, 1 - 0.05 * dark, 1 })
     paint(window, "_Glow", { 0.69 * lit, 0.415 * lit, 0.157 * lit, 1 })
     paint(lantern, "_Glow", { math.min(1, 0.35 + 0.65 * lit), 0.6 * math.min(1.15, 0.35 + 0.65 * lit), 0.27 * math.min(1.15, 0.35 + 0.65 * lit), 1 })
     local stored = lit > 1.15 and "dusk" or "day"       -- of the coast, with its lamps or without
@@ -180,7 +182,7 @@ function day.init()
     flash = rain.sceneObject:get(Light)
     windows, depth, seenAt = Scene.find(ClusterLamps), Scene.find(RD_LightDepthManager), -1
     sky, water = Asset.load("materials/sky", Material), Asset.load("materials/water", Material)
-    soft = { Asset.load("effects/foam", Material), Asset.load("effects/mist", Material), Asset.load("effects/flake", Material) }
+    soft = { Asset.load("effects/foam", Material), Asset.load("effects/mist", Material), Asset.load("effects/low-mist", Material), Asset.load("effects/flake", Material) }
     window, lantern = Asset.load("materials/lit-window", Material), Asset.load("materials/lantern", Material)
     lamps, areas = {}, Scene.findAll(RD_PostProcessArea)
     for _, light in ipairs(Scene.findAll(Light)) do

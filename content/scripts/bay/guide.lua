@@ -9,7 +9,7 @@ local function build()
     canvas = ui.canvas("Guide", 20000, LC_OnHookHelper.IsMobile() and 620)     -- over all windows
     local image = SceneObject("Cover", canvas.transform):add(Image)
     image.transform:setAnchors({ 0, 0 }, { 1, 1 })
-    image.transform.sizeDelta, image.colour, image.material = { 0, 0 }, "#0A0E1ACC", Asset.load("ui/guide", Material)
+    image.transform.sizeDelta, image.colour, image.material = { 0, 0 }, "#0A0E1A99", Asset.load("ui/guide", Material)
     cover = image.sceneObject:add(GuideMaskRaycastFilter)
     cover.canvasRect = canvas.transform
     cover.m_kRaycastLocationValidEvent = function(point, camera)

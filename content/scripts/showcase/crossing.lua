@@ -24,12 +24,12 @@ finder:ClearData()
 local grid = SceneObject("Plan"):add(SceneGrid)
 grid.transform.position = { west, 0, south }
 grid:SetParams(Vector3(0, 0, 0), wide, deep, tile)
-local here <const>, away <const> = Colour(1, 0.71, 0.35, 0.95), Colour(0.3, 0.42, 0.62, 0.6)
+local here <const>, away <const> = Colour(1, 0.71, 0.35, 0.55), Colour(0.3, 0.42, 0.62, 0.12)
 
 local function paint()
     for i, y in pairs(heights) do
         local column, row = i % wide, i // wide
-        grid:SetGridInfo(column, row, y, finder:IsBlockLoaded(west + (column + 0.5) * tile, south + (row + 0.5) * tile) and here or away)
+        grid:SetGridInfo(column, row, y + 5, finder:IsBlockLoaded(west + (column + 0.5) * tile, south + (row + 0.5) * tile) and here or away)
     end
     grid:ComputeMesh(false)
     panel:set(1, finder.LoadedBlockCount)

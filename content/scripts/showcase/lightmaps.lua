@@ -8,10 +8,11 @@ local panel = Panel("Stored light", "set", "sun")
 local way <const> = {
     { 16, -56, 1.5, 0.95 }, { 32, -36, 1.8, 1 }, { 46, 0, 1.9, 1 }, { 32, 28, 1.8, 1 }, { 14, 38, 1.7, 0.95 }, { 5, 46, 0.8, 0.6 }, { 1.5, 50, 0.12, 0.34 }
 }
-local at, speed, x, z, turn, isSteered, shows, set = 4.9, 22, -560, 60, 60, false, false, "day"
+local at, speed, x, z, turn, isSteered, shows, set = 4.9, 12, -520, -70, 45, false, false, "day"
 
+-- Each with the sun that belongs to it: the lamps are nothing beside a high one.
 local function light(name)
-    set = name
+    set, at = name, name == "day" and 4.9 or 6.7
     SC_MultiLightmap.SetLightMap(name)
 end
 light "day"
@@ -55,7 +56,7 @@ function Update(delta)
     speed = math.max(0, math.min(300, speed + faster * 100 * delta))
     turn = turn + (isSteered and right * 45 or 1.5) * delta
     x, z = x + math.sin(math.rad(turn)) * speed * delta, z + math.cos(math.rad(turn)) * speed * delta
-    eye.position, eye.eulerAngles = { x, 190, z }, { 16, turn, 0 }
+    eye.position, eye.eulerAngles = { x, 84, z }, { 20, turn, 0 }
     flight.Place = { x, 60, z }
     if shows then flight:DrawLight() end
 end

@@ -22,10 +22,10 @@ readonly buffer engine_Surroundings { vec4 engine_Surrounding[]; };
 vec4 surrounding(int part) { return engine_Surrounding[int(engine_StandsIn) * 4 + part]; }
 
 #ifdef LIGHTMAP
-uniform sampler2D engine_Lightmap = black;
+uniform sampler2D _CustomLightmap = black;
 uniform sampler2D engine_LightDirection = black;
 uniform bool engine_HasDirection;
-uniform sampler2D engine_ShadowMask = white;
+uniform sampler2D _CustomShadowMask = white;
 uniform bool engine_HoldsTimes;             // what the mask says is as for a sun of kind 6, whichever sun there is
 varying vec2 engine_LightmapUv;
 
@@ -185,6 +185,9 @@ float liveLight(float bake) {
     return bake > 0 && bake < 2 && engine_StandsIn >= 0 ? 1 - surrounding(3).y : 1;
 #endif
 #if defined(LIGHTMAP) || defined(engine_PROBES)
+    #ifdef LIGHTMAP
+    if (bake == 6 && engine_HoldsTimes && light.sunDirection.w > 0) return 1;           // live shadows are sharper
+#endif
     return bake == 0 ? 1 : bake == 6 ? sunByTime(mask.xy) : mask[int(bake) - 2];
 #endif
 }
@@ -219,7 +222,7 @@ vec3 ambientAt(vec3 normal, float open) { return ambientAt(normal) * mix(0.3, 1,
 #ifdef LIGHTMAP
 // What was worked out when the content was made. Live things cast their shadow into it.
 vec3 bakedLight(vec3 normal, float sun) {
-    vec3 baked = storedAt(engine_Lightmap, _HighResLightmap).rgb;
+    vec3 baked = storedAt(_CustomLightmap, _HighResLightmap).rgb;
     if (light.sunColour.w == 6 || engine_HoldsTimes) return baked * engine_SunOnWay.z + ambientAt(normal, engine_Mask.b) * light._IndirectLightScale.x;
     if (engine_HasDirection) {
         vec4 from = texture(engine_LightDirection, engine_LightmapUv);
@@ -242,7 +245,7 @@ float cloudsOver(vec3 place) {
 vec3 untintedLightAt(vec3 place, vec3 normal) {
     vec3 n = normalize(normal);
 #ifdef LIGHTMAP
-    engine_Mask = storedAt(engine_ShadowMask, _HighResShadowmask);
+    engine_Mask = storedAt(_CustomShadowMask, _HighResShadowmask);
 #endif
     float facing = dot(n, light.sunDirection.xyz), clouds = facing > 0 ? cloudsOver(place) : 1, sun = facing > 0 ? sunAt(place, n) : 1;
     vec3 direct = light.sunColour.rgb * sun * (1 - (1 - clouds) * light._CloudShadowColor.rgb);

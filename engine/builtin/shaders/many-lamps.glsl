@@ -31,7 +31,7 @@ vec3 manyLampsAt(vec3 place, vec3 normal) {
         if (left > 0) sum += toLinear(lamp.colour.rgb) * (lamp.colour.a * left * left / (1 + square) * (dot(n, way) * inversesqrt(square + 1e-6) * 0.5 + 0.5));
     }
 #ifdef LIGHTMAP
-    if (engine_HoldsTimes) sum *= texture(engine_ShadowMask, engine_LightmapUv).a;          // they stand still: what is in their way is known
+    if (engine_HoldsTimes) sum *= texture(_CustomShadowMask, engine_LightmapUv).a;          // they stand still: what is in their way is known
 #endif
     return sum;
 }

@@ -34,7 +34,7 @@ public sealed partial class Lightmap {
     /// <summary>Its mask says when the sun reaches a place and how much of the sky is seen there: sun and sky are live, and its colours are those of lamps alone.</summary>
     public bool HoldsTimes;
 
-    static readonly ValueName colourName = "engine_Lightmap", holdsTimes = "engine_HoldsTimes", directionName = "engine_LightDirection", maskName = "engine_ShadowMask", hasDirection = "engine_HasDirection";
+    static readonly ValueName colourName = "_CustomLightmap", holdsTimes = "engine_HoldsTimes", directionName = "engine_LightDirection", maskName = "_CustomShadowMask", hasDirection = "engine_HasDirection";
     ShaderValues? values;
     (Texture?, Texture?, Texture?, bool, bool) given;         // to the values: they are asked for by every draw
 

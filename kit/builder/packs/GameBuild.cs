@@ -37,22 +37,34 @@ sealed class GameBuild(string target, string root) {
     /// <summary>After a check that found nothing. What hasn't changed isn't written again.</summary>
     public void Write(List<Imported> imported, SoundBuild sounds) {
         if (Assets.Count == 0 && !imported.Exists(static i => i.Path.StartsWith(Scripts, StringComparison.Ordinal))) return;
-        string key = KeyOf(imported, sounds.Key), keyFile = Path.Combine(target, "game.list");
-        if (File.Exists(keyFile) && File.ReadLines(keyFile).First() == key && Directory.Exists(Path.Combine(target, "VFS"))) return;
+        // Scripts change most often, and nothing else has them in it.
+        var packed = Assets.Select(static a => a.Source.Path).ToHashSet();
+        bool IsScript(ImportedAsset a) => a.Path.StartsWith(Scripts, StringComparison.Ordinal) && !packed.Contains(a.Path);
+        var all = imported.SelectMany(static i => i.Assets).ToLookup(IsScript);
+        string scripts = KeyOf(all[true], ""), files = KeyOf(all[false], sounds.Key), keyFile = Path.Combine(target, "game.list");
+        string[] before = File.Exists(keyFile) ? File.ReadAllLines(keyFile) : [""];
+        bool hasScripts = before[0].StartsWith(scripts, StringComparison.Ordinal) && Directory.Exists(Path.Combine(target, "Recovery"));
+        bool hasFiles = before[0].EndsWith(files, StringComparison.Ordinal) && Directory.Exists(Path.Combine(target, "VFS"));
+        if (hasScripts && hasFiles) return;
         Directory.CreateDirectory(target);
         File.Delete(keyFile);                           // until all is there
-        WriteScripts(imported);
+        if (!hasScripts) WriteScripts(imported);
+        if (!hasFiles) WriteFiles(imported, sounds);
+        // With the names behind the keys, for tools.
+        var names = Assets.SelectMany(static a => new[] { a.Name, a.File }).Concat(["tqshaders", "tqfonts", CustomTMPConst.DataShortName]).Where(static n => n.Length > 0).Distinct().Select(static n => $"{MurmurHash.GetLowerHashCode(n):x16} {n}");
+        File.WriteAllLines(keyFile, [$"{scripts} {files}", .. hasFiles ? before.Skip(1) : names]);
+    }
+
+    void WriteFiles(List<Imported> imported, SoundBuild sounds) {
         if (imported.SelectMany(static i => i.Assets).FirstOrDefault(static a => a.Path == "builtin/AppVersion.txt") is { } version)
             File.WriteAllBytes(Path.Combine(target, Path.GetFileName(AppConst.ResVersionPath)), version.Data());
         var files = new StoredFiles(Path.Combine(target, "VFS"), Path.Combine(target, "vfs.list"));
         Write(files, content.Needs(), [.. sounds.CopyTo(files), .. FilmImporter.CopyTo(files, imported)]);
-        // With the names behind the keys, for tools.
-        File.WriteAllLines(keyFile, [key, .. Assets.SelectMany(static a => new[] { a.Name, a.File }).Concat(["tqshaders", "tqfonts", CustomTMPConst.DataShortName]).Where(static n => n.Length > 0).Distinct().Select(static n => $"{MurmurHash.GetLowerHashCode(n):x16} {n}")]);
     }
 
-    static string KeyOf(List<Imported> imported, string sounds) {
-        var all = new StringBuilder("16\n" + sounds + "\n");     // rises when the files are written otherwise
-        foreach (var asset in imported.SelectMany(static i => i.Assets)) all.Append($"{asset.Path}\t{asset.Kind}\t{asset.Hash}\n");
+    static string KeyOf(IEnumerable<ImportedAsset> assets, string sounds) {
+        var all = new StringBuilder("17\n" + sounds + "\n");     // rises when the files are written otherwise
+        foreach (var asset in assets) all.Append($"{asset.Path}\t{asset.Kind}\t{asset.Hash}\n");
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }
 

@@ -30,20 +30,24 @@ public static class ContentTree {
         return Convert.ToHexStringLower(SHA256.HashData(from));
     }
 
-    /// <summary>For the content builder: writes list and digests of what lies in the folder now.</summary>
-    public static void Write(string root) {
+    /// <summary>For the content builder: writes list and digests of what lies in the folder now. With a file of notes, only what has changed since the last time is read.</summary>
+    public static void Write(string root, string? notes = null) {
+        var known = notes != null && File.Exists(notes) ? File.ReadLines(notes).Select(static line => line.Split('\t')).Where(static parts => parts.Length == 2).ToDictionary(static parts => parts[0], static parts => parts[1]) : [];
         string[] files = [.. Directory.EnumerateFiles(root, "*", SearchOption.AllDirectories).Select(f => Path.GetRelativePath(root, f).Replace('\\', '/'))
             .Where(f => !IsOwn(f) && !f.EndsWith(".list", StringComparison.Ordinal)).Order(StringComparer.Ordinal)];
-        string[] lines = new string[files.Length];
+        string[] lines = new string[files.Length], noted = new string[files.Length];
         Parallel.For(0, files.Length, i => {
-            string file = Path.Combine(root, files[i]);
-            lines[i] = string.Create(CultureInfo.InvariantCulture, $"{DigestOf(file)} {new FileInfo(file).Length} {files[i]}\n");
+            var file = new FileInfo(Path.Combine(root, files[i]));
+            string state = string.Create(CultureInfo.InvariantCulture, $"{files[i]} {file.Length} {file.LastWriteTimeUtc.Ticks}"), digest = known.GetValueOrDefault(state) ?? DigestOf(file.FullName);
+            noted[i] = $"{state}\t{digest}";
+            lines[i] = string.Create(CultureInfo.InvariantCulture, $"{digest} {file.Length} {files[i]}\n");
         });
         byte[] list = Encoding.UTF8.GetBytes(string.Concat(lines));
         string digest = Convert.ToHexStringLower(SHA256.HashData(list));
         Directory.CreateDirectory(Path.Combine(root, "Recovery"));
         File.WriteAllBytes(Path.Combine(root, ListFile), list);
         File.WriteAllText(Path.Combine(root, DigestFile), digest);
+        if (notes != null) File.WriteAllLines(notes, noted);
         File.WriteAllText(Path.Combine(root, ArchiveDigestFile), digest);       // no archive of its own is delivered
     }
 }

@@ -8,7 +8,7 @@ namespace Vexmoor.GPUDrivenTerrain;
 /// <summary>One terrain as it is drawn. Those who choose its nodes and patches, on the graphics card or with jobs, derive from it.</summary>
 public partial class GPUDrivenTerrainBase : IDisposable {
     const int MostPatchQuads = 255;                     // a side
-    static readonly ValueName terrainHoleMap = "_TerrainHoleMap", lightmap = "engine_Lightmap", shadowMask = "engine_ShadowMask", shadowSDFMap = "_ShadowSDFMap", terrainLightmapST = "_TerrainLightmapST",
+    static readonly ValueName terrainHoleMap = "_TerrainHoleMap", lightmap = "_CustomLightmap", shadowMask = "_CustomShadowMask", shadowSDFMap = "_ShadowSDFMap", terrainLightmapST = "_TerrainLightmapST",
         highResShadowmask = "_HighResShadowmask", highResLightmap = "_HighResLightmap", highResLightmapST = "_HighResLightmapST", highResUVRect = "_HighResUVRect", evaluationFactorName = "_EvaluationFactor", splatCount = "_SplatCount";
 
     protected internal bool enable;

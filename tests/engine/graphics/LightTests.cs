@@ -90,6 +90,30 @@ public sealed class LightTests : EngineTest {
     }
 
     [Fact]
+    public void Sky_and_lamps_reach_only_as_far_into_a_corner_as_its_lightmap_says() {
+        var mask = new Texture2D(2, 1) { Filter = TextureFilter.Point };
+        mask.SetPixels([new(0, 1, 0, 0), new(0, 1, 1, 1)]);             // a corner, and the open
+        mask.Upload();
+        SceneEnvironment.Current.Lightmaps = [new() { ShadowMask = mask, HoldsTimes = true }];
+        sun.Enabled = false;
+        floor.Mesh = Mesh.Merge([new(floor.Mesh, 0, Matrix4.Identity, default)]);
+        floor.Mesh.Set<Vector2>(VertexData.Uv1, floor.Mesh.Uv);
+        App.RunFrames(1);
+        float plain = Brightness(new(5, 0, 3));
+        floor.LightmapIndex = 0;
+        App.RunFrames(1);
+        float corner = Brightness(new(-4, 0, 3));
+        Assert.Equal(plain, Brightness(new(5, 0, 3)), 0.01f);
+        Assert.InRange(corner, plain * 0.4f, plain * 0.8f);
+        var lamp = new SceneObject("lamp").Add<Light>();
+        (lamp.Kind, lamp.Range, lamp.Intensity, lamp.Transform.Position) = (LightKind.Point, 12, 9, new(0, 3, 3));
+        lamp.Bake = new() { Kind = BakeKind.Mixed, IsBaked = true, Channel = 3 };
+        App.RunFrames(1);
+        Assert.Equal(corner, Brightness(new(-4, 0, 3)), 0.01f);
+        Assert.True(Brightness(new(4, 0, 3)) > plain + 0.03f);
+    }
+
+    [Fact]
     public void A_lamp_lights_what_is_near() {
         sun.Enabled = false;
         App.RunFrames(1);

@@ -66,7 +66,8 @@ public sealed class ThingLightTests : IDisposable {
     public void A_scene_with_light_beside_it_is_lit_once() {
         void Write(string name, string text) => File.WriteAllText(Path.Combine(root, name), text);
         Write("yard.mesh.json", Box);
-        Write("yard.light.json", """{ "picture": "yard/shade.png" }""");
+        Write("yard.light.json", """{ "picture": "yard/shade.png", "level": "a.level.json" }""");
+        Write("a.level.json", """{ "light": { "sun": [[10, -60], [50, 0], [10, 60]] } }""");
         const string scene = """{ "objects": [ { "name": "Air", "components": [ { "type": "SceneEnvironment" } ] }, { "name": "Yard", "components": [ { "type": "MeshRenderer", "mesh": "yard.mesh.json" } ] }, { "name": "Cart", "tag": "Moves", "components": [ { "type": "MeshRenderer", "mesh": "yard.mesh.json" } ] } ] }""";
         Write("yard.scene.json", scene);
         string cache = Path.Combine(root, ".cache"), kept = Path.Combine(cache, "yard.scene.json.light");

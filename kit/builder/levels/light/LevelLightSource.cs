@@ -30,8 +30,7 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
         light.Allow("metres", "sun", "sets");
         float metres = light.Get("metres")?.Number ?? 4;
         if (!(metres >= whole.Size.X / MostSide)) throw light.Get("metres")!.Fault($"expected {whole.Size.X / MostSide} or more");
-        var way = Ground.Needed(light, "sun").List.ConvertAll(static s => new Vector2(s.Numbers(2)));
-        if (way.Count < 2) throw light.Get("sun")!.Fault("expected at least two places: how high the sun stands, and to where it shines");
+        var way = WayOf(light);
         var sets = Ground.Needed(light, "sets").Members.Select(static s => {
             s.Value.Allow("lamps");
             return (s.Name, HasLamps: s.Value.Get("lamps")?.Bool ?? false);
@@ -67,6 +66,12 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
         }, form), compress: true);
         foreach (var (mesh, _) in meshes.Values) mesh.Mesh.DestroyNow();
         return shared;
+    }
+
+    /// <summary>That of the sun, as "light" says.</summary>
+    public static List<Vector2> WayOf(ContentNode light) {
+        var way = Ground.Needed(light, "sun").List.ConvertAll(static s => new Vector2(s.Numbers(2)));
+        return way.Count >= 2 ? way : throw light.Get("sun")!.Fault("expected at least two places: how high the sun stands, and to where it shines");
     }
 
     string AddProbes(string name, string by, List<ProbeGrid> grids) {

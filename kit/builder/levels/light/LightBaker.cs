@@ -53,7 +53,7 @@ sealed class LightBaker(LightRays rays, Bounds whole, SunWay sun, List<Lamp> lam
         var place = thing.Centre with { Y = thing.Max.Y + 0.2f };
         var (from, to) = TimesAt(place);
         var probe = new Vector4[8];
-        probe[7] = new((from + 0.1f) / 1.2f, (to + 0.1f) / 1.2f, SkyAt(place), 1);
+        probe[7] = new(Stored(from), Stored(to), SkyAt(place), 1);
         if (!hasLamps) return probe;
         foreach (var lamp in lamps) {
             // A house isn't lit by its own windows.
@@ -125,25 +125,28 @@ sealed class LightBaker(LightRays rays, Bounds whole, SunWay sun, List<Lamp> lam
         return new(east, rays.Ground(east, north) + 0.4f, north);
     }
 
-    // Where no sun comes the end lies before the beginning.
-    (float From, float To) TimesAt(Vector3 place) {
+    (float From, float To) TimesAt(Vector3 place) => TimesOf(part => rays.IsOpen(place, sun.At(part)));
+
+    /// <summary>The parts of the sun's way between which it is seen. Where no sun comes the end lies before the beginning.</summary>
+    public static (float From, float To) TimesOf(Func<float, bool> isLit) {
         int first = 0, last = Places - 1;
-        while (first < Places && !IsLit(place, (float)first / (Places - 1))) first++;
+        while (first < Places && !isLit((float)first / (Places - 1))) first++;
         if (first == Places) return (1.1f, -0.1f);
-        while (!IsLit(place, (float)last / (Places - 1))) last--;
-        return (first == 0 ? -0.1f : Between(place, first - 1, first), last == Places - 1 ? 1.1f : Between(place, last + 1, last));
-    }
+        while (!isLit((float)last / (Places - 1))) last--;
+        return (first == 0 ? -0.1f : Between(first - 1, first), last == Places - 1 ? 1.1f : Between(last + 1, last));
 
-    float Between(Vector3 place, int dark, int lit) {
-        float a = (float)dark / (Places - 1), b = (float)lit / (Places - 1);
-        for (int i = 0; i < Halvings; i++) {
-            float middle = (a + b) / 2;
-            if (IsLit(place, middle)) b = middle; else a = middle;
+        float Between(int dark, int lit) {
+            float a = (float)dark / (Places - 1), b = (float)lit / (Places - 1);
+            for (int i = 0; i < Halvings; i++) {
+                float middle = (a + b) / 2;
+                if (isLit(middle)) b = middle; else a = middle;
+            }
+            return (a + b) / 2;
         }
-        return (a + b) / 2;
     }
 
-    bool IsLit(Vector3 place, float part) => rays.IsOpen(place, sun.At(part));
+    /// <summary>A time as a part of a byte, with a tenth to spare at both ends.</summary>
+    public static float Stored(float time) => (time + 0.1f) / 1.2f;
 
     float[] SkyOf(int side) {
         var open = new float[side * side];
@@ -164,5 +167,5 @@ sealed class LightBaker(LightRays rays, Bounds whole, SunWay sun, List<Lamp> lam
     }
 
     static byte Byte(float part) => (byte)MathF.Round(Math.Clamp(part, 0, 1) * 255);
-    static byte TimeByte(float time) => Byte((time + 0.1f) / 1.2f);
+    static byte TimeByte(float time) => Byte(Stored(time));
 }

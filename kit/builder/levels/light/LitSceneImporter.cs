@@ -15,7 +15,7 @@ namespace Builder;
 sealed class LitSceneImporter(string root) : IImporter {
     const string Scene = ".scene.json", Light = ".light.json";
 
-    public int Version => 6;
+    public int Version => 7;
     public bool NeedsMainThread => true;                // meshes
     public bool Takes(string path) => path.EndsWith(Light, StringComparison.Ordinal) || path.EndsWith(Scene, StringComparison.Ordinal) && File.Exists(Path.Combine(root, LightOf(path)));
 
@@ -27,15 +27,17 @@ sealed class LitSceneImporter(string root) : IImporter {
             return;
         }
         var options = ContentNode.Read(LightOf(file.Path), file.Open(LightOf(file.Path))!);
-        options.Allow("picture");
+        options.Allow("picture", "level");
         string picture = (options.Get("picture") ?? throw options.Fault("expected a \"picture\": the path of the one that is made")).Text;
-        new TextImporter().Import(file, text => Lit(file, text, picture));
+        var level = options.Get("level") ?? throw options.Fault("expected a \"level\": the one round it, whose sun goes its way here, too");
+        var light = ContentNode.Read(level.Text, file.Open(level.Text) ?? throw level.Fault($"there is no file \"{level.Text}\"")).Get("light") ?? throw level.Fault("that level has no \"light\"");
+        new TextImporter().Import(file, text => Lit(file, text, picture, LevelLightSource.WayOf(light)));
     }
 
-    static byte[] Lit(Source file, byte[] text, string picture) {
+    static byte[] Lit(Source file, byte[] text, string picture, List<Vector2> sun) {
         var meshes = new Dictionary<string, LitMesh>();
         var (renderers, lamps) = (new List<ContentNode>(), new List<ContentNode>());
-        var light = new SceneLight();
+        var light = new SceneLight(sun);
         ContentNode? surroundings = null;
         Walk(ContentNode.Read(file.Path, text).Get("objects")?.List ?? [], Matrix4.Identity, true);
         if (light.IsEmpty || surroundings == null) return text;

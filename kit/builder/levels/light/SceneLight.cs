@@ -1,16 +1,17 @@
 using System.Numerics;
 using System.Runtime.InteropServices;
 using System.Security.Cryptography;
+using Client.Stage;
 using Engine.Maths;
 
 namespace Builder;
 
 /// <summary>
-/// The stored light of a scene's things that stand still, in one picture: from when to when the sun reaches a place in red and green, as on the
-/// ground of a level, and always here; in blue how much there is of light without a lamp, and last how much of the lamps, which are live.
+/// The stored light of a scene's things that stand still, in one picture: from when to when the sun reaches a place in red and green, for machines
+/// without live shadows; in blue how much there is of light without a lamp, and last how much of the lamps, which are live.
 /// </summary>
-sealed class SceneLight {
-    const string Version = "7";
+sealed class SceneLight(List<Vector2> sun) {
+    const string Version = "9";
 
     readonly List<LitMesh> meshes = [];
     readonly List<Matrix4> places = [];
@@ -31,10 +32,14 @@ sealed class SceneLight {
         var page = new LightPage([.. lit.Select(i => meshes[i].Charts!)]);
         byte[] pixels = file.Once("light", Key(), () => {
             var shade = new SkyShade(meshes.Select((m, i) => (m.Places, m.Corners, places[i])));
+            var way = new SunWay(sun);
             var all = new byte[page.Width * page.Height * 4];
             Parallel.For(0, lit.Length, i => {
-                var light = shade.Measure(meshes[lit[i]].Charts!, places[lit[i]], (place, normal) => new(shade.LampShareAt(place, normal, Lamps), 0, 0));
-                page.Write(i, all, at => (0, 1, light[at].W, light[at].X));
+                var light = shade.Measure(meshes[lit[i]].Charts!, places[lit[i]], (place, normal) => {
+                    var (from, to) = shade.TimesAt(place, normal, way);
+                    return new(shade.LampShareAt(place, normal, Lamps), LightBaker.Stored(from), LightBaker.Stored(to));
+                });
+                page.Write(i, all, at => (light[at].Y, light[at].Z, light[at].W, light[at].X));
             });
             return all;
         });
@@ -50,6 +55,7 @@ sealed class SceneLight {
             key.AppendData(MemoryMarshal.AsBytes([places[i]]));
         }
         key.AppendData(MemoryMarshal.AsBytes(CollectionsMarshal.AsSpan(Lamps)));
+        key.AppendData(MemoryMarshal.AsBytes(CollectionsMarshal.AsSpan(sun)));
         return Version + Convert.ToHexString(key.GetHashAndReset());
     }
 }

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Stage;
 using Engine;
 using Engine.Collisions;
 using Engine.Graphics;
@@ -11,9 +12,11 @@ namespace Builder;
 /// number of threads may ask.
 /// </summary>
 sealed class SkyShade {
-    const int Rays = 40, Probing = 8, Spread = 3;       // of the rays those that tell whether a place is inside of something; pixels that light goes on for inside of walls and under the ground
+    const int Rays = 40, Probing = 8;                   // of these the ones that tell whether a place is inside of something
+    const int Spread = 3, Softer = 2;                   // pixels that light goes on for inside of walls and under the ground; how often it is mixed with that beside it
     const float Reach = 10, ReachDown = 3;              // metres within which something is in the way; the light of the sides has level ground in it already
     const float Strength = 1.2f;                        // as the eye likes it
+    const float Farthest = 300;                         // metres that a shadow is long
     const float Off = 0.03f, Lantern = 0.7f;            // metres off the surface where rays begin, and before a lamp where they end: that hangs in something
 
     static readonly Vector3[] ways = [.. Enumerable.Range(0, Rays).Select(static i => {
@@ -52,6 +55,16 @@ sealed class SkyShade {
         return Math.Max(0, 1 - Strength * blocked / Rays);
     }
 
+    /// <summary>When on its way the sun reaches a place. A surface that looks away from it has its own shade.</summary>
+    public (float From, float To) TimesAt(Vector3 place, Vector3 normal, SunWay sun) {
+        place += normal * Off;
+        return LightBaker.TimesOf(part => {
+            var way = sun.At(part);
+            float far = Farthest;
+            return Vector3.Dot(way, normal) <= 0 || !fronts.Meets(place, way, ref far, out _);
+        });
+    }
+
     /// <summary>What lamps bring.</summary>
     public Vector3 LampsAt(Vector3 place, Vector3 normal, List<Lamp> lamps) => LampsAt(place, normal, lamps, out _);
 
@@ -83,7 +96,7 @@ sealed class SkyShade {
             if (At(at, normal) is { } open) all[i] = new(lampsAt(at, normal), open);
         }
         for (int i = 0; i < Spread; i++) all = Soften(charts, all, true);
-        all = Soften(charts, all, false);
+        for (int i = 0; i < Softer; i++) all = Soften(charts, all, false);
         for (int i = 0; i < all.Length; i++) if (all[i].W < 0) all[i] = Vector4.One;
         return all;
     }

@@ -68,8 +68,6 @@ public sealed class MaterialManager : IDisposable {
     internal static void SetLight(Material material, Texture? lightmap, Texture? shadowMask) {
         material.SetTexture(PropertyIDs.VexaLightmap, lightmap);
         material.SetTexture(PropertyIDs.VexaShadowMask, shadowMask);
-        material.SetTexture(PropertyIDs.Lightmap, lightmap);
-        material.SetTexture(PropertyIDs.ShadowMask, shadowMask);
     }
 
     /// <summary>Gives one hold back. With the last one the material goes.</summary>

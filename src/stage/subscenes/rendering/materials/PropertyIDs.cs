@@ -10,7 +10,4 @@ public static class PropertyIDs {
     public static readonly int SHCoefficients = Shader.IdOf("engine_SHCoefficients");
     public static readonly int VexaLightmap = Shader.IdOf("_CustomLightmap");
     public static readonly int VexaShadowMask = Shader.IdOf("_CustomShadowMask");
-
-    // The same two for the engine's own shaders.
-    internal static readonly int Lightmap = Shader.IdOf("engine_Lightmap"), ShadowMask = Shader.IdOf("engine_ShadowMask");
 }
