@@ -6,32 +6,44 @@ namespace Bench;
 
 /// <summary>What the whole game costs, beside what it may cost. Say "bench aims", alone on the machine.</summary>
 public static class AimsBench {
-    const int Rounds = 3, Frames = 8000;
+    const int Rounds = 3, Minute = 3600, Flight = 4500;     // frames; two rounds over the coast, of which the second counts
 
     static readonly string root = Root();
 
     [Bench("aims", "the game as it stands beside what it is to reach: the best of three rounds, with a driver that draws nothing")]
     public static void Run(BenchReport report) {
         Build();
-        var runs = Enumerable.Range(0, Rounds).Select(static _ => Play()).ToList();
-        double median = runs.Min(static r => Number(r, @"median ([\d.]+) ms"));
-        Line(report, "a frame of the town", median, "ms", 1);
-        Line(report, "the longest of its frames", runs.Min(static r => Number(r, @"\(([\d.]+) times\)")), "times the median", 1.5);
-        // Lines for the draws of that frame and for a ride along the coast belong here.
-        Line(report, "from the start to the title", runs.Min(static r => Number(r, @"title +([\d.]+) s")), "s", 4);
-        double idle = Enumerable.Range(0, Rounds).Min(static _ => Build()), changed = Enumerable.Range(0, Rounds).Min(static _ => BuildChanged());
-        Line(report, "the same after one changed script", changed - idle, "s more", 1);
-        Line(report, "memory at the title", runs.Min(static r => Number(r, @"memory +(\d+) MB")), "MB", 500);
+        Town(report);
+        var flights = Times(static () => Play("showcase/streaming", Flight));
+        Line(report, "the longest frame of a flight along the coast", flights.Min(static f => Number(f, @"the longest ([\d.]+) ms;", last: true) / Number(f, @"take ([\d.]+) ms", last: true)), "times the median", 2);
+        double idle = Times(static () => Build()).Min(), changed = Times(BuildChanged).Min();
+        Line(report, "until the title after one changed script", changed - idle, "s more", 1);
         Line(report, "16 times as many listeners to the pointer cost", WorldBench.Growth(report, 250, WorldBench.Listeners), "times as much", 20);
         Line(report, "16 times as many handlers of one event cost", WorldBench.Growth(report, 250, WorldBench.Handlers), "times as much", 20);
         Line(report, "16 times as many children that move cost", WorldBench.Growth(report, 1000, WorldBench.Children), "times as much", 20);
     }
 
+    /// <summary>With all its people, a minute long.</summary>
+    static void Town(BenchReport report) {
+        var runs = Times(static () => Play("", Minute));
+        double Least(string pattern) => runs.Min(r => Number(r, pattern));
+        Line(report, "a frame of the town", Least(@"frames .*?median ([\d.]+) ms"), "ms", 1);
+        Line(report, "the same in time of a processor", Least(@"of a processor median ([\d.]+) ms"), "ms", 1);
+        Line(report, "the longest frame in a minute", Least(@"frames .*?\(([\d.]+) times\)"), "times the median", 1.5);
+        Line(report, "the same in time of a processor", Least(@"of a processor .*?\(([\d.]+) times\)"), "times the median", 1.5);
+        Line(report, "draws of a frame", Least(@"(\d+) draws"), "", 300);
+        Line(report, "from the start to the title", Least(@"title +([\d.]+) s"), "s", 4);
+        Line(report, "memory at the title", Least(@"memory +(\d+) MB"), "MB", 500);
+    }
+
+    static List<T> Times<T>(Func<T> measure) => [.. Enumerable.Range(0, Rounds).Select(_ => measure())];
+
     static void Line(BenchReport report, string what, double now, string unit, double aim) =>
         report.Line(string.Create(CultureInfo.InvariantCulture, $"{what,-50} {now,8:0.0#} {unit,-18} aim {aim:0.##}{(now <= aim ? "" : ", missed")}"));
 
-    static double Number(string text, string pattern) =>
-        Regex.Match(text, pattern) is { Success: true } found ? double.Parse(found.Groups[1].Value, CultureInfo.InvariantCulture) : throw new InvalidDataException($"The game told no such figure:\n{text}");
+    static double Number(string text, string pattern, bool last = false) =>
+        Regex.Match(text, pattern, last ? RegexOptions.RightToLeft : RegexOptions.None) is { Success: true } found ? double.Parse(found.Groups[1].Value, CultureInfo.InvariantCulture)
+            : throw new InvalidDataException($"The game told no such figure:\n{text}");
 
     static string Root() {
         var folder = new DirectoryInfo(AppContext.BaseDirectory);
@@ -58,9 +70,10 @@ public static class AimsBench {
         }
     }
 
-    static string Play() {
-        string picture = Path.GetTempFileName() + ".png";
-        try { return Tell(Path.Combine(root, "play"), "--picture", picture, "--frames", $"{Frames}", "--size", "960x540", "--figures"); } finally { File.Delete(picture); }
+    static string Play(string scene, int frames) {
+        string picture = Path.GetTempFileName();
+        try { return Tell(Path.Combine(root, "play"), [.. scene == "" ? [] : new[] { scene }, "--picture", picture, "--frames", $"{frames}", "--size", "960x540", "--figures"]); }
+        finally { File.Delete(picture); }
     }
 
     static string Tell(string program, params string[] arguments) {

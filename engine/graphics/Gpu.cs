@@ -13,6 +13,9 @@ public static class Gpu {
     /// <summary>True when the processor does the work of a graphics card.</summary>
     public static bool IsSoftware => GlContext.Current is { IsSoftware: true };
 
+    /// <summary>True when the driver takes all calls and draws nothing, to measure the rest. Nothing that comes back from it counts.</summary>
+    public static bool IsIdle => GlContext.Current is { ProductName: "NOOP" };
+
     /// <summary>Whether shaders can read the format, or draw into it.</summary>
     public static bool Supports(TextureFormat format, bool asTarget = false) {
         if (asTarget) return FormatInfo.Of(format).IsTarget;
@@ -58,6 +61,9 @@ public static class Gpu {
     public static double DriverSeconds => Stopwatch.GetElapsedTime(0, DriverTime).TotalSeconds;
 
     internal static long DriverTime;
+
+    /// <summary>Rises whenever the main thread has the driver make a shader that no earlier run has kept: that takes long, and comes once.</summary>
+    public static int ShaderWork { get; internal set; }
 
     /// <summary>No shadows, no smoothing, no picture larger than the window; true on software OpenGL.</summary>
     public static bool SaveWork { get; set; }

@@ -11,13 +11,19 @@ sealed class Figures {
 
     readonly DateTime begin = DateTime.UtcNow;            // local time would first read the time zones
     readonly long beginStamp = Stopwatch.GetTimestamp();
-    readonly double[] frames = new double[100_000];
+    readonly List<Frame> frames = new(100_000), making = new(1000);      // the second: those in which the driver made shaders, as on a first start
     Moment? title, step;
-    long frameStart, memory, titleMemory;
-    int count;
+    long memory, titleMemory;
+    Frame last;
+    int shaders;
 
     /// <summary>Seconds since Main began, and what of them went to others.</summary>
     readonly record struct Moment(double Total, double Runtime, double Driver);
+
+    /// <summary>When it ended or, of a frame that is over, how long it took: by the clock, and of a processor. And what the runtime and the driver took of it.</summary>
+    readonly record struct Frame(double Clock, double Own, double Runtime, double Driver) {
+        public static Frame operator -(Frame a, Frame b) => new(a.Clock - b.Clock, a.Own - b.Own, a.Runtime - b.Runtime, a.Driver - b.Driver);
+    }
 
     Moment Now => new(Stopwatch.GetElapsedTime(beginStamp).TotalSeconds,
         (JitInfo.GetCompilationTime(currentThread: true) + GC.GetTotalPauseDuration()).TotalSeconds, Gpu.DriverSeconds);
@@ -35,10 +41,11 @@ sealed class Figures {
     public void CountFrames() => FrameLoop.Add(FrameStage.EndOfFrame, Count);
 
     void Count() {
-        long now = Stopwatch.GetTimestamp();
-        if (count == Warm) memory = GC.GetAllocatedBytesForCurrentThread();
-        if (frameStart != 0 && count < frames.Length) frames[count++] = Stopwatch.GetElapsedTime(frameStart, now).TotalMilliseconds;
-        frameStart = now;
+        var (clock, runtime, driver) = Now;
+        var now = new Frame(clock, OwnTime.Now, runtime, driver);
+        if (frames.Count == Warm) memory = GC.GetAllocatedBytesForCurrentThread();
+        if (last != default && frames.Count < frames.Capacity) (shaders == Gpu.ShaderWork ? frames : making).Add(now - last);
+        (last, shaders) = (now, Gpu.ShaderWork);
     }
 
     public void Print() {
@@ -46,11 +53,19 @@ sealed class Figures {
         Print("title", title, before);
         Print("step", step, before);
         if (title != null) Console.WriteLine(FormattableString.Invariant($"memory  {titleMemory >> 20} MB when the game could be seen, {Environment.WorkingSet >> 20} MB now; {GC.GetTotalMemory(false) >> 20} MB of it managed"));
-        if (count <= Warm) return;
-        long bytes = (GC.GetAllocatedBytesForCurrentThread() - memory) / (count - Warm);
-        var times = frames[Warm..count];
-        Array.Sort(times);
-        Console.WriteLine(FormattableString.Invariant($"frames  {times.Length}: median {times[times.Length / 2]:0.00} ms, longest {times[^1]:0.00} ms ({times[^1] / times[times.Length / 2]:0.0} times), {bytes} bytes of new memory each, {Gpu.LastFrame.Draws} draws, {Environment.WorkingSet >> 20} MB"));
+        int count = frames.Count - Warm;
+        if (count <= 0) return;
+        long bytes = (GC.GetAllocatedBytesForCurrentThread() - memory) / (count + making.Count);
+        frames.RemoveRange(0, Warm);
+        var longest = frames.MaxBy(static f => f.Own);
+        Console.WriteLine(FormattableString.Invariant($"frames  {count}: {Spread(frames, static f => f.Clock)}; of a processor {Spread(frames, static f => f.Own)}; {bytes} bytes of new memory each, {Gpu.LastFrame.Draws} draws, {Environment.WorkingSet >> 20} MB"));
+        Console.WriteLine(FormattableString.Invariant($"longest frame {Warm + frames.IndexOf(longest)}: runtime {longest.Runtime * 1000:0.0} ms, graphics driver {longest.Driver * 1000:0.0} ms"));
+        if (making.Count > 0) Console.WriteLine(FormattableString.Invariant($"shaders made in {making.Count} more frames: {Spread(making, static f => f.Clock)}"));
+    }
+
+    static string Spread(List<Frame> frames, Func<Frame, double> part) {
+        var times = frames.Select(part).Order().ToArray();
+        return FormattableString.Invariant($"median {times[times.Length / 2] * 1000:0.00} ms, longest {times[^1] * 1000:0.00} ms ({times[^1] / times[times.Length / 2]:0.0} times)");
     }
 
     static void Print(string name, Moment? reached, double before) {

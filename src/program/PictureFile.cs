@@ -7,7 +7,7 @@ namespace Client;
 static class PictureFile {
     public static void Save(string path) {
         var copy = Texture2D.CopyOf(RenderTexture.Screen);
-        if (IsEmpty(copy.GetBytes())) Log.Error("The picture is empty: every pixel has the same colour");
+        if (!Gpu.IsIdle && IsEmpty(copy.GetBytes())) Log.Error("The picture is empty: every pixel has the same colour");
         Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(path))!);
         File.WriteAllBytes(path, copy.ToPng());
         Log.Tell($"Wrote {path}, {copy.Width} x {copy.Height}");

@@ -126,6 +126,8 @@ local function apply()
     paint(water, "_Waves", 1 + cover * 1.2)
 
     local lit = math.max(now.lamps, cover * 1.1)
+    local dark = 1 - math.max(0, math.min(1, (lit - 0.3) / 0.6))         -- by day nobody needs a light behind them
+    paint(window, "_Color", { 1 - 0.45 * dark, 1 - 0.34 * dark, 1 - 0.05 * dark, 1 })
     paint(window, "_Glow", { 0.69 * lit, 0.415 * lit, 0.157 * lit, 1 })
     paint(lantern, "_Glow", { math.min(1, 0.35 + 0.65 * lit), 0.6 * math.min(1.15, 0.35 + 0.65 * lit), 0.27 * math.min(1.15, 0.35 + 0.65 * lit), 1 })
     local stored = lit > 1.15 and "dusk" or "day"       -- of the coast, with its lamps or without

@@ -2,14 +2,14 @@
 local quality = {}
 local lit = false                                       -- who glows; false until somebody is told
 
--- The size of the picture against the window, shadows of the sun, soft edges, the last touch of colour and glow, and the most frames a second; 0 is no limit.
--- With the glow comes the outline of the player behind walls. Mirrors: the sea and wet ground show what stands over them.
+-- The size of the picture against the window, shadows of the sun, the outline of the player behind walls, and the most frames a second; 0 is no limit.
+-- All have the same colours and soft edges. Mirrors: the sea and wet ground show what stands over them.
 local grades <const> = {
-    { scale = 0.55, shadows = false, smooth = false, glow = false, mirrors = false, frames = 30 },
-    { scale = 0.75, shadows = false, smooth = false, glow = false, mirrors = false, frames = 60 },
-    { scale = 1, shadows = true, smooth = false, glow = true, mirrors = false, frames = 60 },
-    { scale = 1, shadows = true, smooth = true, glow = true, mirrors = true, frames = 0 },
-    { scale = 1.5, shadows = true, smooth = true, glow = true, mirrors = true, frames = 0 }
+    { scale = 0.55, shadows = false, outline = false, mirrors = false, frames = 30 },
+    { scale = 0.75, shadows = false, outline = false, mirrors = false, frames = 60 },
+    { scale = 1, shadows = true, outline = true, mirrors = false, frames = 60 },
+    { scale = 1, shadows = true, outline = true, mirrors = true, frames = 0 },
+    { scale = 1.5, shadows = true, outline = true, mirrors = true, frames = 0 }
 }
 
 -- A feature of the picture of the world, by the name that it has in "game/settings/universalrp-mediumquality.json".
@@ -29,10 +29,10 @@ local function apply(number)
     level:SetTargetRenderScale(grade.scale)
     level:ShowMainLightShadow(grade.shadows)
     UI_Utils.SetLightDepthState(not grade.shadows)     -- a single look of the sun has to do
-    level:SetAntiAliasing(grade.smooth)
-    level:ClosePostProcess(grade.glow)                 -- on, in spite of its name
-    URP_RenderFeatureControl.Instance:SetEffectActive(11, grade.glow)
-    level:SetObstructedOutline(grade.glow)
+    level:SetAntiAliasing(true)
+    level:ClosePostProcess(true)                       -- on, in spite of its name: bright colours find room at each grade
+    URP_RenderFeatureControl.Instance:SetEffectActive(11, grade.outline)
+    level:SetObstructedOutline(grade.outline)
     mirror(level, grade.mirrors)
     level:SetFrameTime(grade.frames)
 end

@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Graphics;
 
 /// <summary>Takes cameras through the passes of a picture.</summary>
@@ -10,6 +12,7 @@ internal static class CameraDrawing {
 
     // The picture that all cameras without a target share while it has another size or form than the window.
     static RenderTexture? shared;
+    static Material? enlarge;
     static bool isFrame, hasDrawn;
 
     /// <summary>Every enabled camera in its order.</summary>
@@ -55,7 +58,7 @@ internal static class CameraDrawing {
         view.Add(opaque);
         if (camera.Clear == CameraClear.Sky && SceneEnvironment.Current.Sky.Alive()) view.Add(sky);
         view.Add(transparent);
-        if (camera.Smooth && !Gpu.SaveWork) view.Add(smooth);
+        if (camera.Smooth && (!Gpu.SaveWork || IsSmall(view.Picture))) view.Add(smooth);          // steps show most where each is enlarged
         if (pipeline.Paths.Count > 0)
             foreach (var feature in pipeline.Paths[Math.Clamp(camera.Path, 0, pipeline.Paths.Count - 1)].Features.Snapshot())
                 if (feature is { Active: true }) try { feature.AddPasses(view); } catch (Exception e) { Log.Exception(e, pipeline); }
@@ -79,7 +82,7 @@ internal static class CameraDrawing {
     }
 
     public static void Forget() {
-        (shared, current, ViewLight.Current) = (null, null, null);
+        (shared, enlarge, current, ViewLight.Current) = (null, null, null, null);
         foreach (var view in views) view.Drop();
         views.Clear();
         SmoothStage.Forget();
@@ -117,9 +120,13 @@ internal static class CameraDrawing {
         return shared;
     }
 
+    // It is made larger for the window, which costs less than to draw all of it.
+    static bool IsSmall(RenderTexture picture) => picture == shared && picture.Width < RenderTexture.Screen.Width;
+
     static void ShowShared() {
         if (shared.Alive()) {
-            CommandList.Now.Blit(shared, RenderTexture.Screen);
+            if (!enlarge.Alive()) enlarge = new(Asset.BuiltIn<Shader>("Enlarge")) { Name = "Enlarge" };
+            CommandList.Now.Blit(shared, RenderTexture.Screen, IsSmall(shared) ? enlarge : null);
             shared.Return();
         }
         shared = null;

@@ -58,6 +58,7 @@ internal sealed class ProgramDraft {
     }
 
     void Begin(GL gl) {
+        if (MainThread.IsCurrent) Gpu.ShaderWork++;
         gl.ProgramParameter(program, ProgramParameterPName.BinaryRetrievableHint, 1);
         foreach (var (type, text) in stages) {
             uint shader = gl.CreateShader(type);
@@ -92,7 +93,10 @@ internal sealed class ProgramDraft {
             return null;
         }
         DropShaders();
-        if (!WasKept && !isBeside) ProgramCache.Save(context, program, stages);
+        if (!WasKept && !isBeside) {
+            ProgramCache.Save(context, program, stages);
+            Gpu.ShaderWork++;
+        }
         return new(program);
     }
 

@@ -50,6 +50,10 @@ sealed unsafe class PlateRoom : IDisposable {
         var ahead = eye.Transform.Forward;
         var player = NameDistance > 0 ? LC_WorldManager.Instance.GetPlayer() : null;
         foreach (var one in HUD_Helper.Live) {
+            if (one is RoleEmojiComponent { HasSeat: true } picture) {           // small enough to lie over others, but not over the house before it
+                picture.Shown += Math.Clamp((picture.IsBehindWall ? 0 : 1) - picture.Shown, -step, step);
+                if (picture.Anchor(true, view) is (var over, true)) inPicture.Add((picture, over, over - new Vector3(0, HeadTop, 0)));
+            }
             if (one is not RoleHUDComponent { HasSeat: true } role) continue;
             role.Shown += Math.Clamp(role.Wanted - role.Shown, -step, step);
             role.BarsShown += Math.Clamp(role.BarsWanted - role.BarsShown, -step, step);

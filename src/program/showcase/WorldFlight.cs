@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Numerics;
 using Client.Base;
 using Client.Stage;
@@ -22,7 +21,8 @@ public sealed partial class WorldFlight : Component {
     StreamingWorldView? view;
     int count, still;
     double nextMemory;
-    long last, allocated, quietBytes, startMemory;
+    double last;
+    long allocated, quietBytes, startMemory;
     (int, int, int, int) stats;
 
     /// <summary>The scene with the level.</summary>
@@ -85,7 +85,7 @@ public sealed partial class WorldFlight : Component {
         var all = frames.AsSpan(0, count);
         all.Sort();
         GC.Collect();
-        Log.Tell($"{count} frames: half of them within {all[count / 2] * 1000:F1} ms, the longest {all[^1] * 1000:F1} ms; streaming made {quietBytes} bytes of new objects in a frame without a new sector; {startMemory >> 20} MB before, {Environment.WorkingSet >> 20} MB after");
+        Log.Tell($"{count} frames: half of them take {all[count / 2] * 1000:F1} ms of a processor or less, the longest {all[^1] * 1000:F1} ms; streaming made {quietBytes} bytes of new objects in a frame without a new sector; {startMemory >> 20} MB before, {Environment.WorkingSet >> 20} MB after");
     }
 
     protected override void OnStart() => StartRoutine(files.Open());
@@ -96,8 +96,8 @@ public sealed partial class WorldFlight : Component {
         allocated = GC.GetAllocatedBytesForCurrentThread() - before;
         if (files.IsReady && view == null) Enter();
         if (World == null) return;
-        if (last > 0 && count < MostFrames) frames[count++] = (float)Stopwatch.GetElapsedTime(last).TotalSeconds;
-        last = Stopwatch.GetTimestamp();
+        if (last > 0 && count < MostFrames) frames[count++] = (float)(OwnTime.Now - last);
+        last = OwnTime.Now;
     }
 
     // Once more than needed, and with all sectors looked at, whether the place has moved on or not.

@@ -44,6 +44,25 @@ public sealed class PictureTests() : EngineTest(new AppOptions { Mode = AppMode.
         Assert.True(picture.GetPixel(160, 120).R > 0.9f);
     }
 
+    [Fact]
+    public void A_small_picture_fills_the_window_with_crisp_edges_and_no_rim() {
+        var eye = new SceneObject("eye") { Tag = "MainCamera" }.Add<Camera>();
+        (eye.Clear, eye.Background) = (CameraClear.Colour, new Colour(0.2f, 0.2f, 0.2f, 1));
+        var cube = new SceneObject("cube").Add<MeshRenderer>();
+        cube.Transform.Position = new(0, 0, 4);
+        (cube.Mesh, cube.Material) = (Asset.BuiltIn<Mesh>("Cube"), new Material(Shader.Find("Unlit/Colour")));
+        cube.Material.SetColour("_Color", new Colour(0.8f, 0.8f, 0.8f, 1));
+        float before = RenderPipeline.Current.Scale;
+        RenderPipeline.Current.Scale = 0.5f;
+        var row = Row(Picture());
+        RenderPipeline.Current.Scale = before;
+
+        static float[] Row(Texture2D picture) => [.. Enumerable.Range(0, 320).Select(x => picture.GetPixel(x, 120).R)];
+        Assert.All(row, static r => Assert.InRange(r, 0.19f, 0.81f));
+        Assert.InRange(row.Count(static r => r > 0.79f), 50, 270);
+        Assert.InRange(row.Count(static r => r is > 0.21f and < 0.79f), 0, 6);
+    }
+
     /// <summary>Lowest row first, with all of the 16 bits.</summary>
     [Fact]
     public void Heights_keep_their_precision() {

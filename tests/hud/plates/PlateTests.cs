@@ -299,6 +299,8 @@ public sealed class PlateTests : EngineTest {
     public void Nobody_is_named_through_a_wall_but_who_is_selected() {
         stage.Arrive();
         int id = stage.Show(PlateStage.At(0, 0, 10), "behind"), beside = stage.Show(PlateStage.At(8, 0, 10), "beside");
+        var (behindWall, inTheOpen) = (PlateStage.At(0, 0, 10), PlateStage.At(8, 0, 10));
+        int[] moods = [HUD_Helper.ShowEmoji(behindWall, "joy", 0), HUD_Helper.ShowEmoji(inTheOpen, "joy", 0)];
         var wall = PlateStage.At(0, 0, 5).SceneObject;
         (wall.Layer, wall.Add<BoxCollider>().Size) = (UT_Layer.ID_SCENEOBJECT & 31, new(4, 4, 1));       // without the game's names all are the last one
         var (hidden, halfHidden, nearer) = (new Sign(), new Sign(), new Sign());      // the wall reaches from -222 to 222 on the canvas
@@ -308,6 +310,7 @@ public sealed class PlateTests : EngineTest {
         float Shown(int who) => HUD_Helper.GetRoleHUDComp(who)!.Shown;
         Assert.Equal((0f, 1f), (Shown(id), Shown(beside)));
         Assert.Equal((0f, 1f, 1f), (hidden.Wanted, halfHidden.Wanted, nearer.Wanted));
+        Assert.Equal([0f, 1f], HUD_Helper.Live.OfType<RoleEmojiComponent>().OrderBy(one => Array.IndexOf(moods, one.Number)).Select(static one => one.Shown));
         Display.Room.Signs.Clear();
         HUD_Helper.HUDSetIsSelected(id, true, 0, 0, 0);
         stage.Settle();

@@ -54,7 +54,7 @@ public sealed class ColliderBaker {
     public void CreateBakeStrategy() {
         EndBakes();
         _heightmapDataViewer ??= new();
-        if (_bakeMode == BakeMode.GPU && _context.ComputeShader.Alive() && Gpu.IsPresent) {
+        if (_bakeMode == BakeMode.GPU && _context.ComputeShader.Alive() && Gpu.IsPresent && !Gpu.IsIdle) {
             _bakeStrategy = new GPUBakeStrategy(_context.ComputeShader, _heightmapDataViewer, _meshFactory, _slotManager, _arraySize);
             return;
         }

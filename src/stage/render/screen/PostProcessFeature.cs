@@ -5,6 +5,7 @@ namespace Client.Stage;
 
 /// <summary>
 /// The last steps of a picture, for cameras that want them: light that spills over from what is bright, colours from a table, a darker rim.
+/// Where work is saved no light spills over.
 /// Two materials say how; the look of a scene gives its own.
 /// </summary>
 [Stored]
@@ -31,7 +32,7 @@ public sealed partial class PostProcessFeature : RenderFeature {
         (table, filledBy, ownPostEffect, ownLut) = (null, null, null, null);
     }
 
-    protected override void AddPasses(RenderView view) { if (view.Camera.PostProcessing && !Gpu.SaveWork) view.Add(this); }
+    protected override void AddPasses(RenderView view) { if (view.Camera.PostProcessing) view.Add(this); }
 
     protected override void Draw(RenderView view, CommandList commands) {
         var material = ownPostEffect.Alive() ? ownPostEffect : PostEffect;
@@ -42,7 +43,7 @@ public sealed partial class PostProcessFeature : RenderFeature {
         material.SetKeyword("GRADED", lut.Alive());
 
         var picture = view.Picture;
-        int count = material.GetInt(bloomOn) != 0 ? Spill(picture, material, commands) : 0;
+        int count = material.GetInt(bloomOn) != 0 && !Gpu.SaveWork ? Spill(picture, material, commands) : 0;
         material.SetTexture(bloomTexture, count > 0 ? levels[0] : null);
         picture.Redraw(commands, material, Final);
         for (int i = 0; i < count; i++) levels[i].Return();
