@@ -15,7 +15,7 @@ void main() {
     vec3 n = normalize(cross(dFdy(place), dFdx(place)));
     if (dot(n, ray) > 0) n = -n;
     float away = length(ray), wet = light._isRain.x * light._RainMaskIntensity.x * (1 - light._SnowTransition.x), level = smoothstep(0.94, 0.99, n.y) * smoothstep(60, 30, away);
-    if (depth <= 0 || wet * level <= 0) discard;
+    if (depth <= 0 || wet * level <= 0 || abs(place.y) < 0.15) discard;                    // the sea has its own mirror
     if (_ReflectionPlane.y > 0 && abs(place.y + _ReflectionPlane.w) < 0.12) discard;      // a better mirror is there already
     ray /= away;
     // Where puddles stand is said once more as the ground itself has it.

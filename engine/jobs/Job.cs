@@ -27,10 +27,10 @@ public static unsafe class Job {
     /// <summary>So many items would be over before another thread has woken.</summary>
     internal static bool IsShort<T>(int count) where T : unmanaged, IItemJob => count > 0 && count * Cost<T>.OfItem < MostAtOnce;
 
-    /// <summary>Does all of it inside the call. Few of these look at the clock: that takes as long as a small job.</summary>
+    /// <summary>Does all of it inside the call. Of the smallest jobs few look at the clock, which takes as long as they do.</summary>
     internal static void Now<T>(in T job, int count) where T : unmanaged, IItemJob {
         try {
-            if ((++Cost<T>.Runs & 15) == 0) Timed(job, 0, count); else Loop(job, 0, count);
+            if (count * Cost<T>.OfItem > LeastTimed || (++Cost<T>.Runs & 15) == 0) Timed(job, 0, count); else Loop(job, 0, count);
         } catch (Exception e) { Log.Exception(e); }
     }
 
@@ -63,18 +63,22 @@ public static unsafe class Job {
         for (int i = from; i < to; i++) job.Run(i);
     }
 
-    static readonly float MostAtOnce = Stopwatch.Frequency * 20e-6f, LeastShare = Stopwatch.Frequency * 5e-6f;
+    static readonly float MostAtOnce = Stopwatch.Frequency * 30e-6f, LeastShare = Stopwatch.Frequency * 5e-6f, LeastTimed = Stopwatch.Frequency * 1e-6f;
 
     /// <summary>What an item of a job takes, in ticks of the clock. Whoever reads or writes it at the same time as others only gets an older figure.</summary>
     static class Cost<T> {
         public static float OfItem = float.PositiveInfinity;        // unknown: to threads, since it may take long
-
         public static int Runs;
+        static float last;
 
+        /// <summary>The system may take a thread away for a while, so only two long times in a row count.</summary>
         public static void Note(long ticks, int items) {
-            float now = (float)ticks / items;
-            // The system may have taken the thread away meanwhile: one long time says little.
-            OfItem = !float.IsFinite(OfItem) ? now : now > OfItem ? Math.Min(now, OfItem * 4) : OfItem + (now - OfItem) / 4;
+            float now = (float)ticks / items, sure = Math.Min(now, last);
+            if (!float.IsFinite(OfItem)) OfItem = now;
+            else if (sure > OfItem) OfItem = sure;
+            else if (now > OfItem) Runs = -1;           // the next one tells
+            else OfItem += (now - OfItem) / 4;
+            last = now;
         }
     }
 }

@@ -7,10 +7,11 @@ namespace Client.Scripts;
 // as long. These know how Lua 5.4 lays out its values in a 64-bit process; every new state is asked whether it still does.
 static unsafe partial class Lua {
     const int TopAt = 16, SharedAt = 24, CallAt = 32;   // in a state
-    const int HashAt = 12, LettersAt = 24;                // in a short text
+    const int HashAt = 12, LettersAt = 24;              // in a short text
     const int RegistryAt = 64;                          // in what all coroutines of a state share
     const int InsideAt = 32, CountAt = 10;              // what a closure and a full userdata hold, and how many values a closure does
-    const byte False = 1, True = 17, Whole = 3, Fraction = 19, OnHeap = 64, Full = OnHeap | UserData, Closure = OnHeap | 32 | Function, TypeBits = 15, ShortText = OnHeap | String, Keyed = OnHeap | Table;
+    const byte False = 1, True = 17, Whole = 3, Fraction = 19, OnHeap = 64, Full = OnHeap | UserData, Closure = OnHeap | 32 | Function;
+    const byte ShortText = OnHeap | String, Keyed = OnHeap | Table, TypeBits = 15;
 
     [StructLayout(LayoutKind.Explicit, Size = 16)]
     internal struct Value {

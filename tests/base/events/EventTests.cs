@@ -32,6 +32,27 @@ public sealed class EventTests : EngineTest {
     }
 
     [Fact]
+    public void One_handler_may_hear_several_events() {
+        var events = new GlobalEventDispatcher<object>();
+        var both = new QorvEventHandler<object>(_ => seen.Add("both"));
+        string Hear(int type) {
+            seen.Clear();
+            events.DispatchEvent(type, null);
+            return string.Join(" ", seen);
+        }
+        for (int round = 0; round < 2; round++) {
+            foreach (int type in (ReadOnlySpan<int>)[1, 2, 2]) events.RegisterEvent(type, both, false);
+            events.RegisterEvent(2, new QorvEventHandler<object>(_ => seen.Add("other")), false);
+            Assert.Equal(("both", "both other"), (Hear(1), Hear(2)));
+            events.UnregisterEvent(1, both);
+            Assert.Equal(("", "both other"), (Hear(1), Hear(2)));
+            events.UnregisterEvent(2, both);
+            Assert.Equal("other", Hear(2));
+            events = new();
+        }
+    }
+
+    [Fact]
     public void Handlers_run_in_order() {
         On("a");
         On("b");
