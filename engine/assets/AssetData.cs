@@ -53,6 +53,7 @@ abstract class AssetData {
 
     sealed class Binary(AssetReader reader, object decoded) : AssetData {
         public override Asset Create() => reader.Create(decoded);
+        public override bool Fill(Asset asset, LoadTime time) => reader.Fill(asset, decoded, time);
     }
 
     sealed class Record : AssetData, IContentReader {

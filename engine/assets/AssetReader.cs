@@ -13,6 +13,9 @@ public abstract class AssetReader {
     /// <summary>Main thread, short: the asset itself.</summary>
     public abstract Asset Create(object decoded);
 
+    /// <summary>Main thread: brings to the asset what takes long, until the time is up; true when it is whole.</summary>
+    internal virtual bool Fill(Asset asset, object decoded, LoadTime time) => true;
+
     /// <summary>From now on this reader makes the assets of its kind. Engine parts call it when they start.</summary>
     public static void Register(AssetReader reader) {
         MainThread.Check();

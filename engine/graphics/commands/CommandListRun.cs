@@ -11,6 +11,8 @@ public sealed unsafe partial class CommandList {
     static Matrix4 view = Matrix4.Identity, projection = Matrix4.Identity;
     static bool cameraIsOld = true, viewIsMirrored;
 
+    static (long Recording, int Values) bound;          // whose constants and textures the last draw has used; nothing else has been bound since
+
     static readonly Dictionary<string, byte[]> names = [];              // of lists, as graphics debuggers want them
     static GpuStream? stream;
     static GpuShelf? shelf;
@@ -60,6 +62,7 @@ public sealed unsafe partial class CommandList {
         var place = used > 0 ? Stream(context).Write(memory.AsSpan(0, used)) : default;
         for (int i = 0; i < commands.Count; i++) {
             var (kind, index) = commands[i];
+            if (kind != CommandKind.Draw) bound = default;
             switch (kind) {
                 case CommandKind.Target: {
                     var t = targets[index];
@@ -153,7 +156,10 @@ public sealed unsafe partial class CommandList {
         var gl = context.Gl;
         var program = draw.Program!;
         context.UseProgram(program.Id);
-        Bind(context, set, place);
+        if (mesh.IsBroken || bound != (recording, draw.Values)) {
+            Bind(context, set, place);
+            bound = mesh.IsBroken ? default : (recording, draw.Values);
+        }
         context.UseState(draw.State, draw.Mask, draw.Mirrored != viewIsMirrored && draw.Target == null);
         if (draw.Mask.Clip is { } clip) program.SetClip(gl, clip);
 

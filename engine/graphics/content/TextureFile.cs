@@ -1,10 +1,11 @@
 using System.Buffers.Binary;
+using Engine.Assets;
 
 namespace Engine.Graphics;
 
 /// <summary>The binary form of textures: a header of 64 bytes, then layer by layer the mips, the largest first.</summary>
 internal sealed class TextureFile {
-    const int HeadBytes = 64;
+    const int HeadBytes = 64, StripeBytes = 1 << 18;
 
     public enum Shape { Flat, Array, Cube }
 
@@ -17,6 +18,9 @@ internal sealed class TextureFile {
     public int Anisotropy = 1;
     public float MipBias;
     public ReadOnlyMemory<byte> Pixels;
+
+    int sentLayers, sentMips, sentRows;
+    long sentBytes;
 
     public byte[] Write() {
         var file = new byte[HeadBytes + Pixels.Length];
@@ -55,8 +59,15 @@ internal sealed class TextureFile {
 
     public int MipBytes(int mip) => checked((int)FormatInfo.Of(Format).Size(Math.Max(1, Width >> mip), Math.Max(1, Height >> mip)));
 
-    /// <summary>On the main thread: the texture itself.</summary>
+    /// <summary>On the main thread: the texture with all its pixels.</summary>
     public Texture Create() {
+        var texture = Begin();
+        Send(texture, LoadTime.Endless);
+        return texture;
+    }
+
+    /// <summary>On the main thread: the texture, still without pixels on the GPU.</summary>
+    public Texture Begin() {
         Texture texture = Class switch {
             Shape.Flat => new Texture2D(this),
             Shape.Array => new TextureArray(Width, Height, Layers, Format, Mips > 1, IsLinear),
@@ -64,8 +75,24 @@ internal sealed class TextureFile {
         };
         texture.SetMipCount(Mips);
         texture.TakeSampling(Filter, WrapU, WrapV, Anisotropy, MipBias);
-        texture.SendAll(Pixels.Span);
         return texture;
+    }
+
+    /// <summary>Sends the pixels stripe by stripe until the time is up, so that a large texture doesn't hold up a frame; true when all are there.</summary>
+    public unsafe bool Send(Texture texture, LoadTime time) {
+        if (texture.GlId == 0) return true;
+        var info = texture.Info;
+        fixed (byte* from = Pixels.Span)
+            while (sentLayers < Layers) {
+                int width = texture.MipWidth(sentMips), height = texture.MipHeight(sentMips), line = info.Row(width);
+                int rows = Math.Min(height - sentRows, Math.Max(1, StripeBytes / line) * info.Block);
+                texture.Send(new(0, sentRows, width, rows), sentMips, sentLayers, from + sentBytes);
+                sentBytes += (long)line * info.Rows(rows);
+                if ((sentRows += rows) == height) (sentRows, sentMips) = (0, sentMips + 1);
+                if (sentMips == Mips) (sentMips, sentLayers) = (0, sentLayers + 1);
+                if (time.IsUp && sentLayers < Layers) return false;
+            }
+        return true;
     }
 
     static T Known<T>(int number, string what) where T : struct, Enum => Enum.IsDefined((T)(object)number) ? (T)(object)number : throw new InvalidDataException($"there is no {what} {number}");

@@ -16,7 +16,7 @@ internal sealed unsafe class ProgramMaker {
     readonly SDL_GLContextState* own;
     readonly GL gl;
     readonly Thread thread;
-    volatile bool isEnding;
+    volatile bool isEnding, isIdle;
 
     ProgramMaker(GL gl, SDL_Window* window, SDL_GLContextState* own) {
         this.gl = gl;
@@ -39,10 +39,14 @@ internal sealed unsafe class ProgramMaker {
         return null;
     }
 
+    /// <summary>The driver doesn't let its thread work: the main thread makes all of them.</summary>
+    public bool IsIdle => isIdle;
+
     public void Add(ProgramDraft draft) => wanted.Add(draft);
 
     void Work() {
-        if (!SDL_GL_MakeCurrent(window, own)) return;   // then the main thread makes all that it waits for
+        isIdle = !SDL_GL_MakeCurrent(window, own);
+        if (isIdle) return;
         foreach (var draft in wanted.GetConsumingEnumerable()) {
             if (isEnding) break;
             try { draft.MakeBeside(gl); } catch (Exception e) { Log.Exception(e); }

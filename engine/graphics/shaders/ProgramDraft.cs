@@ -25,7 +25,7 @@ internal sealed class ProgramDraft {
         (this.context, this.stages) = (context, stages);
         long start = Stopwatch.GetTimestamp();
         program = context.Gl.CreateProgram();
-        if (beside && context.Maker is { } maker) {
+        if (beside && context.Maker is { IsIdle: false } maker) {
             isBeside = true;
             context.Gl.Flush();                         // its number is known to the other connection
             maker.Add(this);
@@ -71,7 +71,7 @@ internal sealed class ProgramDraft {
     }
 
     /// <summary>The rest takes no time.</summary>
-    public bool IsMade => isBeside ? Volatile.Read(ref state) == IsDone : WasKept || !context.MakesProgramsBeside || context.Gl.GetProgram(program, isMade) != 0;
+    public bool IsMade => isBeside ? Volatile.Read(ref state) == IsDone || context.Maker is { IsIdle: true } : WasKept || !context.MakesProgramsBeside || context.Gl.GetProgram(program, isMade) != 0;
 
     /// <summary>Waits for the driver. Without a program it tells what it says, and of which stage; 0 means of all together.</summary>
     public ShaderProgram? Finish(out ShaderType stage, out string fault) {

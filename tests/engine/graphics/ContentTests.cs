@@ -1,6 +1,7 @@
 using System.Numerics;
 using System.Runtime.InteropServices;
 using System.Text;
+using Engine.Assets;
 using Engine.Graphics;
 using Engine.Maths;
 
@@ -22,6 +23,23 @@ public sealed class ContentTests() : EngineTest(new AppOptions { Mode = AppMode.
         var read = texture.ReadAsync(mip, layer);
         read.Finish();
         return read.Result!;
+    }
+
+    [Theory]
+    [InlineData(TextureFormat.Rgba8, 700, 901)]
+    [InlineData(TextureFormat.Bc1, 1002, 1999)]
+    public void A_large_texture_comes_to_the_GPU_in_the_time_that_loads_have(TextureFormat format, int width, int height) {
+        var info = FormatInfo.Of(format);
+        byte[] pixels = new byte[info.Size(width, height) + info.Size(width / 2, height / 2)];
+        new Random(1).NextBytes(pixels);
+        var file = new TextureFile { Width = width, Height = height, Mips = 2, Format = format, IsLinear = true, Pixels = pixels };
+        var texture = (Texture2D)file.Begin();
+        Asset.LoadBudget = 0;
+        int steps = 1;
+        for (; !LoadTime.Run(false, time => file.Send(texture, time)); steps++) App.RunFrames(1);
+        Assert.InRange(steps, 2, 30);
+        texture.FetchPixels();
+        Assert.Equal(pixels[..texture.GetBytes().Length], texture.GetBytes());
     }
 
     [Fact]

@@ -89,6 +89,16 @@ public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.O
     }
 
     [Fact]
+    public void A_draw_takes_its_shader_out_of_the_queue_of_those_that_are_made_beside_the_frames() {
+        var shaders = Enumerable.Range(1, 40).Select(static i => new Shader("green.glsl", green.Replace("x, 1, 0, 1)", $"x, 1, {i}, 1)"))).ToArray();
+        var work = new ShaderVariants { Variants = [.. shaders.Select(static shader => new ShaderVariant { Shader = shader })] }.Prepare();
+        App.RunFrames(1);
+        Assert.Equal(new Colour(0, 1, 1), Drawn(new Material(shaders[^1])));
+        Assert.True(App.RunUntil(() => work.IsDone));
+        Assert.Equal(new Colour(0, 1, 1), Drawn(new Material(shaders[19])));
+    }
+
+    [Fact]
     public void The_log_tells_which_shader_a_draw_had_to_wait_for() {
         var told = new List<string>();
         Log.Written += (text, _, _) => { if (text.StartsWith("A draw waited", StringComparison.Ordinal)) told.Add(text); };
