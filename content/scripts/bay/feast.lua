@@ -62,7 +62,8 @@ local function lane(way) return width / 2 - 0.6 - way * 0.35 end
 local function stroll(one, delta)
     one.x = one.x + one.way * 1.2 * delta
     one.z = one.z + math.max(-delta, math.min(delta, feast.z + lane(one.way) - one.z))
-    if math.abs(one.x - feast.x) > length / 2 then one.way = -one.way end
+    local toLanding = (landing.x - one.x) * one.way
+    if (one.x - feast.x) * one.way > length / 2 or toLanding > 0 and toLanding < clear then one.way = -one.way end          -- nobody walks between a guest who arrives and the stage
     one.turn = one.way * 90
     if one.picture then one.picture:Place(one.x, one.y, one.z, one.turn, one.size) end
     if one.figure then
