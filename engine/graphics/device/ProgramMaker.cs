@@ -18,6 +18,9 @@ internal sealed unsafe class ProgramMaker {
     readonly Thread thread;
     volatile bool isEnding;
 
+    /// <summary>The driver doesn't take the thread: the main one makes all programs, as it goes.</summary>
+    public volatile bool HasFailed;
+
     ProgramMaker(GL gl, SDL_Window* window, SDL_GLContextState* own) {
         this.gl = gl;
         this.window = window;
@@ -42,7 +45,11 @@ internal sealed unsafe class ProgramMaker {
     public void Add(ProgramDraft draft) => wanted.Add(draft);
 
     void Work() {
-        if (!SDL_GL_MakeCurrent(window, own)) return;   // then the main thread makes all that it waits for
+        if (!SDL_GL_MakeCurrent(window, own)) {
+            HasFailed = true;
+            Log.Info($"Shaders are made between the frames, not beside them: {SDL_GetError()}");
+            return;
+        }
         foreach (var draft in wanted.GetConsumingEnumerable()) {
             if (isEnding) break;
             try { draft.MakeBeside(gl); } catch (Exception e) { Log.Exception(e); }
