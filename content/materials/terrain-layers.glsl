@@ -25,13 +25,18 @@ vec2 spotsAt(vec2 place) {
 }
 float spotAt(vec2 place) { return spotsAt(place).x; }
 
+uniform float _ClipmapID;                   // the level that is baked, which is as coarse; below 0: each layer knows how coarse it may be
+uniform float _SplatLod[16];
+bool isBaked = false;
+
 vec3 layerAt(int i, vec2 uv, vec2 across, vec2 up, inout float weight) {
     vec2 tile = uv * _tilingOffset[i].xy + _tilingOffset[i].zw;
     // Between the longer and the shorter side of what a pixel covers: neither flickering nor washed out.
     vec2 a = across * _tilingOffset[i].xy * _SplatSize, b = up * _tilingOffset[i].xy * _SplatSize;
     float wide = max(dot(a, a), dot(b, b)), area = abs(a.x * b.y - a.y * b.x), most = log2(_SplatSize);
     float lod = 0.5 * log2(max(max(area, wide / 64), 1e-8));
-    lod = clamp(lod + max(0, lod - 1), 0, most);           // far ground is calm
+    float least = !isBaked ? 0 : _ClipmapID < 0 ? _SplatLod[i] : _ClipmapID;
+    lod = clamp(lod + max(0, lod - 1), min(least, most), most);         // far ground is calm
     vec4 c = pictureOf(i, tile, lod);
     // Stones and tufts stand back behind whoever walks there: here more, there less.
     if (lod < most) c.rgb = mix(pictureOf(i, vec2(0.5), most).rgb, c.rgb, 0.35 + 0.4 * spotAt(uv * _SquareTerrainSize.xz / 5.3));
@@ -97,6 +102,7 @@ uniform vec4 _BakeSteps;                    // of the target's colours; scattere
 
 vec4 baked() {
     vec2 uv = ground / _SquareTerrainSize.xz;
+    isBaked = true;
     float scatter = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) - 0.5;
     return vec4(toGamma(groundAt(uv, wanderAt(uv), fromAbove(uv, dFdx(uv), dFdy(uv)))) + scatter * _BakeSteps.rgb, 1);
 }

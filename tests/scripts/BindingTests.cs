@@ -161,6 +161,7 @@ public class BindingTests : EngineTest {
     [InlineData("return require 'nowhere'", "no such file 'nowhere' in CustomLoaders!")]
     [InlineData("local t = setmetatable({}, {__index = function(t, k) return t[k] end}) return t.x", "C stack overflow")]
     [InlineData("SceneObject('a'):add(Transform, debug.setmetatable(io.stdout, getmetatable(SceneObject('b')))) io.stdout:copy()", "must stand before")]
+    [InlineData("debug.setupvalue(SceneObject.add, 1, 5) SceneObject('a'):add(nil)", "is needed, not nil")]
     public void Mistakes_end_as_an_error_at_their_line(string code, string message) => Assert.Contains(message, Error(code));
 
     [Fact]

@@ -10,7 +10,7 @@ local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump
 local vx, vy, vz = 0, 0, 0
 local under, isOut = 0, false                           -- the height of the ground below her, and whether it is that of the coast
 local dry, untilDry, wet                                -- the last place with dry feet; wet: seconds since she fell into the sea
-local caught                                            -- where she first wanted to go from where she stands in the water, and for how long then the other way
+local caught = 0                                        -- seconds that she has tried in vain to get on in the water
 
 local waving, waved = 0, nil                            -- seconds left, and at whom
 
@@ -46,7 +46,7 @@ end
 function hero.stand(x, y, z, face)
     local floor = ground.below(x, y + 0.5, z, 3)
     if not floor or floor < 0.3 then return false end
-    hero.x, hero.y, hero.z, hero.face = x, floor, z, face
+    hero.x, hero.y, hero.z, hero.face, waved = x, floor, z, face, nil
     dry = { x = x, y = floor, z = z }
     return true
 end
@@ -130,14 +130,30 @@ local function go(delta, top, wantsJump)
     return floor, on
 end
 
--- Between two steep banks there is no way out of the water: who has tried one way and then the other in vain is fetched.
-local function isCaught(delta, wantX, wantZ)
-    if hero.y > 0 or wet or hero.speed > 0.5 then caught = nil
-    elseif wantX ~= 0 or wantZ ~= 0 then
-        caught = caught or { wantX, wantZ, 0 }
-        if caught[1] * wantX + caught[2] * wantZ < 0 then caught[3] = caught[3] + delta end
-        return caught[3] > 1
+-- Whether dry ground lies on one of the straight ways from here, and no more than a step at a time.
+local function canLeave()
+    for number = 0, 15 do
+        local dx, dz, height = math.sin(number * math.pi / 8) / 4, math.cos(number * math.pi / 8) / 4, hero.y
+        for far = 1, 32 do
+            height = ground.below(hero.x + dx * far, height + 0.5, hero.z + dz * far, 3)
+            if not height then break end
+            if height > 0.2 then return true end
+        end
     end
+    return false
+end
+
+-- Below a quay or between steep banks there is no way out of the water: who tries in vain is fetched.
+local function isCaught(delta, wantX, wantZ)
+    if hero.y > 0 or wet or hero.speed > 0.5 then caught = 0
+    elseif wantX ~= 0 or wantZ ~= 0 then
+        caught = caught + delta
+        if caught > 1 then
+            caught = -2                                 -- until it is asked again
+            return not canLeave()
+        end
+    end
+    return false
 end
 
 local function turn(x, z, share)

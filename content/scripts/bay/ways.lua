@@ -6,7 +6,8 @@ local map <const>, most <const>, step <const> = "coastdata.bytes", 400, 0.05
 local near <const>, slow <const>, patience <const> = 0.35, 1.6, 1.2     -- metres to a point, and to the end; seconds without getting on
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local points, path = {}, nil
-local goal, at, best, since = nil, 1                             -- where to, which point is next, how near she has come to it, and when
+local dodges, side = 0, 1                               -- seconds that she still goes round somebody who stands in the way, and on which side
+local goal, at, best, since                             -- where to, which point is next, how near she has come to it, and when
 local mark, ring
 
 function ways.init()
@@ -26,27 +27,40 @@ local function leadsFrom(x, y, z)
     return points[1] > 1
 end
 
--- The nearest place round a point where ways begin and end, perhaps one that is fit.
-local function beside(place, isFit)
-    for number = 0, 39 do
-        local angle, far = number % 8 * math.pi / 4, 0.5 * (1 + number // 8)
-        local x, z = place.x + far * math.sin(angle), place.z + far * math.cos(angle)
-        local y = ground.below(x, place.y + 0.5, z, 3)
-        if y and TqSpace.IsWalkable(Vector3(x, y, z)) and (not isFit or isFit(x, y, z)) then return Vector3(x, y, z) end
+-- The nearest place round a point where ways begin and end, no farther away; perhaps one that is fit.
+local function beside(place, most, isFit)
+    for far = 0.5, most, 0.5 do
+        for angle = 0, 2 * math.pi, 0.5 / far do
+            local x, z = place.x + far * math.sin(angle), place.z + far * math.cos(angle)
+            local y = ground.below(x, place.y + 1.2, z, 4)
+            if y and TqSpace.IsWalkable(Vector3(x, y, z)) and (not isFit or isFit(x, y, z)) then return Vector3(x, y, z) end
+        end
     end
+end
+
+-- Whether she comes there on a straight line, over ground that rises no more than a step.
+local function isOpen(x, y, z)
+    local dx, dz, height = x - hero.x, z - hero.z, hero.y
+    local steps = math.ceil(math.sqrt(dx * dx + dz * dz) / 0.25)
+    if Physics.hit(Ray(Vector3(hero.x, hero.y + 0.6, hero.z), Vector3(dx, y - hero.y, dz)), steps * 0.25, solid) then return false end
+    for number = 1, steps do
+        height = ground.below(hero.x + dx * number / steps, height + 0.5, hero.z + dz * number / steps, 3)
+        if not height then return false end
+    end
+    return math.abs(height - y) < 0.3
 end
 
 local function find()
     at, best, since = 2, math.huge, 0
     ways.number = ways.number + 1
     if leadsFrom(hero.x, hero.y, hero.z) then return true end
-    at = 1                                              -- who stands on the foot of a house steps down from there first
-    return beside(hero, leadsFrom) ~= nil
+    at = 1                                              -- who stands behind a house, or on its foot, leaves that first
+    return beside(hero, 6, function(x, y, z) return isOpen(x, y, z) and leadsFrom(x, y, z) end) ~= nil
 end
 
 function ways.stop()
     if not goal then return end
-    goal, ways.number = nil, ways.number + 1
+    goal, dodges, ways.number = nil, 0, ways.number + 1
     ring:Reset()
     ring:Hide()
 end
@@ -54,7 +68,7 @@ end
 -- Sets out; false when no way leads there.
 function ways.go(place)
     ways.stop()
-    goal = TqSpace.IsWalkable(place) and place or beside(place) or place            -- somebody who sits there, or a crate
+    goal = TqSpace.IsWalkable(place) and place or beside(place, 2.5) or place            -- somebody who sits there, or a crate
     if not find() then goal = nil; return false end
     local last = 4 * points[1] - 2                      -- as near as one gets
     mark.position = { points[last] / 100, points[last + 1] / 100, points[last + 2] / 100 }
@@ -87,12 +101,17 @@ function ways.lead(delta, right, ahead)
     local slot = 4 * at - 2
     local dx, dz, isDetail = points[slot] / 100 - hero.x, points[slot + 2] / 100 - hero.z, points[slot + 3] == 0
     local far, isLast = math.sqrt(dx * dx + dz * dz), at == points[1]
+    if dodges > 0 then
+        dodges = dodges - delta
+        return side * dz / far, -side * dx / far
+    end
     since = since + delta
     if far < best - 0.1 then best, since = far, 0 end
     if far < near or since > patience then
         if isLast and far < near then return ways.stop() end
         if since > patience and not isDetail then return ways.stop() end
         -- The rest of a long way is worked out when she gets there.
+        if since > patience then dodges, side = 0.5, -side end
         if since > patience or points[slot + 7] ~= 0 then
             if not find() then ways.stop() end
         else at, best, since, ways.number = at + 1, math.huge, 0, ways.number + 1 end

@@ -252,6 +252,7 @@ vec3 untintedLightAt(vec3 place, vec3 normal) {
     sun *= clouds;
 #ifdef LIGHTMAP
     vec3 sum = bakedLight(n, sun) + lampsAt(place, n);
+    if (engine_HoldsTimes || light.sunColour.w == 6) direct *= mix(0.7, 1, engine_Mask.b);          // the bright air round the sun is hidden in corners, too
 #elif defined(engine_PROBES)
     vec3 sum = probeLight(n) + lampsAt(place, n);
 #else

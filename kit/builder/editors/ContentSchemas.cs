@@ -18,7 +18,7 @@ sealed class ContentSchemas {
     readonly CodeSummaries summaries;
     readonly JsonObject definitions = [];
 
-    internal static readonly string[] Kinds = ["scene", "object", "asset", "mesh", "sound", "bank", "motion", "film", "part", "states", "ground", "level", "walk"];
+    internal static readonly string[] Kinds = ["scene", "object", "asset", "mesh", "sound", "bank", "motion", "film", "part", "states", "ground", "level", "walk", "light"];
 
     ContentSchemas(CodeSummaries summaries) => this.summaries = summaries;
 
@@ -234,6 +234,7 @@ sealed class ContentSchemas {
         }, "from", "to");
         var solid = new JsonObject { ["type"] = new JsonArray("number", "boolean"), ["description"] = "The radius that one walks into, or true for its box" };
         definitions["walk"] = walk.DeepClone().AsObject();
+        definitions["light"] = Fields(LitSceneImporter.Names, new() { ["picture"] = Text("Made for the scene beside it"), ["level"] = Text("The one round it, whose sun goes its way here, too") }, LitSceneImporter.Names);
         definitions["level"] = Fields(LevelImporter.Names, new() {
             ["qualities"] = List(Text()), ["grass"] = Fields(["mesh", "material"], new() { ["mesh"] = Text(), ["material"] = Text() }, "material"),
             ["terrain"] = Fields(TerrainSource.Names, new() {

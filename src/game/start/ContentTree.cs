@@ -32,7 +32,7 @@ public static class ContentTree {
 
     /// <summary>For the content builder: writes list and digests of what lies in the folder now. With a file of notes, only what has changed since the last time is read.</summary>
     public static void Write(string root, string? notes = null) {
-        var known = notes != null && File.Exists(notes) ? File.ReadLines(notes).Select(static line => line.Split('\t')).Where(static parts => parts.Length == 2).ToDictionary(static parts => parts[0], static parts => parts[1]) : [];
+        var known = notes != null && File.Exists(notes) ? File.ReadLines(notes).Select(static line => line.Split('\t')).Where(static parts => parts is [_, { Length: 64 }]).ToDictionary(static parts => parts[0], static parts => parts[1]) : [];
         string[] files = [.. Directory.EnumerateFiles(root, "*", SearchOption.AllDirectories).Select(f => Path.GetRelativePath(root, f).Replace('\\', '/'))
             .Where(f => !IsOwn(f) && !f.EndsWith(".list", StringComparison.Ordinal)).Order(StringComparer.Ordinal)];
         string[] lines = new string[files.Length], noted = new string[files.Length];

@@ -200,7 +200,11 @@ end
 
 package.searchers = { package.searchers[1], find }
 package.path, package.cpath, package.loadlib, package.searchpath = "", "", nil, nil
-debug.getregistry = nil                                 -- what the host keeps there must stay whole
+debug.getregistry = nil                                 -- what the host keeps there must stay whole, and so must what its functions hold
+local set_value = debug.setupvalue
+function debug.setupvalue(of, ...)
+    if debug.getinfo(of, "S").what ~= "C" then return set_value(of, ...) end
+end
 os.exit = function(code) quit(code == nil and 0 or code == true and 0 or tonumber(code) or 1) end
 
 -- ---- memory ----

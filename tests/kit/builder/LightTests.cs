@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Text;
 using Builder;
 using Client.Stage;
 using Engine;
@@ -81,15 +82,25 @@ public sealed class LightTests {
             Write("house.mesh.json", """{ "light": 2, "shapes": [ { "shape": "Box", "size": [4, 3, 4], "position": [0, 1.5, 0] } ] }""");
             Write("wall.json", """{ "type": "Material", "shader": "Standard" }""");
             Write("window.json", """{ "type": "Material", "shader": "Standard", "colours": { "_Glow": "#FFB45A" } }""");
-            var text = "{ \"sun\": [[10, -60], [50, 0], [10, 60]], \"sets\": { \"day\": {}, \"dusk\": { \"lamps\": true } } }"u8.ToArray();
+            const string text = "{ \"sun\": [[10, -60], [50, 0], [10, 60]], \"sets\": { \"day\": {}, \"dusk\": { \"lamps\": true } } }";
             Write("a.level.json", "{}");
-            var source = new Source(root, "a.level.json");
+            string cache = Path.Combine(root, ".cache"), kept = Path.Combine(cache, "a.level.json.things");
             var names = ContentNode.Read("names", "[\"hut.mesh.json\", \"wall.json\", \"window.json\", \"house.mesh.json\"]"u8.ToArray()).List;
             static Format.MeshRendererData.Source Unlit() => new() { LightmapSTIndex = -1, SHCoefficientsIndex = -1, SubsceneLightmapID = -1, InstanceGroupID = -1, SimpleMotionID = -1 };
-            var data = new Format.SubsceneData.Source { MeshRenderers = [Unlit(), Unlit()] };
-            new LevelLightSource(source, "game/a", ContentNode.Read("light", text)).Make(new GroundField(65, 0), whole, [(data, [new ScenePiece(names[0], [names[1], names[2]], new(64, 0, 64), Quaternion.Identity, Vector3.One), new ScenePiece(names[3], [names[1]], new(64, 0, 57), Quaternion.Identity, Vector3.One)])], []);
+            (Source, Format.SubsceneData.Source) Make(string text) {
+                var source = new Source(root, "a.level.json", cacheFolder: cache);
+                var data = new Format.SubsceneData.Source { MeshRenderers = [Unlit(), Unlit()] };
+                new LevelLightSource(source, "game/a", ContentNode.Read("light", Encoding.UTF8.GetBytes(text))).Make(new GroundField(65, 0), whole, [(data, [new ScenePiece(names[0], [names[1], names[2]], new(64, 0, 64), Quaternion.Identity, Vector3.One), new ScenePiece(names[3], [names[1]], new(64, 0, 57), Quaternion.Identity, Vector3.One)])], []);
+                return (source, data);
+            }
+            Make(text);
+            var made = File.GetLastWriteTimeUtc(kept);
+            var (source, data) = Make(text);
+            Assert.Equal(made, File.GetLastWriteTimeUtc(kept));                     // which takes long
+            Make(text.Replace("[50, 0]", "[60, 0]"));
+            Assert.NotEqual(made, File.GetLastWriteTimeUtc(kept));                  // another sun has other shadows
 
-            Assert.Equal((2, 16, 0), (data.NumLightmapSet, data.SHCoefficients!.Count, data.MeshRenderers[0].SHCoefficientsIndex));
+            Assert.Equal((2, 16, 0), (data.NumLightmapSet, data.SHCoefficients!.Count, data.MeshRenderers![0].SHCoefficientsIndex));
             // A mesh with charts has a lightmap instead; at dusk the window shines on it.
             var lit = data.MeshRenderers[1];
             Assert.Equal((0, 0, -1, 2), (lit.LightmapSTIndex, lit.SubsceneLightmapID, lit.SHCoefficientsIndex, data.LightmapScaleOffset!.Count));

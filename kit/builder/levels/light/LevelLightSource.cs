@@ -41,11 +41,12 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
         foreach (var piece in pieces) lamps.AddRange(LampsOf(piece));
         var rays = new LightRays(field, whole, pieces, m => MeshOf(m) is var (mesh, surface) ? (surface, mesh.Key) : default);
         var baker = new LightBaker(rays, whole, new(way), lamps);
-        var shared = new LevelThings(file, path, rays, baker, lamps, p => MeshOf(p.Mesh).Mesh).Make(subscenes, sets.ConvertAll(static s => s.HasLamps));
+        string shadowKey = $"{rays.Key} {string.Join(' ', way)}";                // when the sun reaches a place
+        var shared = new LevelThings(file, path, shadowKey, rays, baker, lamps, p => MeshOf(p.Mesh).Mesh).Make(subscenes, sets.ConvertAll(static s => s.HasLamps));
         foreach (var (data, all) in subscenes) MeasureOthers(baker, data, all, sets.ConvertAll(static s => s.HasLamps));
 
         int side = (int)BitOperations.RoundUpToPowerOf2((uint)MathF.Ceiling(whole.Size.X / metres));
-        var shadowPixels = file.Once("shadows", $"1 {rays.Key} {side} {string.Join(' ', way)}", () => baker.Shadows(side));
+        var shadowPixels = file.Once("shadows", $"1 {side} {shadowKey}", () => baker.Shadows(side));
         var shadows = AddPages("shadow", side, shadowPixels);
         var lit = sets.Exists(static s => s.HasLamps) ? AddPages("lamps", side, baker.LampLight(side)) : null;
         var dark = sets.Exists(static s => !s.HasLamps) ? AddPages("dark", side, new byte[side * side * 4]) : null;

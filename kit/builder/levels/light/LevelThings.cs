@@ -11,8 +11,8 @@ namespace Builder;
 /// The lightmaps of what stands still in a level and has a mesh with "light". Each subscene has its own pictures; what stands in many of them
 /// shares those of the level, so that it is still drawn together.
 /// </summary>
-sealed class LevelThings(Source file, string path, LightRays rays, LightBaker baker, List<Lamp> lamps, Func<ScenePiece, LitMesh> meshOf) {
-    const string Version = "4";
+sealed class LevelThings(Source file, string path, string shadowKey, LightRays rays, LightBaker baker, List<Lamp> lamps, Func<ScenePiece, LitMesh> meshOf) {
+    const string Version = "5";
     const int Many = 4;                                 // subscenes with the same mesh
     const float Near = 10, Step = 2;                    // metres round a thing in which others shade it; and between the points of the ground there
 
@@ -70,7 +70,7 @@ sealed class LevelThings(Source file, string path, LightRays rays, LightBaker ba
     // ---- what light there is ----
 
     void Fill(List<(SubsceneData.Source Data, IReadOnlyList<ScenePiece> Pieces)> subscenes, List<int[]> lit, List<Picture> pictures) {
-        byte[] all = file.Once("things", Key(subscenes), () => {
+        byte[] all = file.Once("things", Key(subscenes, lit), () => {
             foreach (var picture in pictures) (picture.Shade, picture.Lamps) = (new byte[picture.Bytes], new byte[picture.Bytes]);
             var homes = pictures.SelectMany(static p => p.Things.Select((t, i) => (t, p, i))).ToDictionary(static h => h.t, static h => (Picture: h.p, Number: h.i));
             var things = subscenes.SelectMany(static s => s.Pieces).Where(static p => !p.IsOnlyShadow).Select(p => (Piece: p, Mesh: meshOf(p), Box: p.BoxOf(meshOf(p).Mesh.Bounds))).ToList();
@@ -116,8 +116,9 @@ sealed class LevelThings(Source file, string path, LightRays rays, LightBaker ba
         return ([.. places], [.. corners], Matrix4.Identity);
     }
 
-    string Key(List<(SubsceneData.Source Data, IReadOnlyList<ScenePiece> Pieces)> subscenes) {
+    string Key(List<(SubsceneData.Source Data, IReadOnlyList<ScenePiece> Pieces)> subscenes, List<int[]> lit) {
         using var key = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
+        foreach (int[] things in lit) key.AppendData(MemoryMarshal.AsBytes([things.Length, .. things]));
         foreach (var (_, pieces) in subscenes) {
             key.AppendData(BitConverter.GetBytes(pieces.Count));
             foreach (var piece in pieces) {
@@ -126,6 +127,6 @@ sealed class LevelThings(Source file, string path, LightRays rays, LightBaker ba
             }
         }
         key.AppendData(MemoryMarshal.AsBytes(CollectionsMarshal.AsSpan(lamps)));
-        return $"{Version} {rays.Key} {Convert.ToHexString(key.GetHashAndReset())}";
+        return $"{Version} {shadowKey} {Convert.ToHexString(key.GetHashAndReset())}";
     }
 }

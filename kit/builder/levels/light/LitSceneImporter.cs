@@ -13,6 +13,7 @@ namespace Builder;
 /// "light" gets its share of a picture, which goes into the scene's surroundings.
 /// </summary>
 sealed class LitSceneImporter(string root) : IImporter {
+    internal static readonly string[] Names = ["picture", "level"];
     const string Scene = ".scene.json", Light = ".light.json";
 
     public int Version => 7;
@@ -27,7 +28,7 @@ sealed class LitSceneImporter(string root) : IImporter {
             return;
         }
         var options = ContentNode.Read(LightOf(file.Path), file.Open(LightOf(file.Path))!);
-        options.Allow("picture", "level");
+        options.Allow(Names);
         string picture = (options.Get("picture") ?? throw options.Fault("expected a \"picture\": the path of the one that is made")).Text;
         var level = options.Get("level") ?? throw options.Fault("expected a \"level\": the one round it, whose sun goes its way here, too");
         var light = ContentNode.Read(level.Text, file.Open(level.Text) ?? throw level.Fault($"there is no file \"{level.Text}\"")).Get("light") ?? throw level.Fault("that level has no \"light\"");
