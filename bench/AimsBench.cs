@@ -13,6 +13,8 @@ public static class AimsBench {
     [Bench("aims", "the game as it stands beside what it is to reach: the best of three rounds, with a driver that draws nothing")]
     public static void Run(BenchReport report) {
         Build();
+        // What has changed since the first build is compiled only while it runs; players get all of it as machine code.
+        Tell("dotnet", "build", "src/program/Program.csproj", "-c", "Release", "-p:MachineCode=true", "-v", "quiet", "-nologo", "-clp:NoSummary");
         Town(report);
         var flights = Times(static () => Play("showcase/streaming", Flight));
         Line(report, "the longest frame of a flight along the coast", flights.Min(static f => Number(f, @"the longest ([\d.]+) ms;", last: true) / Number(f, @"take ([\d.]+) ms", last: true)), "times the median", 2);

@@ -5,8 +5,9 @@ namespace Engine.Assets;
 /// <summary>The main-thread time that all loads together may take of a frame. Whoever comes first goes at least one step ahead.</summary>
 sealed class LoadTime {
     static readonly LoadTime shared = new(), endless = new() { until = long.MaxValue };
-    static int frame = -1, busyFrame = -1;
-    static long spent;
+    const double QuietSeconds = 0.5;
+    static int frame = -1;
+    static long spent, lastUse;
 
     long until;
 
@@ -19,12 +20,12 @@ sealed class LoadTime {
     /// <summary>For work that has to be done inside the call.</summary>
     public static LoadTime Endless => endless;
 
-    /// <summary>Nobody else has loaded anything in this frame and the last one.</summary>
-    public static bool IsQuiet => Time.Frame - busyFrame is < 0 or > 1;
+    /// <summary>Nobody has loaded anything for a while, but those who do it at leisure.</summary>
+    public static bool IsQuiet => Stopwatch.GetElapsedTime(lastUse).TotalSeconds > QuietSeconds;
 
     /// <summary>Runs a step of a load with what is left of this frame's time.</summary>
     public static bool Run(bool wait, Func<LoadTime, bool> step, bool atLeisure = false) {
-        if (!atLeisure) busyFrame = Time.Frame;
+        if (!atLeisure) lastUse = Stopwatch.GetTimestamp();
         if (wait) return step(endless);
         if (frame != Time.Frame) (frame, spent) = (Time.Frame, 0);
         long start = Stopwatch.GetTimestamp();

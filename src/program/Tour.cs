@@ -14,11 +14,10 @@ namespace Client;
 sealed class Tour(string folder) {
     const float Stride = 1 / 20f; // seconds of a frame while she is only on her way
     const int MostSteps = 500;
-    const int Drawn = 2;                                // frames until a picture has all that it needs
 
     public void Play() {
         Directory.CreateDirectory(folder);
-        Look(false);
+        LookAway();
         App.RunFrames(90);
         Keep("title");
         if (App.Device.IsPhone) Click("Go ashore");
@@ -57,16 +56,14 @@ sealed class Tour(string folder) {
         SimulatedInput.Lift(1);
         SimulatedInput.Lift(0);
         App.RunFrames(30);
-        Click("Menu");
-        App.RunFrames(20);
+        OpenMenu();
         Keep("menu");
         Click("Bag");
         App.RunFrames(20);
         Keep("bag");
         Click("×");
         App.RunFrames(5);
-        Click("Menu");
-        App.RunFrames(20);
+        OpenMenu();
         Click("Leave");
         End();
     }
@@ -278,7 +275,7 @@ sealed class Tour(string folder) {
     /// <summary>It lies over a still of the game, so that has to be drawn.</summary>
     static void OpenMenu() {
         if (Gpu.IsPresent) Gpu.DrawsFrames = true;
-        Press(Key.Escape);
+        if (App.Device.IsPhone) Click("Menu"); else Press(Key.Escape);
         App.RunFrames(4);
         if (Gpu.IsPresent) Gpu.DrawsFrames = false;
         App.RunFrames(12);
@@ -292,15 +289,19 @@ sealed class Tour(string folder) {
     void Keep(string name) {
         if (!App.IsStarted) throw new OperationCanceledException("There is no picture of a game that has ended");
         if (!Gpu.IsPresent) return;                     // nothing is drawn; the way is the same
-        Look(true);
-        App.RunFrames(Drawn);
+        var pipeline = RenderPipeline.Current;
+        float scale = pipeline.Scale;
+        (Gpu.DrawsFrames, pipeline.Scale) = (true, 0.1f);
+        App.RunFrames(1);                               // a small one brings what has changed meanwhile to the graphics card
+        (Gpu.SaveWork, pipeline.Scale) = (false, scale);
+        App.RunFrames(1);
         PictureFile.Save(Path.Combine(folder, name + ".png"));
-        Look(false);
+        LookAway();
     }
 
-    /// <summary>Between pictures nobody looks: the world goes on, and isn't drawn.</summary>
-    static void Look(bool isLooking) {
-        if (Gpu.IsPresent) (Gpu.SaveWork, Gpu.DrawsFrames) = (!isLooking, isLooking);
+    /// <summary>Between pictures the world goes on, and isn't drawn.</summary>
+    static void LookAway() {
+        if (Gpu.IsPresent) (Gpu.SaveWork, Gpu.DrawsFrames) = (true, false);
     }
 
     static void Press(Key key) => Hold(2, key);

@@ -3,7 +3,7 @@ local crowd, figure = require "bay.crowd", require "bay.figure"
 
 local feast = { x = 2, y = 1.3, z = -92, count = 2200 }
 local length <const>, width <const>, strollers <const>, each <const> = 148, 10.4, 40, 120       -- metres, metres, those who walk about, how many come in a frame
-local landing <const>, clear <const> = { x = -32, z = -87.2 }, 4.2       -- where the boat puts in, and how much room there is
+local landing <const>, wide <const>, deep <const> = { x = -32, z = -87.2 }, 8, 4.6       -- where the boat puts in, and how much room there is
 -- Who plays, on a stage across from there, and what is kept free for those who dance and look.
 local stage <const>, floor <const>, hears <const> = { x = -35.7, y = 1.72, z = -95.2, turn = 24 }, 3, 70
 local band <const> = {
@@ -28,7 +28,7 @@ local function arrive()
     local column, row, rows = number % columns, number // columns, math.ceil(feast.count / columns)
     local x = feast.x + ((column + 0.5 + 0.7 * (math.random() - 0.5)) / columns - 0.5) * length
     local z = feast.z + ((row + 0.5 + 0.6 * (math.random() - 0.5)) / rows - 0.5) * (width - 1.6) - 0.8
-    if (x - landing.x) ^ 2 + (z - landing.z) ^ 2 < clear ^ 2 or toFloor(x, z) < floor then return end
+    if ((x - landing.x) / wide) ^ 2 + ((z - landing.z) / deep) ^ 2 < 1 or toFloor(x, z) < floor then return end
     local turn = math.random(-50, 50) + (math.random(4) == 1 and 180 or 0)
     if (x - stage.x) ^ 2 + (z - stage.z) ^ 2 < 12 ^ 2 then turn = math.deg(math.atan(stage.x - x, stage.z - z)) + math.random(-15, 15) end        -- whoever can see them play does
     people:add(x, feast.y, z, turn, math.random(5) < 3 and "wave" or "idle")
@@ -60,8 +60,9 @@ end
 local function lane(way) return width / 2 - 0.6 - way * 0.35 end
 
 local function stroll(one, delta)
+    local aside = 3.2 * math.max(0, math.min(1, (10 - math.abs(one.x - landing.x)) / 5))        -- behind whoever lands there, not before her face
     one.x = one.x + one.way * 1.2 * delta
-    one.z = one.z + math.max(-delta, math.min(delta, feast.z + lane(one.way) - one.z))
+    one.z = one.z + math.max(-delta, math.min(delta, feast.z + lane(one.way) - aside - one.z))
     if math.abs(one.x - feast.x) > length / 2 then one.way = -one.way end
     one.turn = one.way * 90
     if one.picture then one.picture:Place(one.x, one.y, one.z, one.turn, one.size) end

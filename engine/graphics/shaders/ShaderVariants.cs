@@ -47,11 +47,18 @@ public sealed partial class ShaderVariants : Asset {
             if (GlContext.Current is not { } context) return true;
             if (atLeisure && !wait && !LoadTime.IsQuiet) return false;
             return LoadTime.Run(wait, time => {
+                if (atLeisure && !wait) return AdvanceOne(context, time);
                 waiting.RemoveAll(one => one.Programs.Keep(context, one.Pass, one.Keywords, time));
                 if (!time.IsEndless) return waiting.Count == 0;
                 foreach (var (programs, pass, keywords) in waiting) programs.Keep(context, pass, keywords, time, wait);
                 return true;
             }, atLeisure);
+        }
+
+        // Whatever is needed meanwhile then stands behind a single one at most.
+        bool AdvanceOne(GlContext context, LoadTime time) {
+            while (waiting is [var (programs, pass, keywords), ..] && programs.Keep(context, pass, keywords, time)) waiting.RemoveAt(0);
+            return waiting.Count == 0;
         }
     }
 }

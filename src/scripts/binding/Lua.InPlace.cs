@@ -102,10 +102,16 @@ static unsafe partial class Lua {
 
     static long OtherInteger(nint s, int index, int* isInteger) {
         var at = At(s, index);
-        if (at == null || at->Kind != Fraction || Math.Abs(at->Fraction) > 1L << 53 || (long)at->Fraction != at->Fraction) return IntegerFar(s, index, isInteger);
+        if (at == null || at->Kind != Fraction || !IsWhole(at->Fraction)) return IntegerFar(s, index, isInteger);
         if (isInteger != null) *isInteger = 1;
         return (long)at->Fraction;
     }
+
+    static bool IsWhole(double number) => Math.Abs(number) < 1UL << 63 && (long)number == number;
+
+    /// <summary>A number without a fraction, however it is kept.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static bool IsWholeAt(nint s, int index) => At(s, index) is var at && at != null && (at->Kind == Whole || at->Kind == Fraction && IsWhole(at->Fraction));
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static int lua_toboolean(nint s, int index) {

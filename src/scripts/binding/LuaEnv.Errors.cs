@@ -60,10 +60,7 @@ public sealed unsafe partial class LuaEnv {
             lua_pushboolean(state, 1);
             lua_rawseti(state, -2, 3);
         }
-        lua_rawgeti(state, Registry, Slot.Raise);
-        lua_setmetatable(state, -2);
-        lua_toclose(state, -1);
-        return 0;
+        return CloseLater(state);
     }
 
     /// <summary>The same with what a protected call left on top. It names its place already.</summary>
@@ -73,6 +70,11 @@ public sealed unsafe partial class LuaEnv {
         lua_rawseti(state, -2, 1);
         lua_pushboolean(state, 1);
         lua_rawseti(state, -2, 3);
+        return CloseLater(state);
+    }
+
+    // Raises what is on top once the function of the host is over.
+    static int CloseLater(nint state) {
         lua_rawgeti(state, Registry, Slot.Raise);
         lua_setmetatable(state, -2);
         lua_toclose(state, -1);

@@ -31,23 +31,26 @@ static unsafe class Members {
     /// </summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     public static int Connect(nint state) {
-        try {
-            lua_settop(state, 6);
-            int count = 0;
-            for (lua_pushnil(state); lua_next(state, 1) != 0; Pop(state)) count++;
-            int bits = BitOperations.Log2((uint)count + 1) + 2, size = sizeof(Map) + (sizeof(Entry) << bits);
-            var map = (Map*)lua_newuserdatauv(state, (nuint)size, 0);
-            new Span<byte>(map, size).Clear();
-            map->Shift = 64 - bits;
-            if (lua_type(state, 5) == Function) map->Element = Code(state, 5);
-            for (lua_pushnil(state); lua_next(state, 1) != 0; Pop(state)) {
-                nint key = AddressAt(state, -2);
-                *Find(map, key) = new() { Name = key, Function = Code(state, -1) };
-            }
-            for (int i = 1; i <= 4; i++) lua_pushvalue(state, i);
-            lua_pushcclosure(state, lua_toboolean(state, 6) != 0 ? &Set : &Get, 5);
-            return 1;
-        } catch (Exception e) { return LuaEnv.Raise(state, e); }
+        try { return Make(state); } catch (Exception e) { return LuaEnv.Raise(state, e); }
+    }
+
+    // Apart: what Lua calls itself is compiled only when the program runs.
+    static int Make(nint state) {
+        lua_settop(state, 6);
+        int count = 0;
+        for (lua_pushnil(state); lua_next(state, 1) != 0; Pop(state)) count++;
+        int bits = BitOperations.Log2((uint)count + 1) + 2, size = sizeof(Map) + (sizeof(Entry) << bits);
+        var map = (Map*)lua_newuserdatauv(state, (nuint)size, 0);
+        new Span<byte>(map, size).Clear();
+        map->Shift = 64 - bits;
+        if (lua_type(state, 5) == Function) map->Element = Code(state, 5);
+        for (lua_pushnil(state); lua_next(state, 1) != 0; Pop(state)) {
+            nint key = AddressAt(state, -2);
+            *Find(map, key) = new() { Name = key, Function = Code(state, -1) };
+        }
+        for (int i = 1; i <= 4; i++) lua_pushvalue(state, i);
+        lua_pushcclosure(state, lua_toboolean(state, 6) != 0 ? &Set : &Get, 5);
+        return 1;
     }
 
     /// <summary>The host's function behind one that <see cref="ClassFiller"/> has made.</summary>

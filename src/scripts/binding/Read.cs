@@ -210,7 +210,7 @@ static unsafe class Read {
 
     // ---- for generated code
 
-    public static bool IsWhole(nint state, int index) => lua_type(state, index) == Lua.Number && lua_tointegerx(state, index, null) == lua_tonumberx(state, index, null);
+    public static bool IsWhole(nint state, int index) => IsWholeAt(state, index);
 
     /// <summary>A list, or a vector with that metatable.</summary>
     public static bool IsVector(nint state, int index, int slot) => IsTable(state, index) && HasMetatable(state, index, slot);

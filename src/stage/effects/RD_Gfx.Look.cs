@@ -53,6 +53,7 @@ public sealed partial class RD_Gfx {
 
     // Only while one is seen that lies on what is drawn already, ends softly at it or bends it, pictures are kept for it.
     void NeedPicture(bool isSeen) {
+        isSeen &= EnabledInTree;
         bool depth = isSeen && (IsDecal || usesDepth), colour = isSeen && usesColour;
         if (depth != readsDepth) RenderPipeline.DepthReaders += depth ? 1 : -1;
         if (colour != readsColour) RenderPipeline.ColourReaders += colour ? 1 : -1;

@@ -5,6 +5,9 @@ namespace Client.Stage;
 
 // A map has areas with looks of their own. Whoever enters one sees it come, from whatever was there at that moment.
 public sealed partial class RD_RenderEffectController {
+    /// <summary>Metres between two looks: whoever has come so far at once finds the look of that place there already.</summary>
+    const float Ride = 100;
+
     /// <summary>Where nobody is, for areas while there is no player.</summary>
     public static readonly Vector3 invalidPosition = new(-1000000, 0, -1000000);
 
@@ -22,6 +25,7 @@ public sealed partial class RD_RenderEffectController {
     PostProcessAreaData? m_kDefaultPostAreaData, m_kCurPostAreaData, m_kSrcPostAreaData, m_kDstPostAreaData;
     bool m_bIsSwitchingPostArea;
     double m_fPostAreaLerpBeginTime;
+    Vector3 lastPlace = invalidPosition;                // of the player
 
     public void AddPostProcessArea(RD_PostProcessArea? area) {
         m_kPostAreas ??= [];
@@ -84,13 +88,15 @@ public sealed partial class RD_RenderEffectController {
 
     void SwitchAreas(PostProcessAreaData now) {
         var place = player.Alive() ? player.Position : invalidPosition;
+        bool isRide = place != invalidPosition && lastPlace != invalidPosition && Vector3.Distance(place, lastPlace) > Ride;
+        lastPlace = place;
         if (HaveAreasChanged(place)) {
             if (m_bIsSwitchingPostArea) now.InterruptSwitchAction(m_kSrcPostAreaData!, m_kDstPostAreaData!);
             m_kSrcPostAreaData!.CopyValue(now, true);
             if (isGrey && m_kSrcPostAreaData.m_kLutMat is { } colours) SetSaturation(colours, colourfulness);
             m_kCurPostArea = m_kActivePostAreas.Count > 0 ? m_kActivePostAreas[^1] : null;
             m_kDstPostAreaData = m_kCurPostArea?.data ?? m_kDefaultPostAreaData;
-            (m_bIsSwitchingPostArea, m_fPostAreaLerpBeginTime) = (true, Time.Game);
+            (m_bIsSwitchingPostArea, m_fPostAreaLerpBeginTime) = (true, isRide ? double.NegativeInfinity : Time.Game);
         }
         if (!m_bIsSwitchingPostArea) return;
         float passed = (float)(Time.Game - m_fPostAreaLerpBeginTime), whole = m_kDstPostAreaData!.transitionTime;

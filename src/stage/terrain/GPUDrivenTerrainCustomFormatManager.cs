@@ -183,7 +183,7 @@ public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : 
             Log.Error($"Failed to load texture asset at index {data.TextureIndex} for texture type {type}");
             return null;
         }
-        var texture = GPUDrivenTextureResourceManager.CopyTexture(source);
+        var texture = GPUDrivenTextureResourceManager.CopyTexture(source, isForGpu: type == GPUDrivenTextureType.AtlasMipmaps);
         resources.AddTexture(type, texture);
         return texture;
     }

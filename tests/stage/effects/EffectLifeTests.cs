@@ -256,6 +256,10 @@ public sealed class EffectLifeTests : EffectTest {
         Assert.Equal((0, 0), (RenderPipeline.DepthReaders, RenderPipeline.ColourReaders));
         gfx.SceneObject.Active = true;
         Assert.Equal((depth, colour), (RenderPipeline.DepthReaders, RenderPipeline.ColourReaders));
+        gfx.SceneObject.Active = false;
+        gfx.ChangeVisible(true);                        // its owner is seen again, and it still isn't
+        Assert.Equal((0, 0), (RenderPipeline.DepthReaders, RenderPipeline.ColourReaders));
+        gfx.SceneObject.Active = true;
         gfx.Deactive();
         Assert.Equal((0, 0), (RenderPipeline.DepthReaders, RenderPipeline.ColourReaders));
     }

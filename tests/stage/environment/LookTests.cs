@@ -170,6 +170,12 @@ public sealed class LookTests : EngineTest {
         look.SetPostAreaTrigger(7, false);
         Pass(1.6f);
         Assert.Equal((new Colour(0, 0, 1), blue), (now(), look.m_kCurPostArea));
+        player.Transform.Position = new(1000, 0, 0);                    // after a ride nothing is left of where it began
+        Pass(0.4f);
+        Assert.Equal(new Colour(0, 1, 0), now());
+        player.Transform.Position = new(2, 0, 0);
+        Pass(0.4f);
+        Assert.Equal(new Colour(0, 0, 1), now());
         blue.SceneObject.DestroyNow();
         red.SceneObject.DestroyNow();
         look.player = null;

@@ -119,4 +119,26 @@ public sealed class TerrainToolsTests : EngineTest {
         static float HeightOf(int x, int z) => 2 + (x + 6) * 3 + (z + 6) * 0.2f;
         static int Place(int index, float relocated) => ((index - (int)relocated + 2) % 4 + 4) % 4;
     }
+
+    /// <summary>The pictures of the layers go as soon as they are in the atlas; whoever wants to see them later does.</summary>
+    [Fact]
+    public void The_view_of_the_layers_may_open_long_after_the_terrain_was_made() {
+        using var resources = new GPUDrivenTextureResourceManager();
+        Colour[] colours = [new(1, 0, 0), new(0, 0, 1)];
+        var levels = colours.Select((colour, i) => {
+            var level = new Texture2D(8 >> i, 8 >> i, linear: true);
+            level.SetPixels([.. Enumerable.Repeat(colour, level.Width * level.Height)]);
+            level.Upload();
+            resources.AddTexture(GPUDrivenTextureType.AtlasMipmaps, level);
+            return level;
+        }).ToArray();
+        var setter = new GPUDrivenTerrainSetterController { resourceManager = resources, atlasMipmaps = [.. levels], atlasMipCount = levels.Length };
+        setter.Start(new Material(Shader.Find("Standard")));
+        setter.OnEnable();
+        Assert.All(levels, static level => Assert.False(level.Alive()));
+        var view = new SceneObject("view").Add<GPUDrivenTerrainAtlasUIView>();
+        Assert.Equal(colours, GPUDrivenTerrainSetterController.GlobalAtlasMipmaps!.Select(static level => Texture2D.CopyOf(level!).GetPixel(1, 1)));
+        view.Enabled = false;
+        setter.OnDisable();
+    }
 }

@@ -15,7 +15,7 @@ public partial class GPUDrivenTerrainSetterController {
         _TerrainHeightAOStartID = "_TerrainHeightAOStart", _TerrainHeightAOEndID = "_TerrainHeightAOEnd", _TerrainNormalScaleID = "_TerrainNormalScale", _TerrainUseOpacityAsDensityParamID = "_TerrainUseOpacityAsDensityParam";
 
     /// <summary>For the developers' view of the atlas, while that is wanted.</summary>
-    public static Texture2D?[]? GlobalAtlasMipmaps => EnableAtlasPreviewUI?.Invoke() == true ? latest?.atlasMipmaps : null;
+    public static Texture2D?[]? GlobalAtlasMipmaps => EnableAtlasPreviewUI?.Invoke() == true ? latest?.TakeLevels() : null;
     static GPUDrivenTerrainSetterController? latest;    // the view may open long after the terrain was made
 
     public bool enableColorArray = true, enableNormalArray, enableMSEArray;
@@ -70,6 +70,18 @@ public partial class GPUDrivenTerrainSetterController {
         material!.SetTexture(splatAtlas, atlas);
         material.SetFloat(mipmapCtrl, 0.0125f);
         if (EnableAtlasPreviewUI?.Invoke() != true) resourceManager?.ReleaseTexturesByType(GPUDrivenTextureType.AtlasMipmaps);
+    }
+
+    // They went when the atlas had them all, so they come out of that again.
+    Texture2D?[]? TakeLevels() {
+        for (int i = 0; atlas.Alive() && i < atlas.MipCount; i++) {
+            if (atlasMipmaps![i].Alive()) continue;
+            var level = Texture2D.OnGpu(Math.Max(1, atlas.Width >> i), Math.Max(1, atlas.Height >> i), atlas.Format, linear: true);
+            CommandList.Now.Copy(atlas, new(0, 0, level.Width, level.Height), level, 0, 0, sourceMip: i);
+            resourceManager?.AddTexture(GPUDrivenTextureType.AtlasMipmaps, level);
+            atlasMipmaps[i] = level;
+        }
+        return atlasMipmaps;
     }
 
     public void TryToCreate2DArray() {
