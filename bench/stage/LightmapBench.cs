@@ -30,7 +30,7 @@ public static class LightmapBench {
             report.Time("worked out when the content is built, on all cores", () => {
                 var shade = new SkyShade(places.Select(p => (own, corners, p)));
                 Parallel.For(0, places.Length, i => {
-                    var light = shade.Measure(charts!, places[i], static (_, _) => Vector3.One);
+                    var light = shade.Measure(charts!, places[i], static (_, _) => Vector3.One, default);
                     page.Write(i, pixels, at => (0, 1, light[at].W, 1));
                 });
             });

@@ -65,7 +65,7 @@ public static class Gpu {
     /// <summary>Rises whenever the main thread has the driver make a shader that no earlier run has kept: that takes long, and comes once.</summary>
     public static int ShaderWork { get; internal set; }
 
-    /// <summary>No shadows, no smoothing, no picture larger than the window; true on software OpenGL.</summary>
+    /// <summary>No shadows, no mirrors, no picture larger than the window, and soft edges only where a small one is enlarged; true on software OpenGL.</summary>
     public static bool SaveWork { get; set; }
 
     /// <summary>False while nobody looks: the world goes on, and no camera or canvas draws by itself. What is asked for by a call is drawn.</summary>

@@ -210,6 +210,13 @@ public class BindingTests : EngineTest {
         Assert.Equal(1, First<int>("return calls"));
     }
 
+    [Fact]
+    public void An_endless_wait_for_a_name_that_is_not_there_is_told_where_it_stands() {
+        env.Patience = 50;
+        env.Tick();
+        Assert.StartsWith("test.lua:2: this runs on and on", Error("local box = SceneObject('box')\nwhile not box.isReady do end"));
+    }
+
     [Theory]
     [InlineData("local function again() while true do pcall(again) end end again()")]
     [InlineData("while true do coroutine.resume(coroutine.create(function() while true do end end)) end")]

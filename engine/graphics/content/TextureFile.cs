@@ -68,6 +68,7 @@ internal sealed class TextureFile {
 
     /// <summary>On the main thread: the texture, still without pixels on the GPU.</summary>
     public Texture Begin() {
+        (sentLayers, sentMips, sentRows, sentBytes) = (0, 0, 0, 0);         // the one before may have ended half-way
         Texture texture = Class switch {
             Shape.Flat => new Texture2D(this),
             Shape.Array => new TextureArray(Width, Height, Layers, Format, Mips > 1, IsLinear),

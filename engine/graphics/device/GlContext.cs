@@ -111,7 +111,7 @@ internal sealed unsafe partial class GlContext {
     public ProgramMaker? Maker {
         get {
             if (!isMakerAsked) (isMakerAsked, maker) = (true, ProgramMaker.Start(Gl, (SDL_Window*)window, context));
-            return maker;
+            return maker is { HasFailed: false } ? maker : null;
         }
     }
     ProgramMaker? maker;

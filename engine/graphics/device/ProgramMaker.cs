@@ -16,7 +16,10 @@ internal sealed unsafe class ProgramMaker {
     readonly SDL_GLContextState* own;
     readonly GL gl;
     readonly Thread thread;
-    volatile bool isEnding, isIdle;
+    volatile bool isEnding;
+
+    /// <summary>The driver doesn't take the thread: the main one makes all programs, as it goes.</summary>
+    public volatile bool HasFailed;
 
     ProgramMaker(GL gl, SDL_Window* window, SDL_GLContextState* own) {
         this.gl = gl;
@@ -39,14 +42,14 @@ internal sealed unsafe class ProgramMaker {
         return null;
     }
 
-    /// <summary>The driver doesn't let its thread work: the main thread makes all of them.</summary>
-    public bool IsIdle => isIdle;
-
     public void Add(ProgramDraft draft) => wanted.Add(draft);
 
     void Work() {
-        isIdle = !SDL_GL_MakeCurrent(window, own);
-        if (isIdle) return;
+        if (!SDL_GL_MakeCurrent(window, own)) {
+            HasFailed = true;
+            Log.Info($"Shaders are made between the frames, not beside them: {SDL_GetError()}");
+            return;
+        }
         foreach (var draft in wanted.GetConsumingEnumerable()) {
             if (isEnding) break;
             try { draft.MakeBeside(gl); } catch (Exception e) { Log.Exception(e); }

@@ -12,7 +12,7 @@ internal sealed class ProgramDraft {
     readonly List<(ShaderType Type, string Text)> stages;
     readonly List<uint> shaders = [];
     readonly uint program;
-    readonly bool isBeside;
+    readonly ProgramMaker? maker;                       // that was asked to make it
     int state = Waits;                                  // whoever comes first makes it
 
     /// <summary>What it is made of.</summary>
@@ -25,8 +25,7 @@ internal sealed class ProgramDraft {
         (this.context, this.stages) = (context, stages);
         long start = Stopwatch.GetTimestamp();
         program = context.Gl.CreateProgram();
-        if (beside && context.Maker is { IsIdle: false } maker) {
-            isBeside = true;
+        if (beside && (maker = context.Maker) != null) {
             context.Gl.Flush();                         // its number is known to the other connection
             maker.Add(this);
         } else Make(context.Gl);
@@ -49,7 +48,7 @@ internal sealed class ProgramDraft {
     }
 
     void WaitUntilMade() {
-        if (!isBeside || Volatile.Read(ref state) == IsDone) return;
+        if (maker == null || Volatile.Read(ref state) == IsDone) return;
         if (Interlocked.CompareExchange(ref state, IsTaken, Waits) == Waits) {
             Make(context.Gl);
             if (!WasKept && context.Gl.GetProgram(program, ProgramPropertyARB.LinkStatus) != 0) ProgramCache.Save(context, program, stages);
@@ -71,7 +70,7 @@ internal sealed class ProgramDraft {
     }
 
     /// <summary>The rest takes no time.</summary>
-    public bool IsMade => isBeside ? Volatile.Read(ref state) == IsDone || context.Maker is { IsIdle: true } : WasKept || !context.MakesProgramsBeside || context.Gl.GetProgram(program, isMade) != 0;
+    public bool IsMade => maker != null ? Volatile.Read(ref state) == IsDone || maker.HasFailed : WasKept || !context.MakesProgramsBeside || context.Gl.GetProgram(program, isMade) != 0;
 
     /// <summary>Waits for the driver. Without a program it tells what it says, and of which stage; 0 means of all together.</summary>
     public ShaderProgram? Finish(out ShaderType stage, out string fault) {
@@ -93,7 +92,7 @@ internal sealed class ProgramDraft {
             return null;
         }
         DropShaders();
-        if (!WasKept && !isBeside) {
+        if (!WasKept && maker == null) {
             ProgramCache.Save(context, program, stages);
             Gpu.ShaderWork++;
         }
@@ -102,7 +101,7 @@ internal sealed class ProgramDraft {
 
     /// <summary>Nobody wants it any more.</summary>
     public void Drop() {
-        if (isBeside && Interlocked.CompareExchange(ref state, IsDone, Waits) != Waits) WaitUntilMade();
+        if (maker != null && Interlocked.CompareExchange(ref state, IsDone, Waits) != Waits) WaitUntilMade();
         DropShaders();
         context.Gl.DeleteProgram(program);
     }

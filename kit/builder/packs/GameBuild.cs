@@ -52,7 +52,8 @@ sealed class GameBuild(string target, string root) {
         if (!hasFiles) WriteFiles(imported, sounds);
         // With the names behind the keys, for tools.
         var names = Assets.SelectMany(static a => new[] { a.Name, a.File }).Concat(["tqshaders", "tqfonts", CustomTMPConst.DataShortName]).Where(static n => n.Length > 0).Distinct().Select(static n => $"{MurmurHash.GetLowerHashCode(n):x16} {n}");
-        File.WriteAllLines(keyFile, [$"{scripts} {files}", .. hasFiles ? before.Skip(1) : names]);
+        File.WriteAllLines(keyFile + ".new", [$"{scripts} {files}", .. hasFiles ? before.Skip(1) : names]);
+        File.Move(keyFile + ".new", keyFile);           // whole or not at all
     }
 
     void WriteFiles(List<Imported> imported, SoundBuild sounds) {

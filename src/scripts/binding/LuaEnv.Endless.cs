@@ -62,10 +62,15 @@ public sealed unsafe partial class LuaEnv {
         lua_sethook(state, RaiseAtStep, ByCount, 1);
     }
 
-    // Where that record has the line and the name of the script.
+    // Where the record of a call has the line and the name of the script: the innermost one that isn't part of this binding.
     static string PlaceOf(nint state, nint record) {
-        fixed (byte* what = "Sl\0"u8) lua_getinfo(state, what, record);
-        return $"{Marshal.PtrToStringUTF8(record + 68)}:{*(int*)(record + 48)}";
+        string place = "";
+        for (int level = 0; place.Length == 0 && lua_getstack(state, level, record) != 0; level++) {
+            fixed (byte* what = "Sl\0"u8) lua_getinfo(state, what, record);
+            string file = Marshal.PtrToStringUTF8(record + 68)!;
+            if (*(int*)(record + 48) > 0 && !LuaException.IsOwn(file)) place = $"{file}:{*(int*)(record + 48)}";
+        }
+        return place;
     }
 
     /// <summary>Where a function begins.</summary>

@@ -12,7 +12,10 @@ public sealed partial class LuaException(string message, string luaStack = "", E
 
     /// <summary>The places in a text that tells the calls of scripts, the innermost first, as "bay/things.lua:12".</summary>
     internal static IEnumerable<string> Places(string calls) =>
-        Call().Matches(calls).Where(static c => c.Groups[1].Value is not ("prelude.lua" or "values.lua")).Select(static c => $"{FileOf(c.Groups[1].Value)}:{c.Groups[2].Value}");
+        Call().Matches(calls).Where(static c => !IsOwn(c.Groups[1].Value)).Select(static c => $"{FileOf(c.Groups[1].Value)}:{c.Groups[2].Value}");
+
+    /// <summary>A script of the binding itself, which tells a maker nothing.</summary>
+    internal static bool IsOwn(string file) => file is "prelude.lua" or "values.lua";
 
     /// <summary>Modules go by the names that "require" takes.</summary>
     internal static string FileOf(string chunk) => chunk.EndsWith(".lua", StringComparison.Ordinal) ? chunk : chunk.Replace('.', '/') + ".lua";

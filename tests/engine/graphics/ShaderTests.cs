@@ -89,7 +89,15 @@ public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.O
     }
 
     [Fact]
-    public void A_draw_takes_its_shader_out_of_the_queue_of_those_that_are_made_beside_the_frames() {
+    public void A_draw_takes_its_shader_out_of_the_queue_of_those_that_are_made_beside_the_frames() => MakeMany();
+
+    [Fact]
+    public void Where_the_driver_takes_no_second_thread_shaders_are_made_between_the_frames() {
+        GlContext.Current!.Maker!.HasFailed = true;
+        MakeMany();
+    }
+
+    static void MakeMany() {
         var shaders = Enumerable.Range(1, 40).Select(static i => new Shader("green.glsl", green.Replace("x, 1, 0, 1)", $"x, 1, {i}, 1)"))).ToArray();
         var work = new ShaderVariants { Variants = [.. shaders.Select(static shader => new ShaderVariant { Shader = shader })] }.Prepare();
         App.RunFrames(1);

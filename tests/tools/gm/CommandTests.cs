@@ -13,7 +13,7 @@ public sealed class CommandTests : EngineTest {
     [Fact]
     public void Every_command_bears_whatever_a_script_hands_it() {
         string[] commands = [.. typeof(GMCallback).GetMethods(BindingFlags.Public | BindingFlags.Static | BindingFlags.DeclaredOnly).Select(static method => method.Name)];
-        Assert.Equal(68, commands.Length);
+        Assert.Equal(69, commands.Length);
         ScriptTypes.Add(ToolExports.Types);
         LA_LuaManager.Instance.Init(true);
         try {

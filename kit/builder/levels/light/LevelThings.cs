@@ -83,7 +83,7 @@ sealed class LevelThings(Source file, string path, string shadowKey, LightRays r
                 Parallel.For(0, boxes.Length, n => {
                     int i = lit[s][n];
                     var near = lamps.FindAll(l => new Bounds(boxes[n].Centre, boxes[n].Extents + new Vector3(l.Range)).Contains(l.Position));
-                    var light = shade.Measure(meshOf(pieces[i]).Charts!, PlaceOf(pieces[i]), (place, normal) => shade.LampsAt(place, normal, near));
+                    var light = shade.Measure(meshOf(pieces[i]).Charts!, PlaceOf(pieces[i]), (place, normal) => shade.LampsAt(place, normal, near), default);
                     var sun = baker.Probe(boxes[n], false)[7];
                     var (picture, number) = homes[(s, i)];
                     picture.Page.Write(number, picture.Shade, at => (sun.X, sun.Y, sun.Z * light[at].W, 1));

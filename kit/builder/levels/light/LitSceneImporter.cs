@@ -16,7 +16,7 @@ sealed class LitSceneImporter(string root) : IImporter {
     internal static readonly string[] Names = ["picture", "level"];
     const string Scene = ".scene.json", Light = ".light.json";
 
-    public int Version => 7;
+    public int Version => 8;
     public bool NeedsMainThread => true;                // meshes
     public bool Takes(string path) => path.EndsWith(Light, StringComparison.Ordinal) || path.EndsWith(Scene, StringComparison.Ordinal) && File.Exists(Path.Combine(root, LightOf(path)));
 

@@ -11,7 +11,7 @@ namespace Builder;
 /// without live shadows; in blue how much there is of light without a lamp, and last how much of the lamps, which are live.
 /// </summary>
 sealed class SceneLight(List<Vector2> sun) {
-    const string Version = "9";
+    const string Version = "10";
 
     readonly List<LitMesh> meshes = [];
     readonly List<Matrix4> places = [];
@@ -38,7 +38,7 @@ sealed class SceneLight(List<Vector2> sun) {
                 var light = shade.Measure(meshes[lit[i]].Charts!, places[lit[i]], (place, normal) => {
                     var (from, to) = shade.TimesAt(place, normal, way);
                     return new(shade.LampShareAt(place, normal, Lamps), LightBaker.Stored(from), LightBaker.Stored(to));
-                });
+                }, new(0.5f, 0, 1));
                 page.Write(i, all, at => (light[at].Y, light[at].Z, light[at].W, light[at].X));
             });
             return all;

@@ -86,8 +86,8 @@ sealed class SkyShade {
         return sum;
     }
 
-    /// <summary>For each pixel of a thing what lamps do there, as the function says, and last how much there is of other light.</summary>
-    public Vector4[] Measure(LightCharts charts, Matrix4 place, Func<Vector3, Vector3, Vector3> lampsAt) {
+    /// <summary>For each pixel of a thing what lamps do there, as the function says, and last how much there is of other light. Of what lies deep inside of others only an edge may show: it gets the value for what is hidden.</summary>
+    public Vector4[] Measure(LightCharts charts, Matrix4 place, Func<Vector3, Vector3, Vector3> lampsAt, Vector3 hidden) {
         var all = new Vector4[charts.Spots.Length];     // below 0 at the end where nothing is known
         for (int i = 0; i < all.Length; i++) {
             all[i].W = -1;
@@ -97,7 +97,7 @@ sealed class SkyShade {
         }
         for (int i = 0; i < Spread; i++) all = Soften(charts, all, true);
         for (int i = 0; i < Softer; i++) all = Soften(charts, all, false);
-        for (int i = 0; i < all.Length; i++) if (all[i].W < 0) all[i] = Vector4.One;
+        for (int i = 0; i < all.Length; i++) if (all[i].W < 0) all[i] = new(hidden, 0.5f);
         return all;
     }
 
