@@ -12,7 +12,7 @@ namespace Builder;
 /// shares those of the level, so that it is still drawn together.
 /// </summary>
 sealed class LevelThings(Source file, string path, string shadowKey, LightRays rays, LightBaker baker, List<Lamp> lamps, Func<ScenePiece, LitMesh> meshOf) {
-    const string Version = "5";
+    const string Version = "6";
     const int Many = 4;                                 // subscenes with the same mesh
     const float Near = 10, Step = 2;                    // metres round a thing in which others shade it; and between the points of the ground there
 
