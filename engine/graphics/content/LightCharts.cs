@@ -49,12 +49,29 @@ internal sealed class LightCharts {
     public LightCharts(Mesh mesh, float pixelsPerMetre) {
         (scale, places, normals) = (pixelsPerMetre, mesh.Positions, mesh.Normals);
         corners = [.. Enumerable.Range(0, mesh.PartCount).Where(p => !mesh.IsLines(p)).SelectMany(p => mesh.IndicesOf(p).ToArray())];
+        CheckSize();
         Cut();
         Pack();
         Spots = new Spot[Width * Height];
         Parallel.ForEach(charts, Measure);
         Write(mesh);
     }
+
+    // Before the work, which grows with the pixels.
+    void CheckSize() {
+        if (corners.Length == 0) throw new InvalidDataException("it has no triangles, so there is nothing to light");
+        if (corners.Max() >= places.Length) throw new InvalidDataException($"a triangle has vertex {corners.Max()}, and there are {places.Length}");
+        double pixels = 0;
+        float longest = 0;
+        for (int f = 0; f < corners.Length / 3; f++) {
+            Vector3 a = Place(f, 1) - Place(f, 0), b = Place(f, 2) - Place(f, 0);
+            pixels += Vector3.Cross(a, b).Length() / 2 * scale * scale;
+            longest = Math.Max(longest, Math.Max(a.Length(), b.Length()) * scale);
+        }
+        if (Math.Max(longest / 1.5, Math.Sqrt(pixels)) is var side && side > MostSide) throw TooLarge((int)side, (int)side);
+    }
+
+    static InvalidDataException TooLarge(int width, int height) => new($"its stored light takes {width} x {height} pixels, {MostSide} are allowed: give it fewer for each metre");
 
     // ---- which faces lie together ----
 
@@ -145,7 +162,7 @@ internal sealed class LightCharts {
             row = Math.Max(row, chart.Height);
         }
         (Width, Height) = (side, y + row);
-        if (Math.Max(Width, Height) > MostSide) throw new InvalidDataException($"its stored light takes {Width} x {Height} pixels, {MostSide} are allowed: give it fewer for each metre");
+        if (Math.Max(Width, Height) > MostSide) throw TooLarge(Width, Height);
     }
 
     // ---- what the pixels show ----

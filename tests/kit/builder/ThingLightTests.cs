@@ -48,6 +48,13 @@ public sealed class ThingLightTests : IDisposable {
         Assert.True(taken.Count > 8 * 8 * 4 * 4);
     }
 
+    [Theory]
+    [InlineData("""{ "light": 4, "positions": [[0, 0, 0]], "triangles": [] }""", "no triangles")]
+    [InlineData("""{ "light": 4, "positions": [[0, 0, 0], [1, 0, 0], [0, 1, 0]], "triangles": [0, 1, 7] }""", "7")]
+    [InlineData("""{ "light": 32, "shapes": [ { "shape": "Box", "size": [900, 900, 900] } ] }""", "give it fewer for each metre")]
+    public void What_can_not_be_lit_is_a_fault_of_its_file(string text, string fault) =>
+        Assert.Contains(fault, Assert.Throws<ContentException>(() => MeshImporter.Read(ContentNode.Read("yard.mesh.json", Encoding.UTF8.GetBytes(text)))).Message);
+
     static float Cross(Vector2 a, Vector2 b) => a.X * b.Y - a.Y * b.X;
 
     [Fact]
