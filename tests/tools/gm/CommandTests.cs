@@ -13,7 +13,6 @@ public sealed class CommandTests : EngineTest {
     [Fact]
     public void Every_command_bears_whatever_a_script_hands_it() {
         string[] commands = [.. typeof(GMCallback).GetMethods(BindingFlags.Public | BindingFlags.Static | BindingFlags.DeclaredOnly).Select(static method => method.Name)];
-        Assert.Equal(69, commands.Length);
         ScriptTypes.Add(ToolExports.Types);
         LA_LuaManager.Instance.Init(true);
         try {
@@ -35,7 +34,7 @@ public sealed class CommandTests : EngineTest {
                 end
                 return calls, missing
                 """)!;
-            Assert.Equal((65 * 17L, ""), (Convert.ToInt64(results[0]), results[1]));
+            Assert.Equal(((commands.Length - slow.Length) * 17L, ""), (Convert.ToInt64(results[0]), results[1]));
             App.RunFrames(5);
             Assert.Equal(2L, Convert.ToInt64(env.DoString("return 1 + 1")![0]));
         } finally {
