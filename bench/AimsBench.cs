@@ -6,7 +6,7 @@ namespace Bench;
 
 /// <summary>What the whole game costs, beside what it may cost. Say "bench aims", alone on the machine.</summary>
 public static class AimsBench {
-    const int Rounds = 3, Minute = 3600, Flight = 4500;     // frames; two rounds over the coast, of which the second counts
+    const int Rounds = 3, Town = 9000, Flight = 4500;       // frames; two rounds over the coast, of which the second counts
 
     static readonly string root = Root();
 
@@ -15,7 +15,7 @@ public static class AimsBench {
         Build();
         // What has changed since the first build is compiled only while it runs; players get all of it as machine code.
         Tell("dotnet", "build", "src/program/Program.csproj", "-c", "Release", "-p:MachineCode=true", "-v", "quiet", "-nologo", "-clp:NoSummary");
-        Town(report);
+        Standing(report);
         var flights = Times(static () => Play("showcase/streaming", Flight));
         Line(report, "the longest frame of a flight along the coast", flights.Min(static f => Number(f, @"the longest ([\d.]+) ms;", last: true) / Number(f, @"take ([\d.]+) ms", last: true)), "times the median", 2);
         double idle = Times(static () => Build()).Min(), changed = Times(BuildChanged).Min();
@@ -25,13 +25,13 @@ public static class AimsBench {
         Line(report, "16 times as many children that move cost", WorldBench.Growth(report, 1000, WorldBench.Children), "times as much", 20);
     }
 
-    /// <summary>With all its people, a minute long.</summary>
-    static void Town(BenchReport report) {
-        var runs = Times(static () => Play("", Minute));
+    /// <summary>The town with all its people, for two and a half minutes: in the first seconds much is still compiled.</summary>
+    static void Standing(BenchReport report) {
+        var runs = Times(static () => Play("", Town));
         double Least(string pattern) => runs.Min(r => Number(r, pattern));
         Line(report, "a frame of the town", Least(@"frames .*?median ([\d.]+) ms"), "ms", 1);
         Line(report, "the same in time of a processor", Least(@"of a processor median ([\d.]+) ms"), "ms", 1);
-        Line(report, "the longest frame in a minute", Least(@"frames .*?\(([\d.]+) times\)"), "times the median", 1.5);
+        Line(report, "its longest frame", Least(@"frames .*?\(([\d.]+) times\)"), "times the median", 1.5);
         Line(report, "the same in time of a processor", Least(@"of a processor .*?\(([\d.]+) times\)"), "times the median", 1.5);
         Line(report, "draws of a frame", Least(@"(\d+) draws"), "", 300);
         Line(report, "from the start to the title", Least(@"title +([\d.]+) s"), "s", 4);

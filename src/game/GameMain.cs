@@ -10,6 +10,8 @@ namespace Client.Game;
 
 /// <summary>Stands on the root of the main scene. Everything that the engine tells the game comes in here, and goes on to the sequencer.</summary>
 public sealed partial class GameMain : Component {
+    const int FramesOfNewObjects = 300;                 // looked through so often they cost a millisecond; all at once, when there is no more room, twenty
+
     static GameMain? _instance;
 
     bool m_bIsNeedRestartGame, m_bIsDeepClear;
@@ -91,6 +93,7 @@ public sealed partial class GameMain : Component {
     // ---- every frame ----
 
     protected override void OnUpdate() {
+        if (IsShown && Time.Frame % FramesOfNewObjects == 0) GC.Collect(0, GCCollectionMode.Forced, blocking: true);
         if (m_bIsNeedRestartGame) {
             m_bIsNeedRestartGame = false;
             StartGame();
