@@ -10,7 +10,7 @@ namespace Client.Game;
 
 /// <summary>Stands on the root of the main scene. Everything that the engine tells the game comes in here, and goes on to the sequencer.</summary>
 public sealed partial class GameMain : Component {
-    const int FramesOfNewObjects = 300;                 // looked through so often they cost a millisecond; all at once, when there is no more room, twenty
+    const int FramesOfNewObjects = 60;                  // looked through so often they cost a millisecond; all at once, when there is no more room, twenty
 
     static GameMain? _instance;
 
