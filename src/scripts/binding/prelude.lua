@@ -94,8 +94,10 @@ end
 -- Lets scripts reach what a class has at this moment.
 local function open_up(class)
     local p = parts[class]
-    local name = p.meta.__name
-    p.meta.__index = connect(p.get, class, name, miss, p.element)
+    local name, reads = p.meta.__name, {}
+    adopt(reads, p.get)
+    adopt(reads, p.static_get)                          -- objects know what their class has
+    p.meta.__index = connect(reads, class, name, miss, p.element)
     p.meta.__newindex = connect(p.set, p.get, name, refuse, p.set_element, true)
     p.static_meta.__index = connect(p.static_get, class, name, miss)
 end
