@@ -212,7 +212,8 @@ sealed class Tour(string folder) {
         for (; frames < MostSteps; frames++) {
             var to = place();
             if (Vector2.Distance(Flat(to), Flat(hero.Position)) < near && MathF.Abs(to.Y - hero.Position.Y) < 5.2f) break;
-            if (frames % 20 == 0) Is(FormattableString.Invariant($"require('bay.ways').go(Vector3({to.X}, {to.Y}, {to.Z}))"));         // whom she looks for may walk on
+            // Whom she looks for may walk on. Told too often, she has no time to go round who stands in her way.
+            if (frames % 60 == 0 || frames % 5 == 0 && Is("#require('bay.ways').points() == 0")) Is(FormattableString.Invariant($"require('bay.ways').go(Vector3({to.X}, {to.Y}, {to.Z}))"));
             App.RunFrames(1, Stride);
         }
         SimulatedInput.Release(Key.LeftCtrl);

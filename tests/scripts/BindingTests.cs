@@ -67,7 +67,7 @@ public class BindingTests : EngineTest {
         var box = Scene.FindObject("box")!;
         Assert.Equal(new Vector3(1, 4, 3), box.Transform.Position);
         Assert.Equal(4, Scene.FindObject("lid")!.Layer);
-        Assert.Equal([true], Run("return SceneObject('eye'):add(Camera).main == Camera.main"));       // objects know what their class has
+        Assert.Equal([true], Run("local eye = SceneObject('eye') eye.tag = 'MainCamera' local camera = eye:add(Camera) return camera.main == camera"));       // objects know what their class has
     }
 
     [Fact]
