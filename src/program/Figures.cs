@@ -57,9 +57,11 @@ sealed class Figures {
         if (count <= 0) return;
         long bytes = (GC.GetAllocatedBytesForCurrentThread() - memory) / (count + making.Count);
         frames.RemoveRange(0, Warm);
-        var longest = frames.MaxBy(static f => f.Own);
         Console.WriteLine(FormattableString.Invariant($"frames  {count}: {Spread(frames, static f => f.Clock)}; of a processor {Spread(frames, static f => f.Own)}; {bytes} bytes of new memory each, {Gpu.LastFrame.Draws} draws, {Environment.WorkingSet >> 20} MB"));
-        Console.WriteLine(FormattableString.Invariant($"longest frame {Warm + frames.IndexOf(longest)}: runtime {longest.Runtime * 1000:0.0} ms, graphics driver {longest.Driver * 1000:0.0} ms"));
+        double twice = 2 * frames.Select(static f => f.Own).Order().ElementAt(frames.Count / 2);
+        Console.WriteLine(FormattableString.Invariant($"longer than twice the median: {frames.Count(f => f.Own > twice)} frames; the longest:"));
+        foreach (var (number, frame) in frames.Index().OrderByDescending(static f => f.Item.Own).Take(10))
+            Console.WriteLine(FormattableString.Invariant($"  frame {Warm + number,6}: {frame.Own * 1000,6:0.00} ms, of them runtime {frame.Runtime * 1000:0.0}, graphics driver {frame.Driver * 1000:0.0}"));
         if (making.Count > 0) Console.WriteLine(FormattableString.Invariant($"shaders made in {making.Count} more frames: {Spread(making, static f => f.Clock)}"));
     }
 
