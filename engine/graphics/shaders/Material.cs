@@ -56,9 +56,13 @@ public sealed partial class Material : ShaderValues {
     internal int Group { get => field != 0 ? field : NumberAlone; private set; }
     int NumberAlone => Look.MostNumbers | Id & (Look.MostNumbers - 1);
 
+    /// <summary>Differs whenever something was set that things in slots don't bring themselves.</summary>
+    internal long SharedVersion { get; private set; }
+
     private protected override void Changed(int id) {
+        if (id != 0 && Shader.File.IsFree(id) && TryGet(id, out var e) && e is { Count: > 0, Room: <= 4 }) { ChangedForSlots(); return; }
         base.Changed(id);
-        SlotLook = null;
+        (SharedVersion, SlotLook) = (Version, null);
     }
 
     internal ulong PassesOn {
