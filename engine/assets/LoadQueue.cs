@@ -6,6 +6,7 @@ sealed class LoadQueue(IEnumerable<AssetEntry> first) {
 
     readonly List<AssetEntry> entries = [.. first];
     readonly HashSet<AssetEntry> seen = [.. first];
+    readonly List<Asset?> brought = [];                 // until the end nobody else may hold them
     ReadyList? ready;
     int begun, read, made;
 
@@ -22,16 +23,20 @@ sealed class LoadQueue(IEnumerable<AssetEntry> first) {
             if (!entry.HasRead(wait)) return false;
             entry.AddNeeds(entries, seen);
             // Pictures, meshes and sounds need no others, and their data are large: they are made at once.
-            if (!entry.HasNeeds && (time.IsUp || !entry.Make(time))) return false;
+            if (!entry.HasNeeds && !Make(entry, time)) return false;
         }
         return true;
     }
 
     // What was found last first: others refer to it.
     bool Make(LoadTime time) {
-        for (; made < entries.Count; made++) {
-            if (time.IsUp || !entries[^(made + 1)].Make(time)) return false;
-        }
+        for (; made < entries.Count; made++) if (!Make(entries[^(made + 1)], time)) return false;
+        return true;
+    }
+
+    bool Make(AssetEntry entry, LoadTime time) {
+        if (time.IsUp || !entry.Make(time)) return false;
+        brought.Add(entry.Asset);
         return true;
     }
 
@@ -40,6 +45,8 @@ sealed class LoadQueue(IEnumerable<AssetEntry> first) {
             ready = new();
             foreach (var entry in entries) ready.Add(entry.Asset);
         }
-        return ready.Advance(time);
+        if (!ready.Advance(time)) return false;
+        brought.Clear();
+        return true;
     }
 }

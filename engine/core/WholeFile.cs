@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Globalization;
 
 namespace Engine;
@@ -18,6 +19,21 @@ public static class WholeFile {
             File.Delete(made);
             throw;
         }
+        DropLeft(path);
+    }
+
+    // What programs that were killed in the middle have left beside it.
+    static void DropLeft(string path) {
+        string name = Path.GetFileName(path) + ".";
+        try {
+            foreach (string left in Directory.EnumerateFiles(Path.GetDirectoryName(Path.GetFullPath(path))!, name + "*.tmp"))
+                if (int.TryParse(Path.GetFileNameWithoutExtension(left).AsSpan(name.Length), NumberStyles.None, CultureInfo.InvariantCulture, out int maker) && !IsRunning(maker)) File.Delete(left);
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Warning($"What an earlier run has left beside {path} stays: {e.Message}"); }
+    }
+
+    /// <summary>Whether the program that has put its number into a file's name still runs.</summary>
+    public static bool IsRunning(int process) {
+        try { using var found = Process.GetProcessById(process); return true; } catch (ArgumentException) { return false; }
     }
 
     /// <summary>The same, but leaves a file alone that is so already: waiting for the disk takes a while.</summary>

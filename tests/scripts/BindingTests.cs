@@ -349,6 +349,15 @@ public class BindingTests : EngineTest {
     }
 
     [Fact]
+    public void Whoever_ends_an_object_by_hand_loses_only_that_one() => Assert.Equal(["fresh", "old"], Run("""
+        local old = SceneObject("old")
+        local place = old.transform
+        getmetatable(old).__gc(old)
+        getmetatable(old).__gc(old)
+        return SceneObject("fresh").name, place.sceneObject.name
+        """));
+
+    [Fact]
     public void Warnings_and_failed_ends_of_values_are_logged() {
         var warnings = new List<string>();
         Log.Written += (text, _, kind) => { if (kind == LogKind.Warning) warnings.Add(text); };

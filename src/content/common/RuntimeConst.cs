@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Globalization;
 using Engine;
 using Vexmoor;
@@ -29,12 +28,8 @@ public static class RuntimeConst {
     /// <summary>Deletes what programs that were killed have left among the downloads.</summary>
     public static void DropOldDownloads() {
         foreach (string folder in Directory.EnumerateDirectories(Path.GetDirectoryName(TemporaryPatchPath)!, "patch_temp_*"))
-            if (int.TryParse(folder.AsSpan(folder.LastIndexOf('_') + 1), NumberStyles.None, CultureInfo.InvariantCulture, out int owner) && !IsRunning(owner))
+            if (int.TryParse(folder.AsSpan(folder.LastIndexOf('_') + 1), NumberStyles.None, CultureInfo.InvariantCulture, out int owner) && !WholeFile.IsRunning(owner))
                 try { Directory.Delete(folder, recursive: true); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogWarning($"{folder} stays: {e.Message}"); }
-
-        static bool IsRunning(int process) {
-            try { using var found = Process.GetProcessById(process); return true; } catch (ArgumentException) { return false; }
-        }
     }
 
     public static string GetDynamicPatchPath() => PatchPath;

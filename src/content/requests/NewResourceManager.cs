@@ -17,6 +17,9 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
     /// <summary>Hear of each request by its number when it begins, and when it is done or given up.</summary>
     internal static Action<long>? RequestBegins, RequestEnds;
 
+    /// <summary>All requests were given up together: nobody may hear of one any more.</summary>
+    internal static event Action? RequestsForgotten;
+
     readonly Dictionary<long, ResHandle> _handleMap = new(128);
     readonly Dictionary<string, int> _preLoaded = new(StringComparer.OrdinalIgnoreCase);      // how often each is kept
     readonly PerRun<bool> _isOfThisRun = new();
@@ -50,6 +53,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         CloseAllFile();
         foreach (var handle in _handleMap.Values) handle.Reset();
         _handleMap.Clear();
+        RequestsForgotten?.Invoke();
     }
 
     void PreLoadBundles() {
@@ -191,6 +195,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
     public void ClearAllHandles() {
         foreach (var handle in _handleMap.Values.ToArray()) DisposeHandle(handle);
+        RequestsForgotten?.Invoke();
     }
 
     public void LogHandleInfo(string prefix) {

@@ -29,6 +29,8 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
 
     readonly Dictionary<long, Action<long>?> m_kUObjcetIDCallBacks = new(128);
 
+    static UT_ResourceLoadManager() => NewResourceManager.RequestsForgotten += ForgetAll;
+
     public static UT_ResourceLoadManager Instance => instance ??= new();
 
     static NewResourceManager Resources => NewResourceManager.Instance;
@@ -70,6 +72,15 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     /// <summary>They have ended: what they have loaded by number goes with them.</summary>
     internal void ForgetScripts() {
         foreach (long id in loadedByScripts.ToArray()) UnLoadUObjectByID(id);
+    }
+
+    // Callbacks that still wait belong to what has ended: its loads have no objects any more.
+    static void ForgetAll() {
+        lock (balanceLock) m_kResCallbackID.Clear();
+        m_kObjCallback.Clear();
+        m_kIntCallBack.Clear();
+        loadedByScripts.Clear();
+        instance?.m_kUObjcetIDCallBacks.Clear();
     }
 
     static void _AsyncLoadAssetCallback(ResHandle handle) => m_kResCallbackID.Enqueue(handle.HandleId);

@@ -19,6 +19,7 @@ public sealed class IOManager : IExecutor {
     const int MaxTimersPerPoll = 10;
     const double LongWaitMs = 1000;
     static readonly TimeSpan s_threadEndLimit = TimeSpan.FromSeconds(1);
+    static readonly TimeSpan s_encodingLimit = TimeSpan.FromSeconds(2);
 
     static readonly Action<object?> s_run = state => ((IRunnable)state!).Run();
 
@@ -183,6 +184,14 @@ public sealed class IOManager : IExecutor {
         ExecutorWorkerFlavor.Worker => _workerEventLoop,
         _ => throw new ArgumentOutOfRangeException(nameof(flavor)),
     } ?? throw new InvalidOperationException("The I/O manager has no threads: it is not started, or runs without them.");
+
+    /// <summary>Done when the worker has encoded what callers have handed over before: a connection that closes earlier would lose it.</summary>
+    internal Task WhenEncodedAsync() {
+        if (_workerEventLoop is not { } worker) return Task.CompletedTask;
+        var encoded = new System.Threading.Tasks.TaskCompletionSource(TaskCreationOptions.RunContinuationsAsynchronously);
+        worker.ExecuteAsync(encoded.SetResult);
+        return Task.WhenAny(encoded.Task, Task.Delay(s_encodingLimit));
+    }
 
     /// <summary>Asks the run loop to end; <see cref="Stop"/> must still follow.</summary>
     public void NotifyStop() {

@@ -83,8 +83,22 @@ public sealed unsafe class ObjectTranslator {
             return 0;
         }
         handle->Mark = 0;
+        Forget(state, handle);
         env.Translator.Release(handle->Number);
         return 0;
+    }
+
+    // The collector has done so already. When a script ends an object by hand, the next one at its place would come as this handle.
+    static void Forget(nint state, Handle* handle) {
+        lua_rawgeti(state, Registry, Slot.Objects);
+        lua_rawgeti(state, -1, handle->Number);
+        bool isThere = HeldAt(state, -1) == handle;
+        Pop(state);
+        if (isThere) {
+            lua_pushnil(state);
+            lua_rawseti(state, -2, handle->Number);
+        }
+        Pop(state);
     }
 
     /// <summary>There is one handle less of an object.</summary>

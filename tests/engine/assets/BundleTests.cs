@@ -127,6 +127,23 @@ public sealed class BundleTests : EngineTest {
         Assert.Equal((1, 0), (released, held.Released));
     }
 
+    /// <summary>Takes more than a frame may spend on loads, so that the load goes on with the next.</summary>
+    public sealed class Slow : Asset { protected override void OnLoaded() => Thread.Sleep(2); }
+
+    [Fact]
+    public void What_a_load_has_brought_so_far_is_not_released() {
+        Asset.LoadBudget = 1;
+        var bundle = Bundle.Open(Write("slow", static w => { for (int i = 0; i < 5; i++) Text(w, $"{i}.json", $"{i}", typeof(Slow), """{ "type": "Slow" }"""); }))!;
+        var one = bundle.LoadAsync("0", typeof(Slow));
+        var all = bundle.LoadAllAsync(typeof(Slow));
+        Assert.True(App.RunUntil(() => {
+            Asset.UnloadUnused().Finish();
+            return one.IsDone && all.IsDone;
+        }));
+        Assert.NotNull(one.Result);
+        Assert.Equal(5, all.Result!.Length);
+    }
+
     static int released;
     sealed class Marked : Asset { protected override void OnReleased() => released++; }
 

@@ -1,4 +1,5 @@
 using System.Net.Sockets;
+using Kestrix.Core;
 using Kestrix.Core.Platform;
 using Kestrix.Net;
 
@@ -35,14 +36,20 @@ public sealed class KcpTransportTests : IDisposable {
         }
         _gate.Handler.Send(down);
         _runtime.PollUntil(() => _handler.Length == down.Length);
+        byte[] last = Noise(1000);
+        Task closed;
+        using (_runtime.HoldWorker()) {
+            _runtime.Manager.GetExecutor(ExecutorWorkerFlavor.Worker).ExecuteAsync(() => _handler.Send(last)); // as calls are encoded
+            closed = _client.DisconnectAsync(false);
+        }
         long start = Environment.TickCount64;
-        Assert.True(_client.DisconnectAsync(false).Ends());
+        Assert.True(closed.Ends());
         _runtime.PollUntil(() => _handler.Disconnected == 1);
         // It ends when all is acknowledged, not when the time is up.
         Assert.InRange(Environment.TickCount64 - start, 0, 4500);
         Assert.Equal(down, _handler.Bytes);
-        _runtime.PollUntil(() => _gate.Handler.Length == up.Length);
-        Assert.Equal(up, _gate.Handler.Bytes);
+        _runtime.PollUntil(() => _gate.Handler.Length == up.Length + last.Length);
+        Assert.Equal([.. up, .. last], _gate.Handler.Bytes);
         Assert.True(_client.DisconnectAsync(true).Ends());
     }
 

@@ -36,6 +36,18 @@ sealed class RunningRuntime : IDisposable, IExceptionHandler {
         }
     }
 
+    /// <summary>The worker does nothing until this is disposed, as on a busy machine.</summary>
+    public IDisposable HoldWorker() {
+        var held = new Held();
+        Manager.GetExecutor(ExecutorWorkerFlavor.Worker).ExecuteAsync(held.Over.Wait);
+        return held;
+    }
+
+    sealed class Held : IDisposable {
+        public readonly ManualResetEventSlim Over = new();
+        public void Dispose() => Over.Set();
+    }
+
     public void Dispose() {
         Manager.Stop();
         Logging.Log.SetLogger(null);

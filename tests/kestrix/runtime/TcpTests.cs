@@ -80,9 +80,12 @@ public sealed class TcpTests : IDisposable {
     [InlineData(false)]
     public void A_disconnect_sends_the_rest_and_is_reported_once(bool noCallBack) {
         Socket peer = Connect();
+        Task closed;
         byte[] last = Noise(300_000);
-        _handler.Send(last);
-        Task closed = _client.DisconnectAsync(noCallBack);
+        using (_runtime.HoldWorker()) {
+            _runtime.Manager.GetExecutor(ExecutorWorkerFlavor.Worker).ExecuteAsync(() => _handler.Send(last)); // as calls are encoded
+            closed = _client.DisconnectAsync(noCallBack);
+        }
         Assert.Equal(last, Read(peer, last.Length + 1));
         Assert.True(closed.Ends());
         Assert.Equal((1, noCallBack), (_handler.Disconnected, _handler.WasReset));

@@ -1,5 +1,7 @@
+using Client.Content;
 using Client.Game;
 using Client.Scripts;
+using Engine;
 using Engine.Scenes;
 
 namespace Kit.Tests;
@@ -43,6 +45,29 @@ public sealed class FacadeTests : ResourceTest {
         loader.PoolLoadUObjectAsync("nowhere.prefab", _ => answered = true, true);
         Run(() => { UT_ResourceLoadManager.AsyncLoadCallBackUpdate(); return answered; });
         Complaints.Clear();
+    }
+
+    /// <summary>The program or a showcase may end between the moment when a load is done and the one when its callback is due.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Nobody_hears_of_loads_that_were_given_up_with_all_others(bool endsRun) {
+        Put("game/sign.txt", "text");
+        Start();
+        var loader = UT_ResourceLoadManager.Instance;
+        var heard = new List<string>();
+        loader.LoadUObjectAsync("sign.txt", _ => heard.Add("object"));
+        long last = loader.LoadUObjectToID("sign.txt", _ => heard.Add("number"));
+        Run(() => loader.GetIDHandler(last)!.IsDone);
+        Run(2);
+        if (endsRun) {
+            App.Stop();
+            StartEngine();
+            RuntimeConst.SetFolders(Vfs, Folder + "/patch");
+            Resources.Init();
+        } else Resources.ClearAllHandles();
+        UT_ResourceLoadManager.AsyncLoadCallBackUpdate();
+        Assert.Empty(heard);
     }
 
     [Fact]

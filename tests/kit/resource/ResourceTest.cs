@@ -11,11 +11,13 @@ public abstract class ResourceTest : IDisposable {
     protected readonly List<string> Complaints = [];
 
     protected ResourceTest() {
-        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Folder + "/user", ShippedFolder = Folder + "/out" });
+        StartEngine();
         PatchKeys.ForBuild(null).WritePublicHalf(Directory.CreateDirectory(Folder + "/out").FullName);
         GameVersionProxy.SetImplementHandler(new FirstVersion());
         Log.Written += (text, _, kind) => { if (kind is not LogKind.Info) Complaints.Add(text); };
     }
+
+    protected void StartEngine() => App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Folder + "/user", ShippedFolder = Folder + "/out" });
 
     protected static NewResourceManager Resources => NewResourceManager.Instance;
     protected string Vfs => Folder + "/out/VFS";

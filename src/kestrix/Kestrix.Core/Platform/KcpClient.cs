@@ -45,11 +45,12 @@ public sealed class KcpClient(KcpConfig? config = null) : INetClient {
         }
     }
 
-    /// <summary>Returns at once; the socket closes when the gate has what was sent.</summary>
-    public Task DisconnectAsync(bool noCallBack) {
+    /// <summary>Waits for nobody; the socket closes when the gate has what was sent.</summary>
+    public async Task DisconnectAsync(bool noCallBack) {
         if (noCallBack) _conn?.GetHandler()?.ResetChannelHandler();
         _disconnected = true;
-        _kcpSocket?.Close();
-        return Task.CompletedTask;
+        if (_kcpSocket is not { } socket) return;
+        await IOManager.Instance.WhenEncodedAsync().ConfigureAwait(false);
+        socket.Close();
     }
 }

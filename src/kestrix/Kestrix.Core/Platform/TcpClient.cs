@@ -64,6 +64,7 @@ public sealed class TcpClient : INetClient {
     public async Task DisconnectAsync(bool noCallBack) {
         if (noCallBack) _conn?.GetHandler()?.ResetChannelHandler();
         if (_conn != null) {
+            await IOManager.Instance.WhenEncodedAsync().ConfigureAwait(false);
             await _conn.FinishSendingAsync(ExitTimeoutMs).ConfigureAwait(false);
             ShutdownReceiveSide();
             await _conn.WaitForExitAsync(ExitTimeoutMs).ConfigureAwait(false);
