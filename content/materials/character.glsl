@@ -10,7 +10,7 @@ instance colour _Cloth = vec4(1);
 instance colour _Trim = vec4(1);
 instance colour _Skin = vec4(0.93, 0.73, 0.56, 1);
 instance colour _Hair = vec4(0.35, 0.23, 0.18, 1);
-uniform vec4 _Sequence = vec4(2, 2, 0, 0);              // which picture of the eyes is shown: the second one is closed
+instance vec4 _Sequence = vec4(2, 2, 0, 0);              // which picture of the eyes is shown: the second one is closed
 
 uniform colour _BaseColor = vec4(1);
 uniform float _Alpha = 1;

@@ -171,18 +171,22 @@ public sealed unsafe partial class CommandList : IDisposable {
     /// <summary>Fills the whole target. A material draws the square from (0, 0) to (1, 1), which its shader places; the source is its _MainTex.</summary>
     public void Blit(Texture? source, RenderTexture target, Material? material = null, int pass = 0) {
         if (source != null && source == target) throw new ArgumentException($"\"{target.Name}\" can't be read while it is drawn into");
-        blitValues.SetTexture(mainTexture, source);
+        var values = source == null ? withoutSource : source.AsSource ??= SourceValues(source);
         material ??= BuiltInGraphics.CopyMaterial;
         var draw = new DrawCommand { Mesh = BuiltInGraphics.Square, Count = 1, Places = -1, Target = target };
-        if (Prepare(ref draw, material, pass, new(blitValues, null, material))) {
+        if (Prepare(ref draw, material, pass, new(values, null, material))) {
             if (sets[draw.Values].File.IsError) draw.Places = Keep(BuiltInGraphics.SquareToClip);
             if (Trace != null) Line($"Blit {Named(source)} {Named(target)}{(material == BuiltInGraphics.CopyMaterial ? "" : " " + Described(material, pass, null))}");
             Add(CommandKind.Blit, draws, draw);
         }
-        blitValues.SetTexture(mainTexture, null);
     }
-    static readonly ShaderValues blitValues = new();
-    static readonly ValueName mainTexture = "_MainTex";
+    static readonly ShaderValues withoutSource = new();
+
+    static ShaderValues SourceValues(Texture source) {
+        var values = new ShaderValues();
+        values.SetTexture("_MainTex", source);
+        return values;
+    }
 
     // ---- copies ----
 

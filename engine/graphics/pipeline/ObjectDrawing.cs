@@ -112,7 +112,7 @@ public sealed unsafe partial class CommandList {
             Passes(draw, material, null, values);
         }
 
-        readonly bool IsLike(Material other) => filter.Material is not null || other.SlotLook is { } look && look == material?.SlotLook;
+        readonly bool IsLike(Material other) => filter.Material is not null || other.SlotLook is { IsOld: false } look && look == material?.SlotLook;
 
         readonly bool HasPass(Material of) {
             foreach (var pass in of.Shader.File.Passes) if (filter.Tags.Contains(pass.Tag)) return true;

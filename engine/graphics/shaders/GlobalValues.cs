@@ -8,6 +8,9 @@ internal sealed class GlobalValues : ShaderValues {
     /// <summary>Differs whenever a keyword may have changed.</summary>
     public long KeywordVersion { get; private set; }
 
+    /// <summary>Somebody has set it at some time.</summary>
+    public bool Knows(int name) => name < changes.Length && changes[name] != 0;
+
     /// <summary>Differs whenever one of these was set.</summary>
     public long LastChange(int[] names) {
         long last = lastOfAll;
@@ -19,6 +22,7 @@ internal sealed class GlobalValues : ShaderValues {
         base.Changed(id);
         if (id == 0) { lastOfAll = KeywordVersion = Version; return; }
         if (id >= changes.Length) Array.Resize(ref changes, Math.Max(id + 1, changes.Length * 2));
+        if (changes[id] == 0) Look.EndThoseWithout(id);
         changes[id] = Version;
     }
 }

@@ -33,6 +33,7 @@ internal sealed unsafe class Look {
     readonly ShaderValue[] openConstants;               // not given by the material: those for every shader count, or the default
     readonly (int At, int Name)[] openObjects;
     readonly int[] constantNames, objectNames, stateNames;
+    readonly HashSet<int> unset;                        // given by nobody: they have their defaults, until the first value for every shader of that name
     readonly List<(int Pass, ulong Keywords, ShaderProgram Program)> programs = [];
 
     GpuShelf.Place place;
@@ -54,6 +55,7 @@ internal sealed unsafe class Look {
         (states, constants, objects) = (draft.States, draft.Constants.AsSpan(0, file.ConstantBytes).ToArray(), [.. draft.Objects]);
         (openConstants, openObjects, stateNames) = ([.. draft.OpenConstants], [.. draft.OpenObjects], [.. draft.OpenStates]);
         (constantNames, objectNames) = ([.. draft.OpenConstants.Select(static v => v.Id)], [.. draft.OpenObjects.Select(static o => o.Name)]);
+        unset = [.. draft.Unset];
         statesChange = Globals.LastChange(stateNames);
     }
 
@@ -65,16 +67,30 @@ internal sealed unsafe class Look {
         draft.Fill(file, source, isOfSlots);
         draft.Passes = material.PassesOn;
         int hash = draft.Hash(file);
-        for (; all.TryGetValue((file, hash), out var known); hash++) if (known.Equals(draft)) return known;
+        for (; all.TryGetValue((file, hash), out var known); hash++) {
+            if (!known.Equals(draft)) continue;
+            known.unset.UnionWith(draft.Unset);         // one material may set a default that another one leaves out
+            return known;
+        }
         var made = new Look(file, hash, draft);
         all.Add((file, hash), made);
         return made;
+    }
+
+    /// <summary>There is a first value for every shader of this name: it counts for materials that set none, and what they share with others is no longer the same.</summary>
+    public static void EndThoseWithout(int name) {
+        foreach (var look in all.Values) if (look.unset.Contains(name)) unused.Add(look);
+        EndUnused();
     }
 
     /// <summary>Ends those that nobody has drawn with for some time.</summary>
     public static void EndFrame() {
         if (Time.Frame % KeptFrames != 0) return;
         foreach (var look in all.Values) if (Time.Frame - look.lastUse > KeptFrames) unused.Add(look);
+        EndUnused();
+    }
+
+    static void EndUnused() {
         foreach (var look in unused) look.End();
         unused.Clear();
     }
@@ -178,19 +194,24 @@ internal sealed unsafe class Look {
         public readonly List<BoundObject> Objects = [];
         public readonly List<ShaderValue> OpenConstants = [];
         public readonly List<(int At, int Name)> OpenObjects = [];
-        public readonly List<int> OpenStates = [];
+        public readonly List<int> OpenStates = [], Unset = [];
 
         public void Fill(ShaderFile file, in ValueSource source, bool isOfSlots) {
-            Objects.Clear(); OpenConstants.Clear(); OpenObjects.Clear(); OpenStates.Clear();
+            Objects.Clear(); OpenConstants.Clear(); OpenObjects.Clear(); OpenStates.Clear(); Unset.Clear();
             Keywords = source.OwnKeywords(file);
             if (Constants.Length < file.ConstantBytes) Constants = new byte[file.ConstantBytes * 2];
             Constants.AsSpan(0, file.ConstantBytes).Clear();
             foreach (var v in file.Values) {
-                bool isOwn = source.FindOwn(v.Id, out var from, out var e);
+                bool isOwn = source.FindOwn(v.Id, out var from, out var e), isKnown = Globals.Knows(v.Id);
                 if (v.IsConstant) {
-                    if (isOwn && e.Count > 0 && !(isOfSlots && v.MayDiffer && e.Count <= 4)) ValueSource.Pack(v, from, e, Constants); else OpenConstants.Add(v);
+                    if (isOwn && e.Count > 0 && !(isOfSlots && v.MayDiffer && e.Count <= 4)) ValueSource.Pack(v, from, e, Constants);
+                    else if (isKnown) OpenConstants.Add(v);
+                    else {
+                        ValueSource.Pack(v, null, default, Constants);
+                        Unset.Add(v.Id);
+                    }
                 } else {
-                    if (!isOwn) OpenObjects.Add((Objects.Count, v.Id));
+                    if (!isOwn && isKnown) OpenObjects.Add((Objects.Count, v.Id)); else if (!isOwn) Unset.Add(v.Id);
                     Objects.Add(new() { Object = e.Object, Offset = e.Offset, Bytes = e.Bytes });
                 }
             }

@@ -35,6 +35,17 @@ internal sealed class ShaderFile {
         return null;
     }
 
+    /// <summary>Things that are drawn together may differ in this value: nothing but the shader's text reads it.</summary>
+    public bool IsFree(int id) {
+        if (Find(id) is not { MayDiffer: true }) return false;
+        if (stateNames == null) {
+            stateNames = [];
+            foreach (var pass in Passes) pass.State.AddNames(stateNames);
+        }
+        return !stateNames.Contains(id);
+    }
+    List<int>? stateNames;
+
     /// <summary>The bits of the keywords that are on for every shader.</summary>
     public ulong GlobalKeywords {
         get {

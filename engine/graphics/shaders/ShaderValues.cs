@@ -162,6 +162,12 @@ public partial class ShaderValues : Asset {
         looks?.Clear();
     }
 
+    /// <summary>Something was set that each thing in a slot brings itself: what draws of those have found stays true.</summary>
+    private protected void ChangedForSlots() {
+        Version = Interlocked.Increment(ref lastVersion);
+        looks?.RemoveAll(static known => !known.IsOfSlots);
+    }
+
     // What draws have made of these values, by what else they were drawn with: versions, since no others ever have the same.
     struct KnownLook { public (long Material, long Renderer, long Lightmap) With; public bool IsOfSlots; public ShaderFile File; public int Since; public Look? Look; }
     List<KnownLook>? looks;
@@ -169,7 +175,7 @@ public partial class ShaderValues : Asset {
 
     /// <summary>All that a draw takes from its values, of which these are the nearest. None in the first frame after a change, which may be followed by others.</summary>
     internal Look? FindLook(in ValueSource source, Material material, bool isOfSlots) {
-        var (file, with) = (material.Shader.File, (material.Version, source.Renderer?.Version ?? 0, source.Lightmap?.Version ?? 0));
+        var (file, with) = (material.Shader.File, (isOfSlots ? material.SharedVersion : material.Version, source.Renderer?.Version ?? 0, source.Lightmap?.Version ?? 0));
         looks ??= [];
         foreach (ref var known in CollectionsMarshal.AsSpan(looks)) {
             if (known.With != with || known.IsOfSlots != isOfSlots || known.File != file) continue;

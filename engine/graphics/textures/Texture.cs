@@ -72,6 +72,9 @@ public abstract unsafe class Texture : Asset {
     }
     internal bool IsOnGpu => id != 0 && generation == GlContext.Generation;
 
+    /// <summary>The values of a draw that shows nothing but this, made when that happens first.</summary>
+    internal ShaderValues? AsSource;
+
     /// <summary>Before a shader or a copy reads it.</summary>
     internal virtual void BeforeRead() { }
 

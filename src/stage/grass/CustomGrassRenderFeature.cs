@@ -12,7 +12,7 @@ public sealed partial class CustomGrassRenderFeature : RenderFeature {
     readonly CustomGrassRenderPass _grassRenderingPass = new() { Position = PassPosition.AfterOpaque };
 
     protected override void AddPasses(RenderView view) {
-        if ((view.Camera.Layers.Bits & 1) == 0) return;
+        if (!view.SeesWorld()) return;
         view.Add(_grassCullingPass);
         view.Add(_grassRenderingPass);
     }

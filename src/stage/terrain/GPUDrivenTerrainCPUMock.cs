@@ -18,7 +18,8 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
 
     readonly int topLOD;
     readonly Vector4[] _PatchPositionListBuffer = [], _PatchLODTransListBuffer = [];
-    bool buildLOD, isLarge = true;
+    readonly List<ShaderValues> batches = [];           // what each draw brings; it stays on the GPU as long as the choice does
+    bool buildLOD, isLarge = true, isChoiceNew = true;
 
     // [2] final nodes, [3] visible patches
     NativeArray<uint> FlagList;
@@ -110,6 +111,7 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
             Node_Patch_Num = terrainAsset.nodePatchNum, TerrainHeight = terrainAsset.terrainSize.Y, Boxes = boxes, _LodMap = LODMapBuffer, Levels = levels,
             FlagList = FlagList, FinalNodeList = finalNodeListBuffer, CulledPatchList = CulledPatchList
         };
+        isChoiceNew = true;
         int nodes = (int)FlagList[2];
         isLarge = nodes >= NodesForThreads;
         if (isLarge) patchJobHandle = Job.Each(job, nodes, 16); else job.RunAll(nodes);
@@ -117,18 +119,33 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
 
     public override bool Render(RenderView view, CommandList commands) {
         var patches = VisiblePatches;
-        for (int first = 0; first < patches.Length; first += maxDrawNumInOneBatch) {
+        for (int first = 0, batch = 0; first < patches.Length; first += maxDrawNumInOneBatch, batch++) {
             int count = Math.Min(maxDrawNumInOneBatch, patches.Length - first);
-            for (int i = 0; i < count; i++) {
-                ref readonly var patch = ref patches[first + i];
-                _PatchPositionListBuffer[i] = new(patch.position, patch.lod, 0);
-                _PatchLODTransListBuffer[i] = new(patch.lodTrans.x, patch.lodTrans.y, patch.lodTrans.z, patch.lodTrans.w);
+            if (batch == batches.Count) {
+                batches.Add(new());
+                batches[batch].CopyFrom(renderMPB);
             }
-            renderMPB.SetVectors(patchPosition, _PatchPositionListBuffer);
-            renderMPB.SetVectors(patchLODTrans, _PatchLODTransListBuffer);
-            commands.DrawMany(patchMesh!, count, terrainMaterial!, values: renderMPB);
+            if (isChoiceNew) Fill(batches[batch], patches.Slice(first, count));
+            commands.DrawMany(patchMesh!, count, terrainMaterial!, values: batches[batch]);
         }
+        isChoiceNew = false;
         return true;
+    }
+
+    void Fill(ShaderValues batch, ReadOnlySpan<RenderPatch> patches) {
+        for (int i = 0; i < patches.Length; i++) {
+            ref readonly var patch = ref patches[i];
+            _PatchPositionListBuffer[i] = new(patch.position, patch.lod, 0);
+            _PatchLODTransListBuffer[i] = new(patch.lodTrans.x, patch.lodTrans.y, patch.lodTrans.z, patch.lodTrans.w);
+        }
+        batch.SetVectors(patchPosition, _PatchPositionListBuffer);
+        batch.SetVectors(patchLODTrans, _PatchLODTransListBuffer);
+    }
+
+    public override void InitRenderMPB() {
+        base.InitRenderMPB();
+        batches.Clear();
+        isChoiceNew = true;
     }
 
     public override void EnsureTerrainMaterial() {

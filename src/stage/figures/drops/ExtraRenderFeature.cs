@@ -16,6 +16,8 @@ public sealed partial class ExtraRenderFeature : RenderFeature {
 
     protected override void OnCreated() { if (!m_kMesh.Alive() || !m_kMaterial.Alive()) GS_Debug.LogError("kMesh or kMaterial is null"); }
 
+    protected override void AddPasses(RenderView view) { if (view.SeesWorld()) view.Add(this); }
+
     protected override void Draw(RenderView view, CommandList commands) {
         if (!m_kMesh.Alive() || !m_kMaterial.Alive() || ExtraRender2DManager.Instance.GetExtraRenderData((int)CharacterAnimationEnum.ExtraRender_Type_Enum.Drop) is not { } config) return;
         foreach (var batch in config.m_kAtlasBatches) {

@@ -40,7 +40,9 @@ public sealed partial class FrameAnimationRenderFeature : RenderFeature {
         if ((uint)passIndex < Slots && partType is >= 0 and <= 5 && frameAnimationRenders[passIndex] is { } pass) (pass.trans, pass.propertyBlock) = (trans, block);
     }
 
-    protected override void AddPasses(RenderView view) { foreach (var pass in frameAnimationRenders) if (pass != null) view.Add(pass); }
+    protected override void AddPasses(RenderView view) {
+        if (view.SeesWorld()) foreach (var pass in frameAnimationRenders) if (pass != null) view.Add(pass);
+    }
 }
 
 /// <summary>One part of all of them.</summary>
