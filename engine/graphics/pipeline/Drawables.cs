@@ -158,6 +158,7 @@ internal static unsafe class Drawables {
         ref var slot = ref slots[s];
         slot.Followed = refresh;
         if (slot.Owner is not { } owner) return false;
+        var before = slot;
         var mesh = owner.PlainMesh;
         var renderer = (owner as RendererDrawable)?.Renderer;
         if (slot.Part <= 0 && renderer != null) {
@@ -201,6 +202,7 @@ internal static unsafe class Drawables {
             slot.ValuesVersion = -1;                    // it may set other values of the instance, or its shader take others
         } else if (material != null && material.Group != slot.Group) (Keys[s], slot.Group) = (Key(material, mesh, slot.Part, slot.Mirrored), material.Group);
         if (renderer != null) FollowValues(s, ref slot, renderer);
+        SeenRuns.Compare(before, slot);
         return isChanged;
     }
 
@@ -253,6 +255,7 @@ internal static unsafe class Drawables {
         if (s >= room) Grow();
         slots[s] = new() { Owner = owner, Part = part, BoundsVersion = -1, MaterialVersion = -1, ValuesVersion = -1, Followed = refresh - 1 };
         takenCount++;
+        SeenRuns.Change();
         PutAwake(s);
         poses[s] = owner.Owner.Transform.Pose;
         versions[s] = poses[s]->Version - 1;
@@ -262,6 +265,7 @@ internal static unsafe class Drawables {
     }
 
     static void Give(int s) {
+        SeenRuns.Change();
         LeaveAwake(s);
         slots[s] = new() { AwakeAt = -1 };
         ExtentX[s] = Absent;

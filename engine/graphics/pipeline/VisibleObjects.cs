@@ -49,6 +49,8 @@ public sealed unsafe class VisibleObjects {
     /// <summary>Seen by a light, not by a camera.</summary>
     internal bool IsShadow { get; private set; }
 
+    internal readonly SeenRuns Runs = new();
+
     internal ReadOnlySpan<Item> Items => CollectionsMarshal.AsSpan(items);
 
     /// <summary>Front to back in steps, by material within a step. The lower 20 bits are a place in <see cref="Items"/>.</summary>
