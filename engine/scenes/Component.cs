@@ -91,6 +91,8 @@ public abstract class Component : EngineObject {
 
     /// <summary>Runs once it has its object, before any callback, also on inactive objects and in templates.</summary>
     internal virtual void AfterAdd() { }
+    /// <summary>Its object has another layer.</summary>
+    internal virtual void OnLayerChanged() { }
 
     /// <summary>One pass of the developer panels: the GUI does for each component what surrounds its <see cref="OnGui"/>.</summary>
     internal static void RunGui(Action<Component> step) { Starts.RunOnce(); Guis.Run(step); }

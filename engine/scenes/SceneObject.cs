@@ -52,7 +52,12 @@ public sealed partial class SceneObject : EngineObject {
     /// <summary>0 to 31; children keep theirs.</summary>
     public int Layer {
         get => layer;
-        set => layer = value is >= 0 and < 32 ? value : throw new ArgumentOutOfRangeException(nameof(value), value, "Layers are 0 to 31");
+        set {
+            if (value is < 0 or >= 32) throw new ArgumentOutOfRangeException(nameof(value), value, "Layers are 0 to 31");
+            if (value == layer) return;
+            layer = value;
+            foreach (var component in components) component.OnLayerChanged();
+        }
     }
 
     /// <summary>A word to find it by.</summary>

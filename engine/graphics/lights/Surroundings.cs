@@ -34,10 +34,13 @@ internal static unsafe class Surroundings {
         Version++;
     }
 
+    /// <summary>So far from where its light was looked up that it may be another one.</summary>
+    public static bool IsElsewhere(Vector3 centre, Vector3 litAt) => Vector3.DistanceSquared(centre, litAt) >= Moved * Moved;
+
     /// <summary>The renderer's box is somewhere else, or the probes are others.</summary>
     public static void LookUp(Renderer renderer, Vector3 centre, Vector3 extents) {
         if (probes == null && renderer.Surroundings < 0) return;
-        if (renderer.LitVersion == Version && Vector3.DistanceSquared(centre, renderer.LitAt) < Moved * Moved) return;
+        if (renderer.LitVersion == Version && !IsElsewhere(centre, renderer.LitAt)) return;
         (renderer.LitVersion, renderer.LitAt) = (Version, centre);
         var light = probes == null || renderer.LightmapIndex >= 0 || extents.LengthSquared() > Largest * Largest ? ProbeLight.Open : probes.At(centre);
         bool isNew = renderer.Surroundings < 0;

@@ -213,7 +213,11 @@ public sealed partial class Mesh : Asset, IGetsReady {
     /// <summary>From now on <see cref="IsDisturbed"/> tells when it is changed.</summary>
     internal void Guard() => isGuarded = true;
 
+    /// <summary>Rises with every change.</summary>
+    internal int Changes { get; private set; }
+
     void Disturb() {
+        Changes++;
         if (!isGuarded) return;
         isGuarded = false;
         IsDisturbed = true;

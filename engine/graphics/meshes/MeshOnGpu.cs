@@ -293,6 +293,7 @@ public sealed unsafe partial class Mesh {
     /// <inheritdoc/>
     protected override void OnReleased() {
         Known.Remove(Id);
+        Disturb();
         LeavePage();
         if (own == null || generation != GlContext.Generation || GlContext.Current is not { } context) return;
         own.Delete(context);

@@ -1,4 +1,6 @@
+using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
+using System.Runtime.Intrinsics.X86;
 using Engine.Scenes;
 
 namespace Engine.Graphics;
@@ -23,9 +25,34 @@ internal static unsafe class Drawables {
         public uint RenderLayers;
         public ShadowMode Shadows;
         public bool Mirrored;
-        public uint Followed;                           // the refresh that brought it up to date
         public int* SeenAt;                             // where somebody wants to know it
-        public int AwakeAt, Still, Naps;                // its place in the list, -1 asleep; refreshes without a change; how often it was woken
+        public int Naps;                                // how often it was woken
+    }
+
+    /// <summary>What each view asks of every slot in its sight.</summary>
+    public struct Trait { public int Queue; public byte Layer; public Sight Sight; }
+
+    /// <summary>Where a slot is not looked for, where it has nothing to draw, whether somebody wants to know that it is seen, and whether its owner is asked in each view.</summary>
+    [Flags] public enum Sight : byte { NotInPictures = 1, NotInShadows = 2, NoPicture = 4, NoShadow = 8, IsWatched = 16, IsAsked = 32 }
+
+    // What a slot is compared with before each picture, in one line of the processor's cache. All the rest of a renderer that tells
+    // its changes is looked at only after one.
+    struct Known {
+        public List<Material?>? Materials;              // none: it must be looked at
+        public Material? Material;
+        public Mesh? Mesh;
+        public long MaterialVersion;
+        public int MeshChanges, Group, MaterialCount, Part, LitVersion;
+        public int Still, Patience;                     // refreshes without a change, and how many before it falls asleep
+        public bool Mirrored, IsAwake;
+
+        public readonly bool IsAsBefore {
+            get {
+                if (Materials is not { } list || list.Count != MaterialCount || Mesh!.Changes != MeshChanges) return false;
+                var now = (uint)Part < (uint)MaterialCount ? list[Part] : null;
+                return now == Material && (now == null || now.Version == MaterialVersion && now.Group == Group && !now.IsGone);
+            }
+        }
     }
 
     /// <summary>Refreshes without a change before a slot falls asleep, twice as many each time that it was woken.</summary>
@@ -35,17 +62,22 @@ internal static unsafe class Drawables {
     public const float Absent = -1e30f;
 
     static Slot[] slots = [];
+    static Known[] known = [];
     static readonly Stack<int> free = [];
+    static ulong[] awake = [];                          // a bit for each
+    static int* looked;                                 // those that are looked at now
     static int room, awakeCount, takenCount;
-    static int[] awake = [];
     static uint refresh;
     static (uint Writes, int Taken) refreshed;          // how things stood when all were last looked at
 
     // One array for each number of the box, and what belongs to it.
     public static float* CentreX, CentreY, CentreZ, ExtentX, ExtentY, ExtentZ;
     public static ulong* Keys;
+    public static Trait* Traits;
     static Pose** poses;
-    static uint* versions;
+    static uint* versions, followed;                    // of the pose; the refresh that brought it up to date
+    static Bounds* local;                               // in the space of its object
+    static Vector3* lit;                                // where its surroundings were looked up
 
     /// <summary>Slots up to the last one in use.</summary>
     public static int Count { get; private set; }
@@ -70,14 +102,14 @@ internal static unsafe class Drawables {
     }
 
     public static void Forget() {
-        slots = [];
+        (slots, known, awake) = ([], [], []);
         free.Clear();
-        (Count, room, awakeCount, awake) = (0, 0, 0, []);
+        (Count, room, awakeCount) = (0, 0, 0);
         Data.Forget();
     }
 
     /// <summary>Shaders have changed: they may take other values of each instance.</summary>
-    public static void FollowShaders() { for (int s = 0; s < Count; s++) slots[s].MaterialVersion = -1; }
+    public static void FollowShaders() { for (int s = 0; s < Count; s++) (slots[s].MaterialVersion, known[s].Materials) = (-1, null); }
 
     /// <summary>Before a camera draws. A further one of the same frame finds all boxes as they are, unless something has moved or come.</summary>
     public static void Refresh(bool isFurther) {
@@ -86,11 +118,14 @@ internal static unsafe class Drawables {
         if (isFurther && !Pose.IsDisturbed && !Mesh.IsDisturbed && refreshed == (Pose.Writes, takenCount)) return;
         refreshed = (Pose.Writes, takenCount);
         if (Pose.IsDisturbed || Mesh.IsDisturbed) WakeChanged();
-        for (int i = awakeCount - 1; i >= 0; i--) {     // whoever leaves the list gets its last one in his place
-            if (i >= awakeCount) continue;
-            int s = awake[i];
-            if (Follow(s)) slots[s].Still = 0;
-            else if (++slots[s].Still > StillBeforeSleep << slots[s].Naps && slots[s].Owner is RendererDrawable { Renderer.TellsChanges: true }) Sleep(s);
+        int count = 0;
+        for (int w = 0; w * 64 < Count; w++) for (ulong bits = awake[w]; bits != 0; bits &= bits - 1) looked[count++] = w * 64 + BitOperations.TrailingZeroCount(bits);
+        for (int i = 0; i < count; i++) {
+            FetchAhead(looked, i, count);
+            int s = looked[i];
+            if (!known[s].IsAwake) continue;            // another one has ended it just now
+            if (Follow(s)) known[s].Still = 0;
+            else if (++known[s].Still > known[s].Patience && slots[s].Owner is RendererDrawable { Renderer.TellsChanges: true }) Sleep(s);
         }
         Data.Send();
         Surroundings.Send();
@@ -99,7 +134,12 @@ internal static unsafe class Drawables {
     /// <summary>Brings up to date what a view sees; true when something needs further slots, so the view must look again.</summary>
     public static bool Follow(int* seen, int count) {
         int taken = takenCount;
-        for (int i = 0; i < count; i++) if (slots[seen[i]].Followed != refresh) Follow(seen[i]);
+        int left = 0;
+        for (int i = 0; i < count; i++) if (followed[seen[i]] != refresh) looked[left++] = seen[i];
+        for (int i = 0; i < left; i++) {
+            FetchAhead(looked, i, left);
+            Follow(looked[i]);
+        }
         Data.Send();
         Surroundings.Send();
         return taken != takenCount;
@@ -115,17 +155,19 @@ internal static unsafe class Drawables {
     /// <summary>Its box may be another one.</summary>
     public static void Wake(Drawable drawable) { foreach (int s in drawable.Slots) Wake(s); }
 
+    /// <summary>Something else of it than its pose, its materials or the data of its mesh has changed.</summary>
+    public static void LookAgain(Drawable drawable) { foreach (int s in drawable.Slots) known[s].Materials = null; }
+
     static void Wake(int s) {
-        ref var slot = ref slots[s];
-        if (slot.AwakeAt >= 0) return;
-        slot.Naps = Math.Min(slot.Naps + 1, MostNaps);
+        if (known[s].IsAwake) return;
+        slots[s].Naps = Math.Min(slots[s].Naps + 1, MostNaps);
         PutAwake(s);
     }
 
     static void PutAwake(int s) {
-        if (awakeCount == awake.Length) Array.Resize(ref awake, Math.Max(256, awakeCount * 2));
-        (slots[s].AwakeAt, slots[s].Still) = (awakeCount, 0);
-        awake[awakeCount++] = s;
+        (known[s].IsAwake, known[s].Still, known[s].Patience) = (true, 0, StillBeforeSleep << slots[s].Naps);
+        awake[s / 64] |= 1ul << s;
+        awakeCount++;
     }
 
     static void Sleep(int s) {
@@ -135,28 +177,68 @@ internal static unsafe class Drawables {
     }
 
     static void LeaveAwake(int s) {
-        int at = slots[s].AwakeAt;
-        if (at < 0) return;
-        int last = awake[--awakeCount];
-        awake[at] = last;
-        slots[last].AwakeAt = at;
-        slots[s].AwakeAt = -1;
+        if (!known[s].IsAwake) return;
+        known[s].IsAwake = false;
+        awake[s / 64] &= ~(1ul << s);
+        awakeCount--;
     }
 
     static void WakeChanged() {
         Pose.IsDisturbed = Mesh.IsDisturbed = false;
         for (int s = 0; s < Count; s++) {
             ref var slot = ref slots[s];
-            if (slot.AwakeAt >= 0 || slot.Owner is not { } owner) continue;
+            if (known[s].IsAwake || slot.Owner is not { } owner) continue;
             if (Pose.Fresh(poses[s])->Version != versions[s] || owner.BoundsVersion != slot.BoundsVersion || owner.PlainMesh != slot.Mesh) Wake(s);
             else slot.Mesh?.Guard();                    // it was changed, but not its box
         }
     }
 
+    // All of it was last used a frame ago, and lies all over the memory: most of the time would go into waiting for it.
+    static void FetchAhead(int* slots, int at, int count) {
+        const int far = 12, near = 6;
+        if (!Sse.IsSupported || at + far >= count) return;
+        int s = slots[at + far];
+        ref var next = ref known[s];
+        Sse.Prefetch0(poses[s]);
+        Sse.Prefetch0((void*)Unsafe.As<List<Material?>?, nint>(ref next.Materials));
+        Sse.Prefetch0((byte*)Unsafe.As<Material?, nint>(ref next.Material) + 24);
+        Sse.Prefetch0((byte*)Unsafe.As<Material?, nint>(ref next.Material) + 64);
+        Sse.Prefetch0((byte*)Unsafe.As<Mesh?, nint>(ref next.Mesh) + 128);
+        Sse.Prefetch0(poses[slots[at + near]]->Parent);
+    }
+
     // True when its box has changed.
     static bool Follow(int s) {
+        followed[s] = refresh;
+        ref var now = ref known[s];
+        if (!now.IsAsBefore) return FollowAll(s);
+        bool moved = false;
+        if (now.IsAwake || Pose.IsDisturbed) {
+            var pose = Pose.Fresh(poses[s]);
+            if (moved = pose->Version != versions[s]) {
+                if (pose->World.Determinant3 < 0 != now.Mirrored) return FollowAll(s);
+                versions[s] = pose->Version;
+                Place(s, local[s], pose->World);
+                Data.SetPlace(s, pose->World);
+            }
+        }
+        if (now.Part == 0 && (moved || now.LitVersion != Surroundings.Version)) {
+            Light(s);
+            if (now.Materials == null) FollowAll(s);    // it stands in another light
+        }
+        return moved;
+    }
+
+    static void Light(int s) {
+        Vector3 centre = new(CentreX[s], CentreY[s], CentreZ[s]);
+        if (known[s].LitVersion == Surroundings.Version && !Surroundings.IsElsewhere(centre, lit[s])) return;
+        var renderer = ((RendererDrawable)slots[s].Owner!).Renderer;
+        Surroundings.LookUp(renderer, centre, new(ExtentX[s], ExtentY[s], ExtentZ[s]));
+        (known[s].LitVersion, lit[s]) = (Surroundings.Version, renderer.LitVersion == Surroundings.Version ? renderer.LitAt : centre);
+    }
+
+    static bool FollowAll(int s) {
         ref var slot = ref slots[s];
-        slot.Followed = refresh;
         if (slot.Owner is not { } owner) return false;
         var before = slot;
         var mesh = owner.PlainMesh;
@@ -184,15 +266,14 @@ internal static unsafe class Drawables {
         if (isChanged) {
             bool moved = pose->Version != versions[s];
             (versions[s], slot.BoundsVersion) = (pose->Version, boundsVersion);
-            Place(s, owner.LocalBounds, pose->World);
+            Place(s, local[s] = owner.LocalBounds, pose->World);
             if (moved) {
                 slot.Mirrored = pose->World.Determinant3 < 0;
                 Data.SetPlace(s, pose->World);
             }
         }
 
-        if (renderer != null && mesh != null && slot.Part == 0 && (isChanged || renderer.LitVersion != Surroundings.Version))
-            Surroundings.LookUp(renderer, new(CentreX[s], CentreY[s], CentreZ[s]), new(ExtentX[s], ExtentY[s], ExtentZ[s]));
+        if (renderer != null && mesh != null && slot.Part == 0 && (isChanged || renderer.LitVersion != Surroundings.Version)) Light(s);
 
         var material = mesh == null || renderer == null || slot.Part >= renderer.Materials.Count ? null : renderer.Materials[slot.Part];
         if (!material.Alive()) material = null;
@@ -203,7 +284,23 @@ internal static unsafe class Drawables {
         } else if (material != null && material.Group != slot.Group) (Keys[s], slot.Group) = (Key(material, mesh, slot.Part, slot.Mirrored), material.Group);
         if (renderer != null) FollowValues(s, ref slot, renderer);
         SeenRuns.Compare(before, slot);
+        Traits[s] = TraitOf(slot);
+        if (renderer is { TellsChanges: true } && mesh != null) {
+            ref var now = ref known[s];
+            (now.Material, now.MaterialVersion, now.Group, now.Mesh, now.MeshChanges) = (material, material?.Version ?? 0, slot.Group, mesh, mesh.Changes);
+            (now.Part, now.Mirrored, now.Materials, now.MaterialCount) = (slot.Part, slot.Mirrored, renderer.Materials, renderer.Materials.Count);
+        }
         return isChanged;
+    }
+
+    static Trait TraitOf(in Slot slot) {
+        var sight = slot.Shadows switch { ShadowMode.Only => Sight.NotInPictures, ShadowMode.Off => Sight.NotInShadows, _ => default };
+        if (slot.SeenAt != null) sight |= Sight.IsWatched;
+        if (slot.Part < 0 || slot.SharedValues != null) sight |= Sight.IsAsked;
+        bool casts = slot.Part >= 0 ? slot.Material is { Shader.File.CastsShadows: true } : slot.Owner is not RendererDrawable { Renderer.CastsShadows: false };
+        if (!casts) sight |= Sight.NoShadow;
+        if (slot.Part >= 0 && slot.Material == null) sight |= Sight.NoPicture;
+        return new() { Queue = slot.Queue, Layer = (byte)slot.Layer, Sight = sight };
     }
 
     // Queue, room for the depth that each camera puts in, group of the material, mirrored, mesh and part, room for the slot.
@@ -250,10 +347,15 @@ internal static unsafe class Drawables {
         for (int i = 0; i < count; i++) owner.Slots[i] = i < old.Length ? old[i] : Take(owner, i);
     }
 
+    static readonly Trait nowhere = new() { Sight = Sight.NotInPictures | Sight.NotInShadows };
+
     static int Take(Drawable owner, int part) {
         int s = free.Count > 0 ? free.Pop() : Count++;
         if (s >= room) Grow();
-        slots[s] = new() { Owner = owner, Part = part, BoundsVersion = -1, MaterialVersion = -1, ValuesVersion = -1, Followed = refresh - 1 };
+        slots[s] = new() { Owner = owner, Part = part, BoundsVersion = -1, MaterialVersion = -1, ValuesVersion = -1 };
+        known[s] = new() { LitVersion = -1 };
+        followed[s] = refresh - 1;
+        Traits[s] = nowhere;
         takenCount++;
         SeenRuns.Change();
         PutAwake(s);
@@ -267,7 +369,7 @@ internal static unsafe class Drawables {
     static void Give(int s) {
         SeenRuns.Change();
         LeaveAwake(s);
-        slots[s] = new() { AwakeAt = -1 };
+        (slots[s], known[s], Traits[s]) = (default, default, nowhere);
         ExtentX[s] = Absent;
         SlotBlocks.Note(s);
         free.Push(s);
@@ -277,10 +379,17 @@ internal static unsafe class Drawables {
         int old = room;
         room = Math.Max(256, room * 2);
         Array.Resize(ref slots, room);
+        Array.Resize(ref known, room);
+        Array.Resize(ref awake, room / 64);
         CentreX = Grown(CentreX, old); CentreY = Grown(CentreY, old); CentreZ = Grown(CentreZ, old);
         ExtentX = Grown(ExtentX, old); ExtentY = Grown(ExtentY, old); ExtentZ = Grown(ExtentZ, old);
         Keys = Grown(Keys, old);
+        Traits = Grown(Traits, old);
         versions = Grown(versions, old);
+        followed = Grown(followed, old);
+        looked = Grown(looked, old);
+        local = Grown(local, old);
+        lit = Grown(lit, old);
         poses = (Pose**)Grown((nint*)poses, old);
         new Span<float>(ExtentX + old, room - old).Fill(Absent);
         Data.SetRoom(room);
@@ -288,7 +397,7 @@ internal static unsafe class Drawables {
     }
 
     static T* Grown<T>(T* array, int old) where T : unmanaged {
-        array = (T*)NativeMemory.AlignedRealloc(old == 0 ? null : array, (nuint)(room * sizeof(T)), 64);
+        array = (T*)NativeMemory.AlignedRealloc(array, (nuint)(room * sizeof(T)), 64);
         new Span<T>(array + old, room - old).Clear();
         return array;
     }

@@ -24,7 +24,7 @@ internal static unsafe class Occlusion {
     }
 
     static bool IsHidden(int slot, int blocks) {
-        int layer = 1 << Drawables.At(slot).Layer;
+        int layer = 1 << Drawables.Traits[slot].Layer;
         var centre = new Vector3(Drawables.CentreX[slot], Drawables.CentreY[slot], Drawables.CentreZ[slot]);
         var extent = new Vector3(Drawables.ExtentX[slot], Drawables.ExtentY[slot], Drawables.ExtentZ[slot]);
         for (int b = 0; b < blocks; b++) if ((layers[b] & layer) != 0 && IsInside(planes.AsSpan(b * MostPlanes, counts[b]), centre, extent)) return true;

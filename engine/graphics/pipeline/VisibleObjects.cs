@@ -35,12 +35,12 @@ public sealed unsafe class VisibleObjects {
     static readonly Comparison<Sorted> byDistance = static (a, b) =>
         a.Group.CompareTo(b.Group) is not 0 and var far ? far : a.Own.CompareTo(b.Own) is not 0 and var near ? near : a.Number.CompareTo(b.Number);
 
-    readonly List<Item> items = [];
     readonly List<Sorted> sorted = [];
     readonly List<int> backToFront = [];
+    Item* items;
     ulong* keys, spare;
     int* seen;
-    int room, keyCount;
+    int room, count;
     Vector4 ahead;                                      // gives the distance along the view
 
     internal DrawQueue Queue { get; } = new();
@@ -51,16 +51,16 @@ public sealed unsafe class VisibleObjects {
 
     internal readonly SeenRuns Runs = new();
 
-    internal ReadOnlySpan<Item> Items => CollectionsMarshal.AsSpan(items);
+    internal ReadOnlySpan<Item> Items => new(items, count);
 
     /// <summary>Front to back in steps, by material within a step. The lower 20 bits are a place in <see cref="Items"/>.</summary>
-    internal ReadOnlySpan<ulong> FrontToBack => new(keys, keyCount);
+    internal ReadOnlySpan<ulong> FrontToBack => new(keys, count);
 
     /// <summary>Places in <see cref="Items"/> of what lies in these queues: by sorting layer, sorting order, queue, then the farther first.</summary>
     internal ReadOnlySpan<int> BackToFront(int minQueue, int maxQueue) {
         sorted.Clear();
         backToFront.Clear();
-        for (int i = 0; i < items.Count; i++) {
+        for (int i = 0; i < count; i++) {
             var item = items[i];
             if (item.Queue < minQueue || item.Queue > maxQueue) continue;
             ref var slot = ref Drawables.At(item.Slot);
@@ -85,53 +85,63 @@ public sealed unsafe class VisibleObjects {
         Span<Vector4> planes = stackalloc Vector4[6];
         Frustum.Planes(projection * worldToView, planes);
         BatchRenderer.Cull(planes, layers, isShadow, Batches);          // its jobs run while the rest is looked at
-        int count = Culling.Cull(planes, seen);
-        if (Drawables.Follow(seen, count)) {
+        int found = Culling.Cull(planes, seen);
+        if (Drawables.Follow(seen, found)) {
             Make(Drawables.Count);
-            count = Culling.Cull(planes, seen);
+            found = Culling.Cull(planes, seen);
         }
-        if (leavesOutHidden) count = Occlusion.Hide(worldToView.Inverse.C3.AsVector3(), seen, count);
-        bool areNew = false;
+        if (leavesOutHidden) found = Occlusion.Hide(worldToView.Inverse.C3.AsVector3(), seen, found);
         ahead = new(-worldToView.C0.Z, -worldToView.C1.Z, -worldToView.C2.Z, -worldToView.C3.Z);
-        for (int i = 0; i < count; i++) {
+        var (hidden, empty) = isShadow ? (Drawables.Sight.NotInShadows, Drawables.Sight.NoShadow) : (Drawables.Sight.NotInPictures, Drawables.Sight.NoPicture);
+        bool areNew = false;
+        for (int i = 0; i < found; i++) {
             int s = seen[i];
-            ref var slot = ref Drawables.At(s);
-            if (slot.Owner is not { } owner) continue;  // another one has ended it just now
-            if ((layers.Bits >> slot.Layer & 1) == 0 || slot.Shadows == (isShadow ? ShadowMode.Off : ShadowMode.Only)) continue;
-            if (slot.SeenAt != null) {
-                areNew |= Time.Frame - *slot.SeenAt > 1;
-                *slot.SeenAt = Time.Frame;
-            }
-            if (slot.Part >= 0) {
-                if (slot.Material == null || isShadow && !slot.Material.Shader.File.CastsShadows) continue;
-                Add(new(s, -1, slot.Queue), Drawables.Keys[s]);
-                if (slot.SharedValues != null) ((RendererDrawable)owner).Renderer.BeforeDraw();
-                continue;
-            }
-            if (isShadow && owner is RendererDrawable { Renderer.CastsShadows: false }) continue;
-            int first = Queue.Count;
-            try { owner.Collect(Queue); } catch (Exception e) { Log.Exception(e, owner.Owner); }
-            Queue.MarkFirst(first);
-            for (int q = first; q < Queue.Count; q++) {
-                var material = Queue[q].Material;
-                Add(new(s, q, material.Queue), (ulong)Math.Clamp(material.Queue, 0, 8191) << 51 | (ulong)(material.Group & 8191) << 34);
-            }
+            var trait = Drawables.Traits[s];
+            if ((layers.Bits >> trait.Layer & 1) == 0 || (trait.Sight & hidden) != 0) continue;
+            if ((trait.Sight & Drawables.Sight.IsWatched) != 0) areNew |= Note(Drawables.At(s).SeenAt);
+            if ((trait.Sight & empty) != 0) continue;
+            if ((trait.Sight & Drawables.Sight.IsAsked) != 0) Ask(s);
+            else Add(new(s, -1, trait.Queue), Drawables.Keys[s]);
         }
         if (areNew) {
             uint writes = Pose.Writes;
             Camera.Reveal();
-            if (Pose.Writes != writes) Drawables.FollowAgain(seen, count);
+            if (Pose.Writes != writes) Drawables.FollowAgain(seen, found);
         }
         Chosen?.Invoke();
-        Culling.Sort(ref keys, ref spare, keyCount);
+        Culling.Sort(ref keys, ref spare, count);
+    }
+
+    // True when nobody has seen it in the last frame.
+    static bool Note(int* seenAt) {
+        bool isNew = Time.Frame - *seenAt > 1;
+        *seenAt = Time.Frame;
+        return isNew;
+    }
+
+    // What others share values with, or is asked in each view.
+    void Ask(int s) {
+        ref var slot = ref Drawables.At(s);
+        if (slot.Owner is not { } owner) return;        // another one has ended it just now
+        if (slot.Part >= 0) {
+            Add(new(s, -1, slot.Queue), Drawables.Keys[s]);
+            ((RendererDrawable)owner).Renderer.BeforeDraw();
+            return;
+        }
+        int first = Queue.Count;
+        try { owner.Collect(Queue); } catch (Exception e) { Log.Exception(e, owner.Owner); }
+        Queue.MarkFirst(first);
+        for (int q = first; q < Queue.Count; q++) {
+            var material = Queue[q].Material;
+            Add(new(s, q, material.Queue), (ulong)Math.Clamp(material.Queue, 0, 8191) << 51 | (ulong)(material.Group & 8191) << 34);
+        }
     }
 
     internal void Clear() {
         foreach (var batch in Batches) batch.Job.Wait();
         Batches.Clear();
-        items.Clear();
         Queue.Clear();
-        keyCount = 0;
+        count = 0;
     }
 
     SortKey KeyOf(SortingGroup group) =>
@@ -140,15 +150,16 @@ public sealed unsafe class VisibleObjects {
     float Distance(int s) => Drawables.CentreX[s] * ahead.X + Drawables.CentreY[s] * ahead.Y + Drawables.CentreZ[s] * ahead.Z + ahead.W;
 
     void Add(Item item, ulong key) {
-        if (keyCount == room) Make(room * 2);
+        if (count == room) Make(room * 2);
         ulong depth = IsShadow ? 0 : (ulong)Math.Clamp(MathF.ILogB(Math.Max(1, Distance(item.Slot))), 0, 15);
-        keys[keyCount++] = key | depth << 47 | (uint)items.Count & 0xFFFFF;
-        items.Add(item);
+        keys[count] = key | depth << 47 | (uint)count & 0xFFFFF;
+        items[count++] = item;
     }
 
-    void Make(int count) {
-        if (count <= room) return;
-        room = Math.Max(256, (int)BitOperations.RoundUpToPowerOf2((uint)count));
+    void Make(int wanted) {
+        if (wanted <= room) return;
+        room = Math.Max(256, (int)BitOperations.RoundUpToPowerOf2((uint)wanted));
+        items = (Item*)NativeMemory.Realloc(items, (nuint)room * (nuint)sizeof(Item));
         keys = (ulong*)NativeMemory.Realloc(keys, (nuint)room * sizeof(ulong));
         spare = (ulong*)NativeMemory.Realloc(spare, (nuint)room * sizeof(ulong));
         seen = (int*)NativeMemory.Realloc(seen, (nuint)room * sizeof(int));
@@ -156,6 +167,7 @@ public sealed unsafe class VisibleObjects {
 
     /// <summary>Gives the native memory back.</summary>
     ~VisibleObjects() {
+        NativeMemory.Free(items);
         NativeMemory.Free(keys);
         NativeMemory.Free(spare);
         NativeMemory.Free(seen);

@@ -26,7 +26,7 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
     protected Renderer() => drawable = new(this);
 
     /// <summary>One for each part of the mesh; changes count from the next picture on. An empty slot draws nothing.</summary>
-    [Stored] public List<Material?> Materials { get; set => field = value ?? []; } = [];
+    [Stored] public List<Material?> Materials { get; set { field = value ?? []; LookAgain(); } } = [];
 
     /// <summary>The first material.</summary>
     [Stored] public Material? Material {
@@ -54,7 +54,7 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
     }
 
     /// <summary>For this renderer alone.</summary>
-    public ShaderValues Values => values ??= new();
+    public ShaderValues Values => values ??= new RendererValues(drawable);
     internal ShaderValues? GivenValues => values;
 
     static readonly ValueName surroundings = "engine_StandsIn", takesShadows = "engine_TakesShadows", lightmapScale = "engine_LightmapST", lightmapIndex = "engine_LightmapIndex";
@@ -69,11 +69,11 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
     }
 
     /// <summary>Whether it casts shadows.</summary>
-    [Stored] public ShadowMode Shadows { get; set; } = ShadowMode.On;
+    [Stored] public ShadowMode Shadows { get; set { field = value; LookAgain(); } } = ShadowMode.On;
     /// <summary>Shadows of others fall on it.</summary>
     [Stored] public bool TakesShadows { get; set { field = value; OwnVersion++; } } = true;
     /// <summary>A second mask beside the layer of its object.</summary>
-    [Stored] public uint RenderLayers { get; set; } = 1;
+    [Stored] public uint RenderLayers { get; set { field = value; LookAgain(); } } = 1;
     /// <summary>Among transparent things, higher ones are in front.</summary>
     [Stored] public int SortingLayer { get; set; }
     /// <summary>Within a sorting layer, higher ones are in front.</summary>
@@ -83,9 +83,9 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
     /// <summary>Scale and offset of its place in the lightmap. Reaches every shader.</summary>
     [Stored] public Vector4 LightmapScaleOffset { get; set { field = value; OwnVersion++; } } = new(1, 1, 0, 0);
     /// <summary>Where the number of each frame is noted in which a view sees it, for jobs that leave out what nobody sees. Set back to none before the memory goes.</summary>
-    public unsafe int* SeenAt { get; set { field = value; Wake(); } }
+    public unsafe int* SeenAt { get; set { field = value; LookAgain(); } }
     /// <summary>Rises with what the renderer itself tells the shaders.</summary>
-    internal int OwnVersion { get; private protected set; }
+    internal int OwnVersion { get; private protected set { field = value; LookAgain(); } }
 
     /// <summary>Its place among the <see cref="Graphics.Surroundings"/>, or -1; for which version of them, and where, it was looked up.</summary>
     internal int Surroundings { get; set { field = value; OwnVersion++; } } = -1;
@@ -119,9 +119,14 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
     internal virtual void BeforeDraw() { }
     /// <summary>Rises when the box in its own space may have changed.</summary>
     internal virtual int BoundsVersion { get; private protected set { field = value; Wake(); } }
-    /// <summary>It calls <see cref="Wake"/> when its box changes otherwise than with its pose or its mesh, so nobody needs to look each frame.</summary>
+    /// <summary>It calls <see cref="Wake"/> when its box changes otherwise than with its pose or its mesh, and <see cref="LookAgain"/> with the rest, so nobody needs to look each frame.</summary>
     internal virtual bool TellsChanges => false;
-    private protected void Wake() => Drawables.Wake(drawable);
+    private protected void Wake() {
+        Drawables.Wake(drawable);
+        LookAgain();
+    }
+    void LookAgain() => Drawables.LookAgain(drawable);
+    internal override void OnLayerChanged() => LookAgain();
 
     // Its mesh and the programs of its materials.
     bool IGetsReady.GetReady(LoadTime time) {
@@ -149,6 +154,14 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
     }
     /// <inheritdoc/>
     protected override void OnDestroyed() { foreach (var material in own) material.DestroyNow(); }
+}
+
+/// <summary>Values of one renderer, which tell of each change.</summary>
+internal sealed class RendererValues(Drawable drawable) : ShaderValues {
+    private protected override void Changed(int id) {
+        base.Changed(id);
+        Drawables.LookAgain(drawable);
+    }
 }
 
 /// <summary>A renderer among the things that cameras see.</summary>

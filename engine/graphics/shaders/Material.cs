@@ -50,10 +50,11 @@ public sealed partial class Material : ShaderValues {
     internal int KeptSet;
 
     /// <summary>Its look for things that bring their instance values themselves. Materials that share it are drawn together.</summary>
-    internal Look? SlotLook;
+    internal Look? SlotLook { get; set { field = value; Group = value?.Number ?? NumberAlone; } }
 
     /// <summary>13 bits by which things are sorted: the same for materials that share their look.</summary>
-    internal int Group => SlotLook?.Number ?? Look.MostNumbers | Id & (Look.MostNumbers - 1);
+    internal int Group { get => field != 0 ? field : NumberAlone; private set; }
+    int NumberAlone => Look.MostNumbers | Id & (Look.MostNumbers - 1);
 
     /// <summary>Differs whenever something was set that things in slots don't bring themselves.</summary>
     internal long SharedVersion { get; private set; }
