@@ -279,6 +279,8 @@ internal static unsafe class Drawables {
         if (!material.Alive()) material = null;
         if (material != slot.Material || mesh != slot.Mesh || (material?.Version ?? 0) != slot.MaterialVersion) {
             (slot.Material, slot.Mesh, slot.MaterialVersion, slot.Queue) = (material, mesh, material?.Version ?? 0, material?.Queue ?? 0);
+            // So that it is drawn with its equals from the first picture on: many things may come at once.
+            if (mesh != null && material is { SlotLook: null }) new ValueSource(null, null, material, slot.SharedValues ?? (slot.LightmapIndex < 0 ? null : SceneEnvironment.Current.LightmapValues(slot.LightmapIndex))).FindLook(material, true);
             (Keys[s], slot.Group) = (Key(material, mesh, slot.Part, slot.Mirrored), material?.Group ?? 0);
             slot.ValuesVersion = -1;                    // it may set other values of the instance, or its shader take others
         } else if (material != null && material.Group != slot.Group) (Keys[s], slot.Group) = (Key(material, mesh, slot.Part, slot.Mirrored), material.Group);

@@ -98,6 +98,10 @@ public sealed unsafe partial class CommandList {
         ShaderValues? values, lightmap;
         int part, count, first;
         bool mirrored, isTwoSided, isWanted;
+        int lastEnd;                                    // commands of the list after the last one of things that are alike, if that was a single one
+        Look? lastLook;
+        ShaderValues? lastLightmap;
+        bool wasTwoSided;
         public bool TwoSided;
         public DrawMask Mask;                           // of what brings none
         public ShaderValues? Lightmap;
@@ -123,8 +127,21 @@ public sealed unsafe partial class CommandList {
             var to = MemoryMarshal.Cast<byte, InstanceRecord>(list.Memory(at, slots.Length * InstanceRecord.Bytes));
             var from = Drawables.Data.Records;
             for (int i = 0; i < slots.Length; i++) to[i] = from[slots[i]];
+            if (IsLikeLast(first)) {
+                var mesh = first.Mesh!;
+                if (mesh.Alive() && first.Part < mesh.PartCount) list.AddDraw(list.draws[^1] with { Mesh = mesh, Part = first.Part, Count = slots.Length, Mirrored = first.Mirrored, Places = at, IsLikeLast = true });
+                lastEnd = list.commands.Count;
+                return;
+            }
+            int before = list.commands.Count;
             Passes(new() { Mesh = first.Mesh, Part = first.Part, Count = slots.Length, Mirrored = first.Mirrored, Data = Drawables.Data.WithMaterials, Places = at }, first.Material!, null, first.OwnValues);
+            lastEnd = list.commands.Count == before + 1 && first.OwnValues == null ? before + 1 : 0;
+            (lastLook, lastLightmap, wasTwoSided) = (first.Material!.SlotLook, lightmap, isTwoSided);
         }
+
+        // The last command of the list has all that this one needs but the mesh and the places.
+        readonly bool IsLikeLast(in Drawables.Slot slot) =>
+            lastEnd > 0 && lastEnd == list.commands.Count && Trace == null && slot.OwnValues == null && lastLook is { IsOld: false } && slot.Material!.SlotLook == lastLook && lightmap == lastLightmap && isTwoSided == wasTwoSided;
 
         public void Close() {
             if (count == 0) return;
