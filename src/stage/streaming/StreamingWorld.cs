@@ -145,6 +145,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         TerrainColliderManager = new(context);
         TerrainColliderManager.SetBakeMode(config.bakeMode);
         TerrainColliderManager.SetHeightMap(heights);
+        if (Gpu.IsPresent) heights.DropPixels();        // both have their copy by now
     }
 
     // ---- views ----
