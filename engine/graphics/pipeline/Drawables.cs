@@ -240,6 +240,7 @@ internal static unsafe class Drawables {
     static bool FollowAll(int s) {
         ref var slot = ref slots[s];
         if (slot.Owner is not { } owner) return false;
+        var before = slot;
         var mesh = owner.PlainMesh;
         var renderer = (owner as RendererDrawable)?.Renderer;
         if (slot.Part <= 0 && renderer != null) {
@@ -278,10 +279,13 @@ internal static unsafe class Drawables {
         if (!material.Alive()) material = null;
         if (material != slot.Material || mesh != slot.Mesh || (material?.Version ?? 0) != slot.MaterialVersion) {
             (slot.Material, slot.Mesh, slot.MaterialVersion, slot.Queue) = (material, mesh, material?.Version ?? 0, material?.Queue ?? 0);
+            // So that it is drawn with its equals from the first picture on: many things may come at once.
+            if (mesh != null && material is { SlotLook: null }) new ValueSource(null, null, material, slot.SharedValues ?? (slot.LightmapIndex < 0 ? null : SceneEnvironment.Current.LightmapValues(slot.LightmapIndex))).FindLook(material, true);
             (Keys[s], slot.Group) = (Key(material, mesh, slot.Part, slot.Mirrored), material?.Group ?? 0);
             slot.ValuesVersion = -1;                    // it may set other values of the instance, or its shader take others
         } else if (material != null && material.Group != slot.Group) (Keys[s], slot.Group) = (Key(material, mesh, slot.Part, slot.Mirrored), material.Group);
         if (renderer != null) FollowValues(s, ref slot, renderer);
+        SeenRuns.Compare(before, slot);
         Traits[s] = TraitOf(slot);
         if (renderer is { TellsChanges: true } && mesh != null) {
             ref var now = ref known[s];
@@ -355,6 +359,7 @@ internal static unsafe class Drawables {
         followed[s] = refresh - 1;
         Traits[s] = nowhere;
         takenCount++;
+        SeenRuns.Change();
         PutAwake(s);
         poses[s] = owner.Owner.Transform.Pose;
         versions[s] = poses[s]->Version - 1;
@@ -364,6 +369,7 @@ internal static unsafe class Drawables {
     }
 
     static void Give(int s) {
+        SeenRuns.Change();
         LeaveAwake(s);
         (slots[s], known[s], Traits[s]) = (default, default, nowhere);
         ExtentX[s] = Absent;
