@@ -258,8 +258,7 @@ public sealed unsafe partial class CommandList {
             else if (context.UseConstants(GlslWriter.ValueConstants, buffer, offset, file.ConstantBytes)) GpuMemory.MaterialChanges++;
         }
         int at = set.Objects;
-        foreach (var v in file.Values) {
-            if (v.Use < ValueUse.Texture) continue;
+        foreach (var v in file.BoundValues) {
             var bound = set.Constants < 0 ? default : objects[at++];
             switch (v.Use) {
                 case ValueUse.Texture: {

@@ -1,4 +1,5 @@
 using System.Runtime.InteropServices;
+using System.Runtime.Intrinsics.X86;
 
 namespace Engine.Graphics;
 
@@ -23,7 +24,10 @@ public sealed unsafe partial class CommandList {
         }
         else {
             var runs = objects.Runs.Of(objects);
-            foreach (ref readonly var alike in runs) Take(ref run, objects, alike, objects.Runs.Slots, filter);
+            var slots = objects.Runs.Slots;
+            ulong tags = filter.Material is null ? 0 : ulong.MaxValue;
+            foreach (string tag in filter.Tags) tags |= ShaderFile.BitOf(tag);
+            foreach (ref readonly var alike in runs) if ((alike.Tags & tags) != 0) Take(ref run, objects, alike, slots, filter);
         }
         run.Close();
         return Mark != before;
@@ -72,13 +76,12 @@ public sealed unsafe partial class CommandList {
     }
 
     static void Take(ref Joined run, VisibleObjects objects, in SeenRuns.Run alike, ReadOnlySpan<int> slots, ObjectFilter filter) {
-        slots = slots.Slice(alike.First, alike.Count);
-        ref var slot = ref Drawables.At(slots[0]);
+        ref var slot = ref Drawables.At(slots[alike.First]);
         if (!Begin(ref run, objects, slot, alike.Queue, filter)) return;
         if (alike.Queued >= 0) run.DrawQueued(objects.Queue[alike.Queued], slot.Owner!.OwnValues);
-        else if (filter.Material is null) run.DrawAlike(slots, slot);
+        else if (filter.Material is null) run.DrawAlike(slots, alike, slot);
         else {                                          // it may know values of theirs that their own materials don't
-            foreach (int s in slots) run.Add(s, Drawables.At(s));
+            foreach (int s in slots.Slice(alike.First, alike.Count)) run.Add(s, Drawables.At(s));
             run.Close();
         }
     }
@@ -120,21 +123,26 @@ public sealed unsafe partial class CommandList {
             MemoryMarshal.Write(list.Memory(at, InstanceRecord.Bytes), in Drawables.Data.Records[number]);
         }
 
-        public void DrawAlike(ReadOnlySpan<int> slots, in Drawables.Slot first) {
+        public void DrawAlike(ReadOnlySpan<int> slots, in SeenRuns.Run run, in Drawables.Slot first) {
             if (!HasPass(first.Material!)) return;
             (isTwoSided, lightmap) = (TwoSided, Lightmap);
-            int at = list.Room(slots.Length * InstanceRecord.Bytes, InstanceRecord.Bytes);
-            var to = MemoryMarshal.Cast<byte, InstanceRecord>(list.Memory(at, slots.Length * InstanceRecord.Bytes));
+            const int ahead = 8;                        // places lie all over the memory: they are fetched before their turn
+            int at = list.Room(run.Count * InstanceRecord.Bytes, InstanceRecord.Bytes);
+            var to = MemoryMarshal.Cast<byte, InstanceRecord>(list.Memory(at, run.Count * InstanceRecord.Bytes));
             var from = Drawables.Data.Records;
-            for (int i = 0; i < slots.Length; i++) to[i] = from[slots[i]];
+            for (int i = 0; i < to.Length; i++) {
+                int next = run.First + i + ahead;
+                if (Sse.IsSupported && next < slots.Length) Sse.Prefetch0(from + slots[next]);
+                to[i] = from[slots[run.First + i]];
+            }
             if (IsLikeLast(first)) {
                 var mesh = first.Mesh!;
-                if (mesh.Alive() && first.Part < mesh.PartCount) list.AddDraw(list.draws[^1] with { Mesh = mesh, Part = first.Part, Count = slots.Length, Mirrored = first.Mirrored, Places = at, IsLikeLast = true });
+                if (mesh.Alive() && first.Part < mesh.PartCount) list.AddDraw(list.draws[^1] with { Mesh = mesh, Part = first.Part, Count = run.Count, Mirrored = first.Mirrored, Places = at, IsLikeLast = true });
                 lastEnd = list.commands.Count;
                 return;
             }
             int before = list.commands.Count;
-            Passes(new() { Mesh = first.Mesh, Part = first.Part, Count = slots.Length, Mirrored = first.Mirrored, Data = Drawables.Data.WithMaterials, Places = at }, first.Material!, null, first.OwnValues);
+            Passes(new() { Mesh = first.Mesh, Part = first.Part, Count = run.Count, Mirrored = first.Mirrored, Data = Drawables.Data.WithMaterials, Places = at }, first.Material!, null, first.OwnValues);
             lastEnd = list.commands.Count == before + 1 && first.OwnValues == null ? before + 1 : 0;
             (lastLook, lastLightmap, wasTwoSided) = (first.Material!.SlotLook, lightmap, isTwoSided);
         }

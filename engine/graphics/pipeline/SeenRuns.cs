@@ -8,7 +8,10 @@ namespace Engine.Graphics;
 /// </summary>
 internal sealed class SeenRuns {
     /// <summary>So many slots that one draw shows, from a place in <see cref="Slots"/> on; or one thing in the queue of the view.</summary>
-    public struct Run { public int First, Count, Queue, Queued; }
+    public struct Run {
+        public int First, Count, Queue, Queued;
+        public ulong Tags;                              // bits of the passes that its shader has
+    }
 
     static long changes;
 
@@ -23,7 +26,7 @@ internal sealed class SeenRuns {
     public static void Change() => changes++;
 
     /// <summary>A slot was looked at: whether a draw would show it in another way.</summary>
-    public static void Compare(in Drawables.Slot before, in Drawables.Slot now) { if (before.Material != now.Material || before.OwnValues != now.OwnValues || !AreDrawnAlike(before, now)) changes++; }
+    public static void Compare(in Drawables.Slot before, in Drawables.Slot now) { if (before.Material != now.Material || before.SharedVersion != now.SharedVersion || before.OwnValues != now.OwnValues || !AreDrawnAlike(before, now)) changes++; }
 
     public ReadOnlySpan<int> Slots => CollectionsMarshal.AsSpan(slots);
 
@@ -53,7 +56,7 @@ internal sealed class SeenRuns {
             ref readonly var item = ref items[(int)(key & 0xFFFFF)];
             ref var slot = ref Drawables.At(item.Slot);
             if (last >= 0 && item.Queued < 0 && AreAlike(Drawables.At(last), slot)) CollectionsMarshal.AsSpan(runs)[^1].Count++;
-            else runs.Add(new() { First = slots.Count, Count = 1, Queue = item.Queue, Queued = item.Queued });
+            else runs.Add(new() { First = slots.Count, Count = 1, Queue = item.Queue, Queued = item.Queued, Tags = item.Queued < 0 && slot.Material != null ? slot.Material.Shader.File.TagBits : ulong.MaxValue });
             slots.Add(item.Slot);
             last = item.Queued < 0 ? item.Slot : -1;
         }
