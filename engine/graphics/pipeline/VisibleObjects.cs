@@ -96,7 +96,7 @@ public sealed unsafe class VisibleObjects {
             int s = seen[i];
             var trait = Drawables.Traits[s];
             if ((layers.Bits >> trait.Layer & 1) == 0 || (trait.Sight & hidden) != 0) continue;
-            if ((trait.Sight & Drawables.Sight.IsWatched) != 0) areNew |= Note(Drawables.At(s).SeenAt);
+            if ((trait.Sight & Drawables.Sight.IsWatched) != 0) areNew |= Drawables.Note(s);
             if ((trait.Sight & empty) != 0) continue;
             if ((trait.Sight & Drawables.Sight.IsAsked) != 0) Ask(s);
             else Add(new(s, -1, trait.Queue), Drawables.Keys[s]);
@@ -108,13 +108,6 @@ public sealed unsafe class VisibleObjects {
         }
         Chosen?.Invoke();
         Culling.Sort(ref keys, ref spare, count);
-    }
-
-    // True when nobody has seen it in the last frame.
-    static bool Note(int* seenAt) {
-        bool isNew = Time.Frame - *seenAt > 1;
-        *seenAt = Time.Frame;
-        return isNew;
     }
 
     // What others share values with, or is asked in each view.

@@ -15,18 +15,18 @@ public unsafe struct MeshRendererCullingJob : IItemJob {
     public void Run(int index) {
         var input = CullingInputs[index];
         new Span<ulong>(CullingOutputs + input.FirstVisibleIndex / 64, (input.NumMeshRenderers + 63) / 64).Clear();
-        if (!input.ClearVisibleOnly && input.BvhNodeData.GetLength(input.ByteBuffer) > 0) Process(input, input.BvhNodeData.GetStorageBuffer(input.ByteBuffer), 0);
+        if (!input.ClearVisibleOnly && input.BvhNodeData.GetLength(input.ByteBuffer) > 0) Process(input, new(CullingFrustumPlanes.Span), input.BvhNodeData.GetStorageBuffer(input.ByteBuffer), 0);
     }
 
-    void Process(in CullingInput input, BvhNodeData.Unmanaged* nodes, int index) {
+    void Process(in CullingInput input, in PlanesSideBySide planes, BvhNodeData.Unmanaged* nodes, int index) {
         var node = nodes + index;
         if (IsHidden(input, node->DataIndex)) return;
-        switch (FrustumPlanes.Intersect(CullingFrustumPlanes, new(node->Center, node->Extents))) {
+        switch (planes.Intersect(node->Center, node->Extents)) {
             case FrustumPlanes.IntersectResult.In: Add(input, nodes, index); break;
             case FrustumPlanes.IntersectResult.Partial when node->DataIndex >= 0: Add(input, nodes, index); break;
             case FrustumPlanes.IntersectResult.Partial:
-                if (node->LeftNode >= 0) Process(input, nodes, node->LeftNode);
-                if (node->RightNode >= 0) Process(input, nodes, node->RightNode);
+                if (node->LeftNode >= 0) Process(input, planes, nodes, node->LeftNode);
+                if (node->RightNode >= 0) Process(input, planes, nodes, node->RightNode);
                 break;
         }
     }
