@@ -155,10 +155,9 @@ internal static unsafe class Drawables {
 
     /// <summary>Tells who wants to know that a view sees the slot; true when none has in the last frame.</summary>
     public static bool Note(int s) {
-        if (noted[s] == Time.Frame) return false;
-        noted[s] = Time.Frame;
-        int before = *seenAt[s];
-        *seenAt[s] = Time.Frame;
+        int before = noted[s];
+        if (before == Time.Frame) return false;
+        noted[s] = *seenAt[s] = Time.Frame;
         return Time.Frame - before > 1;
     }
 
@@ -267,7 +266,7 @@ internal static unsafe class Drawables {
         else (slot.RenderLayers, slot.Shadows, slot.LightmapIndex) = (owner.RenderLayers, owner.Shadows, -1);
 
         int* sight = renderer == null ? null : renderer.SeenAt;
-        if (sight != seenAt[s]) noted[s] = -1;
+        if (sight != seenAt[s]) noted[s] = int.MinValue / 2;
         seenAt[s] = sight;
 
         var pose = Pose.Fresh(poses[s]);

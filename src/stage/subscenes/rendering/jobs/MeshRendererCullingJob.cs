@@ -11,6 +11,8 @@ public unsafe struct MeshRendererCullingJob : IItemJob {
     public ulong* CullingOutputs;
     public NativeArray<Vector4> CullingFrustumPlanes;
     public uint CullingLayerMask;
+    /// <summary>Becomes 1 with the first that is seen.</summary>
+    public int* SeesAny;
 
     public void Run(int index) {
         var input = CullingInputs[index];
@@ -37,7 +39,9 @@ public unsafe struct MeshRendererCullingJob : IItemJob {
             var node = nodes + index;
             if ((uint)node->DataIndex < (uint)input.NumMeshRenderers) {
                 int bit = input.FirstVisibleIndex + node->DataIndex;
-                if (!IsHidden(input, node->DataIndex)) CullingOutputs[bit >> 6] |= 1ul << bit;
+                if (IsHidden(input, node->DataIndex)) return;
+                CullingOutputs[bit >> 6] |= 1ul << bit;
+                if (*SeesAny == 0) *SeesAny = 1;        // only once: other threads read it, too
                 return;
             }
             if (node->LeftNode >= 0) Add(input, nodes, node->LeftNode);
