@@ -38,9 +38,10 @@ public sealed unsafe class VisibleObjects {
     readonly List<Sorted> sorted = [];
     readonly List<int> backToFront = [];
     Item* items;
-    ulong* keys, spare;
+    ulong* keys, order, spare;                          // as they were found, and sorted
+    ulong* keysBefore;                                  // of which the order was made
     int* seen;
-    int room, count;
+    int room, count, countBefore;
     Vector4 ahead;                                      // gives the distance along the view
 
     internal DrawQueue Queue { get; } = new();
@@ -52,7 +53,7 @@ public sealed unsafe class VisibleObjects {
     internal ReadOnlySpan<Item> Items => new(items, count);
 
     /// <summary>Front to back in steps, by material within a step. The lower 20 bits are a place in <see cref="Items"/>.</summary>
-    internal ReadOnlySpan<ulong> FrontToBack => new(keys, count);
+    internal ReadOnlySpan<ulong> FrontToBack => new(order, count);
 
     /// <summary>Places in <see cref="Items"/> of what lies in these queues: by sorting layer, sorting order, queue, then the farther first.</summary>
     internal ReadOnlySpan<int> BackToFront(int minQueue, int maxQueue) {
@@ -107,7 +108,17 @@ public sealed unsafe class VisibleObjects {
             if (Pose.Writes != writes) Drawables.FollowAgain(seen, found);
         }
         Chosen?.Invoke();
-        Culling.Sort(ref keys, ref spare, count);
+        Sort();
+    }
+
+    // Most views find the same things as a frame ago, whatever has moved among them, and those are sorted already.
+    void Sort() {
+        var found = new Span<ulong>(keys, count);
+        if (count == countBefore && found.SequenceEqual(new(keysBefore, count))) return;
+        found.CopyTo(new(keysBefore, count));
+        found.CopyTo(new(order, count));
+        countBefore = count;
+        Culling.Sort(ref order, ref spare, count);
     }
 
     // What others share values with, or is asked in each view.
@@ -152,7 +163,9 @@ public sealed unsafe class VisibleObjects {
         room = Math.Max(256, (int)BitOperations.RoundUpToPowerOf2((uint)wanted));
         items = (Item*)NativeMemory.Realloc(items, (nuint)room * (nuint)sizeof(Item));
         keys = (ulong*)NativeMemory.Realloc(keys, (nuint)room * sizeof(ulong));
+        order = (ulong*)NativeMemory.Realloc(order, (nuint)room * sizeof(ulong));
         spare = (ulong*)NativeMemory.Realloc(spare, (nuint)room * sizeof(ulong));
+        keysBefore = (ulong*)NativeMemory.Realloc(keysBefore, (nuint)room * sizeof(ulong));
         seen = (int*)NativeMemory.Realloc(seen, (nuint)room * sizeof(int));
     }
 
@@ -160,7 +173,9 @@ public sealed unsafe class VisibleObjects {
     ~VisibleObjects() {
         NativeMemory.Free(items);
         NativeMemory.Free(keys);
+        NativeMemory.Free(order);
         NativeMemory.Free(spare);
+        NativeMemory.Free(keysBefore);
         NativeMemory.Free(seen);
     }
 }

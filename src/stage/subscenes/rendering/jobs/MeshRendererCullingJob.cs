@@ -1,4 +1,3 @@
-using System.Numerics;
 using Engine.Jobs;
 using Engine.Native;
 using Format;
@@ -9,7 +8,7 @@ namespace Vexmoor.CustomScene.Runtime.Jobs;
 public unsafe struct MeshRendererCullingJob : IItemJob {
     public NativeArray<CullingInput> CullingInputs;
     public ulong* CullingOutputs;
-    public NativeArray<Vector4> CullingFrustumPlanes;
+    public PlanesSideBySide* CullingFrustumPlanes;
     public uint CullingLayerMask;
     /// <summary>Becomes 1 with the first that is seen.</summary>
     public int* SeesAny;
@@ -17,7 +16,7 @@ public unsafe struct MeshRendererCullingJob : IItemJob {
     public void Run(int index) {
         var input = CullingInputs[index];
         new Span<ulong>(CullingOutputs + input.FirstVisibleIndex / 64, (input.NumMeshRenderers + 63) / 64).Clear();
-        if (!input.ClearVisibleOnly && input.BvhNodeData.GetLength(input.ByteBuffer) > 0) Process(input, new(CullingFrustumPlanes.Span), input.BvhNodeData.GetStorageBuffer(input.ByteBuffer), 0);
+        if (!input.ClearVisibleOnly && input.BvhNodeData.GetLength(input.ByteBuffer) > 0) Process(input, *CullingFrustumPlanes, input.BvhNodeData.GetStorageBuffer(input.ByteBuffer), 0);
     }
 
     void Process(in CullingInput input, in PlanesSideBySide planes, BvhNodeData.Unmanaged* nodes, int index) {
