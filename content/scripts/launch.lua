@@ -46,8 +46,8 @@ end
 
 local function celebrate(delta)
     local view = Camera.main.transform
-    local seen = view.position + view.forward * 4       -- whoever stands behind the camera needs no body
-    feast.update(delta, seen.x, seen.z, hero)
+    local from, ahead = view.position, view.forward
+    feast.update(delta, from.x + ahead.x * 4, from.z + ahead.z * 4, hero)         -- whoever stands behind the camera needs no body
 end
 
 -- She plays her part in a cutscene, and is led again when it is over.

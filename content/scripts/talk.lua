@@ -33,7 +33,7 @@ local function take()
     if kind == join then tell("joined", body.channel_id)
     elseif kind == quit then tell("quit", body.channel_id)
     elseif kind == send then if list[4] ~= 0 then tell("refused", list[4], body.msg) end
-    elseif kind == history then tell("history", body.target_id, body.msg_list, body.chat_type)
+    elseif kind == history then tell("history", body.target_id, body.chat_result and body.msg_list, body.chat_type)
     else tell("said", body.msg) end
 end
 

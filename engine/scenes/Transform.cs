@@ -141,7 +141,12 @@ public unsafe class Transform : Component {
     /// <summary>The place within the parent.</summary>
     public Vector3 LocalPosition {
         get => pose->Position;
-        set { MainThread.Check(); pose->Position = value; Touch(); }
+        set {
+            MainThread.Check();
+            if (pose->Position == value) return;        // scripts place in each frame what stands still
+            pose->Position = value;
+            Touch();
+        }
     }
 
     /// <summary>The turn in the world.</summary>
@@ -153,7 +158,13 @@ public unsafe class Transform : Component {
     /// <summary>The turn within the parent.</summary>
     public Quaternion LocalRotation {
         get => pose->Rotation;
-        set { MainThread.Check(); pose->Rotation = Unit(value); Touch(); }
+        set {
+            MainThread.Check();
+            value = Unit(value);
+            if (pose->Rotation == value) return;
+            pose->Rotation = value;
+            Touch();
+        }
     }
 
     /// <summary>The turn in the world as angles about X, Y and Z, in degrees, read as 0 up to 360.</summary>
@@ -175,7 +186,12 @@ public unsafe class Transform : Component {
     /// <summary>The size within the parent.</summary>
     public Vector3 LocalScale {
         get => pose->Scale;
-        set { MainThread.Check(); pose->Scale = value; Touch(); }
+        set {
+            MainThread.Check();
+            if (pose->Scale == value) return;
+            pose->Scale = value;
+            Touch();
+        }
     }
 
     /// <summary>Sets place and turn in the world.</summary>
@@ -187,8 +203,10 @@ public unsafe class Transform : Component {
     /// <summary>Sets place and turn within the parent.</summary>
     public void SetLocalPose(Vector3 position, Quaternion rotation) {
         MainThread.Check();
+        rotation = Unit(rotation);
+        if (pose->Position == position && pose->Rotation == rotation) return;
         pose->Position = position;
-        pose->Rotation = Unit(rotation);
+        pose->Rotation = rotation;
         Touch();
     }
 

@@ -18,7 +18,7 @@ sealed unsafe class FilmPictures {
         int size = pitch * lines;
         lock (gate) {
             (this.width, this.height, this.pitch, isNew) = (width, height, pitch, false);
-            (writing, ready, taken) = (New(size), New(size), New(size));
+            if (writing.Length != size) (writing, ready, taken) = (New(size), New(size), New(size));       // a film that begins anew has its own
         }
         AreKnown = true;
     }

@@ -63,7 +63,7 @@ needs_libraries() {
 
 needs_graphics() {
     needs_libraries libEGL.so.1 libegl1 libGL.so.1 libgl1 libEGL_mesa.so.0 libgl1-mesa-dri libXi.so.6 libxi6 libXcursor.so.1 libxcursor1 \
-        libvlc.so.5 "libvlc5 vlc-plugin-base"      # films
+        libvlc.so.5 "libvlc5 vlc-plugin-base libvlc-bin"      # films; with the last, the first film needn't load every plugin to know it
 }
 
 # unchanged STAMP PATHS ...: true when nothing there is newer than the last good build.

@@ -11,7 +11,7 @@ sealed class Figures {
 
     readonly DateTime begin = DateTime.UtcNow;            // local time would first read the time zones
     readonly long beginStamp = Stopwatch.GetTimestamp();
-    readonly List<Frame> frames = new(100_000), making = new(1000);      // the second: those in which the driver made shaders, as on a first start
+    readonly List<Frame> frames = [], making = [];       // the second: those in which the driver made shaders, as on a first start
     Moment? title, step;
     long memory, titleMemory;
     Frame last;
@@ -38,7 +38,11 @@ sealed class Figures {
     public void StepMade() => step = Now;
 
     /// <summary>Frames count from here.</summary>
-    public void CountFrames() => FrameLoop.Add(FrameStage.EndOfFrame, Count);
+    public void CountFrames() {
+        frames.Capacity = 100_000;
+        making.Capacity = 1000;
+        FrameLoop.Add(FrameStage.EndOfFrame, Count);
+    }
 
     void Count() {
         var (clock, runtime, driver) = Now;

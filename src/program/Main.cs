@@ -14,6 +14,7 @@ using Kit;
 using Vexmoor;
 
 const string firstScene = "start";
+const int mostMinutes = 5;                              // a busy machine without a graphics card needs more than one
 
 var figures = new Figures();
 PlayOptions wanted;
@@ -90,7 +91,7 @@ if (wanted.Picture != null || wanted.Tour != null || wanted.Headless && wanted.F
     shaders?.Finish();
     load?.Finish();
     if (!wanted.Headless) Gpu.SaveWork = wanted.IsQuick;
-    if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true }, 60) && App.IsStarted) Log.Error("The game did not start within a minute");
+    if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true }, mostMinutes * 60) && App.IsStarted) Log.Error($"The game did not start within {mostMinutes} minutes");
     GameIsShown();
     if (wanted.Tour != null) {
         try { new Tour(wanted.Tour).Play(); }

@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using Client.Net;
+using Client.Scripts;
 using Engine;
 using Engine.Inputs;
 using Engine.Scenes;
@@ -33,6 +34,13 @@ public sealed class TalkTests : IDisposable {
         Click("Mira");                                  // whoever was heard can be answered alone
         Say("Only you read this");
         Until("Jonas</color>  Only you read this");
+        LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("""
+            local talk = require 'talk'
+            require('bay.chat').show('Ole', talk.player)
+            talk.on.said { message_id = '1', sender_id = 'Ole', receive_id = 'Jonas', content = 'Wait for me' }
+            talk.on.history('Ole', {}, talk.player)
+            """);                                       // what was said earlier may be told later
+        Assert.NotNull(Find(static l => l.Text.Contains("Wait for me")));
         run.End();
 
         ComeIn("Mira");

@@ -28,12 +28,19 @@ local function makeRoom()
     talks[table.remove(order, out).with] = nil
 end
 
+-- What was said earlier comes later than what is said meanwhile, which must not go with it.
+local function recall(one)
+    if one.asked == 0 then one.since = {} end
+    one.asked = one.asked + 1
+    talk.recall(one.with, one.kind, most)
+end
+
 local function open(with, kind)
     if not talks[with] then
-        talks[with] = { with = with, kind = kind, lines = {}, unread = 0 }
+        talks[with] = { with = with, kind = kind, lines = {}, unread = 0, asked = 0, since = {} }
         order[#order + 1] = talks[with]
         if #order > rows then makeRoom() end
-        if isIn and kind == talk.player then talk.recall(with, kind, most) end
+        if isIn and kind == talk.player then recall(talks[with]) end
     end
     return talks[with]
 end
@@ -73,8 +80,9 @@ local function choose(one)
     showLines()
 end
 
-local function add(one, text)
+local function add(one, text, id)
     one.lines[#one.lines + 1] = text
+    if one.asked > 0 then one.since[#one.since + 1] = { text = text, id = id } end
     if #one.lines > most then table.remove(one.lines, 1) end
     if one ~= now or not chat.isOpen then one.unread = one.unread + 1 end
     if panel and chat.isOpen then
@@ -103,7 +111,7 @@ end
 function talk.on.said(message)
     local isGroup = talks[message.receive_id] and talks[message.receive_id].kind == talk.group
     local one = open((isGroup or message.sender_id == me) and message.receive_id or message.sender_id, isGroup and talk.group or talk.player)
-    add(one, lineOf(message))
+    add(one, lineOf(message), message.message_id)
     if not isGroup then keep(one) end
     if message.sender_id == me then return end
     if isGroup then open(message.sender_id, talk.player) end       -- so that she can be answered alone
@@ -114,8 +122,15 @@ end
 function talk.on.history(with, messages)
     local one = talks[with]
     if not one then return end
+    one.asked = math.max(0, one.asked - 1)
+    if not messages then return end                     -- nobody could tell
+    local known = {}
     one.lines = {}
-    for _, message in ipairs(messages) do one.lines[#one.lines + 1] = lineOf(message) end
+    for _, message in ipairs(messages) do
+        one.lines[#one.lines + 1] = lineOf(message)
+        known[message.message_id] = true
+    end
+    for _, line in ipairs(one.since) do if not known[line.id] then one.lines[#one.lines + 1] = line.text end end
     for i = #messages, 1, -1 do                         -- who spoke last can be answered alone
         if one.kind == talk.group and #order < rows and messages[i].sender_id ~= me then open(messages[i].sender_id, talk.player) end
     end
@@ -129,10 +144,13 @@ function talk.on.refused(why) notice(why == talk.badWord and words.badWord or wh
 
 function talk.on.came()
     isIn = true
-    for _, one in ipairs(order) do if one.kind == talk.group then talk.join(one.with) else talk.recall(one.with, one.kind, most) end end
+    for _, one in ipairs(order) do
+        one.asked = 0                                   -- what wasn't answered before won't be
+        if one.kind == talk.group then talk.join(one.with) else recall(one) end
+    end
 end
 
-function talk.on.joined(group) talk.recall(group, talk.group, most) end
+function talk.on.joined(group) if talks[group] then recall(talks[group]) end end
 
 function talk.on.failed()
     isIn = false

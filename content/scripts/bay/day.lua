@@ -40,6 +40,7 @@ local seenAt                                            -- the hour when the sun
 local now, mood = {}, {}                                -- blended values of the hour, and of the weather
 local soft                                              -- smoke, spray and flakes, which have no light of their own
 local flash, untilThunder, isHeard = nil, -1, false
+local rest                                              -- of the last word to the light
 local wait, holdsTime, holdsWeather, isSettled = 0, false, false, false
 local town, ahead = nil, 0                              -- whose hour and weather these are; hours by which she is ahead of it
 
@@ -100,6 +101,9 @@ local function findGlows()
     for _, glow in ipairs(Scene.findAll(RD_FakerPointLight)) do glows[glow] = glows[glow] or glow.Intensity end
 end
 
+-- All at once this would be felt in the frame: while the hours pass, each frame does a part.
+local function pause() if coroutine.isyieldable() then coroutine.yield(true) end end
+
 local function apply()
     readHour()
     day.wet = mood.wet
@@ -110,6 +114,7 @@ local function apply()
     air.ambientIntensity = 0.95 * mood.light
     local haze = clouded(now.air, cover * 0.85)
     air.fogColour = haze
+    pause()
     paint(sky, "_Above", clouded(now.above, cover * 0.85))
     paint(sky, "_Horizon", cover > 0 and clouded(now.horizon, cover * 0.85) or now.horizon)
     paint(sky, "_Cloud", clouded(now.cloud, cover * 0.9))
@@ -117,6 +122,7 @@ local function apply()
     paint(sky, "_Sun", now.sun)
     paint(sky, "_Cover", cover)
     paint(sky, "_Stars", now.stars)
+    pause()
     paint(water, "_Near", clouded(now.near, cover * 0.45))
     paint(water, "_Far", clouded(now.far, cover * 0.45))
     paint(water, "_Sky", clouded(now.mirror, cover * 0.8))
@@ -124,6 +130,7 @@ local function apply()
     paint(water, "_Foam", { 0.918 * bright, 0.965 * bright, 0.949 * bright, 1 })
     for _, material in ipairs(soft) do paint(material, "_Color", { bright, bright, math.min(1, bright * 1.1), 1 }) end
     paint(water, "_Waves", 1 + cover * 1.2)
+    pause()
 
     local lit = math.max(now.lamps, cover * 1.1)
     local dark = 1 - math.max(0, math.min(1, (lit - 0.3) / 0.6))         -- by day nobody needs a light behind them
@@ -135,12 +142,15 @@ local function apply()
         day.stored = stored
         SC_MultiLightmap.SetLightMap(stored)
     end
+    pause()
     for _, lamp in ipairs(lamps) do lamp.light.intensity = lamp.own * lit end
+    pause()
     untilLook = untilLook - 1
     if untilLook <= 0 then findGlows() end
     for glow, own in pairs(glows) do
         if glow:alive() then glow.Intensity = own * lit else glows[glow] = nil end
     end
+    pause()
 
     windows.Strength = math.max(0, lit - 1) * 1.25      -- they light the streets from dusk on
     if math.abs(day.hour - seenAt) > 0.1 then
@@ -231,6 +241,7 @@ end
 function day.set(hour, weather, cover)
     day.hour, holdsTime, holdsWeather = held[hour] or hour, true, true
     change(weather)
+    rest = nil
     for name, value in pairs(kinds[weather]) do mood[name] = value end
     snow.isSnow = weather == "snow"
     if cover then snow.snowGenerated = cover end
@@ -259,6 +270,12 @@ function day.update(delta)
     snow.isSnow = day.weather == "snow"                 -- a scene that comes begins without
     if town and not holdsTime then day.hour = (town.Hour + ahead) % 24 end
     wait = wait - delta
+    if rest then
+        local go = rest
+        rest = nil                                      -- what fails begins anew with the next word
+        rest = go() and go
+        return
+    end
     if wait > 0 then return end
     if town and not holdsWeather and town.Weather ~= day.weather and kinds[town.Weather] then change(town.Weather) end
     if isSettled then
@@ -273,7 +290,7 @@ function day.update(delta)
             isSettled = false
         end
     end
-    apply()
+    rest = coroutine.wrap(apply)
 end
 
 return day

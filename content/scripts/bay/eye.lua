@@ -10,6 +10,8 @@ local cameras, shownAway, shownAside, lift = nil, 5.2, 0, 0
 local speaker, since, hasBegun, isTitle                 -- whom she listens to, and for how long
 local lag, lastX, lastZ                                 -- how much the camera trails her, and where she was in the frame before
 local rested = 0                                        -- seconds that she has walked alone, and nobody has turned the view
+local again <const> = 0.1                               -- seconds between two looks for room while nothing moves
+local last, untilLook = {}, 0                           -- what was asked for room last, and what there was
 
 function eye.init()
     cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
@@ -47,13 +49,27 @@ local function rise(from, yaw, pitch, away)
     return best
 end
 
+-- How many degrees higher, and how much room there is. While neither she nor the view moves both are as they were a moment ago.
+local function look(delta, from, yaw, pitch, away)
+    untilLook = untilLook - delta
+    local isSame = last.x == from.x and last.y == from.y and last.z == from.z and last.yaw == yaw and last.pitch == pitch and last.away == away
+    if not isSame or untilLook <= 0 then
+        last.x, last.y, last.z, last.yaw, last.pitch, last.away, untilLook = from.x, from.y, from.z, yaw, pitch, away, again
+        last.more = rise(from, yaw, pitch, away)
+        last.free = nil
+    end
+    lift = lift + (last.more - lift) * math.min(1, delta * 5)
+    if math.abs(last.more - lift) < 0.01 then lift = last.more else last.free = nil end
+    last.free = last.free or roomBehind(from, yaw, pitch + lift, away, lift > 1)
+    return last.free
+end
+
 -- Shows a point from this direction, from as far as there is room. In fast, out slowly.
 local function stand(delta, x, y, z, yaw, pitch, away)
     local view, round = cameras:GetLuaVirtualCameraPOV(), math.rad(yaw)
     shownAside = shownAside + (eye.aside - shownAside) * math.min(1, delta * 8)
-    local from = Vector3(x + shownAside * math.cos(round), y, z - shownAside * math.sin(round))
-    lift = lift + (rise(from, yaw, pitch, away) - lift) * math.min(1, delta * 5)
-    local free = roomBehind(from, yaw, pitch + lift, away, lift > 1)
+    if math.abs(eye.aside - shownAside) < 0.001 then shownAside = eye.aside end
+    local free = look(delta, Vector3(x + shownAside * math.cos(round), y, z - shownAside * math.sin(round)), yaw, pitch, away)
     shownAway = shownAway + (free - shownAway) * math.min(1, delta * (free < shownAway and 12 or 4))
 
     -- From above it looks past her: she stands lower in a wider picture, which has more of what is ahead.

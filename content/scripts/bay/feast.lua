@@ -12,6 +12,8 @@ local band <const> = {
     { 1.4, act = "Standby Lute", skin = "fair", head = "head_fair", hair = "hair-long_red", top = "shirt_cream", legs = "skirt_green", over = "neckerchief_blue", seat = "stool_wood", back = "lute_dark" },
 }
 local people, walking, arrived, playing = nil, {}, 0, nil
+local afar <const>, turns <const> = 50, 4               -- metres from which a step of some centimetres can't be seen, and in how many frames all have taken one there
+local frame = 0
 
 -- Metres from the way between the landing and the stage.
 local function toFloor(x, z)
@@ -87,7 +89,9 @@ end
 function feast.update(delta, x, z, guest)
     if not people then return end
     for _ = 1, math.min(each, feast.count - arrived) do arrive() end
-    for _, one in ipairs(walking) do stroll(one, delta) end
+    local apart = math.abs(z - feast.z) > afar and turns or 1
+    frame = frame + 1
+    for number = frame % apart + 1, #walking, apart do stroll(walking[number], delta * apart) end
     people:update(x, z)
     if not guest then return end
     people:letPass(guest, delta)

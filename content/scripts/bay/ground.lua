@@ -1,6 +1,6 @@
 -- What a figure stands on and bumps into.
 local ground = {}
-local down <const>, from <const> = Vector3(0, -1, 0), Vector3()
+local fall <const>, way <const> = Ray(Vector3(), Vector3(0, -1, 0)), Ray(Vector3(), Vector3())       -- one for all: the host copies what it gets
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT        -- people are passed round, not bumped into
 
 -- Where the sole of a foot touches: its middle and four places round it, so that nobody falls between two planks.
@@ -9,14 +9,17 @@ local sole <const> = { { 0, 0 }, { 0.12, 0 }, { -0.12, 0 }, { 0, 0.12 }, { 0, -0
 -- The height of the ground below a point, up to a depth, and the name of what lies there; nothing where there is none.
 function ground.below(x, y, z, depth)
     local top, on
+    local from = fall.origin
     for _, place in ipairs(sole) do
         from.x, from.y, from.z = x + place[1], y, z + place[2]
-        local hit = Physics.hit(Ray(from, down), depth, solid)
+        local hit = Physics.hit(fall, depth, solid)
         local height = hit and y - hit.distance
         if hit and (not top or height > top) then top, on = height, hit end
     end
     return top, on and on.collider.name
 end
+
+local heights <const> = { 0.55, 1.3 }                   -- at which a wall stops somebody
 
 -- The way that is left of a step: it ends at a wall, and slides along it.
 function ground.slide(x, y, z, dx, dz, radius)
@@ -24,8 +27,10 @@ function ground.slide(x, y, z, dx, dz, radius)
         local length = math.sqrt(dx * dx + dz * dz)
         if length < 1e-5 then return 0, 0 end
         local hit
-        for _, height in ipairs { 0.55, 1.3 } do
-            local found = Physics.hit(Ray(Vector3(x, y + height, z), Vector3(dx, 0, dz)), length + radius, solid)
+        way.direction.x, way.direction.z = dx, dz
+        for _, height in ipairs(heights) do
+            way.origin.x, way.origin.y, way.origin.z = x, y + height, z
+            local found = Physics.hit(way, length + radius, solid)
             if found and (not hit or found.distance < hit.distance) then hit = found end
         end
         if not hit then return dx, dz end

@@ -11,6 +11,9 @@ local vx, vy, vz = 0, 0, 0
 local under, isOut = 0, false                           -- the height of the ground below her, and whether it is that of the coast
 local dry, untilDry, wet                                -- the last place with dry feet; wet: seconds since she fell into the sea
 local caught = 0                                        -- seconds that she has tried in vain to get on in the water
+local again <const> = 0.2                               -- seconds between two looks at the ground while she stands still
+local untilLook, on = 0, nil                            -- on: the name of what is below her
+local spot <const>, turned <const>, foot <const> = { 0, 0, 0 }, { 0, 0, 0 }, { 0, 0, 0 }         -- one for all: the host copies what it gets
 
 local waving, waved = 0, nil                            -- seconds left, and at whom
 
@@ -78,7 +81,7 @@ end
 local function keepApart(x, z)
     for _, other in ipairs(hero.others) do
         local dx, dz = x - other.x, z - other.z
-        local far = math.sqrt(dx * dx + dz * dz)
+        local far = dx < away and dx > -away and math.sqrt(dx * dx + dz * dz) or away
         if far < away and far > 0.01 and math.abs(hero.y - other.y) < 1.7 then
             local nx, nz, stepX, stepZ = dx / far, dz / far, x - hero.x, z - hero.z
             local into = math.max(0, -stepX * nx - stepZ * nz)
@@ -98,7 +101,14 @@ local function isTooDeep(x, z)
     return floor < wades and under - floor < bank
 end
 
--- One short way. Gives the height of the ground, and its name.
+-- Nobody leads her, nothing moves her, and nobody stands too close: the ground is as it was a moment ago.
+local function rests(top, wantsJump)
+    if top > 0 or wantsJump or wet or vy ~= 0 or math.abs(vx) + math.abs(vz) > 0.001 or math.abs(hero.y - under) > 0.001 then return false end
+    local x, z = keepApart(hero.x, hero.z)
+    return x == hero.x and z == hero.z
+end
+
+-- One short way.
 local function go(delta, top, wantsJump)
     local grip = math.min(1, delta * (vy == 0 and 14 or 3))
     local s, c = math.sin(math.rad(hero.face)), math.cos(math.rad(hero.face))
@@ -107,9 +117,9 @@ local function go(delta, top, wantsJump)
     local dx, dz = ground.slide(hero.x, hero.y, hero.z, vx * delta, vz * delta, radius)
     local x, z = keepApart(hero.x + dx, hero.z + dz)
     if not isTooDeep(x, z) then hero.x, hero.z = x, z end
-    local floor, on = ground.below(hero.x, hero.y + 0.5, hero.z, 60)
+    local floor, name = ground.below(hero.x, hero.y + 0.5, hero.z, 60)
     floor = floor or -20
-    under, isOut = floor, on == "PooledColliderObject"
+    under, on, isOut = floor, name, name == "PooledColliderObject"
 
     local isDown = vy <= 0 and hero.y - floor < (vy == 0 and 0.45 or 0.02)
     if isDown then
@@ -127,7 +137,6 @@ local function go(delta, top, wantsJump)
         hero.y = math.max(floor, hero.y + vy * delta)
         if hero.y == floor and vy < 0 then isDown, landed, vy = true, vy < -3 and 0.22 or nil, 0 end
     end
-    return floor, on
 end
 
 -- Whether dry ground lies on one of the straight ways from here, and no more than a step at a time.
@@ -170,9 +179,13 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     local top = (isSlow and walk or isFast and sprint or run) * want
     if want > 0.01 then turn(wantX, wantZ, delta * 14)
     elseif waving > 0 and waved then turn(waved.x - hero.x, waved.z - hero.z, delta * 8) end
-    local fromX, fromZ, floor, on = hero.x, hero.z, nil, nil
+    local fromX, fromZ = hero.x, hero.z
     local ways = math.max(1, math.ceil(math.min(delta, longest) / short - 0.01))
-    for number = 1, ways do floor, on = go(math.min(delta, longest) / ways, top, wantsJump and number == 1) end
+    untilLook = rests(top, wantsJump) and untilLook - delta or 0
+    if untilLook <= 0 then
+        untilLook = again
+        for number = 1, ways do go(math.min(delta, longest) / ways, top, wantsJump and number == 1) end
+    end
 
     if hero.y < deep and not wet then
         wet = 0
@@ -198,9 +211,9 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
         if waving <= 0 then hero.figure:play(states[state]) end
     end
 
-    hero.transform.position = { hero.x, hero.y, hero.z }
-    hero.transform.eulerAngles = { 0, hero.face, 0 }
-    if hero.figure.isReady then hero.figure.visual.Shadow.localPosition = { 0, floor - hero.y + 0.06, 0 } end
+    spot[1], spot[2], spot[3], turned[2], foot[2] = hero.x, hero.y, hero.z, hero.face, under - hero.y + 0.06
+    hero.transform.position, hero.transform.eulerAngles = spot, turned
+    if hero.figure.isReady then hero.figure.visual.Shadow.localPosition = foot end
 end
 
 return hero

@@ -10,6 +10,7 @@ local map = { isOpen = false, isWhole = true }
 local small <const>, large <const>, pool <const> = 1, 2, 1              -- numbers of the views, and of what stands on both
 local reach <const>, opening <const> = 45, 0.15                         -- metres to the edge of the small map; seconds
 local finest <const>, turn <const>, mostSteps <const> = 12, 1.25, 160   -- units a metre; how much a notch of the wheel zooms
+local looks <const> = 15                                -- frames between two looks who has gone
 local maps, objects, shown = {}, nil, {}
 local smallView, largeView, smallParts, parts, page, age
 local x, z, zoom = 0, 0, 9                              -- the middle of the large map, and its units for a metre
@@ -215,8 +216,10 @@ function map.update(delta)
         if map.isOpen then map.leave() elseif not windows.top() then map.open() end
     end
     showSmall(not windows.isWhole())
-    for id, transform in pairs(people) do
-        if not transform:alive() then objects:DelObjById(id); people[id] = nil end
+    if Time.frame % looks == 0 then
+        for id, transform in pairs(people) do
+            if not transform:alive() then objects:DelObjById(id); people[id] = nil end
+        end
     end
     showWay()
     follow()

@@ -15,10 +15,11 @@ local overs <const> = { false, "neckerchief_red", "apron_white", false, "neckerc
 local skins <const>, backs <const> = { "fair", "tan", "rosy", "brown", "dark" }, { false, "satchel_brown", false, "back-basket_straw", false, "satchel_green" }
 local tools <const> = { ["Standby Sweeping"] = "broom_wood", ["Standby Fishing"] = "rod_wood", ["Standby Hammering"] = "hammer_iron" }
 
-local glances <const> = 8                               -- whoever stands alone looks round once in so many frames
-local places, time, glance = {}, 0, 0
+local glances <const> = 8                               -- whoever is alone looks round once in so many frames, and walks straight on in between
+local places, time, frame, glance = {}, 0, 0, 0
 local spot <const>, turn <const> = {}, { 0, 0, 0 }       -- one for all: the host copies what it gets
 local strips <const> = {}                               -- who may come by: lists by their x, each as wide as the room that somebody needs
+local crowded <const> = {}                              -- in which frame somebody was last in a strip or beside it
 
 -- The steps through the lists never meet again within so few people: no two are alike.
 local function look(number, act, holds)
@@ -89,6 +90,7 @@ end
 local function come(one)
     one.figure, one.begins, one.isBusy = figure.make(one.look), time + math.random() * settles, true
     one.figure.transform.position, one.figure.transform.eulerAngles = { one.x, one.y, one.z }, { 0, one.face, 0 }
+    one.mover = one.way and one.figure.object:add(AutoSmoothPosition)
 end
 
 local function go(one)
@@ -96,13 +98,16 @@ local function go(one)
     one.figure = nil
 end
 
--- At its end everybody turns, and goes back on the other side of the way.
-local function stroll(one, delta)
-    one.x = one.x + one.way * pace * delta
+-- At its end everybody turns, and goes back on the other side of the way. Next: seconds until he is asked again.
+local function stroll(one, delta, next)
+    one.x = one.x + one.way * pace * next
     if one.x > east then one.way = -1 elseif one.x < west then one.way = 1 end
     local drift = math.max(-0.5, math.min(0.5, (side(one) - one.z) * 3))
-    one.z = one.z + drift * delta
-    one.face = one.face + ((math.deg(math.atan(one.way * pace, drift)) - one.face + 540) % 360 - 180) * math.min(1, delta * 5)
+    one.z = one.z + drift * next
+    local off = (math.deg(math.atan(one.way * pace, drift)) - one.face + 540) % 360 - 180
+    one.isTurning = math.abs(off) > 0.5
+    if not one.isTurning then return end
+    one.face = one.face + off * math.min(1, delta * 5)
     turn[2] = one.face
     one.figure.transform.eulerAngles = turn
 end
@@ -111,13 +116,14 @@ local function note(other)
     local strip = other.x // room
     if strip < west // room - 1 or strip > east // room + 1 then return end
     local list = strips[strip]
-    if not list then list = { count = 0 } strips[strip] = list end
-    list.count = list.count + 1
+    if not list then list = {} strips[strip] = list end
+    list.count = list.frame == frame and list.count + 1 or 1
+    list.frame = frame
     list[list.count] = other
+    for near = strip - 1, strip + 1 do crowded[near] = frame end
 end
 
 local function noteOthers()
-    for _, list in pairs(strips) do list.count = 0 end
     note(hero)
     for _, other in ipairs(hero.others) do note(other) end
 end
@@ -125,9 +131,10 @@ end
 -- Whoever comes by finds room.
 local function stepAside(one, delta)
     local wantX, wantZ, strip = 0, 0, one.x // room
+    if crowded[strip] ~= frame and one.asideX == 0 and one.asideZ == 0 then return false end
     for near = strip - 1, strip + 1 do
         local list = strips[near]
-        for number = 1, list and list.count or 0 do
+        for number = 1, list and list.frame == frame and list.count or 0 do
             local other = list[number]
             local dx, dz = one.x - other.x, one.z - other.z
             if dz < room and dz > -room then
@@ -138,8 +145,13 @@ local function stepAside(one, delta)
     end
     local share = math.min(1, delta * 7)
     one.asideX, one.asideZ = one.asideX + (wantX - one.asideX) * share, one.asideZ + (wantZ - one.asideZ) * share
-    return one.way or math.abs(one.asideX) + math.abs(one.asideZ) > 0.005
+    local isAside = math.abs(one.asideX) + math.abs(one.asideZ) > 0.005
+    if not isAside then one.asideX, one.asideZ = 0, 0 end
+    return isAside
 end
+
+-- Needs each frame, and not only his turn.
+local function isBusy(one) return one.begins or one.isTurning or one.asideX ~= 0 or one.asideZ ~= 0 or one.figure.alpha ~= 1 end
 
 function market.init()
     places = {}
@@ -148,23 +160,31 @@ end
 
 function market.update(delta)
     time = time + delta
-    glance = (glance + 1) % glances
+    frame = frame + 1
+    glance = frame % glances
     local isTime, isRich = day.hour > opens and day.hour < ends and day.weather ~= "storm", quality.number() > 1
     local isFirst = time < settles                      -- whoever is there from the beginning was not seen coming
     noteOthers()
     local changes = isFirst and 4 or 1                  -- in a frame
     local eye = Camera.main.transform.position
-    for number, one in ipairs(places) do
-        local isWanted = isTime and (number % 2 == 1 or isRich)
-        if isWanted ~= (one.figure ~= nil) and changes > 0 and (isFirst or not isSeen(one)) then
-            changes = changes - 1
-            if isWanted then come(one) else go(one) end
+    for number = 1, #places do
+        local one = places[number]
+        local isDue = number % glances == glance
+        if isDue or isFirst then
+            local isWanted = isTime and (number % 2 == 1 or isRich)
+            if isWanted ~= (one.figure ~= nil) and changes > 0 and (isFirst or not isSeen(one)) then
+                changes = changes - 1
+                if isWanted then come(one) else go(one) end
+            end
         end
-        if one.figure and (one.isBusy or number % glances == glance) then
-            if one.way then stroll(one, delta) end
+        if (isDue or one.isBusy) and one.figure then
+            one.isBusy = isBusy(one)
+            local next = one.isBusy and delta or delta * ((number - glance - 1) % glances + 1)
+            if one.way then stroll(one, delta, next) end
             one.figure:giveWay(delta, one, eye, figure.isBefore(one, eye, hero))
             local isAside = stepAside(one, delta)
-            if isAside then
+            if one.way then one.mover:Set(one.x + one.asideX, one.y, one.z + one.asideZ, next)
+            elseif isAside then
                 spot[1], spot[2], spot[3] = one.x + one.asideX, one.y, one.z + one.asideZ
                 one.figure.transform.position = spot
             end
@@ -172,7 +192,6 @@ function market.update(delta)
                 one.begins = nil
                 one.figure:play(one.act, one.way and pace / 1.3 / one.look.size or one.pace)
             end
-            one.isBusy = isAside or one.begins or one.figure.alpha ~= 1
         end
     end
 end

@@ -49,6 +49,7 @@ function sight.remove(body)
     if over == body then over = nil end
 end
 
+local turns <const>, frame = 4, 0                       -- in so many frames each is looked at once; who fades already in each
 local function fade(body, eye, delta)
     local isBefore = inWay[body.id] and UT_ShapeManager.GetPointToSegmentShortestDistance({ body.place.x, body.place.z }, { eye.x, eye.z }, { hero.x, hero.z }) < near
     body.figure:giveWay(delta, body.place, eye, isBefore)
@@ -141,7 +142,10 @@ end
 
 function sight.update(delta)
     local eye = Camera.main.transform.position
-    for _, body in pairs(bodies) do fade(body, eye, delta) end
+    frame = frame + 1
+    for id, body in pairs(bodies) do
+        if id % turns == frame % turns or body.figure.alpha ~= 1 then fade(body, eye, delta) end
+    end
     tell()
     visit(delta)
     if goal then host = nil; ways.point(Camera.main:screenRay(Vector2(goal.x, goal.y))) end

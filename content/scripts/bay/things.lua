@@ -5,6 +5,7 @@ local sight, sounds = require "bay.sight", require "bay.sounds"
 local things = {}
 local hour <const> = 300                                -- seconds; they are short in the bay
 local all, near = {}, nil
+local looks <const>, frame = 4, 0                       -- in so many frames it is found out once what is near
 local hint
 
 -- How far she is from it, squared; far too far from another storey, unless one reaches down for it.
@@ -88,13 +89,12 @@ function things.use() if near then near:use() end end
 
 function things.canUse() return near ~= nil end
 
-function things.update(delta, isPlaying)
-    local before = near
+-- What she could use now, or whom she could greet.
+local function find()
     near = nil
     local best, x, z = math.huge, hero.x, hero.z
     for _, thing in ipairs(all) do
-        local update, place, reach = thing.update, thing.place, thing.reach
-        if update then update(thing, delta) end
+        local place, reach = thing.place, thing.reach
         local dx, dz = place.x - x, place.z - z
         if dx * dx + dz * dz < reach * reach then       -- few are: only these are looked at closely
             local far = away(thing)
@@ -102,6 +102,16 @@ function things.update(delta, isPlaying)
             if far < reach * reach and counts < best then near, best = thing, counts end
         end
     end
+end
+
+function things.update(delta, isPlaying)
+    for _, thing in ipairs(all) do
+        local update = thing.update
+        if update then update(thing, delta) end
+    end
+    frame = frame + 1
+    local before = near
+    if frame % looks == 0 then find() end
     if before then before.isNear = nil end
     if near then near.isNear = true end
     if before and before.plate and before ~= near then before.plate:choose(false) end

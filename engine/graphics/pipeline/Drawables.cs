@@ -19,7 +19,7 @@ internal static unsafe class Drawables {
         public Material? Material;
         public ShaderValues? OwnValues;                 // of the renderer, when they hold more than instance values
         public ShaderValues? SharedValues;              // the same for others like it
-        public long MaterialVersion, ValuesVersion;
+        public long MaterialVersion, SharedVersion, ValuesVersion;         // the second one: of what it shares with others
         public int BoundsVersion, OwnVersion;
         public int Layer, LightmapIndex, Queue, Group;
         public uint RenderLayers;
@@ -110,7 +110,10 @@ internal static unsafe class Drawables {
     }
 
     /// <summary>Shaders have changed: they may take other values of each instance.</summary>
-    public static void FollowShaders() { for (int s = 0; s < Count; s++) (slots[s].MaterialVersion, known[s].Materials) = (-1, null); }
+    public static void FollowShaders() {
+        SeenRuns.Change();
+        for (int s = 0; s < Count; s++) (slots[s].MaterialVersion, known[s].Materials) = (-1, null);
+    }
 
     /// <summary>Before a camera draws. A further one of the same frame finds all boxes as they are, unless something has moved or come.</summary>
     public static void Refresh(bool isFurther) {
@@ -249,6 +252,7 @@ internal static unsafe class Drawables {
     static bool FollowAll(int s) {
         ref var slot = ref slots[s];
         if (slot.Owner is not { } owner) return false;
+        var before = slot;
         var mesh = owner.PlainMesh;
         var renderer = (owner as RendererDrawable)?.Renderer;
         if (slot.Part <= 0 && renderer != null) {
@@ -288,11 +292,14 @@ internal static unsafe class Drawables {
         var material = mesh == null || renderer == null || slot.Part >= renderer.Materials.Count ? null : renderer.Materials[slot.Part];
         if (!material.Alive()) material = null;
         if (material != slot.Material || mesh != slot.Mesh || (material?.Version ?? 0) != slot.MaterialVersion) {
-            (slot.Material, slot.Mesh, slot.MaterialVersion, slot.Queue) = (material, mesh, material?.Version ?? 0, material?.Queue ?? 0);
+            (slot.Material, slot.Mesh, slot.MaterialVersion, slot.SharedVersion, slot.Queue) = (material, mesh, material?.Version ?? 0, material?.SharedVersion ?? 0, material?.Queue ?? 0);
+            // So that it is drawn with its equals from the first picture on: many things may come at once.
+            if (mesh != null && material is { SlotLook: null }) new ValueSource(null, null, material, slot.SharedValues ?? (slot.LightmapIndex < 0 ? null : SceneEnvironment.Current.LightmapValues(slot.LightmapIndex))).FindLook(material, true);
             (Keys[s], slot.Group) = (Key(material, mesh, slot.Part, slot.Mirrored), material?.Group ?? 0);
             slot.ValuesVersion = -1;                    // it may set other values of the instance, or its shader take others
         } else if (material != null && material.Group != slot.Group) (Keys[s], slot.Group) = (Key(material, mesh, slot.Part, slot.Mirrored), material.Group);
         if (renderer != null) FollowValues(s, ref slot, renderer);
+        SeenRuns.Compare(before, slot);
         Traits[s] = TraitOf(slot, sight != null);
         if (renderer is { TellsChanges: true } && mesh != null) {
             ref var now = ref known[s];
@@ -367,6 +374,7 @@ internal static unsafe class Drawables {
         Traits[s] = nowhere;
         seenAt[s] = null;
         takenCount++;
+        SeenRuns.Change();
         PutAwake(s);
         poses[s] = owner.Owner.Transform.Pose;
         versions[s] = poses[s]->Version - 1;
@@ -376,6 +384,7 @@ internal static unsafe class Drawables {
     }
 
     static void Give(int s) {
+        SeenRuns.Change();
         LeaveAwake(s);
         (slots[s], known[s], Traits[s]) = (default, default, nowhere);
         ExtentX[s] = Absent;

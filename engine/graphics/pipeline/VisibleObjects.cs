@@ -50,6 +50,8 @@ public sealed unsafe class VisibleObjects {
     /// <summary>Seen by a light, not by a camera.</summary>
     internal bool IsShadow { get; private set; }
 
+    internal readonly SeenRuns Runs = new();
+
     internal ReadOnlySpan<Item> Items => new(items, count);
 
     /// <summary>Front to back in steps, by material within a step. The lower 20 bits are a place in <see cref="Items"/>.</summary>
@@ -153,7 +155,7 @@ public sealed unsafe class VisibleObjects {
 
     void Add(Item item, ulong key) {
         if (count == room) Make(room * 2);
-        ulong depth = IsShadow ? 0 : (ulong)Math.Clamp(MathF.ILogB(Math.Max(1, Distance(item.Slot))), 0, 15);
+        ulong depth = IsShadow ? 0 : (ulong)Math.Clamp(MathF.ILogB(Math.Max(1, Distance(item.Slot))) / 2, 0, 15);
         keys[count] = key | depth << 47 | (uint)count & 0xFFFFF;
         items[count++] = item;
     }

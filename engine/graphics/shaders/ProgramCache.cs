@@ -10,9 +10,12 @@ internal static unsafe class ProgramCache {
     const int MostFiles = 2000;
     const uint Mark = 0x47525045;
 
+    /// <summary>The driver gives its programs away.</summary>
+    public static bool IsPossible(GlContext context) => context.Int(GetPName.NumProgramBinaryFormats) > 0;
+
     /// <summary>Fills the program from an earlier run; false when there is none that this driver takes.</summary>
     public static bool Load(GlContext context, uint program, List<(ShaderType, string)> stages) {
-        if (context.Int(GetPName.NumProgramBinaryFormats) == 0) return false;
+        if (!IsPossible(context)) return false;
         try {
             var path = PathOf(context, stages);
             if (!File.Exists(path)) return false;
@@ -24,10 +27,10 @@ internal static unsafe class ProgramCache {
     }
 
     /// <summary>Whether an earlier run, or this one, has kept it.</summary>
-    public static bool Has(GlContext context, List<(ShaderType, string)> stages) => context.Int(GetPName.NumProgramBinaryFormats) > 0 && File.Exists(PathOf(context, stages));
+    public static bool Has(GlContext context, List<(ShaderType, string)> stages) => IsPossible(context) && File.Exists(PathOf(context, stages));
 
     public static void Save(GlContext context, uint program, List<(ShaderType, string)> stages) {
-        if (context.Int(GetPName.NumProgramBinaryFormats) == 0) return;
+        if (!IsPossible(context)) return;
         uint length = (uint)context.Gl.GetProgram(program, (ProgramPropertyARB)GLEnum.ProgramBinaryLength);
         if (length == 0 || length > MostBytes) return;
         var data = new byte[length + HeadBytes];

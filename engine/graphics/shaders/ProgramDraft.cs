@@ -106,5 +106,11 @@ internal sealed class ProgramDraft {
         context.Gl.DeleteProgram(program);
     }
 
-    void DropShaders() { foreach (uint shader in shaders) context.Gl.DeleteShader(shader); }
+    // As long as one is attached, drivers keep its text and what they have read in it: half of what a program takes.
+    void DropShaders() {
+        foreach (uint shader in shaders) {
+            context.Gl.DetachShader(program, shader);
+            context.Gl.DeleteShader(shader);
+        }
+    }
 }

@@ -45,6 +45,7 @@ public sealed partial class ShaderVariants : Asset {
 
         protected override bool Advance(bool wait) {
             if (GlContext.Current is not { } context) return true;
+            if (atLeisure && !ProgramCache.IsPossible(context)) return true;        // they would all stay in memory, also those that nobody draws with
             if (atLeisure && !wait && !LoadTime.IsQuiet) return false;
             return LoadTime.Run(wait, time => {
                 if (atLeisure && !wait) return AdvanceOne(context, time);

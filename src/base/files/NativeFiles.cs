@@ -151,7 +151,10 @@ internal static unsafe class NativeFiles {
         try { return (nint)NativeHeap.Allocate(size, clear: false); } catch (OutOfMemoryException e) { Fail(e); return 0; }
     }
 
-    public static void fsni_free(nint buf) => NativeHeap.Free((void*)buf);
+    /// <summary>A block, or a map.</summary>
+    public static void fsni_free(nint buf) {
+        if (maps.TryRemove(buf, out var map)) map.Release(); else NativeHeap.Free((void*)buf);
+    }
 
     public static nint fsni_mmap(nint fp, long offset, int size, int prot, int flags) {
         if (offset < 0 || size < 1 || prot != 1 || flags != 1) { Fail(BadArgument); return 0; }

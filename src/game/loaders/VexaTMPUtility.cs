@@ -29,7 +29,8 @@ public static class VexaTMPUtility {
             OnCustomTMPDataLoaded(new UnmanagedDataView(mmapPtr.mmapPtr, mmapPtr.size), false);
         } else {
             Log.Info("[VexaTMPUtility] Loaded custom TMP data using file handle pointer.");
-            OnCustomTMPDataLoaded(FileHandleBufferUtils.CreateUnmanagedDataView(mmapPtr.fileHandlePtr, mmapPtr.size), true);
+            var view = FileStreamNI.ReadInPlace(mmapPtr.fileHandlePtr, mmapPtr.size);         // of ten thousands of characters, few are ever seen
+            OnCustomTMPDataLoaded(view.IsNull() ? FileHandleBufferUtils.CreateUnmanagedDataView(mmapPtr.fileHandlePtr, mmapPtr.size) : view, true);
         }
     }
 

@@ -1,6 +1,7 @@
 -- Places, turns and sizes. They are plain tables, so a script reads and changes them without asking the host.
 -- Wherever the host takes one, a list does as well: object.transform.position = {0, 2, -5}
 local sqrt, min, max = math.sqrt, math.min, math.max
+local setmetatable <const> = debug.setmetatable        -- that of scripts looks for a finaliser first, which none of these has
 
 local function class(name, fields, methods)
     local meta = { __name = name, __index = methods }
@@ -132,4 +133,4 @@ function Quaternion.about(axis, angle) return Calc.about(axis, angle) end
 function Quaternion.look(forward, up) return Calc.look(forward, up or { 0, 1, 0 }) end
 function Quaternion.toEuler(a) return Calc.toEuler(a) end
 
-return V2, V3, V4, Q, "x", "y", "z", "w"
+return V2, V3, V4, Q, "x", "y", "z", "w", Vector2(), Vector3(), Vector4(), Quaternion()

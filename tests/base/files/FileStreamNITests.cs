@@ -39,8 +39,12 @@ public sealed class FileStreamNITests : IDisposable {
         Assert.Equal((nint)0, open.mmapPtr);
         byte[] buffer = new byte[10];
         Assert.Equal(8, FileStreamNI.ReadFile(open.fileHandlePtr, buffer, 10));
+        var inPlace = FileStreamNI.ReadInPlace(open.fileHandlePtr, open.size);
         FileStreamNI.ReleaseMMapPtr(map);
         FileStreamNI.ReleaseMMapPtr(open);
+        Assert.Equal(OperatingSystem.IsWindows() ? "" : "in place", FileStreamNI.PtrToUTF8String(inPlace.pointer, inPlace.length));
+        FileStreamNI.FreeFileData(ref inPlace);
+        Assert.True(FileStreamNI.ReadInPlace(open.fileHandlePtr, open.size).IsNull());
         FileStreamNI.ReleaseMMapPtr(MMapPtr.Zero);
         Assert.Empty(world.Take());
 

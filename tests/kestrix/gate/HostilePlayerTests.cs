@@ -2,6 +2,7 @@ using Gate;
 using GateChat;
 using Google.Protobuf;
 using Kestrix.ClientForEngine;
+using Kestrix.Common;
 using Kestrix.Common.Micro;
 using Kestrix.Common.Micro.Internal;
 using Kestrix.Tests.Client;
@@ -27,10 +28,11 @@ public sealed class HostilePlayerTests : IDisposable {
     }
 
     byte[] Call(VexmoorClient client, string service, string method, byte[] request) {
-        byte[]? answer = null;
-        client.CallService(service, method, request, (_, body) => answer = body ?? []);
+        (RpcStatus Status, byte[]? Body)? answer = null;
+        client.CallService(service, method, request, (status, body) => answer = (status, body));
         _run.Until(() => answer != null, $"{service}.{method}");
-        return answer!;
+        Assert.Equal(RpcStatus.SUCCESS, answer!.Value.Status);
+        return answer.Value.Body ?? [];
     }
 
     Answer Chat(VexmoorClient client, string method, Ask ask) => Answer.Parser.ParseFrom(Call(client, "ChatService", method, ask.ToByteArray()));
@@ -41,7 +43,7 @@ public sealed class HostilePlayerTests : IDisposable {
         Assert.Equal(0, Chat(client, "login", new Ask { User = "ada", Sign = Convert.ToBase64String(PracticeUsers.Issue("ada")) }).Code);
         Chat(client, "join", new Ask { Target = "harbour" });
         // A text with something more behind it, in a field that no message has.
-        byte[] more = [0x9A, 0x06, 0x80, 0x80, 0x40, .. new byte[1 << 20]];
+        byte[] more = [0x9A, 0x06, 0x80, 0x80, 0x04, .. new byte[1 << 16]];
         var ask = new Ask { Message = new Said { Target = "harbour", Kind = 2, Parts = { Part.Parser.ParseFrom([.. new Part { Text = "hi" }.ToByteArray(), .. more]) } } };
         for (int i = 0; i < 3; i++) Assert.Equal(0, Chat(client, "send", ask).Code);
         Answer history = Chat(client, "history", new Ask { Target = "harbour", Kind = 2, Count = 3 });

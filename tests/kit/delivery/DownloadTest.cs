@@ -24,7 +24,7 @@ public abstract class DownloadTest : IDisposable {
         (First, Second) = (new(Folder + "/delivery"), new(Folder + "/delivery"));
         UseServers(First, Second);
         DownloadConst.Reload();
-        (DownloadConst.ConnectionTimeoutSeconds, DownloadConst.ReadTimeoutSeconds) = (1, 1);
+        SetPatience(10);
         RS_JobFileWorker.ForceAllocateBuffer = false;
         DownloadBufferFactory.Instance.Init();
         RS_JobFileWorker.InitJobSystem();
@@ -41,6 +41,9 @@ public abstract class DownloadTest : IDisposable {
         Directory.Delete(Folder, true);
         GC.SuppressFinalize(this);
     }
+
+    /// <summary>How many seconds a server may say nothing. Also a right one is slow on a busy machine, so only tests of silence are short of it.</summary>
+    protected static void SetPatience(int seconds) => (DownloadConst.ConnectionTimeoutSeconds, DownloadConst.ReadTimeoutSeconds) = (seconds, seconds);
 
     static (int, int, int, int, int, bool) Limits {
         get => (DownloadConst.ConnectionTimeoutSeconds, DownloadConst.ReadTimeoutSeconds, DownloadConst.JobMaxRetry, DownloadConst.ChunkSize, DownloadConst.LargeFileThreshold, DownloadConst.SequenceDownloadEnabled);

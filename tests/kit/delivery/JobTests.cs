@@ -49,6 +49,7 @@ public sealed class JobTests : DownloadTest {
     [MemberData(nameof(Faults))]
     public void What_one_server_does_wrong_the_next_one_makes_good(string how, Kind kind) {
         var fault = Enum.Parse<DeliveryFault>(how);
+        if (fault is DeliveryFault.Silence or DeliveryFault.SilentBody or DeliveryFault.Trickle) SetPatience(2);
         First.Misbehave(fault);
         var records = Records(kind);
         Fetch(kind, records);
@@ -66,6 +67,7 @@ public sealed class JobTests : DownloadTest {
     [InlineData(nameof(DeliveryFault.WrongBytes), Kind.InPieces, EDownloadError.ChecksumError)]
     public void When_no_server_helps_everybody_hears_why(string how, Kind kind, EDownloadError error) {
         DownloadConst.JobMaxRetry = 1;
+        SetPatience(1);
         First.Misbehave(Enum.Parse<DeliveryFault>(how));
         Second.Misbehave(Enum.Parse<DeliveryFault>(how));
         var records = Records(kind);

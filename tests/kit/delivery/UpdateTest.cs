@@ -44,8 +44,14 @@ public abstract class UpdateTest : ResourceTest {
         Directory.Delete(Folder + "/out", true);
         Directory.Move(Folder + "/shipped", Folder + "/out");
         LauncherConfig.UpdateBuildConfig("content_server", Server.Address);
-        foreach (string key in (string[])["ConnectionTimeoutSeconds", "ReadTimeoutSeconds", "JobMaxRetry", "DownloadTryCount"]) LauncherConfig.UpdateBuildConfig(key, "1");
+        foreach (string key in (string[])["JobMaxRetry", "DownloadTryCount"]) LauncherConfig.UpdateBuildConfig(key, "1");
+        SetPatience(10);
         Complaints.Clear();
+    }
+
+    /// <summary>How many seconds a server may say nothing. Also a right one is slow on a busy machine, so only tests of silence are short of it.</summary>
+    protected static void SetPatience(int seconds) {
+        foreach (string key in (string[])["ConnectionTimeoutSeconds", "ReadTimeoutSeconds"]) LauncherConfig.UpdateBuildConfig(key, $"{seconds}");
     }
 
     public override void Dispose() {

@@ -163,6 +163,7 @@ public sealed class UpdateTests : UpdateTest {
         Update(1);
         Offer(2);
         int asked = 0;
+        if (fault == "SilentBody") SetPatience(2);
         // The signed list still comes, what it names doesn't.
         Server.Served += line => { if (line.Contains("p-0000") && Interlocked.Increment(ref asked) == 1) Server.Misbehave(Enum.Parse<DeliveryFault>(fault)); };
         StartLauncher();

@@ -6,7 +6,7 @@ namespace Vexmoor.TerrainColliderBake;
 
 /// <summary>Places the vertices of a region: one for each of its pixels, and one more along each side. Beyond the map, its last heights go on.</summary>
 public struct CPUBakeJob : IJob {
-    public NativeArray<float> heightMapPixels;
+    public NativeArray<ushort> heightMapPixels;
     public int heightMapWidth, heightMapHeight;
     public int pixelRectX, pixelRectY, pixelRectWidth, pixelRectHeight;
     public int vertexSpacing;
@@ -18,7 +18,7 @@ public struct CPUBakeJob : IJob {
         for (int row = 0, at = 0; row < gridHeight; row++) {
             int y = Math.Clamp(pixelRectY + row, 0, heightMapHeight - 1) * heightMapWidth;
             for (int column = 0; column < gridWidth; column++, at++)
-                positions[at] = scale * new Vector3(column, heightMapPixels[y + Math.Clamp(pixelRectX + column, 0, heightMapWidth - 1)], row);
+                positions[at] = scale * new Vector3(column, heightMapPixels[y + Math.Clamp(pixelRectX + column, 0, heightMapWidth - 1)] * HeightmapDataViewer.Step, row);
         }
     }
 }

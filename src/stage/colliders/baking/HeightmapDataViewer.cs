@@ -7,22 +7,26 @@ namespace Vexmoor.TerrainColliderBake;
 
 /// <summary>The height map of a ground, and a copy of its heights for jobs.</summary>
 public sealed class HeightmapDataViewer : IDisposable {
-    NativeArray<float> pixels;
+    /// <summary>Of all its height, what a height is counted in.</summary>
+    public const float Step = 1 / 65535f;
+
+    NativeArray<ushort> pixels;
 
     public Texture2D? HeightMap { get; private set; }
     public int HeightmapWidth { get; private set; }
     public int HeightmapHeight { get; private set; }
 
-    /// <summary>From 0 to 1, row by row along z; empty until they are read.</summary>
-    public NativeArray<float> CachedHeightMapPixels => pixels;
+    /// <summary>In steps, row by row along z; empty until they are read.</summary>
+    public NativeArray<ushort> CachedHeightMapPixels => pixels;
 
-    /// <summary>No job may read the old heights any more.</summary>
-    public void SetHeightMap(Texture2D? heightMap, bool bNeedReadData) {
+    /// <summary>No job may read the old heights any more. A map may leave its pixels here, in place of a copy.</summary>
+    public void SetHeightMap(Texture2D? heightMap, bool bNeedReadData, bool mayTake = false) {
         Dispose();
         HeightMap = heightMap;
         if (!heightMap.Alive()) return;
         (HeightmapWidth, HeightmapHeight) = (heightMap.Width, heightMap.Height);
-        if (bNeedReadData) CacheHeightMapPixels();
+        if (bNeedReadData && mayTake && Gpu.IsPresent && heightMap is { Format: TextureFormat.R16, IsReadable: true }) pixels = heightMap.TakePixels().As<ushort>();
+        else if (bNeedReadData) CacheHeightMapPixels();
     }
 
     /// <summary>Reads the heights as finely as the map has them.</summary>
@@ -33,12 +37,8 @@ public sealed class HeightmapDataViewer : IDisposable {
         var source = isPacked ? Texture2D.CopyOf(map) : map;
         if (!isPacked) map.FetchPixels();
         pixels = new(source.Width * source.Height, clear: false);
-        if (source.Format == TextureFormat.R16) {
-            var from = MemoryMarshal.Cast<byte, ushort>(source.Pixels.Span);
-            for (int i = 0; i < pixels.Length; i++) pixels[i] = from[i] / 65535f;
-        } else {
-            for (int y = 0, i = 0; y < source.Height; y++) for (int x = 0; x < source.Width; x++) pixels[i++] = source.GetPixel(x, y).R;
-        }
+        if (source.Format == TextureFormat.R16) MemoryMarshal.Cast<byte, ushort>(source.Pixels.Span).CopyTo(pixels.Span);
+        else for (int y = 0, i = 0; y < source.Height; y++) for (int x = 0; x < source.Width; x++) pixels[i++] = (ushort)MathF.Round(Math.Clamp(source.GetPixel(x, y).R, 0, 1) / Step);
         if (isPacked) source.DestroyNow(); else if (!wasReadable) map.DropPixels();
     }
 
