@@ -25,7 +25,6 @@ internal static unsafe class Drawables {
         public uint RenderLayers;
         public ShadowMode Shadows;
         public bool Mirrored;
-        public int* SeenAt;                             // where somebody wants to know it
         public int Naps;                                // how often it was woken
     }
 
@@ -76,6 +75,8 @@ internal static unsafe class Drawables {
     public static Trait* Traits;
     static Pose** poses;
     static uint* versions, followed;                    // of the pose; the refresh that brought it up to date
+    static int** seenAt;                                // where somebody wants to know it
+    static int* noted;                                  // the frame in which he was told
     static Bounds* local;                               // in the space of its object
     static Vector3* lit;                                // where its surroundings were looked up
 
@@ -153,6 +154,14 @@ internal static unsafe class Drawables {
         refresh++;
         if (TransformJobs.AreWriting) TransformJobs.Finish();
         Follow(seen, count);
+    }
+
+    /// <summary>Tells who wants to know that a view sees the slot; true when none has in the last frame.</summary>
+    public static bool Note(int s) {
+        int before = noted[s];
+        if (before == Time.Frame) return false;
+        noted[s] = *seenAt[s] = Time.Frame;
+        return Time.Frame - before > 1;
     }
 
     /// <summary>Its box may be another one.</summary>
@@ -260,7 +269,9 @@ internal static unsafe class Drawables {
         if (renderer != null) (slot.RenderLayers, slot.Shadows, slot.LightmapIndex) = (renderer.RenderLayers, renderer.Shadows, renderer.LightmapIndex);
         else (slot.RenderLayers, slot.Shadows, slot.LightmapIndex) = (owner.RenderLayers, owner.Shadows, -1);
 
-        slot.SeenAt = renderer == null ? null : renderer.SeenAt;
+        int* sight = renderer == null ? null : renderer.SeenAt;
+        if (sight != seenAt[s]) noted[s] = int.MinValue / 2;
+        seenAt[s] = sight;
 
         var pose = Pose.Fresh(poses[s]);
         int boundsVersion = owner.BoundsVersion;
@@ -289,7 +300,7 @@ internal static unsafe class Drawables {
         } else if (material != null && material.Group != slot.Group) (Keys[s], slot.Group) = (Key(material, mesh, slot.Part, slot.Mirrored), material.Group);
         if (renderer != null) FollowValues(s, ref slot, renderer);
         SeenRuns.Compare(before, slot);
-        Traits[s] = TraitOf(slot);
+        Traits[s] = TraitOf(slot, sight != null);
         if (renderer is { TellsChanges: true } && mesh != null) {
             ref var now = ref known[s];
             (now.Material, now.MaterialVersion, now.Group, now.Mesh, now.MeshChanges) = (material, material?.Version ?? 0, slot.Group, mesh, mesh.Changes);
@@ -298,9 +309,9 @@ internal static unsafe class Drawables {
         return isChanged;
     }
 
-    static Trait TraitOf(in Slot slot) {
+    static Trait TraitOf(in Slot slot, bool isWatched) {
         var sight = slot.Shadows switch { ShadowMode.Only => Sight.NotInPictures, ShadowMode.Off => Sight.NotInShadows, _ => default };
-        if (slot.SeenAt != null) sight |= Sight.IsWatched;
+        if (isWatched) sight |= Sight.IsWatched;
         if (slot.Part < 0 || slot.SharedValues != null) sight |= Sight.IsAsked;
         bool casts = slot.Part >= 0 ? slot.Material is { Shader.File.CastsShadows: true } : slot.Owner is not RendererDrawable { Renderer.CastsShadows: false };
         if (!casts) sight |= Sight.NoShadow;
@@ -361,6 +372,7 @@ internal static unsafe class Drawables {
         known[s] = new() { LitVersion = -1 };
         followed[s] = refresh - 1;
         Traits[s] = nowhere;
+        seenAt[s] = null;
         takenCount++;
         SeenRuns.Change();
         PutAwake(s);
@@ -393,6 +405,8 @@ internal static unsafe class Drawables {
         versions = Grown(versions, old);
         followed = Grown(followed, old);
         looked = Grown(looked, old);
+        noted = Grown(noted, old);
+        seenAt = (int**)Grown((nint*)seenAt, old);
         local = Grown(local, old);
         lit = Grown(lit, old);
         poses = (Pose**)Grown((nint*)poses, old);
