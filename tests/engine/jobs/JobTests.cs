@@ -46,7 +46,7 @@ public unsafe class JobTests : IDisposable {
     [InlineData(true)]
     public void EveryItemRunsOnce(bool withoutWorkers) {
         Workers.SwitchOff(withoutWorkers);
-        Assert.Equal(withoutWorkers, Job.WorkerCount == 0);
+        Assert.Equal(withoutWorkers || Environment.ProcessorCount == 1, Job.WorkerCount == 0);
         foreach (var (count, batch) in new[] { (0, 64), (1, 64), (63, 64), (1000, 1), (1000, 0), (200_000, 64), (100, int.MaxValue) }) {
             using var seen = new NativeArray<int>(count);
             var job = Job.Each(new Count { Seen = seen.Pointer }, count, batch);
