@@ -108,8 +108,20 @@ sealed unsafe class BoundByHand : IDisposable {
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int GetPlace(nint s) {
         if (Self<SceneObject>(s, BoxKind) is not { } box) return 0;
-        Push.Vector3(s, box.Transform.Position);
+        var place = box.Transform.Position;
+        lua_createtable(s, 0, 3);
+        Set(s, "x"u8, place.X);
+        Set(s, "y"u8, place.Y);
+        Set(s, "z"u8, place.Z);
+        lua_rawgeti(s, Registry, Slot.Vector3);
+        lua_setmetatable(s, -2);
         return 1;
+    }
+
+    static void Set(nint s, ReadOnlySpan<byte> name, double value) {
+        fixed (byte* n = name) lua_pushlstring(s, n, (nuint)name.Length);
+        lua_pushnumber(s, value);
+        lua_rawset(s, -3);
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]

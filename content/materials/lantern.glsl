@@ -1,7 +1,7 @@
 // Paper round a flame. By day it is dark; lit, it is brightest in the middle, glows orange towards its rim, and shows its ribs.
 #shader Bay/Lantern
 instance colour _Color = vec4(1);
-uniform colour _Glow = vec4(0);                         // what the hour makes of it: below half of the light of an evening it is out
+instance colour _Glow = vec4(0);                         // what the hour makes of it: below half of the light of an evening it is out
 varying vec3 normal;
 varying vec3 place;
 varying vec3 tint;

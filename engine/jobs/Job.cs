@@ -14,6 +14,23 @@ public static unsafe class Job {
         return Workers.Schedule(&Once<T>, &record, sizeof(T), 1, 1, after);
     }
 
+    /// <summary>Runs a job once that goes through so many things. What would be over before another thread has woken is done inside the call.</summary>
+    public static JobHandle Run<T>(in T job, int items, JobHandle after = default) where T : unmanaged, IJob {
+        var counted = new Counted<T>(job, Math.Max(1, items));
+        if (!(counted.Items * Cost<T>.OfItem < MostAtOnce) || !after.IsDone) return Run(counted, after);
+        try { counted.Run(); } catch (Exception e) { Log.Exception(e); }
+        return default;
+    }
+
+    readonly struct Counted<T>(T job, int items) : IJob where T : unmanaged, IJob {
+        public int Items => items;
+        public void Run() {
+            long start = Stopwatch.GetTimestamp();
+            job.Run();
+            Cost<T>.Note(Stopwatch.GetTimestamp() - start, items);
+        }
+    }
+
     /// <summary>
     /// Runs a job for every index below the count. Each batch of neighbours stays on one thread. What would be over before another
     /// thread has woken is done inside the call.
@@ -45,7 +62,7 @@ public static unsafe class Job {
 
     /// <summary>Sorts numbers by a given order, which may count nearly equal ones as equal; equal ones keep their places.</summary>
     public static JobHandle Sort<T>(NativeArray<int> items, in T order, JobHandle after = default) where T : unmanaged, IComparer<int> =>
-        Run(new SortJob<T>(items, order), after);
+        Run(new SortJob<T>(items, order), items.Length, after);
 
     static void Once<T>(void* record, int from, int to) where T : unmanaged, IJob => ((T*)record)->Run();
 

@@ -10,7 +10,8 @@ namespace Client.Game;
 
 /// <summary>Stands on the root of the main scene. Everything that the engine tells the game comes in here, and goes on to the sequencer.</summary>
 public sealed partial class GameMain : Component {
-    const int FramesOfNewObjects = 60;                  // looked through so often they cost a millisecond; all at once, when there is no more room, twenty
+    // New objects are looked through when so many bytes have come, which takes less than a millisecond; all at once, when there is no more room, it takes twenty.
+    const int NewObjects = 200_000, FramesOfNewObjects = 8;
 
     static GameMain? _instance;
 
@@ -40,6 +41,7 @@ public sealed partial class GameMain : Component {
     readonly Tq5StartupProcess m_kTq5StartUpProcess = new();
     Action? m_kUpdateAction, m_kLateUpdateAction, m_kFixedUpdateAction;
     IEventHandler? _loginReateEvent;
+    long m_nLookedThrough;
 
     /// <summary>None before the main scene is loaded.</summary>
     public static GameMain? Instance => _instance;
@@ -93,11 +95,18 @@ public sealed partial class GameMain : Component {
     // ---- every frame ----
 
     protected override void OnUpdate() {
-        if (IsShown && Time.Frame % FramesOfNewObjects == 0) GC.Collect(0, GCCollectionMode.Forced, blocking: true);
+        if (IsShown && Time.Frame % FramesOfNewObjects == 0) LookThroughNewObjects();
         if (m_bIsNeedRestartGame) {
             m_bIsNeedRestartGame = false;
             StartGame();
         } else m_kUpdateAction?.Invoke();
+    }
+
+    void LookThroughNewObjects() {
+        long all = GC.GetTotalAllocatedBytes();
+        if (all - m_nLookedThrough < NewObjects) return;
+        m_nLookedThrough = all;
+        GC.Collect(0, GCCollectionMode.Forced, blocking: true);
     }
 
     protected override void OnLateUpdate() => m_kLateUpdateAction?.Invoke();

@@ -408,4 +408,30 @@ public class BindingTests : EngineTest {
         }));
         Assert.Equal(30_000, sum);
     }
+
+    [Fact]
+    public void Objects_answer_alike_whatever_they_are_asked_for_more() {
+        var answers = env.DoString("""
+            local box, key = SceneObject 'box', 'name'
+            local heir = setmetatable({}, { __index = setmetatable({}, { __index = box }) })
+            local function ask()
+                local _, fault = pcall(function() return box.nothing.x end)
+                local _, wrong = pcall(function() return box:get() end)
+                return table.concat({ type(getmetatable(box).__index), box.name, box[key], heir.name, tostring(heir.nothing), tostring(box[1]), tostring(SceneObject.layer), box.transform.sceneObject.name, fault, wrong }, ' | ')
+            end
+            local all = { ask() }
+            for _ = 1, 2000 do box:get(Transform) end
+            all[2] = ask()
+            function SceneObject:greet() return 'I am ' .. self.name end
+            all[3] = box:greet()
+            for _ = 1, 30000 do local _ = box.name end
+            for _ = 1, 10 do box:get(Transform) end
+            all[4] = ask()
+            return table.unpack(all)
+            """);
+        Assert.StartsWith("function | box | box | box | nil | nil | nil | box", (string)answers[0]!);
+        Assert.Equal("table" + ((string)answers[0]!)["function".Length..], answers[1]);
+        Assert.Equal("I am box", answers[2]);
+        Assert.Equal(answers[0], answers[3]);
+    }
 }

@@ -214,11 +214,15 @@ public sealed unsafe partial class CommandList {
     bool Joins(in DrawCommand draw, Mesh mesh, (CommandKind Kind, int Index) command) {
         if (command.Kind != CommandKind.Draw) return false;
         ref readonly var other = ref CollectionsMarshal.AsSpan(draws)[command.Index];
+        if (other.IsLikeLast) return other.Mirrored == draw.Mirrored && LiesWith(mesh, other, draw);
         return other.Program == draw.Program && other.Values == draw.Values && other.Data == draw.Data && other.IsListed == draw.IsListed && other.Mirrored == draw.Mirrored
             && other.Places >= 0 && other.Arguments == null && other.State.Equals(draw.State)
             && other.Mask.Clip == null && draw.Mask.Clip == null && (other.Mask.Step, other.Mask.Level, other.Mask.Hidden) == (draw.Mask.Step, draw.Mask.Level, draw.Mask.Hidden)
-            && other.Mesh!.Prepare() && !other.Mesh.IsBroken && other.Part < other.Mesh.PartCount && other.Mesh.VertexSource == mesh.VertexSource && other.Mesh.IsLines(other.Part) == mesh.IsLines(draw.Part);
+            && LiesWith(mesh, other, draw);
     }
+
+    static bool LiesWith(Mesh mesh, in DrawCommand other, in DrawCommand draw) =>
+        other.Mesh!.Prepare() && !other.Mesh.IsBroken && other.Part < other.Mesh.PartCount && other.Mesh.VertexSource == mesh.VertexSource && other.Mesh.IsLines(other.Part) == mesh.IsLines(draw.Part);
 
     void RunBlit(GlContext context, in DrawCommand draw, GpuStream.Place place) {
         var before = (colourTarget, depthTarget, targetMip, viewport);
@@ -254,8 +258,7 @@ public sealed unsafe partial class CommandList {
             else if (context.UseConstants(GlslWriter.ValueConstants, buffer, offset, file.ConstantBytes)) GpuMemory.MaterialChanges++;
         }
         int at = set.Objects;
-        foreach (var v in file.Values) {
-            if (v.Use < ValueUse.Texture) continue;
+        foreach (var v in file.BoundValues) {
             var bound = set.Constants < 0 ? default : objects[at++];
             switch (v.Use) {
                 case ValueUse.Texture: {

@@ -37,6 +37,7 @@ internal struct DrawCommand {
     public InstanceData? Data;                          // of renderers and batches
     public int Places;                                  // of the instances, in the memory of the list; -1: the shader places them
     public bool IsListed;                               // there are only their numbers: the places lie with the data
+    public bool IsLikeLast;                             // only mesh and places differ from the command before
     public GpuBuffer? Arguments;
     public int ArgumentsOffset;
     public RenderTexture? Target;                       // of a blit

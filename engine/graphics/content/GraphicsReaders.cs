@@ -15,7 +15,7 @@ internal static class GraphicsReaders {
 
     sealed class TextureReader(Type kind) : AssetReader {
         public override Type Kind => kind;
-        public override object Decode(ReadOnlyMemory<byte> data) => TextureFile.Read(data);
+        public override object Decode(ReadOnlyMemory<byte> data) => TextureFile.Read(data).KeepAhead();
         public override Asset Create(object decoded) => ((TextureFile)decoded).Begin();
         internal override bool Fill(Asset asset, object decoded, LoadTime time) => ((TextureFile)decoded).Send((Texture)asset, time);
     }

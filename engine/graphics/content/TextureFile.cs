@@ -21,6 +21,9 @@ internal sealed class TextureFile {
 
     int sentLayers, sentMips, sentRows;
     long sentBytes;
+    NativeArray<byte> kept;
+
+    ~TextureFile() => kept.Dispose();                   // nobody has made the texture
 
     public byte[] Write() {
         var file = new byte[HeadBytes + Pixels.Length];
@@ -55,6 +58,22 @@ internal sealed class TextureFile {
         for (int i = 0; i < file.Mips; i++) bytes += file.MipBytes(i);
         if (file.Pixels.Length < bytes * file.Layers) throw new InvalidDataException($"{file.Pixels.Length} bytes of pixels, {bytes * file.Layers} are needed");
         return file;
+    }
+
+    /// <summary>On a worker: copies what a readable texture keeps of its pixels. With a large one a frame would wait for that.</summary>
+    public TextureFile KeepAhead() {
+        if (Class == Shape.Flat && IsReadable) kept = TakeKept();
+        return this;
+    }
+
+    /// <summary>The largest mip in memory that belongs to the caller.</summary>
+    public NativeArray<byte> TakeKept() {
+        var taken = kept;
+        kept = default;
+        if (taken.Length > 0) return taken;
+        taken = new(MipBytes(0), clear: false);
+        Pixels.Span[..taken.Length].CopyTo(taken.Span);
+        return taken;
     }
 
     public int MipBytes(int mip) => checked((int)FormatInfo.Of(Format).Size(Math.Max(1, Width >> mip), Math.Max(1, Height >> mip)));

@@ -7,7 +7,7 @@ internal static class CameraDrawing {
     static readonly ObjectStage opaque = new(false), transparent = new(true);
     static readonly SkyStage sky = new();
     static readonly SmoothStage smooth = new();
-    static readonly Stack<RenderView> views = [];
+    static readonly List<RenderView> views = [];        // that nobody looks through now
     static RenderView? current;
 
     // The picture that all cameras without a target share while it has another size or form than the window.
@@ -36,17 +36,27 @@ internal static class CameraDrawing {
         Drawables.Refresh(inTurn && hasDrawn);
         hasDrawn = true;
         var (outer, light) = (current, ViewLight.Current);
-        var view = current = views.Count > 0 ? views.Pop() : new();
+        var view = current = Take(camera);
         try {
             view.Begin(camera, PictureOf(camera, pipeline));
             Draw(view, pipeline);
         } finally {
             view.End();
-            views.Push(view);
+            views.Add(view);
             current = outer;
             if (outer != null) ViewLight.Current = light;
         }
         if (!isFrame && outer == null) ShowShared();
+    }
+
+    // The one that it had last, which knows what it saw. Without shadows a further one costs next to nothing.
+    static RenderView Take(Camera camera) {
+        int at = -1;
+        for (int i = 0; i < views.Count && (at < 0 || views[at].Camera != camera); i++) if (views[i].Camera == camera || views[i].Camera.Shadows == camera.Shadows) at = i;
+        if (at < 0) return new();
+        var view = views[at];
+        views.RemoveAt(at);
+        return view;
     }
 
     static void Draw(RenderView view, RenderPipeline pipeline) {

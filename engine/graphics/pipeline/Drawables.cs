@@ -19,13 +19,12 @@ internal static unsafe class Drawables {
         public Material? Material;
         public ShaderValues? OwnValues;                 // of the renderer, when they hold more than instance values
         public ShaderValues? SharedValues;              // the same for others like it
-        public long MaterialVersion, ValuesVersion;
+        public long MaterialVersion, SharedVersion, ValuesVersion;         // the second one: of what it shares with others
         public int BoundsVersion, OwnVersion;
         public int Layer, LightmapIndex, Queue, Group;
         public uint RenderLayers;
         public ShadowMode Shadows;
         public bool Mirrored;
-        public int* SeenAt;                             // where somebody wants to know it
         public int Naps;                                // how often it was woken
     }
 
@@ -76,6 +75,8 @@ internal static unsafe class Drawables {
     public static Trait* Traits;
     static Pose** poses;
     static uint* versions, followed;                    // of the pose; the refresh that brought it up to date
+    static int** seenAt;                                // where somebody wants to know it
+    static int* noted;                                  // the frame in which he was told
     static Bounds* local;                               // in the space of its object
     static Vector3* lit;                                // where its surroundings were looked up
 
@@ -109,7 +110,10 @@ internal static unsafe class Drawables {
     }
 
     /// <summary>Shaders have changed: they may take other values of each instance.</summary>
-    public static void FollowShaders() { for (int s = 0; s < Count; s++) (slots[s].MaterialVersion, known[s].Materials) = (-1, null); }
+    public static void FollowShaders() {
+        SeenRuns.Change();
+        for (int s = 0; s < Count; s++) (slots[s].MaterialVersion, known[s].Materials) = (-1, null);
+    }
 
     /// <summary>Before a camera draws. A further one of the same frame finds all boxes as they are, unless something has moved or come.</summary>
     public static void Refresh(bool isFurther) {
@@ -150,6 +154,14 @@ internal static unsafe class Drawables {
         refresh++;
         if (TransformJobs.AreWriting) TransformJobs.Finish();
         Follow(seen, count);
+    }
+
+    /// <summary>Tells who wants to know that a view sees the slot; true when none has in the last frame.</summary>
+    public static bool Note(int s) {
+        int before = noted[s];
+        if (before == Time.Frame) return false;
+        noted[s] = *seenAt[s] = Time.Frame;
+        return Time.Frame - before > 1;
     }
 
     /// <summary>Its box may be another one.</summary>
@@ -240,6 +252,7 @@ internal static unsafe class Drawables {
     static bool FollowAll(int s) {
         ref var slot = ref slots[s];
         if (slot.Owner is not { } owner) return false;
+        var before = slot;
         var mesh = owner.PlainMesh;
         var renderer = (owner as RendererDrawable)?.Renderer;
         if (slot.Part <= 0 && renderer != null) {
@@ -256,7 +269,9 @@ internal static unsafe class Drawables {
         if (renderer != null) (slot.RenderLayers, slot.Shadows, slot.LightmapIndex) = (renderer.RenderLayers, renderer.Shadows, renderer.LightmapIndex);
         else (slot.RenderLayers, slot.Shadows, slot.LightmapIndex) = (owner.RenderLayers, owner.Shadows, -1);
 
-        slot.SeenAt = renderer == null ? null : renderer.SeenAt;
+        int* sight = renderer == null ? null : renderer.SeenAt;
+        if (sight != seenAt[s]) noted[s] = int.MinValue / 2;
+        seenAt[s] = sight;
 
         var pose = Pose.Fresh(poses[s]);
         int boundsVersion = owner.BoundsVersion;
@@ -277,12 +292,15 @@ internal static unsafe class Drawables {
         var material = mesh == null || renderer == null || slot.Part >= renderer.Materials.Count ? null : renderer.Materials[slot.Part];
         if (!material.Alive()) material = null;
         if (material != slot.Material || mesh != slot.Mesh || (material?.Version ?? 0) != slot.MaterialVersion) {
-            (slot.Material, slot.Mesh, slot.MaterialVersion, slot.Queue) = (material, mesh, material?.Version ?? 0, material?.Queue ?? 0);
+            (slot.Material, slot.Mesh, slot.MaterialVersion, slot.SharedVersion, slot.Queue) = (material, mesh, material?.Version ?? 0, material?.SharedVersion ?? 0, material?.Queue ?? 0);
+            // So that it is drawn with its equals from the first picture on: many things may come at once.
+            if (mesh != null && material is { SlotLook: null }) new ValueSource(null, null, material, slot.SharedValues ?? (slot.LightmapIndex < 0 ? null : SceneEnvironment.Current.LightmapValues(slot.LightmapIndex))).FindLook(material, true);
             (Keys[s], slot.Group) = (Key(material, mesh, slot.Part, slot.Mirrored), material?.Group ?? 0);
             slot.ValuesVersion = -1;                    // it may set other values of the instance, or its shader take others
         } else if (material != null && material.Group != slot.Group) (Keys[s], slot.Group) = (Key(material, mesh, slot.Part, slot.Mirrored), material.Group);
         if (renderer != null) FollowValues(s, ref slot, renderer);
-        Traits[s] = TraitOf(slot);
+        SeenRuns.Compare(before, slot);
+        Traits[s] = TraitOf(slot, sight != null);
         if (renderer is { TellsChanges: true } && mesh != null) {
             ref var now = ref known[s];
             (now.Material, now.MaterialVersion, now.Group, now.Mesh, now.MeshChanges) = (material, material?.Version ?? 0, slot.Group, mesh, mesh.Changes);
@@ -291,9 +309,9 @@ internal static unsafe class Drawables {
         return isChanged;
     }
 
-    static Trait TraitOf(in Slot slot) {
+    static Trait TraitOf(in Slot slot, bool isWatched) {
         var sight = slot.Shadows switch { ShadowMode.Only => Sight.NotInPictures, ShadowMode.Off => Sight.NotInShadows, _ => default };
-        if (slot.SeenAt != null) sight |= Sight.IsWatched;
+        if (isWatched) sight |= Sight.IsWatched;
         if (slot.Part < 0 || slot.SharedValues != null) sight |= Sight.IsAsked;
         bool casts = slot.Part >= 0 ? slot.Material is { Shader.File.CastsShadows: true } : slot.Owner is not RendererDrawable { Renderer.CastsShadows: false };
         if (!casts) sight |= Sight.NoShadow;
@@ -354,7 +372,9 @@ internal static unsafe class Drawables {
         known[s] = new() { LitVersion = -1 };
         followed[s] = refresh - 1;
         Traits[s] = nowhere;
+        seenAt[s] = null;
         takenCount++;
+        SeenRuns.Change();
         PutAwake(s);
         poses[s] = owner.Owner.Transform.Pose;
         versions[s] = poses[s]->Version - 1;
@@ -364,6 +384,7 @@ internal static unsafe class Drawables {
     }
 
     static void Give(int s) {
+        SeenRuns.Change();
         LeaveAwake(s);
         (slots[s], known[s], Traits[s]) = (default, default, nowhere);
         ExtentX[s] = Absent;
@@ -384,6 +405,8 @@ internal static unsafe class Drawables {
         versions = Grown(versions, old);
         followed = Grown(followed, old);
         looked = Grown(looked, old);
+        noted = Grown(noted, old);
+        seenAt = (int**)Grown((nint*)seenAt, old);
         local = Grown(local, old);
         lit = Grown(lit, old);
         poses = (Pose**)Grown((nint*)poses, old);

@@ -1,4 +1,5 @@
 using System.Runtime.InteropServices;
+using System.Runtime.Intrinsics.X86;
 
 namespace Engine.Graphics;
 
@@ -12,7 +13,9 @@ public sealed unsafe partial class CommandList {
         if (filter.State.Length > 0 && !states.TryGetValue(filter.State, out state)) states.Add(filter.State, state = PassState.Parse(filter.State));
         var items = objects.Items;
         var run = new Joined(this, filter, state);
-        foreach (var batch in objects.Batches) DrawBatches(ref run, batch, filter, objects.IsShadow);
+        ulong tags = filter.Material is null ? 0 : ulong.MaxValue;
+        foreach (string tag in filter.Tags) tags |= ShaderFile.BitOf(tag);
+        foreach (var batch in objects.Batches) DrawBatches(ref run, batch, filter, tags, objects.IsShadow);
         if (filter.BackToFront) {
             ulong masks = 0;
             foreach (int item in objects.BackToFront(filter.MinQueue, filter.MaxQueue)) {
@@ -21,7 +24,11 @@ public sealed unsafe partial class CommandList {
             }
             Mask(ref run, ref masks, 0);
         }
-        else foreach (ulong key in objects.FrontToBack) Take(ref run, objects, items[(int)(key & 0xFFFFF)], filter);
+        else {
+            var runs = objects.Runs.Of(objects);
+            var slots = objects.Runs.Slots;
+            foreach (ref readonly var alike in runs) if ((alike.Tags & tags) != 0) Take(ref run, objects, alike, slots, filter);
+        }
         run.Close();
         return Mark != before;
     }
@@ -36,7 +43,7 @@ public sealed unsafe partial class CommandList {
         run.Mask = next == 0 ? default : new() { Step = MaskStep.Inside, Level = 1 };
     }
 
-    void DrawBatches(ref Joined run, BatchRenderer.Seen seen, ObjectFilter filter, bool isShadow) {
+    void DrawBatches(ref Joined run, BatchRenderer.Seen seen, ObjectFilter filter, ulong tags, bool isShadow) {
         seen.Job.Wait();
         var output = *seen.Output;
         for (int r = 0; r < output.RangeCount; r++) {
@@ -45,7 +52,7 @@ public sealed unsafe partial class CommandList {
             run.TwoSided = isShadow && range.Shadows == ShadowMode.TwoSided;
             for (int d = range.FirstDraw; d < range.FirstDraw + range.DrawCount; d++) {
                 ref var draw = ref output.Draws[d];
-                if (draw.VisibleCount <= 0 || seen.Renderer.GetMaterial(draw.Material) is not { } material || material.Queue < filter.MinQueue || material.Queue > filter.MaxQueue) continue;
+                if (draw.VisibleCount <= 0 || seen.Renderer.GetMaterial(draw.Material) is not { } material || material.Queue < filter.MinQueue || material.Queue > filter.MaxQueue || (tags & material.Shader.File.TagBits) == 0) continue;
                 if (seen.Renderer.GetMesh(draw.Mesh) is not { } mesh || seen.Renderer.GetBatch(draw.Batch) is not { IsThere: true } batch) continue;
                 int listed = Room(draw.VisibleCount * 4, 4);
                 new ReadOnlySpan<byte>(output.Visible + draw.FirstVisible, draw.VisibleCount * 4).CopyTo(Memory(listed, draw.VisibleCount * 4));
@@ -62,13 +69,29 @@ public sealed unsafe partial class CommandList {
     }
 
     static void Take(ref Joined run, VisibleObjects objects, in VisibleObjects.Item item, ObjectFilter filter) {
-        if (item.Queue < filter.MinQueue || item.Queue > filter.MaxQueue) return;
         ref var slot = ref Drawables.At(item.Slot);
-        if (slot.Owner == null || (slot.RenderLayers & filter.RenderLayers) == 0 || (filter.Layers.Bits >> slot.Layer & 1) == 0) return;
+        if (!Begin(ref run, objects, slot, item.Queue, filter)) return;
+        if (item.Queued < 0) run.Add(item.Slot, slot);
+        else { run.Close(); run.DrawQueued(objects.Queue[item.Queued], slot.Owner!.OwnValues); }
+    }
+
+    static void Take(ref Joined run, VisibleObjects objects, in SeenRuns.Run alike, ReadOnlySpan<int> slots, ObjectFilter filter) {
+        ref var slot = ref Drawables.At(slots[alike.First]);
+        if (!Begin(ref run, objects, slot, alike.Queue, filter)) return;
+        if (alike.Queued >= 0) run.DrawQueued(objects.Queue[alike.Queued], slot.Owner!.OwnValues);
+        else if (filter.Material is null) run.DrawAlike(slots, alike, slot);
+        else {                                          // it may know values of theirs that their own materials don't
+            foreach (int s in slots.Slice(alike.First, alike.Count)) run.Add(s, Drawables.At(s));
+            run.Close();
+        }
+    }
+
+    // False when the filter leaves it out.
+    static bool Begin(ref Joined run, VisibleObjects objects, in Drawables.Slot slot, int queue, ObjectFilter filter) {
+        if (queue < filter.MinQueue || queue > filter.MaxQueue || slot.Owner == null || (slot.RenderLayers & filter.RenderLayers) == 0 || (filter.Layers.Bits >> slot.Layer & 1) == 0) return false;
         run.TwoSided = objects.IsShadow && slot.Shadows == ShadowMode.TwoSided;
         run.Lightmap = slot.SharedValues ?? (objects.IsShadow || slot.LightmapIndex < 0 ? null : SceneEnvironment.Current.LightmapValues(slot.LightmapIndex));
-        if (item.Queued < 0) run.Add(item.Slot, slot);
-        else { run.Close(); run.DrawQueued(objects.Queue[item.Queued], slot.Owner.OwnValues); }
+        return true;
     }
 
     // Slots with the same mesh, part and material, drawn together.
@@ -78,6 +101,10 @@ public sealed unsafe partial class CommandList {
         ShaderValues? values, lightmap;
         int part, count, first;
         bool mirrored, isTwoSided, isWanted;
+        int lastEnd;                                    // commands of the list after the last one of things that are alike, if that was a single one
+        Look? lastLook;
+        ShaderValues? lastLightmap;
+        bool wasTwoSided;
         public bool TwoSided;
         public DrawMask Mask;                           // of what brings none
         public ShaderValues? Lightmap;
@@ -95,6 +122,34 @@ public sealed unsafe partial class CommandList {
             if (count++ == 0) first = at;
             MemoryMarshal.Write(list.Memory(at, InstanceRecord.Bytes), in Drawables.Data.Records[number]);
         }
+
+        public void DrawAlike(ReadOnlySpan<int> slots, in SeenRuns.Run run, in Drawables.Slot first) {
+            if (!HasPass(first.Material!)) return;
+            (isTwoSided, lightmap) = (TwoSided, Lightmap);
+            const int ahead = 8;                        // places lie all over the memory: they are fetched before their turn
+            int at = list.Room(run.Count * InstanceRecord.Bytes, InstanceRecord.Bytes);
+            var to = MemoryMarshal.Cast<byte, InstanceRecord>(list.Memory(at, run.Count * InstanceRecord.Bytes));
+            var from = Drawables.Data.Records;
+            for (int i = 0; i < to.Length; i++) {
+                int next = run.First + i + ahead;
+                if (Sse.IsSupported && next < slots.Length) Sse.Prefetch0(from + slots[next]);
+                to[i] = from[slots[run.First + i]];
+            }
+            if (IsLikeLast(first)) {
+                var mesh = first.Mesh!;
+                if (mesh.Alive() && first.Part < mesh.PartCount) list.AddDraw(list.draws[^1] with { Mesh = mesh, Part = first.Part, Count = run.Count, Mirrored = first.Mirrored, Places = at, IsLikeLast = true });
+                lastEnd = list.commands.Count;
+                return;
+            }
+            int before = list.commands.Count;
+            Passes(new() { Mesh = first.Mesh, Part = first.Part, Count = run.Count, Mirrored = first.Mirrored, Data = Drawables.Data.WithMaterials, Places = at }, first.Material!, null, first.OwnValues);
+            lastEnd = list.commands.Count == before + 1 && first.OwnValues == null ? before + 1 : 0;
+            (lastLook, lastLightmap, wasTwoSided) = (first.Material!.SlotLook, lightmap, isTwoSided);
+        }
+
+        // The last command of the list has all that this one needs but the mesh and the places.
+        readonly bool IsLikeLast(in Drawables.Slot slot) =>
+            lastEnd > 0 && lastEnd == list.commands.Count && Trace == null && slot.OwnValues == null && lastLook is { IsOld: false } && slot.Material!.SlotLook == lastLook && lightmap == lastLightmap && isTwoSided == wasTwoSided;
 
         public void Close() {
             if (count == 0) return;

@@ -38,9 +38,10 @@ public sealed unsafe class VisibleObjects {
     readonly List<Sorted> sorted = [];
     readonly List<int> backToFront = [];
     Item* items;
-    ulong* keys, spare;
+    ulong* keys, order, spare;                          // as they were found, and sorted
+    ulong* keysBefore;                                  // of which the order was made
     int* seen;
-    int room, count;
+    int room, count, countBefore;
     Vector4 ahead;                                      // gives the distance along the view
 
     internal DrawQueue Queue { get; } = new();
@@ -49,10 +50,12 @@ public sealed unsafe class VisibleObjects {
     /// <summary>Seen by a light, not by a camera.</summary>
     internal bool IsShadow { get; private set; }
 
+    internal readonly SeenRuns Runs = new();
+
     internal ReadOnlySpan<Item> Items => new(items, count);
 
     /// <summary>Front to back in steps, by material within a step. The lower 20 bits are a place in <see cref="Items"/>.</summary>
-    internal ReadOnlySpan<ulong> FrontToBack => new(keys, count);
+    internal ReadOnlySpan<ulong> FrontToBack => new(order, count);
 
     /// <summary>Places in <see cref="Items"/> of what lies in these queues: by sorting layer, sorting order, queue, then the farther first.</summary>
     internal ReadOnlySpan<int> BackToFront(int minQueue, int maxQueue) {
@@ -96,7 +99,7 @@ public sealed unsafe class VisibleObjects {
             int s = seen[i];
             var trait = Drawables.Traits[s];
             if ((layers.Bits >> trait.Layer & 1) == 0 || (trait.Sight & hidden) != 0) continue;
-            if ((trait.Sight & Drawables.Sight.IsWatched) != 0) areNew |= Note(Drawables.At(s).SeenAt);
+            if ((trait.Sight & Drawables.Sight.IsWatched) != 0) areNew |= Drawables.Note(s);
             if ((trait.Sight & empty) != 0) continue;
             if ((trait.Sight & Drawables.Sight.IsAsked) != 0) Ask(s);
             else Add(new(s, -1, trait.Queue), Drawables.Keys[s]);
@@ -107,14 +110,17 @@ public sealed unsafe class VisibleObjects {
             if (Pose.Writes != writes) Drawables.FollowAgain(seen, found);
         }
         Chosen?.Invoke();
-        Culling.Sort(ref keys, ref spare, count);
+        Sort();
     }
 
-    // True when nobody has seen it in the last frame.
-    static bool Note(int* seenAt) {
-        bool isNew = Time.Frame - *seenAt > 1;
-        *seenAt = Time.Frame;
-        return isNew;
+    // Most views find the same things as a frame ago, whatever has moved among them, and those are sorted already.
+    void Sort() {
+        var found = new Span<ulong>(keys, count);
+        if (count == countBefore && found.SequenceEqual(new(keysBefore, count))) return;
+        found.CopyTo(new(keysBefore, count));
+        found.CopyTo(new(order, count));
+        countBefore = count;
+        Culling.Sort(ref order, ref spare, count);
     }
 
     // What others share values with, or is asked in each view.
@@ -149,7 +155,7 @@ public sealed unsafe class VisibleObjects {
 
     void Add(Item item, ulong key) {
         if (count == room) Make(room * 2);
-        ulong depth = IsShadow ? 0 : (ulong)Math.Clamp(MathF.ILogB(Math.Max(1, Distance(item.Slot))), 0, 15);
+        ulong depth = IsShadow ? 0 : (ulong)Math.Clamp(MathF.ILogB(Math.Max(1, Distance(item.Slot))) / 2, 0, 15);
         keys[count] = key | depth << 47 | (uint)count & 0xFFFFF;
         items[count++] = item;
     }
@@ -159,7 +165,9 @@ public sealed unsafe class VisibleObjects {
         room = Math.Max(256, (int)BitOperations.RoundUpToPowerOf2((uint)wanted));
         items = (Item*)NativeMemory.Realloc(items, (nuint)room * (nuint)sizeof(Item));
         keys = (ulong*)NativeMemory.Realloc(keys, (nuint)room * sizeof(ulong));
+        order = (ulong*)NativeMemory.Realloc(order, (nuint)room * sizeof(ulong));
         spare = (ulong*)NativeMemory.Realloc(spare, (nuint)room * sizeof(ulong));
+        keysBefore = (ulong*)NativeMemory.Realloc(keysBefore, (nuint)room * sizeof(ulong));
         seen = (int*)NativeMemory.Realloc(seen, (nuint)room * sizeof(int));
     }
 
@@ -167,7 +175,9 @@ public sealed unsafe class VisibleObjects {
     ~VisibleObjects() {
         NativeMemory.Free(items);
         NativeMemory.Free(keys);
+        NativeMemory.Free(order);
         NativeMemory.Free(spare);
+        NativeMemory.Free(keysBefore);
         NativeMemory.Free(seen);
     }
 }

@@ -97,12 +97,14 @@ internal sealed unsafe class Look {
 
     public static void Forget() {
         foreach (var look in all.Values) look.IsOld = true;
+        SeenRuns.Change();
         all.Clear();
     }
 
     void End() {
         IsOld = true;
         all.Remove(key);
+        SeenRuns.Change();
         Array.Clear(objects);                           // a material may still know it, and would keep their memory
         LeaveShelf();
     }

@@ -24,6 +24,26 @@ internal sealed class ShaderFile {
     public string Extensions = "";                      // must come first in GLSL
     public int ConstantBytes, InstanceCount;
 
+    /// <summary>Those of the values that are bound one by one: textures, images and buffers.</summary>
+    public ShaderValue[] BoundValues => bound ??= [.. Values.Where(static v => v.Use >= ValueUse.Texture)];
+    ShaderValue[]? bound;
+
+    /// <summary>A bit for each tag of its passes. Two tags may have the same one, so a pass with the tag needn't be there.</summary>
+    public ulong TagBits {
+        get {
+            if (tagBits == 0) foreach (var pass in Passes) tagBits |= BitOf(pass.Tag);
+            return tagBits;
+        }
+    }
+    ulong tagBits;
+
+    /// <summary>The bit of a tag.</summary>
+    public static ulong BitOf(string tag) {
+        int hash = 0;
+        foreach (char c in tag) hash = hash * 31 + c;
+        return 1ul << (hash & 63);
+    }
+
     /// <summary>It has a pass for shadows.</summary>
     public bool CastsShadows => casts ??= Passes.Exists(static p => p.Tag == "Shadow");
     bool? casts;

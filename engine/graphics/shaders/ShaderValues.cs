@@ -171,9 +171,11 @@ public partial class ShaderValues : Asset {
     // What draws have made of these values, by what else they were drawn with: versions, since no others ever have the same.
     struct KnownLook { public (long Material, long Renderer, long Lightmap) With; public bool IsOfSlots; public ShaderFile File; public int Since; public Look? Look; }
     List<KnownLook>? looks;
-    const int MostLooks = 32;
+    const int MostLooks = 32, RestlessFrames = 2;
+    int newIn = -RestlessFrames - 1;                    // the frame in which something was last looked for that wasn't known
+    bool isRestless;                                    // so it was shortly before, too: more changes may follow
 
-    /// <summary>All that a draw takes from its values, of which these are the nearest. None in the first frame after a change, which may be followed by others.</summary>
+    /// <summary>All that a draw takes from its values, of which these are the nearest. None in the first frame after a change that has followed another one.</summary>
     internal Look? FindLook(in ValueSource source, Material material, bool isOfSlots) {
         var (file, with) = (material.Shader.File, (isOfSlots ? material.SharedVersion : material.Version, source.Renderer?.Version ?? 0, source.Lightmap?.Version ?? 0));
         looks ??= [];
@@ -183,8 +185,10 @@ public partial class ShaderValues : Asset {
             return known.Look = known.Since == Time.Frame ? null : Look.Of(file, source, material, isOfSlots);
         }
         if (looks.Count == MostLooks) looks.Clear();
-        looks.Add(new() { With = with, IsOfSlots = isOfSlots, File = file, Since = Time.Frame });
-        return null;
+        if (newIn != Time.Frame) (isRestless, newIn) = (Time.Frame - newIn <= RestlessFrames, Time.Frame);
+        var look = isRestless ? null : Look.Of(file, source, material, isOfSlots);
+        looks.Add(new() { With = with, IsOfSlots = isOfSlots, File = file, Since = Time.Frame, Look = look });
+        return look;
     }
 
     internal bool TryGet(int id, out Entry entry) {

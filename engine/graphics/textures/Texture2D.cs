@@ -23,10 +23,7 @@ public sealed unsafe class Texture2D : Texture {
     /// <summary>Out of a content file, which sends its own mips.</summary>
     internal Texture2D(TextureFile file) : base(file.Width, file.Height, 1, file.Format, file.Mips > 1, file.IsLinear) {
         IsReadable = file.IsReadable || GlContext.Current == null;
-        if (IsReadable) {
-            pixels = new(MipBytes(0), clear: false);
-            file.Pixels.Span[..pixels.Length].CopyTo(pixels.Span);
-        }
+        if (IsReadable) pixels = file.TakeKept();
         hasOwnMips = true;
     }
 
@@ -115,6 +112,14 @@ public sealed unsafe class Texture2D : Texture {
         IsReadable = false;
         pixels.Dispose();
         pixels = default;
+    }
+
+    /// <summary>Like <see cref="DropPixels"/>, but their memory goes on to the caller.</summary>
+    public NativeArray<byte> TakePixels() {
+        var taken = Pixels;
+        if (GlContext.Current != null) _ = GlId;
+        (IsReadable, pixels) = (false, default);
+        return taken;
     }
 
     /// <summary>Makes it readable with the pixels that the GPU has already.</summary>

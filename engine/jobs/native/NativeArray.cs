@@ -39,6 +39,8 @@ public unsafe struct NativeArray<T> : IDisposable where T : unmanaged {
         NativeHeap.Free(Pointer);
         this = default;
     }
+    /// <summary>The same memory as values of another kind. Only one of both is disposed.</summary>
+    public readonly NativeArray<TOther> As<TOther>() where TOther : unmanaged => new((TOther*)Pointer, (int)((long)Length * sizeof(T) / sizeof(TOther)));
     /// <summary>Gives the memory back as soon as the job is done.</summary>
     public JobHandle DisposeAfter(JobHandle job) {
         var freed = FreeJob.After(job, Pointer);

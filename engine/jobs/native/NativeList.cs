@@ -72,11 +72,11 @@ public unsafe struct NativeList<T> : IDisposable where T : unmanaged {
     /// <summary>Takes all items out and keeps the room.</summary>
     public readonly void Clear() => body->Count = 0;
 
-    /// <summary>Makes the list this long, for instance so that a job can fill it. New items are zero.</summary>
-    public readonly void SetCount(int count) {
+    /// <summary>Makes the list this long, for instance so that a job can fill it. New items are zero unless told otherwise.</summary>
+    public readonly void SetCount(int count, bool clear = true) {
         ArgumentOutOfRangeException.ThrowIfNegative(count);
         EnsureCapacity(count);
-        if (count > body->Count) new Span<T>(body->Items + body->Count, count - body->Count).Clear();
+        if (clear && count > body->Count) new Span<T>(body->Items + body->Count, count - body->Count).Clear();
         body->Count = count;
     }
     /// <summary>Makes room for so many items.</summary>

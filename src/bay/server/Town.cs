@@ -15,6 +15,7 @@ public class Town(string? id) : BaseSpace(id) {
     readonly Sky sky = new();
     readonly SortedSet<int> doors = [];             // that stand open
     float time, untilTold = TellSeconds;
+    int next;                                       // of the people
     TownNotes? notes;
 
     Ways? ways;
@@ -42,8 +43,10 @@ public class Town(string? id) : BaseSpace(id) {
 
     public override void OnUpdate(float seconds) {
         List<Guest> guests = GetEntities<Guest>();
-        for (time += seconds; time >= Step; time -= Step) {
-            foreach (Townsperson person in people) person.Live(Step, guests, ways);
+        float each = Step / people.Count;           // one after the other, or every tenth of a second one frame would wait for all
+        for (time += seconds; time >= each; time -= each) {
+            people[next].Live(Step, guests, ways);
+            next = (next + 1) % people.Count;
         }
         untilTold -= seconds;
         if (!sky.Live(seconds) && untilTold > 0) return;

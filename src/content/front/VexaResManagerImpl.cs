@@ -33,10 +33,13 @@ public class VexaResManagerImpl : IVexaResManagerImpl {
     public virtual IVexaResHandle CreateUnmanagedDataViewAsync(string name, Action<UnmanagedDataView>? dataViewCallBack) =>
         CreateAssetAsync(name, handle => OnCreateUnmanagedDataView(handle, dataViewCallBack), EVexaResType.MMapFile);
 
-    /// <summary>Copies an opened file into memory that the receiver gives back.</summary>
+    const int LargeFile = 1 << 20;
+
+    /// <summary>Brings an opened file into memory that the receiver only reads, and gives back.</summary>
     public void OnCreateUnmanagedDataView(IVexaResHandle resHandle, Action<UnmanagedDataView>? dataViewCallBack) {
         var file = resHandle.GetMMapPtr();
         if (file.IsInvalid) dataViewCallBack?.Invoke(UnmanagedDataView.NullValue);
+        else if (dataViewCallBack != null && file.size >= LargeFile && FileStreamNI.ReadInPlace(file.fileHandlePtr, file.size) is var view && !view.IsNull()) dataViewCallBack(view);       // a frame would wait for it
         else FileHandleBufferUtils.CreateUnmanagedDataViewSync(file.fileHandlePtr, file.size, dataViewCallBack);
     }
 

@@ -90,7 +90,7 @@ sealed unsafe class PlateRoom : IDisposable {
         }
         order.SetCount(owners.Count);
         for (int i = 0; i < owners.Count; i++) order.Pointer[i] = i;
-        job = Job.Run(new GiveWay { Plates = plates.Pointer, Order = order.Pointer, Count = owners.Count }, Job.Sort(order.Array, new NearestFirst { Plates = plates.Pointer }));
+        job = Job.Run(new GiveWay { Plates = plates.Pointer, Order = order.Pointer, Count = owners.Count }, owners.Count, Job.Sort(order.Array, new NearestFirst { Plates = plates.Pointer }));
     }
 
     void Add(IGivesWay owner, Plate plate) {

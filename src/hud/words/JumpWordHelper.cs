@@ -179,7 +179,7 @@ public sealed unsafe class JumpWordHelper : HUDBaseHelper {
         m_kDrawOrders.SetCount(m_iCountOfJob);
         for (int i = 0; i < m_iCountOfJob; i++) m_kDrawOrders.Pointer[i] = i;
         var sorted = Job.Sort(m_kDrawOrders.Array, m_kComparer);
-        var placed = Job.Run(new CalcPrimOffsetJob { kDrawDatas = m_kDrawDatas.Pointer, kDrawOrders = m_kDrawOrders.Pointer, iLength = m_iCountOfJob, kPrimOffsetRef = m_kPrimOffsetRef.Pointer }, sorted);
+        var placed = Job.Run(new CalcPrimOffsetJob { kDrawDatas = m_kDrawDatas.Pointer, kDrawOrders = m_kDrawOrders.Pointer, iLength = m_iCountOfJob, kPrimOffsetRef = m_kPrimOffsetRef.Pointer }, m_iCountOfJob, sorted);
         m_kJobHandle = Job.Each(new DrawParallel {
             kMeshVertices = m_kMeshVertices.Array, kMeshUvs = m_kMeshUvs.Array, kMeshColors = m_kMeshColors.Array,
             kMainCameraVP = eye.Projection * eye.WorldToView, fNear = eye.Near, kHalfCanvasSize = m_kHUDRootTransform!.Size * 0.5f,

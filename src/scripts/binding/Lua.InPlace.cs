@@ -27,6 +27,8 @@ static unsafe partial class Lua {
         [FieldOffset(12)] public uint Length;
         [FieldOffset(16)] public Value* List;
         [FieldOffset(24)] public Node* First;
+        [FieldOffset(32)] public Node* LastFree;
+        [FieldOffset(40)] public nint Metatable;
     }
 
     [StructLayout(LayoutKind.Explicit, Size = 24)]
@@ -69,6 +71,9 @@ static unsafe partial class Lua {
 
     /// <summary>Takes values from the top that nobody waits to close.</summary>
     public static void Pop(nint s, int count = 1) => Top(s) -= count;
+
+    /// <summary>Takes all that lies above a place and that nobody waits to close.</summary>
+    public static void Lower(nint s, int top) => Top(s) = Running(s) + 1 + top;
 
     /// <summary>The top value takes the place of another.</summary>
     public static void MoveTo(nint s, int index) {
@@ -156,6 +161,61 @@ static unsafe partial class Lua {
         return missing == 0;
     }
 
+    // ---- who was asked
+
+    const int UpValuesAt = 32, UpValueAt = 16;          // in a function of a script, and in one of the values that it got when it was made
+    const int InC = 2, StepOfUpValue = 11, StepOfTable = 12, StepOfNumber = 13, StepOfField = 14, StepOfMethod = 20;
+
+    [StructLayout(LayoutKind.Explicit)]
+    struct Frame {
+        [FieldOffset(0)] public Value* Function;
+        [FieldOffset(16)] public Frame* Caller;
+        [FieldOffset(32)] public uint* Next;            // of a script: its next step
+        [FieldOffset(62)] public ushort Status;
+    }
+
+    /// <summary>
+    /// Of a table that stands behind "__index" Lua tells only that table to the function behind the table's own "__index". This puts the userdata that a
+    /// script has asked in its place: the step of the script says where it lies. False when it has asked the table itself.
+    /// </summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static bool TakeAsked(nint s) {
+        var frame = *(Frame**)(s + CallAt);
+        var first = frame->Function + 1;
+        var caller = frame->Caller;
+        if ((caller->Status & InC) != 0) return false;
+        uint step = caller->Next[-1], place = step >> 16 & 255;
+        Value* asked;
+        switch (step & 127) {
+            case StepOfField or StepOfMethod or StepOfTable or StepOfNumber: asked = caller->Function + 1 + place; break;
+            case StepOfUpValue: asked = *(Value**)(((byte**)(caller->Function->Address + UpValuesAt))[place] + UpValueAt); break;
+            default: return false;
+        }
+        if (asked->Kind != Full) return asked->Kind == Keyed && asked->Address != first->Address && TakeInherited(s, *asked);
+        *first = *asked;
+        return true;
+    }
+
+    // A table of a script has an object behind its own "__index".
+    static bool TakeInherited(nint s, Value asked) {
+        int top = lua_gettop(s);
+        *Top(s)++ = asked;
+        for (int level = 0; level < 100 && AddressAt(s, -1) != AddressAt(s, 1) && lua_getmetatable(s, -1) != 0; level++) {
+            Scripts.Push.Text(s, "__index");
+            lua_rawget(s, -2);
+            if (HeldAt(s, -1) != null) {
+                MoveTo(s, 1);
+                lua_settop(s, top);
+                return true;
+            }
+            MoveTo(s, top + 1);
+            lua_settop(s, top + 1);
+            if (!IsTable(s, -1)) break;
+        }
+        lua_settop(s, top);
+        return false;
+    }
+
     // ---- values onto it
 
     static int Take(Value* to, Value* from) {
@@ -192,6 +252,27 @@ static unsafe partial class Lua {
     public static void lua_pushvalue(nint s, int index) {
         var at = At(s, index);
         if (at != null) *Top(s)++ = *at; else PushFar(s, index);
+    }
+
+    /// <summary>Puts a table there with the names and the metatable of one that the registry keeps, and with these numbers under "x", "y", "z" and "w".</summary>
+    public static void PushLike(nint s, int slot, ReadOnlySpan<float> parts) {
+        lua_createtable(s, 0, parts.Length);
+        lua_rawgeti(s, Registry, slot);
+        Pop(s);
+        Fill((TableParts*)Top(s)[-1].Address, (TableParts*)Top(s)->Address, parts);
+    }
+
+    // The collector needs no word of it: as long as the other one is kept, so are its names and its metatable.
+    static void Fill(TableParts* table, TableParts* like, ReadOnlySpan<float> parts) {
+        for (int i = 0; i < 1 << like->Nodes; i++) {
+            var node = table->First + i;
+            *node = like->First[i];
+            if (node->KeyKind != ShortText) continue;
+            node->Value.Kind = Fraction;
+            node->Value.Fraction = parts[node->Key[LettersAt] - 'x' & 3];
+        }
+        table->LastFree = table->First + (like->LastFree - like->First);
+        table->Metatable = like->Metatable;
     }
 
     public static void lua_pushnil(nint s) => Add(s, Nil);
@@ -236,8 +317,71 @@ static unsafe partial class Lua {
             Scripts.Push.Text(s, "z");
             Span<float> parts = stackalloc float[4];
             isKnown = isKnown && lua_rawget(s, top + 6) == Number && lua_tointegerx(s, -1, null) == 2 && PartsAt(s, top + 6, parts) && parts is [0, 1, 2, 3];
-            Pop(s, 10);
+            isKnown = isKnown && CanFill(s, top + 6);
+            lua_settop(s, top);
         }
-        if (!isKnown) throw new NotSupportedException("This Lua library lays out its values differently");
+        if (!isKnown || !FindsAsked(s)) throw new NotSupportedException("This Lua library lays out its values differently");
+    }
+
+    // A table that was filled takes further names, and has the metatable.
+    static bool CanFill(nint s, int like) {
+        lua_pushvalue(s, like);
+        lua_setmetatable(s, like);
+        lua_createtable(s, 0, 4);
+        Fill((TableParts*)At(s, -1)->Address, (TableParts*)At(s, like)->Address, [5, 6, 7, 8]);
+        bool isFilled = lua_getmetatable(s, -1) != 0 && lua_rawequal(s, -1, like) != 0;
+        Pop(s);
+        for (int i = 0; i < 5; i++) {
+            Scripts.Push.Text(s, "abcde"[i].ToString());
+            lua_pushinteger(s, i);
+            lua_rawset(s, -3);
+        }
+        for (int i = 0; i < 9; i++) {
+            Scripts.Push.Text(s, "abcdexyzw"[i].ToString());
+            isFilled = isFilled && FieldFar(s, -2) == Number && NumberFar(s, -1, null) == i;
+            Pop(s);
+        }
+        return isFilled;
+    }
+
+    // Asks a userdata in each way that a script can.
+    static bool FindsAsked(nint s) {
+        int top = lua_gettop(s);
+        var asks = "local o, k, i = ... local function up() return o.a == o end return o.a == o and o[k] == o and o[1] == o and o[i] == o and up() and o:b() == o and i.a == o"u8;
+        fixed (byte* code = asks, name = "=\0"u8)
+            if (luaL_loadbufferx(s, code, (nuint)asks.Length, name, null) != 0) return false;
+        lua_newuserdatauv(s, 8, 0);
+        lua_createtable(s, 0, 2);
+        SetFunction("__call");
+        Scripts.Push.Text(s, "__index");
+        lua_createtable(s, 0, 0);
+        lua_createtable(s, 0, 1);
+        SetFunction("__index");
+        lua_setmetatable(s, -2);
+        lua_rawset(s, -3);
+        lua_setmetatable(s, -2);
+        Scripts.Push.Text(s, "k");
+        lua_createtable(s, 0, 0);                       // asks the userdata itself
+        lua_createtable(s, 0, 1);
+        Scripts.Push.Text(s, "__index");
+        lua_pushvalue(s, top + 2);
+        lua_rawset(s, -3);
+        lua_setmetatable(s, -2);
+        bool finds = lua_pcallk(s, 3, 1, 0, 0, 0) == 0 && lua_toboolean(s, -1) != 0;
+        lua_settop(s, top);
+        return finds;
+
+        void SetFunction(string name) {
+            Scripts.Push.Text(s, name);
+            lua_pushcclosure(s, &GiveAsked, 0);
+            lua_rawset(s, -3);
+        }
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static int GiveAsked(nint s) {
+        if (IsTable(s, 1)) TakeAsked(s);
+        lua_pushvalue(s, 1);
+        return 1;
     }
 }

@@ -63,8 +63,6 @@ static unsafe partial class Lua {
     [DllImport(library)] public static extern void lua_createtable(nint s, int array, int named);
     [DllImport(library)] public static extern void lua_rawset(nint s, int table);
     [DllImport(library)] public static extern void lua_rawseti(nint s, int table, long index);
-    /// <summary>Only for a table that was made with room for the key.</summary>
-    [DllImport(library, EntryPoint = "lua_rawset"), SuppressGCTransition] public static extern void SetReserved(nint s, int table);
     [DllImport(library), SuppressGCTransition] public static extern int lua_next(nint s, int table);
     [DllImport(library), SuppressGCTransition] public static extern int lua_getmetatable(nint s, int index);
     [DllImport(library), SuppressGCTransition] public static extern int lua_setmetatable(nint s, int index);

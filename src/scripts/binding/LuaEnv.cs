@@ -184,7 +184,7 @@ public sealed unsafe partial class LuaEnv : IDisposable {
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal void Leave(nint state, int top) {
-        lua_settop(state, top);
+        Lower(state, top);
         if (--depth == 0 && ending != 0) Close();
     }
 

@@ -1,5 +1,6 @@
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
+using Engine;
 using static Client.Scripts.Lua;
 
 namespace Client.Scripts;
@@ -11,11 +12,12 @@ namespace Client.Scripts;
 public sealed unsafe class ObjectTranslator {
     const ulong mark = 0xFE4C_0B1E_C7A5_91D3;           // no address and no text begins so
 
-    const int Together = 256;
+    const int Together = 256, Recent = 1024;
 
     struct Handle { public ulong Mark; public void* Place; public int Number; }
 
     readonly Dictionary<object, int> numbers = new(ReferenceEqualityComparer.Instance);
+    readonly (EngineObject? Object, int Number)[] recent = new (EngineObject?, int)[Recent];       // by their own numbers: found sooner than in the dictionary
     readonly Stack<int> free = new();
     readonly List<object?[]> objects = [];              // never moved, so that a handle leads straight to its place
     int[] handles = new int[256];                       // how many handles there are of each object
@@ -29,6 +31,22 @@ public sealed unsafe class ObjectTranslator {
         env.Translator.Push(state, env, value);
     }
 
+    /// <summary>The same for what scripts ask for most.</summary>
+    internal static void Push(nint state, EngineObject value) {
+        var env = LuaEnv.Of(state);
+        ref var last = ref env.Translator.recent[value.Id & Recent - 1];
+        if (last.Object == value) {
+            lua_rawgeti(state, Registry, Slot.Objects);
+            if (lua_rawgeti(state, -1, last.Number) != Nil) {
+                MoveTo(state, -2);
+                return;
+            }
+            Pop(state, 2);
+        }
+        env.Translator.Push(state, env, value);
+        if (env.Translator.numbers.TryGetValue(value, out int number)) last = (value, number);
+    }
+
     void Push(nint state, LuaEnv env, object value) {
         if (!numbers.TryGetValue(value, out int number)) {
             env.OnObjectAdded(state);
@@ -36,7 +54,7 @@ public sealed unsafe class ObjectTranslator {
         }
         lua_rawgeti(state, Registry, Slot.Objects);
         if (lua_rawgeti(state, -1, number) != Nil) {
-            Remove(state, -2);
+            MoveTo(state, -2);
             return;
         }
         Pop(state);
@@ -105,6 +123,7 @@ public sealed unsafe class ObjectTranslator {
     internal void Release(int number) {
         if (--handles[number] > 0) return;
         numbers.Remove(Place(number)!);
+        if (Place(number) is EngineObject thing && recent[thing.Id & Recent - 1].Object == thing) recent[thing.Id & Recent - 1] = default;
         Place(number) = null;
         free.Push(number);
     }

@@ -2,12 +2,14 @@ using System.Buffers;
 using System.Numerics;
 using System.Runtime.CompilerServices;
 using System.Text;
+using Engine;
 using static Client.Scripts.Lua;
 
 namespace Client.Scripts;
 
 /// <summary>Values of the host onto the stack of a state. Each puts exactly one there.</summary>
 static unsafe class Push {
+    [SkipLocalsInit]
     public static void Text(nint state, string? text) {
         if (text == null) { lua_pushnil(state); return; }
         if (text.Length > 300) { LongText(state, text); return; }
@@ -26,44 +28,13 @@ static unsafe class Push {
         fixed (byte* b = bytes) lua_pushlstring(state, b, (nuint)bytes.Length);
     }
 
-    public static void Vector2(nint state, Vector2 v) {
-        lua_createtable(state, 0, 2);
-        Field(state, Slot.X, v.X);
-        Field(state, Slot.Y, v.Y);
-        Kind(state, Slot.Vector2);
-    }
+    public static void Vector2(nint state, Vector2 v) => PushLike(state, Slot.AnyVector2, [v.X, v.Y]);
 
-    public static void Vector3(nint state, Vector3 v) {
-        lua_createtable(state, 0, 3);
-        Field(state, Slot.X, v.X);
-        Field(state, Slot.Y, v.Y);
-        Field(state, Slot.Z, v.Z);
-        Kind(state, Slot.Vector3);
-    }
+    public static void Vector3(nint state, Vector3 v) => PushLike(state, Slot.AnyVector3, [v.X, v.Y, v.Z]);
 
-    public static void Vector4(nint state, Vector4 v) => Four(state, v, Slot.Vector4);
+    public static void Vector4(nint state, Vector4 v) => PushLike(state, Slot.AnyVector4, [v.X, v.Y, v.Z, v.W]);
 
-    public static void Quaternion(nint state, Quaternion q) => Four(state, Unsafe.BitCast<Quaternion, Vector4>(q), Slot.Quaternion);
-
-    static void Four(nint state, Vector4 v, int kind) {
-        lua_createtable(state, 0, 4);
-        Field(state, Slot.X, v.X);
-        Field(state, Slot.Y, v.Y);
-        Field(state, Slot.Z, v.Z);
-        Field(state, Slot.W, v.W);
-        Kind(state, kind);
-    }
-
-    static void Field(nint state, int name, float value) {
-        lua_rawgeti(state, Registry, name);
-        lua_pushnumber(state, value);
-        SetReserved(state, -3);
-    }
-
-    static void Kind(nint state, int metatable) {
-        lua_rawgeti(state, Registry, metatable);
-        lua_setmetatable(state, -2);
-    }
+    public static void Quaternion(nint state, Quaternion q) => PushLike(state, Slot.AnyQuaternion, [q.X, q.Y, q.Z, q.W]);
 
     /// <summary>Makes the table on top a struct of that class.</summary>
     public static void Kind(nint state, ScriptType type) {
@@ -75,6 +46,7 @@ static unsafe class Push {
     public static void Object(nint state, object? value) {
         switch (value) {
             case null: lua_pushnil(state); break;
+            case EngineObject thing: ObjectTranslator.Push(state, thing); break;
             case LuaReference reference: Reference(state, reference); break;
             case Delegate { Target: LuaFunction function }: Reference(state, function); break;
             case Type type: Class(state, type); break;

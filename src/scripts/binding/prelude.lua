@@ -97,9 +97,9 @@ local function open_up(class)
     local name, reads = p.meta.__name, {}
     adopt(reads, p.get)
     adopt(reads, p.static_get)                          -- objects know what their class has
-    p.meta.__index = connect(reads, class, name, miss, p.element)
-    p.meta.__newindex = connect(p.set, p.get, name, refuse, p.set_element, true)
     p.static_meta.__index = connect(p.static_get, class, name, miss)
+    p.meta.__index = connect(reads, class, name, miss, p.element, false, not p.element and p.static_meta.__index)
+    p.meta.__newindex = connect(p.set, p.get, name, refuse, p.set_element, true)
 end
 
 -- Makes a class usable once its members are in these tables. Gives the metatable of its objects.

@@ -133,4 +133,4 @@ function Quaternion.about(axis, angle) return Calc.about(axis, angle) end
 function Quaternion.look(forward, up) return Calc.look(forward, up or { 0, 1, 0 }) end
 function Quaternion.toEuler(a) return Calc.toEuler(a) end
 
-return V2, V3, V4, Q, "x", "y", "z", "w"
+return V2, V3, V4, Q, "x", "y", "z", "w", Vector2(), Vector3(), Vector4(), Quaternion()

@@ -25,9 +25,9 @@ public sealed class TerrainColliderManager : IDisposable {
 
     public void SetBakeMode(BakeMode mode) => _colliderBaker?.SetBakeMode(mode);
 
-    /// <summary>Regions that have their collider keep it until they come again.</summary>
-    public void SetHeightMap(Texture2D heightMap) {
-        _colliderBaker?.SetHeightMap(heightMap);
+    /// <summary>Regions that have their collider keep it until they come again. A map whose pixels nobody else reads may leave them here.</summary>
+    public void SetHeightMap(Texture2D heightMap, bool mayTake = false) {
+        _colliderBaker?.SetHeightMap(heightMap, mayTake);
         SetTextureInfo(heightMap.Width, heightMap.Height);
     }
 

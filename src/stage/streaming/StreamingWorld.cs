@@ -144,8 +144,8 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         context.SyncComputeShader();
         TerrainColliderManager = new(context);
         TerrainColliderManager.SetBakeMode(config.bakeMode);
-        TerrainColliderManager.SetHeightMap(heights);
-        if (Gpu.IsPresent) heights.DropPixels();        // both have their copy by now
+        TerrainColliderManager.SetHeightMap(heights, mayTake: true);
+        if (Gpu.IsPresent) heights.DropPixels();        // where the card makes the ground, too, nobody reads them
     }
 
     // ---- views ----

@@ -1,4 +1,6 @@
 using Engine;
+using Engine.Jobs;
+using Engine.Native;
 using Format;
 using Vexmoor.CustomScene.Runtime.Rendering;
 using Vexmoor.CustomScene.Runtime.ResourceManagement;
@@ -10,6 +12,8 @@ public class Subscene(SubsceneManager subsceneManager, int runtimeId) : IQuality
     readonly List<IVexaResHandle?> _customAssetHandles = new(3);    // packages, by the lowest level that needs them
     Action<Subscene, bool, object?>? _subsceneLoadedDelegate;
     object? _userObject;
+    NativeList<MeshRendererProxy> placed;               // its renderers, until the first who draws them takes them
+    JobHandle placing;
 
     /// <summary>What the records name by index.</summary>
     public List<EngineObject?> Assets { get; } = [];
@@ -47,10 +51,21 @@ public class Subscene(SubsceneManager subsceneManager, int runtimeId) : IQuality
         SubsceneDataHandle = handle;
         SubsceneData = handle.DataLayer?.GetRootObject<SubsceneData>() ?? default;
         bool loaded = SubsceneData.IsValid;
-        if (loaded) SubsceneManager!.QualityManager!.RegisterQualityListener(this);
-        else Log.Error($"SubsceneData:{SubsceneName} not Loaded");
+        if (loaded) {
+            placing = SubsceneProxy.BeginPlacing(SubsceneData, out placed);
+            SubsceneManager!.QualityManager!.RegisterQualityListener(this);
+        } else Log.Error($"SubsceneData:{SubsceneName} not Loaded");
         SubsceneLoadingCallback.OnSubsceneLoaded?.Invoke(this, loaded);
         if (!loaded) Report(false);
+    }
+
+    /// <summary>Its renderers, each where it stands. They belong to the caller.</summary>
+    internal NativeList<MeshRendererProxy> TakePlaced() {
+        if (!placed.IsCreated) placing = SubsceneProxy.BeginPlacing(SubsceneData, out placed);
+        placing.Wait();
+        var taken = placed;
+        placed = default;
+        return taken;
     }
 
     void Report(bool success) {
@@ -141,6 +156,9 @@ public class Subscene(SubsceneManager subsceneManager, int runtimeId) : IQuality
         if (SubsceneManager is not { } manager) return;
         SubsceneLoadingCallback.OnSubsceneDisposed?.Invoke(this);
         manager.QualityManager?.UnregisterQualityListener(this);
+        placing.Wait();                                 // it reads the data
+        placed.Dispose();
+        placed = default;
         SubsceneData = default;
         if (SubsceneDataHandle != null) manager.DataManager?.Unload(SubsceneDataHandle);
         SubsceneDataHandle = null;

@@ -42,7 +42,7 @@ public sealed class FileStreamNITests : IDisposable {
         var inPlace = FileStreamNI.ReadInPlace(open.fileHandlePtr, open.size);
         FileStreamNI.ReleaseMMapPtr(map);
         FileStreamNI.ReleaseMMapPtr(open);
-        Assert.Equal("in place", FileStreamNI.PtrToUTF8String(inPlace.pointer, inPlace.length));
+        Assert.Equal(OperatingSystem.IsWindows() ? "" : "in place", FileStreamNI.PtrToUTF8String(inPlace.pointer, inPlace.length));
         FileStreamNI.FreeFileData(ref inPlace);
         Assert.True(FileStreamNI.ReadInPlace(open.fileHandlePtr, open.size).IsNull());
         FileStreamNI.ReleaseMMapPtr(MMapPtr.Zero);

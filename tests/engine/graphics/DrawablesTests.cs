@@ -58,6 +58,45 @@ public sealed class DrawablesTests() : EngineTest(new AppOptions { Mode = AppMod
         }
     }
 
+    /// <summary>A thing that has stood still for long isn't looked at in each picture, so whatever changes it must say so.</summary>
+    [Theory]
+    [InlineData("other material in its list")]
+    [InlineData("other list")]
+    [InlineData("colour of its material")]
+    [InlineData("value of its own")]
+    [InlineData("other layer")]
+    [InlineData("only its shadow")]
+    [InlineData("material destroyed")]
+    [InlineData("mesh destroyed")]
+    [InlineData("emptied mesh")]
+    public void What_stands_still_looks_otherwise_from_the_next_picture_on(string change) {
+        var eye = new SceneObject("eye").Add<Camera>();
+        (eye.Clear, eye.Background, eye.Layers) = (CameraClear.Colour, Colour.Black, 1);
+        var plate = new SceneObject("plate") { Transform = { Position = inView } }.Add<MeshRenderer>();
+        Material Plain(Colour colour) {
+            var material = new Material(Shader.Find("Unlit/Colour"));
+            material.SetColour("_Color", colour);
+            return material;
+        }
+        var quad = Asset.BuiltIn<Mesh>("Quad")!;
+        (plate.Material, plate.Mesh) = (Plain(Colour.White), new() { Positions = [.. quad.Positions.Select(static p => p * 2)], Indices = quad.Indices });
+        var materials = plate.Materials;
+        Assert.True(App.RunUntil(static () => Drawables.AwakeCount == 0, 60));
+        Assert.Equal(Colour.White, Middle());
+        switch (change) {
+            case "other material in its list": materials[0] = Plain(Colour.Black); break;
+            case "other list": plate.Materials = [Plain(Colour.Black)]; break;
+            case "colour of its material": plate.Material!.SetColour("_Color", Colour.Black); break;
+            case "value of its own": plate.Values.SetColour("_Color", Colour.Black); break;
+            case "other layer": plate.SceneObject.Layer = 3; break;
+            case "only its shadow": plate.Shadows = ShadowMode.Only; break;
+            case "material destroyed": plate.Material.DestroyNow(); break;
+            case "mesh destroyed": plate.Mesh.DestroyNow(); break;
+            default: plate.Mesh!.Clear(); break;
+        }
+        Assert.Equal(Colour.Black, Middle());
+    }
+
     /// <summary>Things come, go and move all over the place; a view finds the same as a look at each of them.</summary>
     [Fact]
     public unsafe void A_view_finds_everything_that_reaches_into_it() {

@@ -14,7 +14,7 @@ public sealed class RpcMethodDescriptor(MethodInfo method, RpcMethodAttribute at
 
     public int ParameterCount { get; } = method.GetParameters().Length;
 
-    /// <summary>Reads the arguments and calls. Compiled on the first call.</summary>
+    /// <summary>Reads the arguments and calls. Compiled by the first call at the latest.</summary>
     internal RpcStub Stub => _stub ??= RpcStubs.Compile(Method);
 }
 
@@ -36,6 +36,8 @@ public static class TypeRpcMethodCache {
                 throw new RpcMethodConflictException($"Conflict Method {method.Name} is registered on {type.FullName}");
             }
         }
+        // Beside what goes on: several milliseconds for each would hold up whoever is called first.
+        Task.Run(() => { foreach (RpcMethodDescriptor method in methods.RpcMethodDescriptorMap.Values) _ = method.Stub; });     // what can't be compiled says so when it is called
         return methods;
     }
 }

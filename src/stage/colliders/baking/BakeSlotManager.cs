@@ -7,7 +7,7 @@ public sealed class BakeSlotManager(int maxActiveSlots, int arraySize) {
     readonly int _arraySize = arraySize;
     readonly MeshBakeInfo[] _bakeSlots = new MeshBakeInfo[arraySize];
     readonly IndexArray _activeSlotIndices = new(maxActiveSlots, arraySize);
-    int pending;
+    int pending, first;                                 // no slot before this one waits
 
     /// <summary>An empty one when there is no such slot.</summary>
     public MeshBakeInfo GetSlot(int slotIndex) => IsSlot(slotIndex) ? _bakeSlots[slotIndex] : default;
@@ -40,10 +40,15 @@ public sealed class BakeSlotManager(int maxActiveSlots, int arraySize) {
     }
 
     /// <summary>This one if it waits, else the lowest that does; -1 when none waits.</summary>
-    public int FindPendingSlot(int preferred = -1) =>
-        pending == 0 ? -1 : GetSlot(preferred).bakeState == MeshBakeState.Pending ? preferred : Array.FindIndex(_bakeSlots, static slot => slot.bakeState == MeshBakeState.Pending);
+    public int FindPendingSlot(int preferred = -1) {
+        if (pending == 0) return -1;
+        if (IsSlot(preferred) && _bakeSlots[preferred].bakeState == MeshBakeState.Pending) return preferred;
+        while (_bakeSlots[first].bakeState != MeshBakeState.Pending) first++;
+        return first;
+    }
 
     public void UpdateActiveSlotIndex(int slotIndex, MeshBakeState oldState, MeshBakeState newState) {
+        if (newState == MeshBakeState.Pending) first = Math.Min(first, slotIndex);
         pending += (newState == MeshBakeState.Pending ? 1 : 0) - (oldState == MeshBakeState.Pending ? 1 : 0);
         if (IsActive(oldState) == IsActive(newState)) return;
         if (IsActive(newState)) _activeSlotIndices.Allocate(slotIndex); else _activeSlotIndices.Release(slotIndex);

@@ -63,9 +63,9 @@ public sealed class ColliderBaker {
     }
 
     /// <summary>Counts for all regions that are baked from now on.</summary>
-    public void SetHeightMap(Texture2D? heightMap) {
+    public void SetHeightMap(Texture2D? heightMap, bool mayTake = false) {
         EndBakes();                                     // jobs read the old heights
-        (_heightmapDataViewer ??= new()).SetHeightMap(heightMap, _bakeStrategy is CPUBakeStrategy);
+        (_heightmapDataViewer ??= new()).SetHeightMap(heightMap, _bakeStrategy is CPUBakeStrategy, mayTake);
         hasTold = false;
     }
 

@@ -19,13 +19,14 @@ public sealed class HeightmapDataViewer : IDisposable {
     /// <summary>In steps, row by row along z; empty until they are read.</summary>
     public NativeArray<ushort> CachedHeightMapPixels => pixels;
 
-    /// <summary>No job may read the old heights any more.</summary>
-    public void SetHeightMap(Texture2D? heightMap, bool bNeedReadData) {
+    /// <summary>No job may read the old heights any more. A map may leave its pixels here, in place of a copy.</summary>
+    public void SetHeightMap(Texture2D? heightMap, bool bNeedReadData, bool mayTake = false) {
         Dispose();
         HeightMap = heightMap;
         if (!heightMap.Alive()) return;
         (HeightmapWidth, HeightmapHeight) = (heightMap.Width, heightMap.Height);
-        if (bNeedReadData) CacheHeightMapPixels();
+        if (bNeedReadData && mayTake && Gpu.IsPresent && heightMap is { Format: TextureFormat.R16, IsReadable: true }) pixels = heightMap.TakePixels().As<ushort>();
+        else if (bNeedReadData) CacheHeightMapPixels();
     }
 
     /// <summary>Reads the heights as finely as the map has them.</summary>

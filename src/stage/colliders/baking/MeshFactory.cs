@@ -9,12 +9,18 @@ public sealed class MeshFactory(MeshPool meshPool) {
     readonly MeshPool _meshPool = meshPool;
     int[] _cachedIndices = [];
     int _cachedIndicesSize;
+    (int Width, int Height) cachedGrid;                 // most regions have the same
 
     /// <summary>Two triangles between each four neighbours. The array may be longer than they need.</summary>
     public int[] GenerateIndices(int gridWidth, int gridHeight, out int count) {
         count = 0;
         if (gridWidth < 2 || gridHeight < 2) return [];
         int needed = (gridHeight - 1) * (gridWidth - 1) * 6;
+        if (cachedGrid == (gridWidth, gridHeight)) {
+            count = needed;
+            return _cachedIndices;
+        }
+        cachedGrid = (gridWidth, gridHeight);
         if (_cachedIndicesSize < needed) (_cachedIndices, _cachedIndicesSize) = (new int[needed], needed);
         for (int row = 0; row < gridHeight - 1; row++)
             for (int column = 0; column < gridWidth - 1; column++) {

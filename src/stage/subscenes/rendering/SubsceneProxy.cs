@@ -15,7 +15,6 @@ namespace Vexmoor.CustomScene.Runtime.Rendering;
 public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
     HeapBlock block;                                    // its bits among those that views set
     int _grassProxyId = -1;
-    JobHandle initialized;
 
     public Subscene Subscene { get; } = subscene;
 
@@ -74,30 +73,38 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
     public T? GetCustomAsset<T>(int index) where T : EngineObject =>
         index >= 0 && index < Subscene.Assets.Count && Subscene.Assets[index] is T asset && asset.Alive() ? asset : null;
 
+    /// <summary>Begins to work out beside the frames where the renderers of a piece stand. There can be thousands, and their memory alone would hold up a frame.</summary>
+    internal static JobHandle BeginPlacing(SubsceneData data, out NativeList<MeshRendererProxy> proxies) {
+        var records = data.MeshRenderers;
+        proxies = new(records.Count);
+        proxies.SetCount(records.Count, clear: false);
+        return records.Count == 0 ? default : Job.Each(new InitMeshRendererJob { MeshRendererDataArray = new(records.Offset), ByteBuffer = records.Offset.Buffer, MeshRendererProxies = proxies.Pointer }, records.Count, 32);
+    }
+
     void CreateMeshRendererProxies() {
         var records = Data.MeshRenderers;
-        (MeshRendererProxies, DrawInfos) = (new(records.Count), new());
+        (MeshRendererProxies, DrawInfos) = (Subscene.TakePlaced(), new());
         if (records.Count == 0) return;
         block = Batches.VisibilityMaskAllocator.Allocate((ulong)records.Count);
         if (block.Empty) throw new InvalidOperationException("The world has more renderers than views can tell apart");
 
         uint layers = 0, qualities = SubsceneUtility.GetQualityMask(Subscene.Quality);
         int draws = 0, place = 0;
-        MeshRendererProxies.SetCount(records.Count);
         foreach (var record in records) {
             ref var proxy = ref MeshRendererProxies[place];
             (proxy.DrawInfoOffset, proxy.VisibleIndex) = (draws, (int)block.begin + place++);
             var mesh = (qualities >> (int)(record.Quality & 31) & 1) != 0 && record.MeshData.IsValid ? GetCustomAsset<Mesh>(record.MeshData.MeshIndex) : null;
-            if (mesh == null) continue;
+            if (mesh == null) {
+                proxy.State = MeshRendererProxyState.NotCreated;
+                continue;
+            }
             Describe(ref proxy, record, mesh);
             layers |= 1u << proxy.Layer;
             draws += proxy.DrawInfoCount;
         }
-        initialized = Job.Each(new InitMeshRendererJob { MeshRendererDataArray = new(records.Offset), ByteBuffer = records.Offset.Buffer, MeshRendererProxies = MeshRendererProxies.Pointer }, records.Count, 32);
 
         DrawInfos.EnsureCapacity(draws);                // from here on they keep their places
         for (int i = 0; i < records.Count; i++) CreateDrawInfos(records[i], MeshRendererProxies.Pointer + i);
-        initialized.Wait();
         if (Subscene.QualityResourceGroup is { } group) ApplyLight(group, false);
         for (int i = 0; i < draws; i++) if (Materials[i] is { } material) DrawInfos[i].BatchMaterialID = Batches.RendererGroup.Register(material);
         Batches.AddDrawInfos(DrawInfos.Pointer, draws);
@@ -114,7 +121,6 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
         proxy.ShadowCastingMode = proxy.LightingMode == CustomLightingMode.LightMap ? 0 : record.ShadowCastingMode;         // its shadow lies in the lightmaps
         (proxy.ReceiveShadows, proxy.Layer, proxy.RenderingLayerMask) = (record.ReceiveShadows, (byte)(record.Layer & 31), record.RenderingLayerMask);
         proxy.DrawInfoCount = Math.Min(record.Materials.Count, mesh.PartCount);
-        proxy.State = MeshRendererProxyState.NotInitialized;
     }
 
     void CreateDrawInfos(MeshRendererData record, MeshRendererProxy* proxy) {
@@ -226,11 +232,10 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
 
     void DestroyMeshRendererProxies() {
         if (!MeshRendererProxies.IsCreated) return;
-        initialized.Wait();
         Batches.RemoveDrawInfos(DrawInfos.Pointer, DrawInfos.Count);
         foreach (var proxy in MeshRendererProxies) if (proxy.BatchMeshID != 0) Batches.RendererGroup.UnregisterMesh(proxy.BatchMeshID);
         foreach (var drawInfo in DrawInfos) if (drawInfo.BatchMaterialID != 0) Batches.RendererGroup.UnregisterMaterial(drawInfo.BatchMaterialID);
-        MeshRendererProxies.Dispose();
+        MeshRendererProxies.DisposeAfter(default);      // so much memory takes its time also when it goes
         DrawInfos.Dispose();
         (MeshRendererProxies, DrawInfos, CullingInput, LayerCullingMask) = (default, default, default, 0);
         if (!block.Empty) Batches.VisibilityMaskAllocator.Release(block);

@@ -26,6 +26,7 @@ static class MinMaxHeights {
                 all[at++] = isSound ? pixel : new(0, 1, 1, 0);
             }
             if (broken >= 0) Log.Error($"Terrain \"{asset.terrainName}\": the heights at pixel {broken % texture.Width}, {broken / texture.Width} of \"{texture.Name}\" are {Pixel(texture, broken)}, not a lowest and a highest from 0 to 1", texture);
+            if (Gpu.IsPresent) texture.DropPixels();     // the card has them, and the jobs what they need
         }
         return all;
     }

@@ -53,13 +53,16 @@ public sealed unsafe partial class BatchManager {
         var inputs = new NativeArray<CullingInput>(proxies.Count, Lifetime.Frame, clear: false);
         for (int i = 0; i < inputs.Length; i++) inputs[i] = proxies[i].CullingInput with { ClearVisibleOnly = (proxies[i].LayerCullingMask & layers) == 0 };
         var visible = (ulong*)NativeHeap.Allocate((nint)(VisibilityMaskAllocator.OnePastHighestUsedAddress / 8), Lifetime.Frame, clear: false);
-        var culling = Job.Each(new MeshRendererCullingJob { CullingInputs = inputs, CullingOutputs = visible, CullingFrustumPlanes = view.Planes, CullingLayerMask = layers }, inputs.Length, 4);
+        var planes = (PlanesSideBySide*)NativeHeap.Allocate(sizeof(PlanesSideBySide), Lifetime.Frame, clear: false);
+        *planes = new(view.Planes.Span);
+        int* seesAny = (int*)NativeHeap.Allocate(sizeof(int), Lifetime.Frame);
+        var culling = Job.Each(new MeshRendererCullingJob { SeesAny = seesAny, CullingInputs = inputs, CullingOutputs = visible, CullingFrustumPlanes = planes, CullingLayerMask = layers }, inputs.Length, 4);
 
         (output->RangeCount, output->DrawCount, output->VisibleCount) = (ranges.Count, draws.Count, instances);
         output->Ranges = Copied(ranges);
         output->Draws = (BatchDraw*)NativeHeap.Allocate(draws.Count * sizeof(BatchDraw), Lifetime.Frame, clear: false);
         output->Visible = (int*)NativeHeap.Allocate(instances * sizeof(int), Lifetime.Frame, clear: false);
-        var job = Job.Each(new GenerateDrawCommandsJob { Draws = draws.Pointer, Visibles = visible, DrawCommands = output, IsShadow = view.IsShadow }, draws.Count, 8, culling);
+        var job = Job.Each(new GenerateDrawCommandsJob { SeesAny = seesAny, Draws = draws.Pointer, Visibles = visible, DrawCommands = output, IsShadow = view.IsShadow }, draws.Count, 8, culling);
         running.RemoveAll(static job => job.IsDone);
         running.Add(job);
         return job;

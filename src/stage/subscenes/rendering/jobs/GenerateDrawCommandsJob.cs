@@ -10,6 +10,8 @@ public unsafe struct GenerateDrawCommandsJob : IItemJob {
     public ulong* Visibles;
     public BatchOutput* DrawCommands;
     public bool IsShadow;
+    /// <summary>0 when the view sees nothing at all, as the nearest parts of the shadows mostly do: then no list is gone through.</summary>
+    public int* SeesAny;
 
     public void Run(int index) {
         var source = Draws[index];
@@ -17,7 +19,7 @@ public unsafe struct GenerateDrawCommandsJob : IItemJob {
         ref var key = ref batch->Key;
         DrawCommands->Draws[index] = new() {
             Batch = batch->BatchIDs[source.Window], Mesh = key.BatchMeshID, Material = key.BatchMaterialID, Part = key.SubMeshIndex, Mirrored = key.FlipWinding,
-            FirstVisible = source.FirstVisible, VisibleCount = key.ShadowCastingMode == (int)(IsShadow ? ShadowMode.Off : ShadowMode.Only) ? 0 : List(batch->VisibleIndices.Pointer + source.FirstInstance, source)
+            FirstVisible = source.FirstVisible, VisibleCount = *SeesAny == 0 || key.ShadowCastingMode == (int)(IsShadow ? ShadowMode.Off : ShadowMode.Only) ? 0 : List(batch->VisibleIndices.Pointer + source.FirstInstance, source)
         };
     }
 

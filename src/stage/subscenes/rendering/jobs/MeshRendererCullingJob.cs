@@ -1,4 +1,3 @@
-using System.Numerics;
 using Engine.Jobs;
 using Engine.Native;
 using Format;
@@ -9,24 +8,26 @@ namespace Vexmoor.CustomScene.Runtime.Jobs;
 public unsafe struct MeshRendererCullingJob : IItemJob {
     public NativeArray<CullingInput> CullingInputs;
     public ulong* CullingOutputs;
-    public NativeArray<Vector4> CullingFrustumPlanes;
+    public PlanesSideBySide* CullingFrustumPlanes;
     public uint CullingLayerMask;
+    /// <summary>Becomes 1 with the first that is seen.</summary>
+    public int* SeesAny;
 
     public void Run(int index) {
         var input = CullingInputs[index];
         new Span<ulong>(CullingOutputs + input.FirstVisibleIndex / 64, (input.NumMeshRenderers + 63) / 64).Clear();
-        if (!input.ClearVisibleOnly && input.BvhNodeData.GetLength(input.ByteBuffer) > 0) Process(input, input.BvhNodeData.GetStorageBuffer(input.ByteBuffer), 0);
+        if (!input.ClearVisibleOnly && input.BvhNodeData.GetLength(input.ByteBuffer) > 0) Process(input, *CullingFrustumPlanes, input.BvhNodeData.GetStorageBuffer(input.ByteBuffer), 0);
     }
 
-    void Process(in CullingInput input, BvhNodeData.Unmanaged* nodes, int index) {
+    void Process(in CullingInput input, in PlanesSideBySide planes, BvhNodeData.Unmanaged* nodes, int index) {
         var node = nodes + index;
         if (IsHidden(input, node->DataIndex)) return;
-        switch (FrustumPlanes.Intersect(CullingFrustumPlanes, new(node->Center, node->Extents))) {
+        switch (planes.Intersect(node->Center, node->Extents)) {
             case FrustumPlanes.IntersectResult.In: Add(input, nodes, index); break;
             case FrustumPlanes.IntersectResult.Partial when node->DataIndex >= 0: Add(input, nodes, index); break;
             case FrustumPlanes.IntersectResult.Partial:
-                if (node->LeftNode >= 0) Process(input, nodes, node->LeftNode);
-                if (node->RightNode >= 0) Process(input, nodes, node->RightNode);
+                if (node->LeftNode >= 0) Process(input, planes, nodes, node->LeftNode);
+                if (node->RightNode >= 0) Process(input, planes, nodes, node->RightNode);
                 break;
         }
     }
@@ -37,7 +38,9 @@ public unsafe struct MeshRendererCullingJob : IItemJob {
             var node = nodes + index;
             if ((uint)node->DataIndex < (uint)input.NumMeshRenderers) {
                 int bit = input.FirstVisibleIndex + node->DataIndex;
-                if (!IsHidden(input, node->DataIndex)) CullingOutputs[bit >> 6] |= 1ul << bit;
+                if (IsHidden(input, node->DataIndex)) return;
+                CullingOutputs[bit >> 6] |= 1ul << bit;
+                if (*SeesAny == 0) *SeesAny = 1;        // only once: other threads read it, too
                 return;
             }
             if (node->LeftNode >= 0) Add(input, nodes, node->LeftNode);
