@@ -297,9 +297,12 @@ public sealed partial class ParticleEmitter : Component {
 
     // ---- for those who draw ----
 
-    /// <summary>The factors over the life as tables, for this moment.</summary>
+    /// <summary>The factors over the life as tables, for this moment: only where one of its particles is.</summary>
     internal void Look(out ReadOnlySpan<float> sizeAt, out ReadOnlySpan<Colour> colourAt) {
-        for (int i = 0; i < LookUps; i++) {
+        ulong used = 0;
+        foreach (ref readonly var p in Particles) used |= 1ul << TableAt(p);
+        for (; used != 0; used &= used - 1) {
+            int i = BitOperations.TrailingZeroCount(used);
             float at = i / (LookUps - 1f);
             sizes[i] = SizeOverLife?.At(at) ?? 1;
             var c = ColourOverLife?.At(at) ?? Colour.White;

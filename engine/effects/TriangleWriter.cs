@@ -32,12 +32,22 @@ internal sealed class TriangleWriter {
 
     /// <summary>A rectangle round a middle, from its lower left corner on. It is seen from both sides of its material's choice.</summary>
     public void Quad(Vector3 middle, Vector3 right, Vector3 up, Colour32 colour, Rect uv) {
-        int first = Add(middle - right - up, colour, new(uv.X, uv.Y));
-        Add(middle - right + up, colour, new(uv.X, uv.YMax));
-        Add(middle + right + up, colour, new(uv.XMax, uv.YMax));
-        Add(middle + right - up, colour, new(uv.XMax, uv.Y));
-        Triangle(first, first + 1, first + 2);
-        Triangle(first, first + 2, first + 3);
+        int first = Positions.Count;
+        var (left, farther) = (middle - right, middle + right);
+        Four(Positions, left - up, left + up, farther + up, farther - up);
+        Four(Colours, colour, colour, colour, colour);
+        Four(Uv, new(uv.X, uv.Y), new(uv.X, uv.YMax), new(uv.XMax, uv.YMax), new(uv.XMax, uv.Y));
+        int at = Indices.Count;
+        CollectionsMarshal.SetCount(Indices, at + 6);
+        var corners = CollectionsMarshal.AsSpan(Indices).Slice(at, 6);
+        (corners[0], corners[1], corners[2], corners[3], corners[4], corners[5]) = (first, first + 1, first + 2, first, first + 2, first + 3);
+    }
+
+    static void Four<T>(List<T> to, T a, T b, T c, T d) {
+        int at = to.Count;
+        CollectionsMarshal.SetCount(to, at + 4);
+        var next = CollectionsMarshal.AsSpan(to).Slice(at, 4);
+        (next[0], next[1], next[2], next[3]) = (a, b, c, d);
     }
 
     public void Fill(Mesh mesh) {

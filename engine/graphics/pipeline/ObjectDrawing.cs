@@ -13,7 +13,9 @@ public sealed unsafe partial class CommandList {
         if (filter.State.Length > 0 && !states.TryGetValue(filter.State, out state)) states.Add(filter.State, state = PassState.Parse(filter.State));
         var items = objects.Items;
         var run = new Joined(this, filter, state);
-        foreach (var batch in objects.Batches) DrawBatches(ref run, batch, filter, objects.IsShadow);
+        ulong tags = filter.Material is null ? 0 : ulong.MaxValue;
+        foreach (string tag in filter.Tags) tags |= ShaderFile.BitOf(tag);
+        foreach (var batch in objects.Batches) DrawBatches(ref run, batch, filter, tags, objects.IsShadow);
         if (filter.BackToFront) {
             ulong masks = 0;
             foreach (int item in objects.BackToFront(filter.MinQueue, filter.MaxQueue)) {
@@ -25,8 +27,6 @@ public sealed unsafe partial class CommandList {
         else {
             var runs = objects.Runs.Of(objects);
             var slots = objects.Runs.Slots;
-            ulong tags = filter.Material is null ? 0 : ulong.MaxValue;
-            foreach (string tag in filter.Tags) tags |= ShaderFile.BitOf(tag);
             foreach (ref readonly var alike in runs) if ((alike.Tags & tags) != 0) Take(ref run, objects, alike, slots, filter);
         }
         run.Close();
@@ -43,7 +43,7 @@ public sealed unsafe partial class CommandList {
         run.Mask = next == 0 ? default : new() { Step = MaskStep.Inside, Level = 1 };
     }
 
-    void DrawBatches(ref Joined run, BatchRenderer.Seen seen, ObjectFilter filter, bool isShadow) {
+    void DrawBatches(ref Joined run, BatchRenderer.Seen seen, ObjectFilter filter, ulong tags, bool isShadow) {
         seen.Job.Wait();
         var output = *seen.Output;
         for (int r = 0; r < output.RangeCount; r++) {
@@ -52,7 +52,7 @@ public sealed unsafe partial class CommandList {
             run.TwoSided = isShadow && range.Shadows == ShadowMode.TwoSided;
             for (int d = range.FirstDraw; d < range.FirstDraw + range.DrawCount; d++) {
                 ref var draw = ref output.Draws[d];
-                if (draw.VisibleCount <= 0 || seen.Renderer.GetMaterial(draw.Material) is not { } material || material.Queue < filter.MinQueue || material.Queue > filter.MaxQueue) continue;
+                if (draw.VisibleCount <= 0 || seen.Renderer.GetMaterial(draw.Material) is not { } material || material.Queue < filter.MinQueue || material.Queue > filter.MaxQueue || (tags & material.Shader.File.TagBits) == 0) continue;
                 if (seen.Renderer.GetMesh(draw.Mesh) is not { } mesh || seen.Renderer.GetBatch(draw.Batch) is not { IsThere: true } batch) continue;
                 int listed = Room(draw.VisibleCount * 4, 4);
                 new ReadOnlySpan<byte>(output.Visible + draw.FirstVisible, draw.VisibleCount * 4).CopyTo(Memory(listed, draw.VisibleCount * 4));

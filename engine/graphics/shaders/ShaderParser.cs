@@ -15,7 +15,7 @@ internal sealed class ShaderParser {
     readonly record struct Line(string Text, int File, int Number);
 
     // What every shader can use, in the words of shader files.
-    static readonly string prelude = BuiltInFiles.Text("shaders/engine.glsl");
+    static readonly string prelude = WithoutComments(BuiltInFiles.Text("shaders/engine.glsl"));
 
     static readonly string[] glslWords = ["", "define", "undef", "if", "ifdef", "ifndef", "else", "elif", "endif", "error", "pragma", "line"];
 
@@ -61,6 +61,7 @@ internal sealed class ShaderParser {
         foreach (var raw in WithoutComments(text).Split('\n')) {
             var line = raw.TrimEnd('\r', ' ', '\t');
             number++;
+            if (!IsDirective(line)) { lines.Add(new(line, at, number)); continue; }
             var words = Words(line);
             if (words.Length > 1 && words[0] == "#line" && words[^1].StartsWith('"')) {     // left by Flatten
                 at = FileNumber(words[^1].Trim('"'));
@@ -88,7 +89,12 @@ internal sealed class ShaderParser {
         if (!text.Contains("//") && !text.Contains("/*")) return text;
         var clean = new StringBuilder(text.Length);
         for (int i = 0; i < text.Length; i++) {
-            if (text[i] != '/' || i + 1 == text.Length || text[i + 1] is not ('/' or '*')) { clean.Append(text[i]); continue; }
+            int plain = text.AsSpan(i).IndexOf('/');
+            if (plain < 0) plain = text.Length - i;
+            clean.Append(text, i, plain);
+            i += plain;
+            if (i == text.Length) break;
+            if (i + 1 == text.Length || text[i + 1] is not ('/' or '*')) { clean.Append('/'); continue; }
             bool block = text[i + 1] == '*';
             int end = block ? text.IndexOf("*/", i + 2, StringComparison.Ordinal) : text.IndexOf('\n', i);
             if (end < 0) end = text.Length;
@@ -120,8 +126,8 @@ internal sealed class ShaderParser {
         }
 
         foreach (var line in lines) {
+            if (!IsDirective(line.Text)) { text.Add(line); continue; }
             var words = Words(line.Text);
-            if (words.Length == 0 || words[0][0] != '#') { text.Add(line); continue; }
             ShaderException Bad(string what) => Fault(line.File, line.Number, what);
             switch (words[0]) {
                 case "#shader":
@@ -212,6 +218,13 @@ internal sealed class ShaderParser {
                     }
                     if (words.Contains("out")) ownsResult = true;
                     fresh = false;
+                }
+                if (!fresh) {                           // up to where something begins or ends, all at once
+                    int plain = text.AsSpan(i).IndexOfAny('{', '}', ';');
+                    if (plain < 0) plain = text.Length - i;
+                    glsl.Append(text, i, plain);
+                    i += plain;
+                    if (i == text.Length) break;
                 }
                 char c = text[i++];
                 glsl.Append(c);
@@ -352,6 +365,8 @@ internal sealed class ShaderParser {
         }
         file.ConstantBytes = (at + 15) / 16 * 16;
     }
+
+    static bool IsDirective(string line) => line.AsSpan().TrimStart().StartsWith('#');
 
     static string[] Words(string text) => text.Split((char[]?)null, StringSplitOptions.RemoveEmptyEntries);
 
