@@ -74,6 +74,15 @@ public unsafe class JobTests : IDisposable {
     }
 
     [Fact]
+    public void AShortJobStillComesAfterTheOneThatItFollows() {
+        using var list = new NativeList<int>();
+        for (int i = 0; i < 50; i++) Job.Run(new Append { To = list, Value = i }, items: 1).Wait();            // how long it takes is known now
+        var before = Job.Run(new Append { To = list, Value = 50, SpinFor = 1_000_000 });
+        Job.Run(new Append { To = list, Value = 51 }, items: 1, before).Wait();
+        Assert.Equal(Enumerable.Range(0, 52), list.Span.ToArray());
+    }
+
+    [Fact]
     public void SeveralJobsMayFollowOne() {
         using var seen = new NativeArray<int>(1000);
         using var list = new NativeList<int>();
