@@ -73,6 +73,7 @@ function things.add(thing)
 end
 
 function things.remove(thing)
+    if near == thing then near = nil end
     for number, one in ipairs(all) do
         if one == thing then table.remove(all, number); return end
     end
