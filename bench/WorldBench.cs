@@ -73,7 +73,8 @@ public static class WorldBench {
     public static void Changes(BenchReport report) {
         Grow(report, "listeners to the pointer that come and go in the same order", 250, Listeners, hasFrames: false);
         Grow(report, "handlers of one event that come and go", 250, Handlers, hasFrames: false);
-        Grow(report, "children of one parent that move in any order", 1000, Children, hasFrames: false);
+        Grow(report, "children of one parent that move in any order", 1000, (count, random) => (Children(count, random), PlainChildren(count)),
+            "a plain loop that writes to as many objects in that order", hasFrames: false);
     }
 
     internal static Action Listeners(int count, RandomSource random) {
@@ -100,6 +101,30 @@ public static class WorldBench {
             foreach (var child in all) child.SetParent(other, keepWorldPose: false);
             (parent, other) = (other, parent);
         };
+    }
+
+    /// <summary>What is left when nothing is checked and nobody is told: each child has a place in a list, an object, and what it belongs to.</summary>
+    static Action PlainChildren(int count) {
+        Plain?[] from = [.. Enumerable.Range(0, count).Select(static i => new Plain(new Plain(null)) { Place = i })], to = new Plain?[count];
+        Plain[] all = [.. from!];
+        new Random(1).Shuffle(all);
+        return () => {
+            int next = 0;
+            foreach (var child in all) {
+                from[child.Place] = null;
+                child.Place = next;
+                child.Owner!.Place = next;
+                to[next++] = child;
+            }
+            (from, to) = (to, from);
+        };
+    }
+
+    /// <summary>As large as a transform.</summary>
+    sealed class Plain(Plain? owner) {
+        public readonly Plain? Owner = owner;
+        public int Place;
+        public Matrix4 World = Matrix4.Identity;
     }
 
     sealed class Box { public void Open() => s_steps++; }

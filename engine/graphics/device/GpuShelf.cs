@@ -11,6 +11,7 @@ internal sealed unsafe class GpuShelf(GL gl) {
 
     readonly Dictionary<int, Stack<Place>> free = [];   // by size
     readonly Queue<(List<Place> Places, nint Fence)> busy = [];
+    readonly Stack<List<Place>> spare = [];             // empty lists, for what comes back next
     List<Place> given = [];
     Place page;                                         // what is left of the newest one
 
@@ -31,7 +32,7 @@ internal sealed unsafe class GpuShelf(GL gl) {
     public void EndFrame(bool isAllRun) {
         if (given.Count > 0 && isAllRun) {
             busy.Enqueue((given, gl.FenceSync(SyncCondition.SyncGpuCommandsComplete, SyncBehaviorFlags.None)));
-            given = [];
+            given = spare.TryPop(out var list) ? list : [];
         }
         while (busy.TryPeek(out var oldest) && gl.ClientWaitSync(oldest.Fence, SyncObjectMask.Bit, 0) is not GLEnum.TimeoutExpired) {
             gl.DeleteSync(oldest.Fence);
@@ -40,6 +41,8 @@ internal sealed unsafe class GpuShelf(GL gl) {
                 if (!free.TryGetValue(place.Bytes, out var places)) free.Add(place.Bytes, places = []);
                 places.Push(place);
             }
+            oldest.Places.Clear();
+            spare.Push(oldest.Places);
         }
     }
 

@@ -35,7 +35,7 @@ public sealed class RenderView {
     }
 
     /// <summary>What casts shadows, as a light sees it.</summary>
-    internal VisibleObjects CullShadow(Matrix4 worldToView, Matrix4 projection, LayerMask layers) => Cull(worldToView, projection, layers, isShadow: true);
+    internal VisibleObjects CullShadow(Matrix4 worldToView, Matrix4 projection, LayerMask layers, in ShadowCover finer) => Cull(worldToView, projection, layers, isShadow: true, finer: finer);
 
     /// <summary>Whether something in a box of the world may be in the picture.</summary>
     public bool Sees(in Bounds box) {
@@ -93,10 +93,10 @@ public sealed class RenderView {
     /// <summary>Nobody looks through it any more.</summary>
     internal void Drop() { foreach (var objects in culled) objects.Queue.Drop(); }
 
-    VisibleObjects Cull(in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, bool leavesOutHidden = false) {
+    VisibleObjects Cull(in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, bool leavesOutHidden = false, in ShadowCover finer = default) {
         if (culledInUse == culled.Count) culled.Add(new());
         var objects = culled[culledInUse++];
-        objects.Fill(this, worldToView, projection, layers, isShadow, leavesOutHidden);
+        objects.Fill(this, worldToView, projection, layers, isShadow, leavesOutHidden, finer);
         return objects;
     }
 }

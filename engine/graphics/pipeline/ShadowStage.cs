@@ -41,7 +41,7 @@ internal sealed class ShadowStage : RenderPass {
         for (int i = 0; i < count; i++) {
             float near = i == 0 ? 0 : distance / MathF.Pow(NextReach, count - i), far = distance / MathF.Pow(NextReach, count - 1 - i);
             Place(i, of, near, far, origin, ref light);
-            parts[i].Seen = of.CullShadow(view, parts[i].Projection, of.Camera.Layers);
+            parts[i].Seen = of.CullShadow(view, parts[i].Projection, of.Camera.Layers, i == 0 ? default : new(view, light.Shadows[i * 2 - 2], light.Shadows[i * 2 - 1]));
         }
         return true;
     }

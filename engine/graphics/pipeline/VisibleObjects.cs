@@ -78,7 +78,7 @@ public sealed unsafe class VisibleObjects {
     }
 
     /// <summary>Finds what lies before a camera, and lets it say what it shows.</summary>
-    internal void Fill(RenderView view, in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, bool leavesOutHidden) {
+    internal void Fill(RenderView view, in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, bool leavesOutHidden, in ShadowCover finer = default) {
         Clear();
         IsShadow = isShadow;
         Queue.Begin(view);
@@ -91,6 +91,7 @@ public sealed unsafe class VisibleObjects {
             Make(Drawables.Count);
             found = Culling.Cull(planes, seen);
         }
+        if (isShadow) found = finer.LeaveOut(seen, found);
         if (leavesOutHidden) found = Occlusion.Hide(worldToView.Inverse.C3.AsVector3(), seen, found);
         ahead = new(-worldToView.C0.Z, -worldToView.C1.Z, -worldToView.C2.Z, -worldToView.C3.Z);
         var (hidden, empty) = isShadow ? (Drawables.Sight.NotInShadows, Drawables.Sight.NoShadow) : (Drawables.Sight.NotInPictures, Drawables.Sight.NoPicture);

@@ -85,7 +85,7 @@ public sealed partial class WorldFlight : Component {
         var all = frames.AsSpan(0, count);
         all.Sort();
         GC.Collect();
-        Log.Tell($"{count} frames: half of them take {all[count / 2] * 1000:F1} ms of a processor or less, the longest {all[^1] * 1000:F1} ms; streaming made {quietBytes} bytes of new objects in a frame without a new sector; {startMemory >> 20} MB before, {Environment.WorkingSet >> 20} MB after");
+        Log.Tell($"{count} frames: half of them take {all[count / 2] * 1000:F2} ms of a processor or less, the longest {all[^1] * 1000:F2} ms; streaming made {quietBytes} bytes of new objects in a frame without a new sector; {startMemory >> 20} MB before, {Environment.WorkingSet >> 20} MB after");
     }
 
     protected override void OnStart() => StartRoutine(files.Open());

@@ -153,6 +153,49 @@ public sealed class LookTests : EngineTest {
     }
 
     [Fact]
+    public void Things_of_many_colours_are_one_draw_from_their_first_picture_on_and_while_a_colour_changes() {
+        Colour[] colours = [red, green, blue, Colour.White];
+        App.RunFrames(5);                               // until the first values for every shader are there
+        for (int i = 0; i < 4; i++) {
+            shown[i].Material = new(Shader.Find("Unlit/Texture"));
+            this[i].SetColour("_Color", colours[i]);
+        }
+        Assert.Equal("rgbw", Seen());
+        Assert.Equal(1, Gpu.LastFrame.Draws);
+        for (int i = 0; i < 6; i++) {
+            this[1].SetColour("_Color", colours[i % 3]);
+            Assert.Equal($"r{"rgb"[i % 3]}bw", Seen());
+            Assert.Equal(1, Gpu.LastFrame.Draws);
+        }
+    }
+
+    [Fact]
+    public void A_view_that_has_long_seen_the_same_notices_what_changes() {
+        Colour[] colours = [red, green, blue, Colour.White];
+        for (int i = 0; i < 4; i++) this[i].SetColour("_Color", colours[i]);
+        Camera.All[0].Layers = ~(1 << 9);
+        After("rgbw", () => { });
+        After("rg.w", () => shown[2].SceneObject.Layer = 9);
+        After("rgbw", () => shown[2].SceneObject.Layer = 0);
+        After(".gbw", () => shown[0].Mesh = null);
+        After("rgbw", () => shown[0].Mesh = Asset.BuiltIn<Mesh>("Quad"));
+        After("bgrw", () => (shown[0].Transform.Position, shown[2].Transform.Position) = (shown[2].Transform.Position, shown[0].Transform.Position));
+        After("bbrw", () => shown[1].Material = this[2]);
+        After(".brw", () => shown[2].Enabled = false);
+        After("gbrw", () => {                           // another one in its place, maybe under the same number
+            var next = new SceneObject("square").Add<MeshRenderer>();
+            (next.Mesh, next.Material, next.Transform.Position) = (Asset.BuiltIn<Mesh>("Quad"), new Material(Shader.Find("Unlit/Texture")), shown[2].Transform.Position);
+            next.Material.SetColour("_Color", green);
+        });
+
+        void After(string expected, Action change) {
+            App.RunFrames(3);
+            change();
+            Assert.Equal(expected, Seen());
+        }
+    }
+
+    [Fact]
     public void A_list_that_waits_keeps_the_values_of_its_recording() {
         this[0].SetColour("_Color", red);
         App.RunFrames(5);

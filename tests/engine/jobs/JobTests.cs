@@ -46,7 +46,7 @@ public unsafe class JobTests : IDisposable {
     [InlineData(true)]
     public void EveryItemRunsOnce(bool withoutWorkers) {
         Workers.SwitchOff(withoutWorkers);
-        Assert.Equal(withoutWorkers, Job.WorkerCount == 0);
+        Assert.Equal(withoutWorkers || Environment.ProcessorCount == 1, Job.WorkerCount == 0);
         foreach (var (count, batch) in new[] { (0, 64), (1, 64), (63, 64), (1000, 1), (1000, 0), (200_000, 64), (100, int.MaxValue) }) {
             using var seen = new NativeArray<int>(count);
             var job = Job.Each(new Count { Seen = seen.Pointer }, count, batch);
@@ -71,6 +71,15 @@ public unsafe class JobTests : IDisposable {
             last.Wait();
             Assert.Equal(Enumerable.Range(0, 20), list.Span.ToArray());
         }
+    }
+
+    [Fact]
+    public void AShortJobStillComesAfterTheOneThatItFollows() {
+        using var list = new NativeList<int>();
+        for (int i = 0; i < 50; i++) Job.Run(new Append { To = list, Value = i }, items: 1).Wait();            // how long it takes is known now
+        var before = Job.Run(new Append { To = list, Value = 50, SpinFor = 1_000_000 });
+        Job.Run(new Append { To = list, Value = 51 }, items: 1, before).Wait();
+        Assert.Equal(Enumerable.Range(0, 52), list.Span.ToArray());
     }
 
     [Fact]
