@@ -83,6 +83,7 @@ end
 
 function things.remove(thing)
     lively:remove(thing)
+    if near == thing then near = nil end
     for number, one in ipairs(all) do
         if one == thing then table.remove(all, number); return end
     end
