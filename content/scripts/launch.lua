@@ -107,7 +107,10 @@ function Update(delta)
         if not windows.leave() then menu.open() end
     end
     local leads = not windows.top() and not coast.isAway() and not tools.isFlying
-    for _, part in ipairs(parts) do if part.update then part.update(delta, leads) end end
+    for number = 1, #parts do                           -- a third faster than "ipairs", which is a call for each
+        local update = parts[number].update
+        if update then update(delta, leads) end
+    end
 end
 
 function LateUpdate()

@@ -34,17 +34,18 @@ sealed unsafe class FilmPictures {
     /// <summary>Main thread: brings the texture up to date.</summary>
     public void Take(ref Texture2D? texture) {
         int w, h, step;
+        byte[] from;                                    // the next film may bring others meanwhile
         lock (gate) {
             if (!isNew) return;
             (ready, taken, isNew) = (taken, ready, false);
-            (w, h, step) = (width, height, pitch);
+            (w, h, step, from) = (width, height, pitch, taken);
         }
         if (!texture.Alive() || texture.Width != w || texture.Height != h) {
             if (texture.Alive()) texture.DestroyNow();
             texture = new(w, h) { Name = "Film", Wrap = TextureWrap.Clamp };
         }
         var to = texture.Pixels.Span;
-        for (int y = 0; y < h; y++) taken.AsSpan(y * step, w * 4).CopyTo(to[((h - 1 - y) * w * 4)..]);     // textures begin with the lowest row
+        for (int y = 0; y < h; y++) from.AsSpan(y * step, w * 4).CopyTo(to[((h - 1 - y) * w * 4)..]);     // textures begin with the lowest row
         texture.Upload();
     }
 

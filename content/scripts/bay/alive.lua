@@ -10,6 +10,7 @@ local hearths <const> = {                               -- a house, and where it
 }
 local quay <const> = { { -11, 0.1, 0.7 }, { -4.5, 0.1, 0.7 }, { 6.5, 0.1, 0.7 }, { 12, 0.1, 0.7 }, { 19, 0.2, -2 } }
 local boat, wait, isOpen = nil, 0, false
+local looks <const>, frame = 8, 0                       -- in so many frames it is found out once what mirrors, and where mist lies
 local lasting = {}                                      -- numbers of those that stay until the end
 local floor, wetQuay, mist
 
@@ -84,8 +85,11 @@ function alive.update(delta)
     local angle = time * 0.045
     boat.position = { 4 + 34 * math.sin(angle), 0, -52 + 20 * math.cos(angle) }
     boat.eulerAngles = { 0, math.deg(math.atan(34 * math.cos(angle), -20 * math.sin(angle))), 3 * math.sin(time * 0.9) }
-    reflect()
-    creep()
+    frame = frame + 1
+    if frame % looks == 1 then
+        reflect()
+        creep()
+    end
     wait = wait - delta
     if wait > 0 then return end
     wait = 0.6 + 1.6 * math.random()

@@ -83,6 +83,7 @@ end
 local function add(one, text, id)
     one.lines[#one.lines + 1] = text
     if one.asked > 0 then one.since[#one.since + 1] = { text = text, id = id } end
+    if #one.since > most then table.remove(one.since, 1) end
     if #one.lines > most then table.remove(one.lines, 1) end
     if one ~= now or not chat.isOpen then one.unread = one.unread + 1 end
     if panel and chat.isOpen then
@@ -131,6 +132,7 @@ function talk.on.history(with, messages)
         known[message.message_id] = true
     end
     for _, line in ipairs(one.since) do if not known[line.id] then one.lines[#one.lines + 1] = line.text end end
+    while #one.lines > most do table.remove(one.lines, 1) end
     for i = #messages, 1, -1 do                         -- who spoke last can be answered alone
         if one.kind == talk.group and #order < rows and messages[i].sender_id ~= me then open(messages[i].sender_id, talk.player) end
     end

@@ -101,10 +101,10 @@ local function findGlows()
     for _, glow in ipairs(Scene.findAll(RD_FakerPointLight)) do glows[glow] = glows[glow] or glow.Intensity end
 end
 
--- All at once this would be felt in the frame: while the hours pass, each frame does a part.
-local function pause() if coroutine.isyieldable() then coroutine.yield(true) end end
+local function atOnce() end
 
-local function apply()
+-- All at once this would be felt in the frame: while the hours pass, it pauses after each part until the next one.
+local function apply(pause)
     readHour()
     day.wet = mood.wet
     local cover = mood.cover
@@ -114,7 +114,7 @@ local function apply()
     air.ambientIntensity = 0.95 * mood.light
     local haze = clouded(now.air, cover * 0.85)
     air.fogColour = haze
-    pause()
+    pause(true)
     paint(sky, "_Above", clouded(now.above, cover * 0.85))
     paint(sky, "_Horizon", cover > 0 and clouded(now.horizon, cover * 0.85) or now.horizon)
     paint(sky, "_Cloud", clouded(now.cloud, cover * 0.9))
@@ -122,7 +122,7 @@ local function apply()
     paint(sky, "_Sun", now.sun)
     paint(sky, "_Cover", cover)
     paint(sky, "_Stars", now.stars)
-    pause()
+    pause(true)
     paint(water, "_Near", clouded(now.near, cover * 0.45))
     paint(water, "_Far", clouded(now.far, cover * 0.45))
     paint(water, "_Sky", clouded(now.mirror, cover * 0.8))
@@ -130,7 +130,7 @@ local function apply()
     paint(water, "_Foam", { 0.918 * bright, 0.965 * bright, 0.949 * bright, 1 })
     for _, material in ipairs(soft) do paint(material, "_Color", { bright, bright, math.min(1, bright * 1.1), 1 }) end
     paint(water, "_Waves", 1 + cover * 1.2)
-    pause()
+    pause(true)
 
     local lit = math.max(now.lamps, cover * 1.1)
     local dark = 1 - math.max(0, math.min(1, (lit - 0.3) / 0.6))         -- by day nobody needs a light behind them
@@ -142,15 +142,15 @@ local function apply()
         day.stored = stored
         SC_MultiLightmap.SetLightMap(stored)
     end
-    pause()
+    pause(true)
     for _, lamp in ipairs(lamps) do lamp.light.intensity = lamp.own * lit end
-    pause()
+    pause(true)
     untilLook = untilLook - 1
     if untilLook <= 0 then findGlows() end
     for glow, own in pairs(glows) do
         if glow:alive() then glow.Intensity = own * lit else glows[glow] = nil end
     end
-    pause()
+    pause(true)
 
     windows.Strength = math.max(0, lit - 1) * 1.25      -- they light the streets from dusk on
     if math.abs(day.hour - seenAt) > 0.1 then
@@ -201,7 +201,7 @@ function day.init()
     glows, untilLook = {}, 0
     day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"])
     for name, value in pairs(kinds[day.weather]) do mood[name] = value end
-    apply()
+    apply(atOnce)
 end
 
 -- Hour and weather go on as in that town. One that she has for herself begins in the evening, or whenever she likes.
@@ -245,7 +245,7 @@ function day.set(hour, weather, cover)
     for name, value in pairs(kinds[weather]) do mood[name] = value end
     snow.isSnow = weather == "snow"
     if cover then snow.snowGenerated = cover end
-    apply()
+    apply(atOnce)
 end
 
 function day.close()
@@ -273,7 +273,7 @@ function day.update(delta)
     if rest then
         local go = rest
         rest = nil                                      -- what fails begins anew with the next word
-        rest = go() and go
+        rest = go(coroutine.yield) and go
         return
     end
     if wait > 0 then return end

@@ -163,7 +163,8 @@ end
 
 -- Marks go with those who walk about.
 local function follow()
-    for _, one in ipairs(wishes) do
+    for number = 1, #wishes do
+        local one = wishes[number]
         local at = one.mark and (evening.places[one.who] or one.home)
         if at then map.move(one.mark, at.x, at.z) end
     end

@@ -1,6 +1,6 @@
 -- What stands too far off to be seen from the quay comes when she is near: from the disk, or from the content server of a game that came
 -- without it. She never waits for it.
-local hero, ground = require "bay.hero", require "bay.ground"
+local hero, ground, turns = require "bay.hero", require "bay.ground", require "bay.turns"
 local loader = UT_ResourceLoadManager.Instance
 
 local far = {}
@@ -32,17 +32,22 @@ local function ask(store)
     end)
 end
 
+local all <const> = turns.new(8)
+for _, store in ipairs(stores) do all:add(store) end
+
+local function bring(store, delta)
+    local dx, dz = store[1] - hero.x, store[2] - hero.z
+    if not store.isAsked and wait <= 0 and dx * dx + dz * dz < near * near then ask(store) end
+    if not store.age or store.age == grows then return false end
+    store.age = math.min(grows, store.age + delta)
+    local size = (store.size or 1) * (1 - (1 - store.age / grows) ^ 3)
+    store.transform.localScale = { size, size, size }
+    return true
+end
+
 function far.update(delta)
     wait = wait - delta
-    for _, store in ipairs(stores) do
-        local dx, dz = store[1] - hero.x, store[2] - hero.z
-        if not store.isAsked and wait <= 0 and dx * dx + dz * dz < near * near then ask(store) end
-        if store.age and store.age < grows then
-            store.age = math.min(grows, store.age + delta)
-            local size = (store.size or 1) * (1 - (1 - store.age / grows) ^ 3)
-            store.transform.localScale = { size, size, size }
-        end
-    end
+    all:each(delta, bring)
 end
 
 return far

@@ -62,10 +62,11 @@ end
 local function lane(way) return width / 2 - 0.6 - way * 0.35 end
 
 local function stroll(one, delta)
-    local aside = 3.2 * math.max(0, math.min(1, (10 - math.abs(one.x - landing.x)) / 5))        -- behind whoever lands there, not before her face
-    one.x = one.x + one.way * 1.2 * delta
-    one.z = one.z + math.max(-delta, math.min(delta, feast.z + lane(one.way) - aside - one.z))
-    if math.abs(one.x - feast.x) > length / 2 then one.way = -one.way end
+    local x, far = one.x + one.way * 1.2 * delta, one.x - landing.x
+    local aside = far < 10 and far > -10 and 3.2 * math.min(1, (10 - math.abs(far)) / 5) or 0        -- behind whoever lands there, not before her face
+    local drift = feast.z + lane(one.way) - aside - one.z
+    one.x, one.z = x, one.z + (drift > delta and delta or drift < -delta and -delta or drift)
+    if x - feast.x > length / 2 or x - feast.x < -length / 2 then one.way = -one.way end
     one.turn = one.way * 90
     if one.picture then one.picture:Place(one.x, one.y, one.z, one.turn, one.size) end
     if one.figure then

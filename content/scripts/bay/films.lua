@@ -16,7 +16,7 @@ function films.init()
     cloth = Asset.load("films/wall", ObjectTemplate):instantiate(house)
     VideoManager.Instance:SetDisplayTargetToMeshByChannel(main, cloth.transform)
     local place = house:toWorld { 0, 0.83, -1.9 }
-    things.add { place = { x = place.x, y = place.y, z = place.z }, height = 1.7, reach = 1.7, says = function() return "film" end, use = cinema.open, update = function() end }
+    things.add { place = { x = place.x, y = place.y, z = place.z }, height = 1.7, reach = 1.7, says = function() return "film" end, use = cinema.open }
 end
 
 -- Somebody else needs the channel for a while.

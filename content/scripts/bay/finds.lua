@@ -7,7 +7,7 @@ local bag = require "bay.bag"
 local finds = {}
 local heaps, lying = {}, {}                             -- what is to lie round a place, and what does
 local reach <const>, size <const>, near <const>, apart <const>, rounds <const> = 0.7, 0.34, 70, 2.4, 20             -- metres; near: from where a place is laid out
-local wait = 0
+local wait, looks <const>, frame = 0, 4, 0              -- in so many frames it is found out once whether she walks over something
 
 function finds.show(key, x, y, z, wide)
     local thing, object = bag.thing(key), SceneObject(key)
@@ -72,6 +72,8 @@ end
 
 function finds.update(delta)
     arrive(delta)
+    frame = frame + 1
+    if frame % looks ~= 0 then return end
     for i = #lying, 1, -1 do
         local find = lying[i]
         local dx, dz = find.x - hero.x, find.z - hero.z

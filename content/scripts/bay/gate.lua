@@ -31,9 +31,10 @@ function gate.init()
             else TqSpace.RemoveAirWall(group) TqSpace.HideAirWallEffect(group) end
             ways.look()
         end
-        if math.abs(self.wants - self.down) < 0.001 then return end
+        if math.abs(self.wants - self.down) < 0.001 then return false end
         self.down = self.down + (self.wants - self.down) * math.min(1, delta * 4)
         beam.localEulerAngles = { 0, 0, steep * (1 - self.down) }
+        return true
     end
     things.add(thing)
 end

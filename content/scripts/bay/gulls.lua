@@ -23,10 +23,12 @@ function gulls.update(delta)
         bird.transform.eulerAngles = turn
         local beats = math.max(0, math.sin(time * 0.7 + i * 1.7))
         local wing = 8 + 30 * beats * math.sin(time * 11 + i)
-        turn[2], turn[3] = 0, wing
-        bird.right.localEulerAngles = turn
-        turn[3] = -wing
-        bird.left.localEulerAngles = turn
+        if wing ~= bird.wing then                       -- gliding, they are still
+            bird.wing, turn[2], turn[3] = wing, 0, wing
+            bird.right.localEulerAngles = turn
+            turn[3] = -wing
+            bird.left.localEulerAngles = turn
+        end
     end
 end
 

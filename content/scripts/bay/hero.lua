@@ -79,7 +79,9 @@ end
 
 -- People stand firm: whoever walks into them goes round them.
 local function keepApart(x, z)
-    for _, other in ipairs(hero.others) do
+    local others = hero.others
+    for number = 1, #others do
+        local other = others[number]
         local dx, dz = x - other.x, z - other.z
         local far = dx < away and dx > -away and math.sqrt(dx * dx + dz * dz) or away
         if far < away and far > 0.01 and math.abs(hero.y - other.y) < 1.7 then

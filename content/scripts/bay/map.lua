@@ -16,6 +16,7 @@ local smallView, largeView, smallParts, parts, page, age
 local x, z, zoom = 0, 0, 9                              -- the middle of the large map, and its units for a metre
 local middle                                            -- a mark there for pads, which have no pointer
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
+local drawn <const> = {}                                -- from where the small one shows the world, and which way up; none when something is new on it
 
 -- ---- the pictures ----
 
@@ -52,6 +53,7 @@ function map.add(name, atX, atZ, icon)
     if not objects then return end                      -- no pictures, no maps
     local id = objects:AddObj(MapObjType.TrsDoor, 0, atX, atZ, icon)
     objects:SetObjUltraVision(id, true)
+    drawn.yaw = nil
     places[id] = words.follow({ alive = function() return places[id] end }, function() objects:SetObjText(id, type(name) == "function" and name() or words[name]) end)
     return id
 end
@@ -194,6 +196,8 @@ end
 -- ---- the small one ----
 
 local function follow()
+    if drawn.yaw == eye.yaw and drawn.x == hero.x and drawn.z == hero.z and drawn.isOpen == map.isOpen then return end
+    drawn.yaw, drawn.x, drawn.z, drawn.isOpen = eye.yaw, hero.x, hero.z, map.isOpen
     local one = best(hero.x, hero.z, reach, reach)
     take(smallView, one)
     smallView:SetScale(106 / reach * 2 * one.CameraOrthographicSize / one.CamPixelHeight)
@@ -207,6 +211,7 @@ end
 local function showSmall(isShown)
     if smallParts.sceneObject.active == isShown then return end
     smallParts.sceneObject.active = isShown
+    drawn.yaw = nil
     smallView:SetActive(isShown)
 end
 

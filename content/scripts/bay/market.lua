@@ -17,9 +17,11 @@ local tools <const> = { ["Standby Sweeping"] = "broom_wood", ["Standby Fishing"]
 
 local glances <const> = 8                               -- whoever is alone looks round once in so many frames, and walks straight on in between
 local places, time, frame, glance = {}, 0, 0, 0
+local busy = {}                                         -- the numbers of those who need each frame
 local spot <const>, turn <const> = {}, { 0, 0, 0 }       -- one for all: the host copies what it gets
 local strips <const> = {}                               -- who may come by: lists by their x, each as wide as the room that somebody needs
 local crowded <const> = {}                              -- in which frame somebody was last in a strip or beside it
+local notes <const>, noted = 4, 0                       -- who may come by is written down once in so many frames, and in each while she walks
 
 -- The steps through the lists never meet again within so few people: no two are alike.
 local function look(number, act, holds)
@@ -88,7 +90,7 @@ local function isSeen(one)
 end
 
 local function come(one)
-    one.figure, one.begins, one.isBusy = figure.make(one.look), time + math.random() * settles, true
+    one.figure, one.begins = figure.make(one.look), time + math.random() * settles
     one.figure.transform.position, one.figure.transform.eulerAngles = { one.x, one.y, one.z }, { 0, one.face, 0 }
     one.mover = one.way and one.figure.object:add(AutoSmoothPosition)
 end
@@ -117,13 +119,15 @@ local function note(other)
     if strip < west // room - 1 or strip > east // room + 1 then return end
     local list = strips[strip]
     if not list then list = {} strips[strip] = list end
-    list.count = list.frame == frame and list.count + 1 or 1
-    list.frame = frame
+    list.count = list.frame == noted and list.count + 1 or 1
+    list.frame = noted
     list[list.count] = other
-    for near = strip - 1, strip + 1 do crowded[near] = frame end
+    for near = strip - 1, strip + 1 do crowded[near] = noted end
 end
 
 local function noteOthers()
+    if frame - noted < notes and hero.speed < 0.1 then return end
+    noted = frame
     note(hero)
     for _, other in ipairs(hero.others) do note(other) end
 end
@@ -131,10 +135,10 @@ end
 -- Whoever comes by finds room.
 local function stepAside(one, delta)
     local wantX, wantZ, strip = 0, 0, one.x // room
-    if crowded[strip] ~= frame and one.asideX == 0 and one.asideZ == 0 then return false end
+    if crowded[strip] ~= noted and one.asideX == 0 and one.asideZ == 0 then return false end
     for near = strip - 1, strip + 1 do
         local list = strips[near]
-        for number = 1, list and list.frame == frame and list.count or 0 do
+        for number = 1, list and list.frame == noted and list.count or 0 do
             local other = list[number]
             local dx, dz = one.x - other.x, one.z - other.z
             if dz < room and dz > -room then
@@ -151,11 +155,29 @@ local function stepAside(one, delta)
 end
 
 -- Needs each frame, and not only his turn.
-local function isBusy(one) return one.begins or one.isTurning or one.asideX ~= 0 or one.asideZ ~= 0 or one.figure.alpha ~= 1 end
+local function needsAll(one) return one.begins or one.isTurning or one.asideX ~= 0 or one.asideZ ~= 0 or one.figure.alpha ~= 1 end
 
 function market.init()
-    places = {}
+    places, busy = {}, {}
     arrange()
+end
+
+local function live(number, one, delta, eye)
+    local isBusy = needsAll(one)
+    one.lived, busy[number] = frame, isBusy or nil
+    local next = isBusy and delta or delta * ((number - glance - 1) % glances + 1)
+    if one.way then stroll(one, delta, next) end
+    one.figure:giveWay(delta, one, eye, figure.isBefore(one, eye, hero))
+    local isAside = stepAside(one, delta)
+    if one.way then one.mover:Set(one.x + one.asideX, one.y, one.z + one.asideZ, next)
+    elseif isAside then
+        spot[1], spot[2], spot[3] = one.x + one.asideX, one.y, one.z + one.asideZ
+        one.figure.transform.position = spot
+    end
+    if one.begins and time > one.begins then
+        one.begins = nil
+        one.figure:play(one.act, one.way and pace / 1.3 / one.look.size or one.pace)
+    end
 end
 
 function market.update(delta)
@@ -167,38 +189,21 @@ function market.update(delta)
     noteOthers()
     local changes = isFirst and 4 or 1                  -- in a frame
     local eye = Camera.main.transform.position
-    for number = 1, #places do
+    for number in next, busy do live(number, places[number], delta, eye) end
+    for number = isFirst and 1 or (glance - 1) % glances + 1, #places, isFirst and 1 or glances do
         local one = places[number]
-        local isDue = number % glances == glance
-        if isDue or isFirst then
-            local isWanted = isTime and (number % 2 == 1 or isRich)
-            if isWanted ~= (one.figure ~= nil) and changes > 0 and (isFirst or not isSeen(one)) then
-                changes = changes - 1
-                if isWanted then come(one) else go(one) end
-            end
-        end
-        if (isDue or one.isBusy) and one.figure then
-            one.isBusy = isBusy(one)
-            local next = one.isBusy and delta or delta * ((number - glance - 1) % glances + 1)
-            if one.way then stroll(one, delta, next) end
-            one.figure:giveWay(delta, one, eye, figure.isBefore(one, eye, hero))
-            local isAside = stepAside(one, delta)
-            if one.way then one.mover:Set(one.x + one.asideX, one.y, one.z + one.asideZ, next)
-            elseif isAside then
-                spot[1], spot[2], spot[3] = one.x + one.asideX, one.y, one.z + one.asideZ
-                one.figure.transform.position = spot
-            end
-            if one.begins and time > one.begins then
-                one.begins = nil
-                one.figure:play(one.act, one.way and pace / 1.3 / one.look.size or one.pace)
-            end
-        end
+        local isWanted = isTime and (number % 2 == 1 or isRich)
+        if isWanted ~= (one.figure ~= nil) and changes > 0 and (isFirst or not isSeen(one)) then
+            changes = changes - 1
+            if isWanted then come(one) else go(one) end
+            busy[number] = isWanted or nil
+        elseif one.figure and one.lived ~= frame and number % glances == glance then live(number, one, delta, eye) end
     end
 end
 
 function market.close()
     for _, one in ipairs(places) do if one.figure then go(one) end end
-    places = {}
+    places, busy = {}, {}
 end
 
 return market

@@ -62,7 +62,7 @@ function mirror.init()
     local object = Asset.load("town/mirror", ObjectTemplate):instantiate()
     object.transform.position, object.transform.eulerAngles = { x, y, z }, { 0, face, 0 }
     local place = object.transform:toWorld { 0, 0, 1 }
-    things.add { place = { x = place.x, y = y, z = place.z }, height = 1.7, reach = 1.6, says = function() return "look" end, use = mirror.open, update = function() end }
+    things.add { place = { x = place.x, y = y, z = place.z }, height = 1.7, reach = 1.6, says = function() return "look" end, use = mirror.open }
 end
 
 function mirror.open()

@@ -10,7 +10,6 @@ local world, hasArrived
 local settling = 0                                      -- seconds in which she may still find out that somebody stands where she has arrived
 local bodies = {}
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
-local turns <const> = 4                                 -- in so many frames each is asked once what he does
 local told <const>, treads <const>, apart <const> = 0.2, 0.4, 0.7       -- seconds between two words of where somebody is, and between two looks at what is underfoot; metres
 
 local function body(neighbour)
@@ -21,7 +20,7 @@ local function body(neighbour)
     local object, size = one.object, look.size or 1
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
     local mover, x, y, z, untilLook, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, 0, { 0, nil, 0 }
-    local frame, delta, isTurning = one.id, 0, true
+    local isTurning = true
     local body = { object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z }, height = 1.95 * size + (look.mount and 0.6 or 0), reach = 2.6, busy = 0 }
     body.plate = plates.add(object, body.height, who)
     if isPlayer then
@@ -47,9 +46,7 @@ local function body(neighbour)
         sounds.greet(object, voice)
         if not look.mount and look.rests ~= "Sitting" then one:play("Wave", 1, true) end
     end)
-    function body:update(passed)
-        frame, delta = frame + 1, delta + passed
-        if frame % turns ~= 0 and not self.isNear and not isTurning then return end          -- the town tells where they are no more often
+    function body:update(delta)
         self.weight = evening.eager[who] and 0.02 or nil         -- also before the door that she stands at
         self.busy = math.max(0, self.busy - delta)
         self.plate.wish = evening.moods[who]
@@ -80,7 +77,7 @@ local function body(neighbour)
             local floor, on = ground.below(x, y + 0.5, z, 2)
             if floor then one:tread(sounds.ground(on, floor)) end
         end
-        delta = 0
+        return self.isNear or isTurning                 -- the town tells no oftener than that where the others are
     end
     return body
 end

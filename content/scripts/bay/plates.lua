@@ -5,13 +5,14 @@
 --     plate:close()
 --     plate.wish = "ask"                stays over the head whenever nothing else does
 -- Who is called what stands in "people/town.txt", in all languages.
-local words, windows, hero, folk = require "bay.words", require "bay.windows", require "bay.hero", require "bay.folk"
+local words, windows, hero, folk, turns = require "bay.words", require "bay.windows", require "bay.hero", require "bay.folk", require "bay.turns"
 
 local plates = {}
 local plate = {}
 plate.__index = plate
 local readable <const> = 9                              -- metres from her: whoever is farther off has no name yet, and the town stands free
 local all, number = {}, {}                              -- and how many of each kind there have been, for their names
+local telling = turns.new(4)
 
 -- One of several names that stand with "/" between them.
 local function own(names, which)
@@ -36,6 +37,7 @@ local function hang(object, height, role)
     one.id = HUD_Helper.ShowRoleHUD(head, 1, 1, 0, "", 0, role, false, false, ECampRelation.FriendActive)
     HUD_Helper.HUDSetHeadHudTransform(one.id, head)
     all[one] = true
+    telling:add(one)
     return one
 end
 
@@ -69,12 +71,14 @@ end
 function plate:say(text, seconds)
     self:calm()
     self.speech = seconds or 4
+    telling:wake(self)
     HUD_Helper.HUDSetBubbleText(self.id, text, 0)
 end
 
 function plate:feel(mood, seconds)
     if self.speech > 0 then return end
     self.feels, self.mood = mood, seconds or 2.5
+    telling:wake(self)
 end
 
 function plate:calm() self.mood = 0 end
@@ -109,6 +113,7 @@ function plate:close()
     words.unfollow(self)
     HUD_Helper.ReleaseHUDComponent(self.id)
     all[self] = nil
+    telling:remove(self)
 end
 
 -- Whom something flies into.
@@ -119,21 +124,24 @@ function plates.at(x, y, z)
     end
 end
 
+local function tell(one, delta)
+    if one.speech > 0 then
+        one.speech = one.speech - delta
+        if one.speech <= 0 then HUD_Helper.HUDClearBubbleTexts(one.id) end
+    end
+    one.mood = math.max(0, one.mood - delta)
+    one:show(one.speech <= 0 and (one.mood > 0 and one.feels or one.wish) or nil)
+    if one.patience < 1 then
+        one.patience = math.min(1, one.patience + delta * 0.05)
+        HUD_Helper.ChangeHUDNumberValue(one.id, 1, one.patience)
+        if one.patience == 1 then HUD_Helper.HUDSetShowHpBar(one.id, false) end
+    end
+    return one.speech > 0 or one.mood > 0 or one.patience < 1
+end
+
 function plates.update(delta)
     LC_WorldManager.Instance.m_kUIHUDNode.sceneObject.active = not windows.isWhole()        -- none lie over a menu
-    for one in pairs(all) do
-        if one.speech > 0 then
-            one.speech = one.speech - delta
-            if one.speech <= 0 then HUD_Helper.HUDClearBubbleTexts(one.id) end
-        end
-        one.mood = math.max(0, one.mood - delta)
-        one:show(one.speech <= 0 and (one.mood > 0 and one.feels or one.wish) or nil)
-        if one.patience < 1 then
-            one.patience = math.min(1, one.patience + delta * 0.05)
-            HUD_Helper.ChangeHUDNumberValue(one.id, 1, one.patience)
-            if one.patience == 1 then HUD_Helper.HUDSetShowHpBar(one.id, false) end
-        end
-    end
+    telling:each(delta, tell)
 end
 
 function plates.close()

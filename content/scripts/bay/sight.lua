@@ -1,11 +1,12 @@
 -- Whom the player points at: a sign tells who it is, the cursor what a click does. People are greeted, things are used, anywhere else a click leads there.
 -- And who stands in the way of the camera fades.
 local hero, ways = require "bay.hero", require "bay.ways"
-local keys, ui, words, figure = require "bay.keys", require "bay.ui", require "bay.words", require "bay.figure"
+local keys, ui, words, figure, turns = require "bay.keys", require "bay.ui", require "bay.words", require "bay.figure", require "bay.turns"
 
 local sight = {}
 local near <const> = 0.55
 local bodies, inWay = {}, {}
+local fading = turns.new(4)
 local used = {}                                         -- doors and the like, by their numbers
 local over, sign, goal                                  -- whom the mouse is over; where a click leads that has met nobody
 local outlined                                          -- who has an outline, as it is seen now
@@ -16,6 +17,7 @@ local talks <const>, looks <const>, patience <const> = 5, 0.7, 20      -- metres
 function sight.add(body)
     body.id = body.figure.id
     bodies[body.id] = body
+    fading:add(body)
     local hit = SceneObject("Hit", body.object.transform)
     hit.layer = UT_Layer.ID_NPC
     local shape = hit:add(CapsuleCollider)
@@ -46,13 +48,16 @@ end
 
 function sight.remove(body)
     bodies[body.id], inWay[body.id] = nil, nil
+    fading:remove(body)
     if over == body then over = nil end
 end
 
-local turns <const>, frame = 4, 0                       -- in so many frames each is looked at once; who fades already in each
-local function fade(body, eye, delta)
+local view, moment                                      -- from where it is seen, and the seconds of this frame
+local function fade(body)
+    local eye = view
     local isBefore = inWay[body.id] and UT_ShapeManager.GetPointToSegmentShortestDistance({ body.place.x, body.place.z }, { eye.x, eye.z }, { hero.x, hero.z }) < near
-    body.figure:giveWay(delta, body.place, eye, isBefore)
+    body.figure:giveWay(moment, body.place, eye, isBefore)
+    return body.figure.alpha ~= 1
 end
 
 -- ---- the pointer ----
@@ -141,11 +146,8 @@ function sight.init()
 end
 
 function sight.update(delta)
-    local eye = Camera.main.transform.position
-    frame = frame + 1
-    for id, body in pairs(bodies) do
-        if id % turns == frame % turns or body.figure.alpha ~= 1 then fade(body, eye, delta) end
-    end
+    view, moment = Camera.main.transform.position, delta
+    fading:each(delta, fade)
     tell()
     visit(delta)
     if goal then host = nil; ways.point(Camera.main:screenRay(Vector2(goal.x, goal.y))) end

@@ -1,11 +1,12 @@
 -- What can be used in the town: doors that swing, the harbour bell, and whoever is added.
 local hero, ui, words, keys, quality = require "bay.hero", require "bay.ui", require "bay.words", require "bay.keys", require "bay.quality"
-local sight, sounds = require "bay.sight", require "bay.sounds"
+local sight, sounds, turns = require "bay.sight", require "bay.sounds", require "bay.turns"
 
 local things = {}
 local hour <const> = 300                                -- seconds; they are short in the bay
 local all, near = {}, nil
 local looks <const>, frame = 4, 0                       -- in so many frames it is found out once what is near
+local lively = turns.new(looks)                         -- those with an "update": it tells whether they need the next frame, too
 local hint
 
 -- How far she is from it, squared; far too far from another storey, unless one reaches down for it.
@@ -22,11 +23,13 @@ local function door(object, number)
     function door:use()
         self.wants = 1 - self.wants
         things.onDoor(self.number, self.wants == 1)
+        lively:wake(self)
     end
     function door:update(delta)
-        if math.abs(self.wants - self.open) < 0.001 then return end
+        if math.abs(self.wants - self.open) < 0.001 then return false end
         self.open = self.open + (self.wants - self.open) * math.min(1, delta * 5)
         self.transform.localEulerAngles = { 0, self.from + 105 * self.open, 0 }
+        return true
     end
     return door
 end
@@ -37,6 +40,7 @@ local function bell(object)
     function bell:use()
         self.swing, self.time = 32, 0
         sounds.bell(self.transform)
+        lively:wake(self)
     end
     function bell:update(delta)
         self.rings = self.rings - delta
@@ -44,9 +48,10 @@ local function bell(object)
             self.rings = hour
             self:use()
         end
-        if self.swing < 0.05 then return end
+        if self.swing < 0.05 then return false end
         self.swing, self.time = self.swing * 0.35 ^ delta, self.time + delta
         self.transform.localEulerAngles = { self.swing * math.sin(self.time * 5.5), 0, 0 }
+        return true
     end
     return bell
 end
@@ -60,7 +65,10 @@ function things.init()
         all[#all + 1] = bell(object)
         sight.addThing(all[#all], object, { 0, -0.3, 0 }, { 0.8, 0.9, 0.8 })
     end
-    for _, thing in ipairs(all) do thing.place = thing.transform:toWorld { thing.x, 0, thing.z } end
+    for _, thing in ipairs(all) do
+        thing.place = thing.transform:toWorld { thing.x, 0, thing.z }
+        lively:add(thing)
+    end
     local canvas = ui.canvas("Hints", 10)
     hint = ui.sign(canvas.transform, 22, 400)
     HUD_Helper.HUDKeepFree(hint.place)
@@ -70,9 +78,12 @@ end
 function things.add(thing)
     thing.isInReach = thing.isInReach or isInReach
     all[#all + 1] = thing
+    if thing.update then lively:add(thing) end
 end
 
 function things.remove(thing)
+    lively:remove(thing)
+    if near == thing then near = nil end
     for number, one in ipairs(all) do
         if one == thing then table.remove(all, number); return end
     end
@@ -81,7 +92,10 @@ end
 -- Doors are as somebody has left them, here or in another game.
 function things.recall(isOpen)
     for _, thing in ipairs(all) do
-        if thing.number then thing.wants = isOpen(thing.number) and 1 or 0 end
+        if thing.number then
+            thing.wants = isOpen(thing.number) and 1 or 0
+            lively:wake(thing)
+        end
     end
 end
 
@@ -104,16 +118,18 @@ local function find()
     end
 end
 
+local function update(thing, delta) return thing:update(delta) end
+
 function things.update(delta, isPlaying)
-    for _, thing in ipairs(all) do
-        local update = thing.update
-        if update then update(thing, delta) end
-    end
+    lively:each(delta, update)
     frame = frame + 1
     local before = near
     if frame % looks == 0 then find() end
     if before then before.isNear = nil end
-    if near then near.isNear = true end
+    if near then
+        near.isNear = true
+        if near.update then lively:wake(near) end
+    end
     if before and before.plate and before ~= near then before.plate:choose(false) end
     if near and near.plate then near.plate:choose(true) end
     local figure = isPlaying and near and near.figure

@@ -354,6 +354,7 @@ internal static unsafe class Drawables {
         (CentreX[s], CentreY[s], CentreZ[s]) = (box.Centre.X, box.Centre.Y, box.Centre.Z);
         (ExtentX[s], ExtentY[s], ExtentZ[s]) = (box.Extents.X, box.Extents.Y, box.Extents.Z);
         SlotBlocks.Note(s);
+        Wake(s);                                        // between two refreshes too: its pose has told of that once, and is guarded no longer
     }
 
     static void Resize(Drawable owner, int count) {

@@ -57,7 +57,7 @@ public sealed partial class Material : ShaderValues {
     int NumberAlone => Look.MostNumbers | Id & (Look.MostNumbers - 1);
 
     /// <summary>Differs whenever something was set that things in slots don't bring themselves.</summary>
-    internal long SharedVersion { get; private set; }
+    internal long SharedVersion { get; private set; } = NextVersion();
 
     private protected override void Changed(int id) {
         if (id != 0 && Shader.File.IsFree(id) && TryGet(id, out var e) && e is { Count: > 0, Room: <= 4 }) { ChangedForSlots(); return; }

@@ -24,7 +24,9 @@ public partial class ShaderValues : Asset {
     public static ShaderValues Global { get; } = new GlobalValues { Name = "Global" };
 
     /// <summary>Differs whenever something was set.</summary>
-    internal long Version { get; private protected set; } = Interlocked.Increment(ref lastVersion);
+    internal long Version { get; private protected set; } = NextVersion();
+
+    private protected static long NextVersion() => Interlocked.Increment(ref lastVersion);
 
     internal bool IsEmpty => entries.Count == 0 && keywords.Count == 0;
     internal List<string> KeywordList => keywords;
@@ -143,6 +145,7 @@ public partial class ShaderValues : Asset {
         foreach (var (id, at) in other.places) places.Add(id, at);
         keywords.AddRange(other.keywords);
         foreach (var e in entries) Changed(e.Id);
+        if (keywords.Count > 0) Changed(0);
     }
 
     /// <summary>Forgets all values and keywords.</summary>
@@ -158,13 +161,13 @@ public partial class ShaderValues : Asset {
 
     /// <summary>Something was set; 0: not only one value.</summary>
     private protected virtual void Changed(int id) {
-        Version = Interlocked.Increment(ref lastVersion);
+        Version = NextVersion();
         looks?.Clear();
     }
 
     /// <summary>Something was set that each thing in a slot brings itself: what draws of those have found stays true.</summary>
     private protected void ChangedForSlots() {
-        Version = Interlocked.Increment(ref lastVersion);
+        Version = NextVersion();
         looks?.RemoveAll(static known => !known.IsOfSlots);
     }
 

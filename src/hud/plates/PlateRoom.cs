@@ -16,7 +16,7 @@ namespace Client.Hud;
 /// </summary>
 sealed unsafe class PlateRoom : IDisposable {
     const float FadesPerSecond = 5, Margin = 12, HeadTop = 0.35f, FaceSize = 0.15f;          // metres from the head's anchor down to the middle of the face, and half of the face
-    const int LooksPerFrame = 16;
+    const int LooksPerFrame = 16, LooksAtRest = 4;                               // from an eye that stands, walls come and go only with those who walk
 
     /// <summary>What nobody sees through.</summary>
     static readonly int walls = UT_Layer.MASK_GROUND | UT_Layer.MASK_TERRAIN | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT;
@@ -33,6 +33,7 @@ sealed unsafe class PlateRoom : IDisposable {
     readonly List<IGivesWay> owners = [];
     readonly List<(IGivesWay One, Vector3 A, Vector3 B)> inPicture = [];          // and two places of it: seen with either, it isn't hidden
     int nextLook;
+    Vector3 lastEye;
     NativeList<Plate> plates;
     NativeList<int> order;
     JobHandle job;
@@ -100,7 +101,9 @@ sealed unsafe class PlateRoom : IDisposable {
 
     // A few in each frame, in turn.
     void LookForWalls(Vector3 eye) {
-        for (int i = Math.Min(LooksPerFrame, inPicture.Count); i > 0; i--) {
+        int looks = Vector3.DistanceSquared(eye, lastEye) < 1e-6f ? LooksAtRest : LooksPerFrame;
+        lastEye = eye;
+        for (int i = Math.Min(looks, inPicture.Count); i > 0; i--) {
             var (one, a, b) = inPicture[nextLook++ % inPicture.Count];
             one.IsBehindWall = IsWallBefore(a, eye) && IsWallBefore(b, eye);
         }

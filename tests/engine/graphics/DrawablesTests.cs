@@ -97,6 +97,24 @@ public sealed class DrawablesTests() : EngineTest(new AppOptions { Mode = AppMod
         Assert.Equal(Colour.Black, Middle());
     }
 
+    /// <summary>Such as a hat whose wearer takes up his pose only once a view has found him.</summary>
+    [Fact]
+    public unsafe void What_moves_while_views_are_drawn_is_found_also_when_it_moves_again() {
+        var plate = new SceneObject("plate").Add<MeshRenderer>();
+        (plate.Mesh, plate.Transform.Position) = (Asset.BuiltIn<Mesh>("Quad"), away);
+        new SceneObject("eye").Add<Camera>();
+        Assert.True(App.RunUntil(static () => Drawables.AwakeCount == 0, 60));
+        int slot = Enumerable.Range(0, Drawables.Count).Single(static s => Drawables.ExtentX[s] >= 0);
+        Drawables.Refresh(false);
+        plate.Transform.Position = inView;
+        Drawables.Follow(&slot, 1);
+        Assert.Equal(inView.X, Drawables.CentreX[slot]);
+        Drawables.Refresh(false);
+        plate.Transform.Position = away;
+        Drawables.Refresh(false);
+        Assert.Equal(away.X, Drawables.CentreX[slot]);
+    }
+
     /// <summary>Things come, go and move all over the place; a view finds the same as a look at each of them.</summary>
     [Fact]
     public unsafe void A_view_finds_everything_that_reaches_into_it() {

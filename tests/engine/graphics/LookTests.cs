@@ -73,6 +73,39 @@ public sealed class LookTests : EngineTest {
     }
 
     [Fact]
+    public void Keywords_that_come_with_a_copy_are_seen() {
+        var shader = new Shader("marked.glsl", """
+            #shader Marked
+            #keyword GREEN
+            instance colour _Color = vec4(1);
+            uniform float _Light = 1;
+            #pass Forward
+            #vertex
+            void main() { gl_Position = toClip(toWorld(vertexPosition)); }
+            #fragment
+            void main() {
+                pixel = _Color * _Light;
+            #ifdef GREEN
+                pixel = vec4(0, 1, 0, 1);
+            #endif
+            }
+            """);
+        Material plain = new(shader), marked = new(shader), bare = new(shader), onlyMarked = new(shader);
+        plain.SetColour("_Color", red);
+        marked.CopyFrom(plain);
+        marked.SetKeyword("GREEN", true);
+        onlyMarked.SetKeyword("GREEN", true);
+        shown[0].Values.SetFloat("_Light", 0.9f);               // so that what its draws need is kept with the renderer
+        (shown[0].Material, shown[1].Material) = (plain.Copy(), bare);
+        App.RunFrames(5);
+        Assert.Equal("rwww", Seen());
+        shown[0].Material = marked.Copy();
+        bare.CopyFrom(onlyMarked);
+        App.RunFrames(5);
+        Assert.Equal("ggww", Seen());
+    }
+
+    [Fact]
     public void Meshes_with_the_same_kinds_of_vertices_are_drawn_by_one_call_wherever_they_stand_among_others() {
         var quad = Asset.BuiltIn<Mesh>("Quad")!;
         for (int i = 0; i < 4; i++) shown[i].Mesh = new Mesh { Positions = quad.Positions, Uv = i % 2 == 0 ? quad.Uv : [], Indices = quad.Indices, MayShare = true };

@@ -1,0 +1,50 @@
+-- Many of whom few are busy at a time: each is asked once in so many frames, and whoever is busy in every one.
+--     local all = turns.new(4)
+--     all:add(one)
+--     all:each(delta, function(one, passed) return one.isMoving end)       seconds since he was asked last; whether he is busy now
+--     all:wake(one)                     something has begun: he is busy until he says otherwise
+--     all:remove(one)
+local turns = {}
+turns.__index = turns
+
+function turns.new(frames) return setmetatable({ frames = frames, frame = 0, time = 0, all = {}, busy = {}, asked = {} }, turns) end
+
+function turns:add(one)
+    self.all[#self.all + 1] = one
+    self:wake(one)
+end
+
+function turns:wake(one)
+    if self.busy[one] then return end
+    self.busy[one], self.asked[one] = true, self.time
+end
+
+function turns:remove(one)
+    self.busy[one], self.asked[one] = nil, nil
+    for number, other in ipairs(self.all) do
+        if other == one then return table.remove(self.all, number) end
+    end
+end
+
+function turns:each(delta, step)
+    local all, busy, asked, frames = self.all, self.busy, self.asked, self.frames
+    local time, frame = self.time + delta, self.frame + 1
+    self.time, self.frame = time, frame
+    for number = #all - frame % frames, 1, -frames do           -- from the end: who goes meanwhile makes nobody else wait
+        local one = all[number]
+        if one and not busy[one] then
+            local passed = time - asked[one]
+            asked[one] = time
+            if step(one, passed) and asked[one] then busy[one] = frame end
+        end
+    end
+    for one, since in next, busy do
+        if since ~= frame then
+            local passed = time - asked[one]
+            asked[one] = time
+            if not step(one, passed) then busy[one] = nil end
+        end
+    end
+end
+
+return turns
