@@ -106,9 +106,7 @@ public sealed partial class GameMain : Component {
         long all = GC.GetTotalAllocatedBytes();
         if (all - m_nLookedThrough < NewObjects) return;
         m_nLookedThrough = all;
-        // With those that stayed the last time: left to gather, they take ten milliseconds at once. When it is the turn of all objects, these are
-        // looked through beside the frames; "blocking" would stop the game for a tenth of a second.
-        GC.Collect(1, GCCollectionMode.Forced, blocking: false);
+        GC.Collect(1, GCCollectionMode.Forced, blocking: true);         // with those that stayed the last time: left to gather, they take ten milliseconds at once
     }
 
     protected override void OnLateUpdate() => m_kLateUpdateAction?.Invoke();
