@@ -129,6 +129,7 @@ public static unsafe class SceneryBench {
     }
 
     static int Cull(Vector4[] planes, List<BatchRenderer.Seen> seen) {
+        planes[5].W += 0.001f;                          // a view that stays the same isn't worked out again
         BatchRenderer.Cull(planes, -1, false, seen);
         seen[0].Job.Wait();
         var output = *seen[0].Output;

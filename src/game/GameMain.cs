@@ -10,8 +10,8 @@ namespace Client.Game;
 
 /// <summary>Stands on the root of the main scene. Everything that the engine tells the game comes in here, and goes on to the sequencer.</summary>
 public sealed partial class GameMain : Component {
-    // New objects are looked through when so many bytes have come, which takes less than a millisecond; all at once, when there is no more room, it takes twenty.
-    const int NewObjects = 200_000, FramesOfNewObjects = 8;
+    // New objects are looked through when so many bytes have come, which takes a millisecond; all at once, when there is no more room, it takes twenty.
+    const int NewObjects = 200_000;
 
     static GameMain? _instance;
 
@@ -95,7 +95,7 @@ public sealed partial class GameMain : Component {
     // ---- every frame ----
 
     protected override void OnUpdate() {
-        if (IsShown && Time.Frame % FramesOfNewObjects == 0) LookThroughNewObjects();
+        if (IsShown) LookThroughNewObjects();
         if (m_bIsNeedRestartGame) {
             m_bIsNeedRestartGame = false;
             StartGame();
@@ -106,7 +106,9 @@ public sealed partial class GameMain : Component {
         long all = GC.GetTotalAllocatedBytes();
         if (all - m_nLookedThrough < NewObjects) return;
         m_nLookedThrough = all;
-        GC.Collect(0, GCCollectionMode.Forced, blocking: true);
+        // With those that stayed the last time: left to gather, they take ten milliseconds at once. When it is the turn of all objects, these are
+        // looked through beside the frames; "blocking" would stop the game for a tenth of a second.
+        GC.Collect(1, GCCollectionMode.Forced, blocking: false);
     }
 
     protected override void OnLateUpdate() => m_kLateUpdateAction?.Invoke();

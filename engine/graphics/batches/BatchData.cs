@@ -13,7 +13,7 @@ public struct BatchView {
     public bool IsShadow;
 }
 
-/// <summary>What a view sees. The job takes the memory from the frame.</summary>
+/// <summary>What a view sees. The memory stays for the rest of the frame, or until the renderer goes.</summary>
 public unsafe struct BatchOutput {
     /// <summary>Draws with common settings.</summary>
     public BatchRange* Ranges;

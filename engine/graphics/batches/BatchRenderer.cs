@@ -87,12 +87,14 @@ public sealed unsafe class BatchRenderer : IDisposable {
         var view = new BatchView { Planes = new(planes.Length, Lifetime.Frame, clear: false), Layers = layers, IsShadow = isShadow };
         planes.CopyTo(view.Planes.Span);
         foreach (var renderer in all.Snapshot()) {
-            if (renderer.batches.Count == 0) continue;
+            if (!renderer.HasBatches) continue;
             var output = (BatchOutput*)NativeHeap.Allocate(sizeof(BatchOutput), Lifetime.Frame);
             try { into.Add(new(renderer, output, renderer.culling(view, output))); } catch (Exception e) { Log.Exception(e); }
         }
     }
 
+    /// <summary>Without any, nothing that it said before is worth a look; the memory may be gone with it.</summary>
+    internal bool HasBatches => batches.Count > 0;
     internal Mesh? GetMesh(uint id) => meshes.Find(id);
     internal Batch? GetBatch(uint id) => batches.GetValueOrDefault(id);
 

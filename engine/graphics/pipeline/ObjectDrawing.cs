@@ -45,6 +45,7 @@ public sealed unsafe partial class CommandList {
 
     void DrawBatches(ref Joined run, BatchRenderer.Seen seen, ObjectFilter filter, ulong tags, bool isShadow) {
         seen.Job.Wait();
+        if (!seen.Renderer.HasBatches) return;
         var output = *seen.Output;
         for (int r = 0; r < output.RangeCount; r++) {
             ref var range = ref output.Ranges[r];

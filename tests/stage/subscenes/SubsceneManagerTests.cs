@@ -223,6 +223,25 @@ public sealed class SubsceneManagerTests : EngineTest {
         Assert.Equal(byQuality ? 1 : 0, quality.Quality);
     }
 
+    // What a view saw is kept while it stays where it is.
+    [Fact]
+    public void A_view_that_stands_still_follows_what_changes() {
+        files["bay.vsf"] = DataFileWriter.Write([Piece(Block(0.5f, red), Block(300, red), Block(2.5f, red))]);
+        var piece = Load("bay_a");
+        files.Deliver();
+        string first = Picture();
+        Assert.Equal((2, first), (first.Count(static c => c == 'r'), Picture()));
+        var proxy = manager.Renderer!.GetSubsceneProxies()[0];
+        proxy.InvalidateRenderState(1);                 // just as many as before, in another order
+        Assert.Equal(first, Picture());
+        eye.Layers = 2;
+        Assert.Equal("........", Picture());
+        eye.Layers = 1;
+        Assert.Equal(first, Picture());
+        manager.UnloadSubscene(piece);
+        Assert.Equal("........", Picture());
+    }
+
     [Fact]
     public void Every_view_sees_what_lies_in_it_and_on_its_layers() {
         var random = new Random(5);

@@ -43,6 +43,8 @@ public sealed class AuraUV2OutlineRenderPass : RenderPass {
         filter = settings.filterSettings.ToFilter(LastQueue, "Forward", "CharacterMaskDark");
         filter.State = settings.Depth ? "depth less-equal on" : "";
         (overrideMaterial, overrideMaterialPassIndex, Position) = (settings.overrideMaterial, settings.overrideMaterialPassIndex, settings.Event);
+        // With the first value for every shader all figures are looked up anew: now, not when somebody is first pointed at.
+        if (!ShaderValues.Global.Has(shearMatrix)) ShaderValues.Global.SetMatrix(shearMatrix, default);
     }
 
     /// <summary>None: their own.</summary>

@@ -1,3 +1,4 @@
+using Engine;
 using Engine.Graphics;
 using Engine.Jobs;
 using Engine.Native;
@@ -7,7 +8,10 @@ namespace Vexmoor.CustomScene.Runtime.Rendering;
 
 // What a view sees.
 public sealed unsafe partial class BatchManager {
+    const int MostKnownViews = 16;
+
     readonly List<JobHandle> running = [];
+    readonly List<KnownView> knownViews = [];
     NativeList<BatchRange> ranges;                      // as every view gets them
     NativeList<DrawSource> draws;                       // one for each window, range by range
     int instances;
@@ -21,6 +25,7 @@ public sealed unsafe partial class BatchManager {
 
     void ListDraws() {
         drawsChanged = false;
+        foreach (var view in knownViews) view.Forget();
         ranges.Clear();
         draws.Clear();
         instances = 0;
@@ -50,6 +55,8 @@ public sealed unsafe partial class BatchManager {
         foreach (var proxy in proxies) all |= proxy.LayerCullingMask;
         if ((all & layers) == 0 || draws.Count == 0) return default;
 
+        foreach (var known in knownViews) if (known.Answer(view, output, out var before)) return before;
+
         var inputs = new NativeArray<CullingInput>(proxies.Count, Lifetime.Frame, clear: false);
         for (int i = 0; i < inputs.Length; i++) inputs[i] = proxies[i].CullingInput with { ClearVisibleOnly = (proxies[i].LayerCullingMask & layers) == 0 };
         var visible = (ulong*)NativeHeap.Allocate((nint)(VisibilityMaskAllocator.OnePastHighestUsedAddress / 8), Lifetime.Frame, clear: false);
@@ -58,19 +65,26 @@ public sealed unsafe partial class BatchManager {
         int* seesAny = (int*)NativeHeap.Allocate(sizeof(int), Lifetime.Frame);
         var culling = Job.Each(new MeshRendererCullingJob { SeesAny = seesAny, CullingInputs = inputs, CullingOutputs = visible, CullingFrustumPlanes = planes, CullingLayerMask = layers }, inputs.Length, 4);
 
-        (output->RangeCount, output->DrawCount, output->VisibleCount) = (ranges.Count, draws.Count, instances);
-        output->Ranges = Copied(ranges);
-        output->Draws = (BatchDraw*)NativeHeap.Allocate(draws.Count * sizeof(BatchDraw), Lifetime.Frame, clear: false);
-        output->Visible = (int*)NativeHeap.Allocate(instances * sizeof(int), Lifetime.Frame, clear: false);
+        var place = PlaceForView();
+        int rangeBytes = ranges.Count * sizeof(BatchRange), drawBytes = draws.Count * sizeof(BatchDraw), bytes = rangeBytes + drawBytes + instances * sizeof(int);
+        var lists = (byte*)(place == null ? NativeHeap.Allocate(bytes, Lifetime.Frame, clear: false) : place.Take(bytes));
+        *output = new() {
+            Ranges = (BatchRange*)lists, Draws = (BatchDraw*)(lists + rangeBytes), Visible = (int*)(lists + rangeBytes + drawBytes),
+            RangeCount = ranges.Count, DrawCount = draws.Count, VisibleCount = instances
+        };
+        ranges.Span.CopyTo(new(output->Ranges, ranges.Count));
         var job = Job.Each(new GenerateDrawCommandsJob { SeesAny = seesAny, Draws = draws.Pointer, Visibles = visible, DrawCommands = output, IsShadow = view.IsShadow }, draws.Count, 8, culling);
         running.RemoveAll(static job => job.IsDone);
         running.Add(job);
+        place?.Keep(view, *output, job);
         return job;
     }
 
-    static T* Copied<T>(NativeList<T> from) where T : unmanaged {
-        var copy = (T*)NativeHeap.Allocate(from.Count * sizeof(T), Lifetime.Frame, clear: false);
-        from.Span.CopyTo(new(copy, from.Count));
-        return copy;
+    // That of the view that nobody has asked for longest. None when a single frame has more views than are worth keeping.
+    KnownView? PlaceForView() {
+        KnownView? oldest = null;
+        foreach (var known in knownViews) if (known.LastFrame != Time.Frame && (oldest == null || known.LastFrame < oldest.LastFrame)) oldest = known;
+        if (oldest == null && knownViews.Count < MostKnownViews) knownViews.Add(oldest = new());
+        return oldest;
     }
 }

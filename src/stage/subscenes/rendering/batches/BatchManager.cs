@@ -82,6 +82,7 @@ public sealed unsafe partial class BatchManager : IDisposable {
             _batchInfos.Add(key, batch);
         }
         batch.Ptr->AddDrawInfo(drawInfo);
+        drawsChanged = true;
         MarkDirty(batch.Ptr);
     }
 
@@ -91,6 +92,7 @@ public sealed unsafe partial class BatchManager : IDisposable {
         if (batch == null) return;
         WaitForJobs();
         batch->RemoveDrawInfo(drawInfo);
+        drawsChanged = true;
         if (batch->DrawInfos.Count > 0) MarkDirty(batch); else RemoveBatchInfo(batch);
     }
 
@@ -120,7 +122,6 @@ public sealed unsafe partial class BatchManager : IDisposable {
         while (batch->HeapBlocks.Count > 0) _graphicsBufferAllocator.Release(TakeWindow(batch));
         _batchInfos.Remove(batch->Key);
         FreeBatchInfo(batch);
-        drawsChanged = true;
     }
 
     void AddToDrawRange(BatchInfo* batch) {
@@ -212,6 +213,7 @@ public sealed unsafe partial class BatchManager : IDisposable {
         _drawRangeInfoPool.Dispose();
         ranges.Dispose();
         draws.Dispose();
+        foreach (var view in knownViews) view.Dispose();
         _graphicsBufferAllocator.Dispose();
         VisibilityMaskAllocator.Dispose();
         Renderer = null;
