@@ -1,14 +1,18 @@
 using Engine.Graphics;
+using Engine.Native;
 using Engine.Scenes;
 using Engine.UI;
 
 namespace Engine.Videos;
 
 /// <summary>Shows the picture of a player on what its object has: an image of the interface, else a renderer, else the whole picture of a camera.</summary>
-public sealed partial class VideoDisplay : Component {
+public sealed unsafe partial class VideoDisplay : Component {
     static readonly ValueName image = "_MainTex";
     static readonly List<VideoDisplay> onCameras = [];
     static Texture2D? black;
+
+    NativeArray<int> sight;                             // the last frame in which a view saw the renderer
+    Renderer? watched;
 
     /// <summary>None: the one on its own object.</summary>
     [Stored] public VideoPlayer? Player { get; set; }
@@ -17,9 +21,11 @@ public sealed partial class VideoDisplay : Component {
     /// <summary>From 0 to 1; renderers don't mind it.</summary>
     [Stored] public float Alpha { get; set => field = float.IsNaN(value) ? 1 : Math.Clamp(value, 0, 1); } = 1;
 
+    VideoPlayer? Source => Player.Alive() ? Player : SceneObject.Get<VideoPlayer>();
+
     Texture Shown {
         get {
-            if ((Player.Alive() ? Player : SceneObject.Get<VideoPlayer>())?.Picture is { } picture) return picture;
+            if (Source?.Shown is { } picture) return picture;
             if (Before.Alive()) return Before;
             if (!black.Alive()) {
                 black = new(1, 1) { Name = "Black" };
@@ -32,14 +38,38 @@ public sealed partial class VideoDisplay : Component {
 
     /// <inheritdoc/>
     protected override void OnEnabled() {
-        if (SceneObject.Get<RawImage>() == null && SceneObject.Get<Renderer>() == null) onCameras.Add(this);
+        if (SceneObject.Get<RawImage>() != null) return;
+        if (SceneObject.Get<Renderer>() is { } renderer) Watch(renderer); else onCameras.Add(this);
     }
 
     /// <inheritdoc/>
-    protected override void OnDisabled() => onCameras.Remove(this);
+    protected override void OnDisabled() {
+        onCameras.Remove(this);
+        if (watched == null) return;
+        Camera.Revealing -= CatchUp;
+        if (watched.Alive()) watched.SeenAt = null;
+        watched = null;
+        sight.Dispose();
+    }
+
+    // Whoever else watches it already goes on.
+    void Watch(Renderer renderer) {
+        if (renderer.SeenAt != null) return;
+        sight = new(1);
+        sight[0] = Engine.Time.Frame;
+        (watched = renderer).SeenAt = sight.Pointer;
+        Camera.Revealing += CatchUp;
+    }
+
+    void CatchUp() {
+        if (sight[0] != Engine.Time.Frame || !watched.Alive()) return;
+        Source?.CatchUp();
+        watched.Values.SetTexture(image, Shown);
+    }
 
     /// <inheritdoc/>
     protected override void OnLateUpdate() {
+        Source?.Tell(watched == null || Engine.Time.Frame - sight[0] <= 2);
         if (SceneObject.Get<RawImage>() is { } raw) (raw.Texture, raw.Colour) = (Shown, raw.Colour with { A = Alpha });
         else if (SceneObject.Get<Renderer>() is { } renderer) renderer.Values.SetTexture(image, Shown);
     }

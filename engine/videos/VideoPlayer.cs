@@ -14,6 +14,8 @@ public sealed class VideoPlayer : Component {
     volatile Film? film;
     FilmFeed? feed;
     Texture2D? picture;
+    bool isHeld;
+    int seenAt = int.MinValue / 2, unseenAt = int.MinValue / 2;
     State state;
     double beginAt;                                     // where the next start begins
     bool hasBegun, tellsStart;
@@ -121,7 +123,22 @@ public sealed class VideoPlayer : Component {
     public bool Loops { get; set; }
 
     /// <summary>None before the first one. Another size makes another texture.</summary>
-    public Texture? Picture => picture.Alive() ? picture : null;
+    public Texture? Picture {
+        get {
+            isHeld = true;
+            return Shown;
+        }
+    }
+
+    /// <summary>The same for displays, which tell in each frame whether anybody sees it. What others hold is always kept up to date.</summary>
+    internal Texture? Shown => picture.Alive() ? picture : null;
+    internal void Tell(bool isSeen) { if (isSeen) seenAt = Engine.Time.Frame; else unseenAt = Engine.Time.Frame; }
+
+    /// <summary>Somebody sees it again: the picture that is due comes before the frame is drawn.</summary>
+    internal void CatchUp() {
+        seenAt = Engine.Time.Frame;
+        film?.Pictures.Take(ref picture);
+    }
 
     /// <summary>Playing has begun; not told after a pause.</summary>
     public event Action? Started;
@@ -156,8 +173,8 @@ public sealed class VideoPlayer : Component {
     internal static void Forget() { while (open.Count > 0) open[^1].Close(); }
 
     void Step() {
-        film!.Pictures.Take(ref picture);
-        film.Check();
+        if (isHeld || !picture.Alive() || Engine.Time.Frame - unseenAt > 1 || Engine.Time.Frame - seenAt <= 1) film!.Pictures.Take(ref picture);
+        film!.Check();
         if (feed is not { IsOver: false } && film.Samples.Rate > 0 && Sound.Playback is { } sounds) sounds.Play(feed = new(film.Samples));
         if (feed != null) feed.IsMuted = Muted;
     }

@@ -1,3 +1,4 @@
+using Engine.Assets;
 using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
@@ -23,5 +24,27 @@ public sealed class VideoPictureTests() : EngineTest(new AppOptions { Mode = App
         Assert.Equal(1, middle.R, 0.02f);
         Assert.Equal(behind, middle.G, 0.02f);
         foreach (int x in (int[])[40, 280]) Assert.Equal(behind, picture.GetPixel(x, 80).R, 0.02f);
+    }
+
+    [Fact]
+    public void A_film_that_nobody_sees_costs_no_pictures_and_is_up_to_date_when_somebody_looks() {
+        if (!VideoPlayer.Available) return;
+        var eye = new SceneObject("eye") { Tag = "MainCamera" }.Add<Camera>();
+        var wall = new SceneObject("wall") { Transform = { Position = new(0, 0, -5) } }.Add<MeshRenderer>();
+        (wall.Mesh, wall.Material) = (Asset.BuiltIn<Mesh>("Cube"), new Material(Shader.Find("Unlit/Colour")));
+        var player = wall.SceneObject.Add<VideoPlayer>();
+        wall.SceneObject.Add<VideoDisplay>();
+        string path = Path.Combine(TemporaryFolder, "film.avi");
+        File.WriteAllBytes(path, VideoTests.Film(60));
+        player.Open(path);
+        float Light() => ((Texture2D)player.Shown!).GetPixel(3, 19).R;
+        Assert.True(App.RunUntil(() => player.Shown.Alive()));
+        App.RunFrames(3);
+        float first = Light();
+        Assert.True(App.RunUntil(() => player.Time > 2));
+        Assert.Equal(first, Light());
+        eye.Transform.EulerAngles = new(0, 180, 0);
+        App.RunFrames(1);
+        Assert.True(Light() > first + 0.05f, $"{first} {Light()}");
     }
 }

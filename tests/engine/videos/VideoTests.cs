@@ -25,7 +25,7 @@ public sealed class VideoTests : EngineTest {
     }
 
     // Red above, green below, and brighter from picture to picture.
-    static byte[] Film(int pictures, string codec = "mrle") {
+    internal static byte[] Film(int pictures, string codec = "mrle") {
         var colours = new (byte, byte, byte)[256];
         for (int i = 0; i < 128; i++) (colours[i], colours[128 + i]) = (((byte)(i * 2), 0, 0), (0, (byte)(i * 2), 0));
         return FilmFile.Make(Width, Height, Rate, pictures, colours, (i, pixels) => {
