@@ -11,7 +11,7 @@ namespace Client.Game;
 /// <summary>Stands on the root of the main scene. Everything that the engine tells the game comes in here, and goes on to the sequencer.</summary>
 public sealed partial class GameMain : Component {
     // New objects are looked through when so many bytes have come, which takes a millisecond; all at once, when there is no more room, it takes twenty.
-    const int NewObjects = 200_000;
+    const int NewObjects = 200_000, OldObjects = 16 << 20;
 
     static GameMain? _instance;
 
@@ -41,7 +41,7 @@ public sealed partial class GameMain : Component {
     readonly Tq5StartupProcess m_kTq5StartUpProcess = new();
     Action? m_kUpdateAction, m_kLateUpdateAction, m_kFixedUpdateAction;
     IEventHandler? _loginReateEvent;
-    long m_nLookedThrough;
+    long m_nLookedThrough, m_nLeastKept = long.MaxValue;
 
     /// <summary>None before the main scene is loaded.</summary>
     public static GameMain? Instance => _instance;
@@ -103,10 +103,15 @@ public sealed partial class GameMain : Component {
     }
 
     void LookThroughNewObjects() {
-        long all = GC.GetTotalAllocatedBytes();
-        if (all - m_nLookedThrough < NewObjects) return;
-        m_nLookedThrough = all;
-        GC.Collect(1, GCCollectionMode.Forced, blocking: true);         // with those that stayed the last time: left to gather, they take ten milliseconds at once
+        long made = GC.GetTotalAllocatedBytes();
+        if (made - m_nLookedThrough < NewObjects) return;
+        m_nLookedThrough = made;
+        long kept = GC.GetTotalMemory(false);
+        m_nLeastKept = Math.Min(m_nLeastKept, kept);
+        // With those that stayed the last time: left to gather, they take ten milliseconds at once.
+        int depth = kept > m_nLeastKept + OldObjects ? GC.MaxGeneration : 1;
+        if (depth > 1) m_nLeastKept = kept;
+        GC.Collect(depth, GCCollectionMode.Forced, blocking: false);            // all of them beside the frames: waited for, they take a tenth of a second
     }
 
     protected override void OnLateUpdate() => m_kLateUpdateAction?.Invoke();
