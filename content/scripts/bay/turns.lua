@@ -7,7 +7,7 @@
 local turns = {}
 turns.__index = turns
 
-function turns.new(frames) return setmetatable({ frames = frames, frame = 0, time = 0, all = {}, busy = {}, asked = {} }, turns) end
+function turns.new(frames) return setmetatable({ frames = frames, frame = 0, time = 0, all = {}, busy = {}, asked = {}, now = {} }, turns) end
 
 function turns:add(one)
     self.all[#self.all + 1] = one
@@ -38,8 +38,17 @@ function turns:each(delta, step)
             if step(one, passed) and asked[one] then busy[one] = frame end
         end
     end
+    local now, count = self.now, 0                              -- a list of their own: steps may wake others, and end themselves
     for one, since in next, busy do
         if since ~= frame then
+            count = count + 1
+            now[count] = one
+        end
+    end
+    for number = 1, count do
+        local one = now[number]
+        now[number] = false
+        if busy[one] then
             local passed = time - asked[one]
             asked[one] = time
             if not step(one, passed) then busy[one] = nil end
