@@ -37,6 +37,27 @@ public sealed class TownTests : IDisposable {
         Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
     }
 
+    /// <summary>Many in the town are asked by turns; some of them go just then, and others come.</summary>
+    [Fact]
+    public void Turns_go_on_while_those_asked_come_and_go() {
+        run.Start();
+        Assert.Equal([true], LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("""
+            local all, asked = require("bay.turns").new(4), 0
+            local function come() all:add { life = #all.all % 7 } end
+            for _ = 1, 50 do come() end
+            for _ = 1, 500 do
+                all:each(0.1, function(one)
+                    asked, one.life = asked + 1, one.life - 1
+                    if one.life < 0 then all:remove(one) come() come() end
+                    return one.life % 2 == 0
+                end)
+                while #all.all > 200 do all:remove(all.all[1]) end
+            end
+            return asked > 500 * #all.all / 4
+            """));
+        run.End();
+    }
+
     /// <summary>Earlier versions kept on the machine what lies with the town now.</summary>
     [Fact]
     public void What_she_had_before_the_town_kept_it_comes_along_once() {
