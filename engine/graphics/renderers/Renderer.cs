@@ -83,7 +83,7 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
     /// <summary>Scale and offset of its place in the lightmap. Reaches every shader.</summary>
     [Stored] public Vector4 LightmapScaleOffset { get; set { field = value; OwnVersion++; } } = new(1, 1, 0, 0);
     /// <summary>Where the number of each frame is noted in which a view sees it, for jobs that leave out what nobody sees. Set back to none before the memory goes.</summary>
-    public unsafe int* SeenAt { get; set { field = value; LookAgain(); } }
+    public unsafe int* SeenAt { get; set { field = value; LookAgain(); Drawables.Unwatch(drawable); } }
     /// <summary>Rises with what the renderer itself tells the shaders.</summary>
     internal int OwnVersion { get; private protected set { field = value; LookAgain(); } }
 
