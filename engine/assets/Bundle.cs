@@ -238,6 +238,11 @@ public sealed class Bundle : EngineObject {
         return null;
     }
 
+    internal static Operation<Asset>? LoadBuiltInAsync(string name, Type kind) {
+        foreach (var bundle in builtIn) if (bundle.Entry(name, kind) != null) return bundle.LoadAsync(name, kind);
+        return null;
+    }
+
     /// <summary>The program ends.</summary>
     internal static void CloseAll() {
         while (all.Count > 0) all[^1].Close(true);
