@@ -137,10 +137,8 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
             if (!material.Alive()) continue;
             var programs = material.Shader.Programs;
             ulong keywords = new ValueSource(FutureValues, values, material).Keywords(programs.File) | (PlainMesh != null ? ShaderFile.HasValues : 0);
-            for (int pass = 0; pass < programs.File.Passes.Count; pass++) {
-                bool isLightmapped = LightmapIndex >= 0 && programs.File.Passes[pass].Tag != "Shadow";
-                isReady &= programs.Expect(context, pass, keywords | (isLightmapped ? ShaderFile.Lightmapped : 0), time);
-            }
+            if (LightmapIndex >= 0) keywords |= ShaderFile.Lightmapped;
+            for (int pass = 0; pass < programs.File.Passes.Count; pass++) isReady &= programs.Expect(context, pass, programs.File.KeywordsOf(pass, keywords), time);
         }
         return isReady || time.IsEndless;
     }
