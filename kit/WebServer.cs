@@ -4,6 +4,8 @@ using System.Security.Cryptography.X509Certificates;
 using Microsoft.AspNetCore.Builder;
 using Microsoft.AspNetCore.Hosting;
 using Microsoft.AspNetCore.Http;
+using Microsoft.Extensions.DependencyInjection;
+using Microsoft.Extensions.Hosting;
 using Microsoft.Extensions.Logging;
 
 namespace Kit;
@@ -20,6 +22,7 @@ sealed class WebServer : IDisposable {
     public WebServer(IPAddress address, int port, RequestDelegate answer, X509Certificate2? certificate = null) {
         var builder = WebApplication.CreateEmptyBuilder(new());
         builder.Logging.ClearProviders();
+        builder.Services.AddSingleton<IHostLifetime, OwnersLifetime>();
         builder.WebHost.UseKestrelCore().UseKestrelHttpsConfiguration().ConfigureKestrel(options => {
             options.Limits.MaxRequestLineSize = options.Limits.MaxRequestHeadersTotalSize = HeadLimit / 2;
             options.Limits.MaxRequestBodySize = BodyLimit;
@@ -49,5 +52,11 @@ sealed class WebServer : IDisposable {
             await app.StopAsync(new CancellationToken(true));
             await app.DisposeAsync();
         }).Wait();
+    }
+
+    // The program says when it ends. The usual lifetime would take its signals: one that comes while it starts would end the web side alone.
+    sealed class OwnersLifetime : IHostLifetime {
+        public Task WaitForStartAsync(CancellationToken cancellationToken) => Task.CompletedTask;
+        public Task StopAsync(CancellationToken cancellationToken) => Task.CompletedTask;
     }
 }

@@ -16,7 +16,7 @@ public static class HarbourBench {
         try {
             var walls = new Material(Shader.Find("Standard"));
             for (int i = 0; i < 24; i++) Place("Cube", walls, new(i % 12 * 7 - 38, 2, 16 + i / 12 * 8), new(5, 8, 5));
-            var sea = new Material(Parse("water.glsl", "#include picture-mirror.glsl", Text("picture-mirror.glsl")));
+            var sea = new Material(Asset.Parse<Shader>(Text("water.glsl").Replace("#include picture-mirror.glsl", Text("picture-mirror.glsl"))));
             Place("Cube", sea, new(0, -0.5f, 0), new(200, 1, 200));
             new SceneObject("Sun") { Transform = { EulerAngles = new(40, 30, 0) } }.Add<Light>();
             new SceneObject("Eye") { Tag = "MainCamera", Transform = { Position = new(0, 4, -14), EulerAngles = new(6, 0, 0) } }.Add<Camera>();
@@ -49,8 +49,6 @@ public static class HarbourBench {
     }
 
     static string Text(string file) => File.ReadAllText(Materials + file);
-
-    static Shader Parse(string file, string include, string text) => Asset.Parse<Shader>(Text(file).Replace(include, text));
 
     static MeshRenderer Place(string mesh, Material material, Vector3 at, Vector3 size) {
         var shown = new SceneObject(mesh) { Transform = { Position = at, LocalScale = size } }.Add<MeshRenderer>();

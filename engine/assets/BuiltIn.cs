@@ -25,6 +25,12 @@ public abstract partial class Asset {
         return Bundle.LoadBuiltIn(name, type);
     }
 
+    /// <summary>The same without holding up the frame, for what came with the content; none when that has none of this name.</summary>
+    public static Operation<Asset>? LoadBuiltIn<T>(string name) where T : Asset {
+        MainThread.Check();
+        return Bundle.LoadBuiltInAsync(name, typeof(T));
+    }
+
     /// <summary>What one can ask for: the names of all assets of a class, in open bundles and among the shipped ones.</summary>
     public static IEnumerable<string> NamesOf(Type type) =>
         Bundle.NamesOf(type).Concat(builtIn.Where(all => all.Value.Exists(one => one.Kind.IsAssignableTo(type))).Select(static all => all.Key));

@@ -85,7 +85,7 @@ public sealed class Bundle : EngineObject {
         protected override bool Advance(bool wait) {
             if (!wait && reading is { IsCompleted: false }) return false;
             try {
-                var file = reading?.GetAwaiter().GetResult();
+                var file = reading == null ? null : FileWork.Take(reading);
                 Result = Find(path, offset);                    // somebody else may have been faster
                 if (Result != null) file?.Dispose();
                 else Result = Adopt(file ?? new(path, offset), path, offset);
@@ -235,6 +235,11 @@ public sealed class Bundle : EngineObject {
 
     internal static Asset? LoadBuiltIn(string name, Type kind) {
         foreach (var bundle in builtIn) if (bundle.Load(name, kind) is { } asset) return asset;
+        return null;
+    }
+
+    internal static Operation<Asset>? LoadBuiltInAsync(string name, Type kind) {
+        foreach (var bundle in builtIn) if (bundle.Entry(name, kind) != null) return bundle.LoadAsync(name, kind);
         return null;
     }
 

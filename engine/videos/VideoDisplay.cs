@@ -45,6 +45,10 @@ public sealed unsafe partial class VideoDisplay : Component {
     /// <inheritdoc/>
     protected override void OnDisabled() {
         onCameras.Remove(this);
+        Unwatch();
+    }
+
+    void Unwatch() {
         if (watched == null) return;
         Camera.Revealing -= CatchUp;
         if (watched.Alive()) watched.SeenAt = null;
@@ -69,6 +73,7 @@ public sealed unsafe partial class VideoDisplay : Component {
 
     /// <inheritdoc/>
     protected override void OnLateUpdate() {
+        if (!watched.Alive()) Unwatch();                // another one may take its place
         Source?.Tell(watched == null || Engine.Time.Frame - sight[0] <= 2);
         if (SceneObject.Get<RawImage>() is { } raw) (raw.Texture, raw.Colour) = (Shown, raw.Colour with { A = Alpha });
         else if (SceneObject.Get<Renderer>() is { } renderer) renderer.Values.SetTexture(image, Shown);

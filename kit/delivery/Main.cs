@@ -30,12 +30,14 @@ try {
         return args.Length == 0 ? 2 : 0;
     }
     if (args[0] is "open" or "patch" or "servers" or "hotfix" or "code" or "older" or "lighten") return Making.Run(words.Word()!, words);
-    int port = int.Parse(words.Option("--port") ?? LauncherConfig.GetBuildConfig("delivery_port", "8123"), NumberStyles.None, CultureInfo.InvariantCulture);
+    int port = Number("port", words.Option("--port") ?? LauncherConfig.GetBuildConfig("delivery_port", "8123"));
     var fault = words.Option("--fault") is not { } kind ? DeliveryFault.None : Enum.TryParse(kind, ignoreCase: true, out DeliveryFault known) ? known : throw new FormatException($"There is no fault {kind}");
-    int speed = int.Parse(words.Option("--speed") ?? "0", NumberStyles.None, CultureInfo.InvariantCulture);
+    int speed = Number("speed", words.Option("--speed") ?? "0");
     IPAddress listeners = WebServer.Listeners(words.Option("--listen") ?? LauncherConfig.GetBuildConfig("listen", "local"));
     using var certificate = IPAddress.IsLoopback(listeners) ? null : Making.Keys(words).MakeCertificate();
     bool isAttached = words.Flag("--attached");
+    string region = words.Option("--region") ?? "na";
+    string[]? reachedBy = Making.ServersIn(words);
     string? folder = words.Option("--folder"), named = words.Word();
     if (named == "serve") folder = words.Word() ?? Making.UsualFolder;
     words.End();
@@ -45,13 +47,14 @@ try {
         content.AddGame(named);
         content.Write();
     }
+    if (reachedBy != null) new DeliveryTree(folder!, region) { Servers = reachedBy }.Move();
     using var server = new DeliveryServer(folder!, port, listeners, certificate) { Speed = speed };
     server.Served += Console.WriteLine;
     if (fault != DeliveryFault.None) server.Misbehave(fault);
     Console.WriteLine($"{server.Address} serves {folder}; Ctrl+C ends it");
     var end = new ManualResetEventSlim();
     Console.CancelKeyPress += (_, e) => { e.Cancel = true; end.Set(); };
-    using var terminated = PosixSignalRegistration.Create(PosixSignal.SIGTERM, _ => end.Set());         // the web host would only stop answering
+    using var terminated = PosixSignalRegistration.Create(PosixSignal.SIGTERM, signal => { signal.Cancel = true; end.Set(); });         // so service managers end it
     if (isAttached) new Thread(() => { while (Console.ReadLine() != null) { } end.Set(); }) { IsBackground = true }.Start();
     end.Wait();
     return 0;
@@ -59,3 +62,6 @@ try {
     Console.Error.WriteLine(e.Message);
     return 2;
 }
+
+static int Number(string what, string text) =>
+    int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : throw new FormatException($"'{text}' is no {what}: write a number");

@@ -5,11 +5,17 @@ namespace Gate;
 
 /// <summary>What the operator has written beside the servers. Options of the command line go before it.</summary>
 static class ServerSettings {
-    static readonly Lazy<Dictionary<string, JsonElement>> s_all = new(static () => ProgramSettings.Read(AppContext.BaseDirectory));
+    static readonly Lazy<Dictionary<string, JsonElement>> s_all = new(Read);
 
     /// <summary>None when nothing is set. Throws a <see cref="FormatException"/> when the text can't be read.</summary>
     public static string? Get(string name) => s_all.Value.TryGetValue(name, out JsonElement value) && value.ToString() is { Length: > 0 } text ? text : null;
 
     /// <summary>A file or folder; where the server was started from doesn't matter.</summary>
     public static string? GetPath(string name) => Get(name) is { } path ? Path.Combine(AppContext.BaseDirectory, path) : null;
+
+    static Dictionary<string, JsonElement> Read() {
+        var all = ProgramSettings.Read(AppContext.BaseDirectory);
+        foreach (string slip in ProgramSettings.Slips(all.Keys)) Console.Error.WriteLine(slip);
+        return all;
+    }
 }

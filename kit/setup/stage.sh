@@ -2,7 +2,7 @@
 #   draw N                     a number below N, in $drawn; the same SEED=… gives the same ones again
 #   begin NAME COMMAND ...     starts it beside the others, with its log in $stage/NAME.log
 #   alone_with NAME COMMAND... the same without any environment, and with a folder of its own for what it keeps
-#   says NAME TEXT [SECONDS [TIMES]]   waits until it has written that since its start (a pattern of grep -E), 30 s without a number
+#   says NAME TEXT [SECONDS [TIMES]]   waits until it has written that since its start (a pattern of grep -E), two minutes without a number
 #   pause NAME, wake NAME      it stands still, as a machine that hangs; it goes on
 #   slay NAME                  ends it as a loss of power does
 #   finish NAME [SECONDS]      asks it to end, as service managers do; gives its exit code, or 124 after 20 s
@@ -33,9 +33,9 @@ alone_with() {
     begin "$name" env -i XDG_DATA_HOME="$stage/$name" "$@"
 }
 
-# Whoever has died says nothing more, so nobody waits for it.
+# Whoever has died says nothing more, so nobody waits for it. On a busy machine a start alone takes more than half a minute.
 says() {
-    [ "$(timeout "${3:-30}" grep -m "${4:-1}" -cE -- "$2" < <(exec tail -n +1 -f --pid="${pids[$1]}" "$stage/$1.log" 2>/dev/null))" = "${4:-1}" ]
+    [ "$(timeout "${3:-120}" grep -m "${4:-1}" -cE -- "$2" < <(exec tail -n +1 -f --pid="${pids[$1]}" "$stage/$1.log" 2>/dev/null))" = "${4:-1}" ]
 }
 
 pause() { kill -STOP "${pids[$1]}"; }

@@ -79,8 +79,8 @@ public sealed partial class GameMain : Component {
 
     protected override void OnStart() {
         m_kTq5StartUpProcess.InitSDK(SceneObject);
-        _loginReateEvent = GlobalEventManager.RegisterEvent(GlobalEventType.InitFinish, OnEnterLoginPanel);
         GlobalEventManager.RegisterEvent(GlobalEventType.InitFinish, OnShown);
+        _loginReateEvent = GlobalEventManager.RegisterEvent(GlobalEventType.InitFinish, OnEnterLoginPanel);
         StartGame();
     }
 

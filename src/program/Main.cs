@@ -66,15 +66,12 @@ ScriptTypes.Add(Client.Showcase.Exports.Types);
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 classes.Wait();
 ContentBundles.Open();
+if (wanted.Scene == null) ContentVerifier.StartAhead(RecoveryContentRoot.Find());
 
 ShowcaseList.Start(firstScene);
 string name = wanted.Scene ?? firstScene;
-var shaders = Asset.BuiltIn<ShaderVariants>("Shader/Start")?.Prepare();        // else the first picture would wait for them
+Asset.BuiltIn<ShaderVariants>("Shader/Start")?.Expect();         // else the first picture would make them
 var load = Scene.Load(name);
-if (load != null && shaders != null) {
-    load.AllowActivation = false;
-    shaders.Completed += () => load.AllowActivation = true;
-}
 if (load == null && wanted.Scene != null) {             // the log says so
     App.Stop();
     return 1;
@@ -88,7 +85,6 @@ if (load == null) {                                     // the player is told wh
 
 // Exact frames for pictures and headless runs: the same on every machine, however slow.
 if (wanted.Picture != null || wanted.Tour != null || wanted.Headless && wanted.Frames > 0) {
-    shaders?.Finish();
     load?.Finish();
     if (!wanted.Headless) Gpu.SaveWork = wanted.IsQuick;
     if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true }, mostMinutes * 60) && App.IsStarted) Log.Error($"The game did not start within {mostMinutes} minutes");

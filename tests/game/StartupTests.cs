@@ -71,6 +71,20 @@ public sealed class StartupTests : EngineTest {
         }
     }
 
+    [Fact]
+    public void A_check_that_began_with_the_program_is_taken_over_once() {
+        File.WriteAllText(Path.Combine(TemporaryFolder, "town.bundle"), "houses");
+        ContentTree.Write(TemporaryFolder);
+        var root = RecoveryContentRoot.Find(TemporaryFolder, "");
+        ContentVerifier.StartAhead(root);
+        Assert.True(App.RunUntil(static () => ContentVerifier.status != "running"));
+        foreach (string expected in new[] { "decision=FULL files=1 bad=0", "decision=PROOF" }) {
+            ContentVerifier.startNative(root, File.ReadAllText(Path.Combine(TemporaryFolder, ContentTree.DigestFile)));
+            Assert.True(App.RunUntil(static () => ContentVerifier.status != "running"));
+            Assert.Equal(expected, ContentVerifier.decisionLine);
+        }
+    }
+
     [Theory]
     [InlineData("LuaPayload/launch.lua", "changed")]
     [InlineData("LuaPayload/also.lua", "added")]

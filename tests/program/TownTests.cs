@@ -53,6 +53,10 @@ public sealed class TownTests : IDisposable {
                 end)
                 while #all.all > 200 do all:remove(all.all[1]) end
             end
+            local gone = all.all[1]
+            all:remove(gone)
+            all:wake(gone)
+            all:each(0.1, function(one) assert(one ~= gone) end)
             return asked > 500 * #all.all / 4
             """));
         run.End();

@@ -11,11 +11,11 @@ function turns.new(frames) return setmetatable({ frames = frames, frame = 0, tim
 
 function turns:add(one)
     self.all[#self.all + 1] = one
-    self:wake(one)
+    self.busy[one], self.asked[one] = true, self.time
 end
 
 function turns:wake(one)
-    if self.busy[one] then return end
+    if self.busy[one] or not self.asked[one] then return end            -- whoever has gone stays so
     self.busy[one], self.asked[one] = true, self.time
 end
 

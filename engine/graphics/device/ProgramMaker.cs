@@ -6,46 +6,40 @@ using static SDL.SDL3;
 namespace Engine.Graphics;
 
 /// <summary>
-/// Makes programs beside the frames: a thread with a connection to the driver of its own, which shares all objects with the main one. Many
+/// Makes programs beside the frames: threads with connections to the driver of their own, which share all objects with the main one. Many
 /// drivers that say they do this themselves still take long to read the text of a shader. Nobody waits for the queue: what is
 /// needed at once the main thread takes out of it.
 /// </summary>
 internal sealed unsafe class ProgramMaker {
-    readonly BlockingCollection<ProgramDraft> wanted = new(new ConcurrentQueue<ProgramDraft>());
-    readonly SDL_Window* window;                        // never shown: a connection needs one that no other thread draws into
-    readonly SDL_GLContextState* own;
-    readonly GL gl;
-    readonly Thread thread;
-    volatile bool isEnding;
+    const int MostThreads = 3;
 
-    /// <summary>The driver doesn't take the thread: the main one makes all programs, as it goes.</summary>
+    readonly BlockingCollection<ProgramDraft> wanted = new(new ConcurrentQueue<ProgramDraft>());
+    readonly List<Connection> connections = [];
+    readonly GL gl;
+    volatile bool isEnding;
+    int working;
+
+    /// <summary>The driver doesn't take the threads: the main one makes all programs, as it goes.</summary>
     public volatile bool HasFailed;
 
-    ProgramMaker(GL gl, SDL_Window* window, SDL_GLContextState* own) {
-        this.gl = gl;
-        this.window = window;
-        this.own = own;
-        thread = new(Work) { IsBackground = true, Name = "Shaders" };
-        thread.Start();
-    }
+    ProgramMaker(GL gl) => this.gl = gl;
 
     /// <summary>None when the driver has no second connection to give. The main one is in use again afterwards.</summary>
     public static ProgramMaker? Start(GL gl, SDL_Window* shown, SDL_GLContextState* main) {
-        var window = SDL_CreateWindow("", 16, 16, SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_HIDDEN);
-        if (window == null) return null;
-        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 1);
-        var own = SDL_GL_CreateContext(window);
-        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 0);
-        SDL_GL_MakeCurrent(shown, main);
-        if (own != null) return new(gl, window, own);
-        SDL_DestroyWindow(window);
-        return null;
+        var maker = new ProgramMaker(gl);
+        int count = Math.Clamp(Environment.ProcessorCount / 2, 1, MostThreads);
+        while (maker.connections.Count < count && Connection.Open(shown, main) is { } connection) maker.connections.Add(connection);
+        if (maker.connections.Count == 0) return null;
+        maker.working = maker.connections.Count;
+        foreach (var connection in maker.connections) connection.Run(maker.Work);
+        return maker;
     }
 
     public void Add(ProgramDraft draft) => wanted.Add(draft);
 
-    void Work() {
-        if (!SDL_GL_MakeCurrent(window, own)) {
+    void Work(Connection connection) {
+        if (!connection.Use()) {
+            if (Interlocked.Decrement(ref working) > 0) return;
             HasFailed = true;
             Log.Info($"Shaders are made between the frames, not beside them: {SDL_GetError()}");
             return;
@@ -54,16 +48,49 @@ internal sealed unsafe class ProgramMaker {
             if (isEnding) break;
             try { draft.MakeBeside(gl); } catch (Exception e) { Log.Exception(e); }
         }
-        SDL_GL_MakeCurrent(window, null);
+        connection.Leave();
     }
 
-    /// <summary>After the program that is being made.</summary>
+    /// <summary>After the programs that are being made.</summary>
     public void Stop() {
         isEnding = true;
         wanted.CompleteAdding();
-        thread.Join();
+        foreach (var connection in connections) connection.Close();
         wanted.Dispose();
-        SDL_GL_DestroyContext(own);
-        SDL_DestroyWindow(window);
+    }
+
+    /// <summary>A thread that the driver knows.</summary>
+    sealed class Connection {
+        readonly SDL_Window* window;                    // never shown: a connection needs one that no other thread draws into
+        readonly SDL_GLContextState* own;
+        Thread? thread;
+
+        Connection(SDL_Window* window, SDL_GLContextState* own) { this.window = window; this.own = own; }
+
+        public static Connection? Open(SDL_Window* shown, SDL_GLContextState* main) {
+            var window = SDL_CreateWindow("", 16, 16, SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_HIDDEN);
+            if (window == null) return null;
+            SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 1);
+            var own = SDL_GL_CreateContext(window);
+            SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 0);
+            SDL_GL_MakeCurrent(shown, main);
+            if (own != null) return new(window, own);
+            SDL_DestroyWindow(window);
+            return null;
+        }
+
+        public void Run(Action<Connection> work) {
+            thread = new(() => work(this)) { IsBackground = true, Name = "Shaders" };
+            thread.Start();
+        }
+
+        public bool Use() => SDL_GL_MakeCurrent(window, own);
+        public void Leave() => SDL_GL_MakeCurrent(window, null);
+
+        public void Close() {
+            thread?.Join();
+            SDL_GL_DestroyContext(own);
+            SDL_DestroyWindow(window);
+        }
     }
 }

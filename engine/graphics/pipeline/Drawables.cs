@@ -170,6 +170,9 @@ internal static unsafe class Drawables {
     /// <summary>Something else of it than its pose, its materials or the data of its mesh has changed.</summary>
     public static void LookAgain(Drawable drawable) { foreach (int s in drawable.Slots) known[s].Materials = null; }
 
+    /// <summary>The memory for that may be gone at once, also between two views of one picture. The next look at it finds the new one.</summary>
+    public static void Unwatch(Drawable drawable) { foreach (int s in drawable.Slots) Traits[s].Sight &= ~Sight.IsWatched; }
+
     static void Wake(int s) {
         if (known[s].IsAwake) return;
         slots[s].Naps = Math.Min(slots[s].Naps + 1, MostNaps);

@@ -83,7 +83,7 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
     /// <summary>Scale and offset of its place in the lightmap. Reaches every shader.</summary>
     [Stored] public Vector4 LightmapScaleOffset { get; set { field = value; OwnVersion++; } } = new(1, 1, 0, 0);
     /// <summary>Where the number of each frame is noted in which a view sees it, for jobs that leave out what nobody sees. Set back to none before the memory goes.</summary>
-    public unsafe int* SeenAt { get; set { field = value; LookAgain(); } }
+    public unsafe int* SeenAt { get; set { field = value; LookAgain(); Drawables.Unwatch(drawable); } }
     /// <summary>Rises with what the renderer itself tells the shaders.</summary>
     internal int OwnVersion { get; private protected set { field = value; LookAgain(); } }
 
@@ -137,10 +137,8 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
             if (!material.Alive()) continue;
             var programs = material.Shader.Programs;
             ulong keywords = new ValueSource(FutureValues, values, material).Keywords(programs.File) | (PlainMesh != null ? ShaderFile.HasValues : 0);
-            for (int pass = 0; pass < programs.File.Passes.Count; pass++) {
-                bool isLightmapped = LightmapIndex >= 0 && programs.File.Passes[pass].Tag != "Shadow";
-                isReady &= programs.Expect(context, pass, keywords | (isLightmapped ? ShaderFile.Lightmapped : 0), time);
-            }
+            if (LightmapIndex >= 0) keywords |= ShaderFile.Lightmapped;
+            for (int pass = 0; pass < programs.File.Passes.Count; pass++) isReady &= programs.Expect(context, pass, programs.File.KeywordsOf(pass, keywords), time);
         }
         return isReady || time.IsEndless;
     }

@@ -62,6 +62,7 @@ public sealed partial class Material : ShaderValues {
     private protected override void Changed(int id) {
         if (id != 0 && Shader.File.IsFree(id) && TryGet(id, out var e) && e is { Count: > 0, Room: <= 4 }) { ChangedForSlots(); return; }
         base.Changed(id);
+        if (SlotLook != null) SeenRuns.Change();        // also between the look of a view and its draws: others would be drawn like this one
         (SharedVersion, SlotLook) = (Version, null);
     }
 

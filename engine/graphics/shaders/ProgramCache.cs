@@ -43,7 +43,7 @@ internal static unsafe class ProgramCache {
         try {
             Prune(Path.GetDirectoryName(path)!);
             Directory.CreateDirectory(Path.GetDirectoryName(path)!);
-            var draft = $"{path}.{Environment.ProcessId}";
+            var draft = $"{path}.{Environment.ProcessId}.{Environment.CurrentManagedThreadId}";
             File.WriteAllBytes(draft, data);            // moved when whole, since another run may be reading
             File.Move(draft, path, overwrite: true);
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Info($"Compiled shaders can't be kept: {e.Message}"); }
@@ -51,13 +51,12 @@ internal static unsafe class ProgramCache {
 
     // Once a run: of very many only the newer half stays.
     static void Prune(string folder) {
-        if (isPruned || !Directory.Exists(folder)) return;
-        isPruned = true;
+        if (!Directory.Exists(folder) || Interlocked.Exchange(ref pruned, 1) != 0) return;
         var all = new DirectoryInfo(folder).GetFiles();
         if (all.Length < MostFiles) return;
         foreach (var file in all.OrderBy(static f => f.LastWriteTimeUtc).Take(all.Length / 2)) file.Delete();
     }
-    static bool isPruned;
+    static int pruned;
 
     static string PathOf(GlContext context, List<(ShaderType, string)> stages) {
         using var hash = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);

@@ -9,20 +9,21 @@ internal sealed class ProgramDraft {
     const int Waits = 0, IsTaken = 1, IsDone = 2;
 
     readonly GlContext context;
-    readonly List<(ShaderType Type, string Text)> stages;
+    readonly Func<List<(ShaderType Type, string Text)>> write;
+    List<(ShaderType Type, string Text)>? stages;
     readonly List<uint> shaders = [];
     readonly uint program;
     readonly ProgramMaker? maker;                       // that was asked to make it
     int state = Waits;                                  // whoever comes first makes it
 
     /// <summary>What it is made of.</summary>
-    public List<(ShaderType, string)> Stages => stages;
+    public List<(ShaderType Type, string Text)> Stages => stages ??= write();
     /// <summary>An earlier run had made it.</summary>
     public bool WasKept { get; private set; }
 
-    /// <summary>Needed at once, or made beside the frames.</summary>
-    public ProgramDraft(GlContext context, List<(ShaderType, string)> stages, bool beside) {
-        (this.context, this.stages) = (context, stages);
+    /// <summary>Needed at once, or made beside the frames. The text is written where it is made.</summary>
+    public ProgramDraft(GlContext context, Func<List<(ShaderType, string)>> write, bool beside) {
+        (this.context, this.write) = (context, write);
         long start = Stopwatch.GetTimestamp();
         program = context.Gl.CreateProgram();
         if (beside && (maker = context.Maker) != null) {
@@ -33,7 +34,7 @@ internal sealed class ProgramDraft {
     }
 
     void Make(GL gl) {
-        WasKept = ProgramCache.Load(context, program, stages);
+        WasKept = ProgramCache.Load(context, program, Stages);
         if (!WasKept) Begin(gl);
     }
 
@@ -42,24 +43,24 @@ internal sealed class ProgramDraft {
         if (Interlocked.CompareExchange(ref state, IsTaken, Waits) != Waits) return;
         try {
             Make(gl);
-            if (!WasKept && gl.GetProgram(program, ProgramPropertyARB.LinkStatus) != 0) ProgramCache.Save(context, program, stages);
+            if (!WasKept && gl.GetProgram(program, ProgramPropertyARB.LinkStatus) != 0) ProgramCache.Save(context, program, Stages);
             gl.Finish();                                // from here on the main connection sees it
-        } finally { lock (stages) { state = IsDone; Monitor.PulseAll(stages); } }
+        } finally { lock (shaders) { state = IsDone; Monitor.PulseAll(shaders); } }
     }
 
     void WaitUntilMade() {
         if (maker == null || Volatile.Read(ref state) == IsDone) return;
         if (Interlocked.CompareExchange(ref state, IsTaken, Waits) == Waits) {
             Make(context.Gl);
-            if (!WasKept && context.Gl.GetProgram(program, ProgramPropertyARB.LinkStatus) != 0) ProgramCache.Save(context, program, stages);
+            if (!WasKept && context.Gl.GetProgram(program, ProgramPropertyARB.LinkStatus) != 0) ProgramCache.Save(context, program, Stages);
             state = IsDone;
-        } else lock (stages) while (state != IsDone) Monitor.Wait(stages);
+        } else lock (shaders) while (state != IsDone) Monitor.Wait(shaders);
     }
 
     void Begin(GL gl) {
         if (MainThread.IsCurrent) Gpu.ShaderWork++;
         gl.ProgramParameter(program, ProgramParameterPName.BinaryRetrievableHint, 1);
-        foreach (var (type, text) in stages) {
+        foreach (var (type, text) in Stages) {
             uint shader = gl.CreateShader(type);
             shaders.Add(shader);
             gl.ShaderSource(shader, text);
@@ -87,13 +88,13 @@ internal sealed class ProgramDraft {
         if (!WasKept && gl.GetProgram(program, ProgramPropertyARB.LinkStatus) == 0) {
             fault = gl.GetProgramInfoLog(program);
             for (int i = 0; i < shaders.Count; i++)
-                if (gl.GetShader(shaders[i], ShaderParameterName.CompileStatus) == 0) { (stage, fault) = (stages[i].Type, gl.GetShaderInfoLog(shaders[i])); break; }
+                if (gl.GetShader(shaders[i], ShaderParameterName.CompileStatus) == 0) { (stage, fault) = (Stages[i].Type, gl.GetShaderInfoLog(shaders[i])); break; }
             Drop();
             return null;
         }
         DropShaders();
         if (!WasKept && maker == null) {
-            ProgramCache.Save(context, program, stages);
+            ProgramCache.Save(context, program, Stages);
             Gpu.ShaderWork++;
         }
         return new(program);

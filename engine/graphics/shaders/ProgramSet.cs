@@ -122,9 +122,9 @@ internal sealed unsafe partial class ProgramSet {
         if (programs.ContainsKey(key)) return true;
         if (!drafts.TryGetValue(key, out var draft)) {
             if (time.IsUp) return false;
-            var stages = StagesOf(pass, keywords);
+            var stages = StagesOf(file, pass, keywords);
             if (ProgramCache.Has(context, stages)) return true;
-            drafts.Add(key, draft = new(context, stages, beside: true));
+            drafts.Add(key, draft = new(context, () => stages, beside: true));
         }
         if (!wait && (!draft.IsMade || time.IsUp)) return false;
         if (Find(context, pass, keywords) is { } program && ProgramCache.Has(context, draft.Stages)) {
@@ -191,9 +191,12 @@ internal sealed unsafe partial class ProgramSet {
         generation = GlContext.Generation;
     }
 
-    ProgramDraft Begin(GlContext context, int pass, ulong keywords, bool beside = false) => new(context, StagesOf(pass, keywords), beside);
+    ProgramDraft Begin(GlContext context, int pass, ulong keywords, bool beside = false) {
+        var text = file;                                // another one may be in use when it is written
+        return new(context, () => StagesOf(text, pass, keywords), beside);
+    }
 
-    List<(ShaderType, string)> StagesOf(int pass, ulong keywords) {
+    static List<(ShaderType, string)> StagesOf(ShaderFile file, int pass, ulong keywords) {
         var stages = new List<(ShaderType, string)>();
         if (file.Kernels.Count > 0) stages.Add((ShaderType.ComputeShader, GlslWriter.Compute(file, file.Kernels[pass], keywords)));
         else {

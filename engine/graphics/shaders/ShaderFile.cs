@@ -79,6 +79,9 @@ internal sealed class ShaderFile {
     ulong globalKeywords;
     long globalVersion = -1;
 
+    /// <summary>Those that one of its passes is drawn with: a thing on its own casts its shadow without stored light.</summary>
+    public ulong KeywordsOf(int pass, ulong keywords) => (keywords & Listed) == 0 && pass < Passes.Count && Passes[pass].Tag == "Shadow" ? keywords & ~Lightmapped : keywords;
+
     /// <summary>The bits of those keywords that this shader knows.</summary>
     public ulong KeywordBits(List<string> keywords) {
         ulong bits = 0;

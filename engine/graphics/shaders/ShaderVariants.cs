@@ -24,20 +24,24 @@ public sealed partial class ShaderVariants : Asset {
     /// </summary>
     public Operation Prepare(bool atLeisure = false) => new Work(this, atLeisure);
 
+    /// <summary>Begins with all of them at once, beside the frames, and has them at hand: for pictures that come within seconds.</summary>
+    public Operation Expect() => new Work(this, false, isSoon: true);
+
     sealed class Work : Operation {
         readonly List<(ProgramSet Programs, int Pass, ulong Keywords)> waiting = [];
-        readonly bool atLeisure;
+        readonly bool atLeisure, isSoon;
         readonly int all;
 
-        public Work(ShaderVariants wanted, bool atLeisure) {
-            this.atLeisure = atLeisure;
+        public Work(ShaderVariants wanted, bool atLeisure, bool isSoon = false) {
+            (this.atLeisure, this.isSoon) = (atLeisure, isSoon);
             foreach (var v in wanted.Variants) {
                 if (!v.Shader.Alive()) continue;
                 ulong keywords = v.Shader.File.KeywordBits([.. v.Keywords]);
-                for (int pass = 0; pass < v.Shader.PassCount; pass++) waiting.Add((v.Shader.Programs, pass, keywords));
+                for (int pass = 0; pass < v.Shader.PassCount; pass++) waiting.Add((v.Shader.Programs, pass, v.Shader.File.KeywordsOf(pass, keywords)));
             }
             foreach (var p in wanted.Programs) if (p.Alive()) for (int kernel = 0; kernel < p.File.Kernels.Count; kernel++) waiting.Add((p.Programs, kernel, 0));
             all = waiting.Count;
+            if (isSoon && GlContext.Current is { Maker: not null } context) ExpectAll(context, LoadTime.Endless);
             Begin();
         }
 
@@ -47,6 +51,8 @@ public sealed partial class ShaderVariants : Asset {
             if (GlContext.Current is not { } context) return true;
             if (atLeisure && !ProgramCache.IsPossible(context)) return true;        // they would all stay in memory, also those that nobody draws with
             if (atLeisure && !wait && !LoadTime.IsQuiet) return false;
+            if (isSoon && wait) foreach (var (programs, pass, keywords) in waiting) programs.Find(context, pass, keywords);
+            if (isSoon) return wait || LoadTime.Run(false, time => ExpectAll(context, time));
             return LoadTime.Run(wait, time => {
                 if (atLeisure && !wait) return AdvanceOne(context, time);
                 waiting.RemoveAll(one => one.Programs.Keep(context, one.Pass, one.Keywords, time));
@@ -54,6 +60,11 @@ public sealed partial class ShaderVariants : Asset {
                 foreach (var (programs, pass, keywords) in waiting) programs.Keep(context, pass, keywords, time, wait);
                 return true;
             }, atLeisure);
+        }
+
+        bool ExpectAll(GlContext context, LoadTime time) {
+            waiting.RemoveAll(one => one.Programs.Expect(context, one.Pass, one.Keywords, time));
+            return waiting.Count == 0;
         }
 
         // Whatever is needed meanwhile then stands behind a single one at most.

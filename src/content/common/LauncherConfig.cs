@@ -178,7 +178,11 @@ public static class LauncherConfig {
 
         public void ReadSettings() {
             if (TextBeside(SettingsName) is { } text) TryParseJsonToDict(text, local, SettingsName + ".json");
-            try { Take(ProgramSettings.Read(Folders.Program), local); } catch (FormatException e) { Log.Error($"None of these settings hold: {e.Message}"); }
+            try {
+                var own = ProgramSettings.Read(Folders.Program);
+                foreach (string slip in ProgramSettings.Slips(own.Keys)) Log.Warning(slip);
+                Take(own, local);
+            } catch (FormatException e) { Log.Error($"None of these settings hold: {e.Message}"); }
         }
 
         public void ReadServices() {

@@ -1,4 +1,5 @@
 using System.Text.Json;
+using Engine;
 
 namespace Client.Content;
 
@@ -8,6 +9,13 @@ namespace Client.Content;
 /// </summary>
 static class ProgramSettings {
     public const string FileName = "settings.json";
+
+    // Games may read others, too: what a game's content sets can be set here.
+    static readonly string[] usual = [
+        "town_server", "content_server", "gate_key", "chat_server",
+        "listen", "town_port", "delivery_port", "town", "store", "notices", "most_players", "gate_private_key", "login_secret",
+        "delivery_folder", "patch_private_key", "hotfix"
+    ];
 
     static readonly JsonDocumentOptions written = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
 
@@ -26,6 +34,12 @@ static class ProgramSettings {
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             throw new FormatException($"{file} can't be read: {e.Message}", e);
         }
+    }
+
+    /// <summary>What to tell whoever has written these names: one for each that is nearly a usual one, which then is as if it weren't set.</summary>
+    public static IEnumerable<string> Slips(IEnumerable<string> names) {
+        foreach (string name in names.Except(usual))
+            if (Spelling.Hint(name, usual) is [':', ..] hint) yield return $"\"{name}\" in {FileName} is no setting{hint}";
     }
 
     /// <summary>A key as PEM text, where the setting has that or the name of a file with it. Throws a <see cref="FormatException"/> when there is none.</summary>

@@ -37,11 +37,26 @@ public static class ContentVerifier {
 
     /// <summary>Begins to check the files that will be used against the shipped list, which must have this digest.</summary>
     public static void startNative(RecoveryContentRoot root, string treeDigest) {
-        (s_status, s_error, s_count, s_total) = (Running, "", 0, 0);
+        var check = s_ahead is { } ahead && ahead.Root == root.PhysicalRoot && ahead.Digest == treeDigest ? ahead.Check : Begin(root, treeDigest);
+        s_ahead = null;
         BaseContentHealth.Use(new Checker(treeDigest));
+        check.Wait(ShortWaitMs);
+    }
+
+    /// <summary>The same beside the start of the program; the next <see cref="startNative"/> takes it over.</summary>
+    public static void StartAhead(RecoveryContentRoot root) {
+        string digest;
+        try { digest = File.ReadAllText(Path.Combine(root.ShippedRoot, ContentTree.DigestFile)).Trim(); }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return; }         // whoever needs it tells
+        s_ahead = (root.PhysicalRoot, digest, Begin(root, digest));
+    }
+    static (string Root, string Digest, Task Check)? s_ahead;
+
+    static Task Begin(RecoveryContentRoot root, string treeDigest) {
+        (s_status, s_error, s_count, s_total) = (Running, "", 0, 0);
         string proof = ProofFile;
         bool mayMiss = LauncherConfig.GetBuildConfig("content_server").Length > 0;
-        Task.Run(() => Check(root, treeDigest, proof, mayMiss)).Wait(ShortWaitMs);
+        return Task.Run(() => Check(root, treeDigest, proof, mayMiss));
     }
 
     sealed class Checker(string treeDigest) : IContentVerifier {

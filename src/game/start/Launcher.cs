@@ -3,6 +3,7 @@ using Client.Content;
 using Client.Scripts;
 using Client.Sdk;
 using Engine;
+using Engine.Assets;
 using Engine.Graphics;
 using Engine.Scenes;
 using Version;
@@ -113,6 +114,7 @@ public sealed class Launcher : Component {
     }
 
     void LoadSettings() {
+        ExpectShaders();
         NewResourceManager.Instance.AsyncLoadAsset(GfxConfig, static handle => UT_PrefabPoolManager.Instance.rdGfxConfig = handle.GetAsset<RD_GfxAssetConfig>(), LoadGroupTag.Top);
         NewResourceManager.Instance.AsyncLoadAsset(PipelineAsset, handle => {
             if (handle.GetAsset<RenderPipeline>() is { } pipeline) {
@@ -122,6 +124,12 @@ public sealed class Launcher : Component {
             LoadMainScene();
         }, LoadGroupTag.Top);
         VexaTMPEntrance.LoadMMapTMPData();
+    }
+
+    // What the game's first picture is drawn with is made while all else loads.
+    static void ExpectShaders() {
+        if (!Gpu.IsPresent || Asset.LoadBuiltIn<ShaderVariants>("Shader/Title") is not { } load) return;
+        load.Completed += () => (load.Result as ShaderVariants)?.Expect();
     }
 
     void LoadMainScene() => NewResourceManager.Instance.AsyncLoadAsset(MainScene, handle => {

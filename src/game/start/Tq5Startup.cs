@@ -81,7 +81,7 @@ public sealed class Tq5Startup : Component {
                 Log.Info($"[RodavadEzov QA] {phase} bytes={downloaded}/{bytes} files={count}/{total}");
                 nextLog = Time.Real + 15;
             }
-            yield return Wait.RealSeconds(0.5f);
+            for (double next = Time.Real + 0.5; ContentVerifier.status == "running" && Time.Real < next;) yield return null;
         }
         string status = ContentVerifier.status;
         Log.Info("[RodavadEzov QA] verify " + BaseContentHealth.DecisionLine());

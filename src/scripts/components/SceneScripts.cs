@@ -63,6 +63,7 @@ public class SceneScripts : Component {
         var now = new List<SceneObject>();
         ListRoots(now);
         foreach (var root in now.Except(own)) root.DestroyNow();
+        Scene.Find<LuaErrorPanel>()?.Clear();
         Begin(false, translator);
     }
 

@@ -24,10 +24,12 @@ public sealed class LuaErrorPanel : Component {
         Clear();
     }
 
-    void Clear() {
+    /// <summary>What was wrong before doesn't matter any more.</summary>
+    internal void Clear() {
         panel.Destroy();
         label = null;
         errors.Clear();
+        isNew = false;
     }
 
     protected override void OnUpdate() {

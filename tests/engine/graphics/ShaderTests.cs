@@ -114,6 +114,10 @@ public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.O
         var upload = Asset.BuiltIn<ComputeProgram>("Shader/UploadBuffer")!;
         new ShaderVariants { Variants = [new() { Shader = expected.Shader }], Programs = [upload] }.Prepare().Finish();
         Drawn(expected);
+        var soon = new Material(new Shader("green.glsl", green.Replace("1, 0, 1", "1, 0.5, 1")));
+        var work = new ShaderVariants { Variants = [new() { Shader = soon.Shader }] }.Expect();
+        Assert.True(App.RunUntil(() => work.IsDone));
+        Drawn(soon);
         CommandList.Now.Dispatch(upload, 0, 1);
         Assert.Empty(told);
         Drawn(sudden);

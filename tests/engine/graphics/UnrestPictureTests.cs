@@ -71,6 +71,7 @@ public sealed class UnrestPictureTests : EngineTest {
     [InlineData("the list has an empty entry", "wwww")]
     [InlineData("a transparent thing ends", "ww.w")]
     [InlineData("an opaque thing ends", "w.ww")]
+    [InlineData("a material is drawn no longer", ".www")]
     [InlineData("a renderer ends itself", "wwww")]
     [InlineData("a batch renderer ends itself", "wwww")]
     [InlineData("a camera goes before its turn", "wwww")]
@@ -84,6 +85,10 @@ public sealed class UnrestPictureTests : EngineTest {
             case "the list has an empty entry": path.Features.Add(null!); break;
             case "a transparent thing ends": path.Features.Add(new Act(_ => squares[2].SceneObject.DestroyNow())); break;
             case "an opaque thing ends": path.Features.Add(new Act(_ => squares[1].Enabled = false)); break;
+            case "a material is drawn no longer":
+                for (int i = 0; i < 5; i++) Assert.Equal("wwww", Picture());            // until it is drawn together with its neighbour's
+                path.Features.Add(new Act(_ => squares[0].Material!.SetPass("Forward", false)));
+                break;
             case "a renderer ends itself": new SceneObject().Add<Vanishing>().Transform.Position = new(2, 2, 3); break;
             case "a batch renderer ends itself":
                 for (int i = 0; i < 2; i++) {
@@ -102,6 +107,21 @@ public sealed class UnrestPictureTests : EngineTest {
         }
         Assert.Equal(expected, Picture());
         Assert.Equal(expected, Picture());
+    }
+
+    [Fact]
+    public unsafe void Nobody_writes_where_somebody_wanted_to_know_who_is_seen_once_he_has_gone() {
+        int seenAt = 0;
+        int* place = &seenAt;
+        var aside = Square(9, 5, Colour.White);
+        aside.SeenAt = place;
+        path.Features.Add(new Act(view => {
+            aside.SeenAt = null;
+            *place = -5;                                // whoever has this memory now
+            view.Cull(Matrix4.Pose(new(-7.5f, 0, 0), Quaternion.Identity, Vector3.One) * view.WorldToView, view.Projection, -1);
+        }));
+        Picture();
+        Assert.Equal(-5, seenAt);
     }
 
     [Fact]

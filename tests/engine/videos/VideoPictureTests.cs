@@ -26,25 +26,49 @@ public sealed class VideoPictureTests() : EngineTest(new AppOptions { Mode = App
         foreach (int x in (int[])[40, 280]) Assert.Equal(behind, picture.GetPixel(x, 80).R, 0.02f);
     }
 
+    // Stands behind the camera.
+    VideoPlayer Play() {
+        var player = new SceneObject("wall") { Transform = { Position = new(0, 0, -5) } }.Add<VideoPlayer>();
+        AddWall(player);
+        player.SceneObject.Add<VideoDisplay>();
+        string path = Path.Combine(TemporaryFolder, "film.avi");
+        File.WriteAllBytes(path, VideoTests.Film(60));
+        player.Open(path);
+        Assert.True(App.RunUntil(() => player.Shown.Alive()));
+        return player;
+    }
+
+    static void AddWall(VideoPlayer player) {
+        var wall = player.SceneObject.Add<MeshRenderer>();
+        (wall.Mesh, wall.Material) = (Asset.BuiltIn<Mesh>("Cube"), new Material(Shader.Find("Unlit/Colour")));
+    }
+
+    static float Light(VideoPlayer player) => ((Texture2D)player.Shown!).GetPixel(3, 19).R;
+
     [Fact]
     public void A_film_that_nobody_sees_costs_no_pictures_and_is_up_to_date_when_somebody_looks() {
         if (!VideoPlayer.Available) return;
         var eye = new SceneObject("eye") { Tag = "MainCamera" }.Add<Camera>();
-        var wall = new SceneObject("wall") { Transform = { Position = new(0, 0, -5) } }.Add<MeshRenderer>();
-        (wall.Mesh, wall.Material) = (Asset.BuiltIn<Mesh>("Cube"), new Material(Shader.Find("Unlit/Colour")));
-        var player = wall.SceneObject.Add<VideoPlayer>();
-        wall.SceneObject.Add<VideoDisplay>();
-        string path = Path.Combine(TemporaryFolder, "film.avi");
-        File.WriteAllBytes(path, VideoTests.Film(60));
-        player.Open(path);
-        float Light() => ((Texture2D)player.Shown!).GetPixel(3, 19).R;
-        Assert.True(App.RunUntil(() => player.Shown.Alive()));
+        var player = Play();
         App.RunFrames(3);
-        float first = Light();
+        float first = Light(player);
         Assert.True(App.RunUntil(() => player.Time > 2));
-        Assert.Equal(first, Light());
+        Assert.Equal(first, Light(player));
         eye.Transform.EulerAngles = new(0, 180, 0);
         App.RunFrames(1);
-        Assert.True(Light() > first + 0.05f, $"{first} {Light()}");
+        Assert.True(Light(player) > first + 0.05f, $"{first} {Light(player)}");
+    }
+
+    [Fact]
+    public void A_film_goes_on_when_another_renderer_takes_the_place_of_the_first() {
+        if (!VideoPlayer.Available) return;
+        new SceneObject("eye") { Tag = "MainCamera", Transform = { EulerAngles = new(0, 180, 0) } }.Add<Camera>();
+        var player = Play();
+        player.SceneObject.Get<MeshRenderer>()!.DestroyNow();
+        AddWall(player);
+        App.RunFrames(4);
+        float first = Light(player);
+        Assert.True(App.RunUntil(() => player.Time > 2));
+        Assert.True(Light(player) > first + 0.05f, $"{first} {Light(player)}");
     }
 }

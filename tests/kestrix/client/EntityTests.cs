@@ -57,6 +57,17 @@ public sealed class EntityTests : IDisposable {
     }
 
     [Fact]
+    public void Each_method_that_no_call_can_reach_is_told_before_somebody_calls_it() {
+        var entity = new SampleStranger(null);
+        Assert.Equal(["nothing"], Call(entity, RpcKind.CLIENT_STUB, "Nothing", ""));
+        foreach (string name in (string[])["Fill", "Read"]) {
+            _runtime.PollUntil(() => _runtime.Log.Has($"method: {name} of {typeof(SampleStranger).FullName} can't be called by name"));
+            Assert.Empty(Call(entity, RpcKind.CLIENT_STUB, name, "05"));
+            Assert.True(_runtime.Log.Has($"method: {name}, param num: 0, error"));
+        }
+    }
+
+    [Fact]
     public void What_a_method_throws_reaches_the_caller() {
         SampleEntity entity = Create();
         Assert.Equal("as told", Assert.Throws<InvalidOperationException>(() => Call(entity, RpcKind.CLIENT_STUB, "Fail", "01")).Message);

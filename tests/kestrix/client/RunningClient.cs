@@ -103,12 +103,16 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
 
     public void Until(string heard, int times = 1) => Until(() => Count(heard) >= times, heard);
 
+    /// <summary>Tells all that has happened as well.</summary>
+    public void Fail(string why) =>
+        Assert.Fail($"{why}. Heard:\n{string.Join('\n', Heard)}\nTraffic:\n{_traffic}\nLog:\n{string.Join('\n', Log.Lines.Select(line => line.Text))}\n{string.Join('\n', Failures)}");
+
     public void Until(Func<bool> so, string what = "") {
         long start = Stopwatch.GetTimestamp();
         while (!so()) {
             if (VexmoorClient.PollOnce() == 0) Thread.Sleep(1);
             if (Stopwatch.GetElapsedTime(start).TotalSeconds > 15) {
-                Assert.Fail($"Waited in vain for {what}. Heard:\n{string.Join('\n', Heard)}\nTraffic:\n{_traffic}\nLog:\n{string.Join('\n', Log.Lines.Select(line => line.Text))}\n{string.Join('\n', Failures)}");
+                Fail($"Waited in vain for {what}");
             }
         }
     }

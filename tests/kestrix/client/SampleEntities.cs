@@ -70,6 +70,15 @@ public class SampleHat : BaseComponent {
     public override void OnUninitializeComponent() => GetOwner<SampleEntity>()!.Heard.Add("hat leaves");
 }
 
+/// <summary>No message can bring what two of its methods take.</summary>
+public class SampleStranger(string? entityId) : SampleEntity(entityId) {
+    [RpcMethod(RpcKind.CLIENT_STUB)]
+    public void Fill(ref int _) { }
+
+    [RpcMethod(RpcKind.CLIENT_STUB)]
+    public void Read(ReadOnlySpan<byte> _) { }
+}
+
 /// <summary>Two of its methods have one name.</summary>
 public class SampleTwins(string? entityId) : ClientEntity(entityId) {
     [RpcMethod(RpcKind.CLIENT_STUB)]

@@ -31,7 +31,7 @@ public sealed class HostilePlayerTests : IDisposable {
         (RpcStatus Status, byte[]? Body)? answer = null;
         client.CallService(service, method, request, (status, body) => answer = (status, body));
         _run.Until(() => answer != null, $"{service}.{method}");
-        Assert.Equal(RpcStatus.SUCCESS, answer!.Value.Status);
+        if (answer!.Value.Status != RpcStatus.SUCCESS) _run.Fail($"{service}.{method}: {answer.Value.Status}");
         return answer.Value.Body ?? [];
     }
 

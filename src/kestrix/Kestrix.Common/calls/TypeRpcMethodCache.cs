@@ -1,5 +1,6 @@
 using System.Collections.Concurrent;
 using System.Reflection;
+using Kestrix.Logging;
 using Kestrix.Property.Common;
 
 namespace Kestrix.Common;
@@ -36,8 +37,14 @@ public static class TypeRpcMethodCache {
                 throw new RpcMethodConflictException($"Conflict Method {method.Name} is registered on {type.FullName}");
             }
         }
-        // Beside what goes on: several milliseconds for each would hold up whoever is called first.
-        Task.Run(() => { foreach (RpcMethodDescriptor method in methods.RpcMethodDescriptorMap.Values) _ = method.Stub; });     // what can't be compiled says so when it is called
+        Task.Run(() => CompileAhead(type, methods));
         return methods;
+    }
+
+    // Beside what goes on: several milliseconds for each would hold up whoever is called first.
+    static void CompileAhead(Type type, TypeRpcMethods methods) {
+        foreach ((string name, RpcMethodDescriptor method) in methods.RpcMethodDescriptorMap) {
+            try { _ = method.Stub; } catch (Exception e) { Log.Exception(e, $"method: {name} of {type.FullName} can't be called by name"); }
+        }
     }
 }

@@ -5,7 +5,7 @@ using Engine.Native;
 
 namespace Vexmoor.TerrainColliderBake;
 
-/// <summary>The height map of a ground, and a copy of its heights for jobs.</summary>
+/// <summary>The height map of a ground, and its heights for jobs.</summary>
 public sealed class HeightmapDataViewer : IDisposable {
     /// <summary>Of all its height, what a height is counted in.</summary>
     public const float Step = 1 / 65535f;
