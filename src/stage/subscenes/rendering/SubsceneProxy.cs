@@ -181,11 +181,12 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
         int set = Math.Min(lightmapSet, Data.NumLightmapSet - 1), i = 0;
         if (set < 0) return;
         var lit = new HashSet<Material>();              // renderers with the same lightmap share theirs
+        Material? latest = null;
         foreach (var record in Data.MeshRenderers) {
             ref readonly var proxy = ref MeshRendererProxies[i++];
             if (proxy.State == MeshRendererProxyState.NotCreated) continue;
             for (int draw = 0; draw < proxy.DrawInfoCount; draw++) {
-                if (Materials[proxy.DrawInfoOffset + draw] is not { } material || !lit.Add(material)) continue;
+                if (Materials[proxy.DrawInfoOffset + draw] is not { } material || material == latest || !lit.Add(latest = material)) continue;
                 var (light, shadow) = LightmapNames(record, set);
                 MaterialManager.SetLight(material, Lightmap(resourceGroup, light, "lightmap"), Lightmap(resourceGroup, shadow, "shadowMap"));
             }
