@@ -138,6 +138,13 @@ public sealed unsafe class Texture2D : Texture {
         return taken;
     }
 
+    /// <summary>Makes it readable with the pixels of an equal texture, which leaves its own to the GPU.</summary>
+    public void TakePixels(Texture2D from) {
+        if (from.Pixels.Length != MipBytes(0)) throw new ArgumentException($"{from.Pixels.Length} bytes for a texture of {MipBytes(0)}");
+        pixels.Dispose();
+        (pixels, IsReadable) = (from.TakePixels(), true);
+    }
+
     /// <summary>Makes it readable with the pixels that the GPU has already.</summary>
     public void KeepPixels(ReadOnlySpan<byte> known) {
         if (known.Length != MipBytes(0)) throw new ArgumentException($"{known.Length} bytes for a texture of {MipBytes(0)}");
