@@ -45,7 +45,7 @@ internal sealed class ProgramDraft {
             Make(gl);
             if (!WasKept && gl.GetProgram(program, ProgramPropertyARB.LinkStatus) != 0) {
                 ProgramCache.Save(context, program, Stages);
-                DropShaders(gl);
+                DropShaders(gl);                        // it may be long until somebody draws with it
             }
             gl.Finish();                                // from here on the main connection sees it
         } finally { lock (shaders) { state = IsDone; Monitor.PulseAll(shaders); } }
@@ -95,7 +95,7 @@ internal sealed class ProgramDraft {
             Drop();
             return null;
         }
-        DropShaders(gl);
+        DropShaders(context.Gl);
         if (!WasKept && maker == null) {
             ProgramCache.Save(context, program, Stages);
             Gpu.ShaderWork++;
