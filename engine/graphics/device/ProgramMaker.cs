@@ -47,6 +47,7 @@ internal sealed unsafe class ProgramMaker {
         foreach (var draft in wanted.GetConsumingEnumerable()) {
             if (isEnding) break;
             try { draft.MakeBeside(gl); } catch (Exception e) { Log.Exception(e); }
+            if (wanted.Count == 0) gl.ReleaseShaderCompiler();
         }
         connection.Leave();
     }
