@@ -87,7 +87,6 @@ public sealed partial class GameMain : Component {
     /// <summary>The game can be seen: the splash screen goes.</summary>
     public void OnEnterLoginPanel(GlobalEventArgBase? arg) {
         Hurry(false);
-        GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, true, true);          // what the start leaves behind goes back to the system while nobody looks
         if (Splash is { } splash) splash.Active = false;
         if (_loginReateEvent != null) GlobalEventManager.UnregisterEvent(GlobalEventType.InitFinish, ref _loginReateEvent);
     }
