@@ -71,7 +71,8 @@ public static partial class TqSpace {
         }
         _currentSceneName = fileName;
         TryLoadWayPoints(fileName);
-        BuildRegionData(Vector3.Zero, false);
+        var centre = Vector3.Zero.ToSpacePos();
+        _sceneSpace!.BeginRegionData((int)centre.X, (int)centre.Y);
         SpaceLog.Debug($"Map {fileName} initialized in {time.ElapsedMilliseconds} ms");
         SpaceLog.Debug("Map " + fileName + " initialized successfully!");
     }

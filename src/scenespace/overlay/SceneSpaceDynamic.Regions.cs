@@ -6,18 +6,36 @@ public sealed partial class SceneSpaceDynamic {
     /// <summary>A label for each cell, row by row. Those connected with the centre of the build have 0, as have all that nobody can stand at.</summary>
     private byte[]? m_kRegions;
 
-    public bool IsRegionDataValid => m_kRegions != null;
+    /// <summary>Finds them beside all else.</summary>
+    private Task<byte[]>? m_kRegionWork;
+
+    private byte[]? Regions {
+        get {
+            if (m_kRegionWork != null) (m_kRegions, m_kRegionWork) = (m_kRegionWork.GetAwaiter().GetResult(), null);
+            return m_kRegions;
+        }
+    }
+
+    public bool IsRegionDataValid => Regions != null;
+
+    /// <summary>Labels all cells of the grid as it was loaded, beside whatever else is done. Only who asks for a label before that is over waits.</summary>
+    public void BeginRegionData(int centerX, int centerY) {
+        SceneSpaceStatic grid = m_kBaseSpace;
+        m_kRegionWork = Task.Run(() => _label(_walkableCells(grid), centerX, centerY, 0, 0, Width, Height, false));
+    }
 
     /// <summary>
     /// Labels the cells anew, those connected with the centre first. Regions are looked for from start up to but not including end,
     /// and followed across the whole grid; an end below 1 means the grid's own.
     /// </summary>
     public void BuildRegionData(int centerX, int centerY, object? walkObj, int startX, int startY, int endX, int endY, bool bDebugLog) {
-        byte[] regions = new byte[Width * Height];
-        bool[] isLeft = _walkableCells(walkObj);
+        m_kRegionWork = null;
+        m_kRegions = _label(m_kChunks == null ? _walkableCells(m_kBaseSpace) : _walkableCells(walkObj), centerX, centerY, startX, startY, endX < 1 ? Width : Math.Min(endX, Width), endY < 1 ? Height : Math.Min(endY, Height), bDebugLog);
+    }
+
+    private byte[] _label(bool[] isLeft, int centerX, int centerY, int startX, int startY, int endX, int endY, bool bDebugLog) {
+        byte[] regions = new byte[isLeft.Length];
         Stack<int> found = new();
-        endX = endX < 1 ? Width : Math.Min(endX, Width);
-        endY = endY < 1 ? Height : Math.Min(endY, Height);
 
         byte region = 0;
         if (_isInside(centerX, centerY)) Label(centerX + Width * centerY);
@@ -26,7 +44,7 @@ public sealed partial class SceneSpaceDynamic {
                 if (isLeft[x + Width * y]) Label(x + Width * y);
             }
         }
-        m_kRegions = regions;
+        return regions;
 
         // A region of a single cell shares its label with the next one; after 255 the labels begin again.
         void Label(int start) {
@@ -57,15 +75,23 @@ public sealed partial class SceneSpaceDynamic {
         bool[] cells = new bool[Width * Height];
         for (int y = 0, cell = 0; y < Height; y++) {
             for (int x = 0; x < Width; x++, cell++) {
-                cells[cell] = m_kChunks == null ? m_kBaseSpace.HasAnyWalkable(x, y) : GetHighestWalkHeight(walkObj, (x, y), out _);
+                cells[cell] = GetHighestWalkHeight(walkObj, (x, y), out _);
             }
         }
         return cells;
     }
 
-    public void ClearRegionData() => m_kRegions = null;
+    private static bool[] _walkableCells(SceneSpaceStatic grid) {
+        bool[] cells = new bool[grid.Width * grid.Height];
+        for (int y = 0, cell = 0; y < grid.Height; y++) {
+            for (int x = 0; x < grid.Width; x++, cell++) cells[cell] = grid.HasAnyWalkable(x, y);
+        }
+        return cells;
+    }
 
-    public byte GetRegion(int x, int y) => m_kRegions != null && (uint)x < (uint)Width && (uint)y < (uint)Height ? m_kRegions[x + Width * y] : (byte)0;
+    public void ClearRegionData() => (m_kRegions, m_kRegionWork) = (null, null);
+
+    public byte GetRegion(int x, int y) => Regions is { } regions && (uint)x < (uint)Width && (uint)y < (uint)Height ? regions[x + Width * y] : (byte)0;
 
     /// <summary>Whether two cells carry the same label; without labels every cell can be reached.</summary>
     public bool CanArriveTo(int startX, int startY, int endX, int endY) => GetRegion(startX, startY) == GetRegion(endX, endY);

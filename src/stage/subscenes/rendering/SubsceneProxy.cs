@@ -1,4 +1,6 @@
 using System.Numerics;
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -154,27 +156,25 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
             return;
         }
         int set = Math.Min(lightmapSet, sets - 1), i = 0;
+        var (places, coefficients) = (Data.LightmapScaleOffset, Data.SHCoefficients);
         foreach (var record in Data.MeshRenderers) {
             ref var proxy = ref MeshRendererProxies[i];
-            var before = proxy.LightingMode;
-            (proxy.LightingMode, proxy.LightingData) = LightOf(record, set, sets);
-            if (invalidate && proxy.LightingMode != before) InvalidateRenderState(i);
-            else if (invalidate) InvalidateTransform(i);
+            var (mode, light) = (CustomLightingMode.NoLighting, new MeshRendererLightingInfo());
+            if (record.LightmapSTIndex is >= 0 and var place) (mode, light.LightMapST) = (CustomLightingMode.LightMap, places[place * sets + set]);
+            else if (record.SHCoefficientsIndex is >= 0 and var measured) {
+                mode = CustomLightingMode.SHLighting;
+                for (int k = 0; k < 8; k++) (&light.SHAr)[k] = coefficients[(measured * sets + set) * 8 + k];
+            }
+            bool isOther = mode != proxy.LightingMode, isChanged = isOther || !Bytes(light).SequenceEqual(Bytes(proxy.LightingData));
+            (proxy.LightingMode, proxy.LightingData) = (mode, light);
+            if (invalidate && isOther) InvalidateRenderState(i);
+            else if (invalidate && isChanged) InvalidateTransform(i);         // far from lamps most look alike by day and by night
             i++;
         }
+
+        static ReadOnlySpan<byte> Bytes(in MeshRendererLightingInfo light) => MemoryMarshal.AsBytes(new ReadOnlySpan<MeshRendererLightingInfo>(in light));
     }
 
-    (CustomLightingMode, MeshRendererLightingInfo) LightOf(MeshRendererData record, int set, int sets) {
-        var light = new MeshRendererLightingInfo();
-        if (record.LightmapSTIndex >= 0) {
-            light.LightMapST = Data.LightmapScaleOffset[record.LightmapSTIndex * sets + set];
-            return (CustomLightingMode.LightMap, light);
-        }
-        if (record.SHCoefficientsIndex < 0) return (CustomLightingMode.NoLighting, light);
-        var coefficients = Data.SHCoefficients;
-        for (int k = 0; k < 8; k++) (&light.SHAr)[k] = coefficients[(record.SHCoefficientsIndex * sets + set) * 8 + k];
-        return (CustomLightingMode.SHLighting, light);
-    }
 
     /// <summary>Gives the materials the lightmaps of a set.</summary>
     public void UpdateMaterialLightMaps(int lightmapSet, SubsceneResourceGroup resourceGroup) {
@@ -220,10 +220,10 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
     }
 
     /// <summary>The data of a renderer have changed.</summary>
-    public void InvalidateTransform(int index) { foreach (ref var drawInfo in DrawInfosOf(index)) Batches.InvalidateDrawInfoData((DrawInfo*)System.Runtime.CompilerServices.Unsafe.AsPointer(ref drawInfo)); }
+    public void InvalidateTransform(int index) { foreach (ref var drawInfo in DrawInfosOf(index)) Batches.InvalidateDrawInfoData((DrawInfo*)Unsafe.AsPointer(ref drawInfo)); }
 
     /// <summary>Something has changed by which a renderer is joined with others.</summary>
-    public void InvalidateRenderState(int index) { foreach (ref var drawInfo in DrawInfosOf(index)) Batches.InvalidateDrawInfoRenderState((DrawInfo*)System.Runtime.CompilerServices.Unsafe.AsPointer(ref drawInfo)); }
+    public void InvalidateRenderState(int index) { foreach (ref var drawInfo in DrawInfosOf(index)) Batches.InvalidateDrawInfoRenderState((DrawInfo*)Unsafe.AsPointer(ref drawInfo)); }
 
     Span<DrawInfo> DrawInfosOf(int index) {
         if (Renderer == null || (uint)index >= (uint)MeshRendererProxies.Count) return default;
