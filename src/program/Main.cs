@@ -31,6 +31,7 @@ if (wanted.ShowHelp) {
 
 // Beside the start of the graphics driver: loads the client and notes its classes, since scenes name them.
 var classes = Task.Run(static () => StoredType.Find(nameof(LA_LuaComponent)));
+_ = Task.Run(static () => Json.Read<RecoveryBootstrapDescriptor>("{}"));       // what reads such files takes longest the first time
 
 // Pictures and tours begin like the first start on a new machine, and leave the player's settings alone.
 using var fresh = wanted.Picture != null || wanted.Tour != null ? new FreshFolder() : null;
