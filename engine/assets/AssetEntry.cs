@@ -47,7 +47,7 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
     public bool HasRead(bool wait) {
         if (Asset != null || data != null || isBroken) return true;
         if (!wait && reading is { IsCompleted: false }) return false;
-        try { data = reading == null ? Read() : reading.GetAwaiter().GetResult(); } catch (Exception e) { Break(e); }
+        try { data = reading == null ? Read() : FileWork.Take(reading); } catch (Exception e) { Break(e); }
         reading = null;
         return true;
     }

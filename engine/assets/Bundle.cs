@@ -85,7 +85,7 @@ public sealed class Bundle : EngineObject {
         protected override bool Advance(bool wait) {
             if (!wait && reading is { IsCompleted: false }) return false;
             try {
-                var file = reading?.GetAwaiter().GetResult();
+                var file = reading == null ? null : FileWork.Take(reading);
                 Result = Find(path, offset);                    // somebody else may have been faster
                 if (Result != null) file?.Dispose();
                 else Result = Adopt(file ?? new(path, offset), path, offset);

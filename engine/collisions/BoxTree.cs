@@ -11,6 +11,7 @@ static class BoxTree {
 
     static readonly Proxy?[] known = new Proxy?[1024];  // by the numbers of the boxes in which they came, the last one
     static int jumps;                                   // into the tree or across it, since it was put in order
+    static bool hasBodies;                              // until the first one comes, the solver's tree is empty: many games have none
 
     static DynamicTree Tree => Colliders.Tree;
 
@@ -48,7 +49,7 @@ static class BoxTree {
 
     public static void Clear() {
         Array.Clear(known);
-        jumps = 0;
+        (jumps, hasBodies) = (0, false);
         QueryTree.Clear();
     }
 
@@ -69,19 +70,29 @@ static class BoxTree {
 
     static void Add(Proxy proxy) {
         TakeRoom(proxy);
-        Tree.AddProxy(proxy, proxy.Carrier != null);
+        if (proxy.Carrier != null && !hasBodies) ShowToSolver();
+        if (hasBodies) Tree.AddProxy(proxy, proxy.Carrier != null);
         QueryTree.Add(proxy);
+    }
+
+    // In the order in which they came, so that the same scene always goes on the same way.
+    static void ShowToSolver() {
+        hasBodies = true;
+        var all = new List<Proxy>();
+        foreach (var proxy in QueryTree.Proxies) if (proxy != null) all.Add(proxy);
+        all.Sort(static (a, b) => a.Id.CompareTo(b.Id));
+        foreach (var proxy in all) Tree.AddProxy(proxy, false);
     }
 
     static void Move(Proxy proxy) {
         if (proxy.Carrier == null) proxy.Room = MovingRoom;
         TakeRoom(proxy);
-        Tree.Update(proxy);
+        if (hasBodies) Tree.Update(proxy);
         QueryTree.Move(proxy);
     }
 
     static void TakeOut(Proxy proxy) {
-        Tree.RemoveProxy(proxy);
+        if (hasBodies) Tree.RemoveProxy(proxy);
         QueryTree.Remove(proxy);
     }
 

@@ -1,4 +1,5 @@
 using System.Runtime.CompilerServices;
+using System.Runtime.Intrinsics;
 
 namespace Engine.Collisions;
 
@@ -38,8 +39,7 @@ static class QueryTree {
         }
         int at = Root;
         while (!nodes[at].IsLeaf) {
-            int best = 0;
-            for (int i = 1; i < nodes[at].Count; i++) if (CostOf(at, i, low, high) < CostOf(at, best, low, high)) best = i;
+            int best = Cheapest(at, low, high);
             if (nodes[nodes[at].Children[best]].Count == Width) {
                 Split(at, best);
                 int other = nodes[at].Count - 1;
@@ -194,6 +194,23 @@ static class QueryTree {
     static float AreaOf(Vector3 low, Vector3 high) {
         var size = high - low;
         return size.X * size.Y + size.Y * size.Z + size.Z * size.X;
+    }
+
+    // The child that a new box costs the least, all of them reckoned side by side; the first of equals.
+    static int Cheapest(int node, Vector3 low, Vector3 high) {
+        ref var n = ref nodes[node];
+        Vector256<float> lowX = All(ref n.LowX), lowY = All(ref n.LowY), lowZ = All(ref n.LowZ), highX = All(ref n.HighX), highY = All(ref n.HighY), highZ = All(ref n.HighZ);
+        var before = Areas(highX - lowX, highY - lowY, highZ - lowZ);
+        var after = Areas(
+            Vector256.Max(highX, Vector256.Create(high.X)) - Vector256.Min(lowX, Vector256.Create(low.X)), Vector256.Max(highY, Vector256.Create(high.Y)) - Vector256.Min(lowY, Vector256.Create(low.Y)),
+            Vector256.Max(highZ, Vector256.Create(high.Z)) - Vector256.Min(lowZ, Vector256.Create(low.Z)));
+        var costs = after - before + after / 100;
+        int best = 0;
+        for (int i = 1; i < n.Count; i++) if (costs[i] < costs[best]) best = i;
+        return best;
+
+        static Vector256<float> All(ref InlineArray8<float> values) => Vector256.LoadUnsafe(ref values[0]);
+        static Vector256<float> Areas(Vector256<float> x, Vector256<float> y, Vector256<float> z) => x * y + y * z + z * x;
     }
 
     // How many more rays will meet the node; of those that have room already the smaller one is better. More weight on that makes nodes overlap.

@@ -51,6 +51,7 @@ internal sealed class GraphicsPart : EnginePart {
     }
 
     static void Show() {
+        Collector.Begin();
         if (Gpu.DrawsFrames && GlContext.Current is { } context) {
             long start = Stopwatch.GetTimestamp();
             var picture = RenderTexture.Screen;

@@ -48,7 +48,7 @@ public sealed class SceneLoad : Operation {
         if (needs == null) {
             if (!wait && !reading!.IsCompleted) return false;
             ObjectPlan plan;
-            try { plan = reading!.GetAwaiter().GetResult(); } catch (Exception e) {
+            try { plan = FileWork.Take(reading!); } catch (Exception e) {
                 Error = $"Scene \"{entry.RequestName}\" can't be loaded: {e.Message}";
                 Log.Error(Error);
                 Scene!.LeaveSource();

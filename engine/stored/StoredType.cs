@@ -1,6 +1,8 @@
 using System.Collections.Concurrent;
 using System.Linq.Expressions;
 using System.Reflection;
+using System.Reflection.Metadata;
+using System.Reflection.Metadata.Ecma335;
 
 namespace Engine;
 
@@ -94,11 +96,26 @@ public sealed class StoredType {
             field.IsInitOnly ? null : Expression.Lambda<Action<TOwner, T>>(Expression.Assign(Expression.Field(owner, field), value), owner, value).Compile());
     }
 
+    // A class that the runtime hasn't looked at yet: it takes its time for each, and few are asked for.
+    sealed class Named(Module module, int token) {
+        Type? type;
+        bool isBroken;
+
+        // An assembly that this machine can't load whole still has classes of use.
+        public Type? Type {
+            get {
+                if (type != null || isBroken) return type;
+                try { type = module.ResolveType(token); } catch (Exception e) when (e is TypeLoadException or IOException or BadImageFormatException) { isBroken = true; }
+                return type;
+            }
+        }
+    }
+
     // The classes of all assemblies that know the engine, by their short names.
     sealed class ClassNames {
         static readonly Assembly engine = typeof(StoredType).Assembly;
 
-        readonly Dictionary<string, List<Type>> byName = [];
+        readonly Dictionary<string, List<Named>> byName = [];
         readonly HashSet<Assembly> seen = [];
         readonly Lock gate = new();
         volatile bool isStale = true;
@@ -114,7 +131,7 @@ public sealed class StoredType {
                 AddNew();
                 return Known();
             }
-            Type? Known() => byName.GetValueOrDefault(last)?.Find(t => baseClass.IsAssignableFrom(t) && (last.Length == name.Length || t.FullName == name));
+            Type? Known() => byName.GetValueOrDefault(last)?.Find(t => baseClass.IsAssignableFrom(t.Type) && (last.Length == name.Length || t.Type.FullName == name))?.Type;
         }
 
         // A part of the program that nobody has called yet isn't loaded, though a scene may name its components.
@@ -127,7 +144,7 @@ public sealed class StoredType {
         public List<string> All(Type baseClass) {
             lock (gate) {
                 AddNew();
-                return [.. byName.Values.SelectMany(static t => t).Where(t => !t.IsAbstract && baseClass.IsAssignableFrom(t)).Select(static t => t.Name)];
+                return [.. byName.Values.SelectMany(static t => t).Select(static t => t.Type).OfType<Type>().Where(t => !t.IsAbstract && baseClass.IsAssignableFrom(t)).Select(static t => t.Name)];
             }
         }
 
@@ -137,18 +154,26 @@ public sealed class StoredType {
             foreach (var assembly in AppDomain.CurrentDomain.GetAssemblies()) {
                 if (!seen.Add(assembly) || assembly.IsDynamic) continue;
                 if (!KnowsEngine(assembly)) continue;
-                foreach (var type in TypesOf(assembly)) {
-                    if (type.IsInterface || type.IsEnum || type.ContainsGenericParameters || type.Name[0] == '<') continue;
-                    if (byName.TryGetValue(type.Name, out var same)) same.Add(type); else byName.Add(type.Name, [type]);
-                }
+                Add(assembly);
             }
         }
 
-        static bool KnowsEngine(Assembly assembly) => assembly == engine || assembly.GetReferencedAssemblies().Any(static a => a.Name == engine.GetName().Name);
-
-        // An assembly that this machine can't load whole still has classes of use.
-        static IEnumerable<Type> TypesOf(Assembly assembly) {
-            try { return assembly.GetTypes(); } catch (ReflectionTypeLoadException e) { return e.Types.OfType<Type>(); }
+        unsafe void Add(Assembly assembly) {
+            if (!assembly.TryGetRawMetadata(out byte* from, out int length)) return;
+            var metadata = new MetadataReader(from, length);
+            foreach (var handle in metadata.TypeDefinitions) {
+                var type = metadata.GetTypeDefinition(handle);
+                if ((type.Attributes & TypeAttributes.Interface) != 0 || type.GetGenericParameters().Count > 0 || IsEnum(metadata, type)) continue;
+                string name = metadata.GetString(type.Name);
+                if (name[0] == '<') continue;
+                var named = new Named(assembly.ManifestModule, MetadataTokens.GetToken(handle));
+                if (byName.TryGetValue(name, out var same)) same.Add(named); else byName.Add(name, [named]);
+            }
         }
+
+        static bool IsEnum(MetadataReader metadata, TypeDefinition type) =>
+            type.BaseType.Kind == HandleKind.TypeReference && metadata.GetTypeReference((TypeReferenceHandle)type.BaseType) is var parent && metadata.StringComparer.Equals(parent.Name, nameof(Enum)) && metadata.StringComparer.Equals(parent.Namespace, nameof(System));
+
+        static bool KnowsEngine(Assembly assembly) => assembly == engine || assembly.GetReferencedAssemblies().Any(static a => a.Name == engine.GetName().Name);
     }
 }

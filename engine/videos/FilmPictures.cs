@@ -2,10 +2,10 @@ using Engine.Graphics;
 
 namespace Engine.Videos;
 
-/// <summary>The newest picture of a film, on its way from the decoder to a texture. Neither waits for the other.</summary>
+/// <summary>The newest picture of a film, on its way from the decoder to a texture. The program never waits for the decoder, which waits for a copy at most.</summary>
 sealed unsafe class FilmPictures {
     readonly Lock gate = new();
-    byte[] writing = [], ready = [], taken = [];
+    byte[] writing = [], ready = [];
     int width, height, pitch;
     bool isNew;
 
@@ -18,7 +18,7 @@ sealed unsafe class FilmPictures {
         int size = pitch * lines;
         lock (gate) {
             (this.width, this.height, this.pitch, isNew) = (width, height, pitch, false);
-            if (writing.Length != size) (writing, ready, taken) = (New(size), New(size), New(size));       // a film that begins anew has its own
+            if (writing.Length != size) (writing, ready) = (New(size), New(size));       // a film that begins anew has its own
         }
         AreKnown = true;
     }
@@ -33,19 +33,17 @@ sealed unsafe class FilmPictures {
 
     /// <summary>Main thread: brings the texture up to date.</summary>
     public void Take(ref Texture2D? texture) {
-        int w, h, step;
-        byte[] from;                                    // the next film may bring others meanwhile
         lock (gate) {
             if (!isNew) return;
-            (ready, taken, isNew) = (taken, ready, false);
-            (w, h, step, from) = (width, height, pitch, taken);
+            isNew = false;
+            var (w, h) = (width, height);
+            if (!texture.Alive() || texture.Width != w || texture.Height != h) {
+                if (texture.Alive()) texture.DestroyNow();
+                texture = new(w, h) { Name = "Film", Wrap = TextureWrap.Clamp };
+            }
+            var to = texture.Pixels.Span;
+            for (int y = 0; y < h; y++) ready.AsSpan(y * pitch, w * 4).CopyTo(to[((h - 1 - y) * w * 4)..]);     // textures begin with the lowest row
         }
-        if (!texture.Alive() || texture.Width != w || texture.Height != h) {
-            if (texture.Alive()) texture.DestroyNow();
-            texture = new(w, h) { Name = "Film", Wrap = TextureWrap.Clamp };
-        }
-        var to = texture.Pixels.Span;
-        for (int y = 0; y < h; y++) from.AsSpan(y * step, w * 4).CopyTo(to[((h - 1 - y) * w * 4)..]);     // textures begin with the lowest row
         texture.Upload();
     }
 

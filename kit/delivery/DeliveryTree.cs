@@ -42,13 +42,26 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
 
     /// <summary>From now on games hear of this version. Only those with this content take it. Without a patch they are as new as it gets.</summary>
     public void WriteFeed(string version, string baseTree, bool hasPatch = true) {
-        var places = new JsonArray();
-        for (int i = 0; i < Servers.Count; i++) places.Add(new JsonObject { ["cdn_url"] = $"{Servers[i].TrimEnd('/')}/{AndroidQaCdnUpdates.FolderOf(region)}", ["weight"] = Servers.Count - i });
-        var feed = new JsonObject {
+        Save(new JsonObject {
             ["schema"] = AndroidQaCdnUpdates.Schema, ["region"] = region, ["platform"] = "android", ["application_identifier"] = Product.Identifier,
             ["resource_revision"] = AndroidQaCdnUpdates.Revision, ["base_tree_sha256"] = baseTree,
-            ["data"] = new JsonObject { ["client_config"] = new JsonObject { ["latest_version"] = version, ["cdn_list"] = places, ["enable_update"] = hasPatch } }
-        };
+            ["data"] = new JsonObject { ["client_config"] = new JsonObject { ["latest_version"] = version, ["cdn_list"] = Places(), ["enable_update"] = hasPatch } }
+        });
+    }
+
+    /// <summary>What was published while the servers were elsewhere is found at these ones.</summary>
+    public void Move() {
+        if (!HasFeed) return;
+        var feed = JsonNode.Parse(File.ReadAllText(FeedFile))!;
+        var config = feed["data"]!["client_config"]!;
+        if (JsonNode.DeepEquals(config["cdn_list"], Places())) return;
+        config["cdn_list"] = Places();
+        Save(feed);
+    }
+
+    JsonArray Places() => [.. Servers.Select((server, i) => new JsonObject { ["cdn_url"] = $"{server.TrimEnd('/')}/{AndroidQaCdnUpdates.FolderOf(region)}", ["weight"] = Servers.Count - i })];
+
+    void Save(JsonNode feed) {
         string file = FeedFile, made = file + ".new";
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         File.WriteAllText(made, feed.ToJsonString(new() { WriteIndented = true }));

@@ -36,6 +36,8 @@ try {
     IPAddress listeners = WebServer.Listeners(words.Option("--listen") ?? LauncherConfig.GetBuildConfig("listen", "local"));
     using var certificate = IPAddress.IsLoopback(listeners) ? null : Making.Keys(words).MakeCertificate();
     bool isAttached = words.Flag("--attached");
+    string region = words.Option("--region") ?? "na";
+    string[]? reachedBy = Making.ServersIn(words);
     string? folder = words.Option("--folder"), named = words.Word();
     if (named == "serve") folder = words.Word() ?? Making.UsualFolder;
     words.End();
@@ -45,6 +47,7 @@ try {
         content.AddGame(named);
         content.Write();
     }
+    if (reachedBy != null) new DeliveryTree(folder!, region) { Servers = reachedBy }.Move();
     using var server = new DeliveryServer(folder!, port, listeners, certificate) { Speed = speed };
     server.Served += Console.WriteLine;
     if (fault != DeliveryFault.None) server.Misbehave(fault);

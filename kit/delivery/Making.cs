@@ -48,7 +48,7 @@ static class Making {
         string folder = words.Option("--folder") ?? UsualFolder;
         string zone = words.Option("--zone") ?? LauncherConfig.ZoneName;
         var tree = new DeliveryTree(folder, words.Option("--region") ?? "na", zone);
-        if ((words.Option("--server") ?? LauncherConfig.GetOwnBuildConfig("content_server")) is { Length: > 0 } servers) tree.Servers = servers.Split(' ', StringSplitOptions.RemoveEmptyEntries);
+        if (ServersIn(words) is { } servers) tree.Servers = servers;
         if (command == "open") return Open(tree, words);
         var keys = Keys(words);
         string? wanted = words.Option("--number"), channel = words.Option("--channel");         // options first: their values look like words
@@ -60,6 +60,10 @@ static class Making {
             _ => MakeHotfix(tree, keys, words)
         };
     }
+
+    /// <summary>How games reach the servers, if anybody has said so.</summary>
+    public static string[]? ServersIn(Arguments words) =>
+        (words.Option("--server") ?? LauncherConfig.GetOwnBuildConfig("content_server")) is { Length: > 0 } servers ? servers.Split(' ', StringSplitOptions.RemoveEmptyEntries) : null;
 
     // What has been published stays.
     static int Open(DeliveryTree tree, Arguments words) {

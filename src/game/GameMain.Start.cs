@@ -1,3 +1,4 @@
+using Client.Content;
 using Client.Scripts;
 using Engine;
 using Engine.Graphics;
@@ -65,6 +66,7 @@ public sealed partial class GameMain {
     void OnShown(GlobalEventArgBase? arg) {
         (m_kStartError, IsShown, m_dShownAt) = (null, true, Time.Real);
         Log.Written -= OnLogged;
+        AssetLoader.Instance.HandleDeferredDelete(force: true);         // what only the start needed: else it goes two seconds later, in a frame that somebody sees
     }
 
     protected override void OnGui() {

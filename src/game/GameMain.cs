@@ -11,7 +11,7 @@ namespace Client.Game;
 /// <summary>Stands on the root of the main scene. Everything that the engine tells the game comes in here, and goes on to the sequencer.</summary>
 public sealed partial class GameMain : Component {
     // New objects are looked through when so many bytes have come, which takes a millisecond; all at once, when there is no more room, it takes twenty.
-    const int NewObjects = 200_000, OldObjects = 16 << 20;
+    const int NewObjects = 400_000, OldObjects = 16 << 20;
 
     static GameMain? _instance;
 
@@ -79,15 +79,14 @@ public sealed partial class GameMain : Component {
 
     protected override void OnStart() {
         m_kTq5StartUpProcess.InitSDK(SceneObject);
-        _loginReateEvent = GlobalEventManager.RegisterEvent(GlobalEventType.InitFinish, OnEnterLoginPanel);
         GlobalEventManager.RegisterEvent(GlobalEventType.InitFinish, OnShown);
+        _loginReateEvent = GlobalEventManager.RegisterEvent(GlobalEventType.InitFinish, OnEnterLoginPanel);
         StartGame();
     }
 
     /// <summary>The game can be seen: the splash screen goes.</summary>
     public void OnEnterLoginPanel(GlobalEventArgBase? arg) {
         Hurry(false);
-        GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, true, true);          // what the start leaves behind goes back to the system while nobody looks
         if (Splash is { } splash) splash.Active = false;
         if (_loginReateEvent != null) GlobalEventManager.UnregisterEvent(GlobalEventType.InitFinish, ref _loginReateEvent);
     }
@@ -111,7 +110,7 @@ public sealed partial class GameMain : Component {
         // With those that stayed the last time: left to gather, they take ten milliseconds at once.
         int depth = kept > m_nLeastKept + OldObjects ? GC.MaxGeneration : 1;
         if (depth > 1) m_nLeastKept = kept;
-        GC.Collect(depth, GCCollectionMode.Forced, blocking: false);            // all of them beside the frames: waited for, they take a tenth of a second
+        Collector.Ask(depth);                           // all of them beside the frames: waited for, they take a tenth of a second
     }
 
     protected override void OnLateUpdate() => m_kLateUpdateAction?.Invoke();

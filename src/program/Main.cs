@@ -38,7 +38,7 @@ try {
     App.Start(new AppOptions {
         Product = Product.Name, Identifier = Product.Identifier, Version = Product.Version,
         Mode = wanted.Headless ? AppMode.Headless : wanted.Picture != null || wanted.Tour != null ? AppMode.OffScreen : AppMode.Window,
-        Width = wanted.Width, Height = wanted.Height, PersistentFolder = fresh?.Path,
+        Width = wanted.Width, Height = wanted.Height, PersistentFolder = fresh?.Path, IsUnheard = fresh != null,
         Device = wanted.IsPhone ? DeviceProfile.Phone : DeviceProfile.Desktop
     });
 } catch (StartException e) {

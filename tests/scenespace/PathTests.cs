@@ -162,6 +162,10 @@ public class PathTests {
     public void Regions_tell_islands_apart() {
         SceneSpaceDynamic space = Build(".#.#..", ".###..", "..#..#");
         Assert.True(space.CanArriveTo(0, 0, 4, 2) && !space.IsRegionDataValid);
+        space.BeginRegionData(0, 0);
+        Assert.Equal([0, 1, 1, 0], new[] { (0, 2), (2, 2), (4, 2), (1, 2) }.Select(cell => (int)space.GetRegion(cell.Item1, cell.Item2)));
+        space.ClearRegionData();
+        Assert.False(space.IsRegionDataValid);
         space.BuildRegionData(0, 0, null, 0, 0, 0, 0, false);
         // The single cell at the top shares the label of the area found after it.
         Assert.Equal([0, 1, 1, 0], new[] { (0, 2), (2, 2), (4, 2), (1, 2) }.Select(cell => (int)space.GetRegion(cell.Item1, cell.Item2)));

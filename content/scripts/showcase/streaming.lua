@@ -5,7 +5,7 @@ local flight, eye, lantern = Scene.findObject("World"):get(WorldFlight), Scene.f
 
 -- A round over the coast, in metres, at 50 metres a second.
 local way <const>, speed <const> = { { 0, 60 }, { 118, 322 }, { -60, 372 }, { -318, 508 }, { -428, 120 }, { -262, 40 } }, 50
-local x, z, to, rounds, shows, face = 0, 0, 1, 0, true, 0
+local x, z, to, rounds, shows, told = 0, 0, 1, 0, true, 0
 local panel = Panel("Streaming", "Sectors there", "On their way", "Memory")
 panel:link("Boxes on and off", function() shows = not shows end)
 
@@ -33,5 +33,8 @@ function Update(delta)
     lantern.position = { x, 90, z }
     eye.position = { x, 250, z - 190 }
     if shows then flight:DrawSectors() end
+    told = told - delta
+    if told > 0 then return end                         -- nobody reads faster, and new words would take their time just when something comes
+    told = 0.25
     panel:show(flight.Loaded, flight.Loading, flight.Memory // 10 * 10 .. " MB")
 end

@@ -27,12 +27,11 @@ public sealed unsafe class BatchRenderer : IDisposable {
     /// <summary>The id of a mesh. Again: the same id, counted. One call draws neighbours of a batch with the same material, as long as nobody changes their meshes.</summary>
     public uint Register(Mesh mesh) {
         mesh.MayShare = true;
-        return meshes.Add(mesh);
+        return meshes.Add(mesh, out _);
     }
     /// <summary>The id of a material. Again: the same id, counted.</summary>
     public uint Register(Material material) {
-        bool isNew = !materials.Has(material);
-        uint id = materials.Add(material);
+        uint id = materials.Add(material, out bool isNew);
         if (isNew) foreach (var form in forms.Values) Expect(material, form);
         return id;
     }
@@ -127,29 +126,41 @@ public sealed unsafe class BatchRenderer : IDisposable {
 
     // Counted registrations, found by number.
     sealed class Registry<T> where T : Asset {
-        readonly Dictionary<T, uint> ids = [];
-        readonly Dictionary<uint, (T Asset, int Count)> assets = [];
+        public sealed class Entry(T asset, uint id) {
+            public readonly T Asset = asset;
+            public readonly uint Id = id;
+            public int Count;
+        }
+
+        readonly Dictionary<T, Entry> byAsset = [];
+        readonly Dictionary<uint, Entry> byId = [];
+        Entry? latest;                                  // thousands come at once, and neighbours are mostly alike
         uint last;
 
-        public uint Add(T asset) {
+        public uint Add(T asset, out bool isNew) {
             MainThread.Check();
-            if (!ids.TryGetValue(asset, out uint id)) ids.Add(asset, id = ++last);
-            assets[id] = (asset, assets.GetValueOrDefault(id).Count + 1);
-            return id;
+            isNew = false;
+            if (latest?.Asset != asset && !byAsset.TryGetValue(asset, out latest)) {
+                latest = new(asset, ++last);
+                byAsset.Add(asset, latest);
+                byId.Add(latest.Id, latest);
+                isNew = true;
+            }
+            latest.Count++;
+            return latest.Id;
         }
 
         public void Remove(uint id) {
             MainThread.Check();
-            if (!assets.TryGetValue(id, out var known)) return;
-            if (known.Count > 1) { assets[id] = (known.Asset, known.Count - 1); return; }
-            assets.Remove(id);
-            ids.Remove(known.Asset);
+            var known = latest?.Id == id ? latest : byId.GetValueOrDefault(id);
+            if (known == null || --known.Count > 0) return;
+            byId.Remove(id);
+            byAsset.Remove(known.Asset);
+            if (latest == known) latest = null;
         }
 
-        public bool Has(T asset) => ids.ContainsKey(asset);
+        public Dictionary<T, Entry>.KeyCollection All => byAsset.Keys;
 
-        public Dictionary<T, uint>.KeyCollection All => ids.Keys;
-
-        public T? Find(uint id) => assets.TryGetValue(id, out var known) && known.Asset.Alive() ? known.Asset : null;
+        public T? Find(uint id) => byId.TryGetValue(id, out var known) && known.Asset.Alive() ? known.Asset : null;
     }
 }

@@ -97,7 +97,7 @@ public static class DebugDraw {
 
         static void Draw(CommandList commands, List<Segment> lines, ref Mesh? mesh, ref Material? look, int test) {
             if (lines.Count == 0) return;
-            mesh ??= new() { Name = "Lines" };
+            mesh ??= new() { Name = "Lines", IsForOneView = true };
             look ??= new(Asset.BuiltIn<Shader>("Lines")) { Name = "Lines" };
             look.SetInt("_Test", test);
             positions.Clear();

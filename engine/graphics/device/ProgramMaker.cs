@@ -8,10 +8,10 @@ namespace Engine.Graphics;
 /// <summary>
 /// Makes programs beside the frames: threads with connections to the driver of their own, which share all objects with the main one. Many
 /// drivers that say they do this themselves still take long to read the text of a shader. Nobody waits for the queue: what is
-/// needed at once the main thread takes out of it.
+/// needed at once the main thread takes out of it. When nothing more comes for a while, one thread stays.
 /// </summary>
 internal sealed unsafe class ProgramMaker {
-    const int MostThreads = 3;
+    const int MostThreads = 3, IdleMs = 1000;
 
     readonly BlockingCollection<ProgramDraft> wanted = new(new ConcurrentQueue<ProgramDraft>());
     readonly List<Connection> connections = [];
@@ -44,11 +44,10 @@ internal sealed unsafe class ProgramMaker {
             Log.Info($"Shaders are made between the frames, not beside them: {SDL_GetError()}");
             return;
         }
-        foreach (var draft in wanted.GetConsumingEnumerable()) {
-            if (isEnding) break;
+        while (wanted.TryTake(out var draft, connection == connections[0] ? Timeout.Infinite : IdleMs) && !isEnding)
             try { draft.MakeBeside(gl); } catch (Exception e) { Log.Exception(e); }
-        }
         connection.Leave();
+        if (!isEnding) MainThread.Post(() => { if (connections.Remove(connection)) connection.Close(); });
     }
 
     /// <summary>After the programs that are being made.</summary>

@@ -27,13 +27,9 @@ internal sealed unsafe class Look {
 
     readonly (ShaderFile, int) key;
     readonly ulong passes;                              // those that are on
-    readonly RenderState[] states;                      // of the passes
+    readonly Form form;
     readonly byte[] constants;
     readonly BoundObject[] objects;                     // in the order of the file
-    readonly ShaderValue[] openConstants;               // not given by the material: those for every shader count, or the default
-    readonly (int At, int Name)[] openObjects;
-    readonly int[] constantNames, objectNames, stateNames;
-    readonly HashSet<int> unset;                        // given by nobody: they have their defaults, until the first value for every shader of that name
     readonly List<(int Pass, ulong Keywords, ShaderProgram Program)> programs = [];
 
     GpuShelf.Place place;
@@ -52,11 +48,37 @@ internal sealed unsafe class Look {
 
     Look(ShaderFile file, int hash, in Draft draft) {
         (File, Keywords, passes, key) = (file, draft.Keywords, draft.Passes, (file, hash));
-        (states, constants, objects) = (draft.States, draft.Constants.AsSpan(0, file.ConstantBytes).ToArray(), [.. draft.Objects]);
-        (openConstants, openObjects, stateNames) = ([.. draft.OpenConstants], [.. draft.OpenObjects], [.. draft.OpenStates]);
-        (constantNames, objectNames) = ([.. draft.OpenConstants.Select(static v => v.Id)], [.. draft.OpenObjects.Select(static o => o.Name)]);
-        unset = [.. draft.Unset];
-        statesChange = Globals.LastChange(stateNames);
+        (form, constants, objects) = (Form.Of(file, draft), draft.Constants.AsSpan(0, file.ConstantBytes).ToArray(), [.. draft.Objects]);
+        statesChange = Globals.LastChange(form.StateNames);
+    }
+
+    // What it doesn't take from the material. One whose values change all the time, as those of the sky do, gets new looks, but always of the same form.
+    internal sealed class Form {
+        public readonly RenderState[] States;           // of the passes
+        public readonly ShaderValue[] OpenConstants;    // not given by the material: those for every shader count, or the default
+        public readonly (int At, int Name)[] OpenObjects;
+        public readonly int[] ConstantNames, ObjectNames, StateNames;
+        public readonly HashSet<int> Unset;             // given by nobody: they have their defaults, until the first value for every shader of that name
+
+        Form(in Draft draft) {
+            (States, OpenConstants, OpenObjects, StateNames, Unset) = ([.. draft.States], [.. draft.OpenConstants], [.. draft.OpenObjects], [.. draft.OpenStates], [.. draft.Unset]);
+            (ConstantNames, ObjectNames) = ([.. draft.OpenConstants.Select(static v => v.Id)], [.. draft.OpenObjects.Select(static o => o.Name)]);
+        }
+
+        public static Form Of(ShaderFile file, in Draft draft) {
+            foreach (var known in file.Forms) if (known.Takes(draft)) return known;
+            var made = new Form(draft);
+            file.Forms.Add(made);
+            return made;
+        }
+
+        /// <summary>Whether a draft has it. One material may set a default that another one leaves out.</summary>
+        public bool Takes(in Draft draft) {
+            if (!OpenConstants.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(draft.OpenConstants)) || !OpenObjects.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(draft.OpenObjects))
+                || !StateNames.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(draft.OpenStates)) || !States.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(draft.States))) return false;
+            foreach (int name in draft.Unset) Unset.Add(name);
+            return true;
+        }
     }
 
     static GlobalValues Globals => (GlobalValues)ShaderValues.Global;
@@ -68,9 +90,7 @@ internal sealed unsafe class Look {
         draft.Passes = material.PassesOn;
         int hash = draft.Hash(file);
         for (; all.TryGetValue((file, hash), out var known); hash++) {
-            if (!known.Equals(draft)) continue;
-            known.unset.UnionWith(draft.Unset);         // one material may set a default that another one leaves out
-            return known;
+            if (known.Equals(draft)) return known;
         }
         var made = new Look(file, hash, draft);
         all.Add((file, hash), made);
@@ -79,7 +99,7 @@ internal sealed unsafe class Look {
 
     /// <summary>There is a first value for every shader of this name: it counts for materials that set none, and what they share with others is no longer the same.</summary>
     public static void EndThoseWithout(int name) {
-        foreach (var look in all.Values) if (look.unset.Contains(name)) unused.Add(look);
+        foreach (var look in all.Values) if (look.form.Unset.Contains(name)) unused.Add(look);
         EndUnused();
     }
 
@@ -115,16 +135,16 @@ internal sealed unsafe class Look {
         if (lostSeen != Texture.Lost && HasLost()) { End(); return false; }
         if (globalsSeen == ShaderValues.Global.Version) return !IsOld;
         globalsSeen = ShaderValues.Global.Version;
-        if (stateNames.Length > 0 && Globals.LastChange(stateNames) != statesChange) { End(); return false; }
-        if (Globals.LastChange(constantNames) is var constant && constant != constantsChange) {
+        if (form.StateNames.Length > 0 && Globals.LastChange(form.StateNames) != statesChange) { End(); return false; }
+        if (Globals.LastChange(form.ConstantNames) is var constant && constant != constantsChange) {
             (constantsChange, changedIn) = (constant, Time.Frame);
             Changes++;
             LeaveShelf();
         }
-        if (Globals.LastChange(objectNames) is var change && change != objectsChange) {
+        if (Globals.LastChange(form.ObjectNames) is var change && change != objectsChange) {
             objectsChange = change;
             Changes++;
-            foreach (var (at, name) in openObjects) {
+            foreach (var (at, name) in form.OpenObjects) {
                 objects[at] = ShaderValues.Global.TryGet(name, out var e) ? new() { Object = e.Object, Offset = e.Offset, Bytes = e.Bytes } : default;
             }
         }
@@ -141,7 +161,7 @@ internal sealed unsafe class Look {
     public ReadOnlySpan<BoundObject> Objects => objects;
 
     /// <summary>The render state of a pass as its file says it.</summary>
-    public ref readonly RenderState State(int pass) => ref states[pass];
+    public ref readonly RenderState State(int pass) => ref form.States[pass];
 
     /// <summary>None when it doesn't compile.</summary>
     public ShaderProgram? FindProgram(GlContext context, ProgramSet set, int pass, ulong keywords) {
@@ -162,7 +182,7 @@ internal sealed unsafe class Look {
     /// <summary>Writes its constants as they are now.</summary>
     public void Write(Span<byte> to) {
         constants.CopyTo(to);
-        foreach (var v in openConstants) {
+        foreach (var v in form.OpenConstants) {
             bool found = ShaderValues.Global.TryGet(v.Id, out var e) && e.Count > 0;
             ValueSource.Pack(v, found ? ShaderValues.Global : null, e, to);
         }
@@ -174,12 +194,11 @@ internal sealed unsafe class Look {
     }
 
     bool Equals(in Draft other) => !IsOld && Keywords == other.Keywords && passes == other.Passes && constants.AsSpan().SequenceEqual(other.Constants.AsSpan(0, File.ConstantBytes))
-        && openConstants.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(other.OpenConstants)) && openObjects.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(other.OpenObjects))
-        && stateNames.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(other.OpenStates)) && states.AsSpan().SequenceEqual(other.States) && HasObjects(other);
+        && HasObjects(other) && form.Takes(other);
 
     bool HasObjects(in Draft other) {
         for (int i = 0, open = 0; i < objects.Length; i++) {
-            if (open < openObjects.Length && openObjects[open].At == i) { open++; continue; }
+            if (open < form.OpenObjects.Length && form.OpenObjects[open].At == i) { open++; continue; }
             var (a, b) = (objects[i], other.Objects[i]);
             if (!ReferenceEquals(a.Object, b.Object) || a.Offset != b.Offset || a.Bytes != b.Bytes) return false;
         }
@@ -189,17 +208,17 @@ internal sealed unsafe class Look {
     static Draft draft = new();
 
     // What a look is made of, in memory that is used again and again.
-    struct Draft() {
+    internal struct Draft() {
         public ulong Keywords, Passes;
         public byte[] Constants = new byte[1024];
-        public RenderState[] States = [];
         public readonly List<BoundObject> Objects = [];
         public readonly List<ShaderValue> OpenConstants = [];
         public readonly List<(int At, int Name)> OpenObjects = [];
         public readonly List<int> OpenStates = [], Unset = [];
+        public readonly List<RenderState> States = [];
 
         public void Fill(ShaderFile file, in ValueSource source, bool isOfSlots) {
-            Objects.Clear(); OpenConstants.Clear(); OpenObjects.Clear(); OpenStates.Clear(); Unset.Clear();
+            Objects.Clear(); OpenConstants.Clear(); OpenObjects.Clear(); OpenStates.Clear(); Unset.Clear(); States.Clear();
             Keywords = source.OwnKeywords(file);
             if (Constants.Length < file.ConstantBytes) Constants = new byte[file.ConstantBytes * 2];
             Constants.AsSpan(0, file.ConstantBytes).Clear();
@@ -217,11 +236,10 @@ internal sealed unsafe class Look {
                     Objects.Add(new() { Object = e.Object, Offset = e.Offset, Bytes = e.Bytes });
                 }
             }
-            States = new RenderState[file.Passes.Count];
-            for (int i = 0; i < States.Length; i++) {
-                var pass = file.Passes[i];
-                States[i] = pass.State.Read(source);
-                if (pass.Fragment == null) States[i].HideColour = true;
+            foreach (var pass in file.Passes) {
+                var state = pass.State.Read(source);
+                if (pass.Fragment == null) state.HideColour = true;
+                States.Add(state);
                 pass.State.AddNames(OpenStates);
             }
             for (int i = OpenStates.Count - 1; i >= 0; i--) if (source.FindOwn(OpenStates[i], out _, out var e) && e.Count > 0) OpenStates.RemoveAt(i);

@@ -43,7 +43,10 @@ internal sealed class ProgramDraft {
         if (Interlocked.CompareExchange(ref state, IsTaken, Waits) != Waits) return;
         try {
             Make(gl);
-            if (!WasKept && gl.GetProgram(program, ProgramPropertyARB.LinkStatus) != 0) ProgramCache.Save(context, program, Stages);
+            if (!WasKept && gl.GetProgram(program, ProgramPropertyARB.LinkStatus) != 0) {
+                ProgramCache.Save(context, program, Stages);
+                DropShaders(gl);                        // it may be long until somebody draws with it
+            }
             gl.Finish();                                // from here on the main connection sees it
         } finally { lock (shaders) { state = IsDone; Monitor.PulseAll(shaders); } }
     }
@@ -92,7 +95,7 @@ internal sealed class ProgramDraft {
             Drop();
             return null;
         }
-        DropShaders();
+        DropShaders(context.Gl);
         if (!WasKept && maker == null) {
             ProgramCache.Save(context, program, Stages);
             Gpu.ShaderWork++;
@@ -103,15 +106,16 @@ internal sealed class ProgramDraft {
     /// <summary>Nobody wants it any more.</summary>
     public void Drop() {
         if (maker != null && Interlocked.CompareExchange(ref state, IsDone, Waits) != Waits) WaitUntilMade();
-        DropShaders();
+        DropShaders(context.Gl);
         context.Gl.DeleteProgram(program);
     }
 
     // As long as one is attached, drivers keep its text and what they have read in it: half of what a program takes.
-    void DropShaders() {
+    void DropShaders(GL gl) {
         foreach (uint shader in shaders) {
-            context.Gl.DetachShader(program, shader);
-            context.Gl.DeleteShader(shader);
+            gl.DetachShader(program, shader);
+            gl.DeleteShader(shader);
         }
+        shaders.Clear();
     }
 }

@@ -19,6 +19,8 @@ internal sealed class ShaderFile {
     public readonly List<string> Keywords = [.. EngineKeywords];
     public readonly List<ShaderValue> Values = [];
     public readonly List<ShaderPass> Passes = [];
+    /// <summary>Of the looks that materials have given it.</summary>
+    public readonly List<Look.Form> Forms = [];
     public readonly List<ShaderKernel> Kernels = [];
     public string Common = "";                          // what stands before the first pass
     public string Extensions = "";                      // must come first in GLSL

@@ -27,6 +27,38 @@ public sealed partial class ShaderVariants : Asset {
     /// <summary>Begins with all of them at once, beside the frames, and has them at hand: for pictures that come within seconds.</summary>
     public Operation Expect() => new Work(this, false, isSoon: true);
 
+    /// <summary>Prepares, at leisure, a list that came with the content. It is read only then, with all its shaders.</summary>
+    public static Operation PrepareAtLeisure(string name) => new Later(name);
+
+    sealed class Later : Operation {
+        readonly string name;
+        Operation<Asset>? load;
+        Operation? work;
+
+        public Later(string name) {
+            this.name = name;
+            Begin();
+        }
+
+        public override float Progress => work?.Progress ?? 0;
+
+        protected override bool Advance(bool wait) {
+            if (work == null && load == null) {
+                if (GlContext.Current is not { } context || !ProgramCache.IsPossible(context)) return true;
+                if (!wait && !LoadTime.IsQuiet) return false;
+                if ((load = LoadBuiltIn<ShaderVariants>(name)) == null) return true;
+            }
+            if (wait) load!.Finish();
+            if (work == null) {
+                if (!load!.IsDone) return false;
+                if (load.Result is not ShaderVariants wanted) return true;
+                work = wanted.Prepare(atLeisure: true);
+            }
+            if (wait) work.Finish();
+            return work.IsDone;
+        }
+    }
+
     sealed class Work : Operation {
         readonly List<(ProgramSet Programs, int Pass, ulong Keywords)> waiting = [];
         readonly bool atLeisure, isSoon;

@@ -8,9 +8,9 @@ public sealed unsafe class Texture2D : Texture {
     NativeArray<byte> pixels;
     bool hasOwnMips;                                    // out of a file, which sends them itself
 
-    /// <summary>A picture of this size, black and clear at first.</summary>
-    public Texture2D(int width, int height, TextureFormat format = TextureFormat.Rgba8, bool mips = false, bool linear = false)
-        : base(width, height, 1, format, mips, linear) => pixels = new(MipBytes(0));
+    /// <summary>A picture of this size, black and clear at first, unless the caller fills it anyway.</summary>
+    public Texture2D(int width, int height, TextureFormat format = TextureFormat.Rgba8, bool mips = false, bool linear = false, bool clear = true)
+        : base(width, height, 1, format, mips, linear) => pixels = new(MipBytes(0), clear: clear);
 
     Texture2D(int width, int height, TextureFormat format, int mips, bool linear) : base(width, height, 1, format, mips > 1, linear) {
         SetMipCount(mips);
@@ -105,6 +105,22 @@ public sealed unsafe class Texture2D : Texture {
         MakeMips();
     }
 
+    /// <summary>Sends some rows to the GPU, from the given one on, and moves that on; true when it was the last part. For a large picture that nobody sees yet.</summary>
+    public bool Upload(ref int row, int bytes) {
+        MainThread.Check();
+        var from = Pixels.Pointer;
+        if (GlContext.Current == null) return true;
+        if (!IsOnGpu) {
+            (row, hasOwnMips) = (0, true);              // made without pixels
+            _ = GlId;
+        }
+        int rows = Math.Min(Height - row, Math.Max(1, bytes / Info.Row(Width)) * Info.Block);
+        if (rows > 0) SendPart(new(0, row, Width, rows), from);
+        if ((row += rows) < Height) return false;
+        MakeMips();
+        return true;
+    }
+
     /// <summary>Frees the memory of the pixels, which stay on the GPU alone.</summary>
     public void DropPixels() {
         if (!IsReadable) return;
@@ -120,6 +136,13 @@ public sealed unsafe class Texture2D : Texture {
         if (GlContext.Current != null) _ = GlId;
         (IsReadable, pixels) = (false, default);
         return taken;
+    }
+
+    /// <summary>Makes it readable with the pixels of an equal texture, which leaves its own to the GPU.</summary>
+    public void TakePixels(Texture2D from) {
+        if (from.Pixels.Length != MipBytes(0)) throw new ArgumentException($"{from.Pixels.Length} bytes for a texture of {MipBytes(0)}");
+        pixels.Dispose();
+        (pixels, IsReadable) = (from.TakePixels(), true);
     }
 
     /// <summary>Makes it readable with the pixels that the GPU has already.</summary>

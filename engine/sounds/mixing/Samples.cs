@@ -1,14 +1,16 @@
 namespace Engine.Sounds;
 
-/// <summary>A whole sound in memory. Each channel has one more number than frames: the first one again, for loops.</summary>
+/// <summary>A whole sound in memory, in numbers of 16 bits: nobody hears more. Each channel has one more of them than frames: the first one again, for loops.</summary>
 sealed class Samples {
-    public static readonly Samples None = new([0], [0], 0, Mixer.Rate);
+    public static readonly Samples None = new([0], [0], 0, 0, Mixer.Rate);
 
-    Samples(float[] left, float[] right, int frames, int rate) => (Left, Right, Frames, Rate) = (left, right, frames, rate);
+    Samples(short[] left, short[] right, float scale, int frames, int rate) => (Left, Right, Scale, Frames, Rate) = (left, right, scale, frames, rate);
 
-    public float[] Left { get; }
+    public short[] Left { get; }
     /// <summary>The same as <see cref="Left"/> when there is one channel.</summary>
-    public float[] Right { get; }
+    public short[] Right { get; }
+    /// <summary>What a step of its numbers is worth.</summary>
+    public float Scale { get; }
     public int Frames { get; }
     public int Rate { get; }
 
@@ -22,12 +24,22 @@ sealed class Samples {
         } catch (Exception e) when (e is not (InvalidDataException or OutOfMemoryException)) { throw new InvalidDataException($"the sound is broken: {e.Message}", e); }
         int frames = all.Count / file.Channels;
         if (frames == 0) return None;
-        var left = new float[frames + 1];
-        var right = file.Channels == 1 ? left : new float[frames + 1];
-        for (int i = 0, at = 0; i < frames; i++, at += file.Channels) Spread(all, at, file.Channels, out left[i], out right[i]);
+        float loudest = 1;
+        for (int i = 0, at = 0; i < frames; i++, at += file.Channels) {
+            Spread(all, at, file.Channels, out float l, out float r);
+            loudest = Math.Max(loudest, Math.Max(Math.Abs(l), Math.Abs(r)));
+        }
+        float scale = loudest / (loudest > 1 ? short.MaxValue : 32768);         // files of 16 bits stay as they are
+        short[] left = new short[frames + 1], right = file.Channels == 1 ? left : new short[frames + 1];
+        for (int i = 0, at = 0; i < frames; i++, at += file.Channels) {
+            Spread(all, at, file.Channels, out float l, out float r);
+            (left[i], right[i]) = (Stored(l / scale), Stored(r / scale));
+        }
         (left[frames], right[frames]) = (left[0], right[0]);
-        return new(left, right, frames, file.Rate);
+        return new(left, right, scale, frames, file.Rate);
     }
+
+    static short Stored(float steps) => (short)Math.Clamp(MathF.Round(steps), short.MinValue, short.MaxValue);
 
     /// <summary>Left and right of a frame; channels beyond those are heard on both sides.</summary>
     public static void Spread(IReadOnlyList<float> from, int at, int channels, out float left, out float right) {

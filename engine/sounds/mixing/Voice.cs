@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+
 namespace Engine.Sounds;
 
 /// <summary>One sound that plays. The main thread says how it is heard; the mixer moves it on and tells when it is over.</summary>
@@ -24,7 +26,8 @@ sealed class Voice {
 
     // Only the mixer's.
     Feed? feed;
-    float[] left = [], right = [];
+    float[] left = [], right = [];                      // what came last of the feed
+    Samples samples = Samples.None;                     // else all there is
     bool loops;
     int end, rate;
     double at;
@@ -34,7 +37,7 @@ sealed class Voice {
     /// <summary>Begins with samples in memory. The mixer must have let go of it.</summary>
     public Voice Begin(Playing owner, SoundSource source, Samples samples, float fadeIn) {
         Begin(owner, source, fadeIn);
-        (left, right, loops, rate) = (samples.Left, samples.Right, source.Loops, samples.Rate);
+        (this.samples, loops, rate) = (samples, source.Loops, samples.Rate);
         end = loops ? samples.Frames : samples.Frames - 1;
         return this;
     }
@@ -48,7 +51,7 @@ sealed class Voice {
 
     /// <summary>Holds nothing any more, until it begins anew.</summary>
     public void Forget() {
-        (Owner, Source, feed, left, right, Bus) = (null!, null!, null, [], [], null);
+        (Owner, Source, feed, left, right, samples, Bus) = (null!, null!, null, [], [], Samples.None, null);
         Array.Clear(SendBuses);
     }
 
@@ -97,7 +100,7 @@ sealed class Voice {
     public void End() => feed?.End();
 
     unsafe bool Move(float[] outLeft, float[] outRight, bool isHeard, float l, float r, float addLeft, float addRight, float pitch, float addPitch) {
-        bool isMono = left == right, isPlaced = IsPlaced;
+        var course = new Course(l, r, addLeft, addRight, pitch, addPitch);
         for (int i = 0; i < Mixer.Block;) {
             if (at >= end) {
                 int more = Continue();
@@ -108,31 +111,54 @@ sealed class Voice {
                 }
                 continue;                               // a high pitch may leap over all that came
             }
-            // In local variables and without checks of each index: this is where the time goes.
-            double now = at, step = (double)rate / Mixer.Rate * pitch, addStep = (double)rate / Mixer.Rate * addPitch;
-            int begin = i, last = end;
-            fixed (float* fromLeft = left, fromRight = right, toLeft = outLeft, toRight = outRight) {
-                if (!isHeard) for (; i < Mixer.Block && now < last; i++) { now += step; step += addStep; }
-                else if (isMono) for (; i < Mixer.Block && now < last; i++) {
-                    int k = (int)now;
-                    float s = fromLeft[k] + (fromLeft[k + 1] - fromLeft[k]) * (float)(now - k);
-                    toLeft[i] = s * l;
-                    toRight[i] = s * r;
-                    l += addLeft; r += addRight; now += step; step += addStep;
-                }
-                else for (; i < Mixer.Block && now < last; i++) {
-                    int k = (int)now;
-                    float part = (float)(now - k), a = fromLeft[k] + (fromLeft[k + 1] - fromLeft[k]) * part, b = fromRight[k] + (fromRight[k + 1] - fromRight[k]) * part;
-                    if (isPlaced) a = b = (a + b) * 0.5f;
-                    toLeft[i] = a * l;
-                    toRight[i] = b * r;
-                    l += addLeft; r += addRight; now += step; step += addStep;
-                }
+            fixed (float* toLeft = outLeft, toRight = outRight) {
+                if (feed != null) fixed (float* fromLeft = left, fromRight = right) i = Write(fromLeft, fromRight, 1, toLeft, toRight, i, isHeard, ref course);
+                else fixed (short* fromLeft = samples.Left, fromRight = samples.Right) i = Write(fromLeft, fromRight, samples.Scale, toLeft, toRight, i, isHeard, ref course);
             }
-            at = now;
-            pitch += addPitch * (i - begin);
         }
         return true;
+    }
+
+    // How loud and how fast it is at a frame of a block, and how both go on.
+    record struct Course(float Left, float Right, float AddLeft, float AddRight, float Pitch, float AddPitch);
+
+    // In local variables and without checks of each index: this is where the time goes.
+    unsafe int Write<T>(T* fromLeft, T* fromRight, float scale, float* toLeft, float* toRight, int i, bool isHeard, ref Course course) where T : unmanaged {
+        double now = at, step = (double)rate / Mixer.Rate * course.Pitch, addStep = (double)rate / Mixer.Rate * course.AddPitch;
+        int begin = i, last = end;
+        float l = course.Left * scale, r = course.Right * scale, addLeft = course.AddLeft * scale, addRight = course.AddRight * scale;
+        bool isPlaced = IsPlaced;
+        if (!isHeard && addStep == 0 && step > 0) {     // all in one step
+            int steps = (int)Math.Min(Mixer.Block - i, Math.Ceiling((last - now) / step));
+            (i, now) = (i + steps, now + steps * step);
+        }
+        else if (!isHeard) for (; i < Mixer.Block && now < last; i++) { now += step; step += addStep; }
+        else if (fromLeft == fromRight) for (; i < Mixer.Block && now < last; i++) {
+            int k = (int)now;
+            float s = Between(fromLeft, k, (float)(now - k));
+            toLeft[i] = s * l;
+            toRight[i] = s * r;
+            l += addLeft; r += addRight; now += step; step += addStep;
+        }
+        else for (; i < Mixer.Block && now < last; i++) {
+            int k = (int)now;
+            float part = (float)(now - k), a = Between(fromLeft, k, part), b = Between(fromRight, k, part);
+            if (isPlaced) a = b = (a + b) * 0.5f;
+            toLeft[i] = a * l;
+            toRight[i] = b * r;
+            l += addLeft; r += addRight; now += step; step += addStep;
+        }
+        at = now;
+        int count = i - begin;
+        if (isHeard) (course.Left, course.Right) = (course.Left + course.AddLeft * count, course.Right + course.AddRight * count);
+        course.Pitch += course.AddPitch * count;
+        return i;
+    }
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    static unsafe float Between<T>(T* from, int k, float part) where T : unmanaged {
+        float a = typeof(T) == typeof(short) ? ((short*)from)[k] : ((float*)from)[k], b = typeof(T) == typeof(short) ? ((short*)from)[k + 1] : ((float*)from)[k + 1];
+        return a + (b - a) * part;
     }
 
     int Continue() {

@@ -85,7 +85,7 @@ sealed class TerrainSource(Source file, string path) {
         uint nodes = BitOperations.RoundUpToPowerOf2((uint)Math.Ceiling(Math.Max(size.X, size.Z) / (node * PatchQuads)));
         if (nodes == 0 || nodes * node > LargestMap) throw terrain.Fault($"expected sides up to {LargestMap * PatchQuads} metres");
         int side = (int)nodes * node;
-        return Chain(terrain, "levels", TextureFormat.Rgba16Float, new HeightMaps(field, size.X, size.Z, side, PatchQuads, NodePatches).All().Select((map, level) => (side >> level, map)));
+        return Chain(terrain, "levels", TextureFormat.Rgba16Float, new HeightMaps(field, size.X, size.Z, side, PatchQuads, NodePatches).All().Select((map, level) => (side >> level, map)), isRead: true);
     }
 
     // The pictures of all layers, in rows of four from the bottom left on, and smaller ones until a layer is a single pixel.
@@ -103,7 +103,7 @@ sealed class TerrainSource(Source file, string path) {
         }
         var levels = new List<(int, byte[])> { (side * AtlasRow, all) };
         for (int size = side * AtlasRow; size > AtlasRow; size /= 2) levels.Add((size / 2, all = TextureImporter.Half(size, size, all, true).Pixels));
-        return (side * AtlasRow, Chain(terrain, "layers", TextureFormat.Rgba8, levels));
+        return (side * AtlasRow, Chain(terrain, "layers", TextureFormat.Rgba8, levels, isRead: false));
     }
 
     (int Width, int Height, byte[] Data) Picture(ContentNode picture) => Texture2D.Decode(Opened(picture), out string fault) ?? throw picture.Fault($"\"{picture.Text}\": {fault}");
@@ -116,10 +116,10 @@ sealed class TerrainSource(Source file, string path) {
     }
 
     // The game puts the levels of a texture together itself.
-    List<Texture2DData.Source> Chain(ContentNode terrain, string name, TextureFormat format, IEnumerable<(int Side, byte[] Pixels)> levels) {
+    List<Texture2DData.Source> Chain(ContentNode terrain, string name, TextureFormat format, IEnumerable<(int Side, byte[] Pixels)> levels, bool isRead) {
         var made = new List<Texture2DData.Source>();
         foreach (var (side, pixels) in levels) {
-            var texture = new TextureFile { Width = side, Height = side, Format = format, IsLinear = true, IsReadable = true, Filter = TextureFilter.Point, WrapU = TextureWrap.Clamp, WrapV = TextureWrap.Clamp, Pixels = pixels };
+            var texture = new TextureFile { Width = side, Height = side, Format = format, IsLinear = true, IsReadable = isRead, Filter = TextureFilter.Point, WrapU = TextureWrap.Clamp, WrapV = TextureWrap.Clamp, Pixels = pixels };
             made.Add(assets.PictureOf(terrain, Add(texture, name + made.Count)));
         }
         return made;

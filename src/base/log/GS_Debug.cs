@@ -32,6 +32,7 @@ public static class GS_Debug {
     static readonly Lock s_kQueueLock = new(), writing = new();
     static readonly AutoResetEvent ending = new(false);
     static List<LogFile.Entry> s_kLogQueue = [];
+    static List<LogFile.Entry>? saved;                  // the last ones' list, for the next ones
     static Thread? s_kLogThread;
     static volatile bool s_bRunning = true;
     static volatile bool saving = true;
@@ -150,9 +151,11 @@ public static class GS_Debug {
             List<LogFile.Entry> entries;
             lock (s_kQueueLock) {
                 if (s_kLogQueue.Count == 0) return;
-                (entries, s_kLogQueue) = (s_kLogQueue, []);
+                (entries, s_kLogQueue, saved) = (s_kLogQueue, saved ?? [], null);
             }
             Save(entries);
+            entries.Clear();
+            saved = entries;
         }
     }
 

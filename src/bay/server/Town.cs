@@ -12,6 +12,7 @@ public class Town(string? id) : BaseSpace(id) {
     const int MostDoors = 256;
 
     readonly List<Townsperson> people = [];
+    readonly List<Guest> guests = [];               // asked for in every frame
     readonly Sky sky = new();
     readonly SortedSet<int> doors = [];             // that stand open
     float time, untilTold = TellSeconds;
@@ -41,8 +42,10 @@ public class Town(string? id) : BaseSpace(id) {
         }
     }
 
+    public override void OnEntityEnter(ArenaEntity entity) { if (entity is Guest guest) guests.Add(guest); }
+    public override void OnEntityLeave(ArenaEntity entity) { if (entity is Guest guest) guests.Remove(guest); }
+
     public override void OnUpdate(float seconds) {
-        List<Guest> guests = GetEntities<Guest>();
         float each = Step / people.Count;           // one after the other, or every tenth of a second one frame would wait for all
         for (time += seconds; time >= each; time -= each) {
             people[next].Live(Step, guests, ways);

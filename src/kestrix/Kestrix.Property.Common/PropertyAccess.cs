@@ -30,15 +30,24 @@ public abstract class PropertyAccess {
 public sealed class PropertyAccess<T> : PropertyAccess {
     static readonly Func<T>? s_create = typeof(T).GetConstructor([]) is { } constructor && !typeof(T).IsAbstract ? Expression.Lambda<Func<T>>(Expression.New(constructor)).Compile() : null;
 
-    readonly Func<object, T> _get;
-    readonly Action<object, T> _set;
+    readonly FieldInfo _field;
+    Func<object, T>? _getter;
+    Action<object, T>? _setter;
 
-    public PropertyAccess(FieldInfo field) {
-        ParameterExpression target = Expression.Parameter(typeof(object)), value = Expression.Parameter(typeof(T));
-        Expression place = Expression.Field(Expression.Convert(target, field.DeclaringType!), field);
-        _get = Expression.Lambda<Func<object, T>>(place, target).Compile();
-        _set = Expression.Lambda<Action<object, T>>(Expression.Assign(place, value), target, value).Compile();
+    public PropertyAccess(FieldInfo field) => _field = field;
+
+    // Compiled when somebody first needs them: many fields are only read, or only written.
+    Func<object, T> _get => _getter ??= Expression.Lambda<Func<object, T>>(PlaceIn(out ParameterExpression target), target).Compile();
+
+    Action<object, T> _set {
+        get {
+            if (_setter != null) return _setter;
+            ParameterExpression value = Expression.Parameter(typeof(T));
+            return _setter = Expression.Lambda<Action<object, T>>(Expression.Assign(PlaceIn(out ParameterExpression target), value), target, value).Compile();
+        }
     }
+
+    MemberExpression PlaceIn(out ParameterExpression target) => Expression.Field(Expression.Convert(target = Expression.Parameter(typeof(object)), _field.DeclaringType!), _field);
 
     public override bool IsContainer => typeof(ICustomTypeClient).IsAssignableFrom(typeof(T));
 

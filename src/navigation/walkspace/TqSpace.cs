@@ -71,7 +71,8 @@ public static partial class TqSpace {
         }
         _currentSceneName = fileName;
         TryLoadWayPoints(fileName);
-        BuildRegionData(Vector3.Zero, false);
+        var centre = Vector3.Zero.ToSpacePos();
+        _sceneSpace!.BeginRegionData((int)centre.X, (int)centre.Y);
         SpaceLog.Debug($"Map {fileName} initialized in {time.ElapsedMilliseconds} ms");
         SpaceLog.Debug("Map " + fileName + " initialized successfully!");
     }
@@ -90,7 +91,7 @@ public static partial class TqSpace {
     /// <summary>Walks on a grid that was made here.</summary>
     internal static void Use(SceneSpaceStatic grid, (int X, int Z) corner = default) => (_sceneSpace, Corner, Changes) = (new(grid), corner, Changes + 1);
 
-    /// <summary>Reads the whole map at once; false, and the one before stays, when it can't be read.</summary>
+    /// <summary>Reads the whole map; false, and the one before stays, when it can't be read.</summary>
     public static unsafe bool LoadSpaceDirect(string fileName) {
         string name = MapFiles.GridNameOf(fileName);
         var time = Stopwatch.StartNew();
@@ -100,13 +101,16 @@ public static partial class TqSpace {
         }
         nint buffer = 0;
         try {
-            buffer = FileStreamNI.Alloc(file.FileSize);
+            int room = 0;                               // for the head, then for one block after another: all of it at once would only cost new memory
+            MapFiles.Read(file, 0, (nint)(&room), sizeof(int));
+            room = Math.Clamp(room, Math.Min(file.FileSize, DynamicMapDataConst.MAX_BLOCK_SIZE_BYTES), file.FileSize);
+            buffer = FileStreamNI.Alloc(room);
             if (buffer == 0) {
-                SpaceLog.Error($"[LoadSpaceDirect] Failed to allocate memory! size:{file.FileSize}");
+                SpaceLog.Error($"[LoadSpaceDirect] Failed to allocate memory! size:{room}");
                 return false;
             }
-            int length = MapFiles.Read(file, 0, buffer, file.FileSize);
-            if (MapHeadInfo.Read(buffer, length, length, out string fault) is not { } head) {
+            int length = MapFiles.Read(file, 0, buffer, room);
+            if (MapHeadInfo.Read(buffer, length, file.FileSize, out string fault) is not { } head) {
                 SpaceLog.Error($"[LoadSpaceDirect] {name} is no whole grid map: {fault}");
                 return false;
             }
@@ -114,7 +118,15 @@ public static partial class TqSpace {
             SpaceLog.Debug($"[LoadSpaceDirect] Parsed header from {name} in {time.ElapsedMilliseconds} ms");
             time.Restart();
             var grid = new SceneSpaceStatic(head.Width, head.Height, name);
-            for (int i = 0; i < head.BlockHeadInfoCount; i++) if (!head.BlockHeadInfoList![i].IsNull) AddBlock(grid, head, i, (byte*)buffer + head.BlockHeadInfoList[i].NormalDataPos);
+            for (int i = 0; i < head.BlockHeadInfoCount; i++) {
+                var block = head.BlockHeadInfoList![i];
+                if (block.IsNull) continue;
+                if (MapFiles.Read(file, block.NormalDataPos, buffer, block.CalcSizeBytes()) < block.CalcSizeBytes()) {
+                    SpaceLog.Error($"[LoadSpaceDirect] {name} is no whole grid map: block {i} can't be read");
+                    return false;
+                }
+                AddBlock(grid, head, i, (byte*)buffer);
+            }
             Use(grid, head.Corner);
             SpaceLog.Debug($"[LoadSpaceDirect] Built SceneSpaceDynamic for {name} in {time.ElapsedMilliseconds} ms");
             return true;
@@ -125,15 +137,13 @@ public static partial class TqSpace {
     }
 
     static unsafe void AddBlock(SceneSpaceStatic grid, MapHeadInfo head, int index, byte* data) {
-        var block = head.BlockHeadInfoList![index];
         var cell = (GridNormalData*)data;
-        for (int k = 0; k < block.NormalDataCount; k++, cell++) {
-            if (cell->HeightCount == 0) continue;
-            DynamicMapDataUtil.CalcXZByBlockIndexAndOffset(index, k, head.XBlockCount, head.BlockSize, out int x, out int z);
-            grid.AddHeight(x, z, cell->MeshY / DynamicMapDataConst.MESH_Y_PRECISION, cell->Walkable);
-        }
+        DynamicMapDataUtil.CalcXZByBlockIndexAndOffset(index, 0, head.XBlockCount, head.BlockSize, out int fromX, out int fromZ);
+        for (int z = fromZ; z < fromZ + head.BlockSize; z++)
+            for (int x = fromX; x < fromX + head.BlockSize; x++, cell++)
+                if (cell->HeightCount > 0) grid.AddHeight(x, z, cell->MeshY / DynamicMapDataConst.MESH_Y_PRECISION, cell->Walkable);
         var layer = (GridHeightData*)cell;
-        for (int k = 0; k < block.OtherHeightDataCount; k++, layer++) grid.AddHeight(layer->X, layer->Z, layer->NormalData.MeshY / DynamicMapDataConst.MESH_Y_PRECISION, layer->NormalData.Walkable);
+        for (int k = 0; k < head.BlockHeadInfoList![index].OtherHeightDataCount; k++, layer++) grid.AddHeight(layer->X, layer->Z, layer->NormalData.MeshY / DynamicMapDataConst.MESH_Y_PRECISION, layer->NormalData.Walkable);
     }
 
     /// <summary>The same out of the path finder's map, when it has one; then it must be that of this scene.</summary>

@@ -1,6 +1,6 @@
+using System.Security.Cryptography;
 using System.Text;
 using Engine;
-using Kestrix.Core;
 
 namespace Client.Net;
 
@@ -18,16 +18,19 @@ sealed class PlayerPage : IDisposable {
             file = Take(folder);
             Name = new StreamReader(file).ReadToEnd();
             if (Name != "") return;
-            Name = IdManager.GenerateId();
+            Name = MakeName();
             file.Write(Encoding.ASCII.GetBytes(Name));
             file.Flush();
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
-            if (string.IsNullOrEmpty(Name)) Name = IdManager.GenerateId();
+            if (string.IsNullOrEmpty(Name)) Name = MakeName();
             Log.Error($"Servers won't know this player the next time: {e.Message}");
         }
     }
 
     public string Name { get; }
+
+    // Others read it over her head. Long enough that no two of a full town share a figure.
+    static string MakeName() => "Guest " + RandomNumberGenerator.GetHexString(8, lowercase: true);
 
     static FileStream Take(string folder) {
         for (int number = 1; ; number++) {

@@ -20,6 +20,7 @@ public sealed partial class WorldFlight : Component {
     readonly float[] frames = new float[MostFrames];
     StreamingWorldView? view;
     int count, still;
+    volatile int memory;
     double nextMemory;
     double last;
     long allocated, quietBytes, startMemory;
@@ -39,8 +40,11 @@ public sealed partial class WorldFlight : Component {
     /// <summary>Megabytes of the whole program, asked for once a second.</summary>
     public int Memory {
         get {
-            if (Time.Real >= nextMemory) (field, nextMemory) = ((int)(Environment.WorkingSet >> 20), Time.Real + 1);
-            return field;
+            if (Time.Real >= nextMemory) {
+                nextMemory = Time.Real + 1;
+                Task.Run(() => memory = (int)(Environment.WorkingSet >> 20));        // the system takes its time to tell, which isn't the flight's
+            }
+            return memory;
         }
     }
 

@@ -71,6 +71,10 @@ public sealed partial class SceneSpaceStatic {
 
         ref ulong gridData = ref m_kGrids[x + y * Width];
         int heightValue = SpaceCommon.HeightToNormalizeValue(height);
+        if (gridData == 0) {                            // so nearly all of them come
+            gridData = (ulong)heightValue << LAYER_COUNT_BITS_NUM | (bWalkable ? 1u : 0u);
+            return true;
+        }
         if (bWalkable) return AddLayer(ref gridData, heightValue);
 
         if (GetLayerCountOfGridData(gridData) > 0) {

@@ -1,68 +1,97 @@
-using System.Collections;
-
 namespace TqSceneSpace;
 
 // Labels of connected cells, which refuse an unreachable target without a search. They know one level only:
 // neighbouring cells belong together whatever their heights, and later changes of groups do not touch them.
 public sealed partial class SceneSpaceDynamic {
-    private const int REGION_INITIAL_CAPACITY = 1024;
+    /// <summary>A label for each cell, row by row. Those connected with the centre of the build have 0, as have all that nobody can stand at.</summary>
+    private byte[]? m_kRegions;
 
-    /// <summary>The labels of all cells but those connected with the centre of the build; they, and all others, read as 0.</summary>
-    private Dictionary<int, byte>? m_kRegionDict;
+    /// <summary>Finds them beside all else.</summary>
+    private Task<byte[]>? m_kRegionWork;
 
-    public bool IsRegionDataValid => m_kRegionDict != null;
+    private byte[]? Regions {
+        get {
+            if (m_kRegionWork != null) (m_kRegions, m_kRegionWork) = (m_kRegionWork.GetAwaiter().GetResult(), null);
+            return m_kRegions;
+        }
+    }
+
+    public bool IsRegionDataValid => Regions != null;
+
+    /// <summary>Labels all cells of the grid as it was loaded, beside whatever else is done. Only who asks for a label before that is over waits.</summary>
+    public void BeginRegionData(int centerX, int centerY) {
+        SceneSpaceStatic grid = m_kBaseSpace;
+        m_kRegionWork = Task.Run(() => _label(_walkableCells(grid), centerX, centerY, 0, 0, Width, Height, false));
+    }
 
     /// <summary>
     /// Labels the cells anew, those connected with the centre first. Regions are looked for from start up to but not including end,
     /// and followed across the whole grid; an end below 1 means the grid's own.
     /// </summary>
     public void BuildRegionData(int centerX, int centerY, object? walkObj, int startX, int startY, int endX, int endY, bool bDebugLog) {
-        Dictionary<int, byte> regions = new(REGION_INITIAL_CAPACITY);
-        m_kRegionDict = regions;
-        Queue<int> queue = new(REGION_INITIAL_CAPACITY);
-        BitArray visited = new(Width * Height);
-        endX = endX < 1 ? Width : Math.Min(endX, Width);
-        endY = endY < 1 ? Height : Math.Min(endY, Height);
+        m_kRegionWork = null;
+        m_kRegions = _label(m_kChunks == null ? _walkableCells(m_kBaseSpace) : _walkableCells(walkObj), centerX, centerY, startX, startY, endX < 1 ? Width : Math.Min(endX, Width), endY < 1 ? Height : Math.Min(endY, Height), bDebugLog);
+    }
+
+    private byte[] _label(bool[] isLeft, int centerX, int centerY, int startX, int startY, int endX, int endY, bool bDebugLog) {
+        byte[] regions = new byte[isLeft.Length];
+        Stack<int> found = new();
 
         byte region = 0;
-        if (_isInside(centerX, centerY)) Label(centerX, centerY);
+        if (_isInside(centerX, centerY)) Label(centerX + Width * centerY);
         for (int x = Math.Max(startX, 0); x < endX; x++) {
-            for (int y = Math.Max(startY, 0); y < endY; y++) Label(x, y);
+            for (int y = Math.Max(startY, 0); y < endY; y++) {
+                if (isLeft[x + Width * y]) Label(x + Width * y);
+            }
         }
+        return regions;
 
         // A region of a single cell shares its label with the next one; after 255 the labels begin again.
-        void Label(int x, int y) {
-            if (!Visit(x, y)) return;
-            if (bDebugLog) SpaceLog.Debug($"[Region BFS] Start BFS for region {region} from ({x}, {y})");
+        void Label(int start) {
+            if (!Visit(start)) return;
+            if (bDebugLog) SpaceLog.Debug($"[Region] Start of region {region} at ({start % Width}, {start / Width})");
             bool grown = false;
-            while (queue.TryDequeue(out int cell)) {
-                _getRegionKeyInfo(cell, out int cellX, out int cellY);
-                foreach (IntVector2 direction in SpaceConstants.FourDirs) {
-                    int nextX = cellX + direction.X;
-                    int nextY = cellY + direction.Y;
-                    if ((uint)nextX >= (uint)Width || (uint)nextY >= (uint)Height || !Visit(nextX, nextY)) continue;
-                    grown = true;
-                    if (bDebugLog) SpaceLog.Debug($"[Region BFS] Region {region} - Found walkable at ({nextX}, {nextY}), adding to region");
-                }
+            while (found.TryPop(out int cell)) {
+                int x = cell % Width;
+                if (x > 0) grown |= Visit(cell - 1);
+                if (x + 1 < Width) grown |= Visit(cell + 1);
+                if (cell >= Width) grown |= Visit(cell - Width);
+                if (cell + Width < isLeft.Length) grown |= Visit(cell + Width);
             }
             if (grown) region++;
         }
 
-        bool Visit(int x, int y) {
-            int index = x + Width * y;
-            if (visited[index]) return false;
-            visited[index] = true;
-            if (!GetHighestWalkHeight(walkObj, (x, y), out _)) return false;
-            int key = _buildRegionIndexKey(x, y);
-            queue.Enqueue(key);
-            if (region != 0) regions[key] = region;
+        bool Visit(int cell) {
+            if (!isLeft[cell]) return false;
+            isLeft[cell] = false;
+            regions[cell] = region;
+            found.Push(cell);
             return true;
         }
     }
 
-    public void ClearRegionData() => m_kRegionDict = null;
+    /// <summary>Where somebody can stand at any height, row by row.</summary>
+    private bool[] _walkableCells(object? walkObj) {
+        bool[] cells = new bool[Width * Height];
+        for (int y = 0, cell = 0; y < Height; y++) {
+            for (int x = 0; x < Width; x++, cell++) {
+                cells[cell] = GetHighestWalkHeight(walkObj, (x, y), out _);
+            }
+        }
+        return cells;
+    }
 
-    public byte GetRegion(int x, int y) => m_kRegionDict?.GetValueOrDefault(_buildRegionIndexKey(x, y)) ?? 0;
+    private static bool[] _walkableCells(SceneSpaceStatic grid) {
+        bool[] cells = new bool[grid.Width * grid.Height];
+        for (int y = 0, cell = 0; y < grid.Height; y++) {
+            for (int x = 0; x < grid.Width; x++, cell++) cells[cell] = grid.HasAnyWalkable(x, y);
+        }
+        return cells;
+    }
+
+    public void ClearRegionData() => (m_kRegions, m_kRegionWork) = (null, null);
+
+    public byte GetRegion(int x, int y) => Regions is { } regions && (uint)x < (uint)Width && (uint)y < (uint)Height ? regions[x + Width * y] : (byte)0;
 
     /// <summary>Whether two cells carry the same label; without labels every cell can be reached.</summary>
     public bool CanArriveTo(int startX, int startY, int endX, int endY) => GetRegion(startX, startY) == GetRegion(endX, endY);
@@ -88,12 +117,5 @@ public sealed partial class SceneSpaceDynamic {
             return true;
         }
         return false;
-    }
-
-    private static int _buildRegionIndexKey(int x, int y) => x << 16 | (ushort)y;
-
-    private static void _getRegionKeyInfo(int key, out int x, out int y) {
-        x = key >>> 16;
-        y = (ushort)key;
     }
 }

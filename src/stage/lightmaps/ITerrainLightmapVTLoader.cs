@@ -16,6 +16,8 @@ public interface ITerrainLightmapVTLoader {
     void Update(Vector3 position);
     /// <summary>Its files are open.</summary>
     bool IsInited { get; }
+    /// <summary>Its pages are on their way.</summary>
+    bool IsLoading { get; }
     /// <summary>The textures show something else than when this was last cleared.</summary>
     bool IsDirty { get; }
     void ClearDirtyState();

@@ -71,15 +71,15 @@ public sealed class TerrainLightmapManager : IDisposable {
 
     public void Update() {
         if (LightmapVTLoaders is not { } loaders || WorldStreamFacade.Instance.MainView is not { } view) return;
-        bool isDirty = false;
+        bool isDirty = false, isLoading = false;
         var place = view.GetViewPosition();
         foreach (var loader in loaders) {
             loader.Update(place);
             isDirty |= loader.IsDirty;
+            isLoading |= loader.IsLoading;
         }
-        if (!isDirty) return;
+        if (!isDirty || isLoading) return;              // near and far change in the same frame
         foreach (var applier in LightmapAppliers!) applier.ApplyToTerrainLightmap();
-        // One that still reads keeps its mark, to be told of when it has read.
         foreach (var loader in loaders) if (loader.IsDirty) loader.ClearDirtyState();
         if (hasLoadedLightmap) return;
         hasLoadedLightmap = true;

@@ -1,17 +1,18 @@
 using System.Numerics;
 using Engine;
 using Engine.Graphics;
+using Engine.Maths;
 
 namespace Client.Stage;
 
 /// <summary>
-/// Keeps the pages round the view, or a whole level, in two textures of one size. What is needed is decided in one frame and read in the next;
-/// then others are told.
+/// Keeps the pages round the view, or a whole level, in two textures of one size. What is needed is decided in one frame and read from the next
+/// one on; then others are told. Much is read beside the frames, and sent to the GPU in pieces as long as nobody sees it.
 /// </summary>
 public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo loadStrategyInfo) : ITerrainLightmapVTLoader, IDisposable {
     enum ELoaderState { Null, Loading, Loaded }
 
-    const int MostPixels = 2048;
+    const int MostPixels = 2048, AtOnce = 128 << 10, Piece = 128 << 10;           // bytes that are read within a frame, and sent
 
     readonly TerrainLightmapScroller m_TerrainLightmapScroller = new();
     ELoaderState m_LoaderState;
@@ -21,7 +22,10 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
     TerrainLoadedPageUpdater? m_loadedPageUpdater;
     UVRectInfoSpliter? m_uvRectInfoSpliter;
     TerrainRenderTextureUpdater? m_lightmapTextureUpdater, m_shadowmaskTextureUpdater;
-    bool m_islocalDirty, m_isGlobalDirty, isBroken;
+    readonly List<(Texture2D Texture, RectInt Part)> read = [];
+    Task? reading;
+    int sentLight, sentShadows;                         // rows
+    bool m_islocalDirty, m_isGlobalDirty, isBroken, isFilled, isShown, isUntold;
 
     /// <summary>None until the first set is chosen.</summary>
     public Texture2D? LightmapTexture { get; private set; }
@@ -42,7 +46,8 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
 
     public bool IsInited => !isBroken && LightmapTexture != null && m_lightmapTextureUpdater is { IsReady: true } && m_shadowmaskTextureUpdater is { IsReady: true };
     public bool IsDirty => (isBroken || IsInited && m_LoaderState == ELoaderState.Loaded) && (m_islocalDirty || m_isGlobalDirty);
-    public void ClearDirtyState() => m_islocalDirty = m_isGlobalDirty = false;
+    public bool IsLoading => IsInited && m_LoaderState == ELoaderState.Loading;
+    public void ClearDirtyState() => (m_islocalDirty, m_isGlobalDirty, isUntold, isShown) = (false, false, false, true);
     public void MarkFullTextureDirty() => m_isGlobalDirty = true;
     public void MarkLocalTextureDirty() => m_islocalDirty = true;
 
@@ -96,20 +101,21 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
     /// <summary>Opens the files of a set; its light comes in the next frames.</summary>
     public void ApplyLightmapInfo(TerrainLightmapInfo lightmapInfo) {
         if (lightmapInfo is not { LightmapDataHeader: { } light, ShadowmaskDataHeader: { } shadows }) return;
+        EndReading();
         LightmapTexture ??= AllocateNewTexture(light);
         ShadowmaskTexture ??= AllocateNewTexture(shadows);
         m_lightmapTextureUpdater!.ApplyHeader(light);
         m_shadowmaskTextureUpdater!.ApplyHeader(shadows);
-        (m_isGlobalDirty, isBroken) = (true, false);
+        (m_LoaderState, m_isGlobalDirty, isBroken, isUntold, isShown) = (ELoaderState.Null, true, false, false, false);
     }
 
     Texture2D AllocateNewTexture(TerrainLightmapDataHeader header) =>
-        new(m_RenderTextureWidth, m_RenderTextureHeight, (TextureFormat)header.textureFormat, linear: true) { Wrap = loadStrategyInfo.textureWrapMode, Name = $"{header.blockBytesPath}_{loadStrategyInfo.strategyIndex}_{header.platform}" };
+        new(m_RenderTextureWidth, m_RenderTextureHeight, (TextureFormat)header.textureFormat, linear: true, clear: false) { Wrap = loadStrategyInfo.textureWrapMode, Name = $"{header.blockBytesPath}_{loadStrategyInfo.strategyIndex}_{header.platform}" };
 
     // ---- every frame ----
 
     public void Update(Vector3 position) {
-        if (!IsInited) return;
+        if (!IsInited || isUntold) return;
         if (m_LoaderState == ELoaderState.Loading) {
             TextureUpdateInternal();
             return;
@@ -139,22 +145,61 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
 
     public bool IsNeedTextureUpdate => m_uvRectInfoSpliter!.GetMergedJobInfos().Count > 0;
 
-    // A file that is cut or of another making leaves the terrain in live light, until its set is chosen again.
     void TextureUpdateInternal() {
-        try {
-            foreach (var job in m_uvRectInfoSpliter!.GetMergedJobInfos()) {
-                m_lightmapTextureUpdater!.BuildByteCopyInfos(LightmapTexture!, job.targetRectInfo, job.sampleRectInfo);
-                m_shadowmaskTextureUpdater!.BuildByteCopyInfos(ShadowmaskTexture!, job.targetRectInfo, job.sampleRectInfo);
-            }
-        } catch (Exception e) {
-            StreamingLog.Log($"The stored light of a terrain can't be read: {e.Message}", LogLevel.Error);
-            (isBroken, m_isGlobalDirty) = (true, true);
+        if (reading == null) {
+            (sentLight, sentShadows) = (0, 0);
+            reading = new(ReadPages);
+            if (BytesToRead <= AtOnce) reading.RunSynchronously(); else reading.Start(TaskScheduler.Default);
         }
+        if (!reading.IsCompleted) return;
+        // A file that is cut or of another making leaves the terrain in live light, until its set is chosen again.
+        if (reading.Exception?.InnerException is { } fault) {
+            StreamingLog.Log($"The stored light of a terrain can't be read: {fault.Message}", LogLevel.Error);
+            (isBroken, m_isGlobalDirty) = (true, true);
+        } else if (!SendPages()) return;
+        reading = null;
         m_loadedPageUpdater!.SyncLoadState();
-        m_LoaderState = ELoaderState.Loaded;
+        (m_LoaderState, isUntold) = (ELoaderState.Loaded, true);
+    }
+
+    long BytesToRead {
+        get {
+            var header = ResolutionInfo!.header;
+            long pages = 0;
+            foreach (var job in m_uvRectInfoSpliter!.GetMergedJobInfos()) pages += (long)job.targetRectInfo.pageRect.Width * job.targetRectInfo.pageRect.Height;
+            return 2 * pages * header.GetPageInfo(ResolutionInfo.mipmapLevel).pageBlockCount * header.blockSizeBytes;
+        }
+    }
+
+    // Maybe on a worker: until it is done nobody else touches the jobs, the files and the pixels.
+    void ReadPages() {
+        read.Clear();
+        if (!isFilled) {
+            LightmapTexture!.Pixels.Span.Clear();
+            ShadowmaskTexture!.Pixels.Span.Clear();
+            isFilled = true;
+        }
+        foreach (var job in m_uvRectInfoSpliter!.GetMergedJobInfos()) {
+            read.Add((LightmapTexture!, m_lightmapTextureUpdater!.BuildByteCopyInfos(LightmapTexture!, job.targetRectInfo, job.sampleRectInfo)));
+            read.Add((ShadowmaskTexture!, m_shadowmaskTextureUpdater!.BuildByteCopyInfos(ShadowmaskTexture!, job.targetRectInfo, job.sampleRectInfo)));
+        }
+    }
+
+    // What is seen changes within one frame, together with the area that is told of.
+    bool SendPages() {
+        if (!isShown) return LightmapTexture!.Upload(ref sentLight, Piece) & ShadowmaskTexture!.Upload(ref sentShadows, Piece);
+        foreach (var (texture, part) in read) texture.Upload(part);
+        return true;
+    }
+
+    // It is over in a moment.
+    void EndReading() {
+        try { reading?.Wait(); } catch (AggregateException) { }              // whoever reads next meets the same fault
+        reading = null;
     }
 
     public void Dispose() {
+        EndReading();
         if (LightmapTexture.Alive()) LightmapTexture.Destroy();
         if (ShadowmaskTexture.Alive()) ShadowmaskTexture.Destroy();
         (LightmapTexture, ShadowmaskTexture) = (null, null);

@@ -91,9 +91,10 @@ public class Subscene(SubsceneManager subsceneManager, int runtimeId) : IQuality
             foreach (var name in lightmaps.LightMaps) group.AddResource(name, EVexaResType.Texture);
             foreach (var name in lightmaps.ShadowMaps) group.AddResource(name, EVexaResType.Texture);
         }
+        var groups = new HashSet<int>();                // thousands of renderers are in a few of them
         foreach (var renderer in SubsceneData.MeshRenderers) {
             int instances = renderer.InstanceGroupID;
-            if (instances < 0) continue;
+            if (instances < 0 || !groups.Add(instances)) continue;
             group.AddResource(SubsceneManager!.GetInstanceLightMapPath(instances, set), EVexaResType.Texture);
             group.AddResource(SubsceneManager.GetInstanceShadowMapPath(instances, set), EVexaResType.Texture);
         }

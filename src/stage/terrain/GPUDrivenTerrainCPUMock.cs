@@ -39,13 +39,13 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
             return;
         }
         (_PatchPositionListBuffer, _PatchLODTransListBuffer) = (new Vector4[maxDrawNumInOneBatch], new Vector4[maxDrawNumInOneBatch]);
-        (FlagList, finalNodeListBuffer) = (new(10), new(maxNodeCount));
+        (FlagList, finalNodeListBuffer) = (new(10), new(maxNodeCount, clear: false));
         LODMapBuffer = new((int)nodeCountX << maxLOD, (int)nodeCountY << maxLOD);
-        CulledPatchList = new(maxNodeCount * asset.nodePatchNum * asset.nodePatchNum);
+        CulledPatchList = new(maxNodeCount * asset.nodePatchNum * asset.nodePatchNum, clear: false);       // megabytes of which a choice takes a few places
         minMaxHeightColors = MinMaxHeights.Read(asset, out int mips);
         topLOD = mips - 1 - BitOperations.Log2((uint)asset.nodePatchNum);
         levels = new(topLOD + 2);
-        parents = new(maxNodeCount / 3 + 1);              // a quarter for the first level, a sixteenth for the next …
+        parents = new(maxNodeCount / 3 + 1, clear: false);             // a quarter for the first level, a sixteenth for the next …
         FillLevels();
     }
 

@@ -171,6 +171,22 @@ public sealed class BodyTests : CollisionTest {
     }
 
     [Fact]
+    public void The_first_body_meets_what_was_there_before_it_as_it_is_now() {
+        Thing<BoxCollider>(new(0, -0.5f, 0), b => b.Size = new(40, 1, 40));
+        var table = Thing<BoxCollider>(new(8, 0.5f, 0));
+        for (int i = 0; i < 3; i++) Thing<BoxCollider>(new(4, 0.5f, 0));        // in one place, of which the first goes
+        var gone = Thing<BoxCollider>(new(-4, 0.5f, 0));
+        Assert.True(Physics.RayCast(new(new(8, 9, 0), -Vector3.UnitY), out _));
+        table.Transform.Position = new(0, 0.5f, 0);
+        gone.SceneObject.DestroyNow();
+        Scene.FindAll<BoxCollider>().First(static b => b.Transform.Position.X == 4).SceneObject.DestroyNow();
+        float[] places = [0, 4, -4, 8];
+        var fallen = Array.ConvertAll(places, static x => Body<BoxCollider>(new(x, 2, 0)));
+        Step(100);
+        Assert.Equal([1.5f, 1.5f, 0.5f, 0.5f], Array.ConvertAll(fallen, static b => MathF.Round(b.Transform.Position.Y, 1)));
+    }
+
+    [Fact]
     public void A_kinematic_body_follows_its_transform_and_pushes_others() {
         Thing<BoxCollider>(new(0, -0.5f, 0), b => b.Size = new(40, 1, 40));
         var pusher = Body<BoxCollider>(new(-2, 0.5f, 0));

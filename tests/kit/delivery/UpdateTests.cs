@@ -96,6 +96,17 @@ public sealed class UpdateTests : UpdateTest {
     }
 
     [Fact]
+    public void What_was_published_comes_from_where_the_servers_are_now() {
+        Tree.Servers = ["http://127.0.0.1:9"];
+        Offer(1);
+        Tree.Servers = [Server.Address];
+        Tree.Move();
+        StartLauncher();
+        RunToEnd();
+        Assert.Equal("patch 1", Sign());
+    }
+
+    [Fact]
     public void An_update_that_somebody_else_has_signed_costs_nothing() {
         Update(1);
         using (var rsa = RSA.Create(3072)) File.WriteAllText(Folder + "/other.pem", rsa.ExportPkcs8PrivateKeyPem());

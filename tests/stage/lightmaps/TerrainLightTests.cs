@@ -10,12 +10,13 @@ namespace Stage.Tests;
 
 /// <summary>The stored light of a terrain of 128 metres, a pixel for each, while a view moves over it.</summary>
 public sealed class TerrainLightTests : EngineTest, IVexaResManagerImpl {
-    const int Side = 128, Page = 8, Pages = Side / Page;
+    const int Side = 128, Page = 8;
 
     readonly string folder = Directory.CreateTempSubdirectory("light").FullName;
     readonly List<nint> open = [];
     readonly List<(Texture2D? Light, Texture2D? Shadows, Vector4 Place, Vector4 Area)> told = [];
     Vector3 place;
+    int side = Side;
     TerrainLightmapLoadStrategyInfo strategy = new() { renderUsefulMeter = 16, minUpdateMeter = 4, textureWrapMode = TextureWrap.Repeat };
 
     public TerrainLightTests() {
@@ -39,19 +40,20 @@ public sealed class TerrainLightTests : EngineTest, IVexaResManagerImpl {
     // Each pixel tells where it lies, and in which file.
     void Write(string name, byte number) {
         using var file = File.Create(Path.Combine(folder, name));
-        for (int page = 0; page < Pages * Pages; page++)
-            for (int i = 0; i < Page * Page; i++) file.Write([(byte)(page % Pages * Page + i % Page), (byte)(page / Pages * Page + i / Page), number, 255]);
+        int pages = side / Page;
+        for (int page = 0; page < pages * pages; page++)
+            for (int i = 0; i < Page * Page; i++) file.Write([(byte)(page % pages * Page + i % Page), (byte)(page / pages * Page + i / Page), number, 255]);
     }
 
-    static TerrainLightmapDataHeader Header(string name) => new() {
+    TerrainLightmapDataHeader Header(string name) => new() {
         textureFormat = (int)TextureFormat.Rgba8, MipMapCount = 1, MipMapOffsets = [0], blockBytesPath = "Made/At/" + name, rawLMST = new(1, 1, 0, 0),
-        realResolutionX = Side, realResolutionY = Side, paddingResolutionX = Side, paddingResolutionY = Side, fullPageCountX = Pages, fullPageCountY = Pages,
-        blockSizeBytes = 4, blockWidth = 1, blockHeight = 1, blockCountX = Side, blockCountY = Side, pageBlockCountX = Page, pageBlockCountY = Page
+        realResolutionX = side, realResolutionY = side, paddingResolutionX = side, paddingResolutionY = side, fullPageCountX = side / Page, fullPageCountY = side / Page,
+        blockSizeBytes = 4, blockWidth = 1, blockHeight = 1, blockCountX = side, blockCountY = side, pageBlockCountX = Page, pageBlockCountY = Page
     };
 
     TerrainLightmapManager Manager(params TerrainLightmapDataHeader[] lights) {
         var manager = new TerrainLightmapManager(new() {
-            terrainLightmapInfo = [.. lights.Select(static l => new TerrainLightmapInfo { lightmapDataHeader = [l], shadowmaskDataHeader = [Header("Shadow.vtlf")] })],
+            terrainLightmapInfo = [.. lights.Select(l => new TerrainLightmapInfo { lightmapDataHeader = [l], shadowmaskDataHeader = [Header("Shadow.vtlf")] })],
             terrainGridInfo = new() { terrainRectBounds = new(0, 0, Side, Side), terrainGridSize = new(Side) },
             terrainLightmapLoadStrategy = [strategy]
         });
@@ -135,6 +137,26 @@ public sealed class TerrainLightTests : EngineTest, IVexaResManagerImpl {
         using var other = Manager(header);              // the rest of the world still comes
         Assert.EndsWith("Invalid RodavadEzov terrain level: Made/At/Light.vtlf", Errors[0]);
         Errors.Clear();
+    }
+
+    [Fact]
+    public void What_takes_long_to_read_is_told_when_all_of_it_is_there() {
+        side = 256;
+        strategy = new() { loadStrategy = ELoadStrategy.FullTexture, fullTextureSize = side };
+        foreach (var (name, number) in new[] { ("light.vtlf", 0), ("shadow.vtlf", 1), ("evening.vtlf", 2) }) Write(name, (byte)number);
+        using var manager = Manager(Header("Light.vtlf"), Header("Evening.vtlf"));
+        foreach (var (set, file) in new[] { (0, 0), (1, 2), (0, 0) }) {
+            manager.ApplyLightMap(set);
+            int before = told.Count, updates = 0;
+            for (var watch = System.Diagnostics.Stopwatch.StartNew(); told.Count == before && watch.Elapsed.TotalSeconds < 20; updates++) {
+                manager.Update();
+                if (told.Count == before) Thread.Sleep(1);
+            }
+            Assert.True(told.Count == before + 1 && updates > 2);
+            for (int i = 5; i < side; i += 50) Assert.Equal((i, side - i, file, 1), (Byte(told[^1].Light!, i, side - i, 0), Byte(told[^1].Light!, i, side - i, 1), Byte(told[^1].Light!, i, side - i, 2), Byte(told[^1].Shadows!, i, side - i, 2)));
+        }
+        manager.ApplyLightMap(1);
+        for (int i = 0; i < 2; i++) manager.Update();   // it ends while a worker reads
     }
 
     [Fact]

@@ -12,7 +12,7 @@ public sealed class DownloadBufferFactory : Singleton<DownloadBufferFactory> {
 
     readonly Lock _bufferLock = new();
     Queue<byte[]> _bufferQueue = new();
-    int _currentCount;
+    int _currentCount, _unmade;                         // lent; and those of the pool that nobody has needed so far
     long _usedMemorySize;
 
     public override bool Init() {
@@ -22,16 +22,18 @@ public sealed class DownloadBufferFactory : Singleton<DownloadBufferFactory> {
     }
 
     public void InitializeManagedBufferPool() {
-        var buffers = new Queue<byte[]>(PoolSize);
-        for (int i = 0; i < PoolSize; i++) buffers.Enqueue(new byte[BufferSize]);
-        lock (_bufferLock) (_bufferQueue, _currentCount) = (buffers, 0);
+        lock (_bufferLock) (_bufferQueue, _currentCount, _unmade) = (new(), 0, PoolSize);
     }
 
     /// <summary>None when all are lent; with force, a new one then.</summary>
     public byte[]? GetBuffer(bool forceAllocate) {
         lock (_bufferLock) {
             if (_bufferQueue.TryDequeue(out byte[]? buffer)) _currentCount = Math.Min(_currentCount + 1, PoolSize);
-            else if (!forceAllocate || _usedMemorySize >= MostBytes) return null;
+            else if (_unmade > 0) {
+                _unmade--;
+                buffer = new byte[BufferSize];
+                _currentCount = Math.Min(_currentCount + 1, PoolSize);
+            } else if (!forceAllocate || _usedMemorySize >= MostBytes) return null;
             else buffer = new byte[BufferSize];
             Interlocked.Add(ref _usedMemorySize, BufferSize);
             return buffer;
@@ -63,7 +65,7 @@ public sealed class DownloadBufferFactory : Singleton<DownloadBufferFactory> {
         if (!IsInited) return;
         lock (_bufferLock) {
             _bufferQueue.Clear();
-            _currentCount = 0;
+            (_currentCount, _unmade) = (0, 0);
         }
         Interlocked.Exchange(ref _usedMemorySize, 0);
         base.Uninit();

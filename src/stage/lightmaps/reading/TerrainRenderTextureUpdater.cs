@@ -20,15 +20,15 @@ public sealed class TerrainRenderTextureUpdater(TerrainPageInfo pageInfo) : IDis
         else m_TerrainPageTextureViewer.ReInit(header, m_TerrainBytesViewer);
     }
 
-    /// <summary>Puts the pages of the new part where those of the old one lie, and sends them to the GPU.</summary>
-    public void BuildByteCopyInfos(Texture2D renderTexture, in TerrainPageRectInfo oldRectInfo, in TerrainPageRectInfo newRectInfo) {
-        if (!oldRectInfo.IsValid || !newRectInfo.IsValid || m_Header is not { } header) return;
+    /// <summary>Puts the pages of the new part where those of the old one lie, on any thread. Gives the pixels that are to be sent to the GPU.</summary>
+    public RectInt BuildByteCopyInfos(Texture2D renderTexture, in TerrainPageRectInfo oldRectInfo, in TerrainPageRectInfo newRectInfo) {
+        if (!oldRectInfo.IsValid || !newRectInfo.IsValid || m_Header is not { } header) return default;
         int blocksX = renderTexture.Width / header.blockWidth, pagesX = blocksX / pageInfo.pageBlockCountX, pagesY = renderTexture.Height / header.blockHeight / pageInfo.pageBlockCountY;
         var (target, sample) = (oldRectInfo.pageRect, newRectInfo.pageRect);
         int tx = target.XMin % pagesX, ty = target.YMin % pagesY, sx = sample.XMin, sy = sample.YMin, w = target.Width, h = target.Height;
         ClampBlock(ref tx, ref sx, ref w, pagesX, pageInfo.fullPageCountX);
         ClampBlock(ref ty, ref sy, ref h, pagesY, pageInfo.fullPageCountY);
-        if (w < 1 || h < 1) return;
+        if (w < 1 || h < 1) return default;
         int page = header.blockSizeBytes * pageInfo.pageBlockCountX, row = header.blockSizeBytes * blocksX;
         for (int r = 0; r < h; r++)
             for (int c = 0; c < w; c++) {
@@ -36,7 +36,7 @@ public sealed class TerrainRenderTextureUpdater(TerrainPageInfo pageInfo) : IDis
                 try { CopyPageDataToHandle(bytes, renderTexture.Pixels.Span, (tx + c) * page + (ty + r) * pageInfo.pageBlockCountY * row, page, row); } catch (ArgumentException e) { throw new InvalidDataException("UpdateRenderTexture: " + e.Message, e); }
             }
         int width = pageInfo.pageBlockCountX * header.blockWidth, height = pageInfo.pageBlockCountY * header.blockHeight;
-        renderTexture.Upload(new RectInt(tx * width, ty * height, w * width, h * height));
+        return new(tx * width, ty * height, w * width, h * height);
     }
 
     void CopyPageDataToHandle(byte[] page, Span<byte> texture, int targetOffset, int rowByteLengthInPage, int rowByteLengthInTexture) {

@@ -16,7 +16,7 @@ public sealed class RD_ShaderManager : SingletonBehaviour<RD_ShaderManager> {
     Material? m_kUIDefaultMaterial;
     Shader? m_kUIDefaultShader;
     bool m_bMaterialLoaded, m_bIsInited;
-    Dictionary<string, ShaderVariants>? m_kLoadedVariants;
+    HashSet<string>? m_kLoadedVariants;
     Dictionary<string, List<string>>? m_kSceneVariants, m_kModuleVariants;
     ResHandle? handle;
 
@@ -61,17 +61,10 @@ public sealed class RD_ShaderManager : SingletonBehaviour<RD_ShaderManager> {
     }
 
     Operation? Begin(string path) {
-        if (m_kLoadedVariants!.ContainsKey(path)) return null;
-        try {
-            if (Asset.BuiltIn<ShaderVariants>(path) is not { } variants) return null;
-            var work = variants.Prepare(atLeisure: true);
-            m_kLoadedVariants.Add(path, variants);
-            work.Completed += () => GS_Debug.Log("RD_ShaderManager: 预热shader变体完成: {0}", path);
-            return work;
-        } catch (Exception e) {
-            GS_Debug.LogError("RD_ShaderManager: 预热shader变体失败 [" + path + "]: " + e.Message);
-            return null;
-        }
+        if (!m_kLoadedVariants!.Add(path)) return null;
+        var work = ShaderVariants.PrepareAtLeisure(path);
+        work.Completed += () => GS_Debug.Log("RD_ShaderManager: 预热shader变体完成: {0}", path);
+        return work;
     }
 
     void TakeMaterial(ResHandle loaded) {

@@ -1,4 +1,6 @@
 using System.Numerics;
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -154,38 +156,37 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
             return;
         }
         int set = Math.Min(lightmapSet, sets - 1), i = 0;
+        var (places, coefficients) = (Data.LightmapScaleOffset, Data.SHCoefficients);
         foreach (var record in Data.MeshRenderers) {
             ref var proxy = ref MeshRendererProxies[i];
-            var before = proxy.LightingMode;
-            (proxy.LightingMode, proxy.LightingData) = LightOf(record, set, sets);
-            if (invalidate && proxy.LightingMode != before) InvalidateRenderState(i);
-            else if (invalidate) InvalidateTransform(i);
+            var (mode, light) = (CustomLightingMode.NoLighting, new MeshRendererLightingInfo());
+            if (record.LightmapSTIndex is >= 0 and var place) (mode, light.LightMapST) = (CustomLightingMode.LightMap, places[place * sets + set]);
+            else if (record.SHCoefficientsIndex is >= 0 and var measured) {
+                mode = CustomLightingMode.SHLighting;
+                for (int k = 0; k < 8; k++) (&light.SHAr)[k] = coefficients[(measured * sets + set) * 8 + k];
+            }
+            bool isOther = mode != proxy.LightingMode, isChanged = isOther || !Bytes(light).SequenceEqual(Bytes(proxy.LightingData));
+            (proxy.LightingMode, proxy.LightingData) = (mode, light);
+            if (invalidate && isOther) InvalidateRenderState(i);
+            else if (invalidate && isChanged) InvalidateTransform(i);         // far from lamps most look alike by day and by night
             i++;
         }
+
+        static ReadOnlySpan<byte> Bytes(in MeshRendererLightingInfo light) => MemoryMarshal.AsBytes(new ReadOnlySpan<MeshRendererLightingInfo>(in light));
     }
 
-    (CustomLightingMode, MeshRendererLightingInfo) LightOf(MeshRendererData record, int set, int sets) {
-        var light = new MeshRendererLightingInfo();
-        if (record.LightmapSTIndex >= 0) {
-            light.LightMapST = Data.LightmapScaleOffset[record.LightmapSTIndex * sets + set];
-            return (CustomLightingMode.LightMap, light);
-        }
-        if (record.SHCoefficientsIndex < 0) return (CustomLightingMode.NoLighting, light);
-        var coefficients = Data.SHCoefficients;
-        for (int k = 0; k < 8; k++) (&light.SHAr)[k] = coefficients[(record.SHCoefficientsIndex * sets + set) * 8 + k];
-        return (CustomLightingMode.SHLighting, light);
-    }
 
     /// <summary>Gives the materials the lightmaps of a set.</summary>
     public void UpdateMaterialLightMaps(int lightmapSet, SubsceneResourceGroup resourceGroup) {
         int set = Math.Min(lightmapSet, Data.NumLightmapSet - 1), i = 0;
         if (set < 0) return;
         var lit = new HashSet<Material>();              // renderers with the same lightmap share theirs
+        Material? latest = null;
         foreach (var record in Data.MeshRenderers) {
             ref readonly var proxy = ref MeshRendererProxies[i++];
             if (proxy.State == MeshRendererProxyState.NotCreated) continue;
             for (int draw = 0; draw < proxy.DrawInfoCount; draw++) {
-                if (Materials[proxy.DrawInfoOffset + draw] is not { } material || !lit.Add(material)) continue;
+                if (Materials[proxy.DrawInfoOffset + draw] is not { } material || material == latest || !lit.Add(latest = material)) continue;
                 var (light, shadow) = LightmapNames(record, set);
                 MaterialManager.SetLight(material, Lightmap(resourceGroup, light, "lightmap"), Lightmap(resourceGroup, shadow, "shadowMap"));
             }
@@ -219,10 +220,10 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
     }
 
     /// <summary>The data of a renderer have changed.</summary>
-    public void InvalidateTransform(int index) { foreach (ref var drawInfo in DrawInfosOf(index)) Batches.InvalidateDrawInfoData((DrawInfo*)System.Runtime.CompilerServices.Unsafe.AsPointer(ref drawInfo)); }
+    public void InvalidateTransform(int index) { foreach (ref var drawInfo in DrawInfosOf(index)) Batches.InvalidateDrawInfoData((DrawInfo*)Unsafe.AsPointer(ref drawInfo)); }
 
     /// <summary>Something has changed by which a renderer is joined with others.</summary>
-    public void InvalidateRenderState(int index) { foreach (ref var drawInfo in DrawInfosOf(index)) Batches.InvalidateDrawInfoRenderState((DrawInfo*)System.Runtime.CompilerServices.Unsafe.AsPointer(ref drawInfo)); }
+    public void InvalidateRenderState(int index) { foreach (ref var drawInfo in DrawInfosOf(index)) Batches.InvalidateDrawInfoRenderState((DrawInfo*)Unsafe.AsPointer(ref drawInfo)); }
 
     Span<DrawInfo> DrawInfosOf(int index) {
         if (Renderer == null || (uint)index >= (uint)MeshRendererProxies.Count) return default;

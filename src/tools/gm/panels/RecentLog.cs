@@ -6,7 +6,7 @@ namespace Client.Tools;
 sealed class RecentLog {
     const int Most = 4000, Longest = 240;
 
-    readonly List<(LogKind Kind, string Text, string Shown)> lines = [];           // shown: with marks of colour, which nobody searches for
+    readonly List<(DateTime Time, LogKind Kind, string Text)> lines = [];
 
     /// <summary>How often old lines had to go, so that places in a list no longer fit.</summary>
     public int Drops { get; private set; }
@@ -22,7 +22,12 @@ sealed class RecentLog {
     /// <summary>The lines of some kinds (a bit for each) that have a text in them, the oldest first.</summary>
     public List<string> Search(int mask, string text) {
         var found = new List<string>();
-        foreach (var (kind, line, shown) in lines) if ((mask >> (int)kind & 1) != 0 && line.Contains(text, StringComparison.OrdinalIgnoreCase)) found.Add(shown);
+        foreach (var (at, kind, line) in lines) {
+            if ((mask >> (int)kind & 1) == 0) continue;
+            string time = $"{at:HH:mm:ss}  ";
+            if (!(time + line).Contains(text, StringComparison.OrdinalIgnoreCase)) continue;         // nobody searches for the marks of colour
+            found.Add(kind switch { LogKind.Info => time + line, LogKind.Warning => $"{time}<color=#FFB45A>{line}</color>", _ => $"{time}<color=#E2604A>{line}</color>" });
+        }
         return found;
     }
 
@@ -35,7 +40,6 @@ sealed class RecentLog {
         string line = end >= 0 ? text[..end] + " …" : text;
         if (line.Length > Longest) line = line[..Longest] + "…";
         if (kind is not (LogKind.Info or LogKind.Warning)) line = $"{kind}: {line}";
-        string time = $"{DateTime.Now:HH:mm:ss}  ";
-        lines.Add((kind, time + line, kind switch { LogKind.Info => time + line, LogKind.Warning => $"{time}<color=#FFB45A>{line}</color>", _ => $"{time}<color=#E2604A>{line}</color>" }));
+        lines.Add((DateTime.Now, kind, line));
     }
 }

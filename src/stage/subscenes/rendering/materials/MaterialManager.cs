@@ -1,4 +1,6 @@
 using System.Numerics;
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -13,14 +15,17 @@ public sealed class MaterialManager : IDisposable {
     readonly Dictionary<MaterialKey, Material> _materialDict = new(256);
     readonly Dictionary<MaterialKey, int> _refCountDict = new(256);
     readonly Dictionary<Material, MaterialKey> _materialKeyDict = new(256);
+    (MaterialKey Key, Material? Material) latest;       // thousands are asked for at once, and neighbours are mostly alike
 
     /// <summary>One more hold on the material of a record; none for a record that says nothing.</summary>
     public Material? CreateOrRetrieveMaterial(MaterialData materialData, CustomLightingMode lightingMode, int lightMapID, List<EngineObject?> assets) {
         if (!materialData.IsValid) return null;
         var key = new MaterialKey((ulong)materialData.MaterialID, lightMapID, lightingMode);
-        if (_materialDict.TryGetValue(key, out var known)) {
-            _refCountDict[key]++;
-            return known;
+        ref int holds = ref CollectionsMarshal.GetValueRefOrNullRef(_refCountDict, key);
+        if (!Unsafe.IsNullRef(ref holds)) {
+            holds++;
+            if (latest.Material == null || latest.Key != key) latest = (key, _materialDict[key]);
+            return latest.Material;
         }
         var made = CreateMaterial(materialData, lightingMode, assets);
         _materialDict.Add(key, made);
@@ -78,11 +83,10 @@ public sealed class MaterialManager : IDisposable {
     public void ReleaseMaterial(ulong materialID, int lightMapID, CustomLightingMode lightingMode) => Release(new(materialID, lightMapID, lightingMode));
 
     void Release(MaterialKey key) {
-        if (!_refCountDict.TryGetValue(key, out int holds)) throw new ArgumentException(NotManaged);
-        if (holds > 1) {
-            _refCountDict[key] = holds - 1;
-            return;
-        }
+        ref int holds = ref CollectionsMarshal.GetValueRefOrNullRef(_refCountDict, key);
+        if (Unsafe.IsNullRef(ref holds)) throw new ArgumentException(NotManaged);
+        if (--holds > 0) return;
+        latest = default;
         _refCountDict.Remove(key);
         if (!_materialDict.Remove(key, out var material)) return;
         _materialKeyDict.Remove(material);
@@ -91,6 +95,7 @@ public sealed class MaterialManager : IDisposable {
 
     public void Dispose() {
         foreach (var material in _materialDict.Values) material.Destroy();
+        latest = default;
         _materialDict.Clear();
         _refCountDict.Clear();
         _materialKeyDict.Clear();
