@@ -13,7 +13,7 @@ try {
         "help" or "--help" or "-h" => PrintHelp(),
         _ => GateConsole.Run(new Arguments(args)),
     };
-} catch (FormatException e) {
+} catch (Exception e) when (e is FormatException or IOException) {
     Console.Error.WriteLine(e.Message);
     return 2;
 }
