@@ -119,6 +119,7 @@ static unsafe class Workers {
     // ---- working ----
 
     static void Work() {
+        Sleepers.GiveWay();
         while (true) {
             JobHandle job = default;
             int calls = 0;

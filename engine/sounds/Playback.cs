@@ -13,6 +13,7 @@ sealed class Playback {
     readonly float[] block = new float[Mixer.Block * 2];
     readonly SoundDevice? device;
     readonly int mostHeard;
+    readonly bool isUnheard;
     readonly HashSet<uint> unknown = [];                // events that were asked for in vain
     uint lastId = 1_000_000;
     double owed;
@@ -23,8 +24,9 @@ sealed class Playback {
     public readonly LoadedBanks Banks = new();
     public readonly List<BankRequest> Requests = [];
 
-    public Playback(int mostHeard, bool withDevice) {
+    public Playback(int mostHeard, bool withDevice, bool isUnheard) {
         this.mostHeard = Math.Clamp(mostHeard, 1, Mixer.MostVoices);
+        this.isUnheard = isUnheard && !withDevice;
         Banks.Gather(Mixer);
         if (withDevice) device = SoundDevice.Open(Mixer);
     }
@@ -107,7 +109,7 @@ sealed class Playback {
         voice.Owner.Left++;
         voices.Add(voice);
         Aim(voice);
-        voice.Show();
+        if (!isUnheard) voice.Show();
         Mixer.Add(voice);
     }
 
@@ -212,7 +214,7 @@ sealed class Playback {
             byLoudness.Sort(static (a, b) => b.Loudness.CompareTo(a.Loudness));
             for (int i = mostHeard; i < byLoudness.Count; i++) (byLoudness[i].Level, byLoudness[i].Loudness) = (default, 0);
         }
-        foreach (var voice in voices) voice.Show();
+        if (!isUnheard) foreach (var voice in voices) voice.Show();
     }
 
     void Listen() => ears = SoundListener.Current?.Ears();
@@ -244,6 +246,10 @@ sealed class Playback {
     /// <summary>Without a device the mixer runs beside the rest of the frame, for as long as that took.</summary>
     public void BeginMix() {
         if (device != null) return;
+        if (isUnheard) {
+            for (owed += (double)Time.RealDelta * Mixer.Rate; owed > 0.5; owed -= Mixer.Block) Mixer.Pass();
+            return;
+        }
         EndMix();
         toMix = this;
         mixing = Job.Run(new Mix());

@@ -20,7 +20,7 @@ public static class Sound {
     public static void Open(SoundSettings? settings = null) {
         MainThread.Check();
         if (!AppState.IsStarted) throw new InvalidOperationException("Start the engine first: App.Start");
-        playback ??= new(settings.Alive() ? settings.MostVoices : new SoundSettings().MostVoices, AppState.Options.Mode == AppMode.Window);
+        playback ??= new(settings.Alive() ? settings.MostVoices : new SoundSettings().MostVoices, AppState.Options.Mode == AppMode.Window, AppState.Options.IsUnheard);
     }
 
     /// <summary>Ends all sounds, and tells those who wait for an end before it returns.</summary>

@@ -9,6 +9,8 @@ public sealed class Neighbour {
 
     readonly TownspersonOnClient person;
     string? look;
+    float speed;
+    Vector3 place;
 
     internal Neighbour(TownspersonOnClient person) {
         (this.person, look, Face) = (person, person.Look, person.Yaw);
@@ -41,10 +43,15 @@ public sealed class Neighbour {
     /// <summary>Where it looks, in degrees.</summary>
     public float Face { get; private set; }
 
+    /// <summary>Another number as soon as it is elsewhere, looks elsewhere or has another speed.</summary>
+    public int Changes { get; private set; }
+
     internal string Id => person.Id;
 
     internal void Glide(float seconds) {
+        float before = Face;
         Face += MathF.IEEERemainder(person.Yaw - Face, 360) * (1 - MathF.Exp(-Haste * seconds));
+        if ((Speed, person.Position) != (speed, place) || Face != before) (speed, place, Changes) = (Speed, person.Position, Changes + 1);
         if (look == person.Look) return;
         look = person.Look;
         Dressed?.Invoke();

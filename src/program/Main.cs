@@ -31,6 +31,7 @@ if (wanted.ShowHelp) {
 
 // Beside the start of the graphics driver: loads the client and notes its classes, since scenes name them.
 var classes = Task.Run(static () => StoredType.Find(nameof(LA_LuaComponent)));
+_ = Task.Run(static () => Json.Read<RecoveryBootstrapDescriptor>("{}"));       // what reads such files takes longest the first time
 
 // Pictures and tours begin like the first start on a new machine, and leave the player's settings alone.
 using var fresh = wanted.Picture != null || wanted.Tour != null ? new FreshFolder() : null;
@@ -38,7 +39,7 @@ try {
     App.Start(new AppOptions {
         Product = Product.Name, Identifier = Product.Identifier, Version = Product.Version,
         Mode = wanted.Headless ? AppMode.Headless : wanted.Picture != null || wanted.Tour != null ? AppMode.OffScreen : AppMode.Window,
-        Width = wanted.Width, Height = wanted.Height, PersistentFolder = fresh?.Path,
+        Width = wanted.Width, Height = wanted.Height, PersistentFolder = fresh?.Path, IsUnheard = fresh != null,
         Device = wanted.IsPhone ? DeviceProfile.Phone : DeviceProfile.Desktop
     });
 } catch (StartException e) {

@@ -171,6 +171,12 @@ function figure.isBefore(one, eye, guest)
     return not guest.isAway and far < sees * sees and along > 0 and along < far and (x * dz - z * dx) ^ 2 < near * near * far and math.abs(one.y - guest.y) < 1.5
 end
 
+-- The square of how far from the camera somebody can still be in its way. Whoever is farther, and quite there, needn't be asked to give way.
+function figure.inWay(eye, guest)
+    local dx, dz = guest.x - eye.x, guest.z - eye.z
+    return math.max(close * close, math.min(dx * dx + dz * dz, sees * sees) + near * near)
+end
+
 -- Lets the camera see past it: gone when it stands right before the camera, or before the player's figure.
 function figure:giveWay(delta, place, eye, isBefore)
     local isClose = (place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2 < close ^ 2 and math.abs(eye.y - place.y - 1) < 1.6

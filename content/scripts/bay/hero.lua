@@ -13,7 +13,8 @@ local dry, untilDry, wet                                -- the last place with d
 local caught = 0                                        -- seconds that she has tried in vain to get on in the water
 local again <const> = 0.2                               -- seconds between two looks at the ground while she stands still
 local untilLook, on = 0, nil                            -- on: the name of what is below her
-local spot <const>, turned <const>, foot <const> = { 0, 0, 0 }, { 0, 0, 0 }, { 0, 0, 0 }         -- one for all: the host copies what it gets
+local spot <const>, turned <const>, foot <const> = {}, { 0, nil, 0 }, { 0, 0, 0 }          -- as the host has them: it is told only what is new
+local shaded                                            -- the body whose shadow lies there
 
 local waving, waved = 0, nil                            -- seconds left, and at whom
 
@@ -213,9 +214,15 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
         if waving <= 0 then hero.figure:play(states[state]) end
     end
 
-    spot[1], spot[2], spot[3], turned[2], foot[2] = hero.x, hero.y, hero.z, hero.face, under - hero.y + 0.06
-    hero.transform.position, hero.transform.eulerAngles = spot, turned
-    if hero.figure.isReady then hero.figure.visual.Shadow.localPosition = foot end
+    if spot[1] ~= hero.x or spot[2] ~= hero.y or spot[3] ~= hero.z or turned[2] ~= hero.face then
+        spot[1], spot[2], spot[3], turned[2] = hero.x, hero.y, hero.z, hero.face
+        hero.transform.position, hero.transform.eulerAngles = spot, turned
+    end
+    local lift, visual = under - hero.y + 0.06, hero.figure.isReady and hero.figure.visual
+    if visual and (foot[2] ~= lift or shaded ~= visual) then
+        foot[2], shaded = lift, visual
+        visual.Shadow.localPosition = foot
+    end
 end
 
 return hero

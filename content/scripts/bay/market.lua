@@ -147,6 +147,7 @@ local function stepAside(one, delta)
             end
         end
     end
+    if wantX == 0 and wantZ == 0 and one.asideX == 0 and one.asideZ == 0 then return false end
     local share = math.min(1, delta * 7)
     one.asideX, one.asideZ = one.asideX + (wantX - one.asideX) * share, one.asideZ + (wantZ - one.asideZ) * share
     local isAside = math.abs(one.asideX) + math.abs(one.asideZ) > 0.005
@@ -162,12 +163,13 @@ function market.init()
     arrange()
 end
 
-local function live(number, one, delta, eye)
+local function live(number, one, delta, eye, inWay)
     local isBusy = needsAll(one)
     one.lived, busy[number] = frame, isBusy or nil
     local next = isBusy and delta or delta * ((number - glance - 1) % glances + 1)
     if one.way then stroll(one, delta, next) end
-    one.figure:giveWay(delta, one, eye, figure.isBefore(one, eye, hero))
+    local dx, dz = one.x - eye.x, one.z - eye.z
+    if dx * dx + dz * dz < inWay or one.figure.alpha ~= 1 then one.figure:giveWay(delta, one, eye, figure.isBefore(one, eye, hero)) end
     local isAside = stepAside(one, delta)
     if one.way then one.mover:Set(one.x + one.asideX, one.y, one.z + one.asideZ, next)
     elseif isAside then
@@ -189,7 +191,8 @@ function market.update(delta)
     noteOthers()
     local changes = isFirst and 4 or 1                  -- in a frame
     local eye = Camera.main.transform.position
-    for number in next, busy do live(number, places[number], delta, eye) end
+    local inWay = figure.inWay(eye, hero)
+    for number in next, busy do live(number, places[number], delta, eye, inWay) end
     for number = isFirst and 1 or (glance - 1) % glances + 1, #places, isFirst and 1 or glances do
         local one = places[number]
         local isWanted = isTime and (number % 2 == 1 or isRich)
@@ -197,7 +200,7 @@ function market.update(delta)
             changes = changes - 1
             if isWanted then come(one) else go(one) end
             busy[number] = isWanted or nil
-        elseif one.figure and one.lived ~= frame and number % glances == glance then live(number, one, delta, eye) end
+        elseif one.figure and one.lived ~= frame and number % glances == glance then live(number, one, delta, eye, inWay) end
     end
 end
 

@@ -20,7 +20,7 @@ local function body(neighbour)
     local object, size = one.object, look.size or 1
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
     local mover, x, y, z, untilLook, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, 0, { 0, nil, 0 }
-    local isTurning = true
+    local isTurning, changes = true, nil
     local body = { object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z }, height = 1.95 * size + (look.mount and 0.6 or 0), reach = 2.6, busy = 0 }
     body.plate = plates.add(object, body.height, who)
     if isPlayer then
@@ -48,8 +48,12 @@ local function body(neighbour)
     end)
     function body:update(delta)
         self.weight = evening.eager[who] and 0.02 or nil         -- also before the door that she stands at
+        local wasBusy = self.busy > 0
         self.busy = math.max(0, self.busy - delta)
         self.plate.wish = evening.moods[who]
+        local known = changes
+        changes = neighbour.Changes                     -- most stand about, and are asked nothing else
+        if changes == known and walks <= 0 and not wasBusy then return self.isNear end
         local speed = neighbour.Speed
         if speed > 2.2 then one:play("Running0", speed / 4 / size)
         elseif speed > 0.15 then one:play("Walking", speed / 1.3 / size)

@@ -1,5 +1,6 @@
 -- How rich the picture is: five grades, the first start takes the one that fits the machine. What the player chooses is kept.
 local quality = {}
+local current                                           -- the number that counts now, as soon as it is known
 local lit = false                                       -- who glows; false until somebody is told
 
 -- The size of the picture against the window, shadows of the sun, the outline of the player behind walls, and the most frames a second; 0 is no limit.
@@ -24,6 +25,7 @@ local function mirror(level, on)
 end
 
 local function apply(number)
+    current = number
     local grade, level = grades[number], QS_QualitySystem.Instance:GetQSType(0)
     QS_QualitySystem.Instance:SetDriverDetialLevel(number - 1)
     level:SetTargetRenderScale(grade.scale)
@@ -44,6 +46,7 @@ function quality.init()
     URP_RenderFeatureControl.Instance:Init()           -- from here on blurs and outlines can be switched
     QS_RenderLevel.LeastRenderScale = 0.5              -- machines without a graphics card need small pictures
     local kept = Settings.getInt("quality", 0)
+    current = nil
     if kept < 0 or kept >= #grades then Log.warning(("The setting quality = %s isn't known here: it is %s"):format(kept, quality.number() - 1)) end
     apply(quality.number())
     quality.draw(quality.isDrawn())
@@ -68,6 +71,7 @@ function quality.close() QS_QualitySystem.Instance:UnInit() end
 
 -- 1 to 5.
 function quality.number()
+    if current then return current end
     local own = QS_QualitySystem.Instance:GetDriverDetialLevel()
     return math.max(1, math.min(#grades, Settings.getInt("quality", own) + 1))
 end

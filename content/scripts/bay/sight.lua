@@ -9,6 +9,7 @@ local bodies, inWay = {}, {}
 local fading = turns.new(4)
 local used = {}                                         -- doors and the like, by their numbers
 local over, sign, goal                                  -- whom the mouse is over; where a click leads that has met nobody
+local frame, pointed, rests <const> = 0, Vector3(-1, -1, 0), 4        -- under a mouse that rests, it is looked once in so many frames
 local outlined                                          -- who has an outline, as it is seen now
 local host, since                                       -- to whom she goes, and for how many seconds
 local talks <const>, looks <const>, patience <const> = 5, 0.7, 20      -- metres, from farther away she would have to shout; seconds between two looks where he is now, and until she gives up
@@ -120,6 +121,10 @@ local function outline(visual)
 end
 
 local function tell()
+    local at = Input.mousePosition
+    frame = frame + 1
+    if at.x == pointed.x and at.y == pointed.y and frame % rests ~= 0 then return end
+    pointed = at
     if not keys.leads or MyInput.m_bIsBlockTouch or Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or MyInput.IsHoveringUI(nil) then
         over = nil
         LC_CursorManager.Instance:SetCursorType(enum_CursorType.NormalAble, false)
@@ -127,11 +132,11 @@ local function tell()
         MyInput.InputBase_On_Hover()
         if not MyInput.m_bIsHoverOnUnit then over = nil end                 -- the sky tells nothing
     end
-    local isTold = over and over.isNear                 -- a hint stands there, with the key
+    local isTold = over and (over.isNear or over.plate and over.plate.speech > 0)       -- a hint stands there, with the key; or what he says
     local says = over and not isTold and words[over:says()] or ""
     sign.set(over and not isTold and over.plate and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), says) or says)
     outline(over and over.figure and over.figure.isReady and over.figure.visual or nil)
-    sign.at(Input.mousePosition.x, Input.mousePosition.y + Screen.height * 0.03)
+    sign.at(at.x, at.y + Screen.height * 0.03)
 end
 
 function sight.init()

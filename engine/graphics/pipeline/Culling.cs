@@ -9,8 +9,8 @@ namespace Engine.Graphics;
 internal static unsafe class Culling {
     static readonly int* counts = (int*)NativeMemory.Alloc(2048, sizeof(int));
 
-    /// <summary>Writes the numbers of the slots that lie at least partly inside the planes.</summary>
-    public static int Cull(ReadOnlySpan<Vector4> planes, int* seen) {
+    /// <summary>Writes the numbers of the slots that lie at least partly inside the planes, and whose shadows no finer part shows.</summary>
+    public static int Cull(ReadOnlySpan<Vector4> planes, int* seen, in ShadowCover finer = default) {
         SlotBlocks.Refresh();
         int found = 0, count = Drawables.Count;
         for (int b = 0; b * SlotBlocks.Size < count; b += 8) {
@@ -19,6 +19,7 @@ internal static unsafe class Culling {
                 int first = (b + BitOperations.TrailingZeroCount(near)) * SlotBlocks.Size;
                 for (int s = first; s < Math.Min(first + SlotBlocks.Size, count); s += 8) {
                     uint bits = Inside(planes, s, Drawables.CentreX, Drawables.CentreY, Drawables.CentreZ, Drawables.ExtentX, Drawables.ExtentY, Drawables.ExtentZ);
+                    if (bits != 0) bits &= ~finer.Covers(s);
                     for (; bits != 0; bits &= bits - 1) {
                         int i = s + BitOperations.TrailingZeroCount(bits);
                         if (i < count) seen[found++] = i;

@@ -1,3 +1,5 @@
+using System.Runtime.Intrinsics;
+
 namespace Engine.Graphics;
 
 /// <summary>
@@ -22,17 +24,15 @@ internal readonly unsafe struct ShadowCover {
 
     float Scale { get; }
 
-    /// <summary>Takes out of a list of slots what lies so, and gives the number of the others.</summary>
-    public int LeaveOut(int* seen, int count) {
-        if (Scale == 0) return count;
-        int left = 0;
-        for (int i = 0; i < count; i++) {
-            int s = seen[i];
-            var at = new Vector4(Drawables.CentreX[s], Drawables.CentreY[s], Drawables.CentreZ[s], 1);
-            float half = new Vector3(Drawables.ExtentX[s], Drawables.ExtentY[s], Drawables.ExtentZ[s]).Length() * Scale;
-            bool isCovered = MathF.Abs(Vector4.Dot(across, at)) + half <= 1 && MathF.Abs(Vector4.Dot(up, at)) + half <= 1 && Vector4.Dot(down, at) + half * LongestShadow <= 1;
-            if (!isCovered) seen[left++] = s;
-        }
-        return left;
+    /// <summary>Which of eight slots lie so: a bit for each. The default one covers none.</summary>
+    public uint Covers(int first) {
+        if (Scale == 0) return 0;
+        var (x, y, z) = (Vector256.Load(Drawables.CentreX + first), Vector256.Load(Drawables.CentreY + first), Vector256.Load(Drawables.CentreZ + first));
+        var (ex, ey, ez) = (Vector256.Load(Drawables.ExtentX + first), Vector256.Load(Drawables.ExtentY + first), Vector256.Load(Drawables.ExtentZ + first));
+        var half = Vector256.Sqrt(ex * ex + ey * ey + ez * ez) * Scale;
+        var farthest = Vector256.Max(Vector256.Max(Vector256.Abs(On(across, x, y, z)), Vector256.Abs(On(up, x, y, z))) + half, On(down, x, y, z) + half * LongestShadow);
+        return Vector256.LessThanOrEqual(farthest, Vector256<float>.One).ExtractMostSignificantBits();
     }
+
+    static Vector256<float> On(Vector4 way, Vector256<float> x, Vector256<float> y, Vector256<float> z) => x * way.X + y * way.Y + z * way.Z + Vector256.Create(way.W);
 }

@@ -86,12 +86,11 @@ public sealed unsafe class VisibleObjects {
         Span<Vector4> planes = stackalloc Vector4[6];
         Frustum.Planes(projection * worldToView, planes);
         BatchRenderer.Cull(planes, layers, isShadow, Batches);          // its jobs run while the rest is looked at
-        int found = Culling.Cull(planes, seen);
+        int found = Culling.Cull(planes, seen, finer);
         if (Drawables.Follow(seen, found)) {
             Make(Drawables.Count);
-            found = Culling.Cull(planes, seen);
+            found = Culling.Cull(planes, seen, finer);
         }
-        if (isShadow) found = finer.LeaveOut(seen, found);
         if (leavesOutHidden) found = Occlusion.Hide(worldToView.Inverse.C3.AsVector3(), seen, found);
         ahead = new(-worldToView.C0.Z, -worldToView.C1.Z, -worldToView.C2.Z, -worldToView.C3.Z);
         var (hidden, empty) = isShadow ? (Drawables.Sight.NotInShadows, Drawables.Sight.NoShadow) : (Drawables.Sight.NotInPictures, Drawables.Sight.NoPicture);

@@ -36,12 +36,34 @@ sealed class Mixer {
     /// <summary>Writes the next block, left and right beside each other.</summary>
     public void Mix(float[] into) {
         long start = Stopwatch.GetTimestamp(), effects = 0;
+        var buses = Buses;
+        foreach (var bus in buses) { Array.Clear(bus.Left); Array.Clear(bus.Right); }
+        MoveVoices();
+        foreach (var bus in buses) {
+            if (bus.Reverb is { } reverb) {
+                long before = Stopwatch.GetTimestamp();
+                reverb.Run(bus.Left, bus.Right);
+                effects += Stopwatch.GetTimestamp() - before;
+            }
+            bus.HandOn();
+        }
+        var (peakLeft, peakRight) = Finish(buses[^1], into);
+        blocks[mixed % Second] = (peakLeft, peakRight, Stopwatch.GetTimestamp() - start, effects);
+        Volatile.Write(ref mixed, mixed + 1);
+        Mixed?.Invoke(into);
+    }
+
+    /// <summary>As much time goes by, and nothing is heard. All voices must be silent.</summary>
+    public void Pass() {
+        MoveVoices();
+        Volatile.Write(ref mixed, mixed + 1);
+    }
+
+    void MoveVoices() {
         for (uint all = Volatile.Read(ref arrived); taken != all; taken++) {
             voices[count++] = arriving[taken % MostVoices]!;
             arriving[taken % MostVoices] = null;
         }
-        var buses = Buses;
-        foreach (var bus in buses) { Array.Clear(bus.Left); Array.Clear(bus.Right); }
         for (int i = count - 1; i >= 0; i--) {
             var voice = voices[i];
             bool goesOn = voice.Mix(left, right, out bool isHeard);
@@ -56,18 +78,6 @@ sealed class Mixer {
             voice.End();
             voice.IsOver = true;
         }
-        foreach (var bus in buses) {
-            if (bus.Reverb is { } reverb) {
-                long before = Stopwatch.GetTimestamp();
-                reverb.Run(bus.Left, bus.Right);
-                effects += Stopwatch.GetTimestamp() - before;
-            }
-            bus.HandOn();
-        }
-        var (peakLeft, peakRight) = Finish(buses[^1], into);
-        blocks[mixed % Second] = (peakLeft, peakRight, Stopwatch.GetTimestamp() - start, effects);
-        Volatile.Write(ref mixed, mixed + 1);
-        Mixed?.Invoke(into);
     }
 
     // What is no sound counts as silence: in an echo it would go round for ever.

@@ -128,7 +128,11 @@ sealed class Voice {
         int begin = i, last = end;
         float l = course.Left * scale, r = course.Right * scale, addLeft = course.AddLeft * scale, addRight = course.AddRight * scale;
         bool isPlaced = IsPlaced;
-        if (!isHeard) for (; i < Mixer.Block && now < last; i++) { now += step; step += addStep; }
+        if (!isHeard && addStep == 0 && step > 0) {     // all in one step
+            int steps = (int)Math.Min(Mixer.Block - i, Math.Ceiling((last - now) / step));
+            (i, now) = (i + steps, now + steps * step);
+        }
+        else if (!isHeard) for (; i < Mixer.Block && now < last; i++) { now += step; step += addStep; }
         else if (fromLeft == fromRight) for (; i < Mixer.Block && now < last; i++) {
             int k = (int)now;
             float s = Between(fromLeft, k, (float)(now - k));

@@ -9,6 +9,7 @@ namespace Vexmoor.CustomScene.Runtime.Rendering;
 /// </summary>
 public sealed unsafe class RawBufferUploader : IBufferUploader {
     internal const int DataChunkFloat4Count = 16, MaxDispatchCount = 1024, Float4 = 16;
+    const int FewOrders = 4;                            // these are copied one by one in less time than it takes to send the GPU orders
 
     /// <summary>Reports sizes and limits, traces every upload and reads back what has arrived. Slow.</summary>
     public static bool DiagnosticsEnabled;
@@ -48,6 +49,19 @@ public sealed unsafe class RawBufferUploader : IBufferUploader {
 
     public void Upload() {
         if (_uploadInfo.Count == 0) return;
+        if (_uploadInfo.Count <= FewOrders && !DiagnosticsEnabled) Copy(); else Order();
+        _uploadInfo.Clear();
+        _uploadData.Clear();
+    }
+
+    void Copy() {
+        using var commands = CommandList.Take("UploadBuffer");
+        foreach (var order in _uploadInfo)
+            commands.Write<byte>(_targetBuffer, _uploadData.Span.Slice((int)order.SrcOffsetInFloat4 * Float4, (int)order.SizeInFloat4 * Float4), (int)order.DstOffsetInFloat4 * Float4);
+        commands.Run();
+    }
+
+    void Order() {
         if (Grow(ref _uploadInfoBuffer, _uploadInfo.Count) | Grow(ref _uploadDataBuffer, _uploadData.Count / Float4)) Bind();
         if (DiagnosticsEnabled) BufferDiagnostics.CheckOrders(_uploadInfo.Span, _uploadData.Count, _uploadDataBuffer, _targetBuffer);
         using var commands = CommandList.Take("UploadBuffer");
@@ -60,8 +74,6 @@ public sealed unsafe class RawBufferUploader : IBufferUploader {
         }
         commands.Run();
         if (DiagnosticsEnabled) BufferDiagnostics.CheckArrival(_uploadInfo.Span, _uploadDataBuffer, _targetBuffer);
-        _uploadInfo.Clear();
-        _uploadData.Clear();
     }
 
     public void UpdateGraphicsBuffer(GpuBuffer buffer) {
