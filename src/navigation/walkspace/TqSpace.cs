@@ -103,7 +103,10 @@ public static partial class TqSpace {
     }
 
     /// <summary>Walks on a grid that was made here.</summary>
-    internal static void Use(SceneSpaceStatic grid, (int X, int Z) corner = default) => (_sceneSpace, Corner, Changes) = (new(grid), corner, Changes + 1);
+    internal static void Use(SceneSpaceStatic grid, (int X, int Z) corner = default) {
+        grid.Pack();
+        (_sceneSpace, Corner, Changes) = (new(grid), corner, Changes + 1);
+    }
 
     /// <summary>Reads the whole map; false, and the one before stays, when it can't be read.</summary>
     public static bool LoadSpaceDirect(string fileName) {
