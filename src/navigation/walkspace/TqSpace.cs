@@ -166,6 +166,7 @@ public static partial class TqSpace {
                 }
                 AddBlock(grid, head, i, (byte*)buffer);
             }
+            grid.Pack();
             SpaceLog.Debug($"[LoadSpaceDirect] Built the grid of {name} in {time.ElapsedMilliseconds} ms");
             return (grid, head.Corner);
         } finally { FileStreamNI.Free(buffer); }
