@@ -31,6 +31,7 @@ if (wanted.ShowHelp) {
 
 // Beside the start of the graphics driver: loads the client and notes its classes, since scenes name them.
 var classes = Task.Run(static () => StoredType.Find(nameof(LA_LuaComponent)));
+_ = Task.Run(static () => Json.Read<RecoveryBootstrapDescriptor>("{}"));       // what reads such files takes longest the first time
 
 // Pictures and tours begin like the first start on a new machine, and leave the player's settings alone.
 using var fresh = wanted.Picture != null || wanted.Tour != null ? new FreshFolder() : null;
@@ -127,7 +128,10 @@ return errors > 0 && wanted.Frames > 0 ? 1 : code;
 
 void GameIsShown() {
     figures.GameStarted();
-    if (wanted.Scene == null) SpareMemory.GiveBack();   // what only the loads needed goes while nobody moves yet
+    if (wanted.Scene == null) {                         // what only the loads needed goes while nobody moves yet
+        Gpu.ReleaseCompiler();
+        SpareMemory.GiveBack();
+    }
     if (!wanted.Figures) return;
     figures.NoteMemory();
     if (wanted.Scene != null || wanted.Frames == 0) figures.CountFrames();
