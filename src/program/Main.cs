@@ -128,7 +128,10 @@ return errors > 0 && wanted.Frames > 0 ? 1 : code;
 
 void GameIsShown() {
     figures.GameStarted();
-    if (wanted.Scene == null) SpareMemory.GiveBack();   // what only the loads needed goes while nobody moves yet
+    if (wanted.Scene == null) {                         // what only the loads needed goes while nobody moves yet
+        Gpu.ReleaseCompiler();
+        SpareMemory.GiveBack();
+    }
     if (!wanted.Figures) return;
     figures.NoteMemory();
     if (wanted.Scene != null || wanted.Frames == 0) figures.CountFrames();
