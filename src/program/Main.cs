@@ -58,6 +58,7 @@ GS_Debug.InitLogging(true, true, CommonConst.LogDir);
 AppDomain.CurrentDomain.ProcessExit += static (_, _) => GS_Debug.UnregisterLogMessageReceive();
 if (fresh == null) Log.Tell($"The log is {GS_Debug.m_kFilePath}");
 
+if (wanted.Scene == null) ContentVerifier.StartAhead(RecoveryContentRoot.Find());
 SceneLayers.Register();
 Areas.Join();
 (WorldServer.Address, WorldServer.Player) = (wanted.Join, wanted.Name);
@@ -67,7 +68,6 @@ ScriptTypes.Add(Client.Showcase.Exports.Types);
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 classes.Wait();
 ContentBundles.Open();
-if (wanted.Scene == null) ContentVerifier.StartAhead(RecoveryContentRoot.Find());
 
 ShowcaseList.Start(firstScene);
 string name = wanted.Scene ?? firstScene;
