@@ -34,13 +34,16 @@ void main() {
     vec3 place = placeOf(at, textureLod(_CameraDepthTexture, at, 0).r);
     if (place.y < 0 && camera.position.y > 0) place = mix(camera.position, place, camera.position.y / (camera.position.y - place.y));
     place -= centre;
+    // Steps carry it on; down a wall it would run in streaks.
+    vec3 slope = cross(dFdx(place), dFdy(place));
+    float lies = max(smoothstep(0.3, 0.6, abs(slope.y) / max(length(slope), 0.000001)), smoothstep(0.25, 0.12, abs(place.y)));
     vec3 own = vec3(dot(place, right) / dot(right, right), dot(place, up) / dot(up, up), dot(place, ahead) / dot(ahead, ahead));
     float away = length(own.xz), soft = 0.04 / clamp(min(_ScaleX, _ScaleY), 1, 8);
     if (away > 1 || abs(own.y) > 1.5) discard;
     vec3 filling = mix(_Color.rgb, _ScalColor.rgb, _ScalColor.a), rim = mix(_Color.rgb, _HighLightColor.rgb, _HighLightColor.a);
     if (_ScalRange >= 0) {
         float reach = _ScalRange * 2, front = smoothstep(reach - 4 * soft, reach, away);
-        pixel = vec4(mix(filling, rim, front), step(away, reach) * (0.25 + 0.4 * front));
+        pixel = vec4(mix(filling, rim, front), lies * step(away, reach) * (0.25 + 0.4 * front));
         return;
     }
     float opening = min(_SectorAngle, _UV_Angle), angle = degrees(acos(clamp(own.z / max(away, 0.001), -1, 1))), inner = _SectorInnerRadius * 2;
@@ -49,5 +52,5 @@ void main() {
     float edge = smoothstep(1, 1 - soft, away) * smoothstep(1 - 4 * soft, 1 - 3 * soft, away) + smoothstep(inner + 0.22, inner + 0.2, away) * smoothstep(inner + 0.1, inner + 0.12, away) * 0.6;
     if (opening < 360) edge = max(edge, smoothstep(soft * 1.5, soft, side));
     float fill = 0.22 + 0.1 * sin(away * 9 - camera.time * 4);
-    pixel = vec4(mix(filling, rim, clamp(edge, 0, 1)), step(inner, away) * open * clamp(edge + fill * smoothstep(1, 0.9, away), 0, 1));
+    pixel = vec4(mix(filling, rim, clamp(edge, 0, 1)), lies * step(inner, away) * open * clamp(edge + fill * smoothstep(1, 0.9, away), 0, 1));
 }

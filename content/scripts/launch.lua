@@ -90,6 +90,7 @@ function menu.onStart()
 end
 
 function Launch.Init()
+    ways.prepare()
     Scene.load("town").completed:add(function()
         DOTS_DotsAnimationProxy.Init()
         figure.byJobs = true

@@ -43,6 +43,7 @@ public static class App {
         Device = options.Device;
         (exitCode, quitAsked, stopAsked, ended, HasFocus, IsPaused, FrameRate, RunInBackground) = (0, false, false, false, true, false, 0, true);
         MainThread.Claim();
+        SystemMemory.JoinAtOnce();
         Time.Reset();
         try {
             Folders.Start(options);

@@ -45,7 +45,7 @@ public abstract partial class Asset : EngineObject {
         return into;
     }
 
-    /// <summary>Also drops what only open bundles still hold. Takes a full garbage collection: a visible pause.</summary>
+    /// <summary>Also drops what only open bundles still hold. Looks through all objects for that, which takes a tenth of a second beside the frames; a visible pause for who finishes it at once.</summary>
     public static Operation UnloadUnused() => new UnusedSweep();
 
     internal void FinishLoading() {
@@ -74,11 +74,25 @@ public abstract partial class Asset : EngineObject {
     }
 
     sealed class UnusedSweep : Operation {
+        long letGo = -1, seen;
+
         public UnusedSweep() => Begin();
 
         protected override bool Advance(bool wait) {
-            Component.Sweep();
-            Bundle.DropUnused();
+            if (letGo < 0 || wait) {
+                Component.Sweep();
+                Bundle.LetGo();
+                letGo = Collector.Begun;
+            }
+            if (wait) {
+                GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: true);
+                GC.WaitForPendingFinalizers();
+            } else if (Collector.Whole is var whole && whole <= letGo) {
+                if (seen != whole) Collector.Ask(GC.MaxGeneration);        // again, when one was under way that had begun before
+                seen = whole;
+                return false;
+            }
+            Bundle.TakeBack();
             ReleaseUnused();
             return true;
         }

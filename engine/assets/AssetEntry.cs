@@ -17,7 +17,12 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
     public bool IsScene => item.Kind == nameof(Scene);
 
     /// <summary>The loaded asset; none when nobody has asked for it, or it was destroyed.</summary>
-    public Asset? Asset => data == null && asset.Alive() ? asset : null;
+    public Asset? Asset {
+        get {
+            TakeBack();                                 // somebody wants it while those that nobody wants are looked for
+            return data == null && asset.Alive() ? asset : null;
+        }
+    }
 
     /// <summary>Whether it is an asset of this class. A class that the program doesn't know fits nothing.</summary>
     public bool Fits(Type wanted) {
@@ -76,6 +81,7 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
 
     /// <summary>Its bundle is unloaded.</summary>
     public void Close(bool destroy) {
+        TakeBack();
         if (destroy || data != null) asset.DestroyNow();
         data?.Drop();
         (asset, data, reading, isBroken) = (null, null, null, true);
@@ -88,9 +94,10 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
         asset = null;
     }
 
-    /// <summary>Takes the asset back if others did hold it.</summary>
+    /// <summary>Takes the asset back if it is still there.</summary>
     public void TakeBack() {
-        if (dropped != null && dropped.TryGetTarget(out var held)) asset = held;
+        if (dropped == null) return;
+        if (dropped.TryGetTarget(out var held)) asset = held;
         dropped = null;
     }
 

@@ -208,13 +208,11 @@ public sealed class Bundle : EngineObject {
         File.Dispose();
     }
 
-    /// <summary>Lets go of all assets that only open bundles hold.</summary>
-    internal static void DropUnused() {
-        foreach (var bundle in all) foreach (var entry in bundle.entries) entry.LetGo();
-        GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: true);
-        GC.WaitForPendingFinalizers();
-        foreach (var bundle in all) foreach (var entry in bundle.entries) entry.TakeBack();
-    }
+    /// <summary>From now on only others hold the assets of open bundles.</summary>
+    internal static void LetGo() { foreach (var bundle in all) foreach (var entry in bundle.entries) entry.LetGo(); }
+
+    /// <summary>All that were let go of and are still there belong to their bundles again.</summary>
+    internal static void TakeBack() { foreach (var bundle in all) foreach (var entry in bundle.entries) entry.TakeBack(); }
 
     // ---- what is shipped with the program ----
 

@@ -14,6 +14,12 @@ public static class Collector {
         asked = Math.Max(asked, generation);
     }
 
+    /// <summary>Of all that were begun so far, the number of the last one. None that is still under way knows what has been let go of since it began.</summary>
+    internal static long Begun => GC.CollectionCount(0);
+
+    /// <summary>The number of the last one that has gone through all objects to the end.</summary>
+    internal static long Whole => Math.Max(GC.GetGCMemoryInfo(GCKind.Background).Index, GC.GetGCMemoryInfo(GCKind.FullBlocking).Index);
+
     /// <summary>All is drawn, and goes to the display.</summary>
     internal static void Begin() {
         if (asked < 0) return;

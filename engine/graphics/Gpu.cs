@@ -68,6 +68,9 @@ public static class Gpu {
     /// <summary>No shadows, no mirrors, no picture larger than the window, and soft edges only where a small one is enlarged; true on software OpenGL.</summary>
     public static bool SaveWork { get; set; }
 
+    /// <summary>The driver gives back what it needs to read shaders. With the next one that comes again, within two milliseconds.</summary>
+    public static void ReleaseCompiler() => GlContext.Current?.Gl.ReleaseShaderCompiler();
+
     /// <summary>False while nobody looks: the world goes on, and no camera or canvas draws by itself. What is asked for by a call is drawn.</summary>
     public static bool DrawsFrames { get; set; } = true;
 

@@ -12,7 +12,7 @@ internal sealed class GraphicsPart : EnginePart {
             GlContext.Start(Screen.Window);
             var gl = GlContext.Current!;
             Gpu.SaveWork = gl.IsSoftware;
-            if (gl.IsSoftware) SoftwareDriver.KeepMemory();
+            if (gl.IsSoftware) SystemMemory.KeepMuch();
             Gpu.VerticalSync = AppState.Options.Mode == AppMode.OffScreen ? 0 : 1;
             AppState.Device = AppState.Device with {
                 GraphicsName = AppState.Device.GraphicsName.Length > 0 ? AppState.Device.GraphicsName : gl.ProductName,

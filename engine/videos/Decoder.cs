@@ -12,8 +12,8 @@ static class Decoder {
     static readonly Lazy<nint> library = new(Find);
     static readonly Lazy<LibVLC> instance = new(static () => {
         Share(typeof(LibVLC).Assembly);
-        // Pictures are needed in memory; what its own log says is told by events too. Each thread of a codec keeps pictures of its own, and two are fast enough.
-        return new("--quiet", "--no-lua", "--aout=dummy", "--avcodec-hw=none", "--avcodec-threads=2", "--no-video-title-show", "--no-sub-autodetect-file");
+        // Pictures are needed in memory; what its own log says is told by events too.
+        return new("--quiet", "--no-lua", "--aout=dummy", "--avcodec-hw=none", "--no-video-title-show", "--no-sub-autodetect-file");
     });
 
     public const string Missing = "there is no decoder on this computer";

@@ -47,7 +47,7 @@ static class GateConsole {
             throw new NotationException(e.Message);
         }
         using PracticeWeb? web = OpenWeb(address, webPort, notices, traffic, gate.Port);
-        traffic.Note($"the practice gate listens on port {gate.Port}, {(IPAddress.IsLoopback(address) ? "for this machine only" : $"at {address}")}; type help or quit");
+        traffic.Note($"{(town == null ? "the practice gate" : "the town")} listens on port {gate.Port}, {(IPAddress.IsLoopback(address) ? "for this machine only" : address.Equals(IPAddress.IPv6Any) || address.Equals(IPAddress.Any) ? "for everybody" : $"at {address}")}; type help or quit");
         if (weather.Loss + weather.Reorder + weather.Bad + weather.Delay.TotalSeconds > 0) traffic.Note($"the weather: {weather}");
         if (!IPAddress.IsLoopback(address) && !(PracticeKey.IsOwn && PracticeUsers.HasOwnSecret))
             traffic.Note($"WARNING: others can reach this server, and everybody knows its key: they can come in as anybody. \"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName} are for keys of its own");

@@ -27,6 +27,7 @@ sealed class HostedGame : IGateGame, IDisposable {
     volatile bool _ends;
     long _lastPlayed; // 0: nobody has been there since memory was given back
     LocalWorld _world = null!;
+    Exception? _unsaved;
 
     /// <summary>Returns when the game runs. It takes so many players, and tells those who come later.</summary>
     public HostedGame(Func<GameServer, IGameServerListener> game, string storageFile, ILogger log, int most = int.MaxValue) {
@@ -54,7 +55,7 @@ sealed class HostedGame : IGateGame, IDisposable {
     public Action? Emptied { get; init; }
 
     void Run() {
-        using LocalWorld world = _world;
+        LocalWorld world = _world;
         for (long last = Stopwatch.GetTimestamp(); !_ends; Thread.Sleep(s_rest)) {
             long now = Stopwatch.GetTimestamp();
             foreach ((Session session, HostedClient client) in _clients) Hear(session, client, MostAtOnce);
@@ -62,6 +63,11 @@ sealed class HostedGame : IGateGame, IDisposable {
             foreach (HostedClient client in _clients.Values) client.Deliver();
             GiveBackMemory(now);
             last = now;
+        }
+        try {
+            world.Dispose();
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            _unsaved = e;
         }
     }
 
@@ -87,7 +93,8 @@ sealed class HostedGame : IGateGame, IDisposable {
                 if (verdict == RespType.Connected) IOManager.Instance.ExecuteAsync(() => Enter(session, player!));
                 return true;
             case EntityMessage or ChannelMessage:
-                if (session.Inbox.Add(call)) return true;
+                if (session.Inbox.IsClosed || session.Inbox.Add(call)) return true;
+                session.Inbox.IsClosed = true;
                 session.Note("talks without end, and is sent away");
                 session.Close();
                 return true;
@@ -162,9 +169,10 @@ sealed class HostedGame : IGateGame, IDisposable {
         });
     }
 
-    /// <summary>Everybody is saved when this returns.</summary>
+    /// <summary>Everybody is saved when this returns; if the disk takes nothing, it says so with an error.</summary>
     public void Dispose() {
         _ends = true;
         _thread.Join();
+        if (_unsaved is { } fault) throw new IOException($"What players have done since it was last noted is lost: {fault.Message}", fault);
     }
 }

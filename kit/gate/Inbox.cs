@@ -11,6 +11,9 @@ sealed class Inbox {
     readonly ConcurrentQueue<(IMessage Message, int Weight)> _said = new();
     int _weight;
 
+    /// <summary>Whoever has talked without end is no longer heard.</summary>
+    public bool IsClosed { get; set; }
+
     /// <summary>False when it is more than anybody has to listen to.</summary>
     public bool Add(IMessage message) {
         int weight = 1 + message.CalculateSize() / Unit;

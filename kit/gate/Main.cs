@@ -13,7 +13,7 @@ try {
         "help" or "--help" or "-h" => PrintHelp(),
         _ => GateConsole.Run(new Arguments(args)),
     };
-} catch (FormatException e) {
+} catch (Exception e) when (e is FormatException or IOException) {
     Console.Error.WriteLine(e.Message);
     return 2;
 }
@@ -25,7 +25,9 @@ static int Print(string text) {
 
 static int PrintHelp() {
     Console.WriteLine($"""
-        The practice gate plays the server's side of the gate protocol, so that a client can be
+        Beside a "settings.json" that names a town, this is the server of that town: start it without any words.
+
+        Otherwise it is a practice gate. It plays the server's side of the gate protocol, so that a client can be
         built and tried without a server. Use two terminals:
 
           gate                         listens on port 20000 over TCP and KCP, lets everybody in,

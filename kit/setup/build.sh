@@ -8,17 +8,22 @@ builder=artifacts/bin/Builder/release/Builder.dll
 
 build_game() {
     mkdir -p $state
-    find "$PWD"/{engine,src,kit,content,Directory.*,global.json} ! -name '.*' ! -name '*~' -type f -printf '%p\t%s %T@\n' | LC_ALL=C sort >$state/now
+    find "$PWD"/{engine,src,kit,content,Directory.*,global.json} ! -name '.*' ! -name '*~' -type f -printf '%p\t%s %T@\n' >$state/found
+    # The same list as at the last good build, in the same order: nothing has changed.
+    if [ -f $state/built ] && [ -f $builder ] && [ -f $program/Program.dll ] && cmp -s $state/found $state/seen; then return; fi
+    rm -f $state/seen
+    LC_ALL=C sort $state/found >$state/now
     if [ -f $state/built ] && [ -f $builder ] && [ -f $program/Program.dll ]; then
         # What changed stands here twice, what came or went once.
         LC_ALL=C comm -3 $state/built $state/now | sed 's/^\t//; s/\t.*//' | LC_ALL=C sort >$state/different
-        [ -s $state/different ] || return 0
+        [ -s $state/different ] || { mv $state/found $state/seen; return; }
         grep -v "^$PWD/content/" $state/different >$state/code
         if [ ! -s $state/code ]; then build_content || return
         elif only_what_compilers_read; then repeat_calls && build_content || return
         else whole_build $(options_of_build) || return; fi
     else whole_build || return; fi
     mv $state/now $state/built
+    mv $state/found $state/seen
 }
 
 only_what_compilers_read() {

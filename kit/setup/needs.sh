@@ -61,9 +61,14 @@ needs_libraries() {
     rm -f /tmp/install.$$
 }
 
+# The system notes all libraries in one file; as long as that stays as it was, so do they.
 needs_graphics() {
+    local seen=artifacts/graphics.seen
+    [ ! -f $seen ] || [ ! -f /etc/ld.so.cache ] || [ /etc/ld.so.cache -nt $seen ] || return 0
     needs_libraries libEGL.so.1 libegl1 libGL.so.1 libgl1 libEGL_mesa.so.0 libgl1-mesa-dri libXi.so.6 libxi6 libXcursor.so.1 libxcursor1 \
         libvlc.so.5 "libvlc5 vlc-plugin-base libvlc-bin"      # films; with the last, the first film needn't load every plugin to know it
+    mkdir -p artifacts
+    touch $seen
 }
 
 # unchanged STAMP PATHS ...: true when nothing there is newer than the last good build.

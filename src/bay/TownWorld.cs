@@ -75,8 +75,8 @@ public sealed class TownWorld : ITownView {
     /// <summary>Whether others play here, too. The hour and the weather are then everybody's.</summary>
     public bool IsShared => world is JoinedWorld;
 
-    /// <summary>How things stand with the server of a town elsewhere: "In", "Seeking", "Lost", "Full", "Refused", "Elsewhere" or "SentAway". In a town of her own she is always in.</summary>
-    public string Line => ((world as JoinedWorld)?.Line ?? WorldLine.In).ToString();
+    /// <summary>How things stand with the server of a town elsewhere: "In", "Seeking", "Lost", "Full", "Refused", "Elsewhere" or "SentAway". In a town of her own she is always in; "Unkept" while nothing of it can be noted.</summary>
+    public string Line => world is LocalWorld { IsKept: false } ? "Unkept" : ((world as JoinedWorld)?.Line ?? WorldLine.In).ToString();
 
     /// <summary>Milliseconds there and back; -1 while nothing comes.</summary>
     public int Ping => (world as JoinedWorld)?.Ping ?? 0;

@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.Globalization;
 using System.Runtime;
 using Engine.Graphics;
 using Engine.Scenes;
@@ -13,7 +14,7 @@ sealed class Figures {
     readonly long beginStamp = Stopwatch.GetTimestamp();
     readonly List<Frame> frames = [], making = [];       // the second: those in which the driver made shaders, as on a first start
     Moment? title, step;
-    long memory, titleMemory;
+    long memory, titleMemory, titleFiles;
     Frame last;
     int shaders;
 
@@ -32,7 +33,14 @@ sealed class Figures {
     public void GameStarted() => title = Now;
 
     /// <summary>What the start needed alone has gone.</summary>
-    public void NoteMemory() => titleMemory = Environment.WorkingSet;
+    public void NoteMemory() => (titleMemory, titleFiles) = (Environment.WorkingSet, MappedFiles());
+
+    // Programs and content that lie in memory as they lie on the disk: the system may drop them at any time, and other programs share them.
+    static long MappedFiles() {
+        if (!OperatingSystem.IsLinux()) return 0;
+        string line = File.ReadLines("/proc/self/status").First(static l => l.StartsWith("RssFile:", StringComparison.Ordinal));
+        return long.Parse(line.AsSpan(8, line.Length - 10), NumberStyles.AllowLeadingWhite | NumberStyles.AllowTrailingWhite, CultureInfo.InvariantCulture) << 10;
+    }
 
     /// <summary>The player has made a step.</summary>
     public void StepMade() => step = Now;
@@ -56,7 +64,7 @@ sealed class Figures {
         double before = (begin - Process.GetCurrentProcess().StartTime.ToUniversalTime()).TotalSeconds;       // with the build, when ./play had to build
         Print("title", title, before);
         Print("step", step, before);
-        if (title != null) Console.WriteLine(FormattableString.Invariant($"memory  {titleMemory >> 20} MB when the game could be seen, {Environment.WorkingSet >> 20} MB now; {GC.GetTotalMemory(false) >> 20} MB of it managed"));
+        if (title != null) Console.WriteLine(FormattableString.Invariant($"memory  {titleMemory >> 20} MB when the game could be seen ({titleFiles >> 20} MB of it files as they lie on the disk), {Environment.WorkingSet >> 20} MB now; {GC.GetTotalMemory(false) >> 20} MB of it managed"));
         int count = frames.Count - Warm;
         if (count <= 0) return;
         long bytes = (GC.GetAllocatedBytesForCurrentThread() - memory) / (count + making.Count);

@@ -31,6 +31,7 @@ if (wanted.ShowHelp) {
 
 // Beside the start of the graphics driver: loads the client and notes its classes, since scenes name them.
 var classes = Task.Run(static () => StoredType.Find(nameof(LA_LuaComponent)));
+_ = Task.Run(static () => Json.Read<RecoveryBootstrapDescriptor>("{}"));       // what reads such files takes longest the first time
 
 // Pictures and tours begin like the first start on a new machine, and leave the player's settings alone.
 using var fresh = wanted.Picture != null || wanted.Tour != null ? new FreshFolder() : null;
@@ -57,6 +58,7 @@ GS_Debug.InitLogging(true, true, CommonConst.LogDir);
 AppDomain.CurrentDomain.ProcessExit += static (_, _) => GS_Debug.UnregisterLogMessageReceive();
 if (fresh == null) Log.Tell($"The log is {GS_Debug.m_kFilePath}");
 
+if (wanted.Scene == null) ContentVerifier.StartAhead(RecoveryContentRoot.Find());
 SceneLayers.Register();
 Areas.Join();
 (WorldServer.Address, WorldServer.Player) = (wanted.Join, wanted.Name);
@@ -66,7 +68,6 @@ ScriptTypes.Add(Client.Showcase.Exports.Types);
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 classes.Wait();
 ContentBundles.Open();
-if (wanted.Scene == null) ContentVerifier.StartAhead(RecoveryContentRoot.Find());
 
 ShowcaseList.Start(firstScene);
 string name = wanted.Scene ?? firstScene;
@@ -127,7 +128,10 @@ return errors > 0 && wanted.Frames > 0 ? 1 : code;
 
 void GameIsShown() {
     figures.GameStarted();
-    if (wanted.Scene == null) SpareMemory.GiveBack();   // what only the loads needed goes while nobody moves yet
+    if (wanted.Scene == null) {                         // what only the loads needed goes while nobody moves yet
+        Gpu.ReleaseCompiler();
+        SpareMemory.GiveBack();
+    }
     if (!wanted.Figures) return;
     figures.NoteMemory();
     if (wanted.Scene != null || wanted.Frames == 0) figures.CountFrames();

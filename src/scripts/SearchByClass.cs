@@ -31,7 +31,8 @@ static class SearchByClass {
     internal static List<Component> All(List<Component> all, Type type, List<Component>? into) {
         into ??= [];
         into.Clear();
-        foreach (var component in all) if (type.IsInstanceOfType(component)) into.Add(component);
+        bool hasHeirs = !type.IsSealed;                 // to ask each of ten thousand whether it is one would be felt in the frame
+        foreach (var component in all) if (component.GetType() == type || hasHeirs && type.IsInstanceOfType(component)) into.Add(component);
         all.Clear();
         return into;
     }

@@ -33,6 +33,27 @@ public class StaticGridTests {
         Assert.Throws<ArgumentOutOfRangeException>(() => grid.SetGridLevel(10, 0, 1));
     }
 
+    [Theory]
+    [InlineData(5000)]
+    [InlineData(80_000)]                                // more kinds of cells than can be numbered: it stays as it is
+    public void Packed_grid_has_the_same_cells_and_can_still_be_changed(int kinds) {
+        const int side = 400;
+        SceneSpaceStatic grid = new(side, side, "");
+        for (int i = 0; i < side * side; i++) {
+            if (i % 7 == 0) continue;                   // never written
+            grid.AddHeight(i % side, i / side, i % kinds % 30_000 * SceneSpaceStatic.HEIGHT_PRECISE, i % 3 > 0);
+            grid.SetGridLevel(i % side, i / side, i % kinds / 30_000 + 1);
+        }
+        ulong[] All() => [.. Enumerable.Range(0, side * side).Select(i => grid.GetGridData(i % side, i / side))];
+        ulong[] before = All();
+        grid.Pack();
+        Assert.Equal(before, All());
+        grid.SetGridLevel(3, 0, 99);
+        Assert.Equal((99, grid.GetHeightNormalizeValue(4, 0, 0)), (grid.GetGridLevel(3, 0), grid.GetHeightNormalizeValue(4, 0, 0)));
+        before[3] = grid.GetGridData(3, 0);
+        Assert.Equal(before, All());
+    }
+
     [Fact]
     public void Region_graph_leads_round_a_wall_to_a_far_target() {
         // 45 × 45 cells; a wall with a gap at the top parts the first column of regions from the second.

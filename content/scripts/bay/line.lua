@@ -9,6 +9,7 @@ local waits <const> = { Refused = true, Elsewhere = true, SentAway = true }     
 local plate, label, bars = nil, nil, {}
 local notice, text
 local wait, away, shown, told = 0, 0, nil, nil
+local read <const>, walked = 10, 0                      -- seconds on her way with what she can't change before her eyes
 
 -- Only what has changed is written.
 local function show(milliseconds)
@@ -41,7 +42,22 @@ local function comeBack()
     if waits[told] then people.comeBack() end
 end
 
+-- A town of her own is always there; whether it keeps what she does is another matter.
+local function watchDisk(delta, leads)
+    if told and leads then walked = walked + delta end
+    wait = wait - delta
+    if wait > 0 then return end
+    wait = pause
+    local how = people.line()
+    if how == "In" then walked = 0 end
+    tell(how ~= "In" and walked < read and how or nil)
+end
+
 function line.init()
+    notice = ui.plate(ui.canvas("Line", 105).transform, 0, 212, 640, 64, ui.ink, { 0.5, 1 })     -- also over the title
+    text = keys.follow(ui.label(notice.transform, 24, 0, 0, 600, ui.accent, TextAlign.centre, { 0.5, 0.5 }), refresh)
+    notice.sceneObject:add(Button).clicked:add(comeBack)
+    notice.sceneObject.active = false
     if not WorldServer.Address then return end
     plate = ui.plate(ui.canvas("Connection", 6).transform, -24, 300, 104, 36, ui.ink, { 1, 1 })
     plate.pointerTarget = false
@@ -52,15 +68,10 @@ function line.init()
         bars[number] = ui.place(bar, 6 + number * 8, 27 - number * 6, 5, number * 6)
     end
     plate.sceneObject.active = false
-
-    notice = ui.plate(ui.canvas("Line", 105).transform, 0, 212, 640, 64, ui.ink, { 0.5, 1 })     -- also over the title
-    text = keys.follow(ui.label(notice.transform, 24, 0, 0, 600, ui.accent, TextAlign.centre, { 0.5, 0.5 }), refresh)
-    notice.sceneObject:add(Button).clicked:add(comeBack)
-    notice.sceneObject.active = false
 end
 
-function line.update(delta)
-    if not plate then return end
+function line.update(delta, leads)
+    if not plate then return watchDisk(delta, leads) end
     local how, milliseconds = people.line()
     away = how == "In" and 0 or away + delta
     tell((waits[how] or away > patience) and how or nil)            -- a moment is no news

@@ -9,6 +9,7 @@ local people = {}
 local world, hasArrived
 local settling = 0                                      -- seconds in which she may still find out that somebody stands where she has arrived
 local bodies = {}
+local leaving = {}                                      -- bodies of those who have gone: one of them goes in each frame
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 local told <const>, treads <const>, apart <const> = 0.2, 0.4, 0.7       -- seconds between two words of where somebody is, and between two looks at what is underfoot; metres
 
@@ -134,8 +135,7 @@ function people.init()
         things.remove(bodies[neighbour])
         sight.remove(bodies[neighbour])
         looks.giveBack(bodies[neighbour].look)
-        bodies[neighbour].plate:close()
-        bodies[neighbour].figure:close()
+        leaving[#leaving + 1] = bodies[neighbour]
         if evening.places[neighbour.Who] == bodies[neighbour].place then evening.places[neighbour.Who] = nil end
         bodies[neighbour] = nil
         keepApart()
@@ -152,6 +152,11 @@ function people.init()
 end
 
 function people.update(delta)
+    local gone = table.remove(leaving)
+    if gone then
+        gone.plate:close()
+        gone.figure:close()
+    end
     world:Update(delta, hero.x, hero.y, hero.z, hero.face, hero.speed)
     if settling <= 0 or coast.isAway() then return end
     settling = hero.speed > 0.5 and 0 or settling - delta

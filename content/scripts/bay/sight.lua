@@ -132,7 +132,7 @@ local function tell()
         MyInput.InputBase_On_Hover()
         if not MyInput.m_bIsHoverOnUnit then over = nil end                 -- the sky tells nothing
     end
-    local isTold = over and over.isNear                 -- a hint stands there, with the key
+    local isTold = over and (over.isNear or over.plate and over.plate.speech > 0)       -- a hint stands there, with the key; or what he says
     local says = over and not isTold and words[over:says()] or ""
     sign.set(over and not isTold and over.plate and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), says) or says)
     outline(over and over.figure and over.figure.isReady and over.figure.visual or nil)

@@ -10,6 +10,9 @@ local dodges, side = 0, 1                               -- seconds that she stil
 local goal, at, best, since                             -- where to, which point is next, how near she has come to it, and when
 local mark, ring
 
+-- The map is the largest thing that a start reads: it may begin while the town loads.
+function ways.prepare() TqSpace.PrepareMap(map) end
+
 function ways.init()
     if not TqSpace.IsInitialized then TqSpace.Initialize() end
     for i = 1, 4 * most + 1 do points[i] = 0 end

@@ -42,16 +42,23 @@ public sealed unsafe class BatchRenderer : IDisposable {
     /// <summary>None for an unknown id.</summary>
     public Material? GetMaterial(uint id) => materials.Find(id);
 
-    /// <summary>A batch: arrays of instance values in one buffer, counted from the offset. Gives its id, never 0.</summary>
-    public uint Add(ReadOnlySpan<BatchValue> values, GpuBuffer data, int offset = 0) {
+    /// <summary>
+    /// A batch: arrays of instance values in one buffer, counted from the offset. Gives its id, never 0. Who says with which material alone it will be drawn
+    /// spares the driver the programs of all others.
+    /// </summary>
+    public uint Add(ReadOnlySpan<BatchValue> values, GpuBuffer data, int offset = 0, uint material = 0) {
         MainThread.Check();
         if (offset < 0 || offset % 16 != 0) throw new ArgumentException("The data of a batch begin at a multiple of 16 bytes");
         foreach (var v in values) if (v.Address < 0 || v.Address % 16 != 0) throw new ArgumentException($"The array of {ValueName.TextOf(v.Name)} begins at byte {v.Address}: multiples of 16 are possible");
         var batch = new Batch(values.ToArray(), data, offset);
         batches.Add(++lastBatch, batch);
+        if (material != 0) {
+            if (materials.Find(material) is { } only) Expect(only, batch);
+            return lastBatch;
+        }
         int names = 0;
         foreach (var v in values) names = names * 31 + v.Name;
-        if (forms.TryAdd(names, batch)) foreach (var material in materials.All) Expect(material, batch);
+        if (forms.TryAdd(names, batch)) foreach (var one in materials.All) Expect(one, batch);
         return lastBatch;
     }
 

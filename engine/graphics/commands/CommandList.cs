@@ -258,7 +258,7 @@ public sealed unsafe partial class CommandList : IDisposable {
         var source = new ValueSource(null, null, program);
         ulong keywords = source.Keywords(program.File);
         if (GlContext.Current is { } context && (draw.Program = program.Programs.Find(context, kernel, keywords)) == null) return;
-        draw.Values = Values(program.File, keywords, source);
+        draw.Values = Values(program.File, keywords, source, false);
         if (Trace != null) Line($"Dispatch {Named(program)} {program.File.Kernels[kernel].Name} {groups}{Described(program)}");
         Add(CommandKind.Dispatch, draws, draw);
     }
@@ -275,7 +275,8 @@ public sealed unsafe partial class CommandList : IDisposable {
             if (!programs.File.IsError) { programs.WarnOfPass(pass); return false; }
             pass = 0;
         }
-        if (source.FindLook(material, draw.Data == Drawables.Data.WithMaterials) is { } look && Prepare(ref draw, look, programs, pass, source, state)) return true;
+        bool isOfSlots = draw.Data == Drawables.Data.WithMaterials;
+        if (source.FindLook(material, isOfSlots) is { } look && Prepare(ref draw, look, programs, pass, source, state)) return true;
         ulong form = (draw.Mask.Clip != null ? ShaderFile.Clipped : 0) | (draw.IsListed ? ShaderFile.Listed : 0);
         ulong keywords = source.Keywords(programs.File) | form | (draw.Data?.Keywords(programs.File) ?? 0);
         if (GlContext.Current is { } context) {
@@ -291,7 +292,7 @@ public sealed unsafe partial class CommandList : IDisposable {
         var own = programs.File.Passes[pass].State;
         draw.State = (state == null ? own : state.Over(own)).Read(source);
         if (programs.File.Passes[pass].Fragment == null) draw.State.HideColour = true;
-        draw.Values = source is { Draw: null, Renderer: null, Lightmap: null } ? MaterialValues(programs.File, keywords, material, source) : Values(programs.File, keywords, source);
+        draw.Values = source is { Draw: null, Renderer: null, Lightmap: null } ? MaterialValues(programs.File, keywords, material, source, isOfSlots) : Values(programs.File, keywords, source, isOfSlots);
         return true;
     }
 
@@ -330,24 +331,24 @@ public sealed unsafe partial class CommandList : IDisposable {
     }
 
     // The values of a material alone are kept once, however many draws follow.
-    int MaterialValues(ShaderFile file, ulong keywords, Material material, in ValueSource source) {
-        var key = (recording, material.Version, ShaderValues.Global.Version);
+    int MaterialValues(ShaderFile file, ulong keywords, Material material, in ValueSource source, bool isOfSlots) {
+        var key = (recording, isOfSlots ? -material.Version : material.Version, ShaderValues.Global.Version);
         if (material.KeptKey == key && sets[material.KeptSet].File == file) {
             if (sets[material.KeptSet].Keywords == keywords) return material.KeptSet;
             sets.Add(sets[material.KeptSet] with { Keywords = keywords });
             return material.KeptSet = sets.Count - 1;
         }
-        (material.KeptKey, material.KeptSet) = (key, Values(file, keywords, source));
+        (material.KeptKey, material.KeptSet) = (key, Values(file, keywords, source, isOfSlots));
         return material.KeptSet;
     }
 
-    int Values(ShaderFile file, ulong keywords, in ValueSource source) {
+    int Values(ShaderFile file, ulong keywords, in ValueSource source, bool isOfSlots) {
         var set = new ValueSet { File = file, Keywords = keywords, Constants = -1, Objects = objects.Count };
         if (file.ConstantBytes > 0) {
             set.Constants = Room(file.ConstantBytes, 256);
             var to = memory.AsSpan(set.Constants, file.ConstantBytes);
             to.Clear();
-            source.Pack(file, to);
+            source.Pack(file, to, isOfSlots);
         }
         foreach (var v in file.Values) {
             if (v.Use < ValueUse.Texture) continue;

@@ -44,8 +44,10 @@ internal sealed unsafe class ProgramMaker {
             Log.Info($"Shaders are made between the frames, not beside them: {SDL_GetError()}");
             return;
         }
-        while (wanted.TryTake(out var draft, connection == connections[0] ? Timeout.Infinite : IdleMs) && !isEnding)
+        while (wanted.TryTake(out var draft, connection == connections[0] ? Timeout.Infinite : IdleMs) && !isEnding) {
             try { draft.MakeBeside(gl); } catch (Exception e) { Log.Exception(e); }
+            if (wanted.Count == 0) gl.ReleaseShaderCompiler();
+        }
         connection.Leave();
         if (!isEnding) MainThread.Post(() => { if (connections.Remove(connection)) connection.Close(); });
     }

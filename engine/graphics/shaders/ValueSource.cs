@@ -41,11 +41,12 @@ internal readonly struct ValueSource(ShaderValues? draw, ShaderValues? renderer,
 
     static ulong Bits(ShaderFile file, ShaderValues? values) => values == null || values.KeywordList.Count == 0 ? 0 : file.KeywordBits(values.KeywordList);
 
-    /// <summary>Writes the constant block of a shader.</summary>
-    public void Pack(ShaderFile file, Span<byte> to) {
+    /// <summary>Writes the constant block of a shader. Things in slots bring themselves what they may differ in, also when these are the values of the first of several.</summary>
+    public void Pack(ShaderFile file, Span<byte> to, bool isOfSlots) {
         foreach (var v in file.Values) {
             if (!v.IsConstant) continue;
             bool found = Find(v.Id, out var from, out var e) && e.Count > 0;
+            if (found && isOfSlots && v.MayDiffer && e.Count <= 4) found = (from = ShaderValues.Global).TryGet(v.Id, out e) && e.Count > 0;
             Pack(v, found ? from : null, e, to);
         }
     }

@@ -49,6 +49,13 @@ public static class FileStreamNI {
         return result;
     }
 
+    /// <summary>From a place on, whoever else reads the same file meanwhile.</summary>
+    public static int ReadFileAt(nint fp, nint buf, int len, long position) {
+        int result = fsni_pread(fp, buf, len, position);
+        if (result < 0) GS_Debug.LogError("-----> [FSNI] ReadFileAt fsni_pread Err: {0} size: {1}", GetLastError(), result);
+        return result;
+    }
+
     public static int WriteFile(nint fp, byte[] buf, int len) {
         int result = fsni_write(fp, buf, len);
         if (result < 0) GS_Debug.LogError("-----> [FSNI] WriteFile fsni_write Err: {0} size: {1}", GetLastError(), result);

@@ -89,13 +89,21 @@ internal static unsafe class NativeFiles {
     public static int fsni_read(nint fp, nint buf, int len) {
         if (len < 0) return Fail(BadArgument);
         if (!files.TryGetValue(fp, out var file)) return Fail(BadHandle);
+        int done = fsni_pread(fp, buf, len, file.Position);
+        if (done > 0) file.Position += done;
+        return done;
+    }
+
+    /// <summary>Reads from a place on, and leaves the handle where it stands: any thread may, beside others.</summary>
+    public static int fsni_pread(nint fp, nint buf, int len, long position) {
+        if (len < 0 || position < 0) return Fail(BadArgument);
+        if (!files.TryGetValue(fp, out var file)) return Fail(BadHandle);
         try {
             int done = 0;
             while (done < len) {                        // the system may hand out a large range in pieces
-                int count = RandomAccess.Read(file.Handle, new Span<byte>((byte*)buf + done, len - done), file.Position);
+                int count = RandomAccess.Read(file.Handle, new Span<byte>((byte*)buf + done, len - done), position + done);
                 if (count == 0) break;
                 done += count;
-                file.Position += count;
             }
             return done;
         } catch (Exception e) when (IsFileError(e)) { return Fail(e); }

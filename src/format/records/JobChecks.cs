@@ -18,6 +18,7 @@ public partial struct SubsceneData : IJobData {
             foreach (var curve in (ReadOnlySpan<AnimationCurveData>)[motion.RotationCurve, motion.MotionCurveX, motion.MotionCurveY, motion.MotionCurveZ])
                 if (curve.IsValid) JobCheck.Whole(curve.Keys);
         }
+        JobCheck.Whole(SHCoefficients);                 // read in place for thousands of renderers
         JobCheck.Tree(Bvh, int.MaxValue);               // the walk itself passes over renderers that don't exist
         if (Grass.IsValid) JobCheck.Grass(Grass);
     }

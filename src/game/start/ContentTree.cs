@@ -1,3 +1,4 @@
+using System.Buffers;
 using System.Globalization;
 using System.Security.Cryptography;
 using System.Text;
@@ -26,8 +27,12 @@ public static class ContentTree {
     public static bool IsOwn(string path) => path is ListFile or DigestFile or ArchiveDigestFile;
 
     public static string DigestOf(string file) {
-        using var from = File.OpenRead(file);
-        return Convert.ToHexStringLower(SHA256.HashData(from));
+        using var from = File.OpenHandle(file, options: FileOptions.SequentialScan);
+        using var hash = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
+        byte[] part = ArrayPool<byte>.Shared.Rent(1 << 16);                 // a stream would be read in pieces of four kilobytes
+        for (long at = 0; RandomAccess.Read(from, part, at) is > 0 and var got; at += got) hash.AppendData(part, 0, got);
+        ArrayPool<byte>.Shared.Return(part);
+        return Convert.ToHexStringLower(hash.GetHashAndReset());
     }
 
     /// <summary>For the content builder: writes list and digests of what lies in the folder now. With a file of notes, only what has changed since the last time is read.</summary>

@@ -80,7 +80,7 @@ public static class ContentVerifier {
             if (File.Exists(proof) && File.ReadAllText(proof) == stamp) s_decision = "decision=PROOF";
             else {
                 Volatile.Write(ref s_total, files.Count);
-                var bad = files.AsParallel().AsOrdered().Where(file => !IsSound(root, file, mayMiss)).Select(file => root.NameOf(file.Path)).ToList();
+                var bad = FindBad(root, files, mayMiss);
                 s_decision = string.Create(CultureInfo.InvariantCulture, $"decision=FULL files={files.Count} bad={bad.Count}");
                 if (bad.Count > 0) {
                     Fail(bad.Count == 1 ? StartText.Fault("The game file {0} is missing or damaged.", bad[0]) : StartText.Fault("{0} game files are missing or damaged, such as {1}.", bad.Count, bad[0]));
@@ -99,6 +99,16 @@ public static class ContentVerifier {
     static void Fail(StartText what) {
         s_error = what;
         s_status = Failed;
+    }
+
+    // The largest first, and each taken by whoever is free: a third of all lies in one file. The rest of the start has two processors for itself.
+    static List<string> FindBad(RecoveryContentRoot root, List<ContentTree.Entry> files, bool mayMiss) {
+        var isBad = new bool[files.Count];
+        int[] order = [.. Enumerable.Range(0, files.Count).OrderByDescending(i => files[i].Size)];
+        int next = -1;
+        void Work() { while (Interlocked.Increment(ref next) is var k && k < order.Length) isBad[order[k]] = !IsSound(root, files[order[k]], mayMiss); }
+        Task.WaitAll([.. Enumerable.Range(0, Math.Max(1, Environment.ProcessorCount - 2)).Select(_ => Task.Run(Work))]);
+        return [.. files.Where((_, i) => isBad[i]).Select(file => root.NameOf(file.Path))];
     }
 
     static bool IsSound(RecoveryContentRoot root, ContentTree.Entry file, bool mayMiss) {

@@ -37,6 +37,7 @@ public sealed class FakeServer {
     public GameServer GameServer { get; }
 
     internal bool MakesSound { get; }
+    internal bool IsKept => _store.IsKept;
 
     /// <summary>Whether the store ignores what it can't do, in place of an error.</summary>
     public bool IsDummy { get; private set; }

@@ -24,7 +24,7 @@ sealed class LocalStore : IStore {
     readonly HashSet<(string Collection, string Id)> _changed = [];
     BsonDocument _doc = [];
     FileStream? _lock;
-    bool _dirty;
+    bool _dirty, _isFailing;
     ulong _flushTimer;
     Task _writing = Task.CompletedTask;
 
@@ -33,6 +33,9 @@ sealed class LocalStore : IStore {
         (_fakeServer, _storageFile, _isFileStorage) = (fakeServer, localJosnFile, localJosnFile != "");
         if (_isFileStorage) InitLocalStore();
     }
+
+    /// <summary>False without a file, and while the disk takes nothing.</summary>
+    public bool IsKept => _isFileStorage && !_isFailing;
 
     internal void InitLocalStore() {
         Lock();
@@ -104,8 +107,9 @@ sealed class LocalStore : IStore {
     void EndWriting() {
         try {
             _writing.GetAwaiter().GetResult();
+            _isFailing = false;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
-            _dirty = true;
+            _dirty = _isFailing = true;
             ExceptionHandler.Default.HandleException(e);
         }
         _writing = Task.CompletedTask;

@@ -75,6 +75,9 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     BaseGameClient IWorld.Client => Client;
     public GameServer Server => _server.GameServer;
 
+    /// <summary>Whether what happens here is there the next time: not without a file, nor while the disk takes nothing.</summary>
+    public bool IsKept => _server.IsKept;
+
     /// <summary>The player's entity on the client, once it is there.</summary>
     public ClientAvatarEntity? Player => Client.Player;
 

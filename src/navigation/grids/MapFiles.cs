@@ -4,7 +4,7 @@ using Vexmoor;
 namespace Client.Navigation;
 
 /// <summary>
-/// Open map files. The loader keeps one handle for each name, which all readers of that map share: who reads seeks first, and the last one closes it.
+/// Open map files. The loader keeps one handle for each name, which all readers of that map share, and the last one closes it.
 /// </summary>
 static class MapFiles {
     static readonly Dictionary<string, int> users = [];
@@ -25,9 +25,8 @@ static class MapFiles {
         return file;
     }
 
-    /// <summary>Bytes from a place of the file on; answers how many came.</summary>
-    public static int Read(FilePtrInfo file, int place, nint to, int size) =>
-        FileStreamNI.SeekTo(file.FilePtr, file.StartOffset + place, 0) < 0 ? 0 : Math.Max(0, FileStreamNI.ReadFile(file.FilePtr, to, size));
+    /// <summary>Bytes from a place of the file on; answers how many came. Any thread.</summary>
+    public static int Read(FilePtrInfo file, int place, nint to, int size) => Math.Max(0, FileStreamNI.ReadFileAt(file.FilePtr, to, size, (long)file.StartOffset + place));
 
     /// <summary>Once for each time that it was opened.</summary>
     public static void Close(string name) {

@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Numerics;
+using Client.Content;
 using Client.Scripts;
 using TqSceneSpace;
 using Vexmoor;
@@ -20,6 +21,7 @@ public static partial class TqSpace {
 
     static bool _isInitialized;
     static SceneSpaceDynamic? _sceneSpace;
+    static (string Name, Task<(SceneSpaceStatic Grid, (int X, int Z) Corner)?> Reading)? prepared;
     static string? _currentSceneName;
     static LuaArrAccess? m_kSharedPathDataAccess, m_kSharedGridDataAccess, m_kSharedMonsterWayPointsAccess, m_kSharedReachableAreaAccess;
 
@@ -61,9 +63,16 @@ public static partial class TqSpace {
 
     // ---- scenes ----
 
+    /// <summary>Begins to read the map of a scene while all else of it loads, so that <see cref="InitMap"/> finds it ready.</summary>
+    public static void PrepareMap(string fileName) {
+        TakePrepared("");
+        string name = MapFiles.GridNameOf(fileName);
+        if (MapFiles.Open(name) is { } file) prepared = (name, Task.Run(() => ReadGrid(name, file)));
+    }
+
     /// <summary>Takes the map of a scene, and its waypoints if there are any: "town_data.bytes" means "town__dynamicmapdata.bytes".</summary>
     public static void InitMap(string fileName) {
-        ClearData();
+        ForgetScene();
         var time = Stopwatch.StartNew();
         if (!LoadSpaceDirect(fileName)) {
             GS_Debug.LogError((object)("Failed to load map: " + fileName));
@@ -79,6 +88,11 @@ public static partial class TqSpace {
 
     /// <summary>Forgets the scene. The arrays stay.</summary>
     public static void ClearData() {
+        TakePrepared("");
+        ForgetScene();
+    }
+
+    static void ForgetScene() {
         ClearDynamic();
         _clearDebug();
         m_mapWayPointIdToSimpleWalkPos.Clear();
@@ -89,16 +103,41 @@ public static partial class TqSpace {
     }
 
     /// <summary>Walks on a grid that was made here.</summary>
-    internal static void Use(SceneSpaceStatic grid, (int X, int Z) corner = default) => (_sceneSpace, Corner, Changes) = (new(grid), corner, Changes + 1);
+    internal static void Use(SceneSpaceStatic grid, (int X, int Z) corner = default) {
+        grid.Pack();
+        (_sceneSpace, Corner, Changes) = (new(grid), corner, Changes + 1);
+    }
 
     /// <summary>Reads the whole map; false, and the one before stays, when it can't be read.</summary>
-    public static unsafe bool LoadSpaceDirect(string fileName) {
+    public static bool LoadSpaceDirect(string fileName) {
         string name = MapFiles.GridNameOf(fileName);
-        var time = Stopwatch.StartNew();
+        if (TakePrepared(name) is { } ready) {
+            Use(ready.Grid, ready.Corner);
+            return true;
+        }
         if (MapFiles.Open(name) is not { } file) {
             SpaceLog.Error("[LoadSpaceDirect] filePtr is null! fileName:" + name);
             return false;
         }
+        try {
+            if (ReadGrid(name, file) is not { } read) return false;
+            Use(read.Grid, read.Corner);
+            return true;
+        } finally { MapFiles.Close(name); }
+    }
+
+    /// <summary>The grid that was read ahead, if it is this one; none, as for a broken file, means to read it now, which tells why it fails.</summary>
+    static (SceneSpaceStatic Grid, (int X, int Z) Corner)? TakePrepared(string name) {
+        if (prepared is not { } ahead) return null;
+        prepared = null;
+        var read = ahead.Reading.GetAwaiter().GetResult();
+        MapFiles.Close(ahead.Name);
+        return ahead.Name == name ? read : null;
+    }
+
+    // Any thread.
+    static unsafe (SceneSpaceStatic Grid, (int X, int Z) Corner)? ReadGrid(string name, FilePtrInfo file) {
+        var time = Stopwatch.StartNew();
         nint buffer = 0;
         try {
             int room = 0;                               // for the head, then for one block after another: all of it at once would only cost new memory
@@ -107,12 +146,12 @@ public static partial class TqSpace {
             buffer = FileStreamNI.Alloc(room);
             if (buffer == 0) {
                 SpaceLog.Error($"[LoadSpaceDirect] Failed to allocate memory! size:{room}");
-                return false;
+                return null;
             }
             int length = MapFiles.Read(file, 0, buffer, room);
             if (MapHeadInfo.Read(buffer, length, file.FileSize, out string fault) is not { } head) {
                 SpaceLog.Error($"[LoadSpaceDirect] {name} is no whole grid map: {fault}");
-                return false;
+                return null;
             }
             SpaceLog.Debug($"[LoadSpaceDirect] MapHeadInfo: {head}");
             SpaceLog.Debug($"[LoadSpaceDirect] Parsed header from {name} in {time.ElapsedMilliseconds} ms");
@@ -123,17 +162,14 @@ public static partial class TqSpace {
                 if (block.IsNull) continue;
                 if (MapFiles.Read(file, block.NormalDataPos, buffer, block.CalcSizeBytes()) < block.CalcSizeBytes()) {
                     SpaceLog.Error($"[LoadSpaceDirect] {name} is no whole grid map: block {i} can't be read");
-                    return false;
+                    return null;
                 }
                 AddBlock(grid, head, i, (byte*)buffer);
             }
-            Use(grid, head.Corner);
-            SpaceLog.Debug($"[LoadSpaceDirect] Built SceneSpaceDynamic for {name} in {time.ElapsedMilliseconds} ms");
-            return true;
-        } finally {
-            FileStreamNI.Free(buffer);
-            MapFiles.Close(name);
-        }
+            grid.Pack();
+            SpaceLog.Debug($"[LoadSpaceDirect] Built the grid of {name} in {time.ElapsedMilliseconds} ms");
+            return (grid, head.Corner);
+        } finally { FileStreamNI.Free(buffer); }
     }
 
     static unsafe void AddBlock(SceneSpaceStatic grid, MapHeadInfo head, int index, byte* data) {

@@ -30,7 +30,7 @@ sealed class PlayerPage : IDisposable {
     public string Name { get; }
 
     // Others read it over her head. Long enough that no two of a full town share a figure.
-    static string MakeName() => "Guest " + RandomNumberGenerator.GetHexString(8, lowercase: true);
+    static string MakeName() => "Guest " + RandomNumberGenerator.GetHexString(8);
 
     static FileStream Take(string folder) {
         for (int number = 1; ; number++) {

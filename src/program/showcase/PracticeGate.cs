@@ -55,7 +55,7 @@ sealed partial class PracticeGate : IDisposable {
 
     static string PortOf(string address) => address[(address.IndexOf(':') + 1)..];
 
-    [GeneratedRegex(@"the practice gate listens on port (\d+)")]
+    [GeneratedRegex(@"listens on port (\d+)")]
     private static partial Regex GatePort { get; }
 
     [GeneratedRegex(@"the web services .* on port (\d+)")]

@@ -36,7 +36,9 @@ public sealed partial class SceneSpaceStatic {
 
     private const ulong SLOTS_MASK = (1UL << GRID_LEVEL_OFFSET) - 1 & ~LAYER_COUNT_MASK;
 
-    private readonly ulong[] m_kGrids;
+    private ulong[] m_kGrids;                           // empty once it is packed
+    private ushort[] m_cells = [];                      // then the place of each cell's word
+    private ulong[] m_words = [];
 
     public SceneSpaceStatic(int width, int height, string mapPath) {
         Width = width;
@@ -69,7 +71,7 @@ public sealed partial class SceneSpaceStatic {
             return false;
         }
 
-        ref ulong gridData = ref m_kGrids[x + y * Width];
+        ref ulong gridData = ref _writableCell(x, y);
         int heightValue = SpaceCommon.HeightToNormalizeValue(height);
         if (gridData == 0) {                            // so nearly all of them come
             gridData = (ulong)heightValue << LAYER_COUNT_BITS_NUM | (bWalkable ? 1u : 0u);
@@ -87,18 +89,59 @@ public sealed partial class SceneSpaceStatic {
 
     public void SetGridLevel(int x, int y, int level) {
         if (!IsInside(x, y)) throw new ArgumentOutOfRangeException(null, $"Coordinates ({x}, {y}) are out of bounds.");
-        ref ulong gridData = ref m_kGrids[x + y * Width];
+        ref ulong gridData = ref _writableCell(x, y);
         ulong clamped = (ulong)Math.Clamp(level, MIN_GRID_LEVEL, MAX_GRID_LEVEL);
         gridData = gridData & ~(GRID_LEVEL_MASK << GRID_LEVEL_OFFSET) | clamped << GRID_LEVEL_OFFSET;
     }
 
     /// <summary>The cell's word, or 0 outside the grid.</summary>
-    public ulong GetGridDataSafe(int x, int y) => IsInside(x, y) ? m_kGrids[x + y * Width] : 0;
+    public ulong GetGridDataSafe(int x, int y) => IsInside(x, y) ? GetGridDataUnchecked(x, y) : 0;
 
     public ulong GetGridData(int x, int y) => GetGridDataSafe(x, y);
 
     /// <summary>The cell's word; the caller answers for the cell lying inside the grid.</summary>
-    public ulong GetGridDataUnchecked(int x, int y) => m_kGrids[x + y * Width];
+    public ulong GetGridDataUnchecked(int x, int y) {
+        ushort[] cells = m_cells;
+        return cells.Length > 0 ? m_words[cells[x + y * Width]] : m_kGrids[x + y * Width];
+    }
+
+    /// <summary>
+    /// After it was filled: keeps each word that occurs once, and two bytes for each cell. A map of millions of cells has thousands of words.
+    /// A map with more than that stays as it is, and whoever changes a cell later has all words spread out again.
+    /// </summary>
+    public void Pack() {
+        const int most = ushort.MaxValue + 1, room = most * 2;
+        if (m_kGrids.Length < room) return;             // nothing to gain
+        ushort[] cells = new ushort[m_kGrids.Length], placeOf = new ushort[room];
+        ulong[] known = new ulong[room];                // found by their hash; the word 0 is always the first
+        List<ulong> words = [0];
+        ulong last = 0;
+        ushort place = 0;
+        for (int i = 0; i < cells.Length; i++) {
+            ulong word = m_kGrids[i];
+            if (word != last) {
+                uint at = (uint)(word * 0x9E3779B97F4A7C15 >> 47);
+                while (known[at] != word && known[at] != 0) at = at + 1 & room - 1;
+                if (word != 0 && known[at] == 0) {
+                    if (words.Count == most) return;
+                    (known[at], placeOf[at]) = (word, (ushort)words.Count);
+                    words.Add(word);
+                }
+                (last, place) = (word, word == 0 ? (ushort)0 : placeOf[at]);
+            }
+            cells[i] = place;
+        }
+        (m_words, m_cells, m_kGrids) = ([.. words], cells, []);
+    }
+
+    private ref ulong _writableCell(int x, int y) {
+        if (m_cells.Length > 0) {
+            ulong[] all = new ulong[m_cells.Length];
+            for (int i = 0; i < all.Length; i++) all[i] = m_words[m_cells[i]];
+            (m_kGrids, m_cells) = (all, []);       // a job that is reading still finds the words
+        }
+        return ref m_kGrids[x + y * Width];
+    }
 
     public int GetLayerCount(int x, int y) => GetLayerCountOfGridData(GetGridDataSafe(x, y));
     public bool HasAnyWalkable(int x, int y) => GetLayerCount(x, y) != 0;

@@ -14,6 +14,7 @@ public class Subscene(SubsceneManager subsceneManager, int runtimeId) : IQuality
     object? _userObject;
     NativeList<MeshRendererProxy> placed;               // its renderers, until the first who draws them takes them
     JobHandle placing;
+    int[]? instanceGroups;                              // those of its renderers, which have their lightmaps from the level
 
     /// <summary>What the records name by index.</summary>
     public List<EngineObject?> Assets { get; } = [];
@@ -86,15 +87,19 @@ public class Subscene(SubsceneManager subsceneManager, int runtimeId) : IQuality
         return group;
     }
 
+    // Thousands of renderers are in a few of them.
+    static int[] GroupsOf(SubsceneData data) {
+        var groups = new HashSet<int>();
+        foreach (var renderer in data.MeshRenderers) if (renderer.InstanceGroupID is >= 0 and var instances) groups.Add(instances);
+        return [.. groups];
+    }
+
     void AddLightmaps(SubsceneResourceGroup group, int set) {
         if (set < SubsceneData.LightmapSets.Count && SubsceneData.LightmapSets[set] is { IsValid: true } lightmaps) {
             foreach (var name in lightmaps.LightMaps) group.AddResource(name, EVexaResType.Texture);
             foreach (var name in lightmaps.ShadowMaps) group.AddResource(name, EVexaResType.Texture);
         }
-        var groups = new HashSet<int>();                // thousands of renderers are in a few of them
-        foreach (var renderer in SubsceneData.MeshRenderers) {
-            int instances = renderer.InstanceGroupID;
-            if (instances < 0 || !groups.Add(instances)) continue;
+        foreach (int instances in instanceGroups ??= GroupsOf(SubsceneData)) {
             group.AddResource(SubsceneManager!.GetInstanceLightMapPath(instances, set), EVexaResType.Texture);
             group.AddResource(SubsceneManager.GetInstanceShadowMapPath(instances, set), EVexaResType.Texture);
         }

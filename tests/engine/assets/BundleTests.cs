@@ -127,6 +127,19 @@ public sealed class BundleTests : EngineTest {
         Assert.Equal((1, 0), (released, held.Released));
     }
 
+    [Fact]
+    public void The_game_goes_on_while_unused_ones_are_looked_for() {
+        var bundle = Bundle.Open(Sample())!;
+        var held = bundle.Load<Table>("2f")!;
+        var gone = Drop(bundle);
+        var sweep = Asset.UnloadUnused();
+        App.RunFrames(1);
+        Assert.Same(held, bundle.Load<Table>("2f"));
+        Assert.True(App.RunUntil(() => sweep.IsDone && released == 1));
+        Assert.Same(held, bundle.Load<Table>("2f"));
+        Assert.False(gone.TryGetTarget(out _));
+    }
+
     /// <summary>Takes more than a frame may spend on loads, so that the load goes on with the next.</summary>
     public sealed class Slow : Asset { protected override void OnLoaded() => Thread.Sleep(2); }
 

@@ -248,4 +248,14 @@ public sealed class FrameTests : EngineTest {
         App.RunFrames(100);
         Assert.Equal(0, LeastAllocated(() => App.RunFrames(50)));
     }
+
+    [Fact]
+    public void What_nobody_needs_goes_while_frames_go_on() {
+        var dropped = Dropped();
+        Collector.Ask(1);
+        Assert.True(App.RunUntil(() => !dropped.IsAlive));
+
+        [System.Runtime.CompilerServices.MethodImpl(System.Runtime.CompilerServices.MethodImplOptions.NoInlining)]
+        static WeakReference Dropped() => new(new object());
+    }
 }

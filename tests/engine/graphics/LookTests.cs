@@ -170,6 +170,17 @@ public sealed class LookTests : EngineTest {
     }
 
     [Fact]
+    public void Things_that_are_one_draw_keep_their_own_colours_when_their_texture_ends() {
+        var white = Plain(Colour.White);
+        for (int i = 0; i < 4; i++) this[i].SetTexture("_MainTex", white);
+        this[0].SetColour("_Color", red);
+        App.RunFrames(5);
+        Assert.Equal(("rwww", 1), (Seen(), Gpu.LastFrame.Draws));
+        white.DestroyNow();
+        Assert.Equal("rwww", Seen());
+    }
+
+    [Fact]
     public void A_view_that_has_long_seen_the_same_notices_what_changes() {
         Colour[] colours = [red, green, blue, Colour.White];
         for (int i = 0; i < 4; i++) this[i].SetColour("_Color", colours[i]);

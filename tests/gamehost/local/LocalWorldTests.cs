@@ -96,6 +96,19 @@ public sealed class LocalWorldTests : IDisposable {
         }
     }
 
+    [Fact]
+    public void AWorldKnowsWhetherItIsKept() {
+        using (LocalWorld alone = LocalWorld.Start<Harbour>()) Assert.False(alone.IsKept);
+        using LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira");
+        Assert.True(world.IsKept);
+        string inTheWay = _file + ".tmp";
+        Directory.CreateDirectory(inTheWay);
+        Enter(world);
+        UpdateUntil(world, () => !world.IsKept, 0);
+        Directory.Delete(inTheWay);
+        UpdateUntil(world, () => world.IsKept, 0);
+    }
+
     /// <summary>The file as it lies there while the world runs is what a killed program leaves.</summary>
     [Fact]
     public void AKilledWorldGoesOnFromItsLastSave() {

@@ -60,6 +60,22 @@ public sealed class WalkMapTests : ResourceTest {
     }
 
     [Fact]
+    public void A_map_may_be_read_ahead() {
+        Begin();
+        PrepareMap("yarddata.bytes");
+        Assert.True(CheckMapWalkable("yarddata.bytes", -3, 6));         // others may read it meanwhile
+        InitMap("yarddata.bytes");
+        Assert.Equal(3.1f, GetHighestWalkHeight(-3, 6), 0.06f);
+        PrepareMap("nowheredata.bytes");
+        InitMap("yarddata.bytes");                      // another one is wanted now
+        Assert.Equal(3.1f, GetHighestWalkHeight(-3, 6), 0.06f);
+        Assert.Empty(Complaints);
+        PrepareMap("yarddata.bytes");
+        ClearData();
+        Assert.False(IsWalkable(-6.5f, -6.5f));
+    }
+
+    [Fact]
     public void Other_scenes_are_asked_without_being_loaded() {
         Begin();
         Assert.True(CheckMapWalkable("yarddata.bytes", -3, 6));

@@ -161,10 +161,7 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
             ref var proxy = ref MeshRendererProxies[i];
             var (mode, light) = (CustomLightingMode.NoLighting, new MeshRendererLightingInfo());
             if (record.LightmapSTIndex is >= 0 and var place) (mode, light.LightMapST) = (CustomLightingMode.LightMap, places[place * sets + set]);
-            else if (record.SHCoefficientsIndex is >= 0 and var measured) {
-                mode = CustomLightingMode.SHLighting;
-                for (int k = 0; k < 8; k++) (&light.SHAr)[k] = coefficients[(measured * sets + set) * 8 + k];
-            }
+            else if (record.SHCoefficientsIndex is >= 0 and var measured) (mode, light) = (CustomLightingMode.SHLighting, Measured(coefficients, measured * sets + set));
             bool isOther = mode != proxy.LightingMode, isChanged = isOther || !Bytes(light).SequenceEqual(Bytes(proxy.LightingData));
             (proxy.LightingMode, proxy.LightingData) = (mode, light);
             if (invalidate && isOther) InvalidateRenderState(i);
@@ -175,6 +172,10 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
         static ReadOnlySpan<byte> Bytes(in MeshRendererLightingInfo light) => MemoryMarshal.AsBytes(new ReadOnlySpan<MeshRendererLightingInfo>(in light));
     }
 
+    // It lies in the file as it is needed.
+    static MeshRendererLightingInfo Measured(in TVexaArray<Vector4, Engine_Vector4_TypeInfo> coefficients, int index) =>
+        index * 8L + 8 <= coefficients.Count ? Unsafe.ReadUnaligned<MeshRendererLightingInfo>(coefficients.StorageBuffer + index * (long)sizeof(MeshRendererLightingInfo))
+        : throw new IndexOutOfRangeException($"A renderer has measured light number {index} of {coefficients.Count / 8}");
 
     /// <summary>Gives the materials the lightmaps of a set.</summary>
     public void UpdateMaterialLightMaps(int lightmapSet, SubsceneResourceGroup resourceGroup) {

@@ -84,7 +84,7 @@ public sealed unsafe partial class BatchManager {
             if (batch->BatchIDs[window] != 0) continue;
             int begin = (int)batch->HeapBlocks[window].begin, count = InstancesInWindow(batch, window);
             for (int i = 0; i < values.Length; i++) values[i] = new(parameters[i].NameID, (IsUsingConstantBuffer ? 0 : begin) + count * parameters[i].Offset);
-            batch->BatchIDs[window] = RendererGroup.Add(values, _graphicsBuffer, IsUsingConstantBuffer ? begin : 0);
+            batch->BatchIDs[window] = RendererGroup.Add(values, _graphicsBuffer, IsUsingConstantBuffer ? begin : 0, batch->Key.BatchMaterialID);
             drawsChanged = true;
         }
     }
