@@ -17,26 +17,39 @@ sealed class Samples {
     /// <summary>Any thread. Throws an <see cref="InvalidDataException"/> when this is no sound.</summary>
     public static Samples Decode(ReadOnlyMemory<byte> bytes) {
         using var file = SampleFile.Open(new MemoryStream(bytes.ToArray(), writable: false));
-        var block = new float[8192 * file.Channels];
-        var all = new List<float>(1 << 16);
         try {
-            for (int got; (got = file.Read(block, block.Length)) > 0;) all.AddRange(block.AsSpan(0, got));
+            float scale = 1 / 32768f;                   // files of 16 bits stay as they are
+            var read = Read(file, scale, out float loudest);
+            if (loudest > 1) {
+                file.Rewind();
+                read = Read(file, scale = loudest / short.MaxValue, out _);
+            }
+            return read.Frames == 0 ? None : new(read.Left, read.Right, scale, read.Frames, file.Rate);
         } catch (Exception e) when (e is not (InvalidDataException or OutOfMemoryException)) { throw new InvalidDataException($"the sound is broken: {e.Message}", e); }
-        int frames = all.Count / file.Channels;
-        if (frames == 0) return None;
-        float loudest = 1;
-        for (int i = 0, at = 0; i < frames; i++, at += file.Channels) {
-            Spread(all, at, file.Channels, out float l, out float r);
-            loudest = Math.Max(loudest, Math.Max(Math.Abs(l), Math.Abs(r)));
+    }
+
+    static (short[] Left, short[] Right, int Frames) Read(SampleFile file, float scale, out float loudest) {
+        var block = new float[8192 * file.Channels];
+        short[] left = new short[1 << 16], right = file.Channels == 1 ? left : new short[left.Length];
+        int frames = 0;
+        loudest = 0;
+        for (int got; (got = file.Read(block, block.Length)) > 0;) {
+            if (frames + got / file.Channels >= left.Length) Size(ref left, ref right, left.Length * 2);
+            for (int at = 0; at + file.Channels <= got; at += file.Channels, frames++) {
+                Spread(block, at, file.Channels, out float l, out float r);
+                loudest = Math.Max(loudest, Math.Max(Math.Abs(l), Math.Abs(r)));
+                (left[frames], right[frames]) = (Stored(l / scale), Stored(r / scale));
+            }
         }
-        float scale = loudest / (loudest > 1 ? short.MaxValue : 32768);         // files of 16 bits stay as they are
-        short[] left = new short[frames + 1], right = file.Channels == 1 ? left : new short[frames + 1];
-        for (int i = 0, at = 0; i < frames; i++, at += file.Channels) {
-            Spread(all, at, file.Channels, out float l, out float r);
-            (left[i], right[i]) = (Stored(l / scale), Stored(r / scale));
-        }
+        Size(ref left, ref right, frames + 1);
         (left[frames], right[frames]) = (left[0], right[0]);
-        return new(left, right, scale, frames, file.Rate);
+        return (left, right, frames);
+    }
+
+    static void Size(ref short[] left, ref short[] right, int length) {
+        bool isMono = left == right;
+        Array.Resize(ref left, length);
+        if (isMono) right = left; else Array.Resize(ref right, length);
     }
 
     static short Stored(float steps) => (short)Math.Clamp(MathF.Round(steps), short.MinValue, short.MaxValue);

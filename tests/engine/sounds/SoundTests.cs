@@ -5,6 +5,27 @@ using Engine.Sounds;
 namespace Engine.Tests.Sounds;
 
 public class SoundTests : SoundTest {
+    [Theory]
+    [InlineData(1f)]
+    [InlineData(2.5f)]                                  // louder than a file of 16 bits can be
+    public void A_sound_keeps_its_shape_and_its_loudness(float loudest) {
+        const int frames = 100_000;
+        float Wave(int i) => loudest * MathF.Sin(i * 0.01f);
+        using var file = new MemoryStream();
+        using var to = new BinaryWriter(file);
+        to.Write("RIFF\0\0\0\0WAVEfmt "u8);
+        foreach (int n in new[] { 16, 2 << 16 | 3, 48000, 48000 * 8, 32 << 16 | 8 }) to.Write(n);
+        to.Write("data"u8);
+        to.Write(frames * 8);
+        for (int i = 0; i < frames; i++) { to.Write(Wave(i)); to.Write(-Wave(i)); }
+        var kept = Samples.Decode(file.ToArray());
+        Assert.Equal((frames, frames + 1), (kept.Frames, kept.Left.Length));
+        for (int i = 0; i < frames; i += 777) {
+            Assert.Equal(Wave(i), kept.Left[i] * kept.Scale, loudest / 30000);
+            Assert.Equal(-Wave(i), kept.Right[i] * kept.Scale, loudest / 30000);
+        }
+    }
+
     [Fact]
     public void AClipIsHeardFromItsSideAndThenIsOver() {
         var clip = new SoundClip(Tone());
