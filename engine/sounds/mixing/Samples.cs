@@ -2,6 +2,8 @@ namespace Engine.Sounds;
 
 /// <summary>A whole sound in memory, in numbers of 16 bits: nobody hears more. Each channel has one more of them than frames: the first one again, for loops.</summary>
 sealed class Samples {
+    const float Loudest = 8;                            // what is louder is a broken sample, beside which nothing else would be left
+
     public static readonly Samples None = new([0], [0], 0, 0, Mixer.Rate);
 
     Samples(short[] left, short[] right, float scale, int frames, int rate) => (Left, Right, Scale, Frames, Rate) = (left, right, scale, frames, rate);
@@ -27,8 +29,9 @@ sealed class Samples {
         float loudest = 1;
         for (int i = 0, at = 0; i < frames; i++, at += file.Channels) {
             Spread(all, at, file.Channels, out float l, out float r);
-            loudest = Math.Max(loudest, Math.Max(Math.Abs(l), Math.Abs(r)));
+            loudest = float.MaxNumber(loudest, float.MaxNumber(Math.Abs(l), Math.Abs(r)));
         }
+        loudest = Math.Min(loudest, Loudest);
         float scale = loudest / (loudest > 1 ? short.MaxValue : 32768);         // files of 16 bits stay as they are
         short[] left = new short[frames + 1], right = file.Channels == 1 ? left : new short[frames + 1];
         for (int i = 0, at = 0; i < frames; i++, at += file.Channels) {
