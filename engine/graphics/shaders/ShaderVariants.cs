@@ -5,10 +5,12 @@ namespace Engine.Graphics;
 /// <summary>A shader with the keywords that it will be drawn with, those of the engine among them.</summary>
 [Stored]
 public sealed partial class ShaderVariant {
-    /// <summary>The shader, with all its passes.</summary>
+    /// <summary>The shader.</summary>
     public Shader? Shader;
     /// <summary>What is on.</summary>
     public string[] Keywords = [];
+    /// <summary>The names of the passes that are needed; without any, all are.</summary>
+    public string[] Passes = [];
 }
 
 /// <summary>Forms of shaders that will be needed, to be made before the first picture that shows them. The content builder writes one, "Shader/WarmUp", for all that the content draws.</summary>
@@ -69,7 +71,7 @@ public sealed partial class ShaderVariants : Asset {
             foreach (var v in wanted.Variants) {
                 if (!v.Shader.Alive()) continue;
                 ulong keywords = v.Shader.File.KeywordBits([.. v.Keywords]);
-                for (int pass = 0; pass < v.Shader.PassCount; pass++) waiting.Add((v.Shader.Programs, pass, v.Shader.File.KeywordsOf(pass, keywords)));
+                for (int pass = 0; pass < v.Shader.PassCount; pass++) if (v.Passes.Length == 0 || v.Passes.Contains(v.Shader.File.Passes[pass].Name)) waiting.Add((v.Shader.Programs, pass, v.Shader.File.KeywordsOf(pass, keywords)));
             }
             foreach (var p in wanted.Programs) if (p.Alive()) for (int kernel = 0; kernel < p.File.Kernels.Count; kernel++) waiting.Add((p.Programs, kernel, 0));
             all = waiting.Count;

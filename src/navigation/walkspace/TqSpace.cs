@@ -166,7 +166,7 @@ public static partial class TqSpace {
                 }
                 AddBlock(grid, head, i, (byte*)buffer);
             }
-            grid.Pack();                                // here, or the frame that takes it would
+            grid.Pack();
             SpaceLog.Debug($"[LoadSpaceDirect] Built the grid of {name} in {time.ElapsedMilliseconds} ms");
             return (grid, head.Corner);
         } finally { FileStreamNI.Free(buffer); }

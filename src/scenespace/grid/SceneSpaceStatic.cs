@@ -138,7 +138,7 @@ public sealed partial class SceneSpaceStatic {
         if (m_cells.Length > 0) {
             ulong[] all = new ulong[m_cells.Length];
             for (int i = 0; i < all.Length; i++) all[i] = m_words[m_cells[i]];
-            (m_kGrids, m_cells, m_words) = (all, [], []);
+            (m_kGrids, m_cells) = (all, []);       // a job that is reading still finds the words
         }
         return ref m_kGrids[x + y * Width];
     }

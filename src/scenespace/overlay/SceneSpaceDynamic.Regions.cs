@@ -35,7 +35,7 @@ public sealed partial class SceneSpaceDynamic {
 
     private byte[] _label(bool[] isLeft, int centerX, int centerY, int startX, int startY, int endX, int endY, bool bDebugLog) {
         byte[] regions = new byte[isLeft.Length];
-        Stack<int> found = new();
+        Queue<int> found = new();                       // the first found goes on first: so only the edge of what is known waits, not half the map
 
         byte region = 0;
         if (_isInside(centerX, centerY)) Label(centerX + Width * centerY);
@@ -51,7 +51,7 @@ public sealed partial class SceneSpaceDynamic {
             if (!Visit(start)) return;
             if (bDebugLog) SpaceLog.Debug($"[Region] Start of region {region} at ({start % Width}, {start / Width})");
             bool grown = false;
-            while (found.TryPop(out int cell)) {
+            while (found.TryDequeue(out int cell)) {
                 int x = cell % Width;
                 if (x > 0) grown |= Visit(cell - 1);
                 if (x + 1 < Width) grown |= Visit(cell + 1);
@@ -65,7 +65,7 @@ public sealed partial class SceneSpaceDynamic {
             if (!isLeft[cell]) return false;
             isLeft[cell] = false;
             regions[cell] = region;
-            found.Push(cell);
+            found.Enqueue(cell);
             return true;
         }
     }

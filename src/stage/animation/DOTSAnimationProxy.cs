@@ -20,7 +20,7 @@ public sealed unsafe class DOTSAnimationProxy {
 
     internal DOTSAnimationProxy(MeshRenderer renderer) {
         (Controller, Renderer) = (new(this), new(renderer));
-        (Data->AnimationSpeed, Data->IsLoop, Data->UpdateFrequency, Data->SeenAt, Data->PosedAt) = (1, true, 1, int.MinValue / 2, -1);
+        (Data->AnimationSpeed, Data->IsLoop, Data->UpdateFrequency, Data->SeenAt, Data->PosedAt, Data->DoneAt) = (1, true, 1, int.MinValue / 2, -1, -1);
         Renderer.SetGPUSkinState(false, 0);
         Renderer.WatchSight(&Data->SeenAt);
     }

@@ -24,6 +24,7 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
     NativeArray<long> stamps = new(4);                  // when each step of the jobs began, and the last one ended
     ProxyAnimationJob job;                              // of this frame
     JobHandle chain, bindPointJob;
+    bool isMixed;                                       // somebody has come, gone or begun another clip
     int frame, moments;                                 // of all clips: in one frame, all of them may be told
 
     internal DOTSAnimationProxyUpdater(DOTSAnimationManager manager) => this.manager = manager;
@@ -146,6 +147,14 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
         leaving.Clear();
         foreach (var proxy in pendingProxyQueue) if (!proxy.IsLeaving) Take(proxy);
         pendingProxyQueue.Clear();
+        if (isMixed) Order();
+    }
+
+    // Those that move alike become neighbours, as the parts of a figure do: one of them then works the pose out for all.
+    void Order() {
+        isMixed = false;
+        proxiesToUpdate.Sort(static (a, b) => ((nint)a.Data->Clip, a.Data->AnimationTime, a.UpdateIndex).CompareTo(((nint)b.Data->Clip, b.Data->AnimationTime, b.UpdateIndex)));
+        for (int i = 0; i < proxiesToUpdate.Count; i++) (proxiesToUpdate[i].UpdateIndex, proxyDataPtrs[i]) = (i, (nint)proxiesToUpdate[i].Data);
     }
 
     void Take(DOTSAnimationProxy proxy) {
@@ -161,6 +170,7 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
             proxiesToUpdate.Add(proxy);
             proxyDataPtrs.Add((nint)proxy.Data);
         }
+        isMixed |= isClipNew;
         if (isBindNeeded) BindPoseInternal(proxy, controller.BoneMap!);
         if (isClipNew && DOTSAnimationManagerSettings.Instance.UpdateBoundsAfterFirstFrame) boundsWanted.Add(proxy);
     }
@@ -171,6 +181,7 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
             (proxiesToUpdate[proxy.UpdateIndex], proxyDataPtrs[proxy.UpdateIndex], last.UpdateIndex) = (last, (nint)last.Data, proxy.UpdateIndex);
             proxiesToUpdate.RemoveAt(proxiesToUpdate.Count - 1);
             proxyDataPtrs.SetCount(proxiesToUpdate.Count);
+            isMixed = true;
         }
         moments -= proxy.Data->Events.Length;
         boundsWanted.Remove(proxy);

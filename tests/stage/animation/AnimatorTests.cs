@@ -56,6 +56,29 @@ public sealed class AnimatorTests : EngineTest {
     }
 
     [Fact]
+    public void Parts_that_move_alike_take_over_a_pose_and_go_on_alone() {
+        var tool = new SceneObject("Grip").Transform;
+        DOTSAnimator body = files.Part(), coat = files.Part(nodes: new() { ["Grip"] = tool });
+        files.All["nod.vacf"] = Files.Clip(1, 30, "Hand");
+        void HoldBoth(string ofBody, string ofCoat, float time) {
+            foreach (var (part, clip) in new[] { (body, ofBody), (coat, ofCoat) }) {
+                part.Play(clip);
+                part.SetTime(time);
+                part.Pause();
+            }
+            App.RunFrames(2);
+        }
+        HoldBoth("raise.vacf", "raise.vacf", 1);
+        Assert.Equal(Files.Drawn(body, Arm), Files.Drawn(coat, Arm));
+        Assert.Equal(45, Files.Drawn(coat, Hand).Degrees, 0.01f);
+        Assert.True(Vector3.Distance(new(-MathF.Sqrt(2), MathF.Sqrt(2), 0), tool.LocalPosition) < 1e-3f);
+
+        HoldBoth("raise.vacf", "nod.vacf", 0.5f);       // its arm hangs again
+        Assert.Equal((22.5f, 0, 15), (Files.Drawn(body, Arm).Degrees, Files.Drawn(coat, Arm).Degrees, Files.Drawn(coat, Hand).Degrees), (a, b) =>
+            Math.Abs(a.Item1 - b.Item1) + Math.Abs(a.Item2 - b.Item2) + Math.Abs(a.Item3 - b.Item3) < 0.03f);
+    }
+
+    [Fact]
     public void Steps_that_are_timed_and_a_load_beside_them_leave_the_pose_as_it_is() {
         var part = files.Part();
         var settings = DOTSAnimationManagerSettings.Instance;

@@ -31,6 +31,21 @@ unsafe struct ProxyBoneMatrixJob : IItemJob {
         if (p->bBoundsDirty) Measure(p);
     }
 
+    /// <summary>The same pose as another part has in this frame.</summary>
+    public readonly void TakeOver(ProxyData* p, ProxyData* from) {
+        (p->bResetPose, p->IsBehind, p->PosedAt) = (true, false, Frame);             // its own numbers are those of before
+        int count = p->BoneCount;
+        new ReadOnlySpan<Matrix4>(from->BoneMatrices, count).CopyTo(new(p->BoneMatrices, count));
+        for (int bone = 0; bone < count;) {
+            int source = from->SkinMatricesOffset + bone, target = p->SkinMatricesOffset + bone;
+            var read = Pixels + SkinMatricesTextureLayout.ComputePixelIndex(source, TextureWidth, GroupHeight);
+            var write = Pixels + SkinMatricesTextureLayout.ComputePixelIndex(target, TextureWidth, GroupHeight);
+            int below = Math.Min(SkinMatricesTextureLayout.CountBelow(source, TextureWidth, GroupHeight), SkinMatricesTextureLayout.CountBelow(target, TextureWidth, GroupHeight));
+            for (int end = Math.Min(count, bone + below); bone < end; bone++, read += TextureWidth, write += TextureWidth) (write[0], write[1], write[2]) = (read[0], read[1], read[2]);
+        }
+        if (p->bBoundsDirty) Measure(p);
+    }
+
     // The last row of both is 0, 0, 0, 1.
     static Matrix4 Joined(in Matrix4 a, in Matrix4 b) => new(Column(a, b.C0), Column(a, b.C1), Column(a, b.C2), Column(a, b.C3) + a.C3);
 

@@ -21,6 +21,7 @@ unsafe struct ProxyData {
 
     // Whether it is worth the work: the frames in which a view last saw it, and in which it was last posed.
     public int SeenAt, PosedAt;
+    public int DoneAt;                                  // the frame whose pose others may take over: all of it is there
     public bool IsCulled, IsBehind;                     // IsBehind: its clip went on while nobody saw it
 
     // Its pose.

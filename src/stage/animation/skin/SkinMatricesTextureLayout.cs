@@ -17,4 +17,10 @@ static class SkinMatricesTextureLayout {
         var (column, row) = Math.DivRem(within, groupHeight);
         return (band * groupHeight + row) * textureWidth + column * 3;
     }
+
+    /// <summary>How many, from this one on, lie right below each other.</summary>
+    public static int CountBelow(int matrixIndex, int textureWidth, int groupHeight) {
+        int band = textureWidth * groupHeight / 3, within = matrixIndex % band;
+        return Math.Min(groupHeight - within % groupHeight, band - within);
+    }
 }
