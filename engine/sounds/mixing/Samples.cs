@@ -2,6 +2,8 @@ namespace Engine.Sounds;
 
 /// <summary>A whole sound in memory, in numbers of 16 bits: nobody hears more. Each channel has one more of them than frames: the first one again, for loops.</summary>
 sealed class Samples {
+    const float Loudest = 8;                            // what is louder is a broken sample, beside which nothing else would be left
+
     public static readonly Samples None = new([0], [0], 0, 0, Mixer.Rate);
 
     Samples(short[] left, short[] right, float scale, int frames, int rate) => (Left, Right, Scale, Frames, Rate) = (left, right, scale, frames, rate);
@@ -22,7 +24,7 @@ sealed class Samples {
             var read = Read(file, scale, out float loudest);
             if (loudest > 1) {
                 file.Rewind();
-                read = Read(file, scale = loudest / short.MaxValue, out _);
+                read = Read(file, scale = Math.Min(loudest, Loudest) / short.MaxValue, out _);
             }
             return read.Frames == 0 ? None : new(read.Left, read.Right, scale, read.Frames, file.Rate);
         } catch (Exception e) when (e is not (InvalidDataException or OutOfMemoryException)) { throw new InvalidDataException($"the sound is broken: {e.Message}", e); }
@@ -37,7 +39,7 @@ sealed class Samples {
             if (frames + got / file.Channels >= left.Length) Size(ref left, ref right, left.Length * 2);
             for (int at = 0; at + file.Channels <= got; at += file.Channels, frames++) {
                 Spread(block, at, file.Channels, out float l, out float r);
-                loudest = Math.Max(loudest, Math.Max(Math.Abs(l), Math.Abs(r)));
+                loudest = float.MaxNumber(loudest, float.MaxNumber(Math.Abs(l), Math.Abs(r)));
                 (left[frames], right[frames]) = (Stored(l / scale), Stored(r / scale));
             }
         }

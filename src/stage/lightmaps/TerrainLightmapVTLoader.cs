@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Engine.Assets;
 using Engine.Graphics;
 using Engine.Maths;
 
@@ -149,9 +150,13 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
         if (reading == null) {
             (sentLight, sentShadows) = (0, 0);
             reading = new(ReadPages);
-            if (BytesToRead <= AtOnce) reading.RunSynchronously(); else reading.Start(TaskScheduler.Default);
+            if (BytesToRead <= AtOnce) reading.RunSynchronously();
+            else {
+                reading.Start(TaskScheduler.Default);
+                return;
+            }
         }
-        if (!reading.IsCompleted) return;
+        if (!FileWork.IsOver(reading)) return;
         // A file that is cut or of another making leaves the terrain in live light, until its set is chosen again.
         if (reading.Exception?.InnerException is { } fault) {
             StreamingLog.Log($"The stored light of a terrain can't be read: {fault.Message}", LogLevel.Error);

@@ -242,6 +242,22 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
+    public void OneBrokenSampleLeavesTheRestOfItsSound() {
+        byte[] tone = Tone(1), wav = new byte[44 + (tone.Length - 44) * 2];       // the same with numbers of 32 bits
+        tone.AsSpan(0, 44).CopyTo(wav);
+        BitConverter.TryWriteBytes(wav.AsSpan(20), (short)3);
+        BitConverter.TryWriteBytes(wav.AsSpan(32), (short)(BitConverter.ToInt16(tone, 32) * 2));
+        BitConverter.TryWriteBytes(wav.AsSpan(34), (short)32);
+        BitConverter.TryWriteBytes(wav.AsSpan(40), wav.Length - 44);
+        for (int i = 44; i < tone.Length; i += 2) BitConverter.TryWriteBytes(wav.AsSpan(44 + (i - 44) * 2), BitConverter.ToInt16(tone, i) / 32768f);
+        BitConverter.TryWriteBytes(wav.AsSpan(48), 1e30f);
+        Sound.Play(new SoundClip(wav));
+        App.RunFrames(10);
+        Hear(10);
+        Assert.True(Peak(Left) > 0.1f);
+    }
+
+    [Fact]
     public void AnOggWithOtherBlocksThanItSaysIsRefused() {
         using var kept = typeof(SoundTests).Assembly.GetManifestResourceStream("tone.ogg")!;
         var file = new byte[kept.Length];
