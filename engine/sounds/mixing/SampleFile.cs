@@ -33,15 +33,22 @@ abstract class SampleFile : IDisposable {
     }
 
     sealed class Ogg : SampleFile {
-        readonly ContainerReader container;
-        readonly StreamDecoder reader;
+        readonly Stream file;
+        ContainerReader container;
+        StreamDecoder reader;
         long at;                                        // in frames
 
         public Ogg(Stream file) {
-            container = new(file, closeOnDispose: true) { NewStreamCallback = static _ => true };
-            if (!container.TryInit()) throw new InvalidDataException("it holds no stream");
-            reader = new(new OggHead(container.GetStreams()[0]));
+            this.file = file;
+            (container, reader) = Begin();
             (Channels, Rate) = (reader.Channels, reader.SampleRate);
+        }
+
+        (ContainerReader, StreamDecoder) Begin() {
+            file.Position = 0;
+            var container = new ContainerReader(file, closeOnDispose: false) { NewStreamCallback = static _ => true };
+            if (!container.TryInit()) throw new InvalidDataException("it holds no stream");
+            return (container, new(new OggHead(container.GetStreams()[0])));
         }
 
         // Never for more than there is: with blocks of other sizes than the file says, the decoder would look for its end for ever.
@@ -53,12 +60,19 @@ abstract class SampleFile : IDisposable {
             return got;
         }
 
+        // The decoder's own way back leaves out the first hundredth of a second.
         public override void Rewind() {
-            reader.SeekTo(0);
+            End();
+            (container, reader) = Begin();
             at = 0;
         }
 
         public override void Dispose() {
+            End();
+            file.Dispose();
+        }
+
+        void End() {
             reader.Dispose();
             container.Dispose();
         }

@@ -270,6 +270,19 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
+    public void AnOggThatBeginsAnewIsTheSameAgain() {
+        using var file = SampleFile.Open(typeof(SoundTests).Assembly.GetManifestResourceStream("tone.ogg")!);
+        List<float> All() {
+            var (all, block) = (new List<float>(), new float[5000]);
+            for (int got; (got = file.Read(block, block.Length)) > 0;) all.AddRange(block.AsSpan(0, got));
+            return all;
+        }
+        var first = All();
+        file.Rewind();
+        Assert.Equal(first, All());
+    }
+
+    [Fact]
     public void AnOggWhoseHeadEndsTooEarlyIsRefused() {
         using var kept = typeof(SoundTests).Assembly.GetManifestResourceStream("tone.ogg")!;
         var file = new byte[kept.Length];
