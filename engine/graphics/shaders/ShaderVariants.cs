@@ -29,10 +29,10 @@ public sealed partial class ShaderVariants : Asset {
     /// <summary>Begins with all of them at once, beside the frames, and has them at hand: for pictures that come within seconds.</summary>
     public Operation Expect() => new Work(this, false, isSoon: true);
 
-    /// <summary>Prepares, at leisure, a list that came with the content. It is read only then, with all its shaders.</summary>
-    public static Operation PrepareAtLeisure(string name) => new Later(name);
+    /// <summary>Prepares, at leisure, a list that came with the content. It is read only then, with all its shaders. Brings the list; none when there is nothing to prepare.</summary>
+    public static Operation<ShaderVariants> PrepareAtLeisure(string name) => new Later(name);
 
-    sealed class Later : Operation {
+    sealed class Later : Operation<ShaderVariants> {
         readonly string name;
         Operation<Asset>? load;
         Operation? work;
@@ -57,6 +57,7 @@ public sealed partial class ShaderVariants : Asset {
                 work = wanted.Prepare(atLeisure: true);
             }
             if (wait) work.Finish();
+            if (work.IsDone) Result = load!.Result as ShaderVariants;
             return work.IsDone;
         }
     }

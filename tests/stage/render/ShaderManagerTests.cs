@@ -29,6 +29,18 @@ public sealed class ShaderManagerTests : EngineTest {
         Assert.Equal((3, 1), (collection.totalCount, collection.loadedCount));
     }
 
+    [Fact]
+    public void A_list_that_does_not_exist_is_not_said_to_be_ready() {
+        var told = new List<string>();
+        Log.Written += (text, _, _) => told.Add(text);
+        RD_ShaderManager.Instance.Init();
+        RD_ShaderManager.Instance.WarmupVariantsForScene("quay");
+        App.RunFrames(2);
+        Errors.Clear();                                 // there is no material either
+        Assert.Contains("RD_ShaderManager: 场景[quay]预热完成", told);
+        Assert.DoesNotContain(told, static text => text.Contains("预热shader变体"));
+    }
+
     [Theory]
     [InlineData("Qorvane/3DCharacter/ShowBase", "", "Qorvane_3DCharacter_Show_Base.shader", true)]
     [InlineData("Qorvane/3DCharacter/BattleBase", "", "Qorvane_3DCharacter_Battle_Base.shader", true)]

@@ -63,7 +63,11 @@ public sealed class RD_ShaderManager : SingletonBehaviour<RD_ShaderManager> {
     Operation? Begin(string path) {
         if (!m_kLoadedVariants!.Add(path)) return null;
         var work = ShaderVariants.PrepareAtLeisure(path);
-        work.Completed += () => GS_Debug.Log("RD_ShaderManager: 预热shader变体完成: {0}", path);
+        work.Completed += () => {
+            if (work.Result != null) GS_Debug.Log("RD_ShaderManager: 预热shader变体完成: {0}", path);
+            else m_kLoadedVariants?.Remove(path);       // it may come with other content
+            if (work.Error is { } fault) GS_Debug.LogError("RD_ShaderManager: 预热shader变体失败 [" + path + "]: " + fault);
+        };
         return work;
     }
 
