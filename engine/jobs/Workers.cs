@@ -96,7 +96,7 @@ static unsafe class Workers {
 
     // How many more to wake for so many items. Inside the lock.
     static int TakeSleepers(int items, int batch, int called = 0) {
-        int calls = (int)Math.Min(Math.Min(sleeping, MostCalls - called), ((long)items + batch - 1) / batch);
+        int calls = (int)Math.Min(Math.Min(sleeping, (MainThread.IsCurrent ? 1 : MostCalls) - called), ((long)items + batch - 1) / batch);
         sleeping -= calls;
         return calls;
     }

@@ -16,7 +16,7 @@ public sealed partial class RenderPath {
 public sealed partial class RenderPipeline : Asset {
     static RenderPipeline? current, builtIn;
 
-    readonly List<RenderFeature> created = [];
+    readonly List<RenderFeature> created = [], followed = [];          // the second: those that the paths listed the last time
 
     /// <summary>Setting none brings back the built-in one.</summary>
     [AllowNull]
@@ -67,6 +67,9 @@ public sealed partial class RenderPipeline : Asset {
 
     /// <summary>Features may be added and taken out while the pipeline is in use.</summary>
     internal void FollowFeatures() {
+        if (AreAsBefore()) return;
+        followed.Clear();
+        foreach (var path in Paths) followed.AddRange(path.Features);
         foreach (var feature in created.Snapshot()) if (!IsListed(feature) && created.Remove(feature)) End(feature);
         foreach (var path in Paths.Snapshot())
             foreach (var feature in path.Features.Snapshot()) {
@@ -79,12 +82,20 @@ public sealed partial class RenderPipeline : Asset {
     /// <inheritdoc/>
     protected override void OnReleased() { if (current == this) { Leave(); current = null; } }
 
+    bool AreAsBefore() {
+        int i = 0;
+        foreach (var path in Paths)
+            foreach (var feature in path.Features) if (i == followed.Count || !ReferenceEquals(feature, followed[i++])) return false;
+        return i == followed.Count;
+    }
+
     bool IsListed(RenderFeature feature) {
         foreach (var path in Paths) if (path.Features.Contains(feature)) return true;
         return false;
     }
 
     void Leave() {
+        followed.Clear();
         foreach (var feature in created.Snapshot()) if (created.Remove(feature)) End(feature);
     }
 
