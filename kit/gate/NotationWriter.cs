@@ -58,7 +58,7 @@ static class NotationWriter {
         var values = new List<string>();
         try {
             while (!reader.End) values.Add(PackedValue(ref reader, 0));
-        } catch (Exception e) when (e is MessagePackSerializationException or EndOfStreamException or OverflowException) {
+        } catch (Exception e) when (e is MessagePackSerializationException or EndOfStreamException or OverflowException or ArgumentOutOfRangeException) {
             return null;
         }
         string text = $"pack({string.Join(", ", values)})";

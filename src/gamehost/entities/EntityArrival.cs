@@ -66,7 +66,7 @@ public partial class ServerEntity {
                 if (reader.ReadString() == "_username") return reader.ReadString() ?? "";
                 reader.Skip();
             }
-        } catch (Exception e) when (e is MessagePackSerializationException or EndOfStreamException) {
+        } catch (Exception e) when (e is MessagePackSerializationException or EndOfStreamException or ArgumentOutOfRangeException) {
             Log.Error($"a figure's image names no player: {e.Message}");
         }
         return "";

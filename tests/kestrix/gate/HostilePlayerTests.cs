@@ -51,6 +51,17 @@ public sealed class HostilePlayerTests : IDisposable {
         Assert.InRange(history.CalculateSize(), 1, 1000);
     }
 
+    // They begin as packed values do; some have a length that nothing can have. Ids and times of the chat look like this now and then.
+    [Theory]
+    [InlineData("DBFFFFFFFF")]
+    [InlineData("C6FFFFFFFF")]
+    [InlineData("DDFFFFFFFF")]
+    [InlineData("DFFFFFFFFF")]
+    [InlineData("D9")]
+    [InlineData("C1")]
+    public void Bytes_that_only_look_like_packed_values_are_told_as_bytes(string bytes) =>
+        Assert.Equal("params=0x" + bytes, NotationWriter.Write(new Kestrix.Protocol.MsResponse { Params = Kestrix.Protocol.ByteString.CopyFrom(Convert.FromHexString(bytes)) }));
+
     [Fact]
     public void Only_players_push_and_never_in_the_chats_name() {
         _run.EnterAsAvatar("ada");
