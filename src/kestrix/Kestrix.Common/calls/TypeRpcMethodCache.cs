@@ -15,8 +15,11 @@ public sealed class RpcMethodDescriptor(MethodInfo method, RpcMethodAttribute at
 
     public int ParameterCount { get; } = method.GetParameters().Length;
 
-    /// <summary>Reads the arguments and calls. Compiled by the first call at the latest.</summary>
-    internal RpcStub Stub => _stub ??= RpcStubs.Compile(Method);
+    /// <summary>Reads the arguments and calls.</summary>
+    internal RpcStub Stub => _stub ?? Prepare();
+
+    /// <summary>Compiles what does that. The first call is the latest time for it.</summary>
+    internal RpcStub Prepare() => _stub ??= RpcStubs.Compile(Method);
 }
 
 /// <summary>The callable methods of one class and its bases.</summary>
@@ -44,7 +47,11 @@ public static class TypeRpcMethodCache {
     // Beside what goes on: several milliseconds for each would hold up whoever is called first.
     static void CompileAhead(Type type, TypeRpcMethods methods) {
         foreach ((string name, RpcMethodDescriptor method) in methods.RpcMethodDescriptorMap) {
-            try { _ = method.Stub; } catch (Exception e) { Log.Exception(e, $"method: {name} of {type.FullName} can't be called by name"); }
+            try {
+                method.Prepare();
+            } catch (Exception e) {                     // told now; the others go on, and who calls this one gets an error
+                Log.Exception(e, $"method: {name} of {type.FullName} can't be called by name");
+            }
         }
     }
 }
