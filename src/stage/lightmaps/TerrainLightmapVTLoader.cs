@@ -158,10 +158,8 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
         }
         if (!FileWork.IsOver(reading)) return;
         // A file that is cut or of another making leaves the terrain in live light, until its set is chosen again.
-        if (reading.Exception?.InnerException is { } fault) {
-            StreamingLog.Log($"The stored light of a terrain can't be read: {fault.Message}", LogLevel.Error);
-            (isBroken, m_isGlobalDirty) = (true, true);
-        } else if (!SendPages()) return;
+        if (HasFailed(reading)) (isBroken, m_isGlobalDirty) = (true, true);
+        else if (!SendPages()) return;
         reading = null;
         m_loadedPageUpdater!.SyncLoadState();
         (m_LoaderState, isUntold) = (ELoaderState.Loaded, true);
@@ -199,8 +197,16 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
 
     // It is over in a moment.
     void EndReading() {
-        try { reading?.Wait(); } catch (AggregateException) { }              // whoever reads next meets the same fault
+        if (reading == null) return;
+        Task.WaitAny(reading);
+        HasFailed(reading);
         reading = null;
+    }
+
+    static bool HasFailed(Task reading) {
+        if (reading.Exception?.InnerException is not { } fault) return false;
+        StreamingLog.Log($"The stored light of a terrain can't be read: {fault.Message}", LogLevel.Error);
+        return true;
     }
 
     public void Dispose() {
