@@ -14,7 +14,7 @@ static class SpareMemory {
         if (!OperatingSystem.IsLinux()) return;
         try {
             // From now on what is large goes back as soon as it is free. Otherwise each thread may keep some: after a few films a hundred megabytes.
-            SetOption(MapThreshold, 1 << 19);
+            SetOption(MapThreshold, 1 << 20);
             Trim(0);
         } catch (EntryPointNotFoundException) {
             // Other C libraries than the usual one keep nothing back.
