@@ -22,6 +22,7 @@ internal sealed class ShaderFile {
     /// <summary>Of the looks that materials have given it.</summary>
     public readonly List<Look.Form> Forms = [];
     public readonly List<ShaderKernel> Kernels = [];
+    public EngineText Engine = null!;                   // what every shader can use
     public string Common = "";                          // what stands before the first pass
     public string Extensions = "";                      // must come first in GLSL
     public int ConstantBytes, InstanceCount;
