@@ -238,7 +238,7 @@ internal static unsafe class Drawables {
                 Data.SetPlace(s, pose->World);
             }
         }
-        if (now.Part == 0 && (moved || now.LitVersion != Surroundings.Version)) {
+        if (now.Part == 0 && (moved || now.LitVersion != Surroundings.VersionOf(s))) {
             Light(s);
             if (now.Materials == null) FollowAll(s);    // it stands in another light
         }
@@ -247,10 +247,11 @@ internal static unsafe class Drawables {
 
     static void Light(int s) {
         Vector3 centre = new(CentreX[s], CentreY[s], CentreZ[s]);
-        if (known[s].LitVersion == Surroundings.Version && !Surroundings.IsElsewhere(centre, lit[s])) return;
+        int version = Surroundings.VersionOf(s);
+        if (known[s].LitVersion == version && !Surroundings.IsElsewhere(centre, lit[s])) return;
         var renderer = ((RendererDrawable)slots[s].Owner!).Renderer;
-        Surroundings.LookUp(renderer, centre, new(ExtentX[s], ExtentY[s], ExtentZ[s]));
-        (known[s].LitVersion, lit[s]) = (Surroundings.Version, renderer.LitVersion == Surroundings.Version ? renderer.LitAt : centre);
+        Surroundings.LookUp(renderer, version, centre, new(ExtentX[s], ExtentY[s], ExtentZ[s]));
+        (known[s].LitVersion, lit[s]) = (version, renderer.LitVersion == version ? renderer.LitAt : centre);
     }
 
     static bool FollowAll(int s) {
@@ -291,7 +292,7 @@ internal static unsafe class Drawables {
             }
         }
 
-        if (renderer != null && mesh != null && slot.Part == 0 && (isChanged || renderer.LitVersion != Surroundings.Version)) Light(s);
+        if (renderer != null && mesh != null && slot.Part == 0 && (isChanged || renderer.LitVersion != Surroundings.VersionOf(s))) Light(s);
 
         var material = mesh == null || renderer == null || slot.Part >= renderer.Materials.Count ? null : renderer.Materials[slot.Part];
         if (!material.Alive()) material = null;

@@ -21,7 +21,10 @@ internal sealed class ShaderFile {
     public readonly List<ShaderPass> Passes = [];
     /// <summary>Of the looks that materials have given it.</summary>
     public readonly List<Look.Form> Forms = [];
+    /// <summary>Memory of looks that have ended, for the next ones: a sky that changes all the time needs new ones all the time.</summary>
+    public readonly Stack<(byte[] Constants, BoundObject[] Objects)> LeftByLooks = [];
     public readonly List<ShaderKernel> Kernels = [];
+    public EngineText Engine = null!;                   // what every shader can use
     public string Common = "";                          // what stands before the first pass
     public string Extensions = "";                      // must come first in GLSL
     public int ConstantBytes, InstanceCount;
