@@ -31,6 +31,9 @@ public sealed partial class SceneObject {
         return true;
     }
 
+    /// <summary>Whatever moves from one to the other goes on as it was.</summary>
+    internal bool LivesLike(SceneObject other) => ActiveInTree == other.ActiveInTree && scene == other.scene && ending == other.ending;
+
     void Spare() {
         ending = false;
         foreach (var child in transform.Children) child.SceneObject.Spare();

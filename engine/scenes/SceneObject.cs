@@ -6,7 +6,6 @@ public sealed partial class SceneObject : EngineObject {
     static readonly Stack<List<Component>> lists = new(Enumerable.Range(0, Lists).Select(static _ => new List<Component>()));
 
     readonly List<Component> components = new(2);
-    Callbacks heard;                                    // that any of them ever had
     Transform transform;
     Scene? scene;
     bool active = true;
@@ -178,7 +177,7 @@ public sealed partial class SceneObject : EngineObject {
             transform = t;
             components[0] = t;
         } else components.Add(c);
-        heard |= c.ClassKind.Has;
+        transform.Heard |= c.ClassKind.Has;
         c.Attach(this);
         if (!IsLive) return;
         c.Create();
@@ -188,7 +187,7 @@ public sealed partial class SceneObject : EngineObject {
     internal void Forget(Component c) => components.Remove(c);
 
     internal void Tell(Callbacks callback) {
-        if ((heard & callback) == 0 || !IsLive) return;
+        if ((transform.Heard & callback) == 0 || !IsLive) return;
         for (int i = 0; i < components.Count; i++) components[i].Tell(callback);
     }
 

@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
 using System.Text;
 
 namespace Engine.Scenes;
@@ -20,6 +22,9 @@ public unsafe class Transform : Component {
         get { if (TransformJobs.AreWriting) TransformJobs.Finish(); return memory; }
         set => memory = value;
     }
+
+    /// <summary>The callbacks that any component of its object ever had: so whoever moves needn't ask the object.</summary>
+    internal Callbacks Heard;
 
     /// <summary>Rises with every transform that goes, or takes the place of another.</summary>
     internal static int PosesLost { get; private set; }
@@ -62,24 +67,27 @@ public unsafe class Transform : Component {
         MainThread.Check();
         if (IsGone) throw new InvalidOperationException("A destroyed object can't get a parent");
         if (parent is { IsGone: true }) throw new InvalidOperationException("A destroyed object can't get children");
-        if (parent == this.parent) return;
-        for (var t = parent; t != null; t = t.parent)
-            if (t == this) throw new ArgumentException($"\"{Path}\" can't go below itself", nameof(parent));
-        CheckLevels(parent);
-
         var old = this.parent;
-        var scene = SceneObject.Scene;
+        if (parent == old) return;
+        int levels = 1;
+        for (var t = parent; t != null; t = t.parent, levels++)
+            if (t == this) throw new ArgumentException($"\"{Path}\" can't go below itself", nameof(parent));
+        if (levels + height > MostLevels) CheckLevels(parent);
+
         if (keepWorldPose) KeepPoseUnder(parent);
-        Unhang();
-        Hang(parent, parent != null ? parent.SceneObject.Scene : scene);
+        if (old != null) old.Leave(this);
+        else SceneObject.Scene?.RemoveRoot(SceneObject);
+        Hang(parent, parent == null ? SceneObject.Scene : null);
         AfterParentChange(keepWorldPose);
 
-        bool isSpared = SceneObject.TrySpare(old, parent);
-        SceneObject.FollowParent();
-        if (isSpared) SceneObject.LiveOn();
-        if (SceneObject.IsLive) SceneObject.Tell(Callbacks.ParentChanged);
-        if (old != null) old.SceneObject.Tell(Callbacks.ChildrenChanged);
-        if (parent != null) parent.SceneObject.Tell(Callbacks.ChildrenChanged);
+        if (old == null || parent == null || !old.SceneObject.LivesLike(parent.SceneObject)) {
+            bool isSpared = SceneObject.TrySpare(old, parent);
+            SceneObject.FollowParent();
+            if (isSpared) SceneObject.LiveOn();
+        }
+        if ((Heard & Callbacks.ParentChanged) != 0) SceneObject.Tell(Callbacks.ParentChanged);
+        if (old != null && (old.Heard & Callbacks.ChildrenChanged) != 0) old.SceneObject.Tell(Callbacks.ChildrenChanged);
+        if (parent != null && (parent.Heard & Callbacks.ChildrenChanged) != 0) parent.SceneObject.Tell(Callbacks.ChildrenChanged);
     }
 
     /// <summary>The place among the children of its parent, or among the root objects; too large a value means last.</summary>
@@ -320,7 +328,7 @@ public unsafe class Transform : Component {
         pose = old.pose;
         old.pose = Scenes.Pose.Lost;
         parent = old.parent;
-        (index, height) = (old.index, old.height);
+        (index, height, Heard) = (old.index, old.height, old.Heard);
         if (parent != null) parent.children[old.SiblingIndex] = this;
         (children, old.children) = (old.Children, noChildren);
         foreach (var child in children) child.parent = this;
@@ -351,25 +359,36 @@ public unsafe class Transform : Component {
     }
 
     /// <summary>Makes it a child, or a root object of the scene; none: of no scene.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal void Hang(Transform? parent, Scene? scene) {
         this.parent = parent;
-        int above = height;
-        for (var t = parent; t != null && t.height <= above; t = t.parent) t.height = ++above;
+        var own = pose;
         if (parent != null) {
-            if (parent.children == noChildren) parent.children = [];
-            if (parent.holes * 2 > parent.children.Count) parent.CloseHoles();
-            index = parent.children.Count;
-            parent.children.Add(this);
+            int above = height;
+            for (var t = parent; t != null && t.height <= above; t = t.parent) t.height = ++above;
+            var siblings = parent.children;
+            if (siblings.Count == siblings.Capacity) siblings = parent.MakeRoom();
+            index = siblings.Count;
+            siblings.Add(this);
+            own->Parent = parent.memory;
+        } else {
+            scene?.AddRoot(SceneObject);
+            own->Parent = null;
         }
-        else scene?.AddRoot(SceneObject);
-        pose->Parent = parent == null ? null : parent.pose;
-        pose->ParentVersion = 0;
-        Touch();
-        if (leadsToWatched && parent is { leadsToWatched: false }) parent.LeadUp();
+        own->ParentVersion = 0;
+        Scenes.Pose.Touch(own);
+        if (leadsToWatched) { NoteWrite(); parent?.LeadUp(); }
+    }
+
+    // The list is full: it grows only when few places are empty.
+    List<Transform> MakeRoom() {
+        if (children == noChildren) children = [];
+        else if (holes * 4 > children.Count) CloseHoles();
+        return children;
     }
 
     internal void Unhang() {
-        if (parent != null) parent.Leave(parent.PlaceOf(this));
+        if (parent != null) parent.Leave(this);
         else SceneObject.Scene?.RemoveRoot(SceneObject);
         parent = null;
         pose->Parent = null;
@@ -382,14 +401,20 @@ public unsafe class Transform : Component {
     }
 
     // Others don't move up at once: of thousands that go one by one, each would move all that are left.
-    void Leave(int place) {
-        children[place] = null!;
+    void Leave(Transform child) {
+        int place = child.index;
+        var all = CollectionsMarshal.AsSpan(children);
+        if ((uint)place >= (uint)all.Length || all[place] != child) place = children.IndexOf(child);
+        all[place] = null!;
         holes++;
+        if (place == firstHoles) SkipHoles();
+    }
+
+    void SkipHoles() {
         while (firstHoles < children.Count && children[firstHoles] == null) firstHoles++;
-        if (holes == children.Count) {
-            children.Clear();
-            holes = firstHoles = 0;
-        }
+        if (firstHoles < children.Count) return;
+        children.Clear();
+        holes = firstHoles = 0;
     }
 
     void CloseHoles() {

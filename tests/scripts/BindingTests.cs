@@ -379,11 +379,12 @@ public class BindingTests : EngineTest {
     }
 
     [Fact]
-    public void Lists_and_dictionaries_of_the_host_are_used_in_place() {
+    public void Lists_dictionaries_and_sets_of_the_host_are_used_in_place() {
         var list = new List<int> { 1, 2 };
         var map = new Dictionary<string, float> { ["a"] = 1 };
         env.Global.Set("list", list);
         env.Global.Set("map", map);
+        env.Global.Set("set", new HashSet<string> { "east", "west" });
         Run("""
             list[3] = 7; list:add(8); list:removeAt(1)
             local sum = 0
@@ -392,6 +393,10 @@ public class BindingTests : EngineTest {
             assert(sum == 0 and table.concat(list, " ") == "2 7 8" and #list == 3 and list[4] == nil)
             map.b = 2.5; map.a = nil
             for k, v in pairs(map) do assert(k == "b" and v == 2.5) end
+            local members = {}
+            for member in pairs(set) do members[#members + 1] = member end
+            table.sort(members)
+            assert(table.concat(members, " ") == "east west")
             """);
         Assert.Equal([2, 7, 8], list);
         Assert.Equal(2.5f, Assert.Single(map).Value);

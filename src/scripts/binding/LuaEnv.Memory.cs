@@ -8,9 +8,10 @@ namespace Client.Scripts;
 // Of what the program has, scripts hold a few bytes, and the program holds a number of what scripts have. So neither collector
 // knows how much it could free: here each is told when the other side has grown.
 public sealed unsafe partial class LuaEnv {
-    const int StepOfCollector = 5, SizeOfSteps = 11, SmallSteps = 9, RoundIsOver = 1, StepsAtOnce = 64, SpareObjects = 10_000;
+    const int StepOfCollector = 5, SizeOfSteps = 11, RoundIsOver = 1, StepsAtOnce = 1000, SpareObjects = 10_000;
+    const int SmallSteps = 9, LittleWork = 4;           // a step looks through 300 values; the usual one, twenty times as many, takes as long as a frame of a quiet scene
     const long Spare = 64 << 20, SpareScripts = 1 << 20;
-    static readonly long share = Stopwatch.Frequency / 4000;        // of a frame, for the scripts' collector: a quarter of a millisecond
+    static readonly long share = Stopwatch.Frequency / 10_000;      // of a frame, for the scripts' collector: a tenth of a millisecond
 
     long leastHost = GC.GetTotalMemory(false), leastScripts = long.MaxValue;
     long scriptsAfterRound;

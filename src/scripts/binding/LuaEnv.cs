@@ -36,7 +36,7 @@ public sealed unsafe partial class LuaEnv : IDisposable {
         self = GCHandle.Alloc(this);
         ((nint*)State)[-1] = GCHandle.ToIntPtr(self);   // copied into every coroutine
         luaL_openlibs(State);
-        lua_gc(State, SizeOfSteps, 0, 0, SmallSteps);
+        lua_gc(State, SizeOfSteps, 0, LittleWork, SmallSteps);
         lua_setwarnf(State, &Warn, 0);
         OpenHost();
         lua_rawgeti(State, Registry, Globals);
