@@ -86,7 +86,7 @@ internal sealed unsafe partial class ProgramSet {
 
     // Apart, or every look for a program would take memory for what the words need.
     void TellOfWait(int pass, ulong keywords) =>
-        Log.Info($"A draw waited for its shader: {(file.Name.Length > 0 ? file.Name : file.Path)}, pass {pass}, with [{string.Join(' ', file.Keywords.Where((_, i) => (keywords >> i & 1) != 0))}]");
+        Gpu.NoteLate($"{(file.Name.Length > 0 ? $"{file.Name} ({file.Path})" : file.Path)}, pass {pass}, with [{string.Join(' ', file.Keywords.Where((_, i) => (keywords >> i & 1) != 0))}]");
 
     /// <summary>Lets the driver begin with a program that somebody will soon draw with; true once it can be had without waiting.</summary>
     public bool Expect(GlContext context, int pass, ulong keywords, LoadTime time) {
