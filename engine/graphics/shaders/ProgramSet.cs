@@ -7,19 +7,8 @@ namespace Engine.Graphics;
 /// <summary>A program on the GPU, with the numbers that were last given to it.</summary>
 internal sealed unsafe class ShaderProgram(uint id) {
     public readonly uint Id = id;
-    uint places, probes;
     Vector4 clip;
     long addresses = -1;
-
-    /// <summary>Where the places of listed instances begin.</summary>
-    public void SetPlaces(GL gl, uint address) {
-        if (places != address) gl.ProgramUniform1(Id, GlslWriter.PlacesPlace, places = address);
-    }
-
-    /// <summary>Where the light of probes begins.</summary>
-    public void SetProbes(GL gl, ShaderFile file, uint address) {
-        if (probes != address) gl.ProgramUniform1(Id, GlslWriter.ProbesPlace(file), probes = address);
-    }
 
     public void SetClip(GL gl, Rect area) {
         var next = new Vector4(area.X, area.Y, area.XMax, area.YMax);
