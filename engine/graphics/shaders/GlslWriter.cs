@@ -76,14 +76,16 @@ internal static class GlslWriter {
         if (instances.Count > 0) text.Append($"layout(location = {AddressPlace}) uniform uint engine_At[{instances.Count}];\n");
         if (IsOn(file, keywords, "engine_PROBES")) text.Append($"layout(location = {ProbesPlace(file)}) uniform uint engine_Probes;\n");
         foreach (var v in instances) text.Append($"flat out {v.Type} {v.Name};\n");
-        text.Append("#define main engine_Main\n").Append(file.Common).Append(pass.Common).Append(VertexOf(file, pass));
-        text.Append($"\n#undef main\n#line 1 {file.Files.Count}\nvoid main() {{\n").Append(readPlace);
-        for (int i = 0; i < instances.Count; i++) Read(text, instances[i], i);
-        text.Append("    engine_Begin();\n    engine_Main();\n");
+        text.Append("#define main engine_Main\n");
+
+        var own = new StringBuilder(file.Common).Append(pass.Common).Append(VertexOf(file, pass));
+        own.Append($"\n#undef main\n#line 1 {file.Files.Count}\nvoid main() {{\n").Append(readPlace);
+        for (int i = 0; i < instances.Count; i++) Read(own, instances[i], i);
+        own.Append("    engine_Begin();\n    engine_Main();\n");
         if (IsOn(file, keywords, "engine_CLIPPED"))
-            text.Append("    gl_ClipDistance[0] = vertexPosition.x - engine_Clip.x; gl_ClipDistance[1] = vertexPosition.y - engine_Clip.y;\n")
+            own.Append("    gl_ClipDistance[0] = vertexPosition.x - engine_Clip.x; gl_ClipDistance[1] = vertexPosition.y - engine_Clip.y;\n")
                 .Append("    gl_ClipDistance[2] = engine_Clip.z - vertexPosition.x; gl_ClipDistance[3] = engine_Clip.w - vertexPosition.y;\n");
-        return text.Append("}\n").ToString();
+        return WithEngine(text, file, own.Append("}\n").ToString());
     }
 
     /// <summary>None for a pass that writes only depth and stencil.</summary>
@@ -93,14 +95,18 @@ internal static class GlslWriter {
         foreach (var v in file.Values) if (v.Use == ValueUse.Instance) text.Append($"flat in {v.Type} {v.Name};\n");
         if (IsOn(file, keywords, "engine_PROBES")) text.Append(data);
         if (!pass.OwnsResult) text.Append("layout(location = 0) out vec4 pixel;\n");
-        return text.Append(file.Common).Append(pass.Common).Append(pass.Fragment).ToString();
+        return WithEngine(text, file, file.Common + pass.Common + pass.Fragment);
     }
 
     // There are no instances, so their values are those of the program.
     public static string Compute(ShaderFile file, ShaderKernel kernel, ulong keywords) =>
-        Head(file, keywords, "COMPUTE", "").AppendJoin("", file.Values.Where(static v => v.Use == ValueUse.Instance).Select(static v => $"#define {v.Name} engine_Own{v.Name}\n"))
-            .Append($"layout(local_size_x = {kernel.X}, local_size_y = {kernel.Y}, local_size_z = {kernel.Z}) in;\n")
-            .Append(file.Common).Append($"\n#line 1 {file.Files.Count}\nvoid main() {{ {kernel.Name}(); }}\n").ToString();
+        WithEngine(Head(file, keywords, "COMPUTE", "").AppendJoin("", file.Values.Where(static v => v.Use == ValueUse.Instance).Select(static v => $"#define {v.Name} engine_Own{v.Name}\n"))
+            .Append($"layout(local_size_x = {kernel.X}, local_size_y = {kernel.Y}, local_size_z = {kernel.Z}) in;\n"), file, file.Common + $"\n#line 1 {file.Files.Count}\nvoid main() {{ {kernel.Name}(); }}\n");
+
+    static string WithEngine(StringBuilder head, ShaderFile file, string own) {
+        file.Engine.AppendFor(own, head);
+        return head.Append(own).ToString();
+    }
 
     static StringBuilder Head(ShaderFile file, ulong keywords, string stage, string varying) {
         var text = new StringBuilder("#version 450 core\n").Append(file.Extensions);
