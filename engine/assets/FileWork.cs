@@ -4,8 +4,12 @@ namespace Engine.Assets;
 public static class FileWork {
     const int MostMilliseconds = 50;                    // all workers may be held up: then whoever waits does it
 
-    /// <summary>Whether it is over. With exact frames, what was begun in one is there in the next, so that all runs are alike.</summary>
-    public static bool IsOver(Task reading) {
+    /// <summary>
+    /// Whether it is over. With exact frames, what was begun in one is there in the next, or so many later as were given to it: neither sooner nor
+    /// later, so that all runs are alike.
+    /// </summary>
+    public static bool IsOver(Task reading, ref int framesLeft) {
+        if (Time.IsExact && framesLeft-- > 0) return false;
         if (Time.IsExact && !reading.IsCompleted) ((IAsyncResult)reading).AsyncWaitHandle.WaitOne();
         return reading.IsCompleted;
     }

@@ -4,7 +4,7 @@ namespace Engine.Assets;
 sealed class LoadQueue(IEnumerable<AssetEntry> first) {
     const int ReadAhead = 16;                           // more would only fill the memory
 
-    readonly List<AssetEntry> entries = [.. first];
+    readonly List<AssetEntry> entries = Begin([.. first]);
     readonly HashSet<AssetEntry> seen = [.. first];
     readonly List<Asset?> brought = [];                 // until the end nobody else may hold them
     ReadyList? ready;
@@ -15,6 +15,12 @@ sealed class LoadQueue(IEnumerable<AssetEntry> first) {
 
     /// <summary>True when all are there, or known to be broken.</summary>
     public bool Advance(bool wait) => LoadTime.Run(wait, time => Read(time, wait) && Make(time) && GetReady(time));
+
+    // Workers don't wait for the next frame.
+    static List<AssetEntry> Begin(List<AssetEntry> all) {
+        for (int i = 0; i < Math.Min(all.Count, ReadAhead); i++) all[i].BeginReading();
+        return all;
+    }
 
     bool Read(LoadTime time, bool wait) {
         for (; read < entries.Count; read++) {

@@ -48,7 +48,7 @@ public sealed class AudioManager : Singleton<AudioManager> {
 
     /// <summary>Does what an event says, at an object or as it is. Gives a number to stop it with, or 0.</summary>
     public static uint PostEvent(string eventName, Transform? tra = null, bool delayPost = false, int duration = -1, Action? callBack = null, Vector3? offset = null) {
-        if (GS_Debug.m_bShowLog) GS_Debug.LogFormat(LogKind.Info, false, "Post Event : {0}", eventName);
+        if (GS_Debug.m_bShowLog) GS_Debug.Log(Manager.PostLine(eventName));
         return Manager.PostEvent(eventName, tra.Alive() ? tra.SceneObject : null, callBack);
     }
 

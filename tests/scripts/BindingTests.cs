@@ -160,6 +160,19 @@ public class BindingTests : EngineTest {
     [InlineData("assert(load(string.dump(function() end), 'x', 'b'))", "attempt to load a binary chunk")]
     [InlineData("error({})", "table: ")]
     [InlineData("return require 'nowhere'", "no such file 'nowhere' in CustomLoaders!")]
+    [InlineData("return require 'bay.nowhere'", "test.lua:1: module 'bay.nowhere' not found: no such file 'bay.nowhere' in CustomLoaders! It would be content/scripts/bay/nowhere.lua")]
+    [InlineData("SceneObject('a'):add(Button).clicked = function() end", "test.lua:1: Button has no clicked that can be set: write clicked:add(function() … end)")]
+    [InlineData("App.memoryLow = print", "App has no memoryLow that can be set: write memoryLow:add(function() … end)")]
+    [InlineData("SceneObject('a'):add(Button).clicked(print)", "write clicked:add(function() … end)")]
+    [InlineData("SceneObject('a').transform.parent = SceneObject('b')", "Transform has no parent that can be set: write :setParent(…)")]
+    [InlineData("SceneObject('a').parent = SceneObject('b')", "write transform:setParent(…)")]
+    [InlineData("SceneObject('a'):add(Label).position = { 1, 2, 3 }", "write transform.position")]
+    [InlineData("return SceneObject('a').position.x", "SceneObject has no position: write transform.position")]
+    [InlineData("SceneObject('a').get(Label)", "not the class Label: write :get(…), not .get(…)")]
+    [InlineData("SceneObject('a').destroy()", "write :destroy(…), not .destroy(…)")]
+    [InlineData("for _ in ipairs(nil) do end", "test.lua:1: attempt to index a nil value")]
+    [InlineData("for _ in { 1 } do end", "write ipairs(…) or pairs(…) round the table")]
+    [InlineData("if 1 != 2 then end", "test.lua:1: 'then' expected near '!'; ~= is for what differs")]
     [InlineData("local t = setmetatable({}, {__index = function(t, k) return t[k] end}) return t.x", "C stack overflow")]
     [InlineData("SceneObject('a'):add(Transform, debug.setmetatable(io.stdout, getmetatable(SceneObject('b')))) io.stdout:copy()", "must stand before")]
     [InlineData("debug.setupvalue(SceneObject.add, 1, 5) SceneObject('a'):add(nil)", "is needed, not nil")]
@@ -366,11 +379,12 @@ public class BindingTests : EngineTest {
     }
 
     [Fact]
-    public void Lists_and_dictionaries_of_the_host_are_used_in_place() {
+    public void Lists_dictionaries_and_sets_of_the_host_are_used_in_place() {
         var list = new List<int> { 1, 2 };
         var map = new Dictionary<string, float> { ["a"] = 1 };
         env.Global.Set("list", list);
         env.Global.Set("map", map);
+        env.Global.Set("set", new HashSet<string> { "east", "west" });
         Run("""
             list[3] = 7; list:add(8); list:removeAt(1)
             local sum = 0
@@ -379,6 +393,10 @@ public class BindingTests : EngineTest {
             assert(sum == 0 and table.concat(list, " ") == "2 7 8" and #list == 3 and list[4] == nil)
             map.b = 2.5; map.a = nil
             for k, v in pairs(map) do assert(k == "b" and v == 2.5) end
+            local members = {}
+            for member in pairs(set) do members[#members + 1] = member end
+            table.sort(members)
+            assert(table.concat(members, " ") == "east west")
             """);
         Assert.Equal([2, 7, 8], list);
         Assert.Equal(2.5f, Assert.Single(map).Value);

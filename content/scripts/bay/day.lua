@@ -35,8 +35,7 @@ local rainSound <const>, endOfRain <const>, thunder <const> = Sound.idOf("Play_R
 local settles <const> = 25                              -- seconds until one kind has become another
 
 local look, air, sun, rain, snow, sky, water, window, lantern, lamps, areas, windows, depth
-local glows, untilLook = {}, 0                          -- small lights without shadows, each with how bright it is by itself
-local lookedFrom, rests = { x = math.huge, z = 0 }, 5   -- the view when they were looked for; words to the light until the next time
+local glows = {}                                        -- small lights without shadows, each with how bright it is by itself
 local seenAt                                            -- the hour when the sun last looked where it is dark
 local now, mood = {}, {}                                -- blended values of the hour, and of the weather
 local soft                                              -- smoke, spray and flakes, which have no light of their own
@@ -96,17 +95,6 @@ local function paint(material, name, value)
     if isColour then material:setColour(name, value) else material:setFloat(name, value) end
 end
 
--- Those of the coast come and go with it, as she gets about: from where the view stands, they are looked for more and more seldom.
-local function findGlows()
-    local at = Camera.main.transform.position
-    if (at.x - lookedFrom.x) ^ 2 + (at.z - lookedFrom.z) ^ 2 > 9 then lookedFrom, rests, untilLook = at, 5, math.min(untilLook, 5) end
-    untilLook = untilLook - 1
-    if untilLook > 0 then return end
-    rests = math.min(rests * 2, 25)
-    untilLook = rests
-    for _, glow in ipairs(Scene.findAll(RD_FakerPointLight)) do glows[glow] = glows[glow] or glow.Intensity end
-end
-
 local function atOnce() end
 
 -- All at once this would be felt in the frame: while the hours pass, it pauses after each part until the next one.
@@ -151,7 +139,7 @@ local function apply(pause)
     pause(true)
     for _, lamp in ipairs(lamps) do lamp.light.intensity = lamp.own * lit end
     pause(true)
-    findGlows()
+    for glow in pairs(RD_FakerPointLight.FakePointLights) do glows[glow] = glows[glow] or glow.Intensity end       -- those of the coast come and go with it
     for glow, own in pairs(glows) do
         if glow:alive() then glow.Intensity = own * lit else glows[glow] = nil end
     end
@@ -203,7 +191,7 @@ function day.init()
     for _, light in ipairs(Scene.findAll(Light)) do
         if light.kind == LightKind.point and light.enabled then lamps[#lamps + 1] = { light = light, own = light.intensity } end
     end
-    glows, untilLook = {}, 0
+    glows = {}
     day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"])
     for name, value in pairs(kinds[day.weather]) do mood[name] = value end
     apply(atOnce)

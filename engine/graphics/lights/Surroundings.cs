@@ -9,39 +9,43 @@ namespace Engine.Graphics;
 internal static unsafe class Surroundings {
     const float Change = 2.5f,                          // seconds from one set to the next
         Moved = 0.1f, Largest = 12;                     // metres: what is larger stands in more than one light
+    const int Turns = 8;                                // meanwhile each thing is looked up in one of so many frames: all of them in each would be felt
 
     static readonly Stack<int> free = [];
     static ProbeLight[] lights = [];
     static int used, first = int.MaxValue, last = -1;   // the changed ones
     static GpuBuffer? buffer;
     static LightProbes? probes;
-    static float left, step = 1;                        // of the change: seconds, and the part of the way that things go in this frame
+    static float left, step = 1;                        // of the change: seconds, and the part of the way that things go at their turn
+    static int frame, lastTurns;                        // frames of all changes; and those left in which things go the rest of the way
 
-    /// <summary>Rises when the light of things changes that stay where they are.</summary>
-    public static int Version { get; private set; }
+    /// <summary>Rises when it is the turn of a thing that stays where it is to get other light.</summary>
+    public static int VersionOf(int slot) => (frame + slot % Turns) / Turns;
 
     /// <summary>Other probes are coming in place of the old ones.</summary>
-    public static bool IsChanging => left > 0;
+    public static bool IsChanging => lastTurns > 0;
 
     /// <summary>Before the cameras draw.</summary>
     public static void Follow() {
         var now = SceneEnvironment.Current.Probes;
         if (!now.Alive()) now = null;
-        if (now != probes) (probes, left) = (now, Change);
-        if (left <= 0) { step = 1; return; }
-        step = Math.Min(1, Time.Delta / left);
+        if (now != probes) (probes, left, lastTurns) = (now, Change, Turns);
+        step = 1;
+        if (!IsChanging) return;
+        frame++;
+        if (left <= 0) { lastTurns--; return; }
+        step = Math.Min(1, Turns * Time.Delta / (left + (Turns - 1) * Time.Delta));
         left -= Time.Delta;
-        Version++;
     }
 
     /// <summary>So far from where its light was looked up that it may be another one.</summary>
     public static bool IsElsewhere(Vector3 centre, Vector3 litAt) => Vector3.DistanceSquared(centre, litAt) >= Moved * Moved;
 
     /// <summary>The renderer's box is somewhere else, or the probes are others.</summary>
-    public static void LookUp(Renderer renderer, Vector3 centre, Vector3 extents) {
+    public static void LookUp(Renderer renderer, int version, Vector3 centre, Vector3 extents) {
         if (probes == null && renderer.Surroundings < 0) return;
-        if (renderer.LitVersion == Version && !IsElsewhere(centre, renderer.LitAt)) return;
-        (renderer.LitVersion, renderer.LitAt) = (Version, centre);
+        if (renderer.LitVersion == version && !IsElsewhere(centre, renderer.LitAt)) return;
+        (renderer.LitVersion, renderer.LitAt) = (version, centre);
         var light = probes == null || renderer.LightmapIndex >= 0 || extents.LengthSquared() > Largest * Largest ? ProbeLight.Open : probes.At(centre);
         bool isNew = renderer.Surroundings < 0;
         if (isNew) {
@@ -81,6 +85,6 @@ internal static unsafe class Surroundings {
 
     public static void Forget() {
         free.Clear();
-        (lights, used, first, last, buffer, probes, left, step) = ([], 0, int.MaxValue, -1, null, null, 0, 1);
+        (lights, used, first, last, buffer, probes, left, step, lastTurns) = ([], 0, int.MaxValue, -1, null, null, 0, 1, 0);
     }
 }

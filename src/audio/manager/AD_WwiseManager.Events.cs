@@ -37,6 +37,16 @@ public sealed partial class AD_WwiseManager {
         return false;
     }
 
+    // One text for each name, since the steps of all who walk are events.
+    readonly Dictionary<string, string> postLines = [];
+
+    /// <summary>What the log says of a post.</summary>
+    internal string PostLine(string? eventName) {
+        eventName ??= "";
+        if (!postLines.TryGetValue(eventName, out string? line)) postLines.Add(eventName, line = "Post Event : " + eventName);
+        return line;
+    }
+
     /// <summary>Gives the number of what plays or waits to play, or 0.</summary>
     public uint PostEvent(string? eventName, SceneObject? go = null, Action? callback = null) =>
         Knows(eventName, out uint id) ? PostEvent(id, go, callback) : 0;

@@ -7,6 +7,7 @@ namespace Vexmoor;
 /// <summary>The log file of this run: plain UTF-8 text, which others may read while it is written. Any thread.</summary>
 sealed class LogFile {
     const int BufferSize = 65536;
+    const string TimeFormat = "yyyy-MM-dd HH:mm:ss.fff";
     const int LongestLine = BufferSize / 4;             // no UTF-16 unit needs more than four bytes
 
     static readonly string[] kindLines = ["类型:Error", "类型:Assert", "类型:Warning", "类型:Log", "类型:Exception"];
@@ -18,7 +19,8 @@ sealed class LogFile {
     readonly byte[] s_kWriteBuffer = new byte[BufferSize];
     FileStream? m_kFileStream;
     int filled;                                         // bytes of the buffer that still have to go into the file
-    (long Millisecond, string Line) time;               // of the last message: many come in the same one
+    readonly byte[] time = new byte[TimeFormat.Length]; // of the last message, and its millisecond: many come in the same one
+    long timeIs;
 
     public bool IsOpen {
         get { lock (m_kStreamLock) return m_kFileStream != null; }
@@ -40,7 +42,7 @@ sealed class LogFile {
                 if (!File.Exists(path)) Close();        // somebody has cleared the folder
                 m_kFileStream ??= Open(path);
                 foreach (var entry in entries) {
-                    Write(TimeLine(entry.Time), m_kFileStream);
+                    WriteTime(entry.Time, m_kFileStream);
                     Write(kindLines[(int)entry.Kind], m_kFileStream);
                     Write(entry.Text, m_kFileStream);
                     Write(entry.Stack, m_kFileStream);
@@ -74,10 +76,14 @@ sealed class LogFile {
         return new FileStream(path, FileMode.Append, FileAccess.Write, FileShare.Read | FileShare.Delete, bufferSize: 0);
     }
 
-    string TimeLine(DateTime at) {
+    void WriteTime(DateTime at, FileStream stream) {
         long millisecond = at.Ticks / TimeSpan.TicksPerMillisecond;
-        if (time.Millisecond != millisecond) time = (millisecond, at.ToLocalTime().ToString("yyyy-MM-dd HH:mm:ss.fff", CultureInfo.InvariantCulture));
-        return time.Line;
+        if (timeIs != millisecond) at.ToLocalTime().TryFormat(time, out _, TimeFormat, CultureInfo.InvariantCulture);
+        timeIs = millisecond;
+        if (time.Length >= BufferSize - filled) WriteOut(stream);
+        time.CopyTo(s_kWriteBuffer, filled);
+        filled += time.Length;
+        s_kWriteBuffer[filled++] = (byte)'\n';
     }
 
     void Write(string log, FileStream stream) {

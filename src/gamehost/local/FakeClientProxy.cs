@@ -36,8 +36,10 @@ sealed class FakeClientProxy(MiniGate miniGate, bool isAvatar) : IClientProxy, I
     public void SyncArenaRpcToClient(string ownerEntityId, string methodName, byte opType, ReadOnlyMemory<byte> data) =>
         Sync(ownerEntityId, 0, opType, ByteString.CopyFromUtf8(methodName), ByteString.CopyFrom(data.Span));
 
-    public void SyncArenaRawMessageToClient(string ownerEntityId, byte opType, ReadOnlyMemory<byte> data) =>
-        Sync(ownerEntityId, 0, opType, ByteString.CopyFrom(data.Span), ByteString.Empty);
+    public void SyncArenaRawMessageToClient(string ownerEntityId, byte opType, ReadOnlyMemory<byte> data) {
+        if (opType == ArenaEntity.SysMessageOp) _miniGate.SendSystemToClient(ownerEntityId, opType, data.Span);
+        else Sync(ownerEntityId, 0, opType, ByteString.CopyFrom(data.Span), ByteString.Empty);
+    }
 
     void Sync(string ownerEntityId, uint propertyId, byte opType, ByteString name, ByteString value) =>
         _miniGate.SendToClient(new MessageSyncPropertiesToClient(ownerEntityId, propertyId, opType, name, value));

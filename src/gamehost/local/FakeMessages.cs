@@ -39,6 +39,22 @@ sealed record MessageCreateClientEntity(string TypeName, string EntityId, byte[]
 /// <summary>The name holds what has changed; only of a call it is the method's, with the arguments as value.</summary>
 sealed record MessageSyncPropertiesToClient(string OwnerEntityId, uint PropertyId, byte OpByte, ByteString Name, ByteString Value) : FakeMessage(MessageType.SC_SYNC_PROPERTIES_TO_CLIENT);
 
+/// <summary>The client reads it where it lies and keeps nothing of it, so it can be written anew.</summary>
+sealed record MessageSystemToClient() : FakeMessage(MessageType.SC_SYNC_PROPERTIES_TO_CLIENT) {
+    byte[] _bytes = [];
+
+    public string OwnerEntityId { get; private set; } = "";
+    public byte OpByte { get; private set; }
+    public ByteString Data { get; } = new();
+
+    public void Write(string ownerEntityId, byte opByte, ReadOnlySpan<byte> data) {
+        (OwnerEntityId, OpByte) = (ownerEntityId, opByte);
+        if (_bytes.Length < data.Length) _bytes = new byte[data.Length];
+        data.CopyTo(_bytes);
+        ByteString.AttachPooledBytes(Data, new(_bytes, 0, data.Length));
+    }
+}
+
 sealed record MessageCallClient(EntityMessage EntityMessage, bool IsAvatar) : FakeMessage(MessageType.SC_CALL_CLIENT);
 
 sealed record MessageNotifyBindSoul(SoulInfo SoulInfo) : FakeMessage(MessageType.SC_NOTIFY_BIND_SOUL);

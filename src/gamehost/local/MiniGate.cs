@@ -14,9 +14,13 @@ namespace Kestrix.GameHost.Fake;
 /// </summary>
 public sealed class MiniGate : IGateHandler {
     readonly Queue<FakeMessage> _serverRecvMsgQueue = new(), _clientRecvMsgQueue = new();
+    readonly Action<FakeMessage> _dispatchServer, _dispatchClient;
+    readonly Stack<MessageSystemToClient> _read = new(); // to be written anew
     readonly Connection _avatar = new(), _soul = new();
     FakeClient _fakeClient = null!;
     FakeServer _fakeServer = null!;
+
+    public MiniGate() => (_dispatchServer, _dispatchClient) = (DispatchServer, DispatchClient);
 
     public FakeClient FakeClient { set => _fakeClient = value; }
     public FakeServer FakeServer { set => _fakeServer = value; }
@@ -29,14 +33,21 @@ public sealed class MiniGate : IGateHandler {
     internal void SendToServer(FakeMessage msg) => _serverRecvMsgQueue.Enqueue(msg);
     internal void SendToClient(FakeMessage msg) => _clientRecvMsgQueue.Enqueue(msg);
 
+    /// <summary>What the framework itself says of an entity. All who walk say so where they are, so these are most messages.</summary>
+    internal void SendSystemToClient(string ownerEntityId, byte opType, ReadOnlySpan<byte> data) {
+        MessageSystemToClient message = _read.Count > 0 ? _read.Pop() : new();
+        message.Write(ownerEntityId, opType, data);
+        SendToClient(message);
+    }
+
     /// <summary>The server first, so that its answers reach the client at once.</summary>
     public void NetworkTick() {
         NetworkServerTick();
         NetworkClientTick();
     }
 
-    public void NetworkServerTick() => Drain(_serverRecvMsgQueue, DispatchServer);
-    public void NetworkClientTick() => Drain(_clientRecvMsgQueue, DispatchClient);
+    public void NetworkServerTick() => Drain(_serverRecvMsgQueue, _dispatchServer);
+    public void NetworkClientTick() => Drain(_clientRecvMsgQueue, _dispatchClient);
 
     /// <summary>A handler's error goes to whoever ticks. The messages behind it stay for the next tick.</summary>
     static void Drain(Queue<FakeMessage> queue, Action<FakeMessage> dispatch) {
@@ -78,6 +89,10 @@ public sealed class MiniGate : IGateHandler {
                 break;
             case MessageSyncPropertiesToClient sync:
                 _fakeClient.SyncPropertiesToClient(sync.OwnerEntityId, sync.PropertyId, sync.OpByte, sync.Name, sync.Value);
+                break;
+            case MessageSystemToClient system:
+                _fakeClient.SyncPropertiesToClient(system.OwnerEntityId, 0, system.OpByte, system.Data, ByteString.Empty);
+                _read.Push(system);
                 break;
             case MessageCallClient call:
                 _fakeClient.HandleEntityMessage(call.EntityMessage, Of(call.IsAvatar).Server);

@@ -9,7 +9,8 @@ namespace Kestrix.GameHost;
 /// <summary>How an entity hears of those it sees, and its client with it.</summary>
 public partial class ArenaEntity : IWatchListener, ICollectorTarget, ICollectorListener {
     // What an update is, as clients know it.
-    const byte CallOp = 0, RawMessageOp = 7, SysMessageOp = 8;
+    const byte CallOp = 0, RawMessageOp = 7;
+    internal const byte SysMessageOp = 8;
 
     /// <summary>The entity begins to see another one in its space, or no longer does.</summary>
     internal void HandleAOIEvent(string otherId, bool isEnter) {

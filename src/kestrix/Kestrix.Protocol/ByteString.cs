@@ -14,10 +14,11 @@ public sealed class ByteString : IEquatable<ByteString>, IResettable {
     int _start;
     int _length;
 
-    public static ByteString CopyFrom(ReadOnlySpan<byte> bytes) =>
-        bytes.IsEmpty ? Empty : new ByteString { _bytes = bytes.ToArray(), _length = bytes.Length };
+    public static ByteString CopyFrom(ReadOnlySpan<byte> bytes) => Of(bytes.ToArray());
 
-    public static ByteString CopyFromUtf8(string text) => CopyFrom(Encoding.UTF8.GetBytes(text));
+    public static ByteString CopyFromUtf8(string text) => Of(Encoding.UTF8.GetBytes(text));
+
+    static ByteString Of(byte[] bytes) => bytes.Length == 0 ? Empty : new ByteString { _bytes = bytes, _length = bytes.Length };
 
     /// <summary>Points a shell from the pool at the slice, without copying.</summary>
     public static ByteString AttachPooledBytes(ByteString pooled, ArraySegment<byte> slice) {

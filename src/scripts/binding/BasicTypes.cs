@@ -11,6 +11,7 @@ static unsafe class BasicTypes {
         new("object", typeof(object), &FillObject) { IsHidden = true },
         new("list", typeof(IList), &Collections.FillList) { IsHidden = true },
         new("dictionary", typeof(IDictionary), &Collections.FillDictionary) { IsHidden = true },
+        new("set", typeof(IEnumerable), &Collections.FillSet) { IsHidden = true },
         new("callback", typeof(Delegate), &FillDelegate) { IsHidden = true },
         new("event", typeof(ScriptEvent), &ScriptEvent.Fill) { IsHidden = true }
     ];

@@ -7,7 +7,7 @@ namespace Client.Scripts;
 
 /// <summary>
 /// Lists and dictionaries of the host in scripts. They are the host's own, not copies: a list counts from 1, knows
-/// its length with "#", and goes through "ipairs" and "pairs"; a dictionary goes through "pairs". Where the host takes a list,
+/// its length with "#", and goes through "ipairs" and "pairs"; a dictionary goes through "pairs", and a set with its members as keys. Where the host takes a list,
 /// a script's table does too, as a copy.
 /// </summary>
 static unsafe class Collections {
@@ -29,6 +29,8 @@ static unsafe class Collections {
         c.Method("__pairs", &Pairs);
         c.Method("clear", &Clear);
     }
+
+    public static void FillSet(ClassFiller c) => c.Method("__pairs", &Members);
 
     /// <summary>A table as a new list, array or dictionary; none when the type is something else.</summary>
     public static object? From(nint state, int index, Type type) {
@@ -175,6 +177,23 @@ static unsafe class Collections {
             if (entry.Value == null) continue;
             Push.Any(state, entry.Key);
             Push.Any(state, entry.Value);
+            CodecModules.SetEntry(state, -3);
+        }
+        lua_pushnil(state);
+        return 3;
+    }
+
+    // ---- sets
+
+    /// <summary>Goes through a copy, so that the loop may change the set.</summary>
+    static int Members(nint state) {
+        lua_rawgeti(state, Registry, Globals);
+        Push.Text(state, "next");
+        lua_rawget(state, -2);
+        lua_createtable(state, 0, 0);
+        foreach (object member in Read.Owner<IEnumerable>(state)) {
+            Push.Any(state, member);
+            lua_pushboolean(state, 1);
             CodecModules.SetEntry(state, -3);
         }
         lua_pushnil(state);

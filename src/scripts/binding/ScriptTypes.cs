@@ -65,8 +65,11 @@ static class ScriptTypes {
         Delegate => typeof(Delegate),
         System.Collections.IDictionary => typeof(System.Collections.IDictionary),
         System.Collections.IList => typeof(System.Collections.IList),
+        _ when IsSet(value.GetType()) => typeof(System.Collections.IEnumerable),
         _ => typeof(object)
     }];
+
+    static bool IsSet(Type type) => Array.Exists(type.GetInterfaces(), static i => i.IsGenericType && i.GetGenericTypeDefinition() == typeof(IReadOnlySet<>));
 
     static ScriptType? Above(Type? type) {
         for (var t = type; t != null && t != typeof(object); t = t.BaseType)

@@ -45,7 +45,10 @@ public sealed class LuaErrorPanel : Component {
 
     void Hear(string text, string stack, LogKind kind) {
         if (kind is LogKind.Info or LogKind.Warning || !text.Contains("stack traceback:") && !stack.Contains("stack traceback:")) return;
-        string line = LineOf(text, stack);
+        Add(LineOf(text, stack));
+    }
+
+    void Add(string line) {
         int known = errors.FindIndex(e => e.Text == line);
         if (known >= 0) errors[known] = (line, errors[known].Times + 1);
         else errors.Add((line, 1));

@@ -47,9 +47,14 @@ public sealed partial class SC_MultiLightmap : Component {
     [Stored] public List<LightingmapInfo> m_kLightmapInfos = [];
     string? m_kCurLightmapKey;
 
+    static readonly List<SC_MultiLightmap> all = [];    // to look for them in all scenes would be felt in the frame
+
+    protected override void OnCreated() => all.Add(this);
+    protected override void OnDestroyed() => all.Remove(this);
+
     /// <summary>Changes all scenes that are there, and the level that streams, to the light of that name.</summary>
     public static void SetLightMap(string name) {
-        foreach (var one in Scene.FindAll<SC_MultiLightmap>()) one._setLightMap(name);
+        for (int i = 0; i < all.Count; i++) if (all[i].SceneObject.ActiveInTree) all[i]._setLightMap(name);
         WorldStreamFacade.Instance.ChangeLight(name);
     }
 

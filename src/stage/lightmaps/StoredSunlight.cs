@@ -8,7 +8,7 @@ sealed class StoredSunlight(SunWay way) : IDisposable {
     const float Near = 8, Far = 20;                     // degrees beside the way between which they fade
 
     static readonly ValueName sunOnWay = "engine_SunOnWay";
-    const float Rise = 2.5f;                            // seconds in which lamps come on
+    const float Rise = 2.5f, Fall = 1;                  // seconds in which lamps come on, and go out
 
     Light? sun;
     float lamps;
@@ -16,8 +16,12 @@ sealed class StoredSunlight(SunWay way) : IDisposable {
     /// <summary>Those of another set come on slowly.</summary>
     public void RelightLamps() => lamps = 0;
 
-    public void Follow() {
-        lamps = Math.Min(1, lamps + Time.Delta / Rise);
+    /// <summary>Some of them shine.</summary>
+    public bool AreLampsOn => lamps > 0;
+
+    /// <summary>Once a frame. While the stored light changes, the lamps go out and stay so.</summary>
+    public void Follow(bool isChanging) {
+        lamps = isChanging ? Math.Max(0, lamps - Time.Delta / Fall) : Math.Min(1, lamps + Time.Delta / Rise);
         var now = SceneEnvironment.Current.FindSun();
         if (now != sun) {
             Mark(BakeKind.Live);

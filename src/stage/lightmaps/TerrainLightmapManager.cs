@@ -15,6 +15,7 @@ public sealed class TerrainLightmapManager : IDisposable {
     readonly TerrainLightmapApplier?[] m_partLightmapApplier, m_fullLightmapApplier;
     int m_currentLightmapSetID = -1;
     bool hasLoadedLightmap;
+    int toldSetID = -1;
 
     public TerrainLightmapManager(LevelStreamingTerrainLightmapSets terrainLightmapSets) {
         m_terrainLightmapSets = terrainLightmapSets;
@@ -69,11 +70,15 @@ public sealed class TerrainLightmapManager : IDisposable {
     /// <summary>Hears of the coarse light of everything.</summary>
     public void RegisterFullLightmapUpdated(TerrainLightmapAction action) { foreach (var applier in m_fullLightmapApplier) if (applier != null) applier.OnLightmapApply += action; }
 
+    /// <summary>The light of the chosen set is on its way: that of the former one is still seen.</summary>
+    public bool IsChanging => hasLoadedLightmap && toldSetID != m_currentLightmapSetID && LightmapVTLoaders!.Exists(static l => l.IsInited);
+
     public void Update() {
         if (LightmapVTLoaders is not { } loaders || WorldStreamFacade.Instance.MainView is not { } view) return;
         bool isDirty = false, isLoading = false;
         var place = view.GetViewPosition();
         foreach (var loader in loaders) {
+            if (loader is TerrainLightmapVTLoader own) own.HasTime = hasLoadedLightmap;
             loader.Update(place);
             isDirty |= loader.IsDirty;
             isLoading |= loader.IsLoading;
@@ -81,6 +86,7 @@ public sealed class TerrainLightmapManager : IDisposable {
         if (!isDirty || isLoading) return;              // near and far change in the same frame
         foreach (var applier in LightmapAppliers!) applier.ApplyToTerrainLightmap();
         foreach (var loader in loaders) if (loader.IsDirty) loader.ClearDirtyState();
+        toldSetID = m_currentLightmapSetID;
         if (hasLoadedLightmap) return;
         hasLoadedLightmap = true;
         SubsceneLoadingCallback.OnTerrainLightmapsLoaded?.Invoke();

@@ -14,6 +14,7 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
     enum ELoaderState { Null, Loading, Loaded }
 
     const int MostPixels = 2048, AtOnce = 128 << 10, Piece = 128 << 10;           // bytes that are read within a frame, and sent
+    const int Patience = 30;                            // exact frames, which follow each other fast, until one waits for the files
 
     readonly TerrainLightmapScroller m_TerrainLightmapScroller = new();
     ELoaderState m_LoaderState;
@@ -25,8 +26,11 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
     TerrainRenderTextureUpdater? m_lightmapTextureUpdater, m_shadowmaskTextureUpdater;
     readonly List<(Texture2D Texture, RectInt Part)> read = [];
     Task? reading;
-    int sentLight, sentShadows;                         // rows
+    int sentLight, sentShadows, framesLeft;             // rows; and exact frames until the files are waited for
     bool m_islocalDirty, m_isGlobalDirty, isBroken, isFilled, isShown, isUntold;
+
+    /// <summary>Other light is seen meanwhile.</summary>
+    public bool HasTime { get; set; }
 
     /// <summary>None until the first set is chosen.</summary>
     public Texture2D? LightmapTexture { get; private set; }
@@ -148,15 +152,16 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
 
     void TextureUpdateInternal() {
         if (reading == null) {
-            (sentLight, sentShadows) = (0, 0);
+            (sentLight, sentShadows, framesLeft) = (0, 0, 0);
             reading = new(ReadPages);
             if (BytesToRead <= AtOnce) reading.RunSynchronously();
             else {
                 reading.Start(TaskScheduler.Default);
+                if (HasTime) framesLeft = Patience;
                 return;
             }
         }
-        if (!FileWork.IsOver(reading)) return;
+        if (!FileWork.IsOver(reading, ref framesLeft)) return;
         // A file that is cut or of another making leaves the terrain in live light, until its set is chosen again.
         if (HasFailed(reading)) (isBroken, m_isGlobalDirty) = (true, true);
         else if (!SendPages()) return;

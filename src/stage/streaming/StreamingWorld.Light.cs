@@ -1,5 +1,6 @@
 using Engine;
 using Engine.Graphics;
+using Vexmoor.CustomScene.Runtime;
 
 namespace Client.Stage;
 
@@ -12,7 +13,10 @@ public sealed partial class StreamingWorld {
     // What was stored with the level counts unless the scene itself has light.
     void BeginLight() {
         if (LevelStreaming.storedLight is not { } light || !light.Alive()) return;
-        if (light.sun.Count > 1) sunlight = new(new(light.sun));
+        if (light.sun.Count > 1) {
+            sunlight = new(new(light.sun));
+            QualityManager.Rehearse();
+        }
         if (LevelStreaming.terrainLightmapSets.terrainLightmapInfo == null) LevelStreaming.terrainLightmapSets = light.terrain;
         chosenLight = Math.Max(0, light.sets.IndexOf(WorldStreamFacade.Instance.LightName));
         SubsceneManager!.BeginWithLightmapSet(chosenLight);
@@ -46,7 +50,13 @@ public sealed partial class StreamingWorld {
         if (LevelStreaming.storedLight is not { } light || !light.Alive() || light.sets.IndexOf(name) is not (>= 0 and var set)) return false;
         if (set == chosenLight || chosenLight < 0) return true;
         chosenLight = set;
-        SubsceneManager?.ChangeLightmapSet(set);
+        SubsceneManager?.ChangeLightmapSet(set, inTurns: sunlight != null);
         return true;
+    }
+
+    // The sets differ only in their lamps: those are out while pieces and ground change, each in its own frame.
+    void FollowLight() {
+        sunlight?.Follow(QualityManager.IsInTurns || TerrainLightmapManager is { IsChanging: true });
+        QualityManager.Update(mayServe: sunlight is not { AreLampsOn: true });
     }
 }

@@ -98,7 +98,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         if (!IsInitialized) return;
         if (forceUpdate || IsAnyViewOutdated()) UpdateSectorLoading();
         InitializeTerrainColliderManager();
-        sunlight?.Follow();
+        FollowLight();
         TerrainLightmapManager?.Update();
         SubsceneManager?.Update();
         TerrainColliderManager?.Update();

@@ -226,11 +226,14 @@ public class SubsceneManager : IDisposable {
     /// <summary>All that comes has the light of this set; what is there keeps its own.</summary>
     internal void BeginWithLightmapSet(int set) => lightmapSet = set;
 
-    /// <summary>Everything gets the light of this set, together and as soon as all of it has come; until then it keeps the light that it has.</summary>
-    public void ChangeLightmapSet(int set) {
+    /// <summary>
+    /// Everything gets the light of this set, as soon as all of it has come; until then it keeps the light that it has. In turns: one piece after
+    /// the other, for when both lights look alike.
+    /// </summary>
+    public void ChangeLightmapSet(int set, bool inTurns = false) {
         if (set == lightmapSet) return;
         lightmapSet = set;
-        QualityManager?.Renew();
+        if (inTurns) QualityManager?.RenewInTurns(); else QualityManager?.Renew();
     }
 
     /// <summary>The light of an instance group in a set; the empty text when there is none.</summary>

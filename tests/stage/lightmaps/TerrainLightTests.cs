@@ -155,13 +155,19 @@ public sealed class TerrainLightTests : EngineTest, IVexaResManagerImpl {
             Assert.True(told.Count == before + 1 && updates > 2);
             for (int i = 5; i < side; i += 50) Assert.Equal((i, side - i, file, 1), (Byte(told[^1].Light!, i, side - i, 0), Byte(told[^1].Light!, i, side - i, 1), Byte(told[^1].Light!, i, side - i, 2), Byte(told[^1].Shadows!, i, side - i, 2)));
         }
-        App.RunFrames(1);                               // exact frames: what one begins is there in the next
+        App.RunFrames(1);                               // exact frames: other light comes after the same number of updates each time, however fast the files are
+        var took = new List<int>();
         foreach (int set in (ReadOnlySpan<int>)[1, 0, 1, 0]) {
             manager.ApplyLightMap(set);
-            int before = told.Count;
-            for (int i = 0; i < 3; i++) manager.Update();
-            Assert.Equal(before + 1, told.Count);
+            int before = told.Count, updates = 0;
+            for (; told.Count == before && updates < 100; updates++) {
+                if (set == 0) Thread.Sleep(1);
+                manager.Update();
+            }
+            took.Add(updates);
         }
+        Assert.Equal(took[0], Assert.Single(took.Distinct()));
+        Assert.InRange(took[0], 10, 99);
         App.RunUntil(static () => true);
         manager.ApplyLightMap(1);
         for (int i = 0; i < 2; i++) manager.Update();   // it ends while a worker reads

@@ -140,6 +140,27 @@ public sealed class StreamingWorldTests : EngineTest {
         Assert.Same(dusk, air.Probes);
     }
 
+    /// <summary>Sets that differ in their lamps alone, on a day with a way of the sun.</summary>
+    [Fact]
+    public void Lamps_are_out_while_the_stored_light_changes() {
+        LightProbes day = new([]), dusk = new([]);
+        var air = new SceneObject("air").Add<SceneEnvironment>();
+        new SceneObject("sun").Add<Light>();
+        facade.ChangeLight("day");
+        var files = Enter(new("", 3), false);
+        Scene.Find<LevelStreaming>()!.storedLight = new() { sets = ["day", "dusk"], lightProbes = [day, dusk], sun = [new(10, 0), new(50, 90)] };
+        files.Deliver();
+        static float Lamps() => ShaderValues.Global.GetVector("engine_SunOnWay").Z;
+        App.RunFrames(200);
+        Assert.Equal((day, 1), (air.Probes, Lamps()));
+        facade.ChangeLight("dusk");
+        float before = 1;
+        for (int i = 0; i < 400 && air.Probes == day; i++, before = Lamps()) App.RunFrames(1);
+        Assert.Equal((dusk, 0), (air.Probes, before));
+        App.RunFrames(300);
+        Assert.Equal(1, Lamps());
+    }
+
     /// <summary>A template that doesn't exist, and a piece without its file: the player goes on without them.</summary>
     [Theory]
     [InlineData("gone.prefab", "", "ResourceHandleFailed")]

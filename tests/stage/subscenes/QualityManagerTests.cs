@@ -108,6 +108,38 @@ public sealed class QualityManagerTests : EngineTest {
     }
 
     [Fact]
+    public void In_turns_one_changes_after_the_other_once_all_can() {
+        var (a, b, c) = (new Listener(this, "a"), new Listener(this, "b"), new Listener(this, "c"));
+        manager.ChangeQuality(1);
+        foreach (var one in (Listener[])[a, b]) manager.RegisterQualityListener(one);
+        files.Deliver();
+        heard.Clear();
+        manager.RenewInTurns();
+        for (int i = 0; i < 100; i++) manager.Update(mayServe: true);
+        manager.RegisterQualityListener(c);             // who comes meanwhile has it at once
+        files.Deliver(1);
+        Assert.Equal("", Heard());
+        files.Deliver();
+        Assert.Equal("+c1", Heard());
+        manager.Update(mayServe: false);
+        Assert.Equal("", Heard());
+        manager.Update(mayServe: true);
+        Assert.Equal("a1", Heard());
+        manager.UnregisterQualityListener(b);
+        for (int i = 0; i < 3; i++) manager.Update(mayServe: true);
+        Assert.Equal(("", false, 1, -1), (Heard(), manager.IsInTurns, manager.Quality, manager.LoadingQuality));
+
+        manager.RenewInTurns();                         // another level ends it, and everybody has that
+        for (int i = 0; i < 100; i++) manager.Update(mayServe: true);
+        files.Deliver();
+        manager.Update(mayServe: true);
+        manager.ChangeQuality(2);
+        files.Deliver();
+        manager.Update(mayServe: true);
+        Assert.Equal(("a1 a2 c2", 2, 2), (Heard(), manager.Quality, files.Handles));
+    }
+
+    [Fact]
     public void Listeners_may_do_anything_while_they_are_served() {
         var (a, b, c, d) = (new Listener(this, "a"), new Listener(this, "b"), new Listener(this, "c"), new Listener(this, "d"));
         manager.ChangeQuality(0);

@@ -48,7 +48,8 @@ public abstract class JClusterLightBase : IDisposable {
     public virtual void UpdateLightBuffer(IReadOnlyList<Light?> lights) {
         int count = 0;
         Array.Clear(records);
-        foreach (var light in lights) {
+        for (int i = 0; i < lights.Count; i++) {
+            var light = lights[i];
             if (!light.Alive() || light.Kind != LightKind.Point || count == maxNumLights) continue;
             records[count++] = new() { color = new(light.Colour.R, light.Colour.G, light.Colour.B), intensity = light.Intensity, position = light.Transform.Position, radius = light.Range };
         }

@@ -12,6 +12,9 @@ public class QualityManager : IDisposable {
     int busy, wanted = -1;                              // a change that was asked for while listeners are served
     int edition, loadingEdition, servedEdition;         // of what listeners need at a level: wished, on its way, and had
 
+    readonly List<QualityListenerInfo> turns = [];      // those of a change that goes from one to the next
+    int asked, served;
+
     /// <summary>The level that everybody has; -1 before the first.</summary>
     public int Quality { get; private set; } = -1;
 
@@ -33,6 +36,74 @@ public class QualityManager : IDisposable {
         ChangeQuality(wanted >= 0 ? wanted : LoadingQuality >= 0 ? LoadingQuality : Quality);
     }
 
+    /// <summary>The same without a frame in which it is felt: one listener after the other is asked, and served when all can be, by <see cref="Update"/>.</summary>
+    public void RenewInTurns() {
+        if (busy > 0 || Quality < 0 || LoadingQuality >= 0 && !IsInTurns) {
+            Renew();
+            return;
+        }
+        edition++;
+        Serve(BeginTurns);
+    }
+
+    void BeginTurns() {
+        DropLoading();
+        (LoadingQuality, loadingEdition, asked, served, IsInTurns) = (Quality, edition, 0, 0, true);
+        foreach (var info in _qualityListeners.Values) {
+            info.Awaited = info.Registered;
+            turns.Add(info);
+        }
+        for (int i = turns.Count - 1; i >= 0; i--) {
+            if (turns[i].Registered) continue;
+            var late = turns[i];                        // who has nothing yet doesn't wait for a turn
+            turns.RemoveAt(i);
+            Begin(late, Quality);
+        }
+    }
+
+    /// <summary>A change in turns is on its way.</summary>
+    public bool IsInTurns { get; private set; }
+
+    /// <summary>Once a frame: the next turn. Until listeners may be served they only get ready.</summary>
+    public void Update(bool mayServe) {
+        if (!IsInTurns || busy > 0) return;
+        if (asked < turns.Count) Serve(AskNext);
+        else if (mayServe) Serve(ServeNext);
+    }
+
+    void AskNext() {
+        var info = turns[asked++];
+        Ask(info, Quality);
+        if (info.LoadingResourceGroup is { } group) Load(info, group);
+    }
+
+    // The first one waits for all: nobody changes if the others can't.
+    void ServeNext() {
+        if (served == 0) foreach (var info in turns) if (info.LoadingResourceGroup is { IsCompleted: false }) return;
+        if (served < turns.Count) {
+            var next = turns[served++];
+            next.Awaited = false;
+            if (next.LoadingResourceGroup is { IsCompleted: true }) Deliver(next);
+        } else {
+            (servedEdition, LoadingQuality, IsInTurns) = (loadingEdition, -1, false);
+            turns.Clear();
+        }
+    }
+
+    /// <summary>Makes the code of a change in turns ready: the first one may come in the middle of the game, and would be felt.</summary>
+    internal static void Rehearse() {
+        using var stage = new QualityManager { Quality = 0 };
+        stage.RegisterQualityListener(new Nobody());
+        stage.RenewInTurns();
+        while (stage.IsInTurns) stage.Update(mayServe: true);
+    }
+
+    sealed class Nobody : IQualityListener {
+        public SubsceneResourceGroup GetQualityResources(int quality) => new();
+        public void OnQualityListenerRegistered(int quality, SubsceneResourceGroup? group) { }
+        public void ApplyQualityResources(int quality, SubsceneResourceGroup group) { }
+    }
+
     /// <summary>The listener gets its first resources as soon as they are there, maybe at once; during a change, after it.</summary>
     public void RegisterQualityListener(IQualityListener listener) {
         var info = new QualityListenerInfo { Listener = listener };
@@ -40,12 +111,13 @@ public class QualityManager : IDisposable {
             Log.Warning("Listener is already registered");
             return;
         }
-        Serve(() => {
-            int level = LoadingQuality >= 0 ? LoadingQuality : Quality;
-            if (level >= 0) Ask(info, level);
-            if (info.LoadingResourceGroup == null) Deliver(info);
-            else Load(info, info.LoadingResourceGroup);
-        });
+        Serve(() => Begin(info, LoadingQuality >= 0 ? LoadingQuality : Quality));
+    }
+
+    void Begin(QualityListenerInfo info, int level) {
+        if (level >= 0) Ask(info, level);
+        if (info.LoadingResourceGroup is { } group) Load(info, group);
+        else Deliver(info);
     }
 
     /// <summary>Releases what the listener has. A change doesn't wait for it any more.</summary>
@@ -98,7 +170,8 @@ public class QualityManager : IDisposable {
     }
 
     void DropLoading() {
-        LoadingQuality = -1;
+        (LoadingQuality, IsInTurns) = (-1, false);
+        turns.Clear();
         foreach (var info in _qualityListeners.Values) info.Awaited = false;
         // Objects among the resources may bring new listeners as they go.
         while (_qualityListeners.Values.Where(static info => info.LoadingResourceGroup != null).ToArray() is { Length: > 0 } loading)
@@ -115,11 +188,12 @@ public class QualityManager : IDisposable {
 
     void Load(QualityListenerInfo info, SubsceneResourceGroup group) => group.LoadResourcesAsync(_ => {
         if (info.LoadingResourceGroup != group) return;
-        if (LoadingQuality >= 0) Serve(FinishWhenComplete);
-        else Serve(() => Deliver(info));
+        if (LoadingQuality < 0 || IsInTurns && !info.Awaited) Serve(() => Deliver(info));
+        else Serve(FinishWhenComplete);
     });
 
     void FinishWhenComplete() {
+        if (IsInTurns) return;                          // the next update sees to it
         foreach (var info in _qualityListeners.Values) if (info is { Awaited: true, LoadingResourceGroup.IsCompleted: false }) return;
         (Quality, servedEdition) = (LoadingQuality, loadingEdition);
         LoadingQuality = -1;

@@ -15,6 +15,8 @@ namespace Vexmoor.CustomScene.Runtime.Rendering;
 
 /// <summary>What is drawn of one piece of a world: built when it is added to the renderer, and gone when it is removed.</summary>
 public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
+    const int ManyRenderers = 400;                      // beyond that, waking a worker takes less time than giving their memory back
+
     HeapBlock block;                                    // its bits among those that views set
     int _grassProxyId = -1;
 
@@ -237,7 +239,8 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
         Batches.RemoveDrawInfos(DrawInfos.Pointer, DrawInfos.Count);
         foreach (var proxy in MeshRendererProxies) if (proxy.BatchMeshID != 0) Batches.RendererGroup.UnregisterMesh(proxy.BatchMeshID);
         foreach (var drawInfo in DrawInfos) if (drawInfo.BatchMaterialID != 0) Batches.RendererGroup.UnregisterMaterial(drawInfo.BatchMaterialID);
-        MeshRendererProxies.DisposeAfter(default);      // so much memory takes its time also when it goes
+        if (MeshRendererProxies.Count < ManyRenderers) MeshRendererProxies.Dispose();
+        else MeshRendererProxies.DisposeAfter(default); // so much memory takes its time also when it goes
         DrawInfos.Dispose();
         (MeshRendererProxies, DrawInfos, CullingInput, LayerCullingMask) = (default, default, default, 0);
         if (!block.Empty) Batches.VisibilityMaskAllocator.Release(block);

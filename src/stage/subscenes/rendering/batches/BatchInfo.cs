@@ -19,11 +19,21 @@ public unsafe struct BatchInfo {
     public NativeShaderMetaData* ShaderMetaData;
     /// <summary>It waits for new windows or data.</summary>
     public bool IsDirty;
+    /// <summary>Among these instances are all whose data the GPU doesn't have yet.</summary>
+    public int FirstDirty, EndDirty;
+
+    /// <summary>The data of some neighbours have changed.</summary>
+    public void MarkDirty(int first, int count) {
+        if (FirstDirty >= EndDirty) (FirstDirty, EndDirty) = (first, first + count);
+        else (FirstDirty, EndDirty) = (Math.Min(FirstDirty, first), Math.Max(EndDirty, first + count));
+        foreach (var drawInfo in DrawInfos.Span.Slice(first, count)) drawInfo.Ptr->Dirty = true;
+    }
 
     public void AddDrawInfo(DrawInfo* drawInfo) {
         drawInfo->BatchInfo = (BatchInfo*)Unsafe.AsPointer(ref this);
-        (drawInfo->IndexInBatch, drawInfo->Dirty) = (DrawInfos.Count, true);
+        drawInfo->IndexInBatch = DrawInfos.Count;
         DrawInfos.Add(drawInfo);
+        MarkDirty(drawInfo->IndexInBatch, 1);
         VisibleIndices.Add(drawInfo->MeshRendererProxy->VisibleIndex);
     }
 
@@ -32,8 +42,9 @@ public unsafe struct BatchInfo {
         int place = drawInfo->IndexInBatch, last = DrawInfos.Count - 1;
         if (place != last) {
             var moved = DrawInfos[last].Ptr;
-            (moved->IndexInBatch, moved->Dirty) = (place, true);
+            moved->IndexInBatch = place;
             DrawInfos[place] = moved;
+            MarkDirty(place, 1);
             VisibleIndices[place] = VisibleIndices[last];
         }
         DrawInfos.SetCount(last);

@@ -47,7 +47,7 @@ public sealed unsafe partial class BatchManager {
             }
             batch->HeapBlocks.Add(block);
             batch->BatchIDs.Add(0);
-            foreach (var drawInfo in batch->DrawInfos.Span.Slice(batch->BufferCapacity + known, count - known)) drawInfo.Ptr->Dirty = true;
+            batch->MarkDirty(batch->BufferCapacity + known, count - known);
             batch->BufferCapacity += count;
         }
         if (!last.Empty) _graphicsBufferAllocator.Release(last);
@@ -99,7 +99,7 @@ public sealed unsafe partial class BatchManager {
         MoveWindows();
         foreach (var batch in _dirtyBatchInfos) {
             FillBatchBuffers(batch.Ptr);
-            batch.Ptr->IsDirty = false;
+            (batch.Ptr->IsDirty, batch.Ptr->FirstDirty, batch.Ptr->EndDirty) = (false, 0, 0);
         }
         _dirtyBatchInfos.Clear();
         _uploader?.Upload();
@@ -137,9 +137,10 @@ public sealed unsafe partial class BatchManager {
         for (int window = 0; window < batch->HeapBlocks.Count; window++) {
             int count = InstancesInWindow(batch, window);
             var drawInfos = batch->DrawInfos.Span.Slice(first, count);
-            for (int i = 0; i < count; i++) {
+            int end = Math.Min(count, batch->EndDirty - first);
+            for (int i = Math.Max(0, batch->FirstDirty - first); i < end; i++) {
                 int from = i;
-                for (; i < count && drawInfos[i].Ptr->Dirty; i++) drawInfos[i].Ptr->Dirty = false;
+                for (; i < end && drawInfos[i].Ptr->Dirty; i++) drawInfos[i].Ptr->Dirty = false;
                 if (i > from) Send(batch, window, drawInfos[from..i], from);
             }
             first += count;

@@ -99,7 +99,7 @@ public sealed unsafe partial class BatchManager : IDisposable {
     /// <summary>The place or light of an instance has changed.</summary>
     public void InvalidateDrawInfoData(DrawInfo* drawInfo) {
         if (drawInfo->BatchInfo == null) return;
-        drawInfo->Dirty = true;
+        drawInfo->BatchInfo->MarkDirty(drawInfo->IndexInBatch, 1);
         MarkDirty(drawInfo->BatchInfo);
     }
 
@@ -169,7 +169,7 @@ public sealed unsafe partial class BatchManager : IDisposable {
     void FreeBatchInfo(BatchInfo* batch) {
         batch->DrawInfos.Clear();
         batch->VisibleIndices.Clear();
-        (batch->IndexInDrawRange, batch->BufferCapacity, batch->IsDirty) = (-1, 0, false);
+        (batch->IndexInDrawRange, batch->BufferCapacity, batch->IsDirty, batch->FirstDirty, batch->EndDirty) = (-1, 0, false, 0, 0);
         _batchInfoPool.Add(batch);
     }
 
