@@ -132,8 +132,9 @@ void GameIsShown() {
         Gpu.ReleaseCompiler();
         SpareMemory.GiveBack();
     }
+    if (wanted.Figures) figures.NoteMemory();
+    if (wanted.Scene == null && !wanted.Headless) KnownCode.Follow();
     if (!wanted.Figures) return;
-    figures.NoteMemory();
     if (wanted.Scene != null || wanted.Frames == 0) figures.CountFrames();
     else _ = new FirstStep(() => {
         figures.StepMade();

@@ -52,6 +52,16 @@ public sealed class ShaderFileTests : EngineTest {
         Assert.Equal((32, 8, 2, 4, true, 5, 10), ((int)state.StencilReference, (int)state.StencilTest, (int)state.StencilStep, (int)state.DepthTest, state.DepthWrite, (int)state.BlendSource, (int)state.BlendTarget));
     }
 
+    /// <summary>One program draws all shadows of meshes as they stand.</summary>
+    [Theory]
+    [InlineData("#vertex\nvoid main() {\n    gl_Position = toClip(toWorld(vertexPosition));\n}", true)]
+    [InlineData("", false)]                              // with the vertices of the first pass, whatever they do
+    [InlineData("#vertex\nvoid main() { gl_Position = toClip(toWorld(vertexPosition * 2)); }", false)]
+    [InlineData("#cull off\n#vertex\nvoid main() { gl_Position = toClip(toWorld(vertexPosition)); }", false)]
+    [InlineData("#vertex\nvoid main() { gl_Position = toClip(toWorld(vertexPosition)); }\n#fragment\nvoid main() { if (_Alpha < 0.5) discard; }", false)]
+    public void Plain_shadows_are_known(string pass, bool isPlain) =>
+        Assert.Equal(isPlain, ShaderParser.Parse("a.glsl", surface[..surface.IndexOf("#pass Shadow", StringComparison.Ordinal)] + "#pass Shadow\n" + pass, Include).CastsPlainly);
+
     [Fact]
     public void Lines_keep_their_numbers_also_after_packing() {
         var packed = ShaderParser.Flatten("world/surface.glsl", surface, Include);
