@@ -11,6 +11,7 @@ static class SpareMemory {
         GC.Collect();
         GC.WaitForPendingFinalizers();
         GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, blocking: true, compacting: true);
+        GC.Collect(0);                                  // the first one after everything has moved takes five times as long: else that is a frame which somebody sees
         if (!OperatingSystem.IsLinux()) return;
         try {
             // From now on what is large goes back as soon as it is free. Otherwise each thread may keep some: after a few films a hundred megabytes.

@@ -55,8 +55,11 @@ public sealed unsafe partial class CommandList {
                 ref var draw = ref output.Draws[d];
                 if (draw.VisibleCount <= 0 || seen.Renderer.GetMaterial(draw.Material) is not { } material || material.Queue < filter.MinQueue || material.Queue > filter.MaxQueue || (tags & material.Shader.File.TagBits) == 0) continue;
                 if (seen.Renderer.GetMesh(draw.Mesh) is not { } mesh || seen.Renderer.GetBatch(draw.Batch) is not { IsThere: true } batch) continue;
-                int listed = Room(draw.VisibleCount * 4, 4);
-                new ReadOnlySpan<byte>(output.Visible + draw.FirstVisible, draw.VisibleCount * 4).CopyTo(Memory(listed, draw.VisibleCount * 4));
+                // First where their data begin, then their numbers.
+                int listed = Room(VertexArray.BatchBytes + draw.VisibleCount * 4, 4);
+                var to = MemoryMarshal.Cast<byte, uint>(Memory(listed, VertexArray.BatchBytes + draw.VisibleCount * 4));
+                (to[0], to[1]) = (batch.Places, batch.Probes);
+                new ReadOnlySpan<uint>(output.Visible + draw.FirstVisible, draw.VisibleCount).CopyTo(to[2..]);
                 run.DrawBatch(new() { Mesh = mesh, Part = draw.Part, Count = draw.VisibleCount, Mirrored = draw.Mirrored, Data = batch, Places = listed, IsListed = true }, material, range.TakesShadows ? null : withoutShadows);
             }
         }

@@ -9,7 +9,7 @@ namespace Engine.Graphics;
 /// </summary>
 internal static class GlslWriter {
     /// <summary>Bindings and places of uniforms that the engine keeps for itself.</summary>
-    public const int CameraConstants = 0, ValueConstants = 1, LightConstants = 2, ShadowTexture = 0, DataStorage = 0, ValueStorage = 2, PlacesPlace = 0, ClipPlace = 1, AddressPlace = 2;
+    public const int CameraConstants = 0, ValueConstants = 1, LightConstants = 2, ShadowTexture = 0, DataStorage = 0, ValueStorage = 2, ClipPlace = 1, AddressPlace = 2;
 
     /// <summary>The bits that mean: no value here, take that of the material.</summary>
     public const uint NotSet = 0x7FFFDEAD;
@@ -44,11 +44,17 @@ internal static class GlslWriter {
         layout(location = 7) in vec4 vertexUv3;
         layout(location = 8) in uvec4 vertexBones;
         layout(location = 9) in vec4 vertexWeights;
+        #ifdef engine_LISTED
+        layout(location = 14) in uint engine_Number;
+        layout(location = 15) in uvec2 engine_Batch;
+        #define engine_Places engine_Batch.x
+        #define engine_Probes engine_Batch.y
+        #else
         layout(location = 10) in uint engine_Number;
         layout(location = 11) in vec4 engine_PlaceA;
         layout(location = 12) in vec4 engine_PlaceB;
         layout(location = 13) in vec4 engine_PlaceC;
-        layout(location = 0) uniform uint engine_Places;
+        #endif
         layout(location = 1) uniform vec4 engine_Clip;
         mat4x3 engine_Place;
         #define instanceNumber gl_InstanceID
@@ -74,7 +80,6 @@ internal static class GlslWriter {
         text.Append(data).Append(vertexInputs);
         var instances = file.Values.Where(static v => v.Use == ValueUse.Instance).ToList();
         if (instances.Count > 0) text.Append($"layout(location = {AddressPlace}) uniform uint engine_At[{instances.Count}];\n");
-        if (IsOn(file, keywords, "engine_PROBES")) text.Append($"layout(location = {ProbesPlace(file)}) uniform uint engine_Probes;\n");
         foreach (var v in instances) text.Append($"flat out {v.Type} {v.Name};\n");
         text.Append("#define main engine_Main\n");
 
@@ -124,9 +129,6 @@ internal static class GlslWriter {
 
     /// <summary>More constants than a block can hold lie in a storage buffer, in the same order.</summary>
     public static bool IsLarge(ShaderFile file) => file.ConstantBytes > Gpu.Limit(GpuLimit.ConstantBytes);
-
-    /// <summary>Where the light of probes begins, behind the addresses of the instance values.</summary>
-    public static int ProbesPlace(ShaderFile file) => AddressPlace + file.InstanceCount;
 
     static string VertexOf(ShaderFile file, ShaderPass pass) => pass.Vertex ?? (pass == file.Passes[0] ? "" : file.Passes[0].Common) + file.Passes[0].Vertex;
 
