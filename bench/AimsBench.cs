@@ -23,6 +23,8 @@ public static class AimsBench {
         Line(report, "16 times as many listeners to the pointer cost", WorldBench.Growth(report, 250, WorldBench.Listeners), "times as much", 20);
         Line(report, "16 times as many handlers of one event cost", WorldBench.Growth(report, 250, WorldBench.Handlers), "times as much", 20);
         Line(report, "16 times as many children that move cost", WorldBench.Growth(report, 1000, WorldBench.Children), "times as much", 20);
+        double plain = WorldBench.Growth(report, 1000, static (count, _) => WorldBench.PlainChildren(count));
+        report.Line(string.Create(CultureInfo.InvariantCulture, $"{"  a plain loop over as many objects in that order",-50} {plain,8:0.0#} times as much: 16,000 don't fit into the processor's cache"));
     }
 
     /// <summary>The town with all its people, for two and a half minutes: in the first seconds much is still compiled.</summary>

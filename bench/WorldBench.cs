@@ -104,7 +104,7 @@ public static class WorldBench {
     }
 
     /// <summary>What is left when nothing is checked and nobody is told: each child has a place in a list, an object, and what it belongs to.</summary>
-    static Action PlainChildren(int count) {
+    internal static Action PlainChildren(int count) {
         Plain?[] from = [.. Enumerable.Range(0, count).Select(static i => new Plain(new Plain(null)) { Place = i })], to = new Plain?[count];
         Plain[] all = [.. from!];
         new Random(1).Shuffle(all);

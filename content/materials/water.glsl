@@ -82,10 +82,11 @@ void main() {
     vec4 seen = mirroredInPicture(place, reflect(look, normalize(vec3(-s.x * 0.35, 1, -s.y * 0.35))));
     above = mix(above, seen.rgb, seen.a);
 #endif
+    float sun = sunAt(place, vec3(0, 1, 0));
 #ifdef _USE_WATER_CAUSTIC
-    own *= 1 + 1.5 * netOfLight(place.xz) * smoothstep(24, 4, away) * facing * sunAt(place, vec3(0, 1, 0));
+    own *= 1 + 1.5 * netOfLight(place.xz) * smoothstep(24, 4, away) * facing * sun;
 #endif
-    vec3 colour = mix(own * (0.55 + 0.45 * sunAt(place, vec3(0, 1, 0))), above, mirror);
+    vec3 colour = mix(own * (0.55 + 0.45 * sun), above, mirror);
     vec3 shine = reflect(look, n);
     colour += light.sunColour.rgb * pow(max(dot(shine, light.sunDirection.xyz), 0), 160) * 1.6;
     // Each lamp has a path of light on the waves.

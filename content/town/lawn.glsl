@@ -22,3 +22,5 @@ void main() {
     pixel = vec4(fogged(litAt(colour, place, normal, 1) + colour * manyLampsAt(place, normal), place), 1);
 }
 #pass Shadow
+#vertex
+void main() { gl_Position = toClip(toWorld(vertexPosition)); }

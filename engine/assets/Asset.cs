@@ -77,6 +77,7 @@ public abstract partial class Asset : EngineObject {
     }
 
     sealed class UnusedSweep : Operation {
+        static long lastLetGo;                          // of several at once, the one that came last
         long letGo = -1, seen;
 
         public UnusedSweep() => Begin();
@@ -85,7 +86,7 @@ public abstract partial class Asset : EngineObject {
             if (letGo < 0 || wait) {
                 Component.Sweep();
                 Bundle.LetGo();
-                letGo = Collector.Begun;
+                letGo = lastLetGo = Collector.Begun;
             }
             if (wait) {
                 GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: true);
@@ -95,7 +96,7 @@ public abstract partial class Asset : EngineObject {
                 seen = whole;
                 return false;
             }
-            Bundle.TakeBack();
+            if (letGo == lastLetGo) Bundle.TakeBack();      // else a later one still waits for what nobody else holds
             ReleaseUnused();
             return true;
         }

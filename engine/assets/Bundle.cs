@@ -113,12 +113,6 @@ public sealed class Bundle : EngineObject {
         return null;
     }
 
-    /// <summary>Workers read an asset that will be loaded soon: whoever loads it then hardly waits.</summary>
-    public void ReadAhead(string name, Type kind) {
-        MainThread.Check();
-        Entry(name, kind)?.BeginReading();
-    }
-
     /// <summary>Loads an asset by name without holding up the frame.</summary>
     public Operation<Asset> LoadAsync(string name, Type kind) {
         MainThread.Check();

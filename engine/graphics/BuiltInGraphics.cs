@@ -8,7 +8,7 @@ namespace Engine.Graphics;
 internal static class BuiltInGraphics {
     static readonly Dictionary<(TextureTarget, string), Texture> defaults = [];
     static Mesh? square;
-    static Material? copy, sprite;
+    static Material? copy, sprite, shadow;
 
     public static void Start() {
         foreach (var (name, colour) in (ReadOnlySpan<(string, Colour32)>)[("White", new(255, 255, 255)), ("Clear", new(255, 255, 255, 0)), ("Black", new(0, 0, 0)), ("Grey", new(128, 128, 128)), ("Normal", new(128, 128, 255))])
@@ -35,7 +35,7 @@ internal static class BuiltInGraphics {
 
     public static void Stop() {
         defaults.Clear();
-        (square, copy, sprite) = (null, null, null);
+        (square, copy, sprite, shadow) = (null, null, null, null);
     }
 
     /// <summary>From (0, 0) to (1, 1), for filling a target.</summary>
@@ -48,6 +48,9 @@ internal static class BuiltInGraphics {
 
     /// <summary>Of sprites that have no other. Pass 1 draws them as masks.</summary>
     public static Material SpriteMaterial => sprite.Alive() ? sprite : sprite = new(Asset.BuiltIn<Shader>("Sprite")) { Name = "Sprite" };
+
+    /// <summary>Of all whose shadow is that of their mesh as it stands.</summary>
+    public static Material ShadowMaterial => shadow ??= new(Asset.BuiltIn<Shader>("Shadow")) { Name = "Shadow" };
 
     public static Material CopyMaterial => copy ??= new(Asset.BuiltIn<Shader>("Copy")) { Name = "Copy" };
 

@@ -65,6 +65,16 @@ public static class Gpu {
     /// <summary>Rises whenever the main thread has the driver make a shader that no earlier run has kept: that takes long, and comes once.</summary>
     public static int ShaderWork { get; internal set; }
 
+    /// <summary>What draws had to wait for: shaders that no list had made ahead, and no earlier run has kept.</summary>
+    public static IReadOnlyList<string> LateShaders => lateShaders;
+
+    static readonly List<string> lateShaders = [];
+
+    internal static void NoteLate(string shader) {
+        lateShaders.Add(shader);
+        Log.Info("A draw waited for its shader: " + shader);
+    }
+
     /// <summary>No shadows, no mirrors, no picture larger than the window, and soft edges only where a small one is enlarged; true on software OpenGL.</summary>
     public static bool SaveWork { get; set; }
 
@@ -82,7 +92,10 @@ public static class Gpu {
 
     internal static void RaiseCollected(RenderView view) => Guard.Raise(Collected, view);
 
-    internal static void Forget() => (Collected, LastFrame, DrawsFrames) = (null, default, true);
+    internal static void Forget() {
+        (Collected, LastFrame, DrawsFrames) = (null, default, true);
+        lateShaders.Clear();
+    }
 }
 
 /// <summary>What <see cref="Gpu.Limit"/> answers for.</summary>

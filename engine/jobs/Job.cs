@@ -46,9 +46,12 @@ public static unsafe class Job {
 
     /// <summary>Does all of it inside the call. Of the smallest jobs few look at the clock, which takes as long as they do.</summary>
     internal static void Now<T>(in T job, int count) where T : unmanaged, IItemJob {
-        try {
-            if (count * Cost<T>.OfItem > LeastTimed || (++Cost<T>.Runs & 15) == 0) Timed(job, 0, count); else Loop(job, 0, count);
-        } catch (Exception e) { Log.Exception(e); }
+        fixed (T* record = &job) Guarded(count * Cost<T>.OfItem > LeastTimed || (++Cost<T>.Runs & 15) == 0 ? &Items<T> : &Plain<T>, record, count);
+    }
+
+    // Apart from what is made for each kind of job: with a "catch" in it, that is only compiled while the game runs.
+    static void Guarded(delegate*<void*, int, int, void> run, void* record, int count) {
+        try { run(record, 0, count); } catch (Exception e) { Log.Exception(e); }
     }
 
     /// <summary>Never inside the call: others may go on with what the job waits for.</summary>
@@ -67,6 +70,8 @@ public static unsafe class Job {
     static void Once<T>(void* record, int from, int to) where T : unmanaged, IJob => ((T*)record)->Run();
 
     static void Items<T>(void* record, int from, int to) where T : unmanaged, IItemJob => Timed(*(T*)record, from, to);
+
+    static void Plain<T>(void* record, int from, int to) where T : unmanaged, IItemJob => Loop(*(T*)record, from, to);
 
     static void Timed<T>(in T job, int from, int to) where T : unmanaged, IItemJob {
         long start = Stopwatch.GetTimestamp();

@@ -13,8 +13,14 @@ unsafe struct SortJob<T>(NativeArray<int> items, T order) : IJob where T : unman
         int* spare = (int*)NativeHeap.Allocate(count * (nint)sizeof(int), clear: false), to = spare;
         try {
             for (long size = FirstRun; size < count; size *= 2) {
-                for (long start = 0; start < count; start += size * 2)
-                    Merge(from, to, start, Math.Min(start + size, count), Math.Min(start + size * 2, count));
+                for (long left = 0, end; left < count; left = end) {        // two sorted parts become one
+                    long middle = Math.Min(left + size, count), right = middle, at = left;
+                    end = Math.Min(left + size * 2, count);
+                    if (middle < end && order.Compare(from[middle - 1], from[middle]) > 0)
+                        while (left < middle && right < end) to[at++] = order.Compare(from[left], from[right]) <= 0 ? from[left++] : from[right++];
+                    while (left < middle) to[at++] = from[left++];
+                    while (right < end) to[at++] = from[right++];
+                }
                 int* sorted = to;
                 to = from;
                 from = sorted;
@@ -29,13 +35,5 @@ unsafe struct SortJob<T>(NativeArray<int> items, T order) : IJob where T : unman
             for (; at > 0 && order.Compare(run[at - 1], item) > 0; at--) run[at] = run[at - 1];
             run[at] = item;
         }
-    }
-
-    void Merge(int* from, int* to, long left, long middle, long end) {
-        long right = middle, at = left;
-        if (middle < end && order.Compare(from[middle - 1], from[middle]) > 0)
-            while (left < middle && right < end) to[at++] = order.Compare(from[left], from[right]) <= 0 ? from[left++] : from[right++];
-        while (left < middle) to[at++] = from[left++];
-        while (right < end) to[at++] = from[right++];
     }
 }

@@ -178,7 +178,7 @@ public sealed partial class Scene {
 
     internal void AddRoot(SceneObject root) {
         if (holes * 2 > roots.Count) CloseHoles();
-        root.Transform.RootIndex = roots.Count;
+        root.Transform.Place = roots.Count;
         roots.Add(root);
     }
 
@@ -193,7 +193,7 @@ public sealed partial class Scene {
     internal int IndexOf(SceneObject root) { CloseHoles(); return PlaceOf(root); }
 
     int PlaceOf(SceneObject root) {
-        int at = root.Transform.RootIndex;
+        int at = root.Transform.Place;
         return (uint)at < (uint)roots.Count && roots[at] == root ? at : roots.LastIndexOf(root);
     }
 
@@ -206,7 +206,7 @@ public sealed partial class Scene {
     void CloseHoles() {
         if (holes == 0) return;
         roots.RemoveAll(static r => r == null);
-        for (int i = 0; i < roots.Count; i++) roots[i]!.Transform.RootIndex = i;
+        for (int i = 0; i < roots.Count; i++) roots[i]!.Transform.Place = i;
         holes = 0;
     }
 }

@@ -1,5 +1,3 @@
-using System.Runtime.CompilerServices;
-using System.Runtime.InteropServices;
 using System.Text;
 
 namespace Engine.Scenes;
@@ -8,14 +6,10 @@ namespace Engine.Scenes;
 public unsafe class Transform : Component {
     const int MostLevels = 1000;                        // whoever goes through a tree calls itself for each, on a stack of 1 MB
 
-    static readonly List<Transform> noChildren = [];   // stays empty: most objects never get a list of their own
-
-    List<Transform> children = noChildren;              // a place is empty where one has gone, until somebody wants them in a row
-    int holes, firstHoles;                              // empty places, and how many of them lie before all children
+    ChildList children = new();
     Pose* memory = Scenes.Pose.Take();
     Transform? parent;
-    int height;                                         // so many levels below it, or fewer
-    int index;                                          // where it was last found among its siblings
+    int height;                                         // so many levels below it, or fewer; always less than that of its parent
 
     // Jobs may be writing poses: whoever touches one on the main thread waits for them first.
     Pose* pose {
@@ -25,6 +19,9 @@ public unsafe class Transform : Component {
 
     /// <summary>The callbacks that any component of its object ever had: so whoever moves needn't ask the object.</summary>
     internal Callbacks Heard;
+
+    /// <summary>Where it was last found among its siblings, or among the root objects of its scene.</summary>
+    internal int Place;
 
     /// <summary>Rises with every transform that goes, or takes the place of another.</summary>
     internal static int PosesLost { get; private set; }
@@ -40,27 +37,18 @@ public unsafe class Transform : Component {
     public Transform? Parent => parent;
 
     /// <summary>The number of direct children.</summary>
-    public int ChildCount => children.Count - holes;
+    public int ChildCount => children.Count;
 
     /// <summary>A direct child, counted from 0.</summary>
     public Transform Child(int index) {
         if ((uint)index >= (uint)ChildCount) throw NoChild(index);
-        if (holes > firstHoles) CloseHoles();
-        return children[firstHoles + index];
+        return children[index];
     }
 
     ArgumentOutOfRangeException NoChild(int index) =>
         new(nameof(index), index, ChildCount == 0 ? $"\"{Name}\" has no children" : $"The children of \"{Name}\" are 0 to {ChildCount - 1}");
 
-    internal List<Transform> Children {
-        get {
-            if (holes > 0) CloseHoles();
-            return children;
-        }
-    }
-
-    /// <summary>Of a root object: where its scene last had it.</summary>
-    internal int RootIndex { get => index; set => index = value; }
+    internal ReadOnlySpan<Transform> Children => children.All;
 
     /// <summary>Hangs the object below another one, or makes it a root object of its scene.</summary>
     public void SetParent(Transform? parent, bool keepWorldPose = true) {
@@ -69,13 +57,14 @@ public unsafe class Transform : Component {
         if (parent is { IsGone: true }) throw new InvalidOperationException("A destroyed object can't get children");
         var old = this.parent;
         if (parent == old) return;
-        int levels = 1;
-        for (var t = parent; t != null; t = t.parent, levels++)
-            if (t == this) throw new ArgumentException($"\"{Path}\" can't go below itself", nameof(parent));
-        if (levels + height > MostLevels) CheckLevels(parent);
+        if (parent != null && height >= parent.height) {        // else it is neither above the parent nor too tall
+            for (var t = parent; t != null; t = t.parent)
+                if (t == this) throw new ArgumentException($"\"{Path}\" can't go below itself", nameof(parent));
+            CheckLevels(parent);
+        }
 
         if (keepWorldPose) KeepPoseUnder(parent);
-        if (old != null) old.Leave(this);
+        if (old != null) old.children.Remove(this);
         else SceneObject.Scene?.RemoveRoot(SceneObject);
         Hang(parent, parent == null ? SceneObject.Scene : null);
         AfterParentChange(keepWorldPose);
@@ -85,28 +74,23 @@ public unsafe class Transform : Component {
             SceneObject.FollowParent();
             if (isSpared) SceneObject.LiveOn();
         }
-        if ((Heard & Callbacks.ParentChanged) != 0) SceneObject.Tell(Callbacks.ParentChanged);
-        if (old != null && (old.Heard & Callbacks.ChildrenChanged) != 0) old.SceneObject.Tell(Callbacks.ChildrenChanged);
-        if (parent != null && (parent.Heard & Callbacks.ChildrenChanged) != 0) parent.SceneObject.Tell(Callbacks.ChildrenChanged);
+        TellObject(Callbacks.ParentChanged);
+        old?.TellObject(Callbacks.ChildrenChanged);
+        parent?.TellObject(Callbacks.ChildrenChanged);
     }
+
+    void TellObject(Callbacks callback) { if ((Heard & callback) != 0) SceneObject.Tell(callback); }
 
     /// <summary>The place among the children of its parent, or among the root objects; too large a value means last.</summary>
     public int SiblingIndex {
-        get {
-            if (parent == null) return SceneObject.Scene?.IndexOf(SceneObject) ?? 0;
-            if (parent.holes > 0) parent.CloseHoles();
-            return parent.PlaceOf(this);
-        }
+        get => parent != null ? parent.children.IndexOf(this) : SceneObject.Scene?.IndexOf(SceneObject) ?? 0;
         set {
             MainThread.Check();
             int at = SiblingIndex;
             if (parent == null) { SceneObject.Scene?.Move(SceneObject, value); return; }
-            var siblings = parent.children;
-            int to = Math.Clamp(value, 0, siblings.Count - 1);
+            int to = Math.Clamp(value, 0, parent.ChildCount - 1);
             if (to == at) return;
-            siblings.RemoveAt(at);
-            siblings.Insert(to, this);
-            index = to;
+            parent.children.Move(this, to);
             parent.SceneObject.Tell(Callbacks.ChildrenChanged);
         }
     }
@@ -328,10 +312,10 @@ public unsafe class Transform : Component {
         pose = old.pose;
         old.pose = Scenes.Pose.Lost;
         parent = old.parent;
-        (index, height, Heard) = (old.index, old.height, old.Heard);
-        if (parent != null) parent.children[old.SiblingIndex] = this;
-        (children, old.children) = (old.Children, noChildren);
-        foreach (var child in children) child.parent = this;
+        (Place, height, Heard) = (old.Place, old.height, old.Heard);
+        if (parent != null) parent.children.Replace(old, this);
+        (children, old.children) = (old.children, new());
+        foreach (var child in Children) child.parent = this;
         old.parent = null;
         leadsToWatched = old.leadsToWatched;
         if (old.isWritten) NoteWrite();
@@ -346,30 +330,28 @@ public unsafe class Transform : Component {
 
     /// <summary>Refuses a tree that would be too deep with this one below the parent.</summary>
     internal void CheckLevels(Transform? parent) {
+        if (parent == null || height < parent.height) return;
         int levels = 1;
         for (var t = parent; t != null; t = t.parent) levels++;
         if (levels + height <= MostLevels) return;
-        height = Levels(this) - 1;                      // what was tall may have left
+        Measure();                                      // what was tall may have left
         if (levels + height > MostLevels) throw new InvalidOperationException($"\"{Name}\" can't go there: no tree may have more than {MostLevels} levels");
-        static int Levels(Transform from) {
-            int most = 0;
-            foreach (var child in from.Children) most = Math.Max(most, Levels(child));
-            return most + 1;
-        }
+    }
+
+    int Measure() {
+        height = 0;
+        foreach (var child in Children) height = Math.Max(height, child.Measure() + 1);
+        return height;
     }
 
     /// <summary>Makes it a child, or a root object of the scene; none: of no scene.</summary>
-    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal void Hang(Transform? parent, Scene? scene) {
         this.parent = parent;
         var own = pose;
         if (parent != null) {
             int above = height;
             for (var t = parent; t != null && t.height <= above; t = t.parent) t.height = ++above;
-            var siblings = parent.children;
-            if (siblings.Count == siblings.Capacity) siblings = parent.MakeRoom();
-            index = siblings.Count;
-            siblings.Add(this);
+            parent.children.Add(this);
             own->Parent = parent.memory;
         } else {
             scene?.AddRoot(SceneObject);
@@ -380,49 +362,12 @@ public unsafe class Transform : Component {
         if (leadsToWatched) { NoteWrite(); parent?.LeadUp(); }
     }
 
-    // The list is full: it grows only when few places are empty.
-    List<Transform> MakeRoom() {
-        if (children == noChildren) children = [];
-        else if (holes * 4 > children.Count) CloseHoles();
-        return children;
-    }
-
     internal void Unhang() {
-        if (parent != null) parent.Leave(this);
+        if (parent != null) parent.children.Remove(this);
         else SceneObject.Scene?.RemoveRoot(SceneObject);
         parent = null;
         pose->Parent = null;
         Touch();
-    }
-
-    int PlaceOf(Transform child) {
-        if ((uint)child.index >= (uint)children.Count || children[child.index] != child) child.index = children.IndexOf(child);
-        return child.index;
-    }
-
-    // Others don't move up at once: of thousands that go one by one, each would move all that are left.
-    void Leave(Transform child) {
-        int place = child.index;
-        var all = CollectionsMarshal.AsSpan(children);
-        if ((uint)place >= (uint)all.Length || all[place] != child) place = children.IndexOf(child);
-        all[place] = null!;
-        holes++;
-        if (place == firstHoles) SkipHoles();
-    }
-
-    void SkipHoles() {
-        while (firstHoles < children.Count && children[firstHoles] == null) firstHoles++;
-        if (firstHoles < children.Count) return;
-        children.Clear();
-        holes = firstHoles = 0;
-    }
-
-    void CloseHoles() {
-        bool areFew = holes * 16 < children.Count;      // then looking for one costs less than telling all their new places
-        if (holes == firstHoles) children.RemoveRange(0, holes);
-        else children.RemoveAll(static child => child == null);
-        holes = firstHoles = 0;
-        if (!areFew) for (int i = 0; i < children.Count; i++) children[i].index = i;
     }
 
     /// <summary>The pose is lost: from now on it reads as that of the origin.</summary>

@@ -12,8 +12,8 @@ static class Decoder {
     static readonly Lazy<nint> library = new(Find);
     static readonly Lazy<LibVLC> instance = new(static () => {
         Share(typeof(LibVLC).Assembly);
-        // Pictures are needed in memory; what its own log says is told by events too.
-        return new("--quiet", "--no-lua", "--aout=dummy", "--avcodec-hw=none", "--no-video-title-show", "--no-sub-autodetect-file");
+        // Pictures are needed in memory; what its own log says is told by events too. It reads ahead for 0.3 s, not for a whole one, which takes ten pictures fewer.
+        return new("--quiet", "--no-lua", "--aout=dummy", "--avcodec-hw=none", "--no-video-title-show", "--no-sub-autodetect-file", "--file-caching=300");
     });
 
     public const string Missing = "there is no decoder on this computer";

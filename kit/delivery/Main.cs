@@ -23,6 +23,7 @@ const string help = """
     With "FirstDownloadDynamicRes": "1" in there, packages from 100 on come while one plays, and not before.
     """;
 
+Engine.Log.PrintsInfo = false;                          // what it has done it says itself
 var words = new Arguments(args);
 try {
     if (args.Length == 0 || words.Flag("--help")) {

@@ -12,7 +12,7 @@ namespace Client.Game;
 public sealed partial class GameMain : Component {
     // New objects are looked through when so many bytes have come that may stay, which takes a millisecond; all at once, when there is no more room, it takes twenty.
     // Of what comes while something is loaded most stays; of what a quiet frame makes nearly nothing does, so a tenth of it counts: minutes pass until the next time.
-    const int NewObjects = 400_000, QuietFrame = 16_000, OldObjects = 16 << 20;
+    const int NewObjects = 400_000, QuietFrame = 30_000, OldObjects = 16 << 20;
 
     static GameMain? _instance;
 
@@ -42,7 +42,7 @@ public sealed partial class GameMain : Component {
     readonly Tq5StartupProcess m_kTq5StartUpProcess = new();
     Action? m_kUpdateAction, m_kLateUpdateAction, m_kFixedUpdateAction;
     IEventHandler? _loginReateEvent;
-    long m_nMade, m_nMayStay, m_nLeastKept = long.MaxValue;
+    long m_nMade, m_nOwn, m_nMayStay, m_nLeastKept = long.MaxValue;
 
     /// <summary>None before the main scene is loaded.</summary>
     public static GameMain? Instance => _instance;
@@ -103,9 +103,9 @@ public sealed partial class GameMain : Component {
     }
 
     void LookThroughNewObjects() {
-        long made = GC.GetTotalAllocatedBytes(), now = made - m_nMade;
-        m_nMade = made;
-        m_nMayStay += now > QuietFrame ? now : now / 10;
+        long made = GC.GetTotalAllocatedBytes(), own = GC.GetAllocatedBytesForCurrentThread();
+        m_nMayStay += (made - m_nMade) / 10 + (own - m_nOwn > QuietFrame ? own - m_nOwn : 0);
+        (m_nMade, m_nOwn) = (made, own);
         if (m_nMayStay < NewObjects) return;
         m_nMayStay = 0;
         long kept = GC.GetTotalMemory(false);

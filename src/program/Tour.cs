@@ -31,6 +31,7 @@ sealed class Tour(string folder) {
         }
         App.RunFrames(150);
         Keep("pier");
+        if (Gpu.LateShaders.Count > 0) Log.Error($"Title.json among the built-in shaders lacks what the first minute is drawn with: {string.Join("; ", Gpu.LateShaders)}");
         if (App.Device.IsPhone) PlayWithFingers();
         else PlayWithKeys();
     }

@@ -1,10 +1,12 @@
 using System.Numerics;
+using Client.Game;
 using Client.Scripts;
 using Client.Stage;
 using Engine;
 using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Scenes;
+using Engine.UI;
 
 namespace Client.Tests;
 
@@ -29,6 +31,12 @@ public sealed class RideTests : IDisposable {
         var hero = Scene.FindObject("Hero")!.Transform.Position;
         Assert.True(Is(FormattableString.Invariant($"(function() local at = require('bay.coast').stops.shrine.view return (at[1] - {hero.X}) ^ 2 + (at[2] - {hero.Z}) ^ 2 < 1 end)()")));
         Assert.InRange(Vector3.Distance(hero, Camera.Main!.Transform.Position), 0, 12);
+
+        GameMain.Instance!.RestartGame(false);
+        App.RunFrames(2);
+        Assert.True(App.RunUntil(static () => Scene.FindObject("Veil") != null, 60));
+        Assert.Equal(1, Veil);                          // nobody sees a town without land
+        Assert.True(App.RunUntil(static () => Veil == 0, 60));
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -65,6 +73,8 @@ public sealed class RideTests : IDisposable {
         run.End();
         Assert.Empty(run.Errors);
     }
+
+    static float Veil => Scene.FindObject("Veil")!.GetBelow<Image>()!.Colour.A;
 
     static void Stand(int x, int z) {
         Do($"require('bay.coast').comeBack({x}, TqSpace.GetHighestWalkHeight({x}, {z}), {z}, 0)");

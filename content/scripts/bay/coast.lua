@@ -23,6 +23,7 @@ function coast.init()
         isOpen = true
         GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)        -- the splash screen goes
     end
+    if not Scene.findObject "SplashScreen" then coast.veil = 1 end          -- after a restart nothing else hides a town without land
     coast.update(0)
     streams.InitDelegate()
     streams.CustomTracePosition = function() return here end
@@ -94,7 +95,7 @@ end
 
 function coast.update(delta)
     if stop then return ride(delta) end
-    coast.veil = math.max(0, coast.veil - delta / fade)
+    if isOpen then coast.veil = math.max(0, coast.veil - delta / fade) end
     look()
     local far, face = hero.speed > 1 and ahead or 0, math.rad(hero.face)
     local near = math.min(1, delta)                     -- whoever only looks round doesn't call for all that is there

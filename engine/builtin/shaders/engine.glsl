@@ -344,7 +344,7 @@ float runsDown(vec3 place, vec3 n) {
 // The light that a surface of a colour sends back: rain makes it dark and bright with what it mirrors, snow lies on what faces up.
 // Grown: 1 for what grows, where snow comes later.
 vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
-    vec3 n = normalize(normal);
+    vec3 n = normalize(normal), lit = lightAt(place, n);        // worked out in one place: drivers put every call in anew
 #ifndef SKINNED
     float wet = light._isRain.x * light._RainMaskIntensity.x, snow = light._SnowTransition.x;
     if (snow > 0) {
@@ -363,7 +363,7 @@ vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
         vec3 skin = normalize(n + vec3(slope.x, 0, slope.y)), way = reflect(ray, skin);
         float mirror = min(wet * (0.1 + 1.1 * pow(1 - max(dot(skin, -ray), 0), 3)) * mix(0.12, 1, stands) * mix(0.25, 1, up), 0.85);
         if (up < 1 && away < 25 && light._RainFlowRange.x > 0) mirror += runsDown(place, n) * wet * light._RainFlowRange.x * (1 - up) * (1 - away / 25) * 0.12;
-        vec3 seen = colour * mix(1, 0.35, wet * mix(0.75, 1, stands)) * lightAt(place, n);
+        vec3 seen = colour * mix(1, 0.35, wet * mix(0.75, 1, stands)) * lit;
         // A puddle is shallow: the ground shows in what it mirrors of the sky, which is darker straight above than far away.
         vec3 air = mix(light.fogColour.rgb, light.sky.rgb, clamp(way.y * 1.5, 0, 1));
         vec3 shine = worldMirroredAt(place, slope * 0.04, mix(air, air * 0.35 + seen * 0.8, stands)) * (light._RainColor.rgb * 0.0395);         // (4, 4, 4) leaves it as it is
@@ -376,7 +376,7 @@ vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
         return mix(seen, shine, mirror);
     }
 #endif
-    return colour * lightAt(place, n);
+    return colour * lit;
 }
 
 // Fog in the colour of the air. Far things fade by one ramp; what lies low fades by the other, by how much of the low fog one looks through.

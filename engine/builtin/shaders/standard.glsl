@@ -41,3 +41,5 @@ void main() {
     pixel.rgb = fogged(seen, place);
 }
 #pass Shadow
+#vertex
+void main() { gl_Position = toClip(toWorld(vertexPosition)); }

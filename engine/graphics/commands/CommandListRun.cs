@@ -164,8 +164,6 @@ public sealed unsafe partial class CommandList {
         if (draw.Mask.Clip is { } clip) program.SetClip(gl, clip);
 
         if (draw.Data is { Buffer: not 0 } data) context.UseStorage(GlslWriter.DataStorage, data.Buffer, 0, 0);
-        if (draw.IsListed) program.SetPlaces(gl, draw.Data!.Places);
-        if ((set.Keywords & ShaderFile.HasProbes) != 0) program.SetProbes(gl, set.File, draw.Data!.Probes);
         if ((set.Keywords & ShaderFile.HasValues) != 0) program.SetAddresses(gl, set.File, draw.Data!);
         int stride = draw.Places < 0 ? 0 : draw.IsListed ? 4 : InstanceRecord.Bytes;
         mesh.VertexSource.UseInstances(gl, place, stride);
@@ -215,11 +213,15 @@ public sealed unsafe partial class CommandList {
         if (command.Kind != CommandKind.Draw) return false;
         ref readonly var other = ref CollectionsMarshal.AsSpan(draws)[command.Index];
         if (other.IsLikeLast) return other.Mirrored == draw.Mirrored && LiesWith(mesh, other, draw);
-        return other.Program == draw.Program && other.Values == draw.Values && other.Data == draw.Data && other.IsListed == draw.IsListed && other.Mirrored == draw.Mirrored
+        return other.Program == draw.Program && other.Values == draw.Values && HasItsData(other, draw) && other.IsListed == draw.IsListed && other.Mirrored == draw.Mirrored
             && other.Places >= 0 && other.Arguments == null && other.State.Equals(draw.State)
             && other.Mask.Clip == null && draw.Mask.Clip == null && (other.Mask.Step, other.Mask.Level, other.Mask.Hidden) == (draw.Mask.Step, draw.Mask.Level, draw.Mask.Hidden)
             && LiesWith(mesh, other, draw);
     }
+
+    // Instances of batches say themselves where theirs begin, but for values of their own.
+    bool HasItsData(in DrawCommand other, in DrawCommand draw) =>
+        other.Data == draw.Data || other.IsListed && draw.IsListed && (sets[draw.Values].Keywords & ShaderFile.HasValues) == 0 && other.Data!.Buffer == draw.Data!.Buffer;
 
     static bool LiesWith(Mesh mesh, in DrawCommand other, in DrawCommand draw) =>
         other.Mesh!.Prepare() && !other.Mesh.IsBroken && other.Part < other.Mesh.PartCount && other.Mesh.VertexSource == mesh.VertexSource && other.Mesh.IsLines(other.Part) == mesh.IsLines(draw.Part);

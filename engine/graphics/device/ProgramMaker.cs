@@ -44,7 +44,7 @@ internal sealed unsafe class ProgramMaker {
             Log.Info($"Shaders are made between the frames, not beside them: {SDL_GetError()}");
             return;
         }
-        while (wanted.TryTake(out var draft, connection == connections[0] ? Timeout.Infinite : IdleMs) && !isEnding) {
+        while ((wanted.TryTake(out var draft, IdleMs) || !MayLeave() && wanted.TryTake(out draft, Timeout.Infinite)) && !isEnding) {
             try { draft.MakeBeside(gl); } catch (Exception e) { Log.Exception(e); }
             if (wanted.Count == 0) gl.ReleaseShaderCompiler();
         }
@@ -52,11 +52,18 @@ internal sealed unsafe class ProgramMaker {
         if (!isEnding) MainThread.Post(() => { if (connections.Remove(connection)) connection.Close(); });
     }
 
+    // The driver may have refused any of them, so whoever is the last stays.
+    bool MayLeave() {
+        for (int now = working; now > 1; now = working) if (Interlocked.CompareExchange(ref working, now - 1, now) == now) return true;
+        return false;
+    }
+
     /// <summary>After the programs that are being made.</summary>
     public void Stop() {
         isEnding = true;
         wanted.CompleteAdding();
         foreach (var connection in connections) connection.Close();
+        connections.Clear();                            // one may have left just now
         wanted.Dispose();
     }
 

@@ -7,8 +7,13 @@ internal readonly record struct VertexFormat(int Stride, int Width, bool IsBytes
 
 /// <summary>A vertex array of OpenGL: where vertices come from, and the instances beside them.</summary>
 internal sealed class VertexArray {
-    const uint instance = Mesh.InstanceLocation;
-    int chunk, instanceStride;                          // where instances come from, and the bytes of each
+    const uint instance = Mesh.InstanceLocation, number = instance + 4, batch = instance + 5;
+    const uint AllInstances = 1 << 30;
+    int chunk;                                          // where instances come from
+    bool hasRecords, hasNumbers;
+
+    /// <summary>What stands before the numbers of instances in a batch: where their places and their light begin.</summary>
+    public const int BatchBytes = 8;
 
     public readonly uint Id;
 
@@ -16,11 +21,17 @@ internal sealed class VertexArray {
         Id = gl.CreateVertexArray();
         gl.VertexArrayElementBuffer(Id, indices);
         gl.VertexArrayAttribBinding(Id, instance, instance);
+        gl.VertexArrayAttribIFormat(Id, instance, 1, VertexAttribIType.UnsignedInt, 48);
         for (uint i = 1; i < 4; i++) {
             gl.VertexArrayAttribFormat(Id, instance + i, 4, VertexAttribType.Float, false, (i - 1) * 16);
             gl.VertexArrayAttribBinding(Id, instance + i, instance);
         }
         gl.VertexArrayBindingDivisor(Id, instance, 1);
+        for (uint i = number; i <= batch; i++) {
+            gl.VertexArrayAttribIFormat(Id, i, i == number ? 1 : 2, VertexAttribIType.UnsignedInt, 0);
+            gl.VertexArrayAttribBinding(Id, i, i);
+            gl.VertexArrayBindingDivisor(Id, i, i == number ? 1 : AllInstances);         // the second is the same for a whole draw
+        }
     }
 
     /// <summary>From now on it reads this kind from there.</summary>
@@ -35,15 +46,21 @@ internal sealed class VertexArray {
 
     /// <summary>Takes instances from a buffer, each draw from its first one on: whole records, only numbers (4 bytes), or nothing.</summary>
     public void UseInstances(GL gl, GpuStream.Place place, int stride) {
-        int next = stride == 0 ? 0 : place.Chunk;
-        if (chunk == next && instanceStride == stride) return;
-        if (instanceStride != stride) {
-            for (uint i = 0; i < 4; i++)
-                if (i == 0 ? stride > 0 : stride > 4) gl.EnableVertexArrayAttrib(Id, instance + i); else gl.DisableVertexArrayAttrib(Id, instance + i);
-            gl.VertexArrayAttribIFormat(Id, instance, 1, VertexAttribIType.UnsignedInt, stride > 4 ? 48u : 0);
-        }
-        if (stride > 0) gl.VertexArrayVertexBuffer(Id, instance, place.Buffer, 0, (uint)stride);
-        (chunk, instanceStride) = (next, stride);
+        // Records and numbers lie side by side, so that nothing is switched between draws of both kinds.
+        Switch(gl, ref hasRecords, stride > 0 && (hasRecords || stride > 4), instance, 4);
+        Switch(gl, ref hasNumbers, stride > 0 && (hasNumbers || stride == 4), number, 2);
+        if (stride == 0 || chunk == place.Chunk) return;
+        chunk = place.Chunk;
+        if (hasRecords) gl.VertexArrayVertexBuffer(Id, instance, place.Buffer, 0, InstanceRecord.Bytes);
+        if (!hasNumbers) return;
+        gl.VertexArrayVertexBuffer(Id, number, place.Buffer, BatchBytes, 4);
+        gl.VertexArrayVertexBuffer(Id, batch, place.Buffer, 0, 4);
+    }
+
+    void Switch(GL gl, ref bool isOn, bool on, uint first, uint count) {
+        if (isOn == on) return;
+        (isOn, chunk) = (on, 0);
+        for (uint i = first; i < first + count; i++) if (on) gl.EnableVertexArrayAttrib(Id, i); else gl.DisableVertexArrayAttrib(Id, i);
     }
 
     public void Delete(GlContext context) {

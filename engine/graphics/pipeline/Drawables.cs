@@ -17,6 +17,7 @@ internal static unsafe class Drawables {
         public int Part;                                // of a plain mesh; -1: the owner is asked in each view
         public Mesh? Mesh;
         public Material? Material;
+        public Material? Caster;                        // draws its shadow
         public ShaderValues? OwnValues;                 // of the renderer, when they hold more than instance values
         public ShaderValues? SharedValues;              // the same for others like it
         public long MaterialVersion, SharedVersion, ValuesVersion;         // the second one: of what it shares with others
@@ -31,8 +32,8 @@ internal static unsafe class Drawables {
     /// <summary>What each view asks of every slot in its sight.</summary>
     public struct Trait { public int Queue; public byte Layer; public Sight Sight; }
 
-    /// <summary>Where a slot is not looked for, where it has nothing to draw, whether somebody wants to know that it is seen, and whether its owner is asked in each view.</summary>
-    [Flags] public enum Sight : byte { NotInPictures = 1, NotInShadows = 2, NoPicture = 4, NoShadow = 8, IsWatched = 16, IsAsked = 32 }
+    /// <summary>Where a slot is not looked for, where it has nothing to draw, whether somebody wants to know that it is seen, whether its owner is asked in each view, and whether its shadow is drawn with all others.</summary>
+    [Flags] public enum Sight : byte { NotInPictures = 1, NotInShadows = 2, NoPicture = 4, NoShadow = 8, IsWatched = 16, IsAsked = 32, CastsPlainly = 64 }
 
     // What a slot is compared with before each picture, in one line of the processor's cache. All the rest of a renderer that tells
     // its changes is looked at only after one.
@@ -302,6 +303,7 @@ internal static unsafe class Drawables {
             (Keys[s], slot.Group) = (Key(material, mesh, slot.Part, slot.Mirrored), material?.Group ?? 0);
             slot.ValuesVersion = -1;                    // it may set other values of the instance, or its shader take others
         } else if (material != null && material.Group != slot.Group) (Keys[s], slot.Group) = (Key(material, mesh, slot.Part, slot.Mirrored), material.Group);
+        slot.Caster = material?.Caster;
         if (renderer != null) FollowValues(s, ref slot, renderer);
         SeenRuns.Compare(before, slot);
         Traits[s] = TraitOf(slot, sight != null);
@@ -319,9 +321,13 @@ internal static unsafe class Drawables {
         if (slot.Part < 0 || slot.SharedValues != null) sight |= Sight.IsAsked;
         bool casts = slot.Part >= 0 ? slot.Material is { Shader.File.CastsShadows: true } : slot.Owner is not RendererDrawable { Renderer.CastsShadows: false };
         if (!casts) sight |= Sight.NoShadow;
+        if (slot.Caster != slot.Material) sight |= Sight.CastsPlainly;
         if (slot.Part >= 0 && slot.Material == null) sight |= Sight.NoPicture;
         return new() { Queue = slot.Queue, Layer = (byte)slot.Layer, Sight = sight };
     }
+
+    /// <summary>What a key says of the mesh alone.</summary>
+    public const ulong MeshBits = (1ul << 34) - 1;
 
     // Queue, room for the depth that each camera puts in, group of the material, mirrored, mesh and part, room for the slot.
     static ulong Key(Material? material, Mesh? mesh, int part, bool mirrored) =>

@@ -55,8 +55,11 @@ public sealed unsafe partial class CommandList {
                 ref var draw = ref output.Draws[d];
                 if (draw.VisibleCount <= 0 || seen.Renderer.GetMaterial(draw.Material) is not { } material || material.Queue < filter.MinQueue || material.Queue > filter.MaxQueue || (tags & material.Shader.File.TagBits) == 0) continue;
                 if (seen.Renderer.GetMesh(draw.Mesh) is not { } mesh || seen.Renderer.GetBatch(draw.Batch) is not { IsThere: true } batch) continue;
-                int listed = Room(draw.VisibleCount * 4, 4);
-                new ReadOnlySpan<byte>(output.Visible + draw.FirstVisible, draw.VisibleCount * 4).CopyTo(Memory(listed, draw.VisibleCount * 4));
+                // First where their data begin, then their numbers.
+                int listed = Room(VertexArray.BatchBytes + draw.VisibleCount * 4, 4);
+                var to = MemoryMarshal.Cast<byte, uint>(Memory(listed, VertexArray.BatchBytes + draw.VisibleCount * 4));
+                (to[0], to[1]) = (batch.Places, batch.Probes);
+                new ReadOnlySpan<uint>(output.Visible + draw.FirstVisible, draw.VisibleCount).CopyTo(to[2..]);
                 run.DrawBatch(new() { Mesh = mesh, Part = draw.Part, Count = draw.VisibleCount, Mirrored = draw.Mirrored, Data = batch, Places = listed, IsListed = true }, material, range.TakesShadows ? null : withoutShadows);
             }
         }
@@ -90,6 +93,7 @@ public sealed unsafe partial class CommandList {
     // False when the filter leaves it out.
     static bool Begin(ref Joined run, VisibleObjects objects, in Drawables.Slot slot, int queue, ObjectFilter filter) {
         if (queue < filter.MinQueue || queue > filter.MaxQueue || slot.Owner == null || (slot.RenderLayers & filter.RenderLayers) == 0 || (filter.Layers.Bits >> slot.Layer & 1) == 0) return false;
+        run.IsShadow = objects.IsShadow;
         run.TwoSided = objects.IsShadow && slot.Shadows == ShadowMode.TwoSided;
         run.Lightmap = slot.SharedValues ?? (objects.IsShadow || slot.LightmapIndex < 0 ? null : SceneEnvironment.Current.LightmapValues(slot.LightmapIndex));
         return true;
@@ -106,7 +110,7 @@ public sealed unsafe partial class CommandList {
         Look? lastLook;
         ShaderValues? lastLightmap;
         bool wasTwoSided;
-        public bool TwoSided;
+        public bool TwoSided, IsShadow;
         public DrawMask Mask;                           // of what brings none
         public ShaderValues? Lightmap;
 
@@ -125,7 +129,8 @@ public sealed unsafe partial class CommandList {
         }
 
         public void DrawAlike(ReadOnlySpan<int> slots, in SeenRuns.Run run, in Drawables.Slot first) {
-            if (!HasPass(first.Material!)) return;
+            var material = (IsShadow ? first.Caster : first.Material)!;
+            if (!HasPass(material)) return;
             (isTwoSided, lightmap) = (TwoSided, Lightmap);
             const int ahead = 8;                        // places lie all over the memory: they are fetched before their turn
             int at = list.Room(run.Count * InstanceRecord.Bytes, InstanceRecord.Bytes);
@@ -136,21 +141,21 @@ public sealed unsafe partial class CommandList {
                 if (Sse.IsSupported && next < slots.Length) Sse.Prefetch0(from + slots[next]);
                 to[i] = from[slots[run.First + i]];
             }
-            if (IsLikeLast(first)) {
+            if (IsLikeLast(first, material)) {
                 var mesh = first.Mesh!;
                 if (mesh.Alive() && first.Part < mesh.PartCount) list.AddDraw(list.draws[^1] with { Mesh = mesh, Part = first.Part, Count = run.Count, Mirrored = first.Mirrored, Places = at, IsLikeLast = true });
                 lastEnd = list.commands.Count;
                 return;
             }
             int before = list.commands.Count;
-            Passes(new() { Mesh = first.Mesh, Part = first.Part, Count = run.Count, Mirrored = first.Mirrored, Data = Drawables.Data.WithMaterials, Places = at }, first.Material!, null, first.OwnValues);
+            Passes(new() { Mesh = first.Mesh, Part = first.Part, Count = run.Count, Mirrored = first.Mirrored, Data = Drawables.Data.WithMaterials, Places = at }, material, null, first.OwnValues);
             lastEnd = list.commands.Count == before + 1 && first.OwnValues == null ? before + 1 : 0;
-            (lastLook, lastLightmap, wasTwoSided) = (first.Material!.SlotLook, lightmap, isTwoSided);
+            (lastLook, lastLightmap, wasTwoSided) = (material.SlotLook, lightmap, isTwoSided);
         }
 
         // The last command of the list has all that this one needs but the mesh and the places.
-        readonly bool IsLikeLast(in Drawables.Slot slot) =>
-            lastEnd > 0 && lastEnd == list.commands.Count && Trace == null && slot.OwnValues == null && lastLook is { IsOld: false } && slot.Material!.SlotLook == lastLook && lightmap == lastLightmap && isTwoSided == wasTwoSided;
+        readonly bool IsLikeLast(in Drawables.Slot slot, Material material) =>
+            lastEnd > 0 && lastEnd == list.commands.Count && Trace == null && slot.OwnValues == null && lastLook is { IsOld: false } && material.SlotLook == lastLook && lightmap == lastLightmap && isTwoSided == wasTwoSided;
 
         public void Close() {
             if (count == 0) return;

@@ -20,13 +20,13 @@ internal sealed class SeenRuns {
     byte[] seen = [];                                   // keys and items as they were
     int seenBytes;
     long madeAt = -1;
-    bool wasShadow;
+    bool isShadow;
 
     /// <summary>A slot comes or goes, or a look has ended: nothing that was made before counts any more.</summary>
     public static void Change() => changes++;
 
     /// <summary>A slot was looked at: whether a draw would show it in another way.</summary>
-    public static void Compare(in Drawables.Slot before, in Drawables.Slot now) { if (before.Material != now.Material || before.SharedVersion != now.SharedVersion || before.OwnValues != now.OwnValues || !AreDrawnAlike(before, now)) changes++; }
+    public static void Compare(in Drawables.Slot before, in Drawables.Slot now) { if (before.Material != now.Material || before.Caster != now.Caster || before.SharedVersion != now.SharedVersion || before.OwnValues != now.OwnValues || !AreDrawnAlike(before, now)) changes++; }
 
     public ReadOnlySpan<int> Slots => CollectionsMarshal.AsSpan(slots);
 
@@ -34,14 +34,14 @@ internal sealed class SeenRuns {
     public ReadOnlySpan<Run> Of(VisibleObjects objects) {
         var keys = MemoryMarshal.AsBytes(objects.FrontToBack);
         var items = MemoryMarshal.AsBytes(objects.Items);
-        bool isSame = madeAt == changes && wasShadow == objects.IsShadow && seenBytes == keys.Length + items.Length
+        bool isSame = madeAt == changes && isShadow == objects.IsShadow && seenBytes == keys.Length + items.Length
             && keys.SequenceEqual(seen.AsSpan(0, keys.Length)) && items.SequenceEqual(seen.AsSpan(keys.Length, items.Length));
         if (!isSame) {
             seenBytes = keys.Length + items.Length;
             if (seen.Length < seenBytes) seen = new byte[seenBytes * 2];
             keys.CopyTo(seen);
             items.CopyTo(seen.AsSpan(keys.Length));
-            (madeAt, wasShadow) = (changes, objects.IsShadow);
+            (madeAt, isShadow) = (changes, objects.IsShadow);
             Make(objects);
         }
         return CollectionsMarshal.AsSpan(runs);
@@ -56,14 +56,16 @@ internal sealed class SeenRuns {
             ref readonly var item = ref items[(int)(key & 0xFFFFF)];
             ref var slot = ref Drawables.At(item.Slot);
             if (last >= 0 && item.Queued < 0 && AreAlike(Drawables.At(last), slot)) CollectionsMarshal.AsSpan(runs)[^1].Count++;
-            else runs.Add(new() { First = slots.Count, Count = 1, Queue = item.Queue, Queued = item.Queued, Tags = item.Queued < 0 && slot.Material != null ? slot.Material.Shader.File.TagBits : ulong.MaxValue });
+            else runs.Add(new() { First = slots.Count, Count = 1, Queue = item.Queue, Queued = item.Queued, Tags = item.Queued < 0 && MaterialOf(slot) is { } material ? material.Shader.File.TagBits : ulong.MaxValue });
             slots.Add(item.Slot);
             last = item.Queued < 0 ? item.Slot : -1;
         }
     }
 
-    static bool AreAlike(in Drawables.Slot a, in Drawables.Slot b) =>
-        (a.Material == b.Material || a.Material?.SlotLook is { IsOld: false } look && look == b.Material?.SlotLook) && a.OwnValues == null && b.OwnValues == null && a.Owner != null && b.Owner != null && AreDrawnAlike(a, b);
+    Material? MaterialOf(in Drawables.Slot slot) => isShadow ? slot.Caster : slot.Material;
+
+    bool AreAlike(in Drawables.Slot a, in Drawables.Slot b) =>
+        (MaterialOf(a) == MaterialOf(b) || MaterialOf(a)?.SlotLook is { IsOld: false } look && look == MaterialOf(b)?.SlotLook) && a.OwnValues == null && b.OwnValues == null && a.Owner != null && b.Owner != null && AreDrawnAlike(a, b);
 
     static bool AreDrawnAlike(in Drawables.Slot a, in Drawables.Slot b) =>
         a.Mesh == b.Mesh && a.Part == b.Part && a.Mirrored == b.Mirrored && a.SharedValues == b.SharedValues && a.LightmapIndex == b.LightmapIndex && a.Shadows == b.Shadows

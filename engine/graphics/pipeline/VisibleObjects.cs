@@ -8,6 +8,8 @@ public sealed unsafe class VisibleObjects {
     /// <summary>Opaque things have queues up to this one.</summary>
     internal const int LastOpaque = 2500;
 
+    const float NearStep = 16;                          // metres: each further step would cut what one call draws into more of them
+
     /// <summary>Called when a view knows what it sees, before anything of it is drawn.</summary>
     internal static Action? Chosen;
 
@@ -54,7 +56,7 @@ public sealed unsafe class VisibleObjects {
 
     internal ReadOnlySpan<Item> Items => new(items, count);
 
-    /// <summary>Front to back in steps, by material within a step. The lower 20 bits are a place in <see cref="Items"/>.</summary>
+    /// <summary>What is near before all the rest, which it hides; by material within both. The lower 20 bits are a place in <see cref="Items"/>.</summary>
     internal ReadOnlySpan<ulong> FrontToBack => new(order, count);
 
     /// <summary>Places in <see cref="Items"/> of what lies in these queues: by sorting layer, sorting order, queue, then the farther first.</summary>
@@ -102,7 +104,7 @@ public sealed unsafe class VisibleObjects {
             if ((trait.Sight & Drawables.Sight.IsWatched) != 0) areNew |= Drawables.Note(s);
             if ((trait.Sight & empty) != 0) continue;
             if ((trait.Sight & Drawables.Sight.IsAsked) != 0) Ask(s);
-            else Add(new(s, -1, trait.Queue), Drawables.Keys[s]);
+            else Add(new(s, -1, trait.Queue), isShadow && (trait.Sight & Drawables.Sight.CastsPlainly) != 0 ? Drawables.Keys[s] & Drawables.MeshBits : Drawables.Keys[s]);
         }
         if (areNew) {
             uint writes = Pose.Writes;
@@ -155,8 +157,8 @@ public sealed unsafe class VisibleObjects {
 
     void Add(Item item, ulong key) {
         if (count == room) Make(room * 2);
-        ulong depth = IsShadow ? 0 : (ulong)Math.Clamp(MathF.ILogB(Math.Max(1, Distance(item.Slot))) / 2, 0, 15);
-        keys[count] = key | depth << 47 | (uint)count & 0xFFFFF;
+        ulong isFar = !IsShadow && Distance(item.Slot) >= NearStep ? 1ul : 0;
+        keys[count] = key | isFar << 47 | (uint)count & 0xFFFFF;
         items[count++] = item;
     }
 

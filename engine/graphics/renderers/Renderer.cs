@@ -138,7 +138,10 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
             var programs = material.Shader.Programs;
             ulong keywords = new ValueSource(FutureValues, values, material).Keywords(programs.File) | (PlainMesh != null ? ShaderFile.HasValues : 0);
             if (LightmapIndex >= 0) keywords |= ShaderFile.Lightmapped;
-            for (int pass = 0; pass < programs.File.Passes.Count; pass++) isReady &= programs.Expect(context, pass, programs.File.KeywordsOf(pass, keywords), time);
+            var caster = material.Caster;
+            for (int pass = 0; pass < programs.File.Passes.Count; pass++)
+                if (caster == material || programs.File.Passes[pass].Tag != "Shadow") isReady &= programs.Expect(context, pass, programs.File.KeywordsOf(pass, keywords), time);
+            if (caster != material) isReady &= caster.Shader.Programs.Expect(context, 0, new ValueSource(FutureValues, null, caster).Keywords(caster.Shader.File), time);
         }
         return isReady || time.IsEndless;
     }

@@ -9,7 +9,7 @@ namespace Engine.Graphics;
 /// </summary>
 internal static class GlslWriter {
     /// <summary>Bindings and places of uniforms that the engine keeps for itself.</summary>
-    public const int CameraConstants = 0, ValueConstants = 1, LightConstants = 2, ShadowTexture = 0, DataStorage = 0, ValueStorage = 2, PlacesPlace = 0, ClipPlace = 1, AddressPlace = 2;
+    public const int CameraConstants = 0, ValueConstants = 1, LightConstants = 2, ShadowTexture = 0, DataStorage = 0, ValueStorage = 2, ClipPlace = 1, AddressPlace = 2;
 
     /// <summary>The bits that mean: no value here, take that of the material.</summary>
     public const uint NotSet = 0x7FFFDEAD;
@@ -44,11 +44,17 @@ internal static class GlslWriter {
         layout(location = 7) in vec4 vertexUv3;
         layout(location = 8) in uvec4 vertexBones;
         layout(location = 9) in vec4 vertexWeights;
+        #ifdef engine_LISTED
+        layout(location = 14) in uint engine_Number;
+        layout(location = 15) in uvec2 engine_Batch;
+        #define engine_Places engine_Batch.x
+        #define engine_Probes engine_Batch.y
+        #else
         layout(location = 10) in uint engine_Number;
         layout(location = 11) in vec4 engine_PlaceA;
         layout(location = 12) in vec4 engine_PlaceB;
         layout(location = 13) in vec4 engine_PlaceC;
-        layout(location = 0) uniform uint engine_Places;
+        #endif
         layout(location = 1) uniform vec4 engine_Clip;
         mat4x3 engine_Place;
         #define instanceNumber gl_InstanceID
@@ -74,16 +80,17 @@ internal static class GlslWriter {
         text.Append(data).Append(vertexInputs);
         var instances = file.Values.Where(static v => v.Use == ValueUse.Instance).ToList();
         if (instances.Count > 0) text.Append($"layout(location = {AddressPlace}) uniform uint engine_At[{instances.Count}];\n");
-        if (IsOn(file, keywords, "engine_PROBES")) text.Append($"layout(location = {ProbesPlace(file)}) uniform uint engine_Probes;\n");
         foreach (var v in instances) text.Append($"flat out {v.Type} {v.Name};\n");
-        text.Append("#define main engine_Main\n").Append(file.Common).Append(pass.Common).Append(VertexOf(file, pass));
-        text.Append($"\n#undef main\n#line 1 {file.Files.Count}\nvoid main() {{\n").Append(readPlace);
-        for (int i = 0; i < instances.Count; i++) Read(text, instances[i], i);
-        text.Append("    engine_Begin();\n    engine_Main();\n");
+        text.Append("#define main engine_Main\n");
+
+        var own = new StringBuilder(file.Common).Append(pass.Common).Append(VertexOf(file, pass));
+        own.Append($"\n#undef main\n#line 1 {file.Files.Count}\nvoid main() {{\n").Append(readPlace);
+        for (int i = 0; i < instances.Count; i++) Read(own, instances[i], i);
+        own.Append("    engine_Begin();\n    engine_Main();\n");
         if (IsOn(file, keywords, "engine_CLIPPED"))
-            text.Append("    gl_ClipDistance[0] = vertexPosition.x - engine_Clip.x; gl_ClipDistance[1] = vertexPosition.y - engine_Clip.y;\n")
+            own.Append("    gl_ClipDistance[0] = vertexPosition.x - engine_Clip.x; gl_ClipDistance[1] = vertexPosition.y - engine_Clip.y;\n")
                 .Append("    gl_ClipDistance[2] = engine_Clip.z - vertexPosition.x; gl_ClipDistance[3] = engine_Clip.w - vertexPosition.y;\n");
-        return text.Append("}\n").ToString();
+        return WithEngine(text, file, own.Append("}\n").ToString());
     }
 
     /// <summary>None for a pass that writes only depth and stencil.</summary>
@@ -93,14 +100,18 @@ internal static class GlslWriter {
         foreach (var v in file.Values) if (v.Use == ValueUse.Instance) text.Append($"flat in {v.Type} {v.Name};\n");
         if (IsOn(file, keywords, "engine_PROBES")) text.Append(data);
         if (!pass.OwnsResult) text.Append("layout(location = 0) out vec4 pixel;\n");
-        return text.Append(file.Common).Append(pass.Common).Append(pass.Fragment).ToString();
+        return WithEngine(text, file, file.Common + pass.Common + pass.Fragment);
     }
 
     // There are no instances, so their values are those of the program.
     public static string Compute(ShaderFile file, ShaderKernel kernel, ulong keywords) =>
-        Head(file, keywords, "COMPUTE", "").AppendJoin("", file.Values.Where(static v => v.Use == ValueUse.Instance).Select(static v => $"#define {v.Name} engine_Own{v.Name}\n"))
-            .Append($"layout(local_size_x = {kernel.X}, local_size_y = {kernel.Y}, local_size_z = {kernel.Z}) in;\n")
-            .Append(file.Common).Append($"\n#line 1 {file.Files.Count}\nvoid main() {{ {kernel.Name}(); }}\n").ToString();
+        WithEngine(Head(file, keywords, "COMPUTE", "").AppendJoin("", file.Values.Where(static v => v.Use == ValueUse.Instance).Select(static v => $"#define {v.Name} engine_Own{v.Name}\n"))
+            .Append($"layout(local_size_x = {kernel.X}, local_size_y = {kernel.Y}, local_size_z = {kernel.Z}) in;\n"), file, file.Common + $"\n#line 1 {file.Files.Count}\nvoid main() {{ {kernel.Name}(); }}\n");
+
+    static string WithEngine(StringBuilder head, ShaderFile file, string own) {
+        file.Engine.AppendFor(own, head);
+        return head.Append(own).ToString();
+    }
 
     static StringBuilder Head(ShaderFile file, ulong keywords, string stage, string varying) {
         var text = new StringBuilder("#version 450 core\n").Append(file.Extensions);
@@ -118,9 +129,6 @@ internal static class GlslWriter {
 
     /// <summary>More constants than a block can hold lie in a storage buffer, in the same order.</summary>
     public static bool IsLarge(ShaderFile file) => file.ConstantBytes > Gpu.Limit(GpuLimit.ConstantBytes);
-
-    /// <summary>Where the light of probes begins, behind the addresses of the instance values.</summary>
-    public static int ProbesPlace(ShaderFile file) => AddressPlace + file.InstanceCount;
 
     static string VertexOf(ShaderFile file, ShaderPass pass) => pass.Vertex ?? (pass == file.Passes[0] ? "" : file.Passes[0].Common) + file.Passes[0].Vertex;
 

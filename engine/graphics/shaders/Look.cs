@@ -30,7 +30,6 @@ internal sealed unsafe class Look {
     readonly Form form;
     readonly byte[] constants;
     readonly BoundObject[] objects;                     // in the order of the file
-    readonly List<(int Pass, ulong Keywords, ShaderProgram Program)> programs = [];
 
     GpuShelf.Place place;
     long globalsSeen = -1, constantsChange = -1, objectsChange = -1, statesChange;
@@ -48,7 +47,10 @@ internal sealed unsafe class Look {
 
     Look(ShaderFile file, int hash, in Draft draft) {
         (File, Keywords, passes, key) = (file, draft.Keywords, draft.Passes, (file, hash));
-        (form, constants, objects) = (Form.Of(file, draft), draft.Constants.AsSpan(0, file.ConstantBytes).ToArray(), [.. draft.Objects]);
+        form = Form.Of(file, draft);
+        (constants, objects) = file.LeftByLooks.TryPop(out var left) ? left : (new byte[file.ConstantBytes], new BoundObject[draft.Objects.Count]);
+        draft.Constants.AsSpan(0, constants.Length).CopyTo(constants);
+        draft.Objects.CopyTo(objects);
         statesChange = Globals.LastChange(form.StateNames);
     }
 
@@ -59,6 +61,7 @@ internal sealed unsafe class Look {
         public readonly (int At, int Name)[] OpenObjects;
         public readonly int[] ConstantNames, ObjectNames, StateNames;
         public readonly HashSet<int> Unset;             // given by nobody: they have their defaults, until the first value for every shader of that name
+        public readonly List<(int Pass, ulong Keywords, ShaderProgram Program)> Programs = [];
 
         Form(in Draft draft) {
             (States, OpenConstants, OpenObjects, StateNames, Unset) = ([.. draft.States], [.. draft.OpenConstants], [.. draft.OpenObjects], [.. draft.OpenStates], [.. draft.Unset]);
@@ -116,24 +119,30 @@ internal sealed unsafe class Look {
     }
 
     public static void Forget() {
-        foreach (var look in all.Values) look.IsOld = true;
+        foreach (var look in all.Values) {
+            look.IsOld = true;
+            look.form.Programs.Clear();
+        }
         SeenRuns.Change();
         all.Clear();
     }
 
     void End() {
+        if (IsOld) return;
         IsOld = true;
         all.Remove(key);
         SeenRuns.Change();
         Array.Clear(objects);                           // a material may still know it, and would keep their memory
+        File.LeftByLooks.Push((constants, objects));
         LeaveShelf();
     }
 
     /// <summary>Before each use: takes over what has changed for every shader. False when it is old.</summary>
     public bool Follow() {
+        if (IsOld) return false;                        // what it had may be another one's by now
         lastUse = Time.Frame;
         if (lostSeen != Texture.Lost && HasLost()) { End(); return false; }
-        if (globalsSeen == ShaderValues.Global.Version) return !IsOld;
+        if (globalsSeen == ShaderValues.Global.Version) return true;
         globalsSeen = ShaderValues.Global.Version;
         if (form.StateNames.Length > 0 && Globals.LastChange(form.StateNames) != statesChange) { End(); return false; }
         if (Globals.LastChange(form.ConstantNames) is var constant && constant != constantsChange) {
@@ -148,7 +157,7 @@ internal sealed unsafe class Look {
                 objects[at] = ShaderValues.Global.TryGet(name, out var e) ? new() { Object = e.Object, Offset = e.Offset, Bytes = e.Bytes } : default;
             }
         }
-        return !IsOld;
+        return true;
     }
 
     // In place of a texture that has ended counts what the next of the draw's values has.
@@ -165,9 +174,9 @@ internal sealed unsafe class Look {
 
     /// <summary>None when it doesn't compile.</summary>
     public ShaderProgram? FindProgram(GlContext context, ProgramSet set, int pass, ulong keywords) {
-        foreach (ref readonly var p in CollectionsMarshal.AsSpan(programs)) if (p.Keywords == keywords && p.Pass == pass) return p.Program;
+        foreach (ref readonly var p in CollectionsMarshal.AsSpan(form.Programs)) if (p.Keywords == keywords && p.Pass == pass) return p.Program;
         var found = set.Find(context, pass, keywords);
-        if (found != null) programs.Add((pass, keywords, found));
+        if (found != null) form.Programs.Add((pass, keywords, found));
         return found;
     }
 

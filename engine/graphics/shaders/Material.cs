@@ -73,6 +73,9 @@ public sealed partial class Material : ShaderValues {
             return on;
         }
     }
+    /// <summary>What draws its shadow: itself, or the one for all whose shadows are plain.</summary>
+    internal Material Caster => passesOff.Count == 0 && Shader.File.CastsPlainly ? BuiltInGraphics.ShadowMaterial : this;
+
     internal bool IsPassOn(string pass) => passesOff.Count == 0 || !passesOff.Contains(pass);
 
     // What stands in content files, by name.

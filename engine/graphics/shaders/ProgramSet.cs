@@ -7,19 +7,8 @@ namespace Engine.Graphics;
 /// <summary>A program on the GPU, with the numbers that were last given to it.</summary>
 internal sealed unsafe class ShaderProgram(uint id) {
     public readonly uint Id = id;
-    uint places, probes;
     Vector4 clip;
     long addresses = -1;
-
-    /// <summary>Where the places of listed instances begin.</summary>
-    public void SetPlaces(GL gl, uint address) {
-        if (places != address) gl.ProgramUniform1(Id, GlslWriter.PlacesPlace, places = address);
-    }
-
-    /// <summary>Where the light of probes begins.</summary>
-    public void SetProbes(GL gl, ShaderFile file, uint address) {
-        if (probes != address) gl.ProgramUniform1(Id, GlslWriter.ProbesPlace(file), probes = address);
-    }
 
     public void SetClip(GL gl, Rect area) {
         var next = new Vector4(area.X, area.Y, area.XMax, area.YMax);
@@ -97,7 +86,7 @@ internal sealed unsafe partial class ProgramSet {
 
     // Apart, or every look for a program would take memory for what the words need.
     void TellOfWait(int pass, ulong keywords) =>
-        Log.Info($"A draw waited for its shader: {(file.Name.Length > 0 ? file.Name : file.Path)}, pass {pass}, with [{string.Join(' ', file.Keywords.Where((_, i) => (keywords >> i & 1) != 0))}]");
+        Gpu.NoteLate($"{(file.Name.Length > 0 ? $"{file.Name} ({file.Path})" : file.Path)}, pass {pass}, with [{string.Join(' ', file.Keywords.Where((_, i) => (keywords >> i & 1) != 0))}]");
 
     /// <summary>Lets the driver begin with a program that somebody will soon draw with; true once it can be had without waiting.</summary>
     public bool Expect(GlContext context, int pass, ulong keywords, LoadTime time) {

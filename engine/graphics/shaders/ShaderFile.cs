@@ -21,7 +21,10 @@ internal sealed class ShaderFile {
     public readonly List<ShaderPass> Passes = [];
     /// <summary>Of the looks that materials have given it.</summary>
     public readonly List<Look.Form> Forms = [];
+    /// <summary>Memory of looks that have ended, for the next ones: a sky that changes all the time needs new ones all the time.</summary>
+    public readonly Stack<(byte[] Constants, BoundObject[] Objects)> LeftByLooks = [];
     public readonly List<ShaderKernel> Kernels = [];
+    public EngineText Engine = null!;                   // what every shader can use
     public string Common = "";                          // what stands before the first pass
     public string Extensions = "";                      // must come first in GLSL
     public int ConstantBytes, InstanceCount;
@@ -49,6 +52,10 @@ internal sealed class ShaderFile {
     /// <summary>It has a pass for shadows.</summary>
     public bool CastsShadows => casts ??= Passes.Exists(static p => p.Tag == "Shadow");
     bool? casts;
+
+    /// <summary>Its shadow is that of the mesh as it stands: then the shader "Shadow" draws it, together with all others like that.</summary>
+    public bool CastsPlainly => castsPlainly ??= Passes.FindAll(static p => p.Tag == "Shadow") is [{ IsPlain: true }];
+    bool? castsPlainly;
 
     public bool IsError => Name == "Error";
 
@@ -96,6 +103,13 @@ internal sealed class ShaderPass {
     public string? Vertex, Fragment;
     public bool OwnsResult;                             // declares its result itself, so there is no "pixel"
     public PassState State = new();
+
+    /// <summary>It draws the mesh as it stands, into the depth alone.</summary>
+    public bool IsPlain => Fragment == null && Vertex != null && Bare(Common).Length == 0 && Bare(Vertex) == "voidmain(){gl_Position=toClip(toWorld(vertexPosition));}"
+        && State is { Cull: null, DepthTest: null, DepthWrite: null };
+
+    // Without blanks, and lines that only tell where the text comes from.
+    static string Bare(string text) => string.Concat(text.Split('\n').Where(static l => !l.StartsWith("#line ", StringComparison.Ordinal)).SelectMany(static l => l).Where(static c => !char.IsWhiteSpace(c)));
 }
 
 internal sealed record ShaderKernel(string Name, int X, int Y, int Z);

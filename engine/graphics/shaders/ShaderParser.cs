@@ -119,7 +119,7 @@ internal sealed class ShaderParser {
         void Close() {
             var (glsl, ownsResult) = Declarations(text);
             text.Clear();
-            if (pass == null) file.Common = glsl;
+            if (pass == null) (file.Engine, file.Common) = (EngineText.TakeFrom(ref glsl), glsl);
             else if (stage == "") pass.Common = glsl;
             else if (stage == "#vertex") pass.Vertex = glsl;
             else { pass.Fragment = glsl; pass.OwnsResult = ownsResult; }

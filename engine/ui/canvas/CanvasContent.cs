@@ -42,6 +42,7 @@ sealed unsafe partial class CanvasContent(Canvas canvas) {
     }
 
     const int DeepestMask = 255;
+    const int Few = 4;                                  // so many graphics are replaced in place however small the canvas is
 
     List<Item> items = [];
     readonly List<Graphic> changed = [], moving = [];   // moving: texts that are put on whole pixels when they stand still
@@ -123,7 +124,7 @@ sealed unsafe partial class CanvasContent(Canvas canvas) {
         foreach (var text in moving) if (IndexOf(text, items) is >= 0 and var i) Change(i);
         if (isOld) return false;
         if (changed.Count == 0) return true;
-        if (changed.Count * 8 > items.Count) return false;              // then gathering takes less
+        if (changed.Count > Math.Max(Few, items.Count / 8)) return false;              // then gathering takes less
 
         moving.Clear();
         var (pixels, start) = PixelRows();

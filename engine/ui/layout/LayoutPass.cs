@@ -139,9 +139,8 @@ static class LayoutPass {
     }
 
     static void Measure(UIRect rect, int axis, bool all) {
-        var children = rect.Children;
-        for (int i = 0; i < children.Count; i++)
-            if (children[i] is UIRect child && (all || child.Marks != LayoutMarks.None) && child.SceneObject.Active) Measure(child, axis, all);
+        for (int i = 0; i < rect.ChildCount; i++)
+            if (rect.Child(i) is UIRect child && (all || child.Marks != LayoutMarks.None) && child.SceneObject.Active) Measure(child, axis, all);
         if (!all && (rect.Marks & (LayoutMarks.Wanted | LayoutMarks.Resized)) == 0) return;
         var components = rect.SceneObject.Components;
         for (int i = 0; i < components.Count; i++)
@@ -154,9 +153,8 @@ static class LayoutPass {
             Arrange(rect, axis, groups: false, rect.SceneObject.Components);            // they may change its own size
             Arrange(rect, axis, groups: true, rect.SceneObject.Components);
         }
-        var children = rect.Children;
-        for (int i = 0; i < children.Count; i++)
-            if (children[i] is UIRect child && (all || child.Marks != LayoutMarks.None) && child.SceneObject.Active) Arrange(child, axis, all);
+        for (int i = 0; i < rect.ChildCount; i++)
+            if (rect.Child(i) is UIRect child && (all || child.Marks != LayoutMarks.None) && child.SceneObject.Active) Arrange(child, axis, all);
         if (axis == 1) rect.Marks = LayoutMarks.None;
     }
 

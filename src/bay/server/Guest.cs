@@ -79,8 +79,10 @@ public partial class Guest(string? id) : BaseAvatar(id) {
 
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Go(float x, float y, float z, float face, float speed) {
+        bool isFirst = !hasGone;
         (hasGone, Speed) = (true, float.IsFinite(speed) ? speed : 0);
         ChangeTransform(x, y, z, 0, face, 0);
+        if (isFirst) NotePlace();
     }
 
     [RpcMethod(RpcKind.CLIENT_ONLY)]
@@ -118,9 +120,11 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         else if (IsName(name) && (notes.Count < MostNames || notes.ContainsKey(name))) notes[name] = value;
     }
 
-    /// <summary>The place is noted when it is stored, not at each step.</summary>
+    /// <summary>The place is noted at the first step, and whenever it is stored.</summary>
     public override void SaveEntity(Action<bool, string?>? saveCallback) {
-        if (hasGone) Place = [Position.X, Position.Y, Position.Z, Yaw];
+        if (hasGone) NotePlace();
         base.SaveEntity(saveCallback);
     }
+
+    void NotePlace() => Place = [Position.X, Position.Y, Position.Z, Yaw];
 }

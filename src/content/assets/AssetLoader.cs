@@ -79,12 +79,6 @@ public class AssetLoader : Singleton<AssetLoader> {
         return element;
     }
 
-    /// <summary>Lets workers read what will be asked for soon.</summary>
-    public void ReadAhead(string assetPath) {
-        if (_assetRecord.ContainsKey(MurmurHash.GetLowerHashCode(assetPath)) || AssetMetaMapper.Instance.GetAssetMeta(assetPath, true) is not StoredFileMeta meta) return;
-        if (BundleLoaderDependency.Instance.HasRecord(meta.FileNameHash)) BundleLoaderDependency.Instance.GetCorrectLoader(meta.FileNameHash, meta.IsBundle).ReadAhead(meta);
-    }
-
     // Parts of the user interface that the program itself carries go before the shipped ones, and patched ones before both.
     static Asset? FindCarried(string assetPath, StoredFileMeta meta) {
         if (RodavadEzovEditorUiSources.Find(assetPath) is not { } source) return null;

@@ -213,11 +213,6 @@ public sealed class BundleLoader : IRecycle {
         return AssetMetaMapper.Instance.GetAssetMeta(path, true) is { } meta ? _bundleLoaded!.LoadAsync(NameOf(meta), RuntimeUtils.ConvertLoadType(meta.LoadType)) : null;
     }
 
-    /// <summary>Lets workers read an asset that will be asked for soon; nothing as long as the bundle isn't open.</summary>
-    internal void ReadAhead(AssetMeta meta) {
-        if (IsBundle && !IsStreamedSceneAssetBundle && _bundleLoaded.Alive()) _bundleLoaded.ReadAhead(NameOf(meta), RuntimeUtils.ConvertLoadType(meta.LoadType));
-    }
-
     /// <summary>Inside the call. Plain bytes come as their kind says: bytes, a text, or an open file.</summary>
     public object? LoadAsset(string path) {
         if (!CanTake("LoadAsset", path) || IsStreamedSceneAssetBundle) return null;

@@ -6,9 +6,6 @@ namespace Vexmoor;
 public interface IVexaResManagerImpl {
     IVexaResHandle CreateAssetAsync(string path, Action<IVexaResHandle>? callback, EVexaResType type);
 
-    /// <summary>Will be asked for soon: it may be read already.</summary>
-    void ReadAhead(string path) { }
-
     /// <summary>The callback gets the whole file in memory that is its own from then on, or the null view.</summary>
     IVexaResHandle CreateUnmanagedDataViewAsync(string name, Action<UnmanagedDataView>? callback);
 

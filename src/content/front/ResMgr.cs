@@ -16,9 +16,6 @@ public sealed class ResMgr {
     public IVexaResHandle? CreateAssetAsync(string path, Action<IVexaResHandle>? callback, EVexaResType type) =>
         Ready()?.CreateAssetAsync(path.ToLowerInvariant(), callback, type);
 
-    /// <summary>Lets workers read what will be asked for soon.</summary>
-    public void ReadAhead(string path) => Ready()?.ReadAhead(path.ToLowerInvariant());
-
     public IVexaResHandle? CreateUnmanagedDataViewAsync(string path, Action<UnmanagedDataView>? callback) =>
         Ready()?.CreateUnmanagedDataViewAsync(path.ToLowerInvariant(), callback);
 

@@ -18,8 +18,6 @@ public class VexaResManagerImpl : IVexaResManagerImpl {
     public virtual IVexaResHandle CreateAssetAsync(string path, Action<IVexaResHandle>? callback, EVexaResType type) =>
         Request(path, ResTypeToLoadType(type), callback);
 
-    public virtual void ReadAhead(string path) => AssetLoader.Instance.ReadAhead(path);
-
     /// <summary>A copy of a template; true says that the request wasn't refused.</summary>
     public IVexaResHandle CreatePrefabPoolAsync(string path, Action<IVexaResHandle, bool>? callback, EVexaResType type) =>
         Request(path, LoadType.SceneNode, callback == null ? null : handle => callback(handle, !handle.IsFailed));

@@ -70,11 +70,11 @@ public sealed partial class GameServer : IMicroPushDispatcher {
             target.CallEntityRpcMethod(RpcKind.CLIENT_ONLY, method, parameters, null);
             return;
         }
-        Guard(() => {
-            uint type = BinaryPrimitives.ReadUInt32LittleEndian(parameters.Span);
+        Guard(static call => {
+            uint type = BinaryPrimitives.ReadUInt32LittleEndian(call.parameters.Span);
             EngineMetrics.Instance.IncCSRpcCount(nameof(BaseEntity.OnCallRpcMessage));
-            target.OnCallRpcMessage(type, parameters[4..]);
-        });
+            call.target.OnCallRpcMessage(type, call.parameters[4..]);
+        }, (target, parameters));
     }
 
     // Channels: signs of life for the entities that have them, an end for those whose peer is gone.

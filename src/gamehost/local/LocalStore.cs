@@ -147,12 +147,21 @@ sealed class LocalStore : IStore {
     }
 
     /// <summary>Fields must be equal, or pass each operator that the store knows.</summary>
-    internal static bool FilterQuery(BsonDocument query, BsonDocument? doc) => doc != null && query.All(condition => {
-        BsonValue? stored = doc.GetValue(condition.Name, null);
-        return condition.Value is BsonDocument operators
-            ? operators.All(test => !s_BsonOperatorHandlers.TryGetValue(test.Name, out Func<BsonValue?, BsonValue, bool>? holds) || holds(stored, test.Value))
-            : AreEqual(stored, condition.Value);
-    });
+    internal static bool FilterQuery(BsonDocument query, BsonDocument? doc) {
+        if (doc == null) return false;
+        foreach (BsonElement condition in query) {
+            BsonValue? stored = doc.GetValue(condition.Name, null);
+            if (condition.Value is BsonDocument operators ? !Passes(stored, operators) : !AreEqual(stored, condition.Value)) return false;
+        }
+        return true;
+    }
+
+    static bool Passes(BsonValue? stored, BsonDocument operators) {
+        foreach (BsonElement test in operators) {
+            if (s_BsonOperatorHandlers.TryGetValue(test.Name, out Func<BsonValue?, BsonValue, bool>? holds) && !holds(stored, test.Value)) return false;
+        }
+        return true;
+    }
 
     /// <summary>Numbers by value, however wide they are.</summary>
     static bool AreEqual(BsonValue? stored, BsonValue operand) => stored != null && stored.CompareTo(operand) == 0;

@@ -74,8 +74,14 @@ public sealed partial class RoleHUDComponent {
     }
 
     void _releaseBarResource() {
-        foreach (var bar in (ReadOnlySpan<HUDBarData?>)[m_kHpBarData, m_kSpBarData, m_kChantBarData]) if (bar != null) MCommonObjectPool<HUDBarData>.Release(bar);
-        m_kHpBarData = m_kSpBarData = m_kChantBarData = null;
+        Release(ref m_kHpBarData);
+        Release(ref m_kSpBarData);
+        Release(ref m_kChantBarData);
+
+        static void Release(ref HUDBarData? bar) {
+            if (bar != null) MCommonObjectPool<HUDBarData>.Release(bar);
+            bar = null;
+        }
     }
 
     // ---- drawing them ----

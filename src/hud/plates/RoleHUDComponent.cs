@@ -104,7 +104,11 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
     internal override void LayOut() => m_bIsDirtyBar = m_bIsDirtyNamePlate = m_bIsDirtySkillChant = m_bSelectedFrameDirty = areSignsDirty = true;
 
     protected override void DropCells() {
-        foreach (var cell in (ReadOnlySpan<HUDBaseHelper.CellIndexRecorder>)[m_kBarCellDataIdx, m_kSkillChantBarCellDataIdx, m_kSelectFrameCellDataIdx, m_kSelectBarFrameCellDataIdx, m_kBubbleBgCellIndex]) m_kBarHelper.RemoveSprite(cell);
+        m_kBarHelper.RemoveSprite(m_kBarCellDataIdx);
+        m_kBarHelper.RemoveSprite(m_kSkillChantBarCellDataIdx);
+        m_kBarHelper.RemoveSprite(m_kSelectFrameCellDataIdx);
+        m_kBarHelper.RemoveSprite(m_kSelectBarFrameCellDataIdx);
+        m_kBarHelper.RemoveSprite(m_kBubbleBgCellIndex);
         Display.m_kTextHelper.RemoveText(m_kWordCellIdx);
         Display.m_kTextHelper.RemoveText(m_kSkillChantWordCellIdx);
         Display.m_kTitleTextHelper.RemoveText(m_kTitleWordCellIdx);

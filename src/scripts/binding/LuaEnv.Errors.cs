@@ -81,6 +81,31 @@ public sealed unsafe partial class LuaEnv {
         return 0;
     }
 
+    const int SyntaxError = 3;
+
+    /// <summary>What those write who come from other languages, as Lua tells of it, and what they mean.</summary>
+    static readonly (string Told, string Meant)[] foreign = [
+        ("near '!'", "~= is for what differs, \"not\" for the opposite"),
+        ("'then' expected near '='", "== compares"),
+        ("'do' expected near '='", "== compares"),
+        ("'then' expected near '{'", "what follows stands between \"then\" and \"end\""),
+        ("'do' expected near '{'", "what follows stands between \"do\" and \"end\""),
+        ("syntax error near '+'", "write x = x + 1"),
+        ("syntax error near '-'", "write x = x - 1"),
+        ("near '&'", "write \"and\""),
+        ("near '|'", "write \"or\""),
+        ("unexpected symbol near '//'", "remarks begin with --"),
+        ("unexpected symbol near '/'", "remarks begin with --")
+    ];
+
+    /// <summary>Lua can't read a script, and its report is on top.</summary>
+    static void AddHint(nint state) {
+        string text = Read.Text(state, -1) ?? "";
+        if (Array.Find(foreign, one => text.EndsWith(one.Told, StringComparison.Ordinal)).Meant is not { } meant) return;
+        Pop(state);
+        Scripts.Push.Text(state, $"{text}; {meant}");
+    }
+
     /// <summary>Without the names that parameters have in the program.</summary>
     static string Text(Exception e) {
         if (e is not ArgumentException { ParamName: { } name } || e.Message.IndexOf($" (Parameter '{name}')", StringComparison.Ordinal) is var at && at < 0) return e.Message;

@@ -174,7 +174,7 @@ public sealed unsafe partial class LuaEnv {
                 fixed (byte* code = bytes) env.Compile(state, code, bytes.Length, name);
                 return 1;
             }
-            Scripts.Push.Text(state, $"no such file '{name}' in CustomLoaders!");
+            Scripts.Push.Text(state, $"no such file '{name}' in CustomLoaders! It would be {ScriptSource.PlaceOf(name)}");
             return 1;
         } catch (Exception e) { return Raise(state, e); }
     }

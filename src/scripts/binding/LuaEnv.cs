@@ -217,7 +217,11 @@ public sealed unsafe partial class LuaEnv : IDisposable {
         }
         bool isCompiled = isModule && length > 0 && *code == CompiledMark;
         fixed (byte* n = name, mode = isCompiled ? "b\0"u8 : "t\0"u8) {
-            if (!isCompiled) return luaL_loadbufferx(state, code, (nuint)length, n, mode);
+            if (!isCompiled) {
+                int status = luaL_loadbufferx(state, code, (nuint)length, n, mode);
+                if (status == SyntaxError) AddHint(state);
+                return status;
+            }
             *code = LuaMark;
             try { return luaL_loadbufferx(state, code, (nuint)length, n, mode); } finally { *code = CompiledMark; }
         }

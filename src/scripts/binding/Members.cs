@@ -160,13 +160,16 @@ static unsafe class Members {
         return code;
     }
 
-    /// <summary>The class doesn't have that name.</summary>
+    /// <summary>The class doesn't have that name. Tells of whom it was asked, too, and what was to be set, if anything.</summary>
     static int Tell(nint state, int functions) {
+        int value = lua_gettop(state);
         lua_pushvalue(state, fault);
         lua_pushvalue(state, name);
         lua_pushvalue(state, 2);
         lua_pushvalue(state, functions);
         lua_pushvalue(state, others);
-        return lua_pcallk(state, 4, 0, 0, 0, 0);
+        lua_pushvalue(state, 1);
+        lua_pushvalue(state, value);
+        return lua_pcallk(state, 6, 0, 0, 0, 0);
     }
 }

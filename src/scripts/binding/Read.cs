@@ -160,6 +160,10 @@ static unsafe class Read {
         return self is EngineObject thing && !thing.Alive() ? throw Destroyed(thing) : self;
     }
 
+    /// <summary>For methods that also take none as their object: with "." in place of ":" nothing at all stands there.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static void Called<T>(nint state) { if (lua_gettop(state) == 0) throw NotSelf(state, typeof(T)); }
+
     static LuaArgumentException NotSelf(nint state, Type type) => new(0, ObjectTranslator.At(state, 1) is { } other
         ? $"this is {Article(other.GetType())}, not {Article(type)}"
         : $"{Article(type)} must stand before the \":\", not {Found(state, 1)}");

@@ -20,10 +20,15 @@ end
 -- 1: text, 2: which argument is wrong, 3: the text names its place already, 4: what the function takes
 local raise = { __close = function(e)
     local text, level = e[1], outside(3)
-    if e[2] and level == 3 then
-        local name = debug.getinfo(2, "n").name
-        text = name and ("bad argument %d of %s: %s"):format(e[2], name, text) or text
-        if e[4] then text = text .. "; it takes " .. e[4] end
+    if level == 3 then
+        local called = debug.getinfo(2, "n")
+        local name = called.name
+        if e[2] then
+            text = name and ("bad argument %d of %s: %s"):format(e[2], name, text) or text
+            if e[4] then text = text .. "; it takes " .. e[4] end
+        elseif called.namewhat == "field" and text:find('must stand before the ":"', 1, true) then
+            text = ("%s: write :%s(…), not .%s(…)"):format(text, name, name)
+        end
     end
     error(text, not e[3] and level or 0)
 end }
@@ -49,14 +54,27 @@ local function miss(class, key, get, own)
     missed.class, missed.key, missed.get, missed.own, missed.by, missed.line = class, key, get, own, info and info.func, info and info.currentline
 end
 
--- What may be meant by a name that gave nothing.
+local parts = {}            -- class -> what it has of getters and setters, and its metatables
+
+-- Whoever looks for a place, a turn or a size in an object means that of its transform.
+local function of_transform(get, key)
+    if not get.transform then return end
+    local _ = parts[Transform] or Transform.position   -- opens it
+    return parts[Transform].get[key] and (": write transform.%s"):format(key)
+end
+
+-- What may be meant by a name that gave nothing, or by what can't be done with a value.
 local function meant(text)
+    local event = text:match "call a %S*Event%S* value %(%a+ '([%w_]+)'%)"
+    if event then return ("write %s:add(function() … end)"):format(event) end
+    if text:find("call a table value (for iterator", 1, true) then return "write ipairs(…) or pairs(…) round the table" end
     local name = text:match "%(global '([%w_]+)'%)"
     if name then return name:len() > 1 and hint(name, names(_G)):match '^: (write .*)' end
     if not missed.by or type(missed.key) ~= "string" then return end
     local place = ("%s:%d: "):format(getinfo(missed.by, "S").short_src, missed.line)
     if text:sub(1, #place) ~= place or not text:find("nil", #place, true) then return end
-    return ("%s has no %s%s"):format(missed.class, missed.key, hint(missed.key, names(missed.get, missed.own)))
+    local class, key, get, own = missed.class, missed.key, missed.get, missed.own
+    return ("%s has no %s%s"):format(class, key, of_transform(get, key) or hint(key, names(get, own)))
 end
 
 local function explain(e)
@@ -69,6 +87,11 @@ local function explain(e)
         if info and info.what == "C" then level, info = outside(level + 1) end
         if info then text = ("%s:%d: %s"):format(info.short_src, info.currentline, (fault:gsub(" %(%a+ '[^']*'%)$", ""))) end
     end
+    if not text:find "^[^\n]-:%d+: " then                -- some functions of Lua itself don't say where they were called
+        local raiser, level, info = getinfo(2, "Sf"), outside(3)
+        if raiser.what == "C" and raiser.func ~= error and info and info.currentline > 0 then text = ("%s:%d: %s"):format(info.short_src, info.currentline, text) end
+    end
+    text = text:gsub("( not found:)\n\tno field package.preload%b[]\n\t", "%1 ")
     local more = meant(text)
     local calls = debug.traceback("", 2):gsub("\n\t[^\n]*prelude%.lua:[^\n]*", ""):gsub("\n\t%[C%]: in function 'error'", "")
     return { more and text .. "; " .. more or text, calls }
@@ -77,7 +100,6 @@ end
 -- ---- classes of the host ----
 
 local numbers = {}          -- class -> number, number -> class
-local parts = {}            -- class -> what it has of getters and setters, and its metatables
 
 local function adopt(to, from)
     for name, value in next, from do
@@ -85,10 +107,20 @@ local function adopt(to, from)
     end
 end
 
-local function refuse(class, key, set, get)
-    local known = {}
-    for name in next, set do known[#known + 1] = name end
-    error(("%s has no %s that can be set%s"):format(class, tostring(key), get[key] and "" or hint(tostring(key), table.concat(known, " "))), outside(3) or 0)
+-- What to write in place of "object.key = value", if there is something for it.
+local function instead(get, object, key, value)
+    local now = get[key] and object[key]
+    if type(now) == "userdata" and now.add then return (": write %s:add(%s)"):format(key, type(value) == "function" and "function() … end" or "…") end
+    local method = "set" .. key:sub(1, 1):upper() .. key:sub(2)
+    if object[method] then return (": write :%s(…)"):format(method) end
+    local place = not get[key] and get.transform and object.transform
+    if place and place[method] then return (": write transform:%s(…)"):format(method) end
+    return place and place[key] and (": write transform.%s"):format(key)
+end
+
+local function refuse(class, key, set, get, object, value)
+    local more = type(key) == "string" and instead(get, object, key, value) or get[key] and "" or hint(tostring(key), names(set, get))
+    error(("%s has no %s that can be set%s"):format(class, tostring(key), more), outside(3) or 0)
 end
 
 -- Lets scripts reach what a class has at this moment.
@@ -120,7 +152,7 @@ local function finish(class, get, set, static_get, static_set, new, name, base, 
         __newindex = function(_, key, value)
             local setter = static_set[key]
             if setter then return setter(nil, value) end
-            if type(value) ~= "function" or static_get[key] then refuse(name, key, static_set, static_get) end
+            if type(value) ~= "function" or static_get[key] then refuse(name, key, static_set, static_get, class, value) end
             rawset(class, key, value)                   -- scripts may add functions
         end,
         __call = new or function() error(("a script can't make a %s"):format(name), 2) end,

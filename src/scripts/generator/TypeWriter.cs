@@ -107,7 +107,7 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
         var methods = holder.Type.GetMembers().OfType<IMethodSymbol>().Where(m => m.IsExtensionMethod && !m.IsGenericMethod && m.DeclaredAccessibility == Accessibility.Public
             && holder.Has(m) && !IsHidden(m) && SymbolEqualityComparer.Default.Equals(m.Parameters[0].Type.OriginalDefinition, exported.Type.OriginalDefinition));
         foreach (var group in methods.GroupBy(static m => m.Name))
-            WriteMethod(holder.NameOf(group.Key), group, 0, (m, arguments) => $"{holder.FullName}.{Escape(m.Name)}({arguments})", shown: 1);
+            WriteMethod(holder.NameOf(group.Key), group, 0, (m, arguments) => $"{holder.FullName}.{Escape(m.Name)}({arguments})", shown: 1, first: $"Read.Called<{name}>(s); ");
     }
 
     void WriteValue(string label, ISymbol symbol, string owner, ITypeSymbol type, bool isStatic, bool canRead, bool canWrite) {
@@ -145,11 +145,11 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
     // ---- calls
 
     /// <summary>One function for all overloads. Hidden arguments stand before those of the method: the object, or the class that is made.</summary>
-    void WriteMethod(string label, IEnumerable<IMethodSymbol> overloads, int hidden, Func<IMethodSymbol, string, string> call, int shown = -1, bool isConstructor = false) {
+    void WriteMethod(string label, IEnumerable<IMethodSymbol> overloads, int hidden, Func<IMethodSymbol, string, string> call, int shown = -1, bool isConstructor = false, string first = "") {
         var usable = overloads.Where(Fits).OrderBy(Rank).ToList();
         if (usable.Count == 0 || !isConstructor && !taken.Add(label)) return;
         string fn = isConstructor ? "New" : "Call_" + label;
-        var body = new StringBuilder();
+        var body = new StringBuilder(first);
         if (hidden == 1 && !isConstructor) body.Append($"var o = {Owner(label != "__tostring")}; ");
         if (usable.Count == 1) body.Append(Call(usable[0], hidden, call, isConstructor));
         else {

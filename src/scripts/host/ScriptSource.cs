@@ -64,6 +64,9 @@ public static unsafe class ScriptSource {
 
     static TextAsset? Find(string module) => InBundles(Folder + module.Replace('.', '/'));
 
+    /// <summary>For a name that no module has: where makers put such a one, and which may be meant.</summary>
+    internal static string PlaceOf(string module) => $"{ProjectScripts}/{module.Replace('.', '/')}.lua{HintFor(module)}";
+
     /// <summary>Which module may be meant by a name that none has.</summary>
     internal static string HintFor(string module) =>
         Spelling.Hint(module.Replace('.', '/'), Asset.NamesOf(typeof(TextAsset)).Where(static n => n.StartsWith(Folder, StringComparison.Ordinal)).Select(static n => n[Folder.Length..])).Replace('/', '.');

@@ -205,6 +205,7 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
             (bindPoints[place], proxyBindDatas[place]) = (node, new() { Proxy = proxy.Data, bindBoneIndex = bone });
             proxy.BindPoints.Add(place);
         }
+        proxy.Data->HasNodes = proxy.BindPoints.Count > 0;
     }
 
     void ReleaseBindPoints(DOTSAnimationProxy proxy) {
@@ -213,6 +214,7 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
             freeBindPoints.Enqueue(place);
         }
         proxy.BindPoints.Clear();
+        proxy.Data->HasNodes = false;
     }
 
     public void Dispose() {

@@ -208,12 +208,15 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
     void RequestClip() {
         if (proxy != null && PendingPlayClipPath != null && !isRequested && DOTSAnimationManager.Instance is { } manager) {
             isRequested = true;
-            int request = clipRequest;
             Hooks?.OnAnimationClipStartLoad?.Invoke(this);
-            manager.Loader.LoadDataAsync(Below(clipRootPath, DOTSAnimationManager.BuildAnimationBytesPath(PendingPlayClipPath)), file => TakeClip(file, request));
+            string path = Below(clipRootPath, DOTSAnimationManager.BuildAnimationBytesPath(PendingPlayClipPath));
+            if (manager.Loader.IsExisted(path)) TakeClip(manager.Loader.LoadDataAsync(path, null), clipRequest);     // as for each round of a loop
+            else LoadClip(manager.Loader, path, clipRequest);
         }
         foreach (var child in children) child.RequestClip();
     }
+
+    void LoadClip(AsyncLoader loader, string path, int request) => loader.LoadDataAsync(path, file => TakeClip(file, request));
 
     void TakeClip(DataFileHandle file, int request) {
         if (request != clipRequest) {

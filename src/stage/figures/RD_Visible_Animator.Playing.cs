@@ -325,7 +325,7 @@ public partial class RD_Visible_Animator {
         m_iPreloadingClipCount = 0;
         foreach (var context in m_kLoadingClipContexts) CallOff(context);
         m_kLoadingClipContexts.Clear();
-        foreach (long key in m_kPreloadAnimCallbacks.Keys.ToArray()) _onPreloadAnimClipLoaded(key);
+        if (m_kPreloadAnimCallbacks.Count > 0) foreach (long key in m_kPreloadAnimCallbacks.Keys.ToArray()) _onPreloadAnimClipLoaded(key);
         foreach (var late in m_kPreloadAnimCallbacks.Values) ListPool<Action?>.Push(late);       // who asks a figure that is going has had an answer
         m_kPreloadAnimCallbacks.Clear();
     }

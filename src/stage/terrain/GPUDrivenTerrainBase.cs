@@ -133,16 +133,24 @@ public partial class GPUDrivenTerrainBase : IDisposable {
         terrainMaterial.SetKeyword("LIGHTMAP", isLit);  // as the engine's own light functions know it
         if (!isLit) return;
         terrainMaterial.SetKeyword("_VEXA_SHADOWMASK_COMBINED", !hasShadows);
-        renderMPB.SetTexture(lightmap, terrainAsset.terrainLightmap);
-        if (hasShadows) {
-            renderMPB.SetTexture(shadowMask, terrainAsset.terrainShadowSDF);
-            renderMPB.SetTexture(shadowSDFMap, terrainAsset.terrainShadowSDF);
+        GiveLight(renderMPB);
+    }
+
+    /// <summary>Which textures of stored light there are.</summary>
+    private protected (bool, bool, bool, bool) KindsOfLight =>
+        (terrainAsset.terrainLightmap.Alive(), terrainAsset.terrainShadowSDF.Alive(), terrainAsset.highResShadowTex.Alive(), terrainAsset.highResLightMap.Alive());
+
+    private protected void GiveLight(ShaderValues to) {
+        to.SetTexture(lightmap, terrainAsset.terrainLightmap);
+        if (terrainAsset.terrainShadowSDF.Alive()) {
+            to.SetTexture(shadowMask, terrainAsset.terrainShadowSDF);
+            to.SetTexture(shadowSDFMap, terrainAsset.terrainShadowSDF);
         }
-        renderMPB.SetVector(terrainLightmapST, terrainAsset.terrainLightmapST);
-        if (terrainAsset.highResShadowTex.Alive()) renderMPB.SetTexture(highResShadowmask, terrainAsset.highResShadowTex);
-        if (terrainAsset.highResLightMap.Alive()) renderMPB.SetTexture(highResLightmap, terrainAsset.highResLightMap);
-        renderMPB.SetVector(highResLightmapST, terrainAsset.highResLightmapST);
-        renderMPB.SetVector(highResUVRect, terrainAsset.highResLightmapRect);
+        to.SetVector(terrainLightmapST, terrainAsset.terrainLightmapST);
+        if (terrainAsset.highResShadowTex.Alive()) to.SetTexture(highResShadowmask, terrainAsset.highResShadowTex);
+        if (terrainAsset.highResLightMap.Alive()) to.SetTexture(highResLightmap, terrainAsset.highResLightMap);
+        to.SetVector(highResLightmapST, terrainAsset.highResLightmapST);
+        to.SetVector(highResUVRect, terrainAsset.highResLightmapRect);
     }
 
     public virtual void EnsureTerrainMaterial() => InitRenderMPB();

@@ -20,6 +20,7 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
     readonly Vector4[] _PatchPositionListBuffer = [], _PatchLODTransListBuffer = [];
     readonly List<ShaderValues> batches = [];           // what each draw brings; it stays on the GPU as long as the choice does
     bool buildLOD, isLarge = true, isChoiceNew = true;
+    (bool, bool, bool, bool) kindsOfLight;              // that the draws bring
 
     // [2] final nodes, [3] visible patches
     NativeArray<uint> FlagList;
@@ -144,6 +145,12 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
 
     public override void InitRenderMPB() {
         base.InitRenderMPB();
+        var now = KindsOfLight;
+        if (now == kindsOfLight && now.Item1) {         // other light of the same kind: their patches stay on the GPU
+            foreach (var batch in batches) GiveLight(batch);
+            return;
+        }
+        kindsOfLight = now;
         batches.Clear();
         isChoiceNew = true;
     }

@@ -140,6 +140,24 @@ public sealed class BundleTests : EngineTest {
         Assert.False(gone.TryGetTarget(out _));
     }
 
+    [Fact]
+    public void What_is_dropped_while_unused_ones_are_looked_for_goes_with_the_next_look() {
+        var bundle = Bundle.Open(Sample())!;
+        object[] many = [];
+        for (int i = 0; i < 1_000_000; i++) many = [many];          // looking through them takes some frames
+        for (int round = 0; round < 3; round++) {
+            int begun = GC.CollectionCount(0);
+            var first = Asset.UnloadUnused();
+            Assert.True(App.RunUntil(() => GC.CollectionCount(0) > begun));
+            var gone = Drop(bundle);
+            var second = Asset.UnloadUnused();
+            App.RunFrames(1);
+            Assert.True(App.RunUntil(() => first.IsDone && second.IsDone));
+            Assert.False(gone.TryGetTarget(out _));
+        }
+        GC.KeepAlive(many);
+    }
+
     /// <summary>Takes more than a frame may spend on loads, so that the load goes on with the next.</summary>
     public sealed class Slow : Asset { protected override void OnLoaded() => Thread.Sleep(2); }
 

@@ -1,3 +1,5 @@
+using System.Text.RegularExpressions;
+using Engine.Assets;
 using Engine.Graphics;
 
 namespace Engine.Tests;
@@ -50,6 +52,16 @@ public sealed class ShaderFileTests : EngineTest {
         Assert.Equal((32, 8, 2, 4, true, 5, 10), ((int)state.StencilReference, (int)state.StencilTest, (int)state.StencilStep, (int)state.DepthTest, state.DepthWrite, (int)state.BlendSource, (int)state.BlendTarget));
     }
 
+    /// <summary>One program draws all shadows of meshes as they stand.</summary>
+    [Theory]
+    [InlineData("#vertex\nvoid main() {\n    gl_Position = toClip(toWorld(vertexPosition));\n}", true)]
+    [InlineData("", false)]                              // with the vertices of the first pass, whatever they do
+    [InlineData("#vertex\nvoid main() { gl_Position = toClip(toWorld(vertexPosition * 2)); }", false)]
+    [InlineData("#cull off\n#vertex\nvoid main() { gl_Position = toClip(toWorld(vertexPosition)); }", false)]
+    [InlineData("#vertex\nvoid main() { gl_Position = toClip(toWorld(vertexPosition)); }\n#fragment\nvoid main() { if (_Alpha < 0.5) discard; }", false)]
+    public void Plain_shadows_are_known(string pass, bool isPlain) =>
+        Assert.Equal(isPlain, ShaderParser.Parse("a.glsl", surface[..surface.IndexOf("#pass Shadow", StringComparison.Ordinal)] + "#pass Shadow\n" + pass, Include).CastsPlainly);
+
     [Fact]
     public void Lines_keep_their_numbers_also_after_packing() {
         var packed = ShaderParser.Flatten("world/surface.glsl", surface, Include);
@@ -58,6 +70,27 @@ public sealed class ShaderFileTests : EngineTest {
         Assert.Equal(["world/surface.glsl", "engine.glsl", "lib/light.glsl"], file.Files);
         var error = Assert.Throws<ShaderException>(() => ShaderParser.Parse("world/surface.glsl", packed + "#depth lower on\n"));
         Assert.Equal(("world/surface.glsl", 21), (error.File, error.Line));
+    }
+
+    [Theory]
+    [InlineData("pixel = vec4(fogged(vec3(1), vec3(0)), 1);", "fogged, foggedLow, hazed, inRamp")]
+    [InlineData("pixel.rgb = mirroredAt(vec3(0, 1, 0));", "ambientAt, mirroredAt")]             // both forms of the first
+    [InlineData("pixel = vec4(1);", "")]
+    public void A_program_gets_the_engine_s_functions_that_it_calls(string body, string expected) {
+        var file = ShaderParser.Parse("a.glsl", $"#shader A\n#pass Forward\n#vertex\nvoid main() {{}}\n#fragment\nvoid main() {{ {body} }}");
+        var lines = GlslWriter.Fragment(file, file.Passes[0], 0)!.Split('\n');
+        var engine = BuiltInFiles.Text("shaders/engine.glsl").Split('\n');
+        var found = new SortedSet<string>();
+        int at = 0, source = -1;                        // where a line comes from
+        foreach (var line in lines) {
+            if (line.Split(' ') is ["#line", var number, var of]) { (at, source) = (int.Parse(number), int.Parse(of)); continue; }
+            if (source == 1 && Regex.Match(line, @"^\w+ (\w+)\(") is { Success: true } function) {
+                found.Add(function.Groups[1].Value);
+                Assert.StartsWith(line.TrimEnd(), engine[at - 1]);
+            }
+            at++;
+        }
+        Assert.Equal(expected, string.Join(", ", found));
     }
 
     [Theory]

@@ -122,7 +122,7 @@ public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.O
         Assert.Empty(told);
         Drawn(sudden);
         Drawn(sudden);
-        Assert.Equal(["A draw waited for its shader: Green, pass 0, with []"], told);
+        Assert.Equal(["A draw waited for its shader: Green (green.glsl), pass 0, with []"], told);
     }
 
     [Fact]

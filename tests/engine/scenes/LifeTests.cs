@@ -218,4 +218,31 @@ public sealed class LifeTests : EngineTest {
         all[48].Transform.SiblingIndex = 0;
         Assert.Same(all[48], Scene.Active.Root(0));
     }
+
+    [Fact]
+    public void Children_keep_their_order_however_they_come_go_and_move() {
+        var random = new Random(1);
+        var parents = new[] { new SceneObject("a").Transform, new SceneObject("b").Transform };
+        var expected = new[] { new List<Transform>(), [] };
+        for (int i = 0; i < 200; i++) expected[0].Add(new SceneObject($"{i}", parents[0]).Transform);
+        for (int step = 0; step < 20_000; step++) {
+            int from = random.Next(2);
+            if (step / 500 % 4 is 0 or 1) from = step / 500 % 4;                // now and then nearly all go over
+            if (expected[from].Count == 0) continue;
+            int at = random.Next(4) == 0 ? 0 : random.Next(expected[from].Count);
+            var child = expected[from][at];
+            expected[from].RemoveAt(at);
+            if (random.Next(20) == 0) {
+                int to = random.Next(expected[from].Count + 1);
+                expected[from].Insert(to, child);
+                child.SiblingIndex = to;
+            } else {
+                expected[1 - from].Add(child);
+                child.SetParent(parents[1 - from], keepWorldPose: false);
+            }
+            if (random.Next(30) != 0) continue;
+            for (int p = 0; p < 2; p++) Assert.Equal(expected[p], Enumerable.Range(0, parents[p].ChildCount).Select(parents[p].Child));
+            if (random.Next(2) == 0) Assert.Equal(expected[1 - from].Count - 1, expected[1 - from].LastOrDefault()?.SiblingIndex ?? -1);
+        }
+    }
 }

@@ -17,10 +17,11 @@ unsafe struct ProxyAnimationJob : IItemJob {
         Times.Run(index);
         var p = Times.Proxies[index];
         if (p->IsCulled) return;
-        if (FindAlike(p, index) is var other && other != null) Bones.TakeOver(p, other);
+        if (FindAlike(p, index) is var other && other != null) Bones.TakeOver(p, p->WorkedOutBy = other->WorkedOutBy);
         else {
             Poses.Run(index);
             Bones.Run(index);
+            p->WorkedOutBy = p;
         }
         Volatile.Write(ref p->DoneAt, Times.Frame);
     }

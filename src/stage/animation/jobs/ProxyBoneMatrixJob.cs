@@ -35,7 +35,7 @@ unsafe struct ProxyBoneMatrixJob : IItemJob {
     public readonly void TakeOver(ProxyData* p, ProxyData* from) {
         (p->bResetPose, p->IsBehind, p->PosedAt) = (true, false, Frame);             // its own numbers are those of before
         int count = p->BoneCount;
-        new ReadOnlySpan<Matrix4>(from->BoneMatrices, count).CopyTo(new(p->BoneMatrices, count));
+        if (p->HasNodes || p->bBoundsDirty) new ReadOnlySpan<Matrix4>(from->BoneMatrices, count).CopyTo(new(p->BoneMatrices, count));
         for (int bone = 0; bone < count;) {
             int source = from->SkinMatricesOffset + bone, target = p->SkinMatricesOffset + bone;
             var read = Pixels + SkinMatricesTextureLayout.ComputePixelIndex(source, TextureWidth, GroupHeight);

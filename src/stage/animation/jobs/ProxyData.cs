@@ -22,12 +22,14 @@ unsafe struct ProxyData {
     // Whether it is worth the work: the frames in which a view last saw it, and in which it was last posed.
     public int SeenAt, PosedAt;
     public int DoneAt;                                  // the frame whose pose others may take over: all of it is there
+    public ProxyData* WorkedOutBy;                      // in that frame: it, or the one whose pose it has taken over
     public bool IsCulled, IsBehind;                     // IsBehind: its clip went on while nobody saw it
 
     // Its pose.
     public int BoneCount;
     public BonePose* Pose;
-    public Matrix4* BoneMatrices;
+    public Matrix4* BoneMatrices;                       // whoever takes over a pose has them only for his nodes
+    public bool HasNodes;                               // that follow its bones
     public CurveIndexCacheShort4* CurveIndexCache;      // three a bone: where its curves were last
     public int SkinMatricesOffset;
     public bool bBoundsDirty;

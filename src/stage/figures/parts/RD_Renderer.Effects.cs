@@ -61,7 +61,13 @@ public sealed partial class RD_Renderer {
     public void SetGlitterColor(Colour colour) { foreach (var material in m_kMaterials) material.SetColour(glitterColour, colour); }
     public void SetDark(bool on) => Switch(isBlackRole, on);
     public void SetFlashState(int state) { foreach (var material in m_kMaterials) if (material.Has(glitterToggle)) material.SetInt(glitterToggle, state); }
-    public void SetOpenLDepth(float depth) { foreach (var material in m_kMaterials) material.SetFloat(openLDepth, depth); }
+
+    /// <summary>Its own, in place of that for all figures.</summary>
+    public void SetOpenLDepth(float depth) {
+        m_fOpenLDepth = depth;
+        foreach (var material in m_kMaterials) material.SetFloat(openLDepth, depth);
+    }
+    float? m_fOpenLDepth;                               // none until somebody sets it
 
     public void SetBeFrozen(bool on) {
         if (on == _bIsSetFrozen) return;
@@ -259,7 +265,7 @@ public sealed partial class RD_Renderer {
         SetGlitterColor(Colour.Black);
         SetFlashState(0);
         SetDark(false);
-        SetOpenLDepth(0);
+        if (m_fOpenLDepth != null) SetOpenLDepth(0);
         SetDirectionControl(false);
         CloseDissolve();
         SetDissolveStrength(0);
@@ -278,7 +284,7 @@ public sealed partial class RD_Renderer {
         SetDark(look.GetInt(isBlackRole) != 0);
         SetFlashState(look.GetInt(glitterToggle));
         SetGlitterColor(look.GetColour(glitterColour));
-        SetOpenLDepth(look.GetFloat(openLDepth));
+        if (body.m_fOpenLDepth is { } depth) SetOpenLDepth(depth);
         if (!body.m_bDissolveActive) return;
         var edge = look.GetColour(dissolveColour);
         ActiveDissolve(true, "", edge.R, edge.G, edge.B);

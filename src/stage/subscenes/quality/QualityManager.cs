@@ -11,7 +11,6 @@ public class QualityManager : IDisposable {
     readonly Dictionary<IQualityListener, QualityListenerInfo> _qualityListeners = [];
     int busy, wanted = -1;                              // a change that was asked for while listeners are served
     int edition, loadingEdition, servedEdition;         // of what listeners need at a level: wished, on its way, and had
-    const int Ahead = 30;                               // updates in which workers can read what a listener needs, before it is loaded
 
     readonly List<QualityListenerInfo> turns = [];      // those of a change that goes from one to the next
     int asked, served;
@@ -68,17 +67,14 @@ public class QualityManager : IDisposable {
     /// <summary>Once a frame: the next turn. Until listeners may be served they only get ready.</summary>
     public void Update(bool mayServe) {
         if (!IsInTurns || busy > 0) return;
-        if (asked < turns.Count + Ahead) Serve(AskNext);
+        if (asked < turns.Count) Serve(AskNext);
         else if (mayServe) Serve(ServeNext);
     }
 
     void AskNext() {
-        int next = asked++, due = next - Ahead;
-        if (next < turns.Count) {
-            Ask(turns[next], Quality);
-            turns[next].LoadingResourceGroup?.ReadAhead();
-        }
-        if (due >= 0 && turns[due] is { LoadingResourceGroup: { } group } info) Load(info, group);
+        var info = turns[asked++];
+        Ask(info, Quality);
+        if (info.LoadingResourceGroup is { } group) Load(info, group);
     }
 
     // The first one waits for all: nobody changes if the others can't.

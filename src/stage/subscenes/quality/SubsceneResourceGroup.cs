@@ -28,9 +28,6 @@ public class SubsceneResourceGroup : IDisposable {
         else Log.Warning("Path is invalid: " + resourcePath);
     }
 
-    /// <summary>Lets workers read everything that will be asked for soon.</summary>
-    internal void ReadAhead() { foreach (var request in _resourcePaths) ResMgr.Instance.ReadAhead(request.Path); }
-
     /// <summary>Asks for everything. The callback may run before this returns, and never after the group was disposed.</summary>
     public void LoadResourcesAsync(CompleteCallback? callback) {
         if (_isDisposed) return;

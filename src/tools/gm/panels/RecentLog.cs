@@ -6,7 +6,7 @@ namespace Client.Tools;
 sealed class RecentLog {
     const int Most = 4000, Longest = 240;
 
-    readonly List<(DateTime Time, LogKind Kind, string Text)> lines = [];
+    readonly List<(DateTime Time, LogKind Kind, string Text)> lines = new(Most);
 
     /// <summary>How often old lines had to go, so that places in a list no longer fit.</summary>
     public int Drops { get; private set; }
