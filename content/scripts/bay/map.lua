@@ -10,12 +10,14 @@ local map = { isOpen = false, isWhole = true }
 local small <const>, large <const>, pool <const> = 1, 2, 1              -- numbers of the views, and of what stands on both
 local reach <const>, opening <const> = 45, 0.15                         -- metres to the edge of the small map; seconds
 local finest <const>, turn <const>, mostSteps <const> = 12, 1.25, 160   -- units a metre; how much a notch of the wheel zooms
-local looks <const> = 15                                -- frames between two looks who has gone
+local looks <const> = 15                                -- frames between two looks who has gone, and whose names meet
+local tall <const> = 30                                 -- units of a line of names
 local maps, objects, shown = {}, nil, {}
 local smallView, largeView, smallParts, parts, page, age
 local x, z, zoom = 0, 0, 9                              -- the middle of the large map, and its units for a metre
 local middle                                            -- a mark there for pads, which have no pointer
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
+local names = {}                                        -- of places: what they are called, and where they are
 local drawn <const> = {}                                -- from where the small one shows the world, and which way up; none when something is new on it
 
 -- ---- the pictures ----
@@ -54,16 +56,21 @@ function map.add(name, atX, atZ, icon)
     local id = objects:AddObj(MapObjType.TrsDoor, 0, atX, atZ, icon)
     objects:SetObjUltraVision(id, true)
     drawn.yaw = nil
-    places[id] = words.follow({ alive = function() return places[id] end }, function() objects:SetObjText(id, type(name) == "function" and name() or words[name]) end)
+    names[id] = { id = id, x = atX, z = atZ }
+    places[id] = words.follow({ alive = function() return places[id] end }, function() names[id].text = type(name) == "function" and name() or words[name] end)
     return id
 end
 
-function map.move(id, toX, toZ) if id then objects:SetObjWorldPosition(id, toX, toZ) end end
+function map.move(id, toX, toZ)
+    if not id then return end
+    objects:SetObjWorldPosition(id, toX, toZ)
+    names[id].x, names[id].z = toX, toZ
+end
 
 function map.remove(id)
     if not id then return end
     words.unfollow(places[id])
-    places[id] = nil
+    places[id], names[id] = nil, nil
     objects:DelObjById(id)
 end
 
@@ -116,6 +123,28 @@ local function place()
     largeView:SetContentSize(size * one.CameraAspect, size)
     largeView:SetCenterOffset(left, up)
     parts:GetRectTransform(2).anchoredPosition = { left, up }
+end
+
+local function width(text)
+    local units = 0
+    for _, letter in utf8.codes(text) do units = units + (letter > 0x2E00 and 24 or 12) end
+    return units
+end
+
+-- Names that would lie over each other stand in one line, below the first of them.
+local function writeNames()
+    local all, lines = {}, {}
+    for _, one in pairs(names) do all[#all + 1] = one end
+    table.sort(all, function(a, b) return a.id < b.id end)
+    for _, one in ipairs(all) do
+        local joined
+        for _, line in ipairs(lines) do
+            if math.abs(one.z - line.z) * zoom < tall and math.abs(one.x - line.x) * zoom < (width(one.text) + width(line.text)) / 2 then joined = line break end
+        end
+        if joined then joined.text = joined.text .. ", " .. one.text else lines[#lines + 1] = { id = one.id, x = one.x, z = one.z, text = one.text } end
+        objects:SetObjText(one.id, "")
+    end
+    for _, line in ipairs(lines) do objects:SetObjText(line.id, line.text) end
 end
 
 -- What of the world lies at a place of the screen.
@@ -182,6 +211,7 @@ function map.open()
     x, z = hero.x, hero.z
     tell()
     place()
+    writeNames()
     largeView:SetActive(true)
     largeView:ForceRedraw()
 end
@@ -229,6 +259,7 @@ function map.update(delta)
     showWay()
     follow()
     if not map.isOpen then return end
+    if Time.frame % looks == 0 then writeNames() end
     if keys.went "Back" then return map.leave() end
     local way = { (keys.isDown "Right" and 1 or 0) - (keys.isDown "Left" and 1 or 0), (keys.isDown "Up" and 1 or 0) - (keys.isDown "Down" and 1 or 0) }
     if Input.usesPad then

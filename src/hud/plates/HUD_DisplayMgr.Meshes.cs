@@ -35,7 +35,7 @@ public sealed partial class HUD_DisplayMgr {
         m_kRoleIconMesh = Sprites("TagToRoleIcon", "RoleIcon", -3, 64, ESpriteType.TagToSprite);
         m_kNameHUDMesh = Texts("Names", -2);
         m_kGuildNameHUDMesh = Texts("GuildNames", -2);
-        m_kBloodHUDMesh = Sprites("RoleBarToSpriteList", "Blood", -1, 65536, ESpriteType.Normal);
+        m_kBloodHUDMesh = Sprites("RoleBarToSpriteList", "Blood", -1, 128, ESpriteType.Normal);
         m_kNpcHUDMesh = Sprites("NpcHUDConfig", "Npc", -2, 128, ESpriteType.Npc);
         m_kEmojiHUDMesh = Sprites("NameToEmojiList", "Emoji", -1, 128, ESpriteType.Emoji);
         m_kStallTextHUDMesh = Texts("StallText", -9);

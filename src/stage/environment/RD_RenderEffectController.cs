@@ -250,10 +250,12 @@ public sealed partial class RD_RenderEffectController : Component, IRenderLevel_
 
     // ---- weather ----
 
+    RD_RainFlashController? rain;                       // that of the scene, once somebody has asked for it
+
     /// <summary>Switches the scene's rain, and whether wet ground mirrors.</summary>
     public void SetRain(bool enabled, bool isReflectionEnable) {
-        if (Scene.Find<RD_RainFlashController>(true) is not { } rain) return;
-        (rain.EnableRain, rain.enableReflection) = (enabled, isReflectionEnable);
+        if (!rain.Alive()) rain = Scene.Find<RD_RainFlashController>(true);
+        if (rain != null) (rain.EnableRain, rain.enableReflection) = (enabled, isReflectionEnable);
     }
 
     public void SetSnow() { }

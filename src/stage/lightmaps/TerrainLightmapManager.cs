@@ -15,7 +15,7 @@ public sealed class TerrainLightmapManager : IDisposable {
     readonly TerrainLightmapApplier?[] m_partLightmapApplier, m_fullLightmapApplier;
     int m_currentLightmapSetID = -1;
     bool hasLoadedLightmap;
-    int toldSetID = -1;
+    int toldSetID = -1, applied;                        // whose light is seen; and how many appliers know of the chosen set
 
     public TerrainLightmapManager(LevelStreamingTerrainLightmapSets terrainLightmapSets) {
         m_terrainLightmapSets = terrainLightmapSets;
@@ -61,8 +61,15 @@ public sealed class TerrainLightmapManager : IDisposable {
             return;
         }
         if (lightmapSet == m_currentLightmapSetID) return;
-        m_currentLightmapSetID = lightmapSet;
-        foreach (var applier in m_lightmapAppliers[lightmapSet]) applier.ApplyLightmapData(TerrainLightmapInfos![lightmapSet]);
+        (m_currentLightmapSetID, applied) = (lightmapSet, 0);
+        if (!hasLoadedLightmap) while (ApplyNext()) { }             // else one in each update: opening the files and taking the memory for both would be felt
+    }
+
+    bool ApplyNext() {
+        var appliers = m_lightmapAppliers[m_currentLightmapSetID];
+        if (applied == appliers.Count) return false;
+        appliers[applied++].ApplyLightmapData(TerrainLightmapInfos![m_currentLightmapSetID]);
+        return true;
     }
 
     /// <summary>Hears of the fine light round the view.</summary>
@@ -71,10 +78,10 @@ public sealed class TerrainLightmapManager : IDisposable {
     public void RegisterFullLightmapUpdated(TerrainLightmapAction action) { foreach (var applier in m_fullLightmapApplier) if (applier != null) applier.OnLightmapApply += action; }
 
     /// <summary>The light of the chosen set is on its way: that of the former one is still seen.</summary>
-    public bool IsChanging => hasLoadedLightmap && toldSetID != m_currentLightmapSetID && LightmapVTLoaders!.Exists(static l => l.IsInited);
+    public bool IsChanging => hasLoadedLightmap && toldSetID != m_currentLightmapSetID && (applied < LightmapAppliers!.Count || LightmapVTLoaders!.Exists(static l => l.IsInited));
 
     public void Update() {
-        if (LightmapVTLoaders is not { } loaders || WorldStreamFacade.Instance.MainView is not { } view) return;
+        if (LightmapVTLoaders is not { } loaders || WorldStreamFacade.Instance.MainView is not { } view || ApplyNext()) return;
         bool isDirty = false, isLoading = false;
         var place = view.GetViewPosition();
         foreach (var loader in loaders) {

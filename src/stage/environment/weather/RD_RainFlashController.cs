@@ -43,6 +43,7 @@ public sealed partial class RD_RainFlashController : Component {
     ParticleEmitter? drops;
     float m_fTimer, m_fCurrentInterval, m_fCurveTime;
     bool m_bIsFlashing;
+    int begunAt = -1;                                   // the frame; water is looked for in the next one, since the first has enough to do
 
     public bool EnableRain {
         get => enableRainFlash;
@@ -59,6 +60,7 @@ public sealed partial class RD_RainFlashController : Component {
 
     protected override void OnUpdate() {
         if (!enableRainFlash) return;
+        if (begunAt >= 0 && begunAt != Time.Frame) FindWater();
         if (!m_kRainInstance.Alive()) MakeDrops();
         if (drops.Alive() && drops.Rate != particleNumber) drops.Rate = particleNumber;     // it grows and dies down
         Apply();
@@ -73,7 +75,7 @@ public sealed partial class RD_RainFlashController : Component {
             (m_bIsFlashing, m_fCurveTime) = (false, 0);
             WaitForNext(light);
         }
-        FindWater();
+        begunAt = Time.Frame;
         m_kRainWater = Scene.FindObject("RainWater", true);
         Apply();
     }
@@ -90,6 +92,7 @@ public sealed partial class RD_RainFlashController : Component {
     }
 
     void FindWater() {
+        begunAt = -1;
         m_kWaterMaterials.Clear();
         if (Shader.Find("Base/TqFiveWater") is not { } water) { Log.Warning("未找到Base/TqFiveWater着色器"); return; }
         foreach (var renderer in Scene.FindAll<Renderer>())
