@@ -6,16 +6,18 @@ namespace Kit;
 static class SpareMemory {
     const int MapThreshold = -3;
 
-    /// <summary>Takes a moment, in which nothing else runs. Each connection also has memory outside of the collector's, for its compression.</summary>
-    public static void GiveBack() {
+    /// <summary>
+    /// Takes a moment, in which nothing else runs. Each connection also has memory outside of the collector's, for its compression. From now on
+    /// blocks of so many bytes go back as soon as they are free: else each thread of a film keeps its pictures, 20 MB every time that it begins anew.
+    /// </summary>
+    public static void GiveBack(int large = 1 << 19) {
         GC.Collect();
         GC.WaitForPendingFinalizers();
         GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, blocking: true, compacting: true);
         GC.Collect(0);                                  // the first one after everything has moved takes five times as long: else that is a frame which somebody sees
         if (!OperatingSystem.IsLinux()) return;
         try {
-            // From now on what is large goes back as soon as it is free. Otherwise each thread may keep some: after a few films a hundred megabytes.
-            SetOption(MapThreshold, 1 << 20);
+            SetOption(MapThreshold, large);
             Trim(0);
         } catch (EntryPointNotFoundException) {
             // Other C libraries than the usual one keep nothing back.

@@ -130,7 +130,7 @@ void GameIsShown() {
     figures.GameStarted();
     if (wanted.Scene == null) {                         // what only the loads needed goes while nobody moves yet
         Gpu.ReleaseCompiler();
-        SpareMemory.GiveBack();
+        SpareMemory.GiveBack(Gpu.IsSoftware ? 1 << 20 : 1 << 19);           // the software driver takes many a little smaller for each picture
     }
     if (wanted.Figures) figures.NoteMemory();
     if (wanted.Scene == null && !wanted.Headless) KnownCode.Follow();

@@ -27,7 +27,7 @@ public sealed class TownTests : IDisposable {
         Assert.True(Vector3.Distance(new(2, 1.35f, -9), before) > 3);
         App.RunFrames(30);
         before = Hero;
-        Assert.All(Scene.FindAll<RD_VisibleBase>().Where(static figure => figure.GetUuid() != 0), static figure => Assert.True(IsBelow(figure.Transform, RD_Utils.GetUnitInfo(figure.GetUuid()).kTransform), "somebody else has its number"));
+        Assert.All(Scene.FindAll<RD_VisibleBase>().Where(static figure => figure.GetUuid() > 0), static figure => Assert.True(IsBelow(figure.Transform, RD_Utils.GetUnitInfo(figure.GetUuid()).kTransform), "somebody else has its number"));
         run.End();
 
         run.Start();

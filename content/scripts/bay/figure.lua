@@ -192,12 +192,17 @@ function figure:see(isSeen)
     end
 end
 
-function figure:close()
+-- Gives its body back. What is left can't be seen, and waits to be closed.
+function figure:disembody()
     giveBack(self.visual, self.handle)
     if self.former then giveBack(self.former[1], self.former[2]) end
+    self.visual, self.handle, self.former, self.isReady, self.bodies = nil, nil, nil, false, 0
+end
+
+function figure:close()
+    self:disembody()
     RD_Utils.RemoveUnitInfo(self.id)
     self.object:destroy()
-    self.visual, self.isReady, self.bodies = nil, false, 0
 end
 
 return figure

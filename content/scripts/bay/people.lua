@@ -9,7 +9,7 @@ local people = {}
 local world, hasArrived
 local settling = 0                                      -- seconds in which she may still find out that somebody stands where she has arrived
 local bodies = {}
-local leaving = {}                                      -- bodies of those who have gone: one of them goes in each frame
+local leaving = {}                                      -- bodies of those who have gone
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 local told <const>, treads <const>, apart <const> = 0.2, 0.4, 0.7       -- seconds between two words of where somebody is, and between two looks at what is underfoot; metres
 
@@ -87,6 +87,16 @@ local function body(neighbour)
     return body
 end
 
+-- What becomes of such a body: one thing in each frame, or somebody who looks on would feel it.
+local partings <const> = { function(body) body.plate:close() end, function(body) body.figure:disembody() end, function(body) body.figure:close() end }
+
+local function part()
+    local body = leaving[#leaving]
+    body.parting = (body.parting or 0) + 1
+    if body.parting == #partings then table.remove(leaving) end
+    partings[body.parting](body)
+end
+
 -- She walks round whoever lives there. Other players are in nobody's way, on a narrow pier least of all.
 local function keepApart()
     hero.others = {}
@@ -117,6 +127,32 @@ local function recall()
     hero.figure:dress(looks.mine())
 end
 
+local function come(neighbour)
+    bodies[neighbour] = body(neighbour)
+    evening.places[neighbour.Who] = bodies[neighbour].place
+    things.add(bodies[neighbour])
+    sight.add(bodies[neighbour])
+    keepApart()
+end
+
+local function leave(neighbour)
+    things.remove(bodies[neighbour])
+    sight.remove(bodies[neighbour])
+    looks.giveBack(bodies[neighbour].look)
+    leaving[#leaving + 1] = bodies[neighbour]
+    if evening.places[neighbour.Who] == bodies[neighbour].place then evening.places[neighbour.Who] = nil end
+    bodies[neighbour] = nil
+    keepApart()
+end
+
+-- Somebody comes and goes, far below, before anybody looks: whatever happens for the first time takes several times as long.
+local function rehearse()
+    local silent = { add = function() end }
+    local passer = { Who = "hero", Name = "", Look = "", X = hero.x, Y = hero.y - 50, Z = hero.z, Waved = silent, Dressed = silent }
+    come(passer)
+    bodies[passer].figure:whenReady(function() if bodies[passer] then leave(passer) end end)
+end
+
 function people.init()
     world = TownWorld(Asset.load("people/town", TextAsset).text)
     deeds.keep(world)
@@ -124,22 +160,8 @@ function people.init()
     looks.onChange = function(text) world.Look = text end
     things.onDoor = function(number, isOpen) world:Swing(number, isOpen) end
     world.DoorsChanged:add(function() things.recall(function(number) return world:IsOpen(number) end) end)
-    world.Came:add(function(neighbour)
-        bodies[neighbour] = body(neighbour)
-        evening.places[neighbour.Who] = bodies[neighbour].place
-        things.add(bodies[neighbour])
-        sight.add(bodies[neighbour])
-        keepApart()
-    end)
-    world.Left:add(function(neighbour)
-        things.remove(bodies[neighbour])
-        sight.remove(bodies[neighbour])
-        looks.giveBack(bodies[neighbour].look)
-        leaving[#leaving + 1] = bodies[neighbour]
-        if evening.places[neighbour.Who] == bodies[neighbour].place then evening.places[neighbour.Who] = nil end
-        bodies[neighbour] = nil
-        keepApart()
-    end)
+    world.Came:add(come)
+    world.Left:add(leave)
     world.Arrived:add(function()
         if hasArrived then return end                   -- after a lost line the town hears where she is, and what she has done meanwhile
         hasArrived, settling = true, 3
@@ -149,14 +171,11 @@ function people.init()
     end)
     world.Mended:add(function(number) HotFixManager.ReqHotFixFile(number) end)
     for _ = 1, 4 do people.update(0) end                -- until all are there, before anybody looks
+    rehearse()
 end
 
 function people.update(delta)
-    local gone = table.remove(leaving)
-    if gone then
-        gone.plate:close()
-        gone.figure:close()
-    end
+    if #leaving > 0 then part() end
     world:Update(delta, hero.x, hero.y, hero.z, hero.face, hero.speed)
     if settling <= 0 or coast.isAway() then return end
     settling = hero.speed > 0.5 and 0 or settling - delta

@@ -1,8 +1,10 @@
 using Kestrix.Base;
+using Kestrix.Common;
 using Kestrix.Core;
 using Kestrix.GameHost.AOI;
 using Kestrix.Logging;
 using Kestrix.Property.Common;
+using MessagePack;
 
 namespace Kestrix.GameHost;
 
@@ -74,7 +76,12 @@ public partial class ArenaEntity : IWatchListener, ICollectorTarget, ICollectorL
     }
 
     /// <summary>The own client drops its copy of that entity.</summary>
-    public void DeleteClientEntity(string entityId) => this.CallOwn("DelegateDestroyEntity", entityId);
+    public void DeleteClientEntity(string entityId) => CallOwn("DelegateDestroyEntity", new LeaverId(entityId));
+
+    // A type of its own, or the call would only be compiled when the first one leaves.
+    readonly record struct LeaverId(string Id) : IRpcArguments {
+        public void Write(ref MessagePackWriter writer) => writer.Write(Id);
+    }
 
     public virtual void OnNotifiedEntityChanged(string entityId, IUpdates update) {
         bool isOwn = entityId == Id;

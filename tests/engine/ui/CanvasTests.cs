@@ -249,6 +249,18 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
     }
 
     [Fact]
+    public void Of_a_small_panel_only_what_changes_is_replaced() {
+        var canvas = NewCanvas();
+        New<Image>(canvas, 0, 0, 60, 60, green);
+        var mark = New<Image>(canvas, 10, 10, 4, 4, red);
+        App.RunFrames(2);
+        int replaced = canvas.Content.Replaced;
+        mark.Rect.AnchoredPosition += new Vector2(20, 0);
+        Shows(Picture(), (32, 12, red), (12, 12, green));
+        Assert.Equal(replaced + 1, canvas.Content.Replaced);
+    }
+
+    [Fact]
     public void Graphics_replaced_in_place_look_as_if_all_were_gathered_anew() {
         var canvas = NewCanvas();
         var stripes = new Texture2D(2, 2);
