@@ -26,6 +26,9 @@ public abstract partial class Asset : EngineObject {
     /// <summary>Main-thread milliseconds that loading may take of each frame.</summary>
     public static float LoadBudget { get; set; } = UsualLoadBudget;
 
+    /// <summary>Loading may take more of each frame than usual, as behind a picture that covers all: then nothing need come smoothly.</summary>
+    public static bool IsHurried => LoadBudget > UsualLoadBudget;
+
     internal const float UsualLoadBudget = 4;
 
     /// <summary>From its text form, for tests. Throws when the text doesn't fit.</summary>

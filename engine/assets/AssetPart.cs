@@ -6,6 +6,7 @@ sealed class AssetPart : EnginePart {
 
     public override void Stop() {
         AssetReader.Forget();
+        LoadShare.Forget();
         Asset.LoadBudget = Asset.UsualLoadBudget;
     }
 }

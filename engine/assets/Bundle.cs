@@ -1,3 +1,5 @@
+using System.Diagnostics;
+
 namespace Engine.Assets;
 
 /// <summary>An open file of assets, which belong to it.</summary>
@@ -140,6 +142,7 @@ public sealed class Bundle : EngineObject {
         readonly AssetEntry? entry;
         readonly LoadQueue queue;
         readonly string missing;
+        int refusals;
 
         public LoadOne(AssetEntry? entry, string missing) {
             (this.entry, this.missing) = (entry, missing);
@@ -151,7 +154,11 @@ public sealed class Bundle : EngineObject {
         internal override bool IsFileWork => true;
 
         protected override bool Advance(bool wait) {
-            if (!queue.Advance(wait)) return false;
+            if (!IsFinishing && !LoadShare.Allows(ref refusals)) return false;
+            long begin = Stopwatch.GetTimestamp();
+            bool isDone = queue.Advance(wait);
+            LoadShare.Note(begin);
+            if (!isDone) return false;
             Result = entry?.Asset;
             if (Result == null) Error = entry == null ? missing : $"\"{entry.Path}\" {(entry.Bundle.Alive() ? "is broken" : "was unloaded meanwhile")}";
             return true;

@@ -35,7 +35,7 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
 
     // What can be drawn, and the classes that say how; texts and sounds change nothing.
     string KeyOf(string typesKey) {
-        var all = new StringBuilder($"1\n{typesKey}\n");       // rises when the lists are made otherwise
+        var all = new StringBuilder($"2\n{typesKey}\n");       // rises when the lists are made otherwise
         foreach (var asset in assets.Values) if (asset.Kind is nameof(CustomAssets) or nameof(ObjectTemplate) or nameof(Scene) or nameof(Material) or nameof(Shader) or nameof(ComputeProgram)) all.Append($"{asset.Path}\t{asset.Hash}\n");
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }
@@ -48,6 +48,7 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
         var start = Write(Start, []);
         foreach (string shader in new[] { "UI/Default", "UI/Text" }) { Add(shader, [], clipped); Add(shader, ["MASK_SHAPE"], plain); }
         foreach (string shader in new[] { "Cover", "Smooth" }) Add(shader, [], plain);
+        Add("Shadow", [], placed);
         foreach (var asset in assets.Values) {
             if (asset.Kind == nameof(CustomAssets)) AddScenery(ContentNode.Read(asset.Path, asset.Data()));
             if (asset.Kind is not (nameof(ObjectTemplate) or nameof(Scene))) continue;

@@ -130,7 +130,6 @@ public sealed unsafe partial class CommandList {
 
         public void DrawAlike(ReadOnlySpan<int> slots, in SeenRuns.Run run, in Drawables.Slot first) {
             var material = (IsShadow ? first.Caster : first.Material)!;
-            if (!HasPass(material)) return;
             (isTwoSided, lightmap) = (TwoSided, Lightmap);
             const int ahead = 8;                        // places lie all over the memory: they are fetched before their turn
             int at = list.Room(run.Count * InstanceRecord.Bytes, InstanceRecord.Bytes);

@@ -136,12 +136,12 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
         foreach (var material in Materials) {
             if (!material.Alive()) continue;
             var programs = material.Shader.Programs;
-            ulong keywords = new ValueSource(FutureValues, values, material).Keywords(programs.File) | (PlainMesh != null ? ShaderFile.HasValues : 0);
+            ulong ofSlots = PlainMesh != null ? ShaderFile.HasValues : 0, keywords = new ValueSource(FutureValues, values, material).Keywords(programs.File) | ofSlots;
             if (LightmapIndex >= 0) keywords |= ShaderFile.Lightmapped;
             var caster = material.Caster;
             for (int pass = 0; pass < programs.File.Passes.Count; pass++)
                 if (caster == material || programs.File.Passes[pass].Tag != "Shadow") isReady &= programs.Expect(context, pass, programs.File.KeywordsOf(pass, keywords), time);
-            if (caster != material) isReady &= caster.Shader.Programs.Expect(context, 0, new ValueSource(FutureValues, null, caster).Keywords(caster.Shader.File), time);
+            if (caster != material) isReady &= caster.Shader.Programs.Expect(context, 0, new ValueSource(FutureValues, null, caster).Keywords(caster.Shader.File) | ofSlots, time);
         }
         return isReady || time.IsEndless;
     }

@@ -60,8 +60,21 @@ internal sealed class ShaderFile {
     public bool IsError => Name == "Error";
 
     public ShaderValue? Find(int id) {
-        foreach (var v in Values) if (v.Id == id) return v;
+        if (placed != Values.Count) PlaceValues();
+        int place = places[id & places.Length - 1];
+        if (place == 0) return null;
+        for (int i = place - 1; i < placed; i++) if (Values[i].Id == id) return Values[i];
         return null;
+    }
+
+    // By the last bits of their numbers: where the first of those values stands, counted from 1. Most names that are asked for belong to others.
+    readonly byte[] places = new byte[256];
+    int placed;
+
+    void PlaceValues() {
+        Array.Clear(places);
+        placed = Values.Count;
+        for (int i = placed - 1; i >= 0; i--) places[Values[i].Id & places.Length - 1] = (byte)Math.Min(i + 1, 255);
     }
 
     /// <summary>Things that are drawn together may differ in this value: nothing but the shader's text reads it.</summary>

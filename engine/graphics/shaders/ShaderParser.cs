@@ -144,7 +144,7 @@ internal sealed class ShaderParser {
                     if (words.Length is < 2 or > 3) throw Bad("expected #pass and a name, then a tag if it differs");
                     Close();
                     stage = "";
-                    file.Passes.Add(pass = new() { Name = words[1], Tag = words[^1] });
+                    file.Passes.Add(pass = new() { Name = words[1], Tag = string.Intern(words[^1]) });         // most comparisons of it then find the same text
                     break;
                 case "#vertex" or "#fragment":
                     if (pass == null) throw Bad($"{words[0]} stands in a pass: begin one with #pass");

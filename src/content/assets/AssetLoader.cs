@@ -11,6 +11,8 @@ namespace Client.Content;
 /// more stay some seconds, and go within another. Main thread.
 /// </summary>
 public class AssetLoader : Singleton<AssetLoader> {
+    const int Many = 50;                                // released assets, which had better go soon
+
     readonly Dictionary<ulong, AssetElement> _assetRecord = new(AssetLoaderConfig.AssetElementInitCount);
     readonly RecycleObjectPool<AssetElement> _assetPool = new(AssetLoaderConfig.AssetElementInitCount, 1000);
     readonly HashSet<AssetElement> _deferredDeleteAssetRecord = new(AssetLoaderConfig.AssetElementInitCount);
@@ -19,6 +21,7 @@ public class AssetLoader : Singleton<AssetLoader> {
     readonly AssetPriorityPool<AssetElement> _pendingAsset = new();
     readonly Stopwatch _sw = new();
     List<DelayedCallbackInfo> _delayedCallbacks = [], calling = [];
+    int refusals;                                       // to let go now
     int[] waitingByAge = [];                            // in frames
 
     readonly record struct DelayedCallbackInfo(AssetElement Element, Action<AssetElement?> Callback);
@@ -210,10 +213,14 @@ public class AssetLoader : Singleton<AssetLoader> {
             element.RecycleTime += Time.RealDelta;          // also in a pause
             bool isDue = force || _sw.ElapsedTicks < budget && element.RecycleTime >= AssetLoaderConfig.UnloadAssetDeferredTime;
             if (isDue && (element.CanRecycle || force && _pendingAsset.Contains(element))) {
-                node = DeleteCurrent(node, true);
-                continue;
-            }
-            if (isDue) element.RecycleTime = 0;         // still loading: the whole time again once it is there
+                if (force || _deferredDeleteAssetList.Count > Many || LoadShare.Allows(ref refusals)) {
+                    long begin = Stopwatch.GetTimestamp();
+                    node = DeleteCurrent(node, true);
+                    LoadShare.Note(begin);
+                    continue;
+                }
+                budget = 0;                             // the others wait, too
+            } else if (isDue) element.RecycleTime = 0;  // still loading: the whole time again once it is there
             node = node.Next;
         }
     }

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using Engine;
 using Engine.Assets;
 using Engine.Scenes;
@@ -16,6 +17,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
     readonly Dictionary<PrefabType, Queue<InstantiateTask>> _instantiateQueues = new(_allTypes.Length);
     readonly Dictionary<PrefabType, List<PooledObjectInfo>> _delayDestroyLists = new(_allTypes.Length);
     readonly Dictionary<PrefabType, float> _autoCleanTimers = [];
+    readonly int[] refusals = new int[_allTypes.Length];
     List<DelayedCallbackTask> _delayedCallbacks = [], calling = [];
     PrefabPoolConfig _config = new();
     Transform? _poolRoot;
@@ -146,6 +148,8 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
 
     void Instantiate(PrefabType type, PrefabTypePoolConfig config) {
         var queue = _instantiateQueues[type];
+        if (queue.Count == 0 || type != PrefabType.PT_UI && !LoadShare.Allows(ref refusals[(int)type])) return;
+        long begin = Stopwatch.GetTimestamp();
         for (int made = 0; made < config.MaxInstantiatePerFrame && queue.TryDequeue(out var task); made++) {
             SceneObject? instance = null;
             try {
@@ -160,6 +164,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             if (instance == null) Fail(task);
             HObjectPool<InstantiateTask>.Push(task);
         }
+        LoadShare.Note(begin);
     }
 
     // Nobody waits any more, or the template can't be copied.

@@ -1,4 +1,5 @@
 using Engine;
+using Engine.Assets;
 using Format;
 using Vexmoor.Base;
 using Vexmoor.CustomScene.Runtime.Grass;
@@ -166,6 +167,7 @@ public class SubsceneManager : IDisposable {
     public void Update() {
         if (LoadingState != ELoadingState.Loaded) return;
         RemoveSubscenes();
+        Renderer?.ShowMore();
         while (TakeOne(_subsceneToAdd) is { } subscene) {
             Attach(subscene);
             if (hasRehearsed || subscene.SubsceneProxy is not { } proxy) continue;
@@ -194,6 +196,7 @@ public class SubsceneManager : IDisposable {
     void Attach(Subscene subscene) {
         try {
             subscene.SubsceneProxy = subscene.CreateRendererProxy();
+            subscene.SubsceneProxy.ComesInParts = !Asset.IsHurried;
             Renderer!.AddSubsceneProxy(subscene.SubsceneProxy);
         } catch (Exception e) {
             Log.Error($"{subscene.SubsceneName} can't be drawn");

@@ -175,6 +175,21 @@ public sealed class BundleTests : EngineTest {
         Assert.Equal(5, all.Result!.Length);
     }
 
+    [Theory]
+    [InlineData(false, "1, 2, 3, 8, 8")]
+    [InlineData(true, "8, 8, 8, 8, 8")]                 // behind a picture that covers all
+    public void What_comes_together_shares_a_few_frames(bool hurried, string expected) {
+        if (hurried) Asset.LoadBudget = 12;
+        var bundle = Bundle.Open(Write("crowd", static w => { for (int i = 0; i < 8; i++) Text(w, $"{i}.json", $"{i}", typeof(Table), """{ "type": "Table" }"""); }))!;
+        var loads = Enumerable.Range(0, 8).Select(i => bundle.LoadAsync($"{i}", typeof(Table))).ToList();
+        var done = new List<int>();
+        for (int frame = 0; frame < 5; frame++) {
+            App.RunFrames(1);
+            done.Add(loads.Count(static l => l.IsDone));
+        }
+        Assert.Equal(expected, string.Join(", ", done));
+    }
+
     static int released;
     sealed class Marked : Asset { protected override void OnReleased() => released++; }
 

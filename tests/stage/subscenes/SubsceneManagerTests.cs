@@ -223,6 +223,21 @@ public sealed class SubsceneManagerTests : EngineTest {
         Assert.Equal(byQuality ? 1 : 0, quality.Quality);
     }
 
+    [Fact]
+    public void A_large_piece_comes_within_some_updates_and_then_stays_in_sight() {
+        var piece = Piece(Block(-3.5f, red), Block(0.5f, green), Block(2.5f, red));
+        var seen = piece.MeshRenderers!;
+        piece.MeshRenderers = [seen[0], .. Enumerable.Repeat(seen[0], 198), seen[1], .. Enumerable.Repeat(seen[0], 50), seen[2]];
+        (piece.Bvh!.Node![3].DataIndex, piece.Bvh.Node[5].DataIndex) = (199, 250);
+        files["bay.vsf"] = DataFileWriter.Write([piece]);
+        Load("bay_a");
+        files.Deliver();
+        foreach (string sight in (string[])["........", "r...g...", "r...g.r."]) Assert.Equal(sight, Picture());
+        quality.ChangeQuality(1);
+        files.Deliver();
+        Assert.Equal("r...g.r.", Picture());            // built anew, and never away
+    }
+
     // What a view saw is kept while it stays where it is.
     [Fact]
     public void A_view_that_stands_still_follows_what_changes() {

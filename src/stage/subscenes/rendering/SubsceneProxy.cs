@@ -15,10 +15,12 @@ namespace Vexmoor.CustomScene.Runtime.Rendering;
 
 /// <summary>What is drawn of one piece of a world: built when it is added to the renderer, and gone when it is removed.</summary>
 public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
+    const int MostAtOnce = 200;                         // draw infos: more hold up a frame, on their way to the card above all
     const int ManyRenderers = 400;                      // beyond that, waking a worker takes less time than giving their memory back
 
     HeapBlock block;                                    // its bits among those that views set
     int _grassProxyId = -1;
+    int shown;                                          // of the draw infos: the others are still to come
 
     public Subscene Subscene { get; } = subscene;
 
@@ -39,6 +41,9 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
 
     /// <summary>Where views look what they see of it.</summary>
     internal CullingInput CullingInput { get; private set; }
+
+    /// <summary>A large piece comes into sight within some updates, beginning with the next one; else all of it at once.</summary>
+    internal bool ComesInParts { get; set; }
 
     BatchManager Batches => Renderer!.BatchManager;
     SubsceneData Data => Subscene.SubsceneData;
@@ -66,6 +71,7 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
     /// <summary>Builds everything anew at another quality, also when that failed at the last one.</summary>
     public void ApplyQualityResources(int quality, SubsceneResourceGroup group) {
         var renderer = Subscene.SubsceneManager!.Renderer!;
+        ComesInParts = false;                           // it is in sight already
         OnRemove(renderer);
         OnAdd(renderer);
     }
@@ -111,12 +117,20 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
         for (int i = 0; i < records.Count; i++) CreateDrawInfos(records[i], MeshRendererProxies.Pointer + i);
         if (Subscene.QualityResourceGroup is { } group) ApplyLight(group, false);
         for (int i = 0; i < draws; i++) if (Materials[i] is { } material) DrawInfos[i].BatchMaterialID = Batches.RendererGroup.Register(material);
-        Batches.AddDrawInfos(DrawInfos.Pointer, draws);
+        if (!ComesInParts || draws <= MostAtOnce) Show(draws);
         LayerCullingMask = layers;
         CullingInput = new() {
             BvhNodeData = Data.Bvh.IsValid ? new(Data.Bvh.Node.Offset) : default, ByteBuffer = records.Offset.Buffer,
             MeshRenderers = MeshRendererProxies.Pointer, NumMeshRenderers = records.Count, FirstVisibleIndex = (int)block.begin, LayerMask = layers
         };
+    }
+
+    /// <summary>Once in each late update.</summary>
+    internal void ShowMore() { if (DrawInfos.IsCreated && shown < DrawInfos.Count) Show(Math.Min(DrawInfos.Count - shown, Math.Max(MostAtOnce, (DrawInfos.Count - shown) / 4))); }
+
+    void Show(int more) {
+        Batches.AddDrawInfos(DrawInfos.Pointer + shown, more);
+        shown += more;
     }
 
     void Describe(ref MeshRendererProxy proxy, MeshRendererData record, Mesh mesh) {
@@ -242,6 +256,7 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
         if (MeshRendererProxies.Count < ManyRenderers) MeshRendererProxies.Dispose();
         else MeshRendererProxies.DisposeAfter(default); // so much memory takes its time also when it goes
         DrawInfos.Dispose();
+        shown = 0;
         (MeshRendererProxies, DrawInfos, CullingInput, LayerCullingMask) = (default, default, default, 0);
         if (!block.Empty) Batches.VisibilityMaskAllocator.Release(block);
         block = default;

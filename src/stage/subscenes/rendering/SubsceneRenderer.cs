@@ -15,6 +15,9 @@ public class SubsceneRenderer : IDisposable {
     /// <summary>The list itself.</summary>
     public List<SubsceneProxy> GetSubsceneProxies() => _subsceneProxies;
 
+    /// <summary>Once in each late update, before others come: more of the large pieces that came before.</summary>
+    internal void ShowMore() { foreach (var proxy in _subsceneProxies) proxy.ShowMore(); }
+
     /// <summary>Once in each late update, after pieces have come and gone.</summary>
     public void Update() {
         UpdateSimpleMotion();
