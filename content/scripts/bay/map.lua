@@ -291,7 +291,7 @@ function map.init()
     goal = objects:AddObj(MapObjType.PathDest, 0, 0, 0, nil)
     objects:SetObjUltraVision(goal, true)
     objects:SetObjActive(goal, false)
-    for name, stop in pairs(coast.stops) do map.add(name, stop[1], stop[2]) end
+    for _, name in ipairs(coast.places) do map.add(name, coast.stops[name][1], coast.stops[name][2]) end
     smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(ui.canvas("Small map", 4).transform):get(UIContainer)
     HUD_Helper.HUDKeepFree(smallParts.transform)
     smallView:SetNodeInfo(smallParts:GetRectTransform(1), nil)
