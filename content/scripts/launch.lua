@@ -79,7 +79,7 @@ local parts <const> = {
     hero, { update = steer }, plates, eye, touch, keys, things, sight, ways, signs, { init = hangSigns }, require "bay.gate", require "bay.map",
     people, require "bay.market", require "bay.diary", require "bay.mirror", films, require "bay.gulls", require "bay.alive", require "bay.far", require "bay.firefly", stones,
     windows, require "bay.bag", require "bay.tasks", require "bay.shop", require "bay.almanac", require "bay.finds", require "bay.stalls", evening, require "bay.arrange", require "bay.hud",
-    menu, require "bay.line", { init = function() chat.init(people.signature, people.name) end, update = chat.update, close = chat.close },
+    menu, roles, require "bay.line", { init = function() chat.init(people.signature, people.name) end, update = chat.update, close = chat.close },
     require "bay.sounds", tools, arrival, lessons, coast, deeds,
 }
 

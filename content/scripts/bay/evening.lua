@@ -139,14 +139,15 @@ end
 
 -- Everything as on the first evening, but for what she has learned.
 function evening.anew()
-    for _, one in ipairs(wishes) do
-        deeds.set("asked " .. one.who, 0)
-        deeds.set("lit " .. one.who, 0)
-    end
-    deeds.set("feast", 0)
-    bag.pack()
-    evening.onAnew()
-    coast.travel "town"
+    coast.travel("town", function()
+        for _, one in ipairs(wishes) do
+            deeds.set("asked " .. one.who, 0)
+            deeds.set("lit " .. one.who, 0)
+        end
+        deeds.set("feast", 0)
+        bag.pack()
+        evening.onAnew()
+    end)
 end
 
 -- ---- each frame ----
