@@ -129,7 +129,6 @@ local function anew()
     ui.button(page.transform, "back", 48, 208, 216, function() show("pause") end)
     ui.button(page.transform, "yes", 280, 208, 232, function()
         menu.hide()
-        tasks.anew()
         evening.anew()
     end, true)
     return page.sceneObject
