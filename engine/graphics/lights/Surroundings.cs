@@ -19,7 +19,7 @@ internal static unsafe class Surroundings {
     static float left, step = 1;                        // of the change: seconds, and the part of the way that things go at their turn
     static int frame, lastTurns;                        // frames of all changes; and those left in which things go the rest of the way
 
-    /// <summary>Rises when it is the turn of a thing that stays where it is to get other light.</summary>
+    /// <summary>Rises when it is the turn of a thing to get other light.</summary>
     public static int VersionOf(int slot) => (frame + slot % Turns) / Turns;
 
     /// <summary>Other probes are coming in place of the old ones.</summary>
