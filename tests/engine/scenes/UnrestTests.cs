@@ -19,6 +19,15 @@ public sealed class UnrestTests : EngineTest {
 
         void Expect(bool right, string what) { if (!right) faults.Add($"{Name}: {what}"); }
 
+        /// <summary>Once all callbacks are over.</summary>
+        public void Check() {
+            var o = SceneObject;
+            Expect(o.ActiveInTree == (o.Active && (o.Transform.Parent == null || o.Transform.Parent.SceneObject.ActiveInTree)), "not as active as its parent");
+            Expect(o.Transform.Parent == null || o.Scene == o.Transform.Parent.SceneObject.Scene, "in another scene than its parent");
+            Expect(enabled == (Enabled && o.ActiveInTree && o.Scene != null), "enabled, or not, against its switches");
+            Expect(o.Transform.Parent == null || o.Transform.Parent.Child(o.Transform.SiblingIndex) == o.Transform, "not at its place among the children");
+        }
+
         public bool IsWhole => destroyed == created && !enabled && routines == 0;
 
         protected override void OnCreated() { Expect(!created && !destroyed, "created twice"); created = true; Act(); }
@@ -87,6 +96,7 @@ public sealed class UnrestTests : EngineTest {
                 for (int i = 0; i < 3; i++) new SceneObject($"r{i}").Add<Restless>();
                 left = 60;
                 App.RunFrames(1);
+                foreach (var one in all) if (one.Alive()) one.Check();
             }
             left = 60;
             Scene.Load("Scenes/Empty")!.Finish();
