@@ -1,6 +1,8 @@
 using System.Diagnostics;
 using System.Globalization;
+using System.Runtime.CompilerServices;
 using System.Text.RegularExpressions;
+using Client;
 
 namespace Bench;
 
@@ -35,9 +37,36 @@ public static class AimsBench {
         Line(report, "the same in time of a processor", Least(@"of a processor median ([\d.]+) ms"), "ms", 1);
         Line(report, "its longest frame", Least(@"frames .*?\(([\d.]+) times\)"), "times the median", 1.5);
         Line(report, "the same in time of a processor", Least(@"of a processor .*?\(([\d.]+) times\)"), "times the median", 1.5);
+        var plain = Times(static () => Count(Town)).MinBy(static loop => loop.Longest);
+        report.Line(string.Create(CultureInfo.InvariantCulture, $"{"  of a loop that only counts, as often",-50} {plain.Longest,8:0.0#} times the median: the machine itself makes some longer"));
+        report.Line(string.Create(CultureInfo.InvariantCulture, $"{"frames longer than twice the median",-50} {Least(@"twice the median: (\d+)"),8:0.0#} of {Town}; {plain.Long} of the loop that only counts"));
         Line(report, "draws of a frame", Least(@"(\d+) draws"), "", 300);
         Line(report, "from the start to the title", Least(@"title +([\d.]+) s"), "s", 4);
         Line(report, "memory at the title", Least(@"memory +(\d+) MB"), "MB", 500);
+    }
+
+    /// <summary>A loop of a millisecond, so many times: the longest against the median, and how many take twice as long, in time of a processor.</summary>
+    static (double Longest, int Long) Count(int frames) {
+        const int calibration = 20_000_000;
+        double begun = OwnTime.Now;
+        Spin(calibration);
+        int turns = (int)(calibration * 0.001 / (OwnTime.Now - begun));
+        double[] times = new double[frames];
+        foreach (ref double time in times.AsSpan()) {
+            begun = OwnTime.Now;
+            Spin(turns);
+            time = OwnTime.Now - begun;
+        }
+        Array.Sort(times);
+        double median = times[frames / 2];
+        return (times[^1] / median, times.Count(time => time > 2 * median));
+    }
+
+    [MethodImpl(MethodImplOptions.NoInlining | MethodImplOptions.AggressiveOptimization)]
+    static uint Spin(int turns) {
+        uint value = 1;
+        for (int i = 0; i < turns; i++) value = value * 1664525 + 1013904223;
+        return value;
     }
 
     static List<T> Times<T>(Func<T> measure) => [.. Enumerable.Range(0, Rounds).Select(_ => measure())];

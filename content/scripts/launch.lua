@@ -3,7 +3,7 @@ local hero, eye, keys, ui, words = require "bay.hero", require "bay.eye", requir
 local ways, sight, things, stones, plates = require "bay.ways", require "bay.sight", require "bay.things", require "bay.stones", require "bay.plates"
 local signs, coast, feast, films, chat, people = require "bay.signs", require "bay.coast", require "bay.feast", require "bay.films", require "bay.chat", require "bay.people"
 local windows, menu, arrival, roles, tools = require "bay.windows", require "bay.menu", require "bay.arrival", require "bay.roles", require "bay.tools"
-local figure, evening, day, lessons, deeds = require "bay.figure", require "bay.evening", require "bay.day", require "bay.lessons", require "bay.deeds"
+local figure, evening, day, lessons, deeds, tasks = require "bay.figure", require "bay.evening", require "bay.day", require "bay.lessons", require "bay.deeds", require "bay.tasks"
 local touch = LC_OnHookHelper.IsMobile() and require "bay.touch" or {}
 
 Launch = {}
@@ -67,7 +67,10 @@ function evening.onFeast()
     tell(day.goOn, "Feast")
 end
 
-function evening.onAnew() day.goOn(true) end
+function evening.onAnew()
+    tasks.anew()
+    day.goOn(true)
+end
 
 -- ---- the parts ----
 
@@ -78,8 +81,8 @@ local parts <const> = {
     day,                                                -- knows the lamps that are there by now
     hero, { update = steer }, plates, eye, touch, keys, things, sight, ways, signs, { init = hangSigns }, require "bay.gate", require "bay.map",
     people, require "bay.market", require "bay.diary", require "bay.mirror", films, require "bay.gulls", require "bay.alive", require "bay.far", require "bay.firefly", stones,
-    windows, require "bay.bag", require "bay.tasks", require "bay.shop", require "bay.almanac", require "bay.finds", require "bay.stalls", evening, require "bay.arrange", require "bay.hud",
-    menu, require "bay.line", { init = function() chat.init(people.signature, people.name) end, update = chat.update, close = chat.close },
+    windows, require "bay.bag", tasks, require "bay.shop", require "bay.almanac", require "bay.finds", require "bay.stalls", evening, require "bay.arrange", require "bay.hud",
+    menu, roles, require "bay.line", { init = function() chat.init(people.signature, people.name) end, update = chat.update, close = chat.close },
     require "bay.sounds", tools, arrival, lessons, coast, deeds,
 }
 

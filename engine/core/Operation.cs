@@ -47,7 +47,7 @@ public abstract class Operation : Wait {
     /// <summary>One step of the work; true when it is done. With <paramref name="wait"/>: stays until it is.</summary>
     protected abstract bool Advance(bool wait);
 
-    /// <summary>Work on files: with exact frames, what was begun in one frame is done in the next.</summary>
+    /// <summary>Work on files: with exact frames, its steps wait until these are read, so that all runs are alike.</summary>
     internal virtual bool IsFileWork => false;
 
     internal static void StepAll() {

@@ -12,7 +12,7 @@ namespace Client.Game;
 public sealed partial class GameMain : Component {
     // New objects are looked through when so many bytes have come that may stay, which takes a millisecond; all at once, when there is no more room, it takes twenty.
     // Of what comes while something is loaded most stays; of what a quiet frame makes nearly nothing does, so a tenth of it counts: minutes pass until the next time.
-    const int NewObjects = 400_000, QuietFrame = 30_000, OldObjects = 16 << 20;
+    const int NewObjects = 400_000, QuietFrame = 8_000, OldObjects = 16 << 20;
 
     static GameMain? _instance;
 

@@ -10,6 +10,7 @@ namespace Client;
 static class KnownCode {
     /// <summary>From now on it is noted, and what is known is made ready. Where nothing can be written, nothing is known.</summary>
     public static void Follow() {
+        // Runs for a picture, too, which have a new folder each time, and figures.
         string folder = Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), Product.Identifier, "cache", "code");
         try { Directory.CreateDirectory(folder); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return; }
         ProfileOptimization.SetProfileRoot(folder);

@@ -29,9 +29,12 @@ public sealed class EveningTests : IDisposable {
         App.RunFrames(30);
         Assert.True(Is("evening.isOver() and not require('bay.arrival').isOpen"));
 
-        Do("evening.anew()");
+        string first = Next();
+        Do("require('bay.deeds').set('task ' .. require('bay.tasks').next(), 1) evening.anew()");
+        Assert.True(Next() != first && Is("evening.isOver()"));         // who leaves now has lost nothing of it
         Assert.True(App.RunUntil(static () => Is("not coast.isAway()"), 60));
         Assert.True(Is("not evening.isOver() and select(2, evening.goal()) == 0 and say('keeper') == 'asks' and find('keeper')"));
+        Assert.Equal(first, Next());
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -56,6 +59,7 @@ public sealed class EveningTests : IDisposable {
 
         """;
 
+    static string Next() => (string)LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("return (require('bay.tasks').next())")![0]!;
     static void Do(string line) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(means + line);
     static bool Is(string condition) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(means + "return " + condition) is [true, ..];
 }

@@ -19,11 +19,14 @@ public sealed class RideTests : IDisposable {
     [Fact]
     public void Who_changes_her_mind_on_the_way_stands_at_the_second_place_with_the_camera() {
         run.Start();
+        Do("require('bay.day').chooseTime(3)");         // noon, which stays
+        App.RunFrames(60);
         Do("require('bay.coast').travel 'mill'");
         Assert.True(App.RunUntil(IsThere, 60));
         int sectors = Sectors();
         App.RunFrames(30);
         Assert.Equal(sectors, Sectors());               // nothing comes late, up on the hill either
+        Assert.All(RD_FakerPointLight.FakePointLights, static lantern => Assert.InRange(lantern.Intensity, 0, 0.6f));       // nor shines as if it were evening
         Do("require('bay.coast').travel 'tower'");
         Assert.True(App.RunUntil(static () => Is("require('bay.coast').veil == 1"), 10));
         Do("require('bay.coast').travel 'shrine'");

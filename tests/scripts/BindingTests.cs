@@ -168,6 +168,7 @@ public class BindingTests : EngineTest {
     [InlineData("SceneObject('a').parent = SceneObject('b')", "write transform:setParent(…)")]
     [InlineData("SceneObject('a'):add(Label).position = { 1, 2, 3 }", "write transform.position")]
     [InlineData("return SceneObject('a').position.x", "SceneObject has no position: write transform.position")]
+    [InlineData("Transform = {} return SceneObject('a').position.x", "SceneObject has no position: write transform.position")]
     [InlineData("SceneObject('a').get(Label)", "not the class Label: write :get(…), not .get(…)")]
     [InlineData("SceneObject('a').destroy()", "write :destroy(…), not .destroy(…)")]
     [InlineData("for _ in ipairs(nil) do end", "test.lua:1: attempt to index a nil value")]

@@ -44,12 +44,12 @@ end
 -- ---- sheets
 
 -- A panel of lines and buttons, one below the other. Without a way back it stays until something else comes.
-local function sheet(title, height, fill)
+local function sheet(title, height, fill, leave)
     ui.controls = {}
     local page = ui.plate(canvas.transform, 0, 0, 560, height, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, title, 40, 48, 32, 464)
     fill(page.transform)
-    menu.showSheet(page.sceneObject, ui.controls)
+    menu.showSheet(page.sceneObject, ui.controls, leave)
 end
 
 local function back() menu.back(); refresh() end
@@ -66,11 +66,12 @@ local function paragraph(above, text, y, height)
     label.rect.size = { 464, height }
 end
 
-local function tell(text, buttons)
+-- The last button leads back, unless it stays.
+local function tell(text, buttons, stays)
     sheet("account", 304 + #buttons * 72, function(above)
         paragraph(above, text, 112, 144)
         for i, button in ipairs(buttons) do ui.button(above, button[1], 48, 208 + i * 72, 464, button[2], i == 1) end
-    end)
+    end, not stays and buttons[#buttons][2])
 end
 
 local screens, early = {}, nil                          -- what was asked before there was a place for it
@@ -81,7 +82,7 @@ function screens.agreement(text)
         paragraph(above, text, 112, 272)
         ui.button(above, "agree", 48, 400, 464, AccountDesk.Agree, true)
         ui.button(above, "notNow", 48, 472, 464, cancel)
-    end)
+    end, cancel)
 end
 
 function screens.realName()
@@ -90,12 +91,12 @@ function screens.realName()
         local name, number = ui.field(above, "nameHint", 48, 224, 464), ui.field(above, "numberHint", 48, 296, 464)
         ui.button(above, "confirm", 48, 368, 464, function() AccountDesk.Verify(name.text, number.text) end, true)
         ui.button(above, "notNow", 48, 440, 464, cancel)
-    end)
+    end, cancel)
 end
 
 -- A sign-in that waited for this has its own words, on a page for example.
 function screens.agreed() (account.isAsking and waiting or back)() end
-function screens.exit(text) tell(text ~= "" and text or words.mustLeave, { { "leave", App.quit } }) end
+function screens.exit(text) tell(text ~= "" and text or words.mustLeave, { { "leave", App.quit } }, true) end
 function screens.refused(text) account.say(text ~= "" and text or words.refused) end
 screens.message, screens.remaining = account.say, account.say
 
@@ -195,7 +196,7 @@ function open()
         end
         y = y + 16
         button("back", back)
-    end)
+    end, back)
 end
 account.open = open
 

@@ -15,6 +15,7 @@ local streams <const> = WS_WorldStreamProxy
 local here, soon = Vector3(0, 0, 0), Vector3(0, 0, 0)
 local stop, isThere, waited                             -- where she is going, whether all of it has come, and how long ago
 local from, isOpen                                      -- where she was; whether the coast is there at all
+local unseen                                            -- what else shall happen while the picture is dark
 local above <const>, below <const> = 40, 30             -- metres over the sea from which she looks far, and from which she no longer does
 local looksFar = false
 
@@ -35,9 +36,10 @@ function coast.init()
     load.completed:add(function() if load.error then whenThere() end end)
 end
 
--- A ride to one of the places: the picture comes back when everything round it is there.
-function coast.travel(name)
+-- A ride to one of the places: the picture comes back when everything round it is there. What takes its time can be done meanwhile.
+function coast.travel(name, meanwhile)
     ways.stop()
+    unseen = meanwhile or unseen
     stop, isThere, coast.goal = stops[name].view or stops[name], nil, name
 end
 
@@ -79,7 +81,9 @@ local function ride(delta)
         coast.veil = math.min(1, coast.veil + delta / fade)
         if coast.veil < 1 or not isOpen then return end
         isThere = false
-        local place = stop
+        local work, place = unseen, stop
+        unseen = nil
+        if work then work() end
         if hero.x ~= place[1] or hero.z ~= place[2] then leave() end
         streams.WaitForPlace(function() if stop == place then isThere, waited = true, 0 end end)       -- she may have changed her mind
     elseif isThere then                                 -- the ground can be touched a moment after it is seen

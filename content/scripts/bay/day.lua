@@ -35,7 +35,7 @@ local rainSound <const>, endOfRain <const>, thunder <const> = Sound.idOf("Play_R
 local settles <const> = 25                              -- seconds until one kind has become another
 
 local look, air, sun, rain, snow, sky, water, window, lantern, lamps, areas, windows, depth
-local glows = {}                                        -- small lights without shadows, each with how bright it is by itself
+local glows, lit = {}, 1                                -- small lights without shadows, each with how bright it is by itself; how bright lamps are, against an evening
 local seenAt                                            -- the hour when the sun last looked where it is dark
 local now, mood = {}, {}                                -- blended values of the hour, and of the weather
 local soft                                              -- smoke, spray and flakes, which have no light of their own
@@ -95,6 +95,16 @@ local function paint(material, name, value)
     if isColour then material:setColour(name, value) else material:setFloat(name, value) end
 end
 
+-- Those of the coast come and go with it, also while the hour stays.
+local function greetGlows()
+    for glow in pairs(RD_FakerPointLight.FakePointLights) do
+        if not glows[glow] then
+            glows[glow] = glow.Intensity
+            glow.Intensity = glows[glow] * lit
+        end
+    end
+end
+
 local function atOnce() end
 
 -- All at once this would be felt in the frame: while the hours pass, it pauses after each part until the next one.
@@ -126,7 +136,7 @@ local function apply(pause)
     paint(water, "_Waves", 1 + cover * 1.2)
     pause(true)
 
-    local lit = math.max(now.lamps, cover * 1.1)
+    lit = math.max(now.lamps, cover * 1.1)
     local dark = 1 - math.max(0, math.min(1, (lit - 0.3) / 0.6))         -- by day nobody needs a light behind them
     paint(window, "_Color", { 1 - 0.45 * dark, 1 - 0.34 * dark, 1 - 0.05 * dark, 1 })
     paint(window, "_Glow", { 0.69 * lit, 0.415 * lit, 0.157 * lit, 1 })
@@ -139,7 +149,7 @@ local function apply(pause)
     pause(true)
     for _, lamp in ipairs(lamps) do lamp.light.intensity = lamp.own * lit end
     pause(true)
-    for glow in pairs(RD_FakerPointLight.FakePointLights) do glows[glow] = glows[glow] or glow.Intensity end       -- those of the coast come and go with it
+    greetGlows()
     for glow, own in pairs(glows) do
         if glow:alive() then glow.Intensity = own * lit else glows[glow] = nil end
     end
@@ -273,6 +283,7 @@ function day.update(delta)
     if town and not holdsWeather and town.Weather ~= day.weather and kinds[town.Weather] then change(town.Weather) end
     if isSettled then
         wait = told
+        greetGlows()
         return
     end
     wait, isSettled = told, holdsTime

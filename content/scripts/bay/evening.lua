@@ -137,16 +137,17 @@ function evening.travel(place)
     coast.travel(place)
 end
 
--- Everything as on the first evening, but for what she has learned.
+-- Everything as on the first evening, but for what she has learned: all of it once the picture is dark, or nothing if she leaves before.
 function evening.anew()
-    for _, one in ipairs(wishes) do
-        deeds.set("asked " .. one.who, 0)
-        deeds.set("lit " .. one.who, 0)
-    end
-    deeds.set("feast", 0)
-    bag.pack()
-    evening.onAnew()
-    coast.travel "town"
+    coast.travel("town", function()
+        evening.onAnew()
+        for _, one in ipairs(wishes) do
+            deeds.set("asked " .. one.who, 0)
+            deeds.set("lit " .. one.who, 0)
+        end
+        deeds.set("feast", 0)
+        bag.pack()
+    end)
 end
 
 -- ---- each frame ----

@@ -131,17 +131,23 @@ local function width(text)
     return units
 end
 
--- Names that would lie over each other stand in one line, below the first of them.
+local function meet(a, b) return math.abs(a.z - b.z) * zoom < tall and math.abs(a.x - b.x) * zoom < (width(a.text) + width(b.text)) / 2 end
+
+-- Names that would lie over each other stand in one line, below the first of them. It is longer, and may meet others that it didn't meet before.
 local function writeNames()
     local all, lines = {}, {}
     for _, one in pairs(names) do all[#all + 1] = one end
     table.sort(all, function(a, b) return a.id < b.id end)
     for _, one in ipairs(all) do
-        local joined
-        for _, line in ipairs(lines) do
-            if math.abs(one.z - line.z) * zoom < tall and math.abs(one.x - line.x) * zoom < (width(one.text) + width(line.text)) / 2 then joined = line break end
+        local line, i = { id = one.id, x = one.x, z = one.z, text = one.text }, 1
+        while lines[i] do
+            if meet(lines[i], line) then
+                local first = table.remove(lines, i)
+                first.text = first.text .. ", " .. line.text
+                line, i = first, 1
+            else i = i + 1 end
         end
-        if joined then joined.text = joined.text .. ", " .. one.text else lines[#lines + 1] = { id = one.id, x = one.x, z = one.z, text = one.text } end
+        lines[#lines + 1] = line
         objects:SetObjText(one.id, "")
     end
     for _, line in ipairs(lines) do objects:SetObjText(line.id, line.text) end
@@ -291,7 +297,7 @@ function map.init()
     goal = objects:AddObj(MapObjType.PathDest, 0, 0, 0, nil)
     objects:SetObjUltraVision(goal, true)
     objects:SetObjActive(goal, false)
-    for name, stop in pairs(coast.stops) do map.add(name, stop[1], stop[2]) end
+    for _, name in ipairs(coast.places) do map.add(name, coast.stops[name][1], coast.stops[name][2]) end
     smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(ui.canvas("Small map", 4).transform):get(UIContainer)
     HUD_Helper.HUDKeepFree(smallParts.transform)
     smallView:SetNodeInfo(smallParts:GetRectTransform(1), nil)

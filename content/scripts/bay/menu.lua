@@ -8,6 +8,7 @@ local map = require "bay.map"
 local menu = { isOpen = false, isWhole = true, back = "title" }          -- back: the page that the settings were opened from
 local show
 local canvas, still, pages, shown, age = nil, nil, {}, nil, 0
+local leaveSheet                                        -- what Escape does on the sheet that is open, if anything
 local controls, number, mark = {}, {}, nil           -- of each page: what keys choose among, and what they have chosen
 
 -- The bar beside the control that keys and pad have chosen. A mouse needs none.
@@ -25,7 +26,9 @@ local above <const> = { anew = function() return "pause" end, places = function(
 -- One page back; from the first one into the game.
 function menu.leave()
     if ui.closeList() then return end
-    if above[menu.page] then show(above[menu.page]()) elseif menu.page == "pause" then menu.hide() end
+    if above[menu.page] then show(above[menu.page]())
+    elseif menu.page == "pause" then menu.hide()
+    elseif menu.page == "sheet" and leaveSheet then leaveSheet() end
 end
 
 -- Up and down choose, Enter and the lower button of a pad press, left and right turn.
@@ -73,8 +76,9 @@ local function showNotice(page, itsControls)
     pages.notice = nil                                                      -- who reads it lets it go
 end
 
--- A page that is made anew whenever it is opened. The one before goes.
-function menu.showSheet(page, itsControls)
+-- A page that is made anew whenever it is opened. The one before goes. Without a way to leave it, it stays until something else comes.
+function menu.showSheet(page, itsControls, leave)
+    leaveSheet = leave
     if pages.sheet then pages.sheet:destroy() end
     pages.sheet, controls.sheet, number.sheet = page, itsControls, nil
     show("sheet")
@@ -125,7 +129,6 @@ local function anew()
     ui.button(page.transform, "back", 48, 208, 216, function() show("pause") end)
     ui.button(page.transform, "yes", 280, 208, 232, function()
         menu.hide()
-        tasks.anew()
         evening.anew()
     end, true)
     return page.sceneObject

@@ -175,7 +175,7 @@ function people.init()
 end
 
 function people.update(delta)
-    if #leaving > 0 then part() end
+    for _ = 1, math.ceil(#leaving / 10) do part() end   -- of a crowd that leaves at once, nobody stands about for seconds
     world:Update(delta, hero.x, hero.y, hero.z, hero.face, hero.speed)
     if settling <= 0 or coast.isAway() then return end
     settling = hero.speed > 0.5 and 0 or settling - delta

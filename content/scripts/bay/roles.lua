@@ -3,6 +3,7 @@ local hero, figure, looks, ui, eye = require "bay.hero", require "bay.figure", r
 local films = require "bay.films"
 
 local roles = { isOpen = false }
+local secondary <const> = 1                             -- the channel of this scene's film
 local guests <const> = {
     { skin = "tan", hair = "hair-long_black", hat = "straw-hat_red", top = "shirt_mustard", legs = "skirt_blue" },
     { skin = "dark", hair = "hair-fringe_black", top = "sailor-jacket_navy", legs = "trousers_cream", over = "neckerchief_yellow" },
@@ -18,20 +19,11 @@ local function choose(number)
     figures[chosen]:play("Wave", 1, true)
 end
 
--- What awaits them ashore, again and again. One that can't be shown ends without having begun.
-local function playFilm()
-    local hasBegun = false
-    manager:PlayVideo("boat.avi", "", function() hasBegun = true end, function()
-        if not hasBegun then return end
-        manager:StopVideo()
-        playFilm()
-    end)
-end
-
 local function leave()
+    if isLeaving then return end
     manager:StopVideo()
     films.goOn()
-    isLeaving, roles.isOpen, manager.sceneObject.active = false, false, false
+    roles.isOpen, manager.sceneObject.active = false, false
     manager:ResetRoleFade()
     back()
 end
@@ -50,6 +42,7 @@ local function become()
             looks.keep(place, name)
             hero.figure:wear(place, name)
         end
+        isLeaving = false
         leave()
     end)
 end
@@ -73,13 +66,13 @@ local function show(canvas, showSheet)
     manager.sceneObject.active, roles.isOpen, x = true, true, 0
     films.rest()
     AudioManager.SetRTPCValue("Near_Film", 0.5)
-    playFilm()
+    VideoManager.Instance:PlayByChannel(secondary, "boat.avi", "", nil, nil, true, true)       -- what awaits them ashore, again and again
     ui.controls = {}
     local page = ui.plate(canvas.transform, 0, -48, 864, 104, ui.ink, { 0.5, 0 })
     ui.button(page.transform, "other", 24, 24, 256, function() choose(chosen + 1) end)
     ui.button(page.transform, "confirm", 304, 24, 256, become, true)
-    ui.button(page.transform, "back", 584, 24, 256, function() if not isLeaving then leave() end end)
-    showSheet(page.sceneObject, ui.controls)
+    ui.button(page.transform, "back", 584, 24, 256, leave)
+    showSheet(page.sceneObject, ui.controls, leave)
     choose(chosen)
 end
 
@@ -89,6 +82,8 @@ function roles.open(canvas, showSheet, whenClosed)
     local load = Scene.load("roles", SceneMode.add)
     if load then load.completed:add(function() stand(); show(canvas, showSheet) end) end
 end
+
+function roles.close() if roles.isOpen then manager:StopVideo() end end
 
 -- Whoever is chosen steps forward, and the camera goes along.
 function roles.watch(delta)

@@ -19,7 +19,7 @@ internal static unsafe class Surroundings {
     static float left, step = 1;                        // of the change: seconds, and the part of the way that things go at their turn
     static int frame, lastTurns;                        // frames of all changes; and those left in which things go the rest of the way
 
-    /// <summary>Rises when it is the turn of a thing that stays where it is to get other light.</summary>
+    /// <summary>Rises when it is the turn of a thing to get other light.</summary>
     public static int VersionOf(int slot) => (frame + slot % Turns) / Turns;
 
     /// <summary>Other probes are coming in place of the old ones.</summary>
@@ -44,23 +44,23 @@ internal static unsafe class Surroundings {
     /// <summary>The renderer's box is somewhere else, or the probes are others.</summary>
     public static void LookUp(Renderer renderer, int version, Vector3 centre, Vector3 extents) {
         if (probes == null && renderer.Surroundings < 0) return;
-        if (renderer.LitVersion == version && !IsElsewhere(centre, renderer.LitAt)) return;
+        bool isFirst = renderer.LitVersion < 0;
+        if (renderer.LitVersion == version && (left > 0 || !IsElsewhere(centre, renderer.LitAt))) return;           // what moves has no more turns than what stands
         (renderer.LitVersion, renderer.LitAt) = (version, centre);
         var light = probes == null || renderer.LightmapIndex >= 0 || extents.LengthSquared() > Largest * Largest ? ProbeLight.Open : probes.At(centre);
-        bool isNew = renderer.Surroundings < 0;
-        if (isNew) {
+        if (renderer.Surroundings < 0) {
             if (light.Reach is { X: > 0.995f, Y: 0 }) return;      // nothing round it
             renderer.Surroundings = Take();
+            lights[renderer.Surroundings] = ProbeLight.Open;
         }
         int at = renderer.Surroundings;
-        lights[at] = isNew ? light : ProbeLight.Mix(lights[at], light, step);
+        lights[at] = isFirst ? light : ProbeLight.Mix(lights[at], light, step);
         (first, last) = (Math.Min(first, at), Math.Max(last, at));
     }
 
     /// <summary>The renderer is not shown any more.</summary>
     public static void Give(Renderer renderer) {
-        if (renderer.Surroundings < 0) return;
-        free.Push(renderer.Surroundings);
+        if (renderer.Surroundings >= 0) free.Push(renderer.Surroundings);
         (renderer.Surroundings, renderer.LitVersion) = (-1, -1);
     }
 

@@ -1,7 +1,9 @@
+using System.Text.RegularExpressions;
+
 namespace Engine.Graphics;
 
 /// <summary>A shader file or compute program after reading: its values and its text in pieces, ready to become GLSL.</summary>
-internal sealed class ShaderFile {
+internal sealed partial class ShaderFile {
     /// <summary>First binding numbers for what files declare; the lower ones belong to the engine.</summary>
     public const int FirstTexture = 8, FirstBuffer = 3, FirstConstantBuffer = 4;
 
@@ -54,8 +56,12 @@ internal sealed class ShaderFile {
     bool? casts;
 
     /// <summary>Its shadow is that of the mesh as it stands: then the shader "Shadow" draws it, together with all others like that.</summary>
-    public bool CastsPlainly => castsPlainly ??= Passes.FindAll(static p => p.Tag == "Shadow") is [{ IsPlain: true }];
+    public bool CastsPlainly => castsPlainly ??= Passes.FindAll(static p => p.Tag == "Shadow") is [{ IsPlain: true }] && !OtherPlace.IsMatch(Common);
     bool? castsPlainly;
+
+    // What bends in the wind may do so wherever the words of a plain pass stand.
+    [GeneratedRegex(@"#\s*define\s+(toWorld|toClip|vertexPosition|gl_Position)\b")]
+    private static partial Regex OtherPlace { get; }
 
     public bool IsError => Name == "Error";
 

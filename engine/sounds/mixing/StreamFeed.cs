@@ -31,7 +31,7 @@ sealed class StreamFeed : Feed {
     }
 
     public override int Next(float[] intoLeft, float[] intoRight) {
-        if (waits && written - taken < Mixer.Block && !isAtEnd) Decode();
+        while (waits && written - taken < Mixer.Block && !isAtEnd) Decode(pieces: 1);       // no more: a frame waits for it
         bool wasAtEnd = isAtEnd;                        // before the count: the end is told after the last samples
         int count = (int)Math.Min(Mixer.Block, Volatile.Read(ref written) - taken);
         if (count == 0) return wasAtEnd ? Ended : 0;
@@ -52,7 +52,7 @@ sealed class StreamFeed : Feed {
     void Decode(int pieces = int.MaxValue) {
         try {
             bool isEmpty = false;
-            while (pieces-- > 0 && !isAtEnd && Ahead - (written - Volatile.Read(ref taken)) >= Piece) {
+            while (pieces > 0 && !isAtEnd && Ahead - (written - Volatile.Read(ref taken)) >= Piece) {
                 int got = file.Read(piece, piece.Length) / file.Channels;
                 if (got == 0) {
                     if (!loops || isEmpty) { isAtEnd = true; return; }
@@ -61,6 +61,7 @@ sealed class StreamFeed : Feed {
                     continue;
                 }
                 isEmpty = false;
+                pieces--;
                 for (int i = 0; i < got; i++) {
                     int at = (int)(written + i) & (Ahead - 1);
                     Samples.Spread(piece, i * file.Channels, file.Channels, out left[at], out right[at]);

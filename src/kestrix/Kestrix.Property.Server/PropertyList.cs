@@ -88,8 +88,11 @@ public class PropertyList<T> : Client.PropertyList<T>, ICustomListServer, ICusto
         foreach (T? value in _elements) PropertyAccess<T?>.Write(ref writer, value, propertyFlag, retrieveFlag);
     }
 
-    void ICustomListServer.RetrieveProperties(uint propertyFlag, bool withMeta, ref object?[] list) =>
-        list = [.. list, .. _elements.Select(value => ICustomObjectServerExtensions.RetrieveElement(value, propertyFlag, withMeta))];
+    void ICustomListServer.RetrieveProperties(uint propertyFlag, bool withMeta, ref object?[] list) {
+        int first = list.Length;
+        Array.Resize(ref list, first + _elements.Count);
+        for (int i = 0; i < _elements.Count; i++) list[first + i] = ICustomObjectServerExtensions.RetrieveElement(_elements[i], propertyFlag, withMeta);
+    }
 
     void ICustomTypeServer.DebugMetaInfo() {
         foreach (T? value in _elements) (value as ICustomTypeServer)?.DebugMetaInfo();

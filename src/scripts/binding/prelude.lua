@@ -55,12 +55,13 @@ local function miss(class, key, get, own)
 end
 
 local parts = {}            -- class -> what it has of getters and setters, and its metatables
+local transform             -- that class: scripts may call something of their own so
 
 -- Whoever looks for a place, a turn or a size in an object means that of its transform.
 local function of_transform(get, key)
     if not get.transform then return end
-    local _ = parts[Transform] or Transform.position   -- opens it
-    return parts[Transform].get[key] and (": write transform.%s"):format(key)
+    local _ = parts[transform] or transform.position   -- opens it
+    return parts[transform].get[key] and (": write transform.%s"):format(key)
 end
 
 -- What may be meant by a name that gave nothing, or by what can't be done with a value.
@@ -202,6 +203,7 @@ local unopened = {
 local function declare(number, name)
     local class = setmetatable({}, unopened)
     numbers[class], numbers[number] = number, class
+    if name == "Transform" then transform = class end
     if name and _G[name] == nil then _G[name] = class end
 end
 

@@ -55,15 +55,18 @@ public sealed partial class PendantFollowDriver {
         else if (m_TrackType == TrackType.Falcon) {
             var last = m_PerformCurPos;
             if (passed >= atReturn) {
-                m_PerformCurPos = Vector3.Lerp(m_StartReturnPos, m_PerformStartPos, Eased(m_ReturnCurveVal, (passed - atReturn) / m_ReturnTime));
+                m_PerformCurPos = Between(m_StartReturnPos, m_PerformStartPos, Eased(m_ReturnCurveVal, (passed - atReturn) / m_ReturnTime));
                 _setForwardFromTo(m_StartReturnPos, m_PerformStartPos);
             } else if (passed >= atArc) {
                 m_PerformCurPos = UT_Math.CalculateBezierPoint(Calc.Clamp((passed - atArc) / m_ArcSlideTime, 0, 1), m_PerformTargetPos, m_PerformCtrlPos, m_StartReturnPos);
                 _setForwardFromTo(last, m_PerformCurPos);
-            } else m_PerformCurPos = Vector3.Lerp(m_PerformStartPos, m_PerformTargetPos, Eased(m_CurveVal, passed / atArc));
+            } else m_PerformCurPos = Between(m_PerformStartPos, m_PerformTargetPos, Eased(m_CurveVal, passed / atArc));
         }
         m_Transform!.Position = m_PerformCurPos;
     }
+
+    // What calls "Vector3.Lerp" is only compiled while the game runs, since that goes by the processor.
+    static Vector3 Between(Vector3 from, Vector3 to, float share) => from + (to - from) * share;
 
     static float Eased(Curve? curve, float share) => Calc.Clamp(curve?.At(share) ?? share, 0, 1);
 

@@ -49,9 +49,23 @@ public sealed unsafe class BatchTests : EngineTest {
         var data = new GpuBuffer(numbers.Count, 4);
         CommandList.Now.Write<float>(data, numbers.ToArray());
         show.Batch = renderer.Add([new(Shader.IdOf("engine_SHCoefficients"), 0), new(Shader.IdOf("engine_ObjectToWorld"), 512)], data);
-        App.RunFrames(1);
-        var picture = Texture2D.CopyOf(RenderTexture.Screen);
-        Assert.Equal("rg.b", string.Concat(Enumerable.Range(0, 4).Select(i => { var c = picture.GetPixel(i * 16 + 8, 8); return c.R > 0.9f ? 'r' : c.G > 0.9f ? 'g' : c.B > 0.9f ? 'b' : c == Colour.Black ? '.' : '?'; })));
+        (string, int) Seen() {
+            App.RunFrames(1);
+            var picture = Texture2D.CopyOf(RenderTexture.Screen);
+            return (string.Concat(Enumerable.Range(0, 4).Select(i => { var c = picture.GetPixel(i * 16 + 8, 8); return c.R > 0.9f ? 'r' : c.G > 0.9f ? 'g' : c.B > 0.9f ? 'b' : c == Colour.Black ? '.' : '?'; })), Gpu.LastFrame.Draws);
+        }
+        var (seen, draws) = Seen();
+        Assert.Equal("rg.b", seen);
+
+        // The last two as a batch of their own, whose places and light begin elsewhere: that is still one draw.
+        show.Mask = 0b0011;
+        var rest = show;
+        using var other = new BatchRenderer((view, output) => { rest.Output = output; return Job.Run(rest); });
+        (rest.Mesh, rest.Material) = (other.Register(Asset.BuiltIn<Mesh>("Quad")!), other.Register(renderer.GetMaterial(show.Material)!));
+        rest.Batch = other.Add([new(Shader.IdOf("engine_SHCoefficients"), 256), new(Shader.IdOf("engine_ObjectToWorld"), 608)], data);
+        Assert.Equal(("rg.b", draws), Seen());
+        other.Remove(rest.Batch);
+        Assert.Equal("rg..", Seen().Item1);
     }
 
     [Fact]

@@ -86,6 +86,20 @@ public sealed class LightProbesTests : EngineTest {
     }
 
     [Fact]
+    public void Other_light_comes_to_all_things_at_the_same_pace() {
+        var (day, dusk) = (Read(Probes(false)), Read(Probes(true)));
+        // The first stood under the open sky until now, the last moves all the time.
+        float[] red = [.. new[] { 0, 0, 0.12f }.Select(step => {
+            SceneEnvironment.Current.Probes = day;
+            do At(36, frames: 1); while (Surroundings.IsChanging);
+            SceneEnvironment.Current.Probes = dusk;
+            for (int i = 0; i < 40; i++) At(36 + i % 2 * step, frames: 1);
+            return At(36, frames: 1).R;
+        })];
+        Assert.True(red.Max() - red.Min() < 0.03f, string.Join(", ", red));
+    }
+
+    [Fact]
     public void Broken_files_are_refused() {
         byte[] whole = Probes(true);
         Assert.Equal(2, Read(whole).Grids.Count);

@@ -59,8 +59,10 @@ public sealed class ShaderFileTests : EngineTest {
     [InlineData("#vertex\nvoid main() { gl_Position = toClip(toWorld(vertexPosition * 2)); }", false)]
     [InlineData("#cull off\n#vertex\nvoid main() { gl_Position = toClip(toWorld(vertexPosition)); }", false)]
     [InlineData("#vertex\nvoid main() { gl_Position = toClip(toWorld(vertexPosition)); }\n#fragment\nvoid main() { if (_Alpha < 0.5) discard; }", false)]
-    public void Plain_shadows_are_known(string pass, bool isPlain) =>
-        Assert.Equal(isPlain, ShaderParser.Parse("a.glsl", surface[..surface.IndexOf("#pass Shadow", StringComparison.Ordinal)] + "#pass Shadow\n" + pass, Include).CastsPlainly);
+    [InlineData("#vertex\nvoid main() { gl_Position = toClip(toWorld(vertexPosition)); }", false, "#define vertexPosition (vertexPosition + vec3(0, 1, 0))\n")]
+    [InlineData("#vertex\nvoid main() { gl_Position = toClip(toWorld(vertexPosition)); }", true, "#define bright (_Alpha * 2)\n")]
+    public void Plain_shadows_are_known(string pass, bool isPlain, string before = "") =>
+        Assert.Equal(isPlain, ShaderParser.Parse("a.glsl", before + surface[..surface.IndexOf("#pass Shadow", StringComparison.Ordinal)] + "#pass Shadow\n" + pass, Include).CastsPlainly);
 
     [Fact]
     public void Lines_keep_their_numbers_also_after_packing() {
