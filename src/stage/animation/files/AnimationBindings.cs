@@ -1,4 +1,5 @@
 using Engine.Native;
+using Format;
 
 namespace Vexmoor.DOTSAnimation;
 
@@ -6,7 +7,7 @@ namespace Vexmoor.DOTSAnimation;
 sealed unsafe class AnimationBindings : IDisposable {
     readonly Dictionary<(DataFileHandle Skeleton, DataFileHandle Clip), NativeArray<int>> known = [];
 
-    /// <summary>For each bone the place of its curves, or -1.</summary>
+    /// <summary>For each bone the place of its curves, or -1; then for each what of it changes in the course of the clip: bits for place, turn and size.</summary>
     public int* GetOrBuild(DataFileHandle skeleton, DataFileHandle clip) {
         if (!known.TryGetValue((skeleton, clip), out var bindings)) known.Add((skeleton, clip), bindings = Build(skeleton, clip));
         return bindings.Pointer;
@@ -32,14 +33,17 @@ sealed unsafe class AnimationBindings : IDisposable {
     // Both lists of names are sorted alike, so one walk finds all pairs.
     static NativeArray<int> Build(DataFileHandle skeleton, DataFileHandle clip) {
         var (bones, order, moved) = (skeleton.Skeleton.boneNames, skeleton.Skeleton.BoneNameOrder, clip.Clip.boneNames);
-        var bindings = new NativeArray<int>(bones.Count);
-        bindings.Span.Fill(-1);
+        var bindings = new NativeArray<int>(bones.Count * 2);
+        bindings.Span[..bones.Count].Fill(-1);
+        byte* file = clip.Clip.Offset.Buffer;
+        var curves = ((AnimationClipInfo.Unmanaged*)clip.Clip.Offset.Ptr)->curves;
         int found = 0;
         for (int i = 0, j = 0; i < moved.Count && j < order.Count;) {
             int bone = order[j];
             int way = (uint)bone >= (uint)bones.Count ? 1 : CompareNames(moved[i], bones[bone]);
             if (way == 0) {
                 bindings[bone] = i;
+                if (i < curves.GetLength(file)) bindings[bones.Count + bone] = Changing(file, curves.GetStorageBuffer(file)[i]);
                 found++;
             }
             if (way <= 0) i++;
@@ -47,6 +51,15 @@ sealed unsafe class AnimationBindings : IDisposable {
         }
         if (found == 0) DOTSDebug.LogWarning($"{clip.Path} moves no bone of {skeleton.Path}: it was made for another skeleton");
         return bindings;
+    }
+
+    static int Changing(byte* file, in BoneAnimationCurve.Unmanaged bone) =>
+        (Changes(file, bone.positionCurve) ? 1 : 0) | (Changes(file, bone.quaternionCurve) ? 2 : 0) | (Changes(file, bone.scaleCurve) ? 4 : 0);
+
+    static bool Changes(byte* file, UnmanagedArrayOffset<AnimationCurveInfo.Unmanaged> curves) {
+        var curve = curves.GetStorageBuffer(file);
+        for (var end = curve + curves.GetLength(file); curve < end; curve++) if (curve->keys.GetLength(file) > 1) return true;
+        return false;
     }
 
     /// <summary>The order of bones in files: a to z count as capitals, everything else as it is.</summary>

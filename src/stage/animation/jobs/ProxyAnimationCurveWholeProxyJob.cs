@@ -13,7 +13,8 @@ unsafe struct ProxyAnimationCurveWholeProxyJob : IItemJob {
     public readonly void Run(int index) {
         var p = Proxies[index];
         if (p->IsCulled) return;
-        if (p->bResetPose) Reset(p);
+        bool isWhole = p->bResetPose;                   // else what doesn't change in the course of the clip is there already
+        if (isWhole) Reset(p);
         (p->bResetPose, p->IsBehind, p->PosedAt) = (false, false, Frame);
         var file = p->ClipBytes;
         float time = p->AnimationTime;
@@ -21,13 +22,13 @@ unsafe struct ProxyAnimationCurveWholeProxyJob : IItemJob {
         int count = p->Clip->curves.GetLength(file);
         var cache = p->CurveIndexCache;
         for (int bone = 0; bone < p->BoneCount; bone++, cache += 3) {
-            int at = p->AnimationBindings[bone];
-            if ((uint)at >= (uint)count) continue;
+            int at = p->AnimationBindings[bone], changing = isWhole ? ~0 : p->AnimationBindings[p->BoneCount + bone];
+            if ((uint)at >= (uint)count || changing == 0) continue;
             ref var pose = ref p->Pose[bone];
             ref var curve = ref curves[at];
-            if (curve.positionCurve.GetLength(file) > 0) pose.Position = AnimationCurveEvaluator.EvaluateCurvesBatch(file, curve.positionCurve, default, time, cache).AsVector3();
-            if (curve.quaternionCurve.GetLength(file) > 0) pose.Rotation = Turn(AnimationCurveEvaluator.EvaluateCurvesBatch(file, curve.quaternionCurve, Vector4.UnitW, time, cache + 1));
-            if (curve.scaleCurve.GetLength(file) > 0) pose.Scale = AnimationCurveEvaluator.EvaluateCurvesBatch(file, curve.scaleCurve, Vector4.One, time, cache + 2).AsVector3();
+            if ((changing & 1) != 0 && curve.positionCurve.GetLength(file) > 0) pose.Position = AnimationCurveEvaluator.EvaluateCurvesBatch(file, curve.positionCurve, default, time, cache).AsVector3();
+            if ((changing & 2) != 0 && curve.quaternionCurve.GetLength(file) > 0) pose.Rotation = Turn(AnimationCurveEvaluator.EvaluateCurvesBatch(file, curve.quaternionCurve, Vector4.UnitW, time, cache + 1));
+            if ((changing & 4) != 0 && curve.scaleCurve.GetLength(file) > 0) pose.Scale = AnimationCurveEvaluator.EvaluateCurvesBatch(file, curve.scaleCurve, Vector4.One, time, cache + 2).AsVector3();
         }
     }
 
