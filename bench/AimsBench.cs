@@ -18,8 +18,9 @@ public static class AimsBench {
         // What has changed since the first build is compiled only while it runs; players get all of it as machine code.
         Tell("dotnet", "build", "src/program/Program.csproj", "-c", "Release", "-p:MachineCode=true", "-v", "quiet", "-nologo", "-clp:NoSummary");
         Standing(report);
-        var flights = Times(static () => Play("showcase/streaming", Flight));
-        Line(report, "the longest frame of a flight along the coast", flights.Min(static f => Number(f, @"the longest ([\d.]+) ms;", last: true) / Number(f, @"take ([\d.]+) ms", last: true)), "times the median", 2);
+        var flights = Times(static () => Play("showcase/streaming", Flight)).ConvertAll(static f => (Longest: Number(f, @"the longest ([\d.]+) ms;", last: true), Median: Number(f, @"take ([\d.]+) ms", last: true)));
+        Line(report, "the longest frame of a flight along the coast", flights.Min(static f => f.Longest / f.Median), "times the median", 2);
+        ShowPlain(report, Flight / 2, flights[0].Median);
         double idle = Times(static () => Build()).Min(), changed = Times(BuildChanged).Min();
         Line(report, "until the title after one changed script", changed - idle, "s more", 1);
         Line(report, "16 times as many listeners to the pointer cost", WorldBench.Growth(report, 250, WorldBench.Listeners), "times as much", 20);
@@ -37,24 +38,31 @@ public static class AimsBench {
         Line(report, "the same in time of a processor", Least(@"of a processor median ([\d.]+) ms"), "ms", 1);
         Line(report, "its longest frame", Least(@"frames .*?\(([\d.]+) times\)"), "times the median", 1.5);
         Line(report, "the same in time of a processor", Least(@"of a processor .*?\(([\d.]+) times\)"), "times the median", 1.5);
-        var plain = Times(static () => Count(Town)).MinBy(static loop => loop.Longest);
-        report.Line(string.Create(CultureInfo.InvariantCulture, $"{"  of a loop that only counts, as often",-50} {plain.Longest,8:0.0#} times the median: the machine itself makes some longer"));
-        report.Line(string.Create(CultureInfo.InvariantCulture, $"{"frames longer than twice the median",-50} {Least(@"twice the median: (\d+)"),8:0.0#} of {Town}; {plain.Long} of the loop that only counts"));
+        ShowPlain(report, Town, Least(@"of a processor median ([\d.]+) ms"));
+        report.Line(string.Create(CultureInfo.InvariantCulture, $"{"frames longer than twice the median",-50} {Least(@"twice the median: (\d+)"),8:0.0#} of {Town}"));
         Line(report, "draws of a frame", Least(@"(\d+) draws"), "", 300);
         Line(report, "from the start to the title", Least(@"title +([\d.]+) s"), "s", 4);
         Line(report, "memory at the title", Least(@"memory +(\d+) MB"), "MB", 500);
     }
 
-    /// <summary>A loop of a millisecond, so many times: the longest against the median, and how many take twice as long, in time of a processor.</summary>
-    static (double Longest, int Long) Count(int frames) {
-        const int calibration = 20_000_000;
+    // What the machine itself does to frames of this length, in milliseconds, that reach for as much memory as the game has: nobody gets below it.
+    static void ShowPlain(BenchReport report, int frames, double length) {
+        byte[] memory = new byte[400 << 20];
+        Array.Fill(memory, (byte)1);
+        var (longest, late) = Times(() => Read(memory, frames, length / 1000)).Min();
+        report.Line(string.Create(CultureInfo.InvariantCulture, $"{"  of a loop that only reads, as long and as often",-50} {longest,8:0.0#} times the median, {late} of {frames} longer than twice that"));
+    }
+
+    /// <summary>The longest against the median, and how many take twice as long, in time of a processor.</summary>
+    static (double Longest, int Late) Read(byte[] memory, int frames, double seconds) {
+        const int calibration = 2_000_000;
         double begun = OwnTime.Now;
-        Spin(calibration);
-        int turns = (int)(calibration * 0.001 / (OwnTime.Now - begun));
+        uint place = Read(memory, calibration, 1);
+        int reads = (int)(calibration * seconds / (OwnTime.Now - begun));
         double[] times = new double[frames];
         foreach (ref double time in times.AsSpan()) {
             begun = OwnTime.Now;
-            Spin(turns);
+            place = Read(memory, reads, place);
             time = OwnTime.Now - begun;
         }
         Array.Sort(times);
@@ -62,11 +70,11 @@ public static class AimsBench {
         return (times[^1] / median, times.Count(time => time > 2 * median));
     }
 
+    // All over it, each place found by the last.
     [MethodImpl(MethodImplOptions.NoInlining | MethodImplOptions.AggressiveOptimization)]
-    static uint Spin(int turns) {
-        uint value = 1;
-        for (int i = 0; i < turns; i++) value = value * 1664525 + 1013904223;
-        return value;
+    static uint Read(byte[] memory, int reads, uint place) {
+        for (int i = 0; i < reads; i++) place = place * 1664525 + 1013904222 + memory[place % (uint)memory.Length];
+        return place;
     }
 
     static List<T> Times<T>(Func<T> measure) => [.. Enumerable.Range(0, Rounds).Select(_ => measure())];
