@@ -159,7 +159,7 @@ sealed unsafe partial class CanvasContent {
         if ((end - passed) * 8 > before.Count) isOld = true;            // then gathering takes less
         for (; passed < end && !isOld; passed++) {
             ref readonly var spot = ref spotsBefore[passed];
-            if (spot.FirstDraw < 0) continue;
+            if (spot.FirstDraw < 0 || spot.IsEmpty) continue;
             if (spot.Indices == 0 || before[passed].Step is MaskStep.Raise or MaskStep.Lower) { isOld = true; break; }
             indices.Clear();
             AddTriangles(indices, default, spot.Vertex, spot.Indices);

@@ -38,7 +38,7 @@ sealed unsafe partial class CanvasContent(Canvas canvas) {
         public Vector4 Box;                             // left, lower, and the other two edges with their sign turned
         public int FirstDraw, LastDraw;                 // -1: shows nothing
         public int Vertex, Vertices, Index, Indices;
-        public bool IsChanged;
+        public bool IsChanged, IsEmpty;                 // IsEmpty: it has its place in a draw, and shows nothing there now
     }
 
     const int DeepestMask = 255;
@@ -171,8 +171,9 @@ sealed unsafe partial class CanvasContent(Canvas canvas) {
         bool isMoving = graphic is Label && item.Alpha > 0 && IsMoving(item.Place, now.Place), isShown = Shows(now, out var box);
         if (isShown && spot.FirstDraw < 0) {
             if (!Insert(number, Edges(box))) return false;
-        } else if (isShown) {
-            if (spot.Indices == 0 || shown.Parts.Count > 1) return false;
+        } else if (spot.FirstDraw >= 0 && spot.Indices == 0) return false;             // its parts are in several places
+        else if (isShown) {
+            if (shown.Parts.Count > 1) return false;
             if (shown.Vertices.Count > spot.Vertices || shown.Triangles.Count > spot.Indices) {
                 graphic.Room = (shown.Vertices.Count * 3 / 2, shown.Triangles.Count * 3 / 2);
                 return false;
@@ -188,6 +189,8 @@ sealed unsafe partial class CanvasContent(Canvas canvas) {
         item = now;
         if (isMoving) moving.Add(graphic);
         if (spot.FirstDraw < 0) return true;
+        if (spot.IsEmpty == isShown) draws[spot.FirstDraw].Users += isShown ? 1 : -1;
+        spot.IsEmpty = !isShown;
 
         indices.Clear();
         if (isShown) {

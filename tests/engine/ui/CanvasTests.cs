@@ -260,6 +260,45 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
         Assert.Equal(replaced + 1, canvas.Content.Replaced);
     }
 
+    // Of two textures, so that it stands in two draws.
+    sealed class Halves : Graphic {
+        public Texture2D[] Textures = [];
+
+        protected override void FillMesh(UIMesh mesh) {
+            foreach (int half in (ReadOnlySpan<int>)[0, 1]) {
+                mesh.Use(Textures[half]);
+                mesh.AddQuad(new(half * 20, 0, 20, 20), Colour, new(0, 0, 1, 1));
+            }
+        }
+    }
+
+    [Fact]
+    public void What_hides_leaves_the_picture_and_its_draws() {
+        var canvas = NewCanvas();
+        New<Image>(canvas, 0, 0, 60, 60, green);
+        Texture2D[] plain = [new(1, 1), new(1, 1), new(1, 1)];
+        foreach (var texture in plain) {
+            texture.SetPixels([Colour.White]);
+            texture.Upload();
+        }
+        var halves = New<Halves>(canvas, 10, 10, 40, 20, red);
+        halves.Textures = plain;
+        var mark = New<RawImage>(canvas, 10, 40, 10, 10, blue);
+        mark.Texture = plain[2];
+        UIGroup ofMark = mark.SceneObject.Add<UIGroup>(), ofHalves = halves.SceneObject.Add<UIGroup>();
+        App.RunFrames(2);
+        int draws = canvas.Content.DrawCount;
+        ofMark.Alpha = 0;
+        Shows(Picture(), (15, 45, green), (15, 15, red));
+        Assert.Equal(draws - 1, canvas.Content.DrawCount);
+        ofMark.Alpha = 1;
+        ofHalves.Alpha = 0;
+        Shows(Picture(), (15, 45, blue), (15, 15, green), (35, 15, green));
+        ofHalves.Alpha = 1;
+        Shows(Picture(), (15, 15, red), (35, 15, red));
+        Assert.Equal(draws, canvas.Content.DrawCount);
+    }
+
     [Fact]
     public void Graphics_replaced_in_place_look_as_if_all_were_gathered_anew() {
         var canvas = NewCanvas();
