@@ -69,7 +69,7 @@ public partial class BaseEntity {
         int reading = 0;
         FrameworkProfiler.Tell(method, static (profiler, method) => profiler.BeforeDeserializeRpcParam(method));
         try {
-            descriptor.Stub(target, ref reader, context, ref reading, method);
+            descriptor.GetCaller()(target, ref reader, context, ref reading, method);
         } catch (Exception e) when (reading >= 0 && !HostileMessageException.IsBehind(e)) {
             Log.Exception(e, undecodable(method, reading));
             return;

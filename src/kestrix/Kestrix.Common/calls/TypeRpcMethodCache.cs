@@ -7,7 +7,7 @@ namespace Kestrix.Common;
 
 /// <summary>One callable method.</summary>
 public sealed class RpcMethodDescriptor(MethodInfo method, RpcMethodAttribute attribute) {
-    RpcStub? _stub;
+    RpcCaller? _caller;
 
     public MethodInfo Method { get; } = method;
 
@@ -15,11 +15,8 @@ public sealed class RpcMethodDescriptor(MethodInfo method, RpcMethodAttribute at
 
     public int ParameterCount { get; } = method.GetParameters().Length;
 
-    /// <summary>Reads the arguments and calls.</summary>
-    internal RpcStub Stub => _stub ?? Prepare();
-
-    /// <summary>Compiles what does that. The first call is the latest time for it.</summary>
-    internal RpcStub Prepare() => _stub ??= RpcStubs.Compile(Method);
+    /// <summary>What reads the arguments and calls. The first who asks compiles it.</summary>
+    internal RpcCaller GetCaller() => _caller ??= RpcCallers.Compile(Method);
 }
 
 /// <summary>The callable methods of one class and its bases.</summary>
@@ -48,7 +45,7 @@ public static class TypeRpcMethodCache {
     static void CompileAhead(Type type, TypeRpcMethods methods) {
         foreach ((string name, RpcMethodDescriptor method) in methods.RpcMethodDescriptorMap) {
             try {
-                method.Prepare();
+                method.GetCaller();
             } catch (Exception e) {                     // told now; the others go on, and who calls this one gets an error
                 Log.Exception(e, $"method: {name} of {type.FullName} can't be called by name");
             }

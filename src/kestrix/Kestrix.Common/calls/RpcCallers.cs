@@ -8,16 +8,16 @@ namespace Kestrix.Common;
 /// Reads a method's arguments and calls it. The context, if there is one, becomes the first argument. While arguments are read,
 /// <paramref name="reading"/> is the index of the one that comes next; once the method runs it is -1.
 /// </summary>
-delegate void RpcStub(object target, ref MessagePackReader reader, object? context, ref int reading, string name);
+delegate void RpcCaller(object target, ref MessagePackReader reader, object? context, ref int reading, string name);
 
 /// <summary>Compiles the callers of methods, so that a call by name costs little more than the call itself.</summary>
-static class RpcStubs {
+static class RpcCallers {
     static readonly MethodInfo s_read = typeof(RpcArgument).GetMethod(nameof(RpcArgument.Read))!;
     static readonly MethodInfo s_readText = typeof(MessagePackReader).GetMethod(nameof(MessagePackReader.ReadString))!;
     static readonly MethodInfo s_observe = Static(nameof(Observe));
     static readonly MethodInfo s_decoded = Static(nameof(Decoded));
 
-    public static RpcStub Compile(MethodInfo method) {
+    public static RpcCaller Compile(MethodInfo method) {
         ParameterExpression target = Expression.Parameter(typeof(object));
         ParameterExpression reader = Expression.Parameter(typeof(MessagePackReader).MakeByRefType());
         ParameterExpression context = Expression.Parameter(typeof(object));
@@ -40,10 +40,10 @@ static class RpcStubs {
         body.Add(Expression.Call(Expression.Convert(target, method.DeclaringType!), method, arguments));
         Expression observed = Expression.NewArrayInit(typeof(object), arguments.Select(argument => Expression.Convert(argument, typeof(object))));
         body.Add(Expression.IfThen(Expression.Property(null, typeof(BotListener).GetProperty(nameof(BotListener.IsListening), BindingFlags.Static | BindingFlags.NonPublic)!), Expression.Call(s_observe, target, name, observed)));
-        return Expression.Lambda<RpcStub>(Expression.Block(arguments, body), target, reader, context, reading, name).Compile();
+        return Expression.Lambda<RpcCaller>(Expression.Block(arguments, body), target, reader, context, reading, name).Compile();
     }
 
-    static MethodInfo Static(string name) => typeof(RpcStubs).GetMethod(name, BindingFlags.Static | BindingFlags.NonPublic)!;
+    static MethodInfo Static(string name) => typeof(RpcCallers).GetMethod(name, BindingFlags.Static | BindingFlags.NonPublic)!;
 
     static void Decoded(string method) {
         if (FrameworkProfiler.Profiler == null) return;
