@@ -6,7 +6,7 @@ sealed class AssetPart : EnginePart {
 
     public override void Stop() {
         AssetReader.Forget();
-        LoadShare.Forget();
+        LoadTime.Forget();
         Asset.LoadBudget = Asset.UsualLoadBudget;
     }
 }

@@ -1,5 +1,3 @@
-using System.Diagnostics;
-
 namespace Engine.Assets;
 
 /// <summary>An open file of assets, which belong to it.</summary>
@@ -154,11 +152,7 @@ public sealed class Bundle : EngineObject {
         internal override bool IsFileWork => true;
 
         protected override bool Advance(bool wait) {
-            if (!IsFinishing && !LoadShare.Allows(ref refusals)) return false;
-            long begin = Stopwatch.GetTimestamp();
-            bool isDone = queue.Advance(wait);
-            LoadShare.Note(begin);
-            if (!isDone) return false;
+            if (!IsFinishing && !LoadTime.MayBegin(ref refusals) || !queue.Advance(wait)) return false;
             Result = entry?.Asset;
             if (Result == null) Error = entry == null ? missing : $"\"{entry.Path}\" {(entry.Bundle.Alive() ? "is broken" : "was unloaded meanwhile")}";
             return true;

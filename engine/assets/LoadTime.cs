@@ -2,34 +2,60 @@ using System.Diagnostics;
 
 namespace Engine.Assets;
 
-/// <summary>The main-thread time that all loads together may take of a frame. Whoever comes first goes at least one step ahead.</summary>
-sealed class LoadTime {
+/// <summary>
+/// The main-thread time of a frame for all that comes and goes while somebody plays. Whoever goes on with a load has as much as
+/// <see cref="Asset.LoadBudget"/> leaves, and goes at least one step ahead. Whoever begins with something new does so as long as little was done.
+/// </summary>
+public sealed class LoadTime {
     static readonly LoadTime shared = new(), endless = new() { until = long.MaxValue };
+    const int MostRefusals = 3;                         // when much comes at once, it is wanted soon
     const double QuietSeconds = 0.5;
+    static readonly long little = Stopwatch.Frequency / 1000;
     static int frame = -1;
     static long spent, lastUse;
+    static bool hasBegun;
 
     long until;
 
+    LoadTime() { }
+
     /// <summary>No more in this frame.</summary>
-    public bool IsUp => !IsEndless && Stopwatch.GetTimestamp() >= until;
+    internal bool IsUp => !IsEndless && Stopwatch.GetTimestamp() >= until;
 
     /// <summary>Somebody waits inside the call.</summary>
-    public bool IsEndless => until == long.MaxValue;
+    internal bool IsEndless => until == long.MaxValue;
 
     /// <summary>For work that has to be done inside the call.</summary>
-    public static LoadTime Endless => endless;
+    internal static LoadTime Endless => endless;
 
     /// <summary>Nobody has loaded anything for a while, but those who do it at leisure.</summary>
-    public static bool IsQuiet => Stopwatch.GetElapsedTime(lastUse).TotalSeconds > QuietSeconds;
+    internal static bool IsQuiet => Stopwatch.GetElapsedTime(lastUse).TotalSeconds > QuietSeconds;
 
     /// <summary>Runs a step of a load with what is left of this frame's time.</summary>
-    public static bool Run(bool wait, Func<LoadTime, bool> step, bool atLeisure = false) {
+    internal static bool Run(bool wait, Func<LoadTime, bool> step, bool atLeisure = false) {
         if (!atLeisure) lastUse = Stopwatch.GetTimestamp();
-        if (wait) return step(endless);
-        if (frame != Time.Frame) (frame, spent) = (Time.Frame, 0);
+        FollowFrame();
         long start = Stopwatch.GetTimestamp();
         shared.until = start + (long)(Math.Max(0.1f, Asset.LoadBudget) / 1000 * Stopwatch.Frequency) - spent;
-        try { return step(shared); } finally { spent += Stopwatch.GetTimestamp() - start; }
+        try { return step(wait ? endless : shared); } finally { Note(start); }
     }
+
+    /// <summary>
+    /// Whether a piece of work may begin now. The caller keeps count of how often it was refused. Exact frames count pieces in place of time, so that
+    /// all runs are alike.
+    /// </summary>
+    public static bool MayBegin(ref int refusals) {
+        FollowFrame();
+        bool isUsedUp = (Time.IsExact ? hasBegun : spent >= little) && !Asset.IsHurried;
+        if (isUsedUp && refusals++ < MostRefusals) return false;
+        (refusals, hasBegun) = (0, true);
+        return true;
+    }
+
+    /// <summary>A piece of work is done that began at this time of the stopwatch.</summary>
+    public static void Note(long begin) => spent += Stopwatch.GetTimestamp() - begin;
+
+    internal static void Forget() => frame = -1;
+
+    static void FollowFrame() { if (frame != Time.Frame) (frame, spent, hasBegun) = (Time.Frame, 0, false); }
 }

@@ -213,10 +213,10 @@ public class AssetLoader : Singleton<AssetLoader> {
             element.RecycleTime += Time.RealDelta;          // also in a pause
             bool isDue = force || _sw.ElapsedTicks < budget && element.RecycleTime >= AssetLoaderConfig.UnloadAssetDeferredTime;
             if (isDue && (element.CanRecycle || force && _pendingAsset.Contains(element))) {
-                if (force || _deferredDeleteAssetList.Count > Many || LoadShare.Allows(ref refusals)) {
+                if (force || _deferredDeleteAssetList.Count > Many || LoadTime.MayBegin(ref refusals)) {
                     long begin = Stopwatch.GetTimestamp();
                     node = DeleteCurrent(node, true);
-                    LoadShare.Note(begin);
+                    LoadTime.Note(begin);
                     continue;
                 }
                 budget = 0;                             // the others wait, too

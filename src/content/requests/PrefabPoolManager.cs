@@ -148,7 +148,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
 
     void Instantiate(PrefabType type, PrefabTypePoolConfig config) {
         var queue = _instantiateQueues[type];
-        if (queue.Count == 0 || type != PrefabType.PT_UI && !LoadShare.Allows(ref refusals[(int)type])) return;
+        if (queue.Count == 0 || !LoadTime.MayBegin(ref refusals[(int)type]) && type != PrefabType.PT_UI) return;
         long begin = Stopwatch.GetTimestamp();
         for (int made = 0; made < config.MaxInstantiatePerFrame && queue.TryDequeue(out var task); made++) {
             SceneObject? instance = null;
@@ -164,7 +164,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             if (instance == null) Fail(task);
             HObjectPool<InstantiateTask>.Push(task);
         }
-        LoadShare.Note(begin);
+        LoadTime.Note(begin);
     }
 
     // Nobody waits any more, or the template can't be copied.
