@@ -8,19 +8,18 @@ namespace Bench;
 
 /// <summary>What the whole game costs, beside what it may cost. Say "bench aims", alone on the machine.</summary>
 public static class AimsBench {
-    const int Rounds = 3, Town = 9000, Flight = 4500;       // frames; two rounds over the coast, of which the second counts
+    const int Rounds = 5, Warm = 60,
+        Town = 9000, Flight = 3900, SecondFlight = 2050;    // frames: two rounds over the coast, of which the second counts, without its ends
 
     static readonly string root = Root();
 
-    [Bench("aims", "the game as it stands beside what it is to reach: the best of three rounds, with a driver that draws nothing")]
+    [Bench("aims", "the game as it stands beside what it is to reach: the best of five rounds, with a driver that draws nothing")]
     public static void Run(BenchReport report) {
         Build();
         // What has changed since the first build is compiled only while it runs; players get all of it as machine code.
         Tell("dotnet", "build", "src/program/Program.csproj", "-c", "Release", "-p:MachineCode=true", "-v", "quiet", "-nologo", "-clp:NoSummary");
         Standing(report);
-        var flights = Times(static () => Play("showcase/streaming", Flight)).ConvertAll(static f => (Longest: Number(f, @"the longest ([\d.]+) ms;", last: true), Median: Number(f, @"take ([\d.]+) ms", last: true)));
-        Line(report, "the longest frame of a flight along the coast", flights.Min(static f => f.Longest / f.Median), "times the median", 2);
-        ShowPlain(report, Flight / 2, flights[0].Median);
+        ShowLongest(report, "the longest frame of a flight along the coast", [.. Times(static () => Play("showcase/streaming", Flight)).Select(static run => run.Frames[SecondFlight..])], 2);
         double idle = Times(static () => Build()).Min(), changed = Times(BuildChanged).Min();
         Line(report, "until the title after one changed script", changed - idle, "s more", 1);
         Line(report, "16 times as many listeners to the pointer cost", WorldBench.Growth(report, 250, WorldBench.Listeners), "times as much", 20);
@@ -30,27 +29,45 @@ public static class AimsBench {
         report.Line(string.Create(CultureInfo.InvariantCulture, $"{"  a plain loop over as many objects in that order",-50} {plain,8:0.0#} times as much: 16,000 don't fit into the processor's cache"));
     }
 
-    /// <summary>The town with all its people, for two and a half minutes: in the first seconds much is still compiled.</summary>
+    /// <summary>The town with all its people, for two and a half minutes.</summary>
     static void Standing(BenchReport report) {
         var runs = Times(static () => Play("", Town));
-        double Least(string pattern) => runs.Min(r => Number(r, pattern));
+        double Least(string pattern) => runs.Min(r => Number(r.Text, pattern));
         Line(report, "a frame of the town", Least(@"frames .*?median ([\d.]+) ms"), "ms", 1);
         Line(report, "the same in time of a processor", Least(@"of a processor median ([\d.]+) ms"), "ms", 1);
-        Line(report, "its longest frame", Least(@"frames .*?\(([\d.]+) times\)"), "times the median", 1.5);
-        Line(report, "the same in time of a processor", Least(@"of a processor .*?\(([\d.]+) times\)"), "times the median", 1.5);
-        ShowPlain(report, Town, Least(@"of a processor median ([\d.]+) ms"));
-        report.Line(string.Create(CultureInfo.InvariantCulture, $"{"frames longer than twice the median",-50} {Least(@"twice the median: (\d+)"),8:0.0#} of {Town}"));
+        int begun = runs.Max(static run => FramesOf(1000, run.Frames));
+        ShowLongest(report, "its longest frame, after the first second", [.. runs.Select(run => run.Frames[begun..])], 1.5);
+        ShowLongest(report, "  in that second, while code is still compiled", [.. runs.Select(run => run.Frames[Warm..begun])]);
         Line(report, "draws of a frame", Least(@"(\d+) draws"), "", 300);
         Line(report, "from the start to the title", Least(@"title +([\d.]+) s"), "s", 4);
         Line(report, "memory at the title", Least(@"memory +(\d+) MB"), "MB", 500);
     }
 
-    // What the machine itself does to frames of this length, in milliseconds, that reach for as much memory as the game has: nobody gets below it.
-    static void ShowPlain(BenchReport report, int frames, double length) {
+    // The first so many milliseconds of a run.
+    static int FramesOf(double time, double[] frames) {
+        int count = 0;
+        while (count < frames.Length && (time -= frames[count]) > 0) count++;
+        return count;
+    }
+
+    /// <summary>
+    /// All rounds are alike, frame by frame, so what the game does comes in each of them. What one has by itself is told apart: the machine takes a thread's
+    /// processor away for milliseconds, in time that counts as the thread's, as a loop shows that only reads, in as much memory as the game has.
+    /// </summary>
+    static void ShowLongest(BenchReport report, string what, List<double[]> rounds, double? aim = null) {
+        int count = rounds.Min(static r => r.Length);
+        double median = rounds.Min(static r => r.Order().ElementAt(r.Length / 2));
+        double inEach = Enumerable.Range(0, count).Max(i => rounds.Where(r => r[i] > 0).Select(r => r[i]).DefaultIfEmpty().Min()) / median;
+        if (aim is not { } most) {
+            report.Line(string.Create(CultureInfo.InvariantCulture, $"{what,-50} {inEach,8:0.0#} times the median"));
+            return;
+        }
+        Line(report, what, inEach, "times the median", most);
+        report.Line(string.Create(CultureInfo.InvariantCulture, $"{"  of one round by itself",-50} {rounds.Min(static r => r.Max()) / median,8:0.0#} times the median, {rounds.Min(r => r.Count(time => time > 2 * median))} of {count} longer than twice that"));
         byte[] memory = new byte[400 << 20];
         Array.Fill(memory, (byte)1);
-        var (longest, late) = Times(() => Read(memory, frames, length / 1000)).Min();
-        report.Line(string.Create(CultureInfo.InvariantCulture, $"{"  of a loop that only reads, as long and as often",-50} {longest,8:0.0#} times the median, {late} of {frames} longer than twice that"));
+        var (longest, late) = Times(() => Read(memory, count, median / 1000)).Min();
+        report.Line(string.Create(CultureInfo.InvariantCulture, $"{"  of a loop that only reads, as long and as often",-50} {longest,8:0.0#} times the median, {late} of {count} longer than twice that"));
     }
 
     /// <summary>The longest against the median, and how many take twice as long, in time of a processor.</summary>
@@ -82,8 +99,8 @@ public static class AimsBench {
     static void Line(BenchReport report, string what, double now, string unit, double aim) =>
         report.Line(string.Create(CultureInfo.InvariantCulture, $"{what,-50} {now,8:0.0#} {unit,-18} aim {aim:0.##}{(now <= aim ? "" : ", missed")}"));
 
-    static double Number(string text, string pattern, bool last = false) =>
-        Regex.Match(text, pattern, last ? RegexOptions.RightToLeft : RegexOptions.None) is { Success: true } found ? double.Parse(found.Groups[1].Value, CultureInfo.InvariantCulture)
+    static double Number(string text, string pattern) =>
+        Regex.Match(text, pattern) is { Success: true } found ? double.Parse(found.Groups[1].Value, CultureInfo.InvariantCulture)
             : throw new InvalidDataException($"The game told no such figure:\n{text}");
 
     static string Root() {
@@ -111,10 +128,24 @@ public static class AimsBench {
         }
     }
 
-    static string Play(string scene, int frames) {
-        string picture = Path.GetTempFileName();
-        try { return Tell(Path.Combine(root, "play"), [.. scene == "" ? [] : new[] { scene }, "--picture", picture, "--frames", $"{frames}", "--size", "960x540", "--figures"]); }
-        finally { File.Delete(picture); }
+    /// <summary>What the game tells, and how many milliseconds of a processor each frame took.</summary>
+    static (string Text, double[] Frames) Play(string scene, int frames) {
+        string picture = Path.GetTempFileName(), times = Path.GetTempFileName();
+        try {
+            string text = Tell(Path.Combine(root, "play"), [.. scene == "" ? [] : new[] { scene }, "--picture", picture, "--frames", $"{frames}", "--size", "960x540", "--times", times]);
+            return (text, Frames([.. File.ReadLines(times).Select(static line => line.Split(' ').Select(static number => double.Parse(number, CultureInfo.InvariantCulture)).ToArray())]));
+        } finally {
+            File.Delete(picture);
+            File.Delete(times);
+        }
+    }
+
+    // Frames that are alike in all runs wait for what workers read, where a player's go on. Woken, the thread finds its processor's caches cold, and
+    // neither that frame nor the next counts.
+    static double[] Frames(double[][] told) {
+        const double sleep = 0.3;
+        bool Waited(int i) => i >= 0 && told[i] is [var own, var clock] && clock - own > sleep;
+        return [.. told.Select((frame, i) => Waited(i) || Waited(i - 1) ? 0 : frame[0])];
     }
 
     static string Tell(string program, params string[] arguments) {

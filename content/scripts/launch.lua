@@ -67,6 +67,8 @@ function evening.onFeast()
     tell(day.goOn, "Feast")
 end
 
+coast.onThere = sight.rehearse
+
 function evening.onAnew()
     tasks.anew()
     day.goOn(true)

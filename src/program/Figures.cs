@@ -60,11 +60,13 @@ sealed class Figures {
         (last, shaders) = (now, Gpu.ShaderWork);
     }
 
-    public void Print() {
+    /// <summary>All of it, and into a file each frame.</summary>
+    public void Print(string? times) {
         double before = (begin - Process.GetCurrentProcess().StartTime.ToUniversalTime()).TotalSeconds;       // with the build, when ./play had to build
         Print("title", title, before);
         Print("step", step, before);
         if (title != null) Console.WriteLine(FormattableString.Invariant($"memory  {titleMemory >> 20} MB when the game could be seen ({titleFiles >> 20} MB of it files as they lie on the disk), {Environment.WorkingSet >> 20} MB now; {GC.GetTotalMemory(false) >> 20} MB of it managed"));
+        if (times != null) File.WriteAllLines(times, frames.Select(static f => FormattableString.Invariant($"{f.Own * 1000:0.000} {f.Clock * 1000:0.000}")));
         int count = frames.Count - Warm;
         if (count <= 0) return;
         long bytes = (GC.GetAllocatedBytesForCurrentThread() - memory) / (count + making.Count);

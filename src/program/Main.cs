@@ -107,7 +107,7 @@ if (wanted.Picture != null || wanted.Tour != null || wanted.Headless && wanted.F
             return 1;
         }
     }
-    if (wanted.Figures) figures.Print();
+    if (wanted.Figures) figures.Print(wanted.Times);
     if (wanted.Picture != null) PictureFile.Save(wanted.Picture);
     App.Stop();
     return errors == 0 ? 0 : 1;
@@ -122,7 +122,7 @@ FrameLoop.Add(FrameStage.EndOfFrame, () => {
     }
     if (wanted.Frames > 0 && (last > 0 && Time.Frame >= last || errors > 0)) App.Quit();
 });
-if (wanted.Figures) App.Quitting += figures.Print;
+if (wanted.Figures) App.Quitting += () => figures.Print(wanted.Times);
 int code = App.Run();
 return errors > 0 && wanted.Frames > 0 ? 1 : code;
 

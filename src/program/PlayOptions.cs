@@ -18,12 +18,13 @@ sealed record PlayOptions {
           --join HOST:PORT   plays in the town of a server, with all others who are there; see kit/gate/gate --help
           --name NAME        who plays there
           --figures          prints how long the start and the frames took, and whose time it was
+          --times FILE       writes for each frame how many milliseconds it took of a processor, and by the clock
           --size WxH         pixels of the window or picture, 1280x720 without it
         """;
 
     public string? Scene;
     public int Frames;
-    public string? Picture, Tour, Join, Name;
+    public string? Picture, Tour, Times, Join, Name;
     public bool Headless, ShowHelp, HasSize, Figures, IsPhone, IsQuick;
     public int Width = 1280, Height = 720;
 
@@ -32,7 +33,7 @@ sealed record PlayOptions {
         var read = new PlayOptions {
             ShowHelp = words.Flag("--help") | words.Flag("-h"),
             Figures = words.Flag("--figures"), IsPhone = words.Flag("--phone"), Headless = words.Flag("--headless"), IsQuick = words.Flag("--quick"),
-            Picture = words.Option("--picture"), Tour = words.Option("--tour"),
+            Picture = words.Option("--picture"), Tour = words.Option("--tour"), Times = words.Option("--times"),
             Join = words.Option("--join"), Name = words.Option("--name")
         };
         if (words.Option("--frames") is { } frames) read.Frames = Number(frames);
@@ -41,6 +42,7 @@ sealed record PlayOptions {
             if (sides.Length != 2) throw new FormatException("--size wants two numbers, such as 1280x720");
             (read.Width, read.Height, read.HasSize) = (Number(sides[0]), Number(sides[1]), true);
         }
+        read.Figures |= read.Times != null;
         read.Scene = words.Word();
         if (words.Word() is { } second) throw new FormatException($"One scene at a time, not also {second}");
         words.End();

@@ -10,6 +10,7 @@ local stops <const> = {
     tower = { -312, 500, 320, view = { -304, 491, 328, pitch = -8 } }, shrine = { 618, -166, 160, view = { 608.9, -147.9, 153, pitch = 3 } },
 }
 coast.stops = stops
+function coast.onThere() end                            -- all of it has come, and the splash screen goes next
 local ahead <const>, fade <const>, longest <const> = 36, 0.35, 10       -- metres, seconds; the longest wait for a ground
 local streams <const> = WS_WorldStreamProxy
 local here, soon = Vector3(0, 0, 0), Vector3(0, 0, 0)
@@ -22,6 +23,7 @@ local looksFar = false
 function coast.init()
     local function whenThere()
         isOpen = true
+        coast.onThere()
         GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)        -- the splash screen goes
     end
     if not Scene.findObject "SplashScreen" then coast.veil = 1 end          -- after a restart nothing else hides a town without land

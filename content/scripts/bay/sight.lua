@@ -113,11 +113,24 @@ local function visit(delta)
 end
 
 -- Whoever is pointed at has an outline, also behind a wall.
+local function lineOut(visual) visual:OpenOutLine(1, 0.71, 0.35, 1, 0.71, 0.35, 1, 1, 1, 1) end
 local function outline(visual)
     if visual == outlined then return end
     if outlined and outlined:alive() then outlined:CloseOutLine() end
     outlined = visual
-    if visual then visual:OpenOutLine(1, 0.71, 0.35, 1, 0.71, 0.35, 1, 1, 1, 1) end
+    if visual then lineOut(visual) end
+end
+
+-- The first outline takes the driver some milliseconds, so all have one in a picture that nobody sees.
+function sight.rehearse()
+    local all = {}
+    for _, body in pairs(bodies) do if body.figure.isReady then all[#all + 1] = body.figure.visual end end
+    for _, visual in ipairs(all) do lineOut(visual) end
+    local view, whole = Camera.main, Camera.main.viewport
+    view.viewport = Rect(0, 0, 0.05, 0.05)
+    view:render()
+    view.viewport = whole
+    for _, visual in ipairs(all) do visual:CloseOutLine() end
 end
 
 local function tell()

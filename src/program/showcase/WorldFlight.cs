@@ -10,7 +10,8 @@ namespace Client.Showcase;
 
 /// <summary>A level that streams round a place that scripts move about, and what that costs.</summary>
 public sealed partial class WorldFlight : Component {
-    const int MostFrames = 100_000, AfterWork = 20,     // frames in which what has gone is cleared away
+    const int Blocks = 4096, BlockBytes = 8192,
+        MostFrames = 100_000, AfterWork = 20,           // frames in which what has gone is cleared away
         FarLayer = 3;                                   // from there on sectors are larger than the picture
 
     static readonly Colour[] Colours = LevelStreamingDebugUtilities.DebugColors;
@@ -79,6 +80,8 @@ public sealed partial class WorldFlight : Component {
 
     /// <summary>From here on frames count.</summary>
     public void Begin() {
+        // New objects shall lie where others were, as in a game that has run for a while: memory that nobody has had yet can take longer than all the rest.
+        for (int i = 0; i < Blocks; i++) GC.KeepAlive(new byte[BlockBytes]);
         GC.Collect();
         (count, quietBytes, startMemory, last) = (0, 0, Environment.WorkingSet, 0);
     }
