@@ -49,10 +49,14 @@ internal static class CameraDrawing {
         if (!isFrame && outer == null) ShowShared();
     }
 
-    // The one that it had last, which knows what it saw. Without shadows a further one costs next to nothing.
+    // The one that it had last, which knows what it saw. Else that of a camera alike, or of one that has gone: each has memory of its own, for shadows very much.
     static RenderView Take(Camera camera) {
-        int at = -1;
-        for (int i = 0; i < views.Count && (at < 0 || views[at].Camera != camera); i++) if (views[i].Camera == camera || views[i].Camera.Shadows == camera.Shadows) at = i;
+        int at = -1, best = 1;
+        for (int i = 0; i < views.Count; i++) {
+            var last = views[i].Camera;
+            int fits = last == camera ? 3 : last.Shadows == camera.Shadows ? 2 : last.Alive() ? 0 : 1;
+            if (fits >= best) (at, best) = (i, fits);
+        }
         if (at < 0) return new();
         var view = views[at];
         views.RemoveAt(at);

@@ -66,6 +66,21 @@ public sealed class LightTests : EngineTest {
     }
 
     [Fact]
+    public void Cameras_that_have_gone_leave_no_shadow_maps_behind() {
+        var bytes = new List<long>();
+        for (int i = 0; i < 6; i++) {
+            var other = new SceneObject("other").Add<Camera>();
+            App.RunFrames(1);
+            other.Shadows = false;
+            App.RunFrames(1);
+            other.SceneObject.DestroyNow();
+            App.RunFrames(1);
+            bytes.Add(Gpu.LastFrame.TargetBytes);
+        }
+        Assert.Equal(bytes[1], bytes[^1]);
+    }
+
+    [Fact]
     public void Baked_light_comes_out_of_the_lightmap_alone() {
         var map = new Texture2D(2, 1) { Filter = TextureFilter.Point };
         map.SetPixels([Colour.Black, new(0.6f, 0.6f, 0.6f)]);
