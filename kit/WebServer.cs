@@ -31,7 +31,11 @@ sealed class WebServer : IDisposable {
         });
         app = builder.Build();
         app.Run(answer);
-        Task.Run(() => app.StartAsync()).GetAwaiter().GetResult();         // on a thread that nobody waits on
+        try {
+            Task.Run(() => app.StartAsync()).GetAwaiter().GetResult();     // on a thread that nobody waits on
+        } catch (Exception e) when (e is IOException or SocketException) {
+            throw new IOException($"Port {port} cannot be used: {e.GetBaseException().Message}", e);
+        }
         Address = app.Urls.First();
     }
 

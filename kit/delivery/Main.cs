@@ -1,6 +1,5 @@
 using System.Globalization;
 using System.Net;
-using System.Runtime.InteropServices;
 using System.Security.Cryptography;
 using Client.Content;
 using Delivery;
@@ -30,6 +29,7 @@ try {
         Console.WriteLine($"{Making.Help}\n\n{help}");
         return args.Length == 0 ? 2 : 0;
     }
+    ProgramSettings.Read(AppContext.BaseDirectory);     // without those that it is to have it would offer something else, to others
     if (args[0] is "open" or "patch" or "servers" or "hotfix" or "code" or "older" or "lighten") return Making.Run(words.Word()!, words);
     int port = Number("port", words.Option("--port") ?? LauncherConfig.GetBuildConfig("delivery_port", "8123"));
     var fault = words.Option("--fault") is not { } kind ? DeliveryFault.None : Enum.TryParse(kind, ignoreCase: true, out DeliveryFault known) ? known : throw new FormatException($"There is no fault {kind}");
@@ -50,12 +50,13 @@ try {
     }
     if (reachedBy != null) new DeliveryTree(folder!, region) { Servers = reachedBy }.Move();
     using var server = new DeliveryServer(folder!, port, listeners, certificate) { Speed = speed };
-    server.Served += Console.WriteLine;
+    var log = new ServerLog(Console.Out);
+    server.Served += log.WriteLine;
     if (fault != DeliveryFault.None) server.Misbehave(fault);
-    Console.WriteLine($"{server.Address} serves {folder}; Ctrl+C ends it");
+    if (!Directory.Exists(folder)) log.WriteLine($"There is no folder {folder} yet: games find nothing here until \"delivery patch\" has made it");
+    log.WriteLine($"{server.Address} serves {folder}; Ctrl+C ends it");
     var end = new ManualResetEventSlim();
-    Console.CancelKeyPress += (_, e) => { e.Cancel = true; end.Set(); };
-    using var terminated = PosixSignalRegistration.Create(PosixSignal.SIGTERM, signal => { signal.Cancel = true; end.Set(); });         // so service managers end it
+    using var signals = new EndSignals(end.Set);
     if (isAttached) new Thread(() => { while (Console.ReadLine() != null) { } end.Set(); }) { IsBackground = true }.Start();
     end.Wait();
     return 0;

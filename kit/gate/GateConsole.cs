@@ -1,7 +1,6 @@
 using System.Globalization;
 using System.Net;
 using System.Net.Sockets;
-using System.Runtime.InteropServices;
 using Bay;
 using Client.Content;
 using Kestrix.Logging;
@@ -46,19 +45,12 @@ static class GateConsole {
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             throw new NotationException(e.Message);
         }
-        using PracticeWeb? web = OpenWeb(address, webPort, notices, traffic, gate.Port);
+        using PracticeWeb? web = OpenWeb(address, webPort, notices, traffic, gate.Port, town != null && !IPAddress.IsLoopback(address));
         traffic.Note($"{(town == null ? "the practice gate" : "the town")} listens on port {gate.Port}, {(IPAddress.IsLoopback(address) ? "for this machine only" : address.Equals(IPAddress.IPv6Any) || address.Equals(IPAddress.Any) ? "for everybody" : $"at {address}")}; type help or quit");
         if (weather.Loss + weather.Reorder + weather.Bad + weather.Delay.TotalSeconds > 0) traffic.Note($"the weather: {weather}");
         if (!IPAddress.IsLoopback(address) && !(PracticeKey.IsOwn && PracticeUsers.HasOwnSecret))
             traffic.Note($"WARNING: others can reach this server, and everybody knows its key: they can come in as anybody. \"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName} are for keys of its own");
-        Console.CancelKeyPress += (_, pressed) => {
-            pressed.Cancel = true;
-            gate.Dispose();
-        };
-        using var terminated = PosixSignalRegistration.Create(PosixSignal.SIGTERM, signal => {         // so service managers end it
-            signal.Cancel = true;
-            gate.Dispose();
-        });
+        using var signals = new EndSignals(gate.Dispose);
         new Thread(() => ReadCommands(gate, town, isAttached)) { IsBackground = true }.Start();
         gate.Ended.Task.Wait();
         return 0;
@@ -75,19 +67,22 @@ static class GateConsole {
         try {
             return new HostedGame(Town.Of(people), storage, new NoteLog(traffic, LogLevel.Warning), most) { Emptied = () => traffic.Note("nobody is left in the town") };
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException) {
-            throw new NotationException($"The town can't open: {e.Message}");
+            bool isDamaged = e is FormatException && storage != "" && e.Message.EndsWith(storage, StringComparison.Ordinal);
+            throw new NotationException($"The town can't open: {e.Message}{(isDamaged ? ". This file is damaged: put a copy of it back, or take it away, and the town begins anew" : "")}");
         }
     }
 
-    // The gate is of use without them, too.
-    static PracticeWeb? OpenWeb(IPAddress address, int port, string? notices, Traffic traffic, int gate) {
+    // The gate is of use without them, too; but a town that others shall reach isn't, since they sign in there.
+    static PracticeWeb? OpenWeb(IPAddress address, int port, string? notices, Traffic traffic, int gate, bool isNeeded) {
         try {
             var web = new PracticeWeb(address, port, notices, traffic.Note, traffic.Detail) { Gate = gate, Lists = ServerSettings.GetPath("delivery_folder") ?? "delivery" };
             traffic.Note($"the web services (sign-in, notices) are on port {web.Port}");
             return web;
-        } catch (IOException e) {
-            traffic.Note($"there are no web services, since port {port} cannot be used: {e.Message}. Try --web.");
+        } catch (IOException e) when (!isNeeded) {
+            traffic.Note($"there are no web services: {e.Message}. Try --web.");
             return null;
+        } catch (IOException e) {
+            throw new NotationException($"{e.Message}. Players sign in there, on the port after that of the town.");
         }
     }
 

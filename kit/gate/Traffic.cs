@@ -1,11 +1,13 @@
 using System.Diagnostics;
 using System.Globalization;
 using Kestrix.Protocol;
+using Kit;
 
 namespace Gate;
 
 /// <summary>Prints who said what, one line a call.</summary>
 sealed class Traffic(TextWriter output) {
+    readonly ServerLog _log = new(output);
     readonly long _start = Stopwatch.GetTimestamp();
 
     /// <summary>Leaves out the calls; notes are still printed.</summary>
@@ -27,6 +29,6 @@ sealed class Traffic(TextWriter output) {
 
     void Print(string text) {
         string time = Stopwatch.GetElapsedTime(_start).TotalSeconds.ToString("0.000", CultureInfo.InvariantCulture);
-        lock (output) output.WriteLine($"{time,8}  {text}");
+        _log.WriteLine($"{time,8}  {text}");
     }
 }

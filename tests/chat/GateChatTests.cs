@@ -128,6 +128,7 @@ public sealed class GateChatTests : ChatTest {
         using (var torn = new FileStream(file, FileMode.Append)) torn.Write([90, 1, 2]);
         Restart();
         Restart();                                      // what could be read is written anew
+        Assert.Equal([90, 1, 2], File.ReadAllBytes(file + ".damaged")[^3..]);
 
         Talker again = Enter("Jonas", "harbour");
         again.AskHistory("Mira", 1);

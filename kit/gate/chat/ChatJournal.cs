@@ -17,7 +17,9 @@ sealed class ChatJournal(string path, Action<string> note) {
         try {
             while (file.Position < file.Length) all.Add(PracticeChat.Asks.ParseDelimitedFrom(file));
         } catch (InvalidProtocolBufferException) {
-            note($"{path} can be read up to its entry {all.Count}; what comes after that is forgotten");
+            string whole = path + ".damaged";
+            File.Copy(path, whole, true);
+            note($"{path} can be read up to its entry {all.Count}; what comes after that is forgotten here, and lies in {whole}");
         }
         return all;
     }
@@ -25,15 +27,25 @@ sealed class ChatJournal(string path, Action<string> note) {
     /// <summary>Adds what has happened. Everything is what can be read now.</summary>
     public void Add(Ask happened, Func<IEnumerable<Ask>> everything) {
         try {
-            long length;
-            using (var file = new FileStream(path, FileMode.Append)) {
-                happened.WriteDelimitedTo(file);
-                length = file.Position;
-            }
-            if (length > _full) Write(everything());
+            if (Append(happened) > _full) Write(everything());
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             note($"what is said won't be there the next time: {e.Message}");
         }
+    }
+
+    /// <summary>Gives how long the file is now. When the disk takes only a part of the entry, none of it stays: whatever came later couldn't be read.</summary>
+    long Append(Ask happened) {
+        using var entry = new MemoryStream();
+        happened.WriteDelimitedTo(entry);
+        using var file = new FileStream(path, FileMode.Append, FileAccess.Write, FileShare.Read, bufferSize: 0);
+        long before = file.Length;
+        try {
+            file.Write(entry.GetBuffer(), 0, (int)entry.Length);
+        } catch (IOException) {
+            file.SetLength(before);
+            throw;
+        }
+        return file.Length;
     }
 
     /// <summary>Takes the place of the file in one step.</summary>
