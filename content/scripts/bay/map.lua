@@ -212,6 +212,7 @@ function map.open()
     if map.isOpen or #maps == 0 or coast.isAway() then return end      -- under way there is no place to show
     ui.controls = {}                                    -- the menu has its own
     if not page then build() end
+    windows.close()                                     -- they would lie over it
     windows.cover(map)
     page.active, age = true, 0
     x, z = hero.x, hero.z
