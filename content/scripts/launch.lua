@@ -71,6 +71,7 @@ coast.onThere = sight.rehearse
 
 function evening.onAnew()
     tasks.anew()
+    require "bay.finds".anew()
     day.goOn(true)
 end
 
