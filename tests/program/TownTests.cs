@@ -59,6 +59,19 @@ public sealed class TownTests : IDisposable {
             all:each(0.1, function(one) assert(one ~= gone) end)
             return asked > 500 * #all.all / 4
             """));
+
+        // Nor does anything of closed pages stay.
+        var env = LA_LuaManager.Instance.GetLuaGlobalEnv()!;
+        env.FullGc();
+        int before = env.Translator.Count;
+        env.DoString("""
+            local ui = require 'bay.ui'
+            local page = ui.canvas('Page', 1)
+            for _ = 1, 5000 do ui.text(page.transform, 'skip', 20, 0, 0, 100, ui.paper).sceneObject:destroyNow() end
+            page.sceneObject:destroyNow()
+            """);
+        env.FullGc();
+        Assert.InRange(env.Translator.Count, 0, before + 2000);
         run.End();
     }
 

@@ -117,8 +117,19 @@ local function show(label, key)
     if type(key) == "function" then key(label) else label.text = words[key] end
 end
 
+-- Pages come and go with all their labels: those that are gone leave the list when it may have doubled.
+local added, known = 0, 200
+local function forgetGone()
+    added, known = 0, 200
+    for label in pairs(followers) do
+        if label:alive() then known = known + 1 else followers[label] = nil end
+    end
+end
+
 function words.follow(label, key)
     followers[label] = key
+    added = added + 1
+    if added > known then forgetGone() end
     show(label, key)
     return label
 end
