@@ -46,6 +46,7 @@ public static partial class AndroidQaCdnUpdates {
                 LastResult = $"Checking content update ({attempt}/{Attempts})";
                 using var request = new WebRequest(address) { TimeoutSeconds = TimeoutSeconds };
                 request.SetHeader("Cache-Control", "no-cache");
+                request.SetHeader(BaseHeader, baseTree);
                 request.Send();
                 yield return request;
                 if (!request.Succeeded) {
