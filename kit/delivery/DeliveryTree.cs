@@ -66,8 +66,9 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
 
     /// <summary>From now on games hear of this version. Only those with this content take it. Without a patch they are as new as it gets.</summary>
     public void WriteFeed(string version, string baseTree, bool hasPatch = true) {
-        if (File.Exists(FeedFile) && BaseOf(FeedFile) is var before && before != baseTree) File.Copy(FeedFile, $"{FeedFile}.{before}", overwrite: true);
-        Save(FeedFile, new JsonObject {
+        bool isOther = File.Exists(FeedFile) && BaseOf(FeedFile) != baseTree;
+        if (isOther && hasPatch) File.Copy(FeedFile, $"{FeedFile}.{BaseOf(FeedFile)}", overwrite: true);
+        Save(isOther && !hasPatch ? $"{FeedFile}.{baseTree}" : FeedFile, new JsonObject {        // games that don't say what they have go on with the last patch
             ["schema"] = AndroidQaCdnUpdates.Schema, ["region"] = region, ["platform"] = "android", ["application_identifier"] = Product.Identifier,
             ["resource_revision"] = AndroidQaCdnUpdates.Revision, ["base_tree_sha256"] = baseTree,
             ["data"] = new JsonObject { ["client_config"] = new JsonObject { ["latest_version"] = version, ["cdn_list"] = Places(), ["enable_update"] = hasPatch } }

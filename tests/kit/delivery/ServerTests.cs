@@ -41,7 +41,7 @@ public sealed class ServerTests {
             tree.Move();
             Assert.Equal((true, true, false), (tree.HasFeed(older), tree.HasFeed(newer), tree.HasFeed(strange)));
             using var client = new HttpClient();
-            foreach (var (content, version) in new[] { (older, "1.1.1"), (newer, "1.1.0"), (strange, "1.1.0") }) {
+            foreach (var (content, version) in new[] { (older, "1.1.1"), (newer, "1.1.0"), (strange, "1.1.1") }) {
                 using var asked = new HttpRequestMessage(HttpMethod.Get, $"{server.Address}/{feed}") { Headers = { { AndroidQaCdnUpdates.BaseHeader, content } } };
                 using var answer = await client.SendAsync(asked);
                 string text = await answer.Content.ReadAsStringAsync();
