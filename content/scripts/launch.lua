@@ -21,7 +21,7 @@ local function hangSigns()
         above.localPosition = { 0, 1.95, 0 }
         signs.add(above, place, "boat", function() evening.travel(place) end)
         things.add { place = { x = place ~= "town" and math.max(1, math.min(3.1, at.x)) or at.x, y = 1.3, z = at.z }, height = 1.2, reach = place == "town" and 5 or 1.5,
-            says = function() return place end, use = function() evening.travel(place) end }
+            boat = place, use = function() evening.travel(place) end }
     end
 end
 
@@ -71,6 +71,7 @@ coast.onThere = sight.rehearse
 
 function evening.onAnew()
     tasks.anew()
+    require "bay.finds".anew()
     day.goOn(true)
 end
 

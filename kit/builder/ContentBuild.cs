@@ -129,17 +129,20 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
         bool MayGive(string text) => text.Contains('.') ? File.Exists(Path.Combine(root, text.Split('#')[0])) || broken.Any(b => MakesOthers(b) && Path.GetDirectoryName(b) == Path.GetDirectoryName(text)) : broken.Any(static b => b.StartsWith("builtin/", StringComparison.Ordinal));
         bool MakesOthers(string path) => importers.First(i => i.Takes(path)) is not (TextImporter or ScriptImporter);
         var scripts = imported.Select(static i => i.Path).Where(static p => p.EndsWith(".lua", StringComparison.Ordinal)).ToHashSet();
+        // A module is named without the ending of its file, whose dot would be one more folder.
+        string HintOfScript(string path) => path.EndsWith("/lua.lua", StringComparison.Ordinal) && scripts.Contains(path[..^8] + ".lua") ? ": leave out .lua" : Spelling.Hint(path, scripts);
         foreach (var file in imported)
             foreach (var reference in file.References) {
                 if (reference.Kind == Reference.Script) {
-                    if (!scripts.Contains(reference.Text)) faults.Add(new(file.Path, reference.Line, $"expected a script: there is no \"{reference.Text}\"{Spelling.Hint(reference.Text, scripts)}"));
+                    if (!scripts.Contains(reference.Text)) faults.Add(new(file.Path, reference.Line, $"expected a script: there is no \"{reference.Text}\"{HintOfScript(reference.Text)}"));
                     continue;
                 }
                 var type = StoredType.FindClass(reference.Kind, typeof(EngineObject))!;
                 bool Fits(ImportedAsset a) => StoredType.FindClass(a.Kind, typeof(Asset)) is { } kind && type.IsAssignableFrom(kind);
                 if (byPath[reference.Text].Any(Fits) || builtIn[reference.Text].Any(Fits) || Asset.BuiltIn(reference.Text, type) != null) continue;
                 if (broken.Count > 0 && MayGive(reference.Text)) continue;
-                string found = byPath[reference.Text].FirstOrDefault() is { } other ? $"\"{reference.Text}\" gives {other.Kind}" : $"there is no \"{reference.Text}\"{Spelling.Hint(reference.Text, imported.SelectMany(static i => i.Assets).Where(Fits).Select(a => BundleOf(a) == "builtin" ? NameIn(a) : a.Path).Concat(Asset.NamesOf(type)))}";
+                string found = byPath[reference.Text].FirstOrDefault() is { } other ? $"\"{reference.Text}\" gives {other.Kind}{(other.Kind == nameof(TextAsset) && other.Path.EndsWith(".json", StringComparison.Ordinal) ? $", as it has no \"type\": \"{type.Name}\"" : "")}"
+                    : reference.Text.EndsWith(".glsl", StringComparison.Ordinal) && File.Exists(Path.Combine(root, reference.Text)) ? $"\"{reference.Text}\" has no line \"#shader Folder/Name\"" : $"there is no \"{reference.Text}\"{Spelling.Hint(reference.Text, imported.SelectMany(static i => i.Assets).Where(Fits).Select(a => BundleOf(a) == "builtin" ? NameIn(a) : a.Path).Concat(Asset.NamesOf(type)))}";
                 faults.Add(new(file.Path, reference.Line, $"expected a {type.Name}: {found}"));
             }
         var materials = new MaterialCheck(shader => byPath[shader].Concat(builtIn[shader]).FirstOrDefault(static a => a.Kind == nameof(Shader)));

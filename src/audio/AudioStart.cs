@@ -9,6 +9,7 @@ public static class AudioStart {
         ScriptTypes.Add(Exports.Types);
         steps.Add("AudioManager.Init", static () => AudioManager.Instance.Init());
         steps.Add("AudioManager.Update", AudioManager.Update);
+        steps.AtRestart(AD_WwiseManager.Instance.ForgetScripts);
         steps.Add("AudioManager.Uninit", static () => AudioManager.Instance.Uninit());
     }
 }

@@ -13,10 +13,11 @@ namespace Client.Game;
 // Starting the game, and what the player sees when that fails.
 public sealed partial class GameMain {
     const float NoticeSeconds = 10;
+    const float LongStart = 30;                         // seconds
     const int LongestError = 300;
 
     StartText? m_kStartError;
-    double m_dShownAt;
+    double m_dShownAt, m_dTellAt;
 
     /// <summary>The scripts have said that the player can see the game.</summary>
     public bool IsShown { get; private set; }
@@ -30,6 +31,7 @@ public sealed partial class GameMain {
         try {
             if (m_kTq5StartUpProcess.IsReady) m_kTq5StartUpProcess.RestartGame(m_bIsDeepClear);
             else m_kTq5StartUpProcess.InitManager(m_bRecordAssetLoad, m_bTestScence, m_bGameManager);
+            m_dTellAt = Time.Real + LongStart;
         } catch (Exception e) {
             Log.Exception(e);
             if (m_kStartError == null) Fail("The game can't start. Try again, or install the game again.\n\n{0}", e.Message);
@@ -47,6 +49,12 @@ public sealed partial class GameMain {
             StartPace.Calm();
             UT_ResourceUtils.CloseLoadMaxLimit();
         }
+    }
+
+    // Whoever writes a game of their own waits before the splash screen, and wonders.
+    void TellWait() {
+        m_dTellAt = double.PositiveInfinity;
+        Log.Warning("The splash screen stays until the game's scripts say that it can be seen: GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)");
     }
 
     // Scripts go on starting while their first scene loads: an error there would leave the player before the splash screen.

@@ -96,6 +96,7 @@ public sealed partial class GameMain : Component {
 
     protected override void OnUpdate() {
         if (IsShown) LookThroughNewObjects();
+        else if (Time.Real > m_dTellAt && m_kStartError == null) TellWait();
         if (m_bIsNeedRestartGame) {
             m_bIsNeedRestartGame = false;
             StartGame();

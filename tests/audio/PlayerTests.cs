@@ -89,4 +89,20 @@ public sealed class PlayerTests : AudioTest {
         AudioManager.RemoveListenerTarget();
         Assert.Equal("Next", AD_WwisePlayer.globalPlayer?.Name);        // as the first camera was before anybody else
     }
+
+    [Fact]
+    public void Whom_scripts_have_let_the_game_be_heard_from_counts_no_more_when_they_end() {
+        Begin();
+        var hero = new SceneObject("Hero");
+        AudioManager.SetListenerTarget(hero);
+        Assert.Equal(hero, AD_WwisePlayer.globalPlayer);
+        Manager.ForgetScripts();
+        Assert.Equal(Ears.SceneObject, AD_WwisePlayer.globalPlayer);
+        var next = new SceneObject("Next hero");
+        AudioManager.SetListenerTarget(next);
+        next.DestroyNow();
+        Assert.Equal(0, SoundListener.Current!.Ears().Position.X);
+        AudioManager.RemoveListenerTarget();            // not back to the hero of before
+        Assert.Equal(Ears.SceneObject, AD_WwisePlayer.globalPlayer);
+    }
 }

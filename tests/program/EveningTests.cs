@@ -29,12 +29,14 @@ public sealed class EveningTests : IDisposable {
         App.RunFrames(30);
         Assert.True(Is("evening.isOver() and not require('bay.arrival').isOpen"));
 
+        Assert.True(FindsShell());
         string first = Next();
         Do("require('bay.deeds').set('task ' .. require('bay.tasks').next(), 1) evening.anew()");
         Assert.True(Next() != first && Is("evening.isOver()"));         // who leaves now has lost nothing of it
         Assert.True(App.RunUntil(static () => Is("not coast.isAway()"), 60));
         Assert.True(Is("not evening.isOver() and select(2, evening.goal()) == 0 and say('keeper') == 'asks' and find('keeper')"));
         Assert.Equal(first, Next());
+        Assert.True(FindsShell(), "what lay about is gone on the second evening");
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -58,6 +60,13 @@ public sealed class EveningTests : IDisposable {
         end
 
         """;
+
+    /// <summary>The only one: it lies on the pier, and the bag was empty of them.</summary>
+    static bool FindsShell() {
+        Do("require('bay.hero').stand(1.3, 1.35, -5.2, 0)");
+        App.RunFrames(30);
+        return Is("require('bay.bag').count 'Shell' == 1");
+    }
 
     static string Next() => (string)LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("return (require('bay.tasks').next())")![0]!;
     static void Do(string line) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(means + line);

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Bay;
 using Client.Game;
 using Client.Scripts;
 using Client.Stage;
@@ -19,6 +20,8 @@ public sealed class RideTests : IDisposable {
     [Fact]
     public void Who_changes_her_mind_on_the_way_stands_at_the_second_place_with_the_camera() {
         run.Start();
+        var left = new List<WeakReference>();
+        ((TownWorld)LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("return select(2, debug.getupvalue(require('bay.people').signature, 1))")![0]!).Left += one => left.Add(new(one));
         Do("require('bay.day').chooseTime(3)");         // noon, which stays
         App.RunFrames(60);
         Do("require('bay.coast').travel 'mill'");
@@ -34,6 +37,14 @@ public sealed class RideTests : IDisposable {
         var hero = Scene.FindObject("Hero")!.Transform.Position;
         Assert.True(Is(FormattableString.Invariant($"(function() local at = require('bay.coast').stops.shrine.view return (at[1] - {hero.X}) ^ 2 + (at[2] - {hero.Z}) ^ 2 < 1 end)()")));
         Assert.InRange(Vector3.Distance(hero, Camera.Main!.Transform.Position), 0, 12);
+
+        Assert.NotEmpty(left);
+        Assert.True(App.RunUntil(() => {                // neither the scripts nor the program hold on to whoever is out of sight
+            GC.Collect();
+            GC.WaitForPendingFinalizers();
+            LA_LuaManager.Instance.GetLuaGlobalEnv()!.FullGc();
+            return left.All(static one => !one.IsAlive);
+        }, 10), $"{left.Count(static one => one.IsAlive)} of {left.Count} who have left are still in memory");
 
         GameMain.Instance!.RestartGame(false);
         App.RunFrames(2);

@@ -49,6 +49,38 @@ public class HostTests : EngineTest {
     object?[] Run(string code) => manager.GetLuaGlobalEnv()!.DoString(code, "test.lua");
 
     [Fact]
+    public void Scripts_of_a_scene_join_those_of_a_game_and_leave_them_as_they_were() {
+        files["scene"] = "Heard = (Heard or '') .. 'b' function Update() Heard = Heard .. 'u' end function Close() Heard = Heard .. 'c' end";
+        Run("function Update() Heard = Heard .. 'g' end");
+        var ofGame = manager.InitLuaUpdater()!;
+        for (int i = 0; i < 2; i++) {
+            var scene = new SceneObject("Scripts");
+            scene.Add<SceneScripts>().Module = "scene";
+            App.RunFrames(2);
+            ofGame.Update();
+            scene.DestroyNow();
+        }
+        App.RunFrames(1);
+        manager.InitLuaUpdater()!.Update();
+        Assert.Equal("buugcbuugcg", manager.GetLuaGlobalData("Heard"));
+    }
+
+    [Theory]
+    [InlineData("Scene.findObject('Lmp').name = 'x'", "the scene has no object \"Lmp\": write \"Lamp\"")]
+    [InlineData("local lamp, n = Scene.findObject \"Lmp\", 1\n\nlamp.name = n", "(local 'lamp'); the scene has no object \"Lmp\": write \"Lamp\"")]
+    [InlineData("Scene.findObject('Box').name = 'x'", "\"Box\" is hidden: write findObject(\"Box\", true)")]
+    [InlineData("local n = Scene.findObject('Lamp') local t t.x = 1", "attempt to index a nil value (local 't')")]
+    public void An_error_says_which_object_was_looked_for_in_vain(string code, string expected) {
+        new SceneObject("Lamp");
+        new SceneObject("Box") { Active = false };
+        files["isle.yard"] = code;
+        var bytes = ScriptSource.LoadLuaBytesFromFile;
+        ScriptSource.LoadLuaBytesFromFile = name => Encoding.UTF8.GetBytes(files[name]);
+        try { Assert.EndsWith(expected, Assert.Throws<LuaException>(() => manager.DoRequire("isle.yard")).Message.Split('\n')[0]); }
+        finally { ScriptSource.LoadLuaBytesFromFile = bytes; }
+    }
+
+    [Fact]
     public void Modules_come_from_the_loader_and_are_given_back() {
         files["launch"] = "Launch = { n = 0, Init = function(a, b) Launch.n = Launch.n + 1 return a, b end, Me = function(self) return self.n end } return Launch";
         files["broken"] = "x = = 1";

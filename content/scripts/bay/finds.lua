@@ -54,6 +54,13 @@ local function read()
     end
 end
 
+-- A new evening: all of it lies there once more.
+function finds.anew()
+    for _, find in ipairs(lying) do finds.hide(find.picture) end
+    heaps, lying = {}, {}
+    read()
+end
+
 function finds.init()
     RD_Utils.Init()
     read()

@@ -1,16 +1,17 @@
 -- The first minutes: what to press, one thing at a time. Each goes when it has been done, and comes no more; nobody is told what she has found out by herself.
 local ui, words, keys, deeds = require "bay.ui", require "bay.words", require "bay.keys", require "bay.deeds"
-local hero, bag, map, evening = require "bay.hero", require "bay.bag", require "bay.map", require "bay.evening"
+local hero, bag, map, evening, account = require "bay.hero", require "bay.bag", require "bay.map", require "bay.evening", require "bay.account"
 
 local lessons = {}
 local walks <const>, pier <const>, rests <const>, fade <const> = 5, 20, 14, 3               -- metres, twice; seconds that the last one stays; how fast they come and go
+local far <const> = 200                                 -- metres, where the town is out of sight
 local walked, rested, done = 0, 0, {}
 
-local function hasLeft() return (hero.x - 2) ^ 2 + (hero.z + 9) ^ 2 > pier ^ 2 end
+local function hasLeft(metres) return (hero.x - 2) ^ 2 + (hero.z + 9) ^ 2 > metres ^ 2 end
 
 -- Each with when it has been done, and perhaps with when it can be.
 local steps <const> = {
-    { "stepWalk", function() return walked > walks or hasLeft() end },
+    { "stepWalk", function() return walked > walks or hasLeft(pier) end },
     { "stepGreet", function() return deeds.get "greeted" > 0 end, function() return next(evening.places) ~= nil end },
     { "stepBag", function() return bag.window.isOpen end },
     { "stepMap", function() return map.isOpen end },
@@ -25,6 +26,13 @@ local function write()
     label.text = keys.tell(words[step[1] .. hand] or words[step[1]])
     local room = label:measure(label.text, plate.canvas.transform.size.x - 160)
     label.transform.size, plate.transform.size = { room.x + 2, room.y }, { room.x + 48, room.y + 28 }
+end
+
+-- No boat waits out there: the first time she is told how to come back.
+local function tellWayBack()
+    if deeds.get "far" > 0 or not hasLeft(far) then return end
+    deeds.set("far", 1)
+    account.say(LC_OnHookHelper.IsMobile() and words.wayBackTouch or keys.tell(words.wayBack))
 end
 
 -- As soon as she can be led.
@@ -44,6 +52,7 @@ function lessons.update(delta, leads)
     local learned = deeds.get "learned"
     local step = steps[learned + 1]
     if leads then
+        tellWayBack()
         walked = walked + hero.speed * delta
         if not steps[learned + 2] then rested = rested + delta end
     end

@@ -15,7 +15,7 @@ local tall <const> = 30                                 -- units of a line of na
 local maps, objects, shown = {}, nil, {}
 local smallView, largeView, smallParts, parts, page, age
 local x, z, zoom = 0, 0, 9                              -- the middle of the large map, and its units for a metre
-local middle                                            -- a mark there for pads, which have no pointer
+local middle, isChosen = nil, false                     -- a mark there for pads, which have no pointer; whether their button went down on the map, not before
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
 local names = {}                                        -- of places: what they are called, and where they are
 local drawn <const> = {}                                -- from where the small one shows the world, and which way up; none when something is new on it
@@ -185,6 +185,7 @@ end
 
 local function build()
     local canvas = ui.canvas("Large map", 60, LC_OnHookHelper.IsMobile() and 960)
+    if not LC_OnHookHelper.IsMobile() then canvas.referenceSize = { 1632, 1080 } end        -- all of it is seen in a narrow window, too
     page = canvas.sceneObject
     parts = Asset.load("ui/maps/large", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
     words.follow(parts:GetTmpText(0), "map")
@@ -212,8 +213,9 @@ function map.open()
     if map.isOpen or #maps == 0 or coast.isAway() then return end      -- under way there is no place to show
     ui.controls = {}                                    -- the menu has its own
     if not page then build() end
+    windows.close()                                     -- they would lie over it
     windows.cover(map)
-    page.active, age = true, 0
+    page.active, age, isChosen = true, 0, false
     x, z = hero.x, hero.z
     tell()
     place()
@@ -272,7 +274,8 @@ function map.update(delta)
         local over, zooms = Input.leftStick, Input.rightStick.y
         way = { way[1] + over.x, way[2] + over.y }
         if zooms ~= 0 then zoomBy(4 ^ (zooms * delta), middle.position) end
-        if keys.ended "Choose" then return go(middle.position) end       -- she would jump if it went on
+        if keys.went "Choose" then isChosen = true end
+        if isChosen and keys.ended "Choose" then return go(middle.position) end       -- she would jump if it went on
     end
     if way[1] ~= 0 or way[2] ~= 0 then
         x, z = x + way[1] * 700 * delta / zoom, z + way[2] * 700 * delta / zoom

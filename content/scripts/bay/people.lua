@@ -24,9 +24,10 @@ local function body(neighbour)
     local isTurning, changes = true, nil
     local body = { object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z }, height = 1.95 * size + (look.mount and 0.6 or 0), reach = 2.6, busy = 0 }
     body.plate = plates.add(object, body.height, who)
+    local function change() one:dress(looks.read(neighbour.Look)) end
     if isPlayer then
         body.plate:call(neighbour.Name)
-        neighbour.Dressed:add(function() one:dress(looks.read(neighbour.Look)) end)
+        neighbour.Dressed:add(change)
     end
     map.follow(object.transform)
 
@@ -41,12 +42,19 @@ local function body(neighbour)
         diary.talked(who)
         deeds.add("greeted", 1)
     end
-    neighbour.Waved:add(function()
+    local function answer()
         if isPlayer then body.plate:say(words.hero) else body.plate:feel(moods[who] or "heart") end
         body.busy = 2.2
         sounds.greet(object, voice)
         if not look.mount and look.rests ~= "Sitting" then one:play("Wave", 1, true) end
-    end)
+    end
+    neighbour.Waved:add(answer)
+
+    -- Listeners know their neighbour, who knows them: neither would ever leave the memory.
+    function body:forget()
+        neighbour.Waved:remove(answer)
+        if isPlayer then neighbour.Dressed:remove(change) end
+    end
     function body:update(delta)
         self.weight = evening.eager[who] and 0.02 or nil         -- also before the door that she stands at
         local wasBusy = self.busy > 0
@@ -139,6 +147,7 @@ local function leave(neighbour)
     things.remove(bodies[neighbour])
     sight.remove(bodies[neighbour])
     looks.giveBack(bodies[neighbour].look)
+    bodies[neighbour]:forget()
     leaving[#leaving + 1] = bodies[neighbour]
     if evening.places[neighbour.Who] == bodies[neighbour].place then evening.places[neighbour.Who] = nil end
     bodies[neighbour] = nil
@@ -147,7 +156,7 @@ end
 
 -- Somebody comes and goes, far below, before anybody looks: whatever happens for the first time takes several times as long.
 local function rehearse()
-    local silent = { add = function() end }
+    local silent = { add = function() end, remove = function() end }
     local passer = { Who = "hero", Name = "", Look = "", X = hero.x, Y = hero.y - 50, Z = hero.z, Waved = silent, Dressed = silent }
     come(passer)
     bodies[passer].figure:whenReady(function() if bodies[passer] then leave(passer) end end)

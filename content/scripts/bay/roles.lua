@@ -8,7 +8,7 @@ local guests <const> = {
     { skin = "tan", hair = "hair-long_black", hat = "straw-hat_red", top = "shirt_mustard", legs = "skirt_blue" },
     { skin = "dark", hair = "hair-fringe_black", top = "sailor-jacket_navy", legs = "trousers_cream", over = "neckerchief_yellow" },
     { skin = "rosy", hair = "hair-fringe_brown", top = "vest_teal", legs = "trousers_brown", over = "neckerchief_red" },
-    { skin = "fair", hair = "hair-long_grey", hat = "scarf_rose", top = "coat_green", legs = "skirt_rust" },
+    { skin = "fair", hair = "hair-long_grey", hat = "scarf_rose", top = "vest_plum", legs = "skirt_green" },
     { skin = "brown", hair = "hair-knot_red", hat = "cap_red", top = "shirt_navy", legs = "trousers_slate", over = "apron_brown" },
 }
 local figures, chosen, manager, places, welcome, x, isLeaving, back = {}, 3, nil, nil, nil, 0, false, nil

@@ -74,7 +74,7 @@ function things.init()
     HUD_Helper.HUDKeepFree(hint.place)
 end
 
--- Says: a key of "bay.words". Place and reach say from where it can be used.
+-- Says: a key of "bay.words"; or boat: where it goes. Place and reach say from where it can be used.
 function things.add(thing)
     thing.isInReach = thing.isInReach or isInReach
     all[#all + 1] = thing
@@ -134,7 +134,7 @@ function things.update(delta, isPlaying)
     if near and near.plate then near.plate:choose(true) end
     local figure = isPlaying and near and near.figure
     quality.light(figure and figure.isReady and figure.alpha == 1 and figure.visual.transform or nil)        -- whoever would answer now
-    local says = near and (near.plate and words.greetWhom:format(near.plate:name()) or words[near:says()])
+    local says = near and (near.plate and words.greetWhom:format(near.plate:name()) or near.boat and words.takeBoat:format(words[near.boat]) or words[near:says()])
     hint.set(isPlaying and near and not (near.plate and near.plate.speech > 0) and keys.sign "Use" .. says or "")
 end
 

@@ -22,6 +22,10 @@ internal sealed class ShadowStage : RenderPass {
 
     /// <summary>Whether this view has shadows. If so the light constants tell the shaders where to look.</summary>
     public bool Begin(RenderView of, RenderPipeline pipeline) {
+        if (!of.Camera.Shadows && target != null) {     // left by another camera, or by this one from when it had some: it is large
+            target.DestroyNow();
+            target = null;
+        }
         if (Gpu.SaveWork || !of.Camera.Shadows || SceneEnvironment.Current.FindSun() is not { Shadows: true } sun) return false;
         float distance = Math.Min(pipeline.ShadowDistance, of.Camera.Far);
         if (distance <= of.Camera.Near) return false;

@@ -32,6 +32,12 @@ public sealed partial class AD_WwiseManager {
         if (m_kMainListener.Alive()) Follow();
     }
 
+    /// <summary>They end, and with them what they have let the game be heard from.</summary>
+    internal void ForgetScripts() {
+        ListenerStack.RemoveAll(static one => one != null);
+        if (m_kMainListener.Alive()) Follow();
+    }
+
     void Listen() {
         listens = true;
         ListenerStack.Insert(0, null);

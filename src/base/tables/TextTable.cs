@@ -28,6 +28,7 @@ public sealed partial class TextTable {
     public List<Fault> Faults { get; } = [];
 
     readonly List<Form> forms = [];
+    bool hasBrokenForm;                                 // it may be that of rows which fit no other
     Row? above;                                         // none while that is a fault
     readonly Func<string, string?> open;
     readonly Dictionary<string, HashSet<string>?> others = [];
@@ -40,7 +41,10 @@ public sealed partial class TextTable {
             number++;
             string row = line.TrimEnd();
             if (row.StartsWith(FormMark, StringComparison.Ordinal)) {
-                try { forms.Add(new(row[FormMark.Length..])); } catch (FormatException e) { Faults.Add(new(number, e.Message)); }
+                try { forms.Add(new(row[FormMark.Length..])); } catch (FormatException e) {
+                    Faults.Add(new(number, e.Message));
+                    hasBrokenForm = true;
+                }
             } else if (row.Length > 0 && row.TrimStart()[0] != '#') Read(row, number);
         }
     }
@@ -51,6 +55,7 @@ public sealed partial class TextTable {
     void Read(string line, int number) {
         bool isBelow = char.IsWhiteSpace(line[0]);
         var fitting = forms.FindAll(f => f.IsBelow == isBelow);
+        if (fitting.Count == 0 && hasBrokenForm) return;
         // What went wrong last was meant.
         (int Part, string Text) worst = (-1, fitting.Count == 0 ? "no form above allows a row here" : "");
         foreach (var form in fitting) {
@@ -96,6 +101,8 @@ public sealed partial class TextTable {
                 Parts.Add(part.Groups["name"] is { Success: true, Value: var name } ? new(name, part.Groups["kind"] is { Success: true, Value: var kind } ? kind : "word") : new(part.Value, null));
             if (Parts.Find(static p => p.Kind is not (null or "word" or "count" or "number" or "text" or "places") && !p.Kind.Contains('/')) is { Kind: { } odd })
                 throw new FormatException($"\"{odd}\" is no kind of value{Spelling.Hint(odd, ["count", "number", "text", "places"])}");
+            foreach (var (part, next) in Parts.Zip(Parts.Skip(1)))
+                if (part.Kind is "text" or "places" && next.Kind != null) throw new FormatException($"\"{part.Text}\" goes on to the end of the row, and leaves nothing for \"{next.Text}\": write a | between them, in the rows, too");
             if (Parts.Count == 0) throw new FormatException("expected the form of a row, such as \"#= <thing> <price:count>\"");
             Lists = [.. Parts.Where(static p => p.Kind != null).GroupBy(static p => p.Text).Where(static g => g.Count() > 1).Select(static g => g.Key)];
         }

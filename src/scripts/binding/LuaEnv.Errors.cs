@@ -18,6 +18,9 @@ public sealed unsafe partial class LuaEnv {
     Exception? raised;
     string raisedText = "";
 
+    const int MostHints = 1000;
+    readonly Dictionary<string, string> hints = [];
+
     /// <summary>The stack was so full that its own report didn't fit.</summary>
     internal const int WhileExplaining = 5;
 
@@ -33,9 +36,11 @@ public sealed unsafe partial class LuaEnv {
         if (status == WhileExplaining) message = "stack overflow" + CallsItself;
         if (message.EndsWith(RaisedAtStep)) message = TellStop(state);
         Pop(state);
+        // An error may come in each frame.
+        if (!hints.TryGetValue(message, out string? hint) && hints.Count < MostHints) hints.Add(message, hint = MissingObject.Hint(message));
         var inner = raised != null && message.EndsWith(raisedText, StringComparison.Ordinal) ? raised : null;
         raised = null;
-        return new LuaException(message, stack, inner);
+        return new LuaException(message + hint, stack, inner);
     }
 
     /// <summary>

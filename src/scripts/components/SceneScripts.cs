@@ -6,9 +6,16 @@ using Vexmoor.Base;
 
 namespace Client.Scripts;
 
-/// <summary>Starts the scripts of a scene and lets them run with its frames. They start anew, as they are on the disk, with the key R or their function "Restart". At the end their function Close() is called, if they have one.</summary>
+/// <summary>
+/// Starts the scripts of a scene and lets them run with its frames. They start anew, as they are on the disk, with the key R or their function "Restart". At the end their function Close() is called, if they have one.
+/// In a game whose scripts run already they join these: what both call by one name is the same, but for the functions of each frame, of which each has its own.
+/// </summary>
 public class SceneScripts : Component {
+    static readonly string[] calledByUs = ["Update", "LateUpdate", "FixedUpdate", "FinalUpdate", "Close"];
+
     LA_BriskUpdater? updater;
+    LuaEnv? game;                                       // none: the scene is played alone
+    LuaFunction? close;
     readonly List<SceneObject> own = [];
     bool restarts;
 
@@ -19,6 +26,10 @@ public class SceneScripts : Component {
     protected virtual void Prepare(LuaTable globals) { }
 
     protected override void OnStart() {
+        if ((game = LA_LuaManager.Instance.GetLuaGlobalEnv()) != null) {
+            Join(game);
+            return;
+        }
         if (Scene.Find<LuaErrorPanel>() == null) SceneObject.Add<LuaErrorPanel>();
         Begin(true);
     }
@@ -26,6 +37,11 @@ public class SceneScripts : Component {
     protected override void OnFixedStep() => updater?.FixedUpdate();
 
     protected override void OnUpdate() {
+        if (game != null) {
+            if (game != LA_LuaManager.Instance.GetLuaGlobalEnv()) updater = null;      // it begins anew
+            updater?.Update();
+            return;
+        }
         if (restarts || Input.WentDown(Key.R) && !TextInput.IsOn) Restart();
         TimerProxy.OnTickAlone();
         updater?.Update();
@@ -36,7 +52,22 @@ public class SceneScripts : Component {
         updater?.FinalUpdate();
     }
 
-    protected override void OnDestroyed() => End();
+    protected override void OnDestroyed() {
+        if (game == null) End();
+        else if (game == LA_LuaManager.Instance.GetLuaGlobalEnv()) Run(close);
+    }
+
+    void Join(LuaEnv env) {
+        var globals = env.Global;
+        var ofGame = Array.ConvertAll(calledByUs, globals.Get<LuaFunction>);
+        foreach (string name in calledByUs) globals.Set<LuaFunction?>(name, null);
+        using (var package = globals.Get<LuaTable>("package")!) using (var loaded = package.Get<LuaTable>("loaded")!) loaded.Set<object?>(Module, null);       // it begins each time the scene does
+        Prepare(globals);
+        Require();
+        (updater = new()).Restart(env);
+        close = globals.Get<LuaFunction>("Close");
+        for (int i = 0; i < calledByUs.Length; i++) globals.Set(calledByUs[i], ofGame[i]);
+    }
 
     void Begin(bool first, ObjectTranslator? translator = null) {
         ListRoots(own);
@@ -45,12 +76,20 @@ public class SceneScripts : Component {
         var globals = manager.GetLuaGlobalEnv()!.Global;
         globals.Set<Action>("Restart", () => restarts = true);
         Prepare(globals);
-        try { manager.DoRequire(Module); } catch (LuaException e) { Log.Write(LogKind.Exception, LuaException.WithFiles(e.Message), LuaException.WithFiles(e.StackTrace)); }
+        Require();
         updater = manager.InitLuaUpdater();
     }
 
+    void Require() {
+        try { LA_LuaManager.Instance.DoRequire(Module); } catch (LuaException e) { Log.Write(LogKind.Exception, LuaException.WithFiles(e.Message), LuaException.WithFiles(e.StackTrace)); }
+    }
+
+    static void Run(LuaFunction? close) {
+        try { close?.Run(); } catch (LuaException e) { Log.Exception(e); }
+    }
+
     static void End() {
-        try { LA_LuaManager.Instance.GetLuaGlobalEnv()?.Global.Get<LuaFunction>("Close")?.Run(); } catch (LuaException e) { Log.Exception(e); }
+        Run(LA_LuaManager.Instance.GetLuaGlobalEnv()?.Global.Get<LuaFunction>("Close"));
         LA_LuaManager.Instance.UnInit(true);
     }
 

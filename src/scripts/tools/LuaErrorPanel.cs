@@ -78,12 +78,12 @@ public sealed class LuaErrorPanel : Component {
         var canvas = panel.Add<Canvas>();
         canvas.ReferenceSize = new(1920, 1080);
         canvas.SortingOrder = 1000;
-        ground = new SceneObject("Ground", canvas.Transform).Add<Image>();
+        ground = new SceneObject("Script errors ground", canvas.Transform).Add<Image>();
         ground.Colour = Colour.Parse("#1C2333F0");
         ground.PointerTarget = false;
         ground.Rect.SetAnchors(new(0, 0), new(1, 0));
         ground.Rect.Pivot = new(0.5f, 0);
-        label = new SceneObject("Text", ground.Transform).Add<Label>();
+        label = new SceneObject("Script errors text", ground.Transform).Add<Label>();
         label.Rect.Fill(16);
         (label.RichText, label.PointerTarget) = (false, false);
         label.FontSize = 20;

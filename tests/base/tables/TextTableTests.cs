@@ -53,5 +53,8 @@ public class TextTableTests {
         Assert.Single(table.Faults);
         Assert.Empty(Assert.Single(table.Rows).Below);
         Assert.Contains("\"coutn\" is no kind of value: write \"count\"", Assert.Single(new TextTable("#= <a> <b:coutn>", static _ => null).Faults).Text);
+        // What can take no row at all is told once, not for each of them.
+        Assert.Equal((1, "\"says\" goes on to the end of the row, and leaves nothing for \"coins\": write a | between them, in the rows, too"),
+            Assert.Single(new TextTable("#= <key> <says:text> <coins:count>\nhello Fine wind 3\nbye Farewell 4", static _ => null).Faults) is var fault ? (fault.Line, fault.Text) : default);
     }
 }

@@ -67,17 +67,20 @@ public sealed class LightTests : EngineTest {
 
     [Fact]
     public void Cameras_that_have_gone_leave_no_shadow_maps_behind() {
-        var bytes = new List<long>();
-        for (int i = 0; i < 6; i++) {
+        App.RunFrames(1);
+        long before = Gpu.LastFrame.TargetBytes;
+        for (int i = 0; i < 5; i++) {
             var other = new SceneObject("other").Add<Camera>();
             App.RunFrames(1);
             other.Shadows = false;
             App.RunFrames(1);
             other.SceneObject.DestroyNow();
             App.RunFrames(1);
-            bytes.Add(Gpu.LastFrame.TargetBytes);
         }
-        Assert.Equal(bytes[1], bytes[^1]);
+        Assert.Equal(before, Gpu.LastFrame.TargetBytes);
+        eye.Shadows = false;
+        App.RunFrames(1);
+        Assert.InRange(Gpu.LastFrame.TargetBytes, 0, before / 2);
     }
 
     [Fact]

@@ -136,6 +136,7 @@ public sealed class ContentBuildTests : IDisposable {
     [InlineData("a.json", "{ \"type\": \"Material\",\n \"quue\": 1 }", 2, "Material has no \"quue\"")]
     [InlineData("a.json", "{ \"type\": \"Material\",\n \"shader\": \"Standrd\" }", 2, "expected a Shader: there is no \"Standrd\": write \"Standard\"")]
     [InlineData("a.json", "{ \"type\": \"Material\", \"shader\": \"Standard\",\n \"colours\": { \"_Colr\": \"#FFF\" } }", 2, "the shader \"Standard\" has no \"_Colr\": write \"_Color\"")]
+    [InlineData("a.json", "{ \"type\": \"Material\", \"shader\": \"Standard\",\n \"colours\": { \"_Gloss\": \"#FFF\" } }", 2, "\"_Gloss\" of the shader \"Standard\" belongs under \"numbers\"")]
     [InlineData("a.json", "{ \"type\": \"Material\",\n \"queue\": 1 ", 1, "never closed")]
     [InlineData("a.mesh.json", "{ \"shapes\": [\n { \"shape\": \"Blob\" } ] }", 2, "expected Box")]
     [InlineData("a.glsl", "#shader A\n#qeue 4\n", 2, "")]

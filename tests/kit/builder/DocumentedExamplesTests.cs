@@ -101,7 +101,7 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
         void Note(string text, string stack, LogKind kind) { if (kind != LogKind.Info) faults.Add(text + stack); }
     }
 
-    [GeneratedRegex("```json\n(.*?)```", RegexOptions.Singleline)]
+    [GeneratedRegex("```(?:json|glsl)\n(.*?)```", RegexOptions.Singleline)]
     private static partial Regex Block();
 
     [GeneratedRegex("```(?:json|lua|text)\n(.*?)```", RegexOptions.Singleline)]
