@@ -8,9 +8,11 @@ static class PictureFile {
     public static void Save(string path) {
         var copy = Texture2D.CopyOf(RenderTexture.Screen);
         if (!Gpu.IsIdle && IsEmpty(copy.GetBytes())) Log.Error("The picture is empty: every pixel has the same colour");
-        Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(path))!);
-        File.WriteAllBytes(path, copy.ToPng());
-        Log.Tell($"Wrote {path}, {copy.Width} x {copy.Height}");
+        try {
+            Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(path))!);
+            File.WriteAllBytes(path, copy.ToPng());
+            Log.Tell($"Wrote {path}, {copy.Width} x {copy.Height}");
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Error($"The picture can't be written: {e.Message}"); }
         copy.DestroyNow();
     }
 

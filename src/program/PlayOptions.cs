@@ -44,8 +44,9 @@ sealed record PlayOptions {
         }
         read.Figures |= read.Times != null;
         read.Scene = words.Word();
-        if (words.Word() is { } second) throw new FormatException($"One scene at a time, not also {second}");
-        words.End();
+        string? second = words.Word();
+        words.End();                                    // first: the value of an option that nobody knows looks like a scene
+        if (second != null) throw new FormatException($"One scene at a time, not also {second}");
         return read;
     }
 

@@ -34,6 +34,9 @@ public sealed partial class MeshUIManager : SingletonBehaviour<MeshUIManager> {
     int m_iAvailMeshUIGroupIdx, m_iTotalAssetCount, m_iLoadedAssetCount, startNumber;
     bool isRunning;
 
+    /// <summary>Between start and end. What is loaded stays beyond that.</summary>
+    internal bool IsRunning => isRunning;
+
     public Action<int, int>? DispatchClickFun { get; set; }
 
     public InitState GetInitState() => m_eInitState;

@@ -33,7 +33,7 @@ public static class MeshUIUtils {
     }
 
     /// <summary>Panels can be added.</summary>
-    public static bool IsReady() => Running?.IsReady() ?? false;
+    public static bool IsReady() => Running is { IsRunning: true } manager && manager.IsReady();
 
     // ---- panels ----
 

@@ -48,6 +48,7 @@ public sealed class HudShowcase : SceneScripts {
     protected override void OnDestroyed() {
         base.OnDestroyed();
         MeshUIUtils.UnInitMeshuiMgr();
+        if (files.IsOurs && MeshUIUtils.MeshUIManagerInst is { } panels && panels.Alive()) panels.SceneObject.DestroyNow();           // its pictures go with the files
         if (isOpening && files.IsOurs && !LC_HUDDisplayMgrProxy.IsDestroy()) Driver.Uninit();
         files.Close();
     }

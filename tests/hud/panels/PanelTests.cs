@@ -71,6 +71,7 @@ public sealed class PanelTests : EngineTest {
         Assert.Equal((7, 3, -1), (Add(), Add(), Add()));
 
         MeshUIUtils.UnInitMeshuiMgr();                  // and from the beginning, with all that is loaded
+        Assert.False(MeshUIUtils.IsReady());            // whoever asks before the next start would get none
         MeshUIUtils.InitMeshuiMgr(null);
         Assert.True(MeshUIUtils.IsReady());
         Assert.True(Add() >= 0);
