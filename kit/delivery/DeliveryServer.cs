@@ -2,6 +2,7 @@ using System.Net;
 using System.Net.Http.Headers;
 using System.Security.Cryptography.X509Certificates;
 using System.Text;
+using Client.Content;
 using Kit;
 using Microsoft.AspNetCore.Http;
 using Microsoft.AspNetCore.Http.Features;
@@ -59,10 +60,15 @@ sealed class DeliveryServer : IDisposable {
         using var gone = CancellationTokenSource.CreateLinkedTokenSource(context.RequestAborted, end.Token);
         try {
             string path = Path.GetFullPath(Path.Combine(folder, name));
+            if (path.StartsWith(folder, StringComparison.Ordinal) && path.EndsWith(".json", StringComparison.Ordinal) && request.Headers[AndroidQaCdnUpdates.BaseHeader] is [{ Length: 64 } content] && content.All(char.IsAsciiHexDigit))
+                path = DeliveryTree.FeedOf(path, content) ?? path;
             if (wrong == DeliveryFault.Silence) await Task.Delay(Timeout.Infinite, gone.Token);
             if (wrong != DeliveryFault.NotFound && path.StartsWith(folder, StringComparison.Ordinal) && File.Exists(path)) await Send(path, request.Headers.Range, response, wrong, gone.Token);
             else response.StatusCode = StatusCodes.Status404NotFound;
             Served?.Invoke($"{response.StatusCode} {name} {request.Headers.Range}");
+        } catch (InvalidDataException e) {
+            response.StatusCode = StatusCodes.Status500InternalServerError;
+            Served?.Invoke($"{response.StatusCode} {name}: {e.Message}");
         } catch (Exception e) when (e is OperationCanceledException or IOException) { Served?.Invoke($"{name}: {e.Message}"); }      // the client went away
     }
 

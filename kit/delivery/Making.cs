@@ -70,7 +70,8 @@ static class Making {
         string shipped = FolderIn(words);
         words.End();
         var (engine, game) = PatchBuild.VersionOf(shipped);
-        if (!tree.HasFeed) tree.WriteFeed($"{engine}.{game}.0", PatchBuild.TreeDigestOf(shipped), hasPatch: false);
+        string content = PatchBuild.TreeDigestOf(shipped);
+        if (!tree.HasFeed(content)) tree.WriteFeed($"{engine}.{game}.0", content, hasPatch: false);
         return 0;
     }
 

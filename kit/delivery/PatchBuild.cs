@@ -39,7 +39,7 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
         FindChangedScripts();
         FindWhatIsLeft();
         var (engine, game) = VersionOf(shipped);
-        if (changed.Count == 0 && !tree.HasChanges(game)) return null;
+        if (changed.Count == 0 && !tree.HasChanges(game, ReadTreeDigest())) return null;
         string version = string.Create(CultureInfo.InvariantCulture, $"{engine}.{game}.{patch}"), folder = tree.PackageFolder(game, patch);
         if (Directory.Exists(folder)) Directory.Delete(folder, true);
         Directory.CreateDirectory(folder);

@@ -4,6 +4,7 @@ local hero, ground = require "bay.hero", require "bay.ground"
 local ways = { number = 0 }                             -- rises whenever the way that is left is another one
 local map <const>, most <const>, step <const> = "coastdata.bytes", 400, 0.05
 local near <const>, slow <const>, patience <const> = 0.35, 1.6, 1.2     -- metres to a point, and to the end; seconds without getting on
+local taken <const> = 1.2                               -- metres to an end where somebody stands already
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local points, path = {}, nil
 local dodges, side = 0, 1                               -- seconds that she still goes round somebody who stands in the way, and on which side
@@ -111,7 +112,7 @@ function ways.lead(delta, right, ahead)
     since = since + delta
     if far < best - 0.1 then best, since = far, 0 end
     if far < near or since > patience then
-        if isLast and far < near then return ways.stop() end
+        if isLast and far < (since > patience and taken or near) then return ways.stop() end
         if since > patience and not isDetail then return ways.stop() end
         -- The rest of a long way is worked out when she gets there.
         if since > patience then dodges, side = 0.5, -side end

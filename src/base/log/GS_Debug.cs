@@ -28,6 +28,8 @@ public static class GS_Debug {
     public static string? m_kFileName;
     public static string? m_kFilePath;
 
+    const int MostLogs = 30;                            // the last runs, this one among them
+
     static readonly LogFile file = new();
     static readonly Lock s_kQueueLock = new(), writing = new();
     static readonly AutoResetEvent ending = new(false);
@@ -208,7 +210,10 @@ public static class GS_Debug {
     /// <summary>One run has one file: registering again only leaves a mark in it.</summary>
     static void CreateLogFile() {
         try {
-            if (!file.IsOpen) NameLogFile();
+            if (!file.IsOpen) {
+                NameLogFile();
+                DropOldLogs();
+            }
             file.Create(m_kFilePath!, $"Create log success - {m_kFilePath}");
         } catch (Exception e) {
             Engine.Log.Error($"Failed create log: {e.Message}");
@@ -221,6 +226,18 @@ public static class GS_Debug {
         int process = Environment.ProcessId;
         m_kFileName = process > 0 ? $"{time}_P{process}_Player.log" : $"{time}_Player.log";
         m_kFilePath = $"{m_kDirPath}/{m_kFileName}";
+    }
+
+    // Their names begin with the time. On Windows one that another window writes stays by itself.
+    static void DropOldLogs() {
+        if (!Directory.Exists(m_kDirPath)) return;
+        foreach (string old in Directory.GetFiles(m_kDirPath, "*_Player.log").OrderDescending(StringComparer.Ordinal).Skip(MostLogs - 1)) {
+            try {
+                File.Delete(old);
+            } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+                Engine.Log.Info($"{old} stays: {e.Message}");
+            }
+        }
     }
 
     static void StartLogThread() {

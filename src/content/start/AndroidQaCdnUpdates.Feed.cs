@@ -11,6 +11,9 @@ public static partial class AndroidQaCdnUpdates {
     internal const int Revision = 2689684;
     const string ServersKey = "content_server";
 
+    /// <summary>Says which content a game came with, to servers that have patches for several releases.</summary>
+    internal const string BaseHeader = "Base-Tree";
+
     static string RevisionText => Revision.ToString(CultureInfo.InvariantCulture);
 
     static readonly HashSet<string> settings = ["latest_version", "cdn_list", "enable_update", "FirstDownloadDynamicRes"];

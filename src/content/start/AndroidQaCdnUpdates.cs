@@ -46,12 +46,14 @@ public static partial class AndroidQaCdnUpdates {
                 LastResult = $"Checking content update ({attempt}/{Attempts})";
                 using var request = new WebRequest(address) { TimeoutSeconds = TimeoutSeconds };
                 request.SetHeader("Cache-Control", "no-cache");
+                request.SetHeader(BaseHeader, baseTree);
                 request.Send();
                 yield return request;
                 if (!request.Succeeded) {
                     lastError = $"HTTP {request.Status}: {request.Error}";
                     Log.Warning($"[AndroidCdnUpdate] region={region} config={new Uri(address).AbsolutePath} attempt={attempt} failure={lastError}");
-                } else if (Validate(request.Text ?? "", region, baseTree, installed, out string reason)) {
+                } else if (Validate(request.Text ?? "", region, baseTree, installed, out string reason) || Validate(request.Text ?? "", region, baseTree, "", out _) && DropForeignPatches(baseTree)) {
+                    NoteBase(baseTree);
                     (PreparedConfig, LastResult) = (request.Text, "ready");
                     Log.Info("[AndroidCdnUpdate] verified Android config region=" + region);
                     yield break;
@@ -76,6 +78,27 @@ public static partial class AndroidQaCdnUpdates {
     // The game itself counts as installed, so that a layer which is dropped later doesn't look like an update that failed.
     static string FeedWithoutServer =>
         $$$"""{"data":{"client_config":{"latest_version":"{{{GameVersionProxy.LocalEngineVersion}}}.{{{GameVersionProxy.LocalGameVersion}}}.0","enable_update":false}} }""";
+
+    // Whoever installs a newer game over an older one still has the patches of that, and their number would keep out those that fit.
+    static bool DropForeignPatches(string baseTree) {
+        try {
+            if (!File.Exists(BaseNote) || File.ReadAllText(BaseNote) == baseTree) return false;
+            LauncherUtils.ClearAllPatchCache();
+            (GameVersionProxy.LocalPatchVersion, GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion) = (0, 0, 0);
+            Log.Info("[AndroidCdnUpdate] the patches of another release are dropped");
+            return true;
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            Log.Warning($"[AndroidCdnUpdate] the patches of another release stay: {e.Message}");
+            return false;
+        }
+    }
+
+    // Beside the patches, where only what they have brought may lie.
+    static string BaseNote => RuntimeConst.PatchPath + ".base";
+
+    static void NoteBase(string baseTree) {
+        try { File.WriteAllText(BaseNote, baseTree); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Warning($"[AndroidCdnUpdate] {BaseNote}: {e.Message}"); }
+    }
 
     static string ReadInstalledVersion() {
         string file = RuntimeUtils.CombinationFullPatchPath("Version.txt");

@@ -42,6 +42,19 @@ public sealed class LogTests : EngineTest {
     }
 
     [Fact]
+    public void The_logs_of_long_ago_go() {
+        GS_Debug.UnregisterLogMessageReceive();
+        string now = Assert.Single(Directory.GetFiles(folder));
+        for (int day = 10; day < 50; day++) File.WriteAllText($"{folder}/2020_01_{day}_00_00_00_P1_Player.log", "");
+        File.WriteAllText($"{folder}/notes.txt", "");
+        GS_Debug.InitLogging(true, true, folder);
+        var left = Directory.GetFiles(folder).Order(StringComparer.Ordinal).Select(Path.GetFileName).ToList();
+        Assert.Equal(("2020_01_22_00_00_00_P1_Player.log", 28), (left[0], left.Count(static name => name!.StartsWith("2020", StringComparison.Ordinal))));
+        Assert.Contains(Path.GetFileName(now), left);
+        Assert.Contains("notes.txt", left);
+    }
+
+    [Fact]
     public void Lines_of_all_threads_arrive_whole() {
         Parallel.For(0, 4, thread => {
             for (int i = 0; i < 500; i++) GS_Debug.LogWarning($"thread {thread} line {i} 汉字🙂");

@@ -1,4 +1,5 @@
 using System.Net;
+using Client.Content;
 using Delivery;
 
 namespace Kit.Tests;
@@ -25,6 +26,29 @@ public sealed class ServerTests {
         log.WriteLine("four");
         log.WriteLine("five");
         Assert.Equal(["one", "(2 lines are missing here, since nothing could be written)", "four", "five"], disk.ToString().Split(disk.NewLine, StringSplitOptions.RemoveEmptyEntries));
+    }
+
+    /// <summary>Who installs a newer release has it all, and those who have the older one go on with patches for that.</summary>
+    [Fact]
+    public async Task Games_of_several_releases_each_hear_of_their_own_patches() {
+        string folder = Directory.CreateTempSubdirectory("offers").FullName, older = new('a', 64), newer = new('b', 64), strange = new('c', 64);
+        try {
+            var tree = new DeliveryTree(folder);
+            tree.WriteFeed("1.1.1", older);
+            tree.WriteFeed("1.1.0", newer, hasPatch: false);
+            using var server = new DeliveryServer(folder);
+            (tree.Servers, string feed) = ([server.Address], AndroidQaCdnUpdates.FeedOf(AndroidQaCdnUpdates.FolderOf("na"), "na"));
+            tree.Move();
+            Assert.Equal((true, true, false), (tree.HasFeed(older), tree.HasFeed(newer), tree.HasFeed(strange)));
+            using var client = new HttpClient();
+            foreach (var (content, version) in new[] { (older, "1.1.1"), (newer, "1.1.0"), (strange, "1.1.1") }) {
+                using var asked = new HttpRequestMessage(HttpMethod.Get, $"{server.Address}/{feed}") { Headers = { { AndroidQaCdnUpdates.BaseHeader, content } } };
+                using var answer = await client.SendAsync(asked);
+                string text = await answer.Content.ReadAsStringAsync();
+                Assert.Contains($"\"latest_version\": \"{version}\"", text);
+                Assert.Contains(server.Address, text);
+            }
+        } finally { Directory.Delete(folder, true); }
     }
 
     sealed class Disk : StringWriter {

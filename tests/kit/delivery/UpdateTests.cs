@@ -165,6 +165,25 @@ public sealed class UpdateTests : UpdateTest {
         Assert.Empty(Complaints);
     }
 
+    [Fact]
+    public void A_new_game_takes_no_patches_of_the_old_one() {
+        Update(2);
+        Leave();
+        Publish("a new game");
+        Offer(0);
+        StartLauncher();
+        RunToEnd();
+        Assert.Equal("a new game", Sign());
+        Assert.Empty(Complaints);
+
+        Update(2);
+        Offer(1);                                       // what is older than its own patches stays out
+        StartLauncher();
+        RunToEnd();
+        Assert.Equal((false, AbortPipelineErrorCode.PATCH_LOAD_REMOTE_CONFIG_ERROR), Ended);
+        Assert.Equal("patch 2", Sign());
+    }
+
     [Theory]
     [InlineData("NotFound")]
     [InlineData("ShortBody")]
