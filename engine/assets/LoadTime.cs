@@ -33,9 +33,9 @@ public sealed class LoadTime {
 
     /// <summary>Runs a step of a load with what is left of this frame's time.</summary>
     internal static bool Run(bool wait, Func<LoadTime, bool> step, bool atLeisure = false) {
-        if (!atLeisure) lastUse = Stopwatch.GetTimestamp();
         FollowFrame();
         long start = Stopwatch.GetTimestamp();
+        if (!atLeisure) lastUse = start;
         shared.until = start + (long)(Math.Max(0.1f, Asset.LoadBudget) / 1000 * Stopwatch.Frequency) - spent;
         try { return step(wait ? endless : shared); } finally { Note(start); }
     }

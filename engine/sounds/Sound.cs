@@ -77,8 +77,11 @@ public static class Sound {
     /// <summary>Plays a clip, at an object or as it was recorded. Gives its playing id, 0 when nothing plays.</summary>
     public static uint Play(SoundClip clip, SceneObject? on = null, float range = 40) {
         MainThread.Check();
-        if (playback == null) Log.Warning($"\"{(clip.Alive() ? clip.Name : "")}\" isn't heard: call Sound.open() before", clip);
-        return playback != null && clip.Alive() && Find(on, out var emitter) ? playback.Play(clip.Samples, emitter, ofClips = ofClips.Range == range ? ofClips : new() { Range = range }) : 0;
+        if (playback == null) {
+            Log.Warning($"\"{(clip.Alive() ? clip.Name : "")}\" isn't heard: call Sound.open() before", clip);
+            return 0;
+        }
+        return clip.Alive() && Find(on, out var emitter) ? playback.Play(clip.Samples, emitter, ofClips = ofClips.Range == range ? ofClips : new() { Range = range }) : 0;
     }
 
     /// <summary>Does what an event says, at an object or without a place. Gives its playing id, 0 when there is no such event.</summary>
