@@ -63,7 +63,7 @@ static int PrintHelp() {
           --store FILE                 where the town keeps what its guests have done, and in FILE.chat what they
                                        have said; without it, nowhere
           --attached                   ends with its input, for programs that start it
-        Loss and order are the weather of KCP only; TCP mends them before anybody sees them.
+        Loss and order concern KCP only: TCP mends them before anybody sees them.
 
         Client
           gate connect [HOST[:PORT]]   127.0.0.1:20000 unless told otherwise
