@@ -29,7 +29,7 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>The people as a text of the content has them.</summary>
     public TownWorld(string people) {
-        world = WorldServer.Address is { } address ? new JoinedWorld(address, WorldServer.Player) : Start(Town.Of(people, Ways), Path.Combine(Folders.Persistent, "town.json"));
+        world = WorldServer.Address is { } address ? new JoinedWorld(address, WorldServer.GivenName) : Start(Town.Of(people, Ways), Path.Combine(Folders.Persistent, "town.json"));
         world.Client.SetGlobalContext(this);
     }
 
