@@ -17,14 +17,14 @@ sealed class KcpListener : IDisposable {
     readonly SemaphoreSlim _room = new(MostDatagrams); // for those that the gate hasn't looked at yet; the system drops the others
     readonly Socket _socket;
     readonly Loop _loop;
-    readonly Weather _weather;
+    readonly BadNetwork _network;
     readonly Budget _budget;
     readonly Action<KcpLink> _welcome;
     readonly Dictionary<EndPoint, byte[]> _offers = []; // not taken yet
     readonly Dictionary<EndPoint, (byte[] Offer, KcpLink Link)> _links = [];
 
-    public KcpListener(Socket socket, Loop loop, Weather weather, Budget budget, Action<KcpLink> welcome) {
-        (_socket, _loop, _weather, _budget, _welcome) = (socket, loop, weather, budget, welcome);
+    public KcpListener(Socket socket, Loop loop, BadNetwork network, Budget budget, Action<KcpLink> welcome) {
+        (_socket, _loop, _network, _budget, _welcome) = (socket, loop, network, budget, welcome);
         _ = ReceiveAsync();
     }
 
@@ -39,7 +39,7 @@ sealed class KcpListener : IDisposable {
                 await _room.WaitAsync().ConfigureAwait(false);
                 _loop.Post(() => {
                     _room.Release();
-                    _weather.Pass(_loop, () => Receive(client, datagram));
+                    _network.Pass(_loop, () => Receive(client, datagram));
                 });
             } catch (SocketException e) when (e.SocketErrorCode is SocketError.ConnectionReset or SocketError.MessageSize) {
                 // A client that is gone, or somebody who speaks something else.
@@ -102,7 +102,7 @@ sealed class KcpListener : IDisposable {
         _welcome(link);
     }
 
-    void Send(EndPoint client, byte[] datagram) => _weather.Pass(_loop, () => {
+    void Send(EndPoint client, byte[] datagram) => _network.Pass(_loop, () => {
         try {
             _socket.SendTo(datagram, client);
         } catch (Exception e) when (e is SocketException or ObjectDisposedException) {

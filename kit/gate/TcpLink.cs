@@ -11,7 +11,7 @@ sealed class TcpLink : Link {
 
     readonly Socket _socket;
     readonly Loop _loop;
-    readonly Weather _weather;
+    readonly BadNetwork _network;
     readonly Channel<byte[]> _outgoing = Channel.CreateUnbounded<byte[]>();
     readonly SemaphoreSlim _room = new(MostBlocks); // for blocks that the gate hasn't looked at yet
     bool _hasSpoken;
@@ -19,8 +19,8 @@ sealed class TcpLink : Link {
     long _lastIn;
     long _lastOut;
 
-    public TcpLink(Socket socket, Loop loop, Weather weather) {
-        (_socket, _loop, _weather) = (socket, loop, weather);
+    public TcpLink(Socket socket, Loop loop, BadNetwork network) {
+        (_socket, _loop, _network) = (socket, loop, network);
         _socket.NoDelay = true;
     }
 
@@ -43,7 +43,7 @@ sealed class TcpLink : Link {
             while (await _socket.ReceiveAsync(buffer).ConfigureAwait(false) is var count and > 0) {
                 byte[] block = buffer[..count];
                 await _room.WaitAsync().ConfigureAwait(false); // whoever talks faster than the gate listens has to wait
-                _loop.Post(() => _weather.Pass(_loop, ref _lastIn, () => {
+                _loop.Post(() => _network.Pass(_loop, ref _lastIn, () => {
                     long began = Loop.Now;
                     _hasSpoken = true;
                     try {
@@ -57,14 +57,14 @@ sealed class TcpLink : Link {
         } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
             // The client is gone, like after a last read of nothing.
         }
-        _loop.Post(() => _weather.Pass(_loop, ref _lastIn, Abort));
+        _loop.Post(() => _network.Pass(_loop, ref _lastIn, Abort));
     }
 
     /// <summary>A client that takes nothing while more and more waits for it is given up.</summary>
     protected override void Send(byte[] data) {
         long waiting = Wait(data.Length);
         if (!Budget.Allows(waiting + Unfinished, IsPlayers)) Vanish();
-        else _weather.Pass(_loop, ref _lastOut, () => _outgoing.Writer.TryWrite(data));
+        else _network.Pass(_loop, ref _lastOut, () => _outgoing.Writer.TryWrite(data));
     }
 
     long Wait(long bytes) {
@@ -88,7 +88,7 @@ sealed class TcpLink : Link {
     }
 
     /// <summary>Whoever doesn't take the last words in time doesn't get them.</summary>
-    protected override void CloseTransport() => _weather.Pass(_loop, ref _lastOut, () => {
+    protected override void CloseTransport() => _network.Pass(_loop, ref _lastOut, () => {
         _outgoing.Writer.TryComplete();
         _loop.Post(s_lastWords, _socket.Dispose);
     });

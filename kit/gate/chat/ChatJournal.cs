@@ -1,3 +1,4 @@
+using Engine;
 using GateChat;
 using Google.Protobuf;
 
@@ -113,7 +114,7 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
             _length = file.Length;
             _full = _length * 2 + Spare;
         }
-        File.Move(fresh, path, true);
+        WholeFile.Replace(fresh, path);
     }
 
     /// <summary>The last that was said. The loop has ended by then.</summary>
