@@ -19,8 +19,8 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     static readonly TimeSpan pause = TimeSpan.FromSeconds(2);
 
     readonly string[] address;
-    readonly string player;
-    readonly bool ownsFramework, needsTicket;           // on this machine a name is enough
+    readonly bool ownsFramework;
+    string? givenName;                                  // enough only where nobody else can reach the server
     readonly GameClient client;
     WorldTicket? ticket;
     long last = Now, silence, question;                 // silence: since she asked to come in, or since the server last answered
@@ -28,11 +28,12 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     int attempt, way = -1;                              // way: the last time there and back, in milliseconds
     bool isAnswered, isEntering, wasIn, isOver;         // answered: somebody is there who can let her in
 
-    public JoinedWorld(string address, string player) {
-        (this.address, this.player, Name, needsTicket) = ([address], player, player, !WorldServer.IsHere(address));
+    /// <summary>Without a name, or where it isn't enough, she comes in with a ticket.</summary>
+    public JoinedWorld(string address, string? name) {
+        (this.address, givenName, Name) = ([address], WorldServer.IsHere(address) ? name : null, name ?? "");
         ownsFramework = !IOManager.Instance.IsRunning();
         if (ownsFramework) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.None);
-        LoginAgent.AllowLoginByName = !needsTicket;
+        LoginAgent.AllowLoginByName = givenName != null;
         client = new GameClient.Builder().SetMicroGateList(this.address).Build();
         client.Listener = this;
         if (!client.Start(false)) Line = WorldLine.Refused;         // without a key; the log says so
@@ -86,7 +87,7 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
         if (!isAnswered || isEntering || isOver || Line is not (WorldLine.Seeking or WorldLine.Lost or WorldLine.Full)) return;
         (isEntering, silence) = (true, 0);
         int mine = ++attempt;
-        if (!needsTicket) client.VerifyWithoutSdk(player, isKnown => Verified(mine, isKnown));
+        if (givenName != null) client.VerifyWithoutSdk(givenName, isKnown => Verified(mine, isKnown));
         else WorldTicket.Ask(address[0], found => {
             if (mine != attempt) return;
             ticket = found;
@@ -102,7 +103,11 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     void Verified(int mine, bool isKnown) {
         if (mine != attempt) return;
         if (isKnown) client.ConnectServer(Cluster, address);
-        else if (client.Refusal is { } why) {
+        else if (client.Refusal != null && givenName != null) {
+            givenName = null;
+            isEntering = false;
+            ComeIn();
+        } else if (client.Refusal is { } why) {
             Log.Error($"{address[0]} doesn't let her in: {why}");
             Leave(WorldLine.Refused);
         } else Lose("nobody answers the login");
@@ -133,7 +138,7 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
                 (silence, way) = (0, (int)(Now - asked));
                 while (open.TryPeek(out long other) && other <= asked) open.Dequeue();
             });
-            if (needsTicket && WorldTicket.SignedIn() is { } now && now.Account != ticket?.Account) {       // she plays as somebody else from now on
+            if (givenName == null && WorldTicket.SignedIn() is { } now && now.Account != ticket?.Account) {       // she plays as somebody else from now on
                 Leave(WorldLine.Seeking);
                 ComeIn();
             }
