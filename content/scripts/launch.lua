@@ -76,6 +76,7 @@ require "bay.map".travel = evening.travel
 function evening.onLast()
     things.ring()
     people.cheer()
+    require "bay.account".say(words.toFeast)
 end
 
 function evening.onAnew()

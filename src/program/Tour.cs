@@ -129,8 +129,7 @@ sealed class Tour(string folder) {
         PickUp("friend");
         PickUp("fisher");
         Travel("Mill on the hill", "mill");
-        Greet("miller", "asked");
-        Greet("miller", "lit");
+        Greet("miller", "lit");                         // she gets what she hasn't asked for yet
         App.RunFrames(50);
         Keep("lantern");
         PickUp("keeper");
