@@ -51,6 +51,7 @@ end
 local function build()
     local canvas = ui.canvas("Films", 60, LC_OnHookHelper.IsMobile() and 820)
     local object = Asset.load("ui/film", ObjectTemplate):instantiate(canvas.transform)
+    cinema.inside = canvas.transform
     panel = { canvas = canvas, controls = object:get(PlayerController) }
     object:get(UIContainer):GetButton(0).clicked:add(function() panel.controls:ToggleMute() end)
     ui.button(object.transform, "wholePicture", 40, 704, 300, function()

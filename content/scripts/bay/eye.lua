@@ -25,6 +25,9 @@ function eye.turn(right, up, wheel)
     eye.away = math.max(2.4, math.min(11, eye.away * 0.88 ^ wheel))
 end
 
+-- By a finger, which has moved so many pixels.
+function eye.drag(by) eye.turn(by.x / Screen.width * 200, by.y / Screen.width * 200, 0) end
+
 -- While she finds her way alone the view comes round behind her, calmly, and not against a player who turns it.
 function eye.trail(delta, isAlone)
     rested = isAlone and rested + delta or 0

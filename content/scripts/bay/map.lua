@@ -211,7 +211,6 @@ end
 
 function map.open()
     if map.isOpen or #maps == 0 or coast.isAway() then return end      -- under way there is no place to show
-    ui.controls = {}                                    -- the menu has its own
     if not page then build() end
     windows.close()                                     -- they would lie over it
     windows.cover(map)
@@ -268,7 +267,6 @@ function map.update(delta)
     follow()
     if not map.isOpen then return end
     if Time.frame % looks == 0 then writeNames() end
-    if keys.went "Back" then return map.leave() end
     local way = { (keys.isDown "Right" and 1 or 0) - (keys.isDown "Left" and 1 or 0), (keys.isDown "Up" and 1 or 0) - (keys.isDown "Down" and 1 or 0) }
     if Input.usesPad then
         local over, zooms = Input.leftStick, Input.rightStick.y
@@ -301,7 +299,7 @@ function map.init()
     objects:SetObjUltraVision(goal, true)
     objects:SetObjActive(goal, false)
     for _, name in ipairs(coast.places) do map.add(name, coast.stops[name][1], coast.stops[name][2]) end
-    smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(ui.canvas("Small map", 4).transform):get(UIContainer)
+    smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(ui.room(ui.canvas("Small map", 4))):get(UIContainer)
     HUD_Helper.HUDKeepFree(smallParts.transform)
     smallView:SetNodeInfo(smallParts:GetRectTransform(1), nil)
     smallView:SetPlayerPosText(smallParts:GetTmpText(0), nil)

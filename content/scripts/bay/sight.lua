@@ -78,6 +78,9 @@ local function click(at)
     if not LC_OnHookHelper.IsMobile() then MyInput.PointerSelection(at) end
 end
 
+-- A tap that the game hasn't seen, since it fell on the room of the stick.
+function sight.tap(at) goal = at end
+
 -- A click was meant to lead there.
 function sight.go(place)
     goal = nil
