@@ -70,6 +70,7 @@ function cinema.open()
     if not panel then build() end
     windows.cover(cinema)
     panel.canvas.sceneObject.active = true
+    AudioManager.SetRTPCValue("At_Film", 1)             -- town and lute make room for it
     find("boat.avi", function(path) if cinema.isOpen then panel.controls:SetMediaUrl(path, true) end end)
 end
 
@@ -78,6 +79,7 @@ function cinema.leave()
     if round then return cinema.leaveRound() end
     if not cinema.isOpen or isAway then return end
     windows.uncover(cinema)
+    AudioManager.SetRTPCValue("At_Film", 0)
     panel.canvas.sceneObject.active = false
     if cinema.onClose then cinema.onClose() end
 end

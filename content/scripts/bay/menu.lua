@@ -205,8 +205,16 @@ function menu.open()
     show("pause")
 end
 
+-- Letters are drawn beside the game, and come some frames after they were asked for: here before anybody opens a page with them.
+local untilLetters = 1
+local function askForLetters() words.follow(canvas, function() pages.title:getBelow(Label, true).font:add(words.all()) end) end
+
 function menu.update(delta)
     account.update(delta)
+    if untilLetters > 0 then
+        untilLetters = untilLetters - delta
+        if untilLetters <= 0 then askForLetters() end
+    end
     if shown and age < 0.15 then
         age = math.min(0.15, age + delta)
         local t = 1 - (1 - age / 0.15) ^ 3

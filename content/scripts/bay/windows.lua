@@ -177,7 +177,7 @@ local function make(window)
     window.frame, window.rect, window.inside = window.parts.m_Window, window.parts:GetRectTransform(0), window.parts:GetRectTransform(1)
     window.frame.kUIName = window.name
     words.follow(window.parts:GetTmpText(0), window.name)
-    window.parts:GetButton(0).clicked:add(function() sounds.click(); window.close() end)
+    window.parts:GetButton(0).clicked:add(window.close)
     if isPhone then                                     -- a finger that misses a button by a little doesn't push it away
         window.frame.m_kDragger:SetCanDrag(false)
         window.frame.m_kStretch.sceneObject.active = false
@@ -202,6 +202,7 @@ function windows.new(name, width, height, build, x, y, least)
 
     function window.close()
         if not window.isOpen then return end
+        sounds.close()
         windows.uncover(window)
         window.hide(false)
         window.frame:OnHide()
