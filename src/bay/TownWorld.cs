@@ -39,7 +39,7 @@ public sealed class TownWorld : ITownView {
             try {
                 return LocalWorld.Start(town, file);
             } catch (FormatException e) when (File.Exists(file)) {
-                File.Move(file, file + ".unreadable", overwrite: true);
+                WholeFile.Replace(file, file + ".unreadable");
                 Log.Error($"What was noted of the town can't be read. It lies aside as {file}.unreadable, and the town begins anew. {e.Message}");
                 return LocalWorld.Start(town, file);
             }
