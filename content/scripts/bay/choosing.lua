@@ -5,6 +5,7 @@ local ui, keys = require "bay.ui", require "bay.keys"
 local choosing = {}
 local ways <const> = { Up = { 0, 1 }, Down = { 0, -1 }, Left = { -1, 0 }, Right = { 1, 0 } }
 local frame, chosen, page
+local spot <const> = {}                                 -- where the chosen one is
 
 local function middle(rect)
     local at, size, scale, pivot = rect.position, rect.size, rect.worldScale, rect.pivot
@@ -41,6 +42,28 @@ local function choose(control)
     frame.transform:fill(-6)
     frame.sceneObject.active = true
     bringIntoView(control.transform)
+    spot.x, spot.y = middle(control.transform)
+end
+
+local function find(above)
+    local all = {}
+    for _, control in ipairs(above.sceneObject:getAllBelow(Selectable)) do
+        if not control.sceneObject:get(ScrollBar) then all[#all + 1] = control end
+    end
+    return all
+end
+
+-- A list that was filled anew has put its rows elsewhere: what stands in the place of the chosen one is chosen now.
+local function stay(above)
+    local x, y = middle(chosen.transform)
+    if math.abs(x - spot.x) + math.abs(y - spot.y) < 4 then return end
+    local best, least = chosen, math.huge
+    for _, control in ipairs(find(above)) do
+        local toX, toY = middle(control.transform)
+        local away = (toX - spot.x) ^ 2 + (toY - spot.y) ^ 2
+        if away < least then best, least = control, away end
+    end
+    choose(best)
 end
 
 -- The nearest one that way; those straight ahead count as nearer.
@@ -74,12 +97,10 @@ end
 function choosing.read(above)
     if Input.mouseMovement.x ~= 0 and frame and frame:alive() then frame.sceneObject.active = false end
     local isShown = page == above and chosen:alive() and frame:alive() and frame.sceneObject.activeInTree
+    if isShown then stay(above) end
     for name, way in pairs(ways) do
         if keys.went(name) and not (isShown and chosen.canInteract and way[1] ~= 0 and turn(chosen.sceneObject, way[1])) then
-            local all = {}
-            for _, control in ipairs(above.sceneObject:getAllBelow(Selectable)) do
-                if not control.sceneObject:get(ScrollBar) then all[#all + 1] = control end
-            end
+            local all = find(above)
             if isShown then go(all, way) elseif all[1] then page = above; choose(all[1]) end
             return
         end

@@ -207,7 +207,7 @@ end
 
 -- Letters are drawn beside the game, and come some frames after they were asked for: here before anybody opens a page with them.
 local untilLetters = 1
-local function askForLetters() words.follow(canvas, function() pages.title:getBelow(Label, true).font:add(words.all()) end) end
+local function askForLetters() words.follow(canvas, function() pages.title:getBelow(Label, true).font:add(words.letters()) end) end
 
 function menu.update(delta)
     account.update(delta)

@@ -43,7 +43,7 @@ function words.choose(number)
 end
 
 -- All texts of the present language, one after the other.
-function words.all()
+function words.letters()
     local all, number = {}, words.number()
     for _, text in pairs(texts) do all[#all + 1] = text[number] end
     return table.concat(all)
