@@ -161,7 +161,7 @@ function crowd:letPass(guest, delta)
     local eye = Camera.main.transform.position
     self:clear(guest, eye)
     for one in pairs(self.embodied) do
-        one.figure:giveWay(delta, one, eye, figure.isBefore(one, eye, guest))
+        one.figure:giveWay(delta, one, eye, true)
         local dx, dz = one.x - guest.x, one.z - guest.z
         local far = math.sqrt(dx * dx + dz * dz)
         local push, share = far < room and far > 0.01 and room / far - 1 or 0, math.min(1, delta * 9)

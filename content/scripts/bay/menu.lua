@@ -3,7 +3,7 @@ local ui, words, notices, quality, account = require "bay.ui", require "bay.word
 local roles = require "bay.roles"
 local day, bag, keys, binding, arrange = require "bay.day", require "bay.bag", require "bay.keys", require "bay.binding", require "bay.arrange"
 local windows, coast, evening, tasks, shop, almanac = require "bay.windows", require "bay.coast", require "bay.evening", require "bay.tasks", require "bay.shop", require "bay.almanac"
-local map, chat = require "bay.map", require "bay.chat"
+local map, deeds, chat = require "bay.map", require "bay.deeds", require "bay.chat"
 
 local menu = { isOpen = false, isWhole = true, back = "title" }          -- back: the page that the settings were opened from
 local show
@@ -110,10 +110,13 @@ end
 -- Where the boat and the cart go.
 local function places()
     local apart = LC_OnHookHelper.IsMobile() and 62 or 72        -- a phone is low
-    local page = ui.plate(canvas.transform, 0, 0, 480, 212 + #coast.places * apart, ui.ink, { 0.5, 0.5 })
+    local page = ui.plate(canvas.transform, 0, 0, 560, 212 + #coast.places * apart, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "travel", 44, 48, 24, 400)
     for number, name in ipairs(coast.places) do
-        ui.button(page.transform, name, 48, 100 + (number - 1) * apart, 384, function() menu.hide(); evening.travel(name) end)
+        local button = ui.button(page.transform, name, 48, 100 + (number - 1) * apart, 464, function() menu.hide(); evening.travel(name) end)
+        local function call(label) label.text = evening.called(name) end
+        local label = words.follow(button.sceneObject:getBelow(Label), call)
+        deeds.follow(function() if label:alive() then call(label) end end)
     end
     ui.button(page.transform, "back", 48, 116 + #coast.places * apart, 200, menu.open)
     return page.sceneObject

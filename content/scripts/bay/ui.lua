@@ -69,15 +69,19 @@ function ui.sign(above, size, widest)
         plate.transform.size = { room.x + 1 + edge * 2, room.y + edge * 1.4 }
     end
 
-    -- At a point of the screen.
-    function sign.at(x, y) plate.transform.position = { x, y, 0 } end
+    -- At a point of the screen, and never beyond its edge.
+    function sign.at(x, y)
+        local scale = plate.transform.worldScale
+        local half, high = plate.transform.size.x * scale.x / 2, plate.transform.size.y * scale.y
+        plate.transform.position = { math.max(half, math.min(Screen.width - half, x)), math.max(0, math.min(Screen.height - high, y)), 0 }
+    end
 
     function sign.stand(x, y, z)
         if sign.text == "" then return end
         local at = Camera.main:worldToScreen { x, y, z }
         plate.colour = at.z > 0 and ui.ink or "#00000000"
         label.colour = at.z > 0 and ui.paper or "#00000000"
-        plate.transform.position = { at.x, at.y, 0 }
+        sign.at(at.x, at.y)
     end
 
     -- At somebody's side, so high above the ground: away from the other one, and never on either.
@@ -88,7 +92,7 @@ function ui.sign(above, size, widest)
         local x, z = place.x + to * 0.45 * math.cos(yaw), place.z - to * 0.45 * math.sin(yaw)
         sign.stand(x, place.y + height, z)
         local at = plate.transform.position
-        plate.transform.position = { at.x + to * plate.transform.size.x * plate.transform.worldScale.x / 2, at.y, 0 }
+        sign.at(at.x + to * plate.transform.size.x * plate.transform.worldScale.x / 2, at.y)
     end
 
     return sign
