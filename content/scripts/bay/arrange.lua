@@ -84,8 +84,10 @@ function arrange.add(name, element, frame)
     mask.sprite, mask.kind, mask.colour = Asset.load("UI/Frame", Sprite), ImageKind.sliced, ui.accent
     mask.transform:fill(-4)
     mask.sceneObject.active = false
+    element.sceneObject.active = false                  -- it takes its place as soon as it is there
     local part = element.sceneObject:add(UILayoutPlugin)
     part.pluginName, part.defaultAnchor, part.defaultAnchorPos, part.mask = name, rect.anchorMin, rect.anchoredPosition, mask.sceneObject
+    element.sceneObject.active = true
 end
 
 function arrange.open(whenDone)

@@ -36,7 +36,7 @@ local function roundButton(text, x, y, size, action)
     local trigger = face.sceneObject:add(PointerTrigger)
     trigger:on(PointerEventKind.down):add(function() if not arrange.isOpen then keys.press(action) end end)         -- at once, not when the finger goes
     trigger:on(PointerEventKind.up):add(function() keys.release(action) end)
-    trigger:on(PointerEventKind.drag):add(function(event) eye.drag(event.movement) end)                  -- the thumb that holds it aims, too
+    trigger:on(PointerEventKind.drag):add(function(event) if keys.leads then eye.drag(event.movement) end end)      -- the thumb that holds it aims, too
     arrange.add(text, face)
     return face.sceneObject
 end
