@@ -1,5 +1,6 @@
 using System.Security.Cryptography;
 using System.Text;
+using Engine;
 
 namespace Builder;
 
@@ -89,7 +90,7 @@ sealed class ImportCache(string root, string folder) {
             }
             foreach (var o in source.Outputs) to.Write(o.Data);
         }
-        File.Move(made, file, overwrite: true);
+        WholeFile.Replace(made, file);
         return Read(source.Path, file, importer) ?? throw new IOException($"{source.Path} has changed while it was imported: build again");
     }
 

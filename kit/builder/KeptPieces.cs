@@ -1,5 +1,6 @@
 using System.Security.Cryptography;
 using System.Text;
+using Engine;
 
 namespace Builder;
 
@@ -46,6 +47,6 @@ sealed class KeptPieces(string? file) {
                 to.Write(idle);
             }
         }
-        File.Move(file + ".new", file, overwrite: true);
+        WholeFile.Replace(file + ".new", file);
     }
 }

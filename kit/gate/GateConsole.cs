@@ -33,7 +33,7 @@ static class GateConsole {
         arguments.End();
         Log.SetLogger(new NoteLog(traffic, LogLevel.Warning));
         if (game) PracticeGame.PrepareRecords();
-        using HostedGame? town = people == null ? null : OpenTown(Read(people), storage ?? "", traffic, most);
+        using HostedGame? town = people == null ? null : OpenTown(people, storage ?? "", traffic, most);
 
         if (hotfix > 0) Mend(town, hotfix);
 
@@ -63,9 +63,11 @@ static class GateConsole {
         town.Do(server => server.GetEntity<Town>(nameof(Town))!.Mend(hotfix));
     }
 
+    // The weather stands beside the people.
     static HostedGame OpenTown(string people, string storage, Traffic traffic, int most) {
+        string weather = Path.Combine(Path.GetDirectoryName(people) ?? "", "weather.txt");
         try {
-            return new HostedGame(Town.Of(people), storage, new NoteLog(traffic, LogLevel.Warning), most) { Emptied = () => traffic.Note("nobody is left in the town") };
+            return new HostedGame(Town.Of(Read(people), weather: File.Exists(weather) ? Read(weather) : ""), storage, new NoteLog(traffic, LogLevel.Warning), most) { Emptied = () => traffic.Note("nobody is left in the town") };
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException) {
             bool isDamaged = e is FormatException && storage != "" && e.Message.EndsWith(storage, StringComparison.Ordinal);
             throw new NotationException($"The town can't open: {e.Message}{(isDamaged ? ". This file is damaged: put a copy of it back, or take it away, and the town begins anew" : "")}");

@@ -7,7 +7,7 @@ try {
         "connect" => ClientConsole.Run(new Arguments(args[1..])),
         "crowd" => CrowdConsole.Run(new Arguments(args[1..])),
         "compare" => CrowdConsole.Compare(new Arguments(args[1..])),
-        "key" => Print(PracticeKey.PublicPem),
+        "key" => Print(args.ElementAtOrDefault(1) is { } file ? PracticeKey.PublicHalfOf(file) : PracticeKey.PublicPem),
         "new-key" => Print(PracticeKey.Make(args.ElementAtOrDefault(1) == "patches" ? 3072 : 2048)),
         "signature" => Print(Convert.ToBase64String(PracticeUsers.Issue(args.ElementAtOrDefault(1) ?? throw new FormatException("Whose signature?")))),
         "help" or "--help" or "-h" => PrintHelp(),
