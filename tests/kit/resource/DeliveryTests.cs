@@ -234,8 +234,10 @@ public sealed class DeliveryTests : ResourceTest {
     [Fact]
     public void What_could_not_be_opened_for_a_moment_comes_with_the_next_request() {
         Put("game/harbour/lamp.object.json", """{ "name": "Lamp" }""");
+        Put("game/harbour/post.object.json", """{ "name": "Post" }""");
         Start();
-        string bundle = Path.Combine(Vfs, FileOf("lamp.prefab"));
+        Assert.NotNull(Load("post.prefab").Asset);      // the table of their pack is read once
+        string bundle = AssetMetaMapper.Instance.GetAssetMeta("lamp.prefab", true)!.VFSFullPath;
         byte[] whole = File.ReadAllBytes(bundle);
         File.WriteAllBytes(bundle, new byte[whole.Length]);
         Assert.True(Load("lamp.prefab").IsError);       // and is still held
