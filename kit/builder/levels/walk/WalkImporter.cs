@@ -1,5 +1,4 @@
 using System.Numerics;
-using System.Security.Cryptography;
 using Engine;
 using Engine.Assets;
 
@@ -36,9 +35,8 @@ sealed class WalkImporter : IImporter {
             if (ground!.Place(name)! is var place && Vector2.Clamp(place.Centre, from, to) == place.Centre) Check(name, place.Centre, place.Radius, rules);
         foreach (var (place, other) in map.Detours(MostDetour)) file.Faults.Add(new(rules.File, rules.Line, $"from {place.X}, {place.Y} to {other.X}, {other.Y} beside it one walks more than {MostDetour} m, and only a ledge lies between them"));
         string called = file.Path[..(file.Path.LastIndexOf('/') + 1)] + AssetData.NameOf(file.Path).ToLowerInvariant();
-        byte[] cells = map.ToFile();
-        file.AddFor(called + "_dynamicmapdata.bytes", typeof(TextAsset), cells, compress: false);
-        file.AddFor(called + "_waypointruntimedata.bytes", typeof(TextAsset), file.Once("net", $"{WalkNet.Version} {points?.Key} {Convert.ToHexString(SHA256.HashData(cells))}", () => new WalkNet(map, ground).ToFile()), compress: false);
+        file.AddFor(called + "_dynamicmapdata.bytes", typeof(TextAsset), map.ToFile(), compress: false);
+        file.AddFor(called + "_waypointruntimedata.bytes", typeof(TextAsset), file.Once("net", $"{WalkNet.Version} {points?.Key} {map.Key}", () => new WalkNet(map, ground).ToFile()), compress: false);
 
         void Check(string name, Vector2 centre, float radius, ContentNode node) {
             for (float x = -radius; x <= radius; x++)

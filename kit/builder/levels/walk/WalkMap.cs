@@ -25,6 +25,17 @@ sealed class WalkMap {
     public int Width { get; }
     public int Depth { get; }
 
+    /// <summary>Tells it from maps that differ anywhere.</summary>
+    public string Key {
+        get {
+            using var key = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
+            key.AppendData(MemoryMarshal.AsBytes(heights.AsSpan()));
+            key.AppendData(ways);
+            key.AppendData(MemoryMarshal.AsBytes(tops.AsSpan()));
+            return Convert.ToHexString(key.GetHashAndReset());
+        }
+    }
+
     /// <summary>The largest piece of ground, by its number.</summary>
     public int MainPiece { get; private set; }
 
@@ -180,7 +191,7 @@ sealed class WalkMap {
             int next = cell + far * step;
             for (int other = next * Slots; other < next * Slots + Slots; other++)
                 if (far > 1 && IsThere(other) && Math.Abs(heights[other] - heights[slot]) < Ledge) return pieces[other] == MainPiece ? other : -1;
-            if (tops[next] is not var (height, _) || Math.Abs(height - heights[slot]) > Ledge) return -1;
+            if (tops[next] is not (var height, true, _) || Math.Abs(height - heights[slot]) > Ledge) return -1;
         }
         return -1;
     }
