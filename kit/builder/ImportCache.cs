@@ -59,6 +59,7 @@ sealed class ImportCache(string root, string folder) {
     public Imported Save(Source source, string importer, string? part = null) {
         string path = part == null ? source.Path : $"{source.Path}#{part}", file = Enumerable.Range(0, Results).Select(i => FileOf(path, i)).MinBy(static f => File.Exists(f) ? File.GetLastWriteTimeUtc(f) : default)!, made = $"{file}.{Environment.ProcessId}";
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        for (int i = 0; i < Results; i++) if (IsOutdated(FileOf(path, i))) File.Delete(FileOf(path, i));
         using (var to = new BinaryWriter(File.Create(made))) {
             to.Write(Format);
             to.Write(importer);
@@ -92,6 +93,13 @@ sealed class ImportCache(string root, string folder) {
         }
         WholeFile.Replace(made, file);
         return Read(source.Path, file, importer) ?? throw new IOException($"{source.Path} has changed while it was imported: build again");
+    }
+
+    // Of an earlier builder.
+    static bool IsOutdated(string file) {
+        if (!File.Exists(file)) return false;
+        using var from = new BinaryReader(File.OpenRead(file));
+        return from.BaseStream.Length < sizeof(int) || from.ReadInt32() != Format;
     }
 
     string FileOf(string path, int result) => Path.Combine(folder, path + (result == 0 ? ".import" : $".{result}.import"));

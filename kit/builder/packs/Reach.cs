@@ -11,7 +11,7 @@ namespace Builder;
 /// A name that is put together while the game runs counts by its beginning: with "boats/" goes all that lies there. Rather too much than too little.
 /// </summary>
 sealed partial class Reach {
-    const string First = "scripts/launch.lua";
+    const string Scripts = "scripts/", First = Scripts + "launch.lua";
 
     /// <summary>The sample game puts names together in many ways, and keeps all.</summary>
     const string OfSample = "scripts/bay/";
@@ -22,8 +22,8 @@ sealed partial class Reach {
     /// <summary>Only the sample game and the showcases ask for what these name.</summary>
     static readonly string[] others = ["Bay", "Bay.Server", "Program", "Older"];
 
-    readonly Dictionary<string, List<Imported>> named = new(StringComparer.OrdinalIgnoreCase);
-    readonly List<string> paths;                        // that begin with a folder, sorted
+    readonly Dictionary<string, List<Imported>> named = new(StringComparer.OrdinalIgnoreCase), bare = new(StringComparer.OrdinalIgnoreCase);       // by path, and what the game asks for without one
+    readonly List<string> paths;                        // sorted
     readonly HashSet<Imported> taken = new(ReferenceEqualityComparer.Instance);
     readonly Queue<Imported> next = [];
 
@@ -34,25 +34,24 @@ sealed partial class Reach {
     public List<Imported> Files { get; }
 
     /// <summary>None: the sample game, which needs everything.</summary>
-    public static Reach? From(List<Imported> imported, string root, string programFolder) {
-        var reach = new Reach(imported, root, programFolder);
+    public static Reach? From(List<Imported> imported, string root, string game, string programFolder) {
+        var reach = new Reach(imported, root, game, programFolder);
         return reach.Files.Exists(static f => f.Path.StartsWith(OfSample, StringComparison.Ordinal)) ? null : reach;
     }
 
-    Reach(List<Imported> imported, string root, string programFolder) {
+    Reach(List<Imported> imported, string root, string game, string programFolder) {
         foreach (var file in imported) {
-            Name(file.Path, file);
-            Name(AssetData.NameOf(file.Path), file);
-            if (file.Path.StartsWith("scripts/", StringComparison.Ordinal)) Name(file.Path["scripts/".Length..].Split('.')[0].Replace('/', '.'), file);
-            foreach (var asset in file.Assets) {
-                Name(asset.Path, file);
-                Name(asset.RequestName, file);
-                Name(AssetData.NameOf(asset.Path.Split('#')[0]), file);
+            Add(named, file.Path, file);
+            if (file.Path.StartsWith(Scripts, StringComparison.Ordinal)) Add(named, file.Path[Scripts.Length..].Split('.')[0].Replace('/', '.'), file);
+            else foreach (var asset in file.Assets) {
+                Add(named, asset.Path, file);
+                Add(named, asset.RequestName, file);
+                if (asset.Path.StartsWith(game, StringComparison.Ordinal)) Add(bare, AssetData.NameOf(asset.Path.Split('#')[0]), file);
             }
         }
         paths = [.. named.Keys.Where(static n => n.Contains('/')).Order(StringComparer.OrdinalIgnoreCase)];
         foreach (var file in imported) if (file.Path == First || Array.Exists(always, a => file.Path.StartsWith(a, StringComparison.Ordinal))) Take(file);
-        foreach (string assembly in Directory.GetFiles(programFolder, "*.dll")) if (!others.Contains(Path.GetFileNameWithoutExtension(assembly))) foreach (string text in TextsOf(assembly)) Hear(text);
+        foreach (string assembly in Directory.GetFiles(programFolder, "*.dll")) if (!others.Contains(Path.GetFileNameWithoutExtension(assembly))) foreach (string text in TextsOf(assembly)) if (text.Contains('.') || text.Contains('/')) Hear(text);
         while (next.TryDequeue(out var file)) {
             foreach (var reference in file.References) foreach (var other in named.GetValueOrDefault(reference.Text) ?? []) Take(other);
             var texts = Path.GetExtension(file.Path) switch { ".lua" or ".json" => Quoted(), ".txt" or ".csv" => Word(), _ => null };
@@ -61,8 +60,8 @@ sealed partial class Reach {
         Files = imported.FindAll(taken.Contains);
     }
 
-    void Name(string name, Imported file) {
-        if (!named.TryGetValue(name, out var list)) named.Add(name, list = []);
+    static void Add(Dictionary<string, List<Imported>> to, string name, Imported file) {
+        if (!to.TryGetValue(name, out var list)) to.Add(name, list = []);
         if (!list.Contains(file)) list.Add(file);
     }
 
@@ -70,8 +69,9 @@ sealed partial class Reach {
 
     void Hear(string text) {
         if (text.Length < 3 || !Texts.Add(text)) return;
-        foreach (var file in named.GetValueOrDefault(text) ?? named.GetValueOrDefault(text.Split('.')[0]) ?? []) Take(file);
-        if (!text.Contains('/')) return;
+        foreach (var file in named.GetValueOrDefault(text) ?? bare.GetValueOrDefault(text.Split('.')[0]) ?? []) Take(file);
+        // A name that goes on while the game runs.
+        if (text.IndexOf('/') is < 2) return;
         int at = paths.BinarySearch(text, StringComparer.OrdinalIgnoreCase);
         for (at = at < 0 ? ~at : at; at < paths.Count && paths[at].StartsWith(text, StringComparison.OrdinalIgnoreCase); at++) foreach (var file in named[paths[at]]) Take(file);
     }
