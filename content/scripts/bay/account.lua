@@ -46,11 +46,10 @@ end
 
 -- A panel of lines and buttons, one below the other. Without a way back it stays until something else comes.
 local function sheet(title, height, fill, leave)
-    ui.controls = {}
     local page = ui.plate(canvas.transform, 0, 0, 560, height, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, title, 40, 48, 32, 464)
     fill(page.transform)
-    menu.showSheet(page.sceneObject, ui.controls, leave)
+    menu.showSheet(page.sceneObject, leave)
 end
 
 local function back() menu.back(); refresh() end

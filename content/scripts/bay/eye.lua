@@ -27,6 +27,9 @@ function eye.turn(right, up, wheel)
     eye.away = math.max(2.4, math.min(11, eye.away * 0.88 ^ wheel))
 end
 
+-- By a finger, which has moved so many pixels.
+function eye.drag(by) eye.turn(by.x / Screen.width * 200, by.y / Screen.width * 200, 0) end
+
 -- While she finds her way alone the view comes round behind her, calmly, and not against a player who turns it.
 function eye.trail(delta, isAlone)
     rested = isAlone and rested + delta or 0
@@ -126,7 +129,7 @@ local function begin(middle, away, seconds, turns, places)
     local yaw, pitch = choose(middle, away, turns, places)
     scene = { middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds }
     eye.isListening = true
-    figure.keepSeen(places[1], places[2])
+    figure.keepSeen(places[1], places[2], true)
     cameras:TransitionLuaVirtualCamera(0.9)
     cameras:SetLuaVirtualCameraOffset(0, 0, 0)
     cameras:SetLuaVirtualCameraFollowDefine(Vector3(middle.x, middle.y - 0.2, middle.z))
@@ -206,7 +209,7 @@ function eye.move(delta, follows)
     end
     isTitle = true
     local drift = math.sin(Time.game * 0.1)
-    eye.look(title, { 3.2 + drift * 0.8, 3.9 + 0.15 * math.sin(Time.game * 0.17), -17 }, { 1.5, -8 + drift * 1.2, 0 })
+    eye.look(title, { 1.12 + drift * 0.2, 3.9 + 0.15 * math.sin(Time.game * 0.17), -17 }, { 1.5, -4.5 + drift * 0.6, 0 })
 end
 
 return eye

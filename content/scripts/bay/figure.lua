@@ -166,7 +166,7 @@ end
 
 -- Whom the player is to see: her own figure, and whoever speaks with her or would, if she greeted him. None of them gives way.
 local shown = {}
-function figure.keepSeen(first, second) shown = { first, second or nil } end
+function figure.keepSeen(first, second, isScene) shown = { first, second or nil, isScene = isScene } end
 
 -- Whether somebody who is so wide hides one of them from the camera.
 local function isBefore(one, eye, near)
@@ -191,6 +191,7 @@ end
 -- Lets the camera see past it: gone when it stands right before the camera, or before somebody whom the player is to see, if it may at all.
 function figure:giveWay(delta, place, eye, mayHide)
     self.isClose = (place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2 < close ^ 2 and math.abs(eye.y - place.y - 1) < 1.6
+    if shown.isScene and (place == shown[1] or place == shown[2]) then self.isClose, mayHide = false, false end           -- the camera only passes on its way
     local wanted, step = (self.isClose or mayHide and isBefore(place, eye, self.look.right == "rod_wood" and rod or near)) and 0 or 1, delta * 4
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
 end

@@ -51,6 +51,11 @@ function looks.keep(place, name)
     looks.onChange(mine)
 end
 
+-- Where others are, newcomers don't look alike.
+function looks.draw()
+    for place, choice in pairs(looks.wardrobe) do looks.keep(place, choice[math.random(#choice)]) end
+end
+
 -- What she had chosen before towns kept it.
 function looks.former()
     for place in pairs(looks.wardrobe) do

@@ -16,7 +16,7 @@ local finest <const>, turn <const>, mostSteps <const> = 12, 1.25, 160   -- units
 local looks <const> = 15                                -- frames between two looks who has gone, and whose names meet
 local tall <const> = 30                                 -- units of a line of names
 local maps, objects, shown = {}, nil, {}
-local smallView, largeView, smallParts, parts, page, age
+local smallView, largeView, smallParts, parts, page, still, age
 local x, z, zoom = 0, 0, 9                              -- the middle of the large map, and its units for a metre
 local middle, isChosen = nil, false                     -- a mark there for pads, which have no pointer; whether their button went down on the map, not before
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
@@ -221,7 +221,7 @@ end
 local function build()
     local canvas = ui.canvas("Large map", 60, LC_OnHookHelper.IsMobile() and 960)
     if not LC_OnHookHelper.IsMobile() then canvas.referenceSize = { 1632, 1080 } end        -- all of it is seen in a narrow window, too
-    page = canvas.sceneObject
+    page, still = canvas.sceneObject, ui.still(canvas)
     parts = Asset.load("ui/maps/large", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
     words.follow(parts:GetTmpText(0), "map")
     ui.place(ui.button(parts:GetRectTransform(0), "done", 0, 0, 0, map.leave), -40, 28, 160, 48, { 1, 1 })
@@ -262,11 +262,11 @@ end
 
 function map.open()
     if map.isOpen or #maps == 0 or coast.isAway() then return end      -- under way there is no place to show
-    ui.controls = {}                                    -- the menu has its own
     if not page then build() end
     windows.close()                                     -- they would lie over it
     windows.cover(map)
     page.active, age, isChosen = true, 0, false
+    still.active = true
     lookAtHer()
     tell()
     place()
@@ -278,7 +278,7 @@ end
 function map.leave()
     if not map.isOpen then return end
     windows.uncover(map)
-    page.active = false
+    page.active, still.active = false, false
     largeView:SetActive(false)
 end
 
@@ -319,7 +319,6 @@ function map.update(delta)
     follow()
     if not map.isOpen then return end
     if Time.frame % looks == 0 then writeNames() end
-    if keys.went "Back" then return map.leave() end
     local way = { (keys.isDown "Right" and 1 or 0) - (keys.isDown "Left" and 1 or 0), (keys.isDown "Up" and 1 or 0) - (keys.isDown "Down" and 1 or 0) }
     if Input.usesPad then
         local over, zooms = Input.leftStick, Input.rightStick.y
@@ -352,7 +351,7 @@ function map.init()
     objects:SetObjUltraVision(goal, true)
     objects:SetObjActive(goal, false)
     for _, name in ipairs(coast.places) do map.add(name, coast.stops[name][1], coast.stops[name][2], nil, function() return visit(name) end) end
-    smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(ui.canvas("Small map", 4).transform):get(UIContainer)
+    smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(ui.room(ui.canvas("Small map", 4))):get(UIContainer)
     HUD_Helper.HUDKeepFree(smallParts.transform)
     smallView:SetNodeInfo(smallParts:GetRectTransform(1), nil)
     smallView:SetPlayerPosText(smallParts:GetTmpText(0), nil)

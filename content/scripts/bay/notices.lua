@@ -3,7 +3,6 @@ local ui, words = require "bay.ui", require "bay.words"
 
 local notices = {}
 local kind <const>, titlePicture <const>, once <const> = "1", 10001, 1
-local again <const> = 12 * 3600                         -- seconds until one that may come again does: not each time the title is seen
 local width <const>, edge <const>, pictureHeight <const>, textHeight <const>, textWidth <const> = 880, 40, 300, 300, 776
 
 -- Some wait until their time has come, or until somebody looks for them.
@@ -12,9 +11,10 @@ local function isDue(notice)
     return notice:GetAutoShow() and now >= from and (to == 0 or now <= to)
 end
 
+-- Some are read once, the others once after each start of the program.
 local function wasRead(notice)
-    local when = Settings.getInt("notice " .. notice:GetNoticeID())
-    return when > 0 and (notice:GetShowType() == once or os.time() - when < again)
+    local at = Settings.getInt("notice " .. notice:GetNoticeID())
+    return at > 0 and (notice:GetShowType() == once or at >= os.time() - Time.real)
 end
 
 -- Gives the height of all that it has put there. On a phone less of the picture is seen, and longer texts scroll.
@@ -57,7 +57,6 @@ function notices.open(canvas, show, done)
             end
             VersionNoticeUtil.ShowNoticeContent(notice, nil, nil, function()
                 if notice:NoContent() then return nextOne(before) end
-                ui.controls = {}
                 local page = ui.plate(canvas.transform, 0, 0, width, 0, "#1C2333F5", { 0.5, 0.5 })
                 local bottom = fill(page, notice, canvas.referenceSize.y)
                 ui.button(page.transform, #waiting > 0 and "more" or "done", width - edge - 240, bottom + 24, 240, function()
@@ -65,7 +64,7 @@ function notices.open(canvas, show, done)
                     nextOne(page.sceneObject)
                 end, true)
                 page.transform.size = { width, bottom + 24 + 56 + 32 }
-                show(page.sceneObject, ui.controls)
+                show(page.sceneObject)
                 if before then before:destroy() end
             end)
         end

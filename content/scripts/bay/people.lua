@@ -113,11 +113,11 @@ local function part()
     partings[body.parting](body)
 end
 
--- She walks round whoever lives there. Other players are in nobody's way, on a narrow pier least of all.
+-- She walks round whoever lives there. Past other players she can squeeze, on a narrow pier too, but doesn't stay in their place.
 local function keepApart()
     hero.others = {}
     for neighbour, body in pairs(bodies) do
-        if neighbour.Who ~= "hero" then hero.others[#hero.others + 1] = body.place end
+        hero.others[#hero.others + 1], body.place.givesWay = body.place, neighbour.Who == "hero"
     end
 end
 
@@ -140,6 +140,7 @@ end
 -- What the town keeps of her. What she had before it did comes along once.
 local function recall()
     if world.Look == "" then looks.former() else looks.recall(world.Look) end
+    if world.Look == "" and world.IsShared then looks.draw() end
     hero.figure:dress(looks.mine())
 end
 

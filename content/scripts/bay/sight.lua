@@ -104,6 +104,9 @@ local function click(at)
     if not LC_OnHookHelper.IsMobile() then MyInput.PointerSelection(at) end
 end
 
+-- A tap that the game hasn't seen, since it fell on the room of the stick.
+function sight.tap(at) goal = at end
+
 -- Whoever takes a tap says so; one that nobody has taken leads there.
 function sight.take() goal = nil end
 

@@ -34,7 +34,7 @@ end
 local function fillWant(row, one)
     local thing, language = bag.thing(one.wants), words.number()
     row.picture.sprite, row.picture.colour = thing.picture, thing.colour
-    row.name.text, row.text.text = folk.short(one) .. ": " .. thing.names[language], one.waits[language]
+    row.name.text, row.text.text = folk.short(one) .. ": " .. thing.names[language], one.asks[language] .. "\n" .. one.waits[language]
     row.name.colour, row.text.colour = ui.accent, ui.paper
     press(row, words.goTo:format(folk.short(one)), bag.count(one.wants) > 0)
 end

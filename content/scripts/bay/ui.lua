@@ -1,8 +1,7 @@
 -- The pieces that all panels are made of. Places count from the upper left, in units of a screen 1080 high.
 local words, sounds = require "bay.words", require "bay.sounds"
 
--- Controls: those made since somebody put an empty list there, each with what a key does to it.
-local ui = { controls = {}, ink = "#1C2333E6", slate = "#2A3349", paper = "#F4EFE6", quiet = "#A9A7C4", accent = "#FFB45A", night = "#141A28" }
+local ui = { ink = "#1C2333E6", slate = "#2A3349", paper = "#F4EFE6", quiet = "#A9A7C4", accent = "#FFB45A", night = "#141A28" }
 
 local narrowest <const> = 1296                          -- units; only in a window that is narrower still letters shrink with its width
 
@@ -40,6 +39,17 @@ function ui.veil()
     veil.transform:setAnchors({ 0, 0 }, { 1, 1 })
     veil.transform.sizeDelta, veil.colour, veil.pointerTarget = { 0, 0 }, "#00000000", false
     return veil
+end
+
+-- What covers the game for a while lies over a blurred still of it, which is taken whenever this is switched on.
+function ui.still(canvas)
+    local still = SceneObject("Still", canvas.transform)
+    still.active = false
+    local image = still:add(RawImage)
+    image.colour, image.pointerTarget = Colour(0.8, 0.8, 0.86), false
+    image.transform:fill(0)
+    still:add(UICaptureBlur).BlurSize = 1.6
+    return still
 end
 
 function ui.plate(above, x, y, width, height, colour, corner)
@@ -102,14 +112,10 @@ end
 -- A label that shows one of our words, in whatever language.
 function ui.text(above, key, ...) return words.follow(ui.label(above, ...), key) end
 
-local function control(above, class, name, x, y, width, height, press, turn)
-    local control = ui.place(Asset.load("UI/" .. name, ObjectTemplate):instantiate(above):get(class), x, y, width, height)
-    ui.controls[#ui.controls + 1] = { y = y + height / 2, x = x, press = function() press(control) end, turn = function(way) if turn then turn(control, way) end end }
-    return control
-end
+local function control(above, class, name, ...) return ui.place(Asset.load("UI/" .. name, ObjectTemplate):instantiate(above):get(class), ...) end
 
 function ui.button(above, key, x, y, width, action, isFirst)
-    local button = control(above, Button, "Button", x, y, width, 56, function(button) button.clicked:raise() end)
+    local button = control(above, Button, "Button", x, y, width, 56)
     local label = button.sceneObject:getBelow(Label)
     label.fontSize = 24
     words.follow(label, key)
@@ -123,14 +129,14 @@ function ui.button(above, key, x, y, width, action, isFirst)
 end
 
 function ui.slider(above, x, y, width, value, changed)
-    local slider = control(above, Slider, "Slider", x, y, width, 40, function() end, function(slider, way) slider.value = slider.value + way * 0.1 end)
+    local slider = control(above, Slider, "Slider", x, y, width, 40)
     slider.value = value
     slider.changed:add(changed)
     return slider
 end
 
 function ui.toggle(above, x, y, isOn, changed)
-    local toggle = control(above, Toggle, "Toggle", x, y, 40, 40, function(toggle) toggle.isOn = not toggle.isOn end, function(toggle, way) toggle.isOn = way > 0 end)
+    local toggle = control(above, Toggle, "Toggle", x, y, 40, 40)
     toggle.sceneObject:getBelow(Label).text = ""
     toggle.isOn, toggle.targetGraphic.colour = isOn, "#7A8BB5"
     toggle.changed:add(changed)
@@ -140,7 +146,7 @@ end
 local fields, lists = setmetatable({}, { __mode = "k" }), setmetatable({}, { __mode = "k" })
 
 function ui.choice(above, x, y, width, options, number, changed)
-    local list = control(above, DropDown, "DropDown", x, y, width, 44, function(list) list.value = (list.value + 1) % #options end, function(list, way) list.value = (list.value + way) % #options end)
+    local list = control(above, DropDown, "DropDown", x, y, width, 44)
     list:setOptions(options)
     list.value = number - 1
     list.changed:add(function(value) changed(value + 1) end)
@@ -167,7 +173,7 @@ end
 
 -- A line to write in. Its hint follows the language.
 function ui.field(above, hint, x, y, width)
-    local field = control(above, InputField, "InputField", x, y, width, 56, function(field) field.hasFocus = true end)
+    local field = control(above, InputField, "InputField", x, y, width, 56)
     fields[field] = true
     words.follow(field.hint, hint)
     field.label.fontSize, field.hint.fontSize = 22, 22

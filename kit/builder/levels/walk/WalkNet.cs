@@ -6,7 +6,10 @@ namespace Builder;
 
 /// <summary>Waypoints over a walk map: along the roads, and wherever else there is ground. Those of a road are quicker to follow.</summary>
 sealed class WalkNet {
-    const int Square = 24, Reach = 40;                  // metres between waypoints off the roads, and how far links lead
+    /// <summary>Rises when the same map gives other waypoints.</summary>
+    public const int Version = 1;
+
+    const int Square = 24, Reach = 56;                  // metres between waypoints off the roads, and how far links lead
     const float AlongRoad = 14, OnRoad = 0.55f;
 
     sealed record Node(int Slot, string Road) { public List<(int To, int Cost)> Links { get; } = []; }
