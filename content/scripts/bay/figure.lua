@@ -168,15 +168,16 @@ end
 local shown = {}
 function figure.keepSeen(first, second, isScene) shown = { first, second or nil, isScene = isScene } end
 
--- Whether somebody who is so wide hides one of them from the camera.
-local function isBefore(one, eye, near)
+-- Whether somebody hides one of them from the camera. Wide: metres beside the middle of him.
+function figure.isBefore(one, eye, wide)
+    wide = wide or near
     local x, z, hides = one.x - eye.x, one.z - eye.z, false
     for number = 1, #shown do
         local other = shown[number]
         if other == one then return false end
         local dx, dz = other.x - eye.x, other.z - eye.z
         local far, along = dx * dx + dz * dz, x * dx + z * dz
-        hides = hides or not other.isAway and far < sees * sees and along > 0 and along < far and (x * dz - z * dx) ^ 2 < near * near * far and math.abs(one.y - other.y) < 1.5
+        hides = hides or not other.isAway and far < sees * sees and along > 0 and along < far and (x * dz - z * dx) ^ 2 < wide * wide * far and math.abs(one.y - other.y) < 1.5
     end
     return hides
 end
@@ -192,7 +193,7 @@ end
 function figure:giveWay(delta, place, eye, mayHide)
     self.isClose = (place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2 < close ^ 2 and math.abs(eye.y - place.y - 1) < 1.6
     if shown.isScene and (place == shown[1] or place == shown[2]) then self.isClose, mayHide = false, false end           -- the camera only passes on its way
-    local wanted, step = (self.isClose or mayHide and isBefore(place, eye, self.look.right == "rod_wood" and rod or near)) and 0 or 1, delta * 4
+    local wanted, step = (self.isClose or mayHide and figure.isBefore(place, eye, self.look.right == "rod_wood" and rod or near)) and 0 or 1, delta * 4
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
 end
 
