@@ -155,6 +155,7 @@ public sealed unsafe partial class CommandList {
         ViewLight.Current?.Use(context);
         var gl = context.Gl;
         var program = draw.Program!;
+        if (program.Shorter is { } shorter && !mesh.IsBroken) program = shorter.Find(context, program, set.Zeros | (ViewLight.Current?.Zeros ?? 0));
         context.UseProgram(program.Id);
         if (mesh.IsBroken || bound != (recording, draw.Values)) {
             Bind(context, set, place);

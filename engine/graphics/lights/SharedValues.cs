@@ -27,7 +27,9 @@ internal static class SharedValues {
         // Lamps that cost nothing but this.
         ("_FakerLightCount", default)];
     /// <summary>The place of the one that ends the fog by distance and height.</summary>
-    public static readonly int FogEnd = Array.FindIndex(single, static s => s.Name == (ValueName)"_FogEndDistance");
+    public static readonly int FogEnd = PlaceOf("_FogEndDistance");
+
+    public static int PlaceOf(string name) => Array.FindIndex(single, s => s.Name == (ValueName)name);
 
     static readonly ValueName[] lists = ["_FakerLightPositionIntensity", "_FakerLightColorRange", "_FakerLightSmoothStepRange"];
 

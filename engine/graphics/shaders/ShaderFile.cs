@@ -35,6 +35,10 @@ internal sealed partial class ShaderFile {
     public ShaderValue[] BoundValues => bound ??= [.. Values.Where(static v => v.Use >= ValueUse.Texture)];
     ShaderValue[]? bound;
 
+    /// <summary>Its constants that are no arrays.</summary>
+    public ShaderValue[] SingleConstants => single ??= [.. Values.Where(static v => v is { Use: ValueUse.Constant, Length: 0, Numbers.Columns: 1 })];
+    ShaderValue[]? single;
+
     /// <summary>A bit for each tag of its passes. Two tags may have the same one, so a pass with the tag needn't be there.</summary>
     public ulong TagBits {
         get {
