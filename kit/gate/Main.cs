@@ -7,7 +7,7 @@ try {
         "connect" => ClientConsole.Run(new Arguments(args[1..])),
         "crowd" => CrowdConsole.Run(new Arguments(args[1..])),
         "compare" => CrowdConsole.Compare(new Arguments(args[1..])),
-        "key" => Print(PracticeKey.PublicPem),
+        "key" => Print(args.ElementAtOrDefault(1) is { } file ? PracticeKey.PublicHalfOf(file) : PracticeKey.PublicPem),
         "new-key" => Print(PracticeKey.Make(args.ElementAtOrDefault(1) == "patches" ? 3072 : 2048)),
         "signature" => Print(Convert.ToBase64String(PracticeUsers.Issue(args.ElementAtOrDefault(1) ?? throw new FormatException("Whose signature?")))),
         "help" or "--help" or "-h" => PrintHelp(),
@@ -84,7 +84,8 @@ static int PrintHelp() {
 
           gate crowd --town HOST:PORT  a hundred players and some rogues, who come, walk, break off and come back; --players,
                                        --seconds and --seed say how many, how long, and which, --together how many of them
-                                       stand in one place. It says how soon the town answers. kit/baddays has them
+                                       stand in one place. It says how soon the town answers; with --hurry that is a
+                                       fault when it takes longer than 0.3 s on a machine with time. kit/baddays has them
                                        tell what a town has lost that was killed meanwhile
 
         Commands of the gate, at its prompt (for all clients) or in a script:

@@ -29,7 +29,7 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>People and kinds of weather as texts of the content have them.</summary>
     public TownWorld(string people, string weather = "") {
-        world = WorldServer.Address is { } address ? new JoinedWorld(address, WorldServer.Player) : Start(Town.Of(people, Ways, weather), Path.Combine(Folders.Persistent, "town.json"));
+        world = WorldServer.Address is { } address ? new JoinedWorld(address, WorldServer.GivenName) : Start(Town.Of(people, Ways, weather), Path.Combine(Folders.Persistent, "town.json"));
         world.Client.SetGlobalContext(this);
     }
 
@@ -39,7 +39,7 @@ public sealed class TownWorld : ITownView {
             try {
                 return LocalWorld.Start(town, file);
             } catch (FormatException e) when (File.Exists(file)) {
-                File.Move(file, file + ".unreadable", overwrite: true);
+                WholeFile.Replace(file, file + ".unreadable");
                 Log.Error($"What was noted of the town can't be read. It lies aside as {file}.unreadable, and the town begins anew. {e.Message}");
                 return LocalWorld.Start(town, file);
             }

@@ -9,23 +9,34 @@ namespace Client.Net;
 /// address it runs in this process.
 /// </summary>
 public static class WorldServer {
-    static PlayerPage? page;
+    const int UsualPort = 20000;
 
-    /// <summary>As host:port.</summary>
+    static PlayerSeat? seat;
+    static string? name;
+
+    /// <summary>As host:port, also where only the host was said.</summary>
     public static string? Address {
-        get => field ?? (LauncherConfig.GetBuildConfig("town_server") is { Length: > 0 } address ? address : null);
-        set;
+        get => field ?? (LauncherConfig.GetBuildConfig("town_server") is { Length: > 0 } address ? WithPort(address) : null);
+        set => field = value == null ? null : WithPort(value);
     }
+
+    static string WithPort(string address) => LauncherConfig.HostOf(address) is var host && host.Length == address.Length ? $"{host}:{UsualPort}" : address;
 
     /// <summary>Whether an address is on this machine.</summary>
     public static bool IsHere(string address) {
-        string host = address[..Math.Max(0, address.LastIndexOf(':'))].Trim('[', ']');
+        string host = LauncherConfig.HostOf(address).Trim('[', ']');
         return host == "localhost" || IPAddress.TryParse(host, out var ip) && IPAddress.IsLoopback(ip);
     }
 
-    /// <summary>Who plays there. Until somebody gives a name, each game that runs on this machine is a player of its own, and the same one the next time.</summary>
+    /// <summary>Who plays here, for settings of her own: the name that somebody has given, or else the seat of this game. Others see the name that the server gives.</summary>
     [System.Diagnostics.CodeAnalysis.AllowNull] public static string Player {
-        get => field ?? (page ??= new PlayerPage(Folders.Persistent)).Name;
-        set;
+        get => name ?? Seat.Of("player");
+        set => name = value;
     }
+
+    /// <summary>By which name she asks to come in; none, and she comes with a ticket, which says who she is.</summary>
+    internal static string? GivenName => name;
+
+    /// <summary>Each game that runs on this machine is a player of its own, and the same one the next time.</summary>
+    internal static PlayerSeat Seat => seat ??= new(Folders.Persistent);
 }

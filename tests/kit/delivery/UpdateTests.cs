@@ -44,8 +44,8 @@ public sealed class UpdateTests : UpdateTest {
     [Fact]
     public void The_way_back_is_a_patch_too() {
         Update(2);
-        Assert.Equal("1.1.3", new PatchBuild(Tree, new PatchKeys(), Folder + "/out", Folder + "/out").Write(3));
-        Assert.Null(new PatchBuild(Tree, new PatchKeys(), Folder + "/out", Folder + "/out").Write(4));
+        Assert.Equal("1.1.3", new PatchBuild(Tree, new PatchKeys(), ShippedContent.Of(Folder + "/out"), Folder + "/out").Write(3));
+        Assert.Null(new PatchBuild(Tree, new PatchKeys(), ShippedContent.Of(Folder + "/out"), Folder + "/out").Write(4));
         Update(3);
         Assert.Equal("shipped", Sign());
         Update(3);
@@ -107,14 +107,36 @@ public sealed class UpdateTests : UpdateTest {
     }
 
     [Fact]
+    public void A_file_that_nobody_has_signed_is_left_out_and_the_update_ends() {
+        string list = Tree.PackageFolder(1, 2) + "/remotePatchMeta.data", plain = Folder + "/records.data";
+        AndroidQaCdnUpdates.ExtractPatchMetadata(File.ReadAllBytes(list), plain);
+        var records = new PatchMetaContainer();
+        records.Load(plain, false, "test");
+        foreach (int index in records.PathMetaSummaries.Keys.ToArray()) records.AddData(records.DeserializePatchMeta(index)!);
+        var known = records.PatchMetas.Values.First(static record => record.PackageName == "p-0001.pkg");
+        records.AddData(new() {
+            FileName = "stranger.txt", FileSize = known.FileSize, Checksum1 = known.Checksum1, Checksum2 = known.Checksum2, Version = 2, PatchVersion = 2, PackageName = known.PackageName, Offset = known.Offset
+        });
+        records.SaveToPath(plain);
+        File.Delete(list);
+        using (var archive = ZipFile.Open(list, ZipArchiveMode.Create)) archive.CreateEntryFromFile(plain, "remotePatchMeta.data.temp");
+        for (int start = 0; start < 3; start++) {
+            Update(2);
+            Assert.Equal("patch 2", Sign());
+        }
+        Assert.False(File.Exists(Folder + "/patch/stranger.txt"));
+        Assert.Empty(Complaints);
+    }
+
+    [Fact]
     public void An_update_that_somebody_else_has_signed_costs_nothing() {
         Update(1);
         using (var rsa = RSA.Create(3072)) File.WriteAllText(Folder + "/other.pem", rsa.ExportPkcs8PrivateKeyPem());
         var other = new PatchKeys(Folder + "/other.pem");
-        Assert.Throws<CryptographicException>(() => new PatchBuild(Tree, other, Folder + "/out", Folder + "/out").Write(3));
+        Assert.Throws<CryptographicException>(() => new PatchBuild(Tree, other, ShippedContent.Of(Folder + "/out"), Folder + "/out").Write(3));
         Copy(Folder + "/out", Folder + "/theirs");
         other.WritePublicHalf(Folder + "/theirs");
-        Assert.NotNull(new PatchBuild(Tree, other, Folder + "/theirs", Folder + "/out").Write(3));
+        Assert.NotNull(new PatchBuild(Tree, other, ShippedContent.Of(Folder + "/theirs"), Folder + "/out").Write(3));
         packages = 0;
         Offer(3);
         StartLauncher();
@@ -133,7 +155,7 @@ public sealed class UpdateTests : UpdateTest {
         File.WriteAllText(vfs + DynamicResManager.BuiltInName, "0\n1");
         var log = GameFiles.In(vfs).First(static file => file.Package == 120);
         File.Delete(vfs + log.Place);
-        Assert.Equal("1.1.3", new PatchBuild(Tree, new PatchKeys(), Folder + "/out", Folder + "/whole").Write(3));
+        Assert.Equal("1.1.3", new PatchBuild(Tree, new PatchKeys(), ShippedContent.Of(Folder + "/out"), Folder + "/whole").Write(3));
         LauncherConfig.UpdateBuildConfig("FirstDownloadDynamicRes", first);
         Update(3);
         Assert.Equal(asked, packages);
