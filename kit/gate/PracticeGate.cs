@@ -122,6 +122,7 @@ sealed class PracticeGate : IDisposable {
             Game?.Leave(session);
             Services.Leave(session);
             Traffic.Detail($"{session.Name} is gone");
+            Loop.Post(session.Release);                 // not now: it may be in the middle of a message
         };
     }
 
