@@ -55,7 +55,7 @@ public static class InterfaceBench {
             var canvas = new SceneObject("canvas").Add<Canvas>();
             var group = canvas.SceneObject.Add<UIGraphicSwitchGroup>();
             string states = States(("Color", [new Engine.Maths.Colour(1, 0, 0), new Engine.Maths.Colour(0, 1, 0)]), ("Size", [new Vector2(10), new Vector2(20)]), ("Position", [new Vector2(0), new Vector2(5)]), ("CanvasGroupAlpha", [1f, 0.5f]));
-            var template = Engine.Assets.Asset.Parse<Engine.Assets.ObjectTemplate>($$"""{ "components": [ { "type": "Image" }, { "type": "UIGroup" }, { "type": "UIGraphicSwitch", "states": "{{states}}" } ] }""");
+            var template = Engine.Assets.Asset.Parse<Engine.Scenes.ObjectTemplate>($$"""{ "components": [ { "type": "Image" }, { "type": "UIGroup" }, { "type": "UIGraphicSwitch", "states": "{{states}}" } ] }""");
             for (int i = 0; i < SwitchCount; i++) template.Instantiate(canvas.Transform);
             group.Refresh();
             App.RunFrames(3);

@@ -47,6 +47,7 @@ public static class App {
         Time.Reset();
         try {
             Folders.Start(options);
+            WholeFile.DropReplaced();
             Settings.Start();
             Screen.TakeSize(options.Width, options.Height);
             if (options.Mode != AppMode.Headless) {

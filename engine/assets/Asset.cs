@@ -1,6 +1,5 @@
 using System.Collections.Concurrent;
 using System.Reflection;
-using Engine.Scenes;
 
 namespace Engine.Assets;
 
@@ -43,13 +42,19 @@ public abstract partial class Asset : EngineObject {
 
     /// <summary>All assets that were taken out of open bundles, in a stable order.</summary>
     public static List<T> Loaded<T>(List<T>? into = null) where T : Asset {
-        into = SceneObject.Emptied(into);
+        into = Emptied(into);
         foreach (var bundle in Bundle.All) bundle.AddLoaded(into);
         return into;
     }
 
     /// <summary>Also drops what only open bundles still hold. Looks through all objects for that, which takes a tenth of a second beside the frames; a visible pause for who finishes it at once.</summary>
     public static Operation UnloadUnused() => new UnusedSweep();
+
+    /// <summary>Before it is looked for what nobody refers to any more: those above let go of what they only keep.</summary>
+    internal static Action? Sweeping { get; set; }
+
+    /// <summary>Adds what would hold up the first picture that shows it.</summary>
+    internal virtual void AddSlow(List<IGetsReady> into) { if (this is IGetsReady slow) into.Add(slow); }
 
     internal void FinishLoading() {
         try { OnLoaded(); } catch (Exception e) { Log.Exception(e, this); }
@@ -84,7 +89,7 @@ public abstract partial class Asset : EngineObject {
 
         protected override bool Advance(bool wait) {
             if (letGo < 0 || wait) {
-                Component.Sweep();
+                Sweeping?.Invoke();
                 Bundle.LetGo();
                 letGo = lastLetGo = Collector.Begun;
             }

@@ -1,5 +1,3 @@
-using Engine.Scenes;
-
 namespace Engine.Assets;
 
 /// <summary>What was read of an asset on some thread, until the main thread makes the asset out of it.</summary>
@@ -19,9 +17,7 @@ abstract class AssetData {
     /// <summary>Any thread. Throws when the data are broken.</summary>
     public static AssetData Read(string path, Type kind, ReadOnlyMemory<byte> data, ContentVisitor? visitor = null) {
         if (kind == typeof(TextAsset)) return new Plain(data);
-        if (kind != typeof(ObjectTemplate) && AssetReader.Of(kind) is { } reader) return new Binary(reader, reader.Decode(data));
-        var file = ContentNode.Read(path, data);
-        return kind == typeof(ObjectTemplate) ? new Template(file, NameOf(path), visitor) : new Record(file, kind, visitor);
+        return AssetReader.Of(kind) is { } reader ? new Decoded(reader, path, data, visitor) : new Record(ContentNode.Read(path, data), kind, visitor);
     }
 
     /// <summary>What a file is asked for by, unless the builder was told otherwise: its path without ending.</summary>
@@ -30,12 +26,13 @@ abstract class AssetData {
         return dot < 0 ? path : path[..dot];
     }
 
-    /// <summary>The class of an asset that bundles hold as it is: an object, a scene, a data asset by its "type", else a text.</summary>
-    public static Type KindOf(string path, ReadOnlyMemory<byte> data) {
-        if (path.EndsWith(".object.json", StringComparison.Ordinal)) return typeof(ObjectTemplate);
-        if (path.EndsWith(".scene.json", StringComparison.Ordinal)) return typeof(Scene);
-        if (!path.EndsWith(".json", StringComparison.Ordinal) || ContentNode.Read(path, data).Get("type") is not { } type) return typeof(TextAsset);
-        return StoredType.FindClass(type.Text, typeof(Asset)) ?? throw type.Fault($"there is no asset class \"{type.Text}\"{Spelling.Hint(type.Text, StoredType.ClassNamesOf(typeof(Asset)))}");
+    /// <summary>What bundles call the kind of a file that they hold as it is: an object, a scene, a data asset by its "type", else a text.</summary>
+    public static string KindOf(string path, ReadOnlyMemory<byte> data) {
+        if (path.EndsWith(".object.json", StringComparison.Ordinal)) return BundleFile.Template;
+        if (path.EndsWith(".scene.json", StringComparison.Ordinal)) return BundleFile.Scene;
+        if (!path.EndsWith(".json", StringComparison.Ordinal) || ContentNode.Read(path, data).Get("type") is not { } type) return nameof(TextAsset);
+        if (StoredType.FindClass(type.Text, typeof(Asset)) is { } known) return known.Name;
+        throw type.Fault($"there is no asset class \"{type.Text}\"{Spelling.Hint(type.Text, StoredType.ClassNamesOf(typeof(Asset)))}");
     }
 
     /// <summary>The name of a file without folder and ending, or that of a part of it.</summary>
@@ -51,9 +48,18 @@ abstract class AssetData {
         public override Asset Create() => new TextAsset(data.ToArray());
     }
 
-    sealed class Binary(AssetReader reader, object decoded) : AssetData {
+    sealed class Decoded : AssetData {
+        readonly AssetReader reader;
+        readonly object decoded;
+
+        public Decoded(AssetReader reader, string path, ReadOnlyMemory<byte> data, ContentVisitor? visitor) {
+            this.reader = reader;
+            decoded = reader.Decode(path, data, visitor ?? new Gatherer(References));
+        }
+
         public override Asset Create() => reader.Create(decoded);
         public override bool Fill(Asset asset, LoadTime time) => reader.Fill(asset, decoded, time);
+        public override void Drop() => reader.Drop(decoded);
     }
 
     sealed class Record : AssetData, IContentReader {
@@ -74,22 +80,6 @@ abstract class AssetData {
 
         public EngineObject? Find(ContentNode reference, Type type) => AssetIndex.Find(reference, type);
         public void Warn(string text) => Log.Warning(text);
-    }
-
-    sealed class Template : AssetData {
-        readonly ObjectReader objects;
-
-        public Template(ContentNode file, string name, ContentVisitor? visitor) => objects = new(ObjectPlan.OfTemplate(file, name, visitor ?? new Gatherer(References)));
-
-        public override Asset Create() => new ObjectTemplate();
-
-        public override bool Fill(Asset asset, LoadTime time) {
-            bool done = objects.Advance(time);
-            if (objects.Roots.Count > 0) ((ObjectTemplate)asset).Root = objects.Roots[0];
-            return done;
-        }
-
-        public override void Drop() => objects.Drop();
     }
 }
 

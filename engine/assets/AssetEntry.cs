@@ -1,5 +1,3 @@
-using Engine.Scenes;
-
 namespace Engine.Assets;
 
 /// <summary>One asset of an open bundle, on its way from the file to the loaded object.</summary>
@@ -14,7 +12,7 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
     public Bundle Bundle => bundle;
     public string Path => item.Path;
     public string RequestName => item.RequestName;
-    public bool IsScene => item.Kind == nameof(Scene);
+    public bool IsScene => item.Kind == BundleFile.Scene;
 
     /// <summary>The loaded asset; none when nobody has asked for it, or it was destroyed.</summary>
     public Asset? Asset {
@@ -109,6 +107,6 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
         if (wasOpen) Log.Error($"\"{Path}\" in bundle \"{bundle.Name}\" can't be loaded: {e.Message}");
     }
 
-    /// <summary>The objects of a scene; any thread.</summary>
-    public ObjectPlan ReadScene(ContentVisitor visitor) => ObjectPlan.OfScene(ContentNode.Read(Path, bundle.File.Read(item)), visitor);
+    /// <summary>What stands in the file of a scene; any thread.</summary>
+    public ContentNode ReadText() => ContentNode.Read(Path, bundle.File.Read(item));
 }

@@ -11,6 +11,8 @@ readonly record struct BundleItem(string Path, string RequestName, string Kind, 
 /// <summary>The file behind a bundle, or a part of a larger file. Any thread may read.</summary>
 sealed class BundleFile : IDisposable {
     public const int HeadBytes = 48, HoldsScene = 1;
+    /// <summary>The kinds that trees of objects have; a scene is no asset.</summary>
+    public const string Scene = "Scene", Template = "ObjectTemplate";
     const int LeastItemBytes = 22;                      // three empty texts and the numbers
     const int LargestShrink = 1100;                     // deflate can't pack more tightly
 

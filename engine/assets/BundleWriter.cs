@@ -1,6 +1,5 @@
 using System.IO.Compression;
 using System.Text;
-using Engine.Scenes;
 
 namespace Engine.Assets;
 
@@ -8,12 +7,16 @@ namespace Engine.Assets;
 public sealed class BundleWriter(string name) {
     readonly List<(BundleItem Item, byte[] Data)> items = [];
 
-    /// <summary>Adds an asset. The kind is an asset class, or <see cref="Scene"/>; the request name is what it is asked for by.</summary>
+    /// <summary>Adds an asset. The kind is an asset class, or that of scenes; the request name is what it is asked for by.</summary>
     public void Add(string path, string requestName, Type kind, ReadOnlySpan<byte> data, bool compress = false) {
-        if (kind != typeof(Scene) && !kind.IsSubclassOf(typeof(Asset))) throw new ArgumentException($"{kind.Name} is neither an asset class nor Scene", nameof(kind));
+        if (kind.Name != BundleFile.Scene && !kind.IsSubclassOf(typeof(Asset))) throw new ArgumentException($"{kind.Name} is neither an asset class nor Scene", nameof(kind));
+        Add(path, requestName, kind.Name, data, compress);
+    }
+
+    internal void Add(string path, string requestName, string kind, ReadOnlySpan<byte> data, bool compress = false) {
         var stored = data.ToArray();
         if (compress && Deflate(stored) is var packed && packed.Length < stored.Length) stored = packed;
-        items.Add((new(path, requestName, kind.Name, 0, stored.Length, data.Length), stored));
+        items.Add((new(path, requestName, kind, 0, stored.Length, data.Length), stored));
     }
 
     /// <summary>Writes the whole bundle from the present position of the stream on.</summary>
@@ -41,7 +44,7 @@ public sealed class BundleWriter(string name) {
             numbers.Write(at + table.Length);
             numbers.Write(at);
             numbers.Write(items.Count);
-            numbers.Write(items.Exists(static i => i.Item.Kind == nameof(Scene)) ? BundleFile.HoldsScene : 0);
+            numbers.Write(items.Exists(static i => i.Item.Kind == BundleFile.Scene) ? BundleFile.HoldsScene : 0);
         }
         head.Position = 0;
         head.CopyTo(target);

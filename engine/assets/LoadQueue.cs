@@ -49,7 +49,7 @@ sealed class LoadQueue(IEnumerable<AssetEntry> first) {
     bool GetReady(LoadTime time) {
         if (ready == null) {
             ready = new();
-            foreach (var entry in entries) ready.Add(entry.Asset);
+            foreach (var entry in entries) entry.Asset?.AddSlow(ready.Waiting);
         }
         if (!ready.Advance(time)) return false;
         brought.Clear();

@@ -25,6 +25,9 @@ public abstract class EngineObject {
     /// <summary>The copy of this object while a tree is being copied.</summary>
     internal EngineObject? Twin;
 
+    /// <summary>A list that somebody passed to be filled, empty; a new one when there is none.</summary>
+    internal static List<T> Emptied<T>(List<T>? into) { into?.Clear(); return into ?? []; }
+
     /// <summary>Calls a method by name, with or without the argument; false when there is no such method.</summary>
     public virtual bool Call(string method, object? argument = null) {
         var found = methods.GetOrAdd((GetType(), method), static key => FindMethod(key.Item1, key.Item2));

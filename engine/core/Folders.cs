@@ -24,6 +24,7 @@ public static class Folders {
             Persistent = Made(Path.Combine(root, "data"));
             Private = Made(Path.Combine(root, "private"));
             Cache = Made(Path.Combine(root, "cache"));
+            WholeFile.Aside = Path.Combine(root, "replaced");
             Shipped = Plain(options.ShippedFolder ?? Path.Combine(AppContext.BaseDirectory, "content"));
             if (options.ShippedFolder == null) Directory.CreateDirectory(Shipped);
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {

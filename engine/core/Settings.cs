@@ -57,7 +57,7 @@ public static class Settings {
                 foreach (var (key, value) in values) json.WriteString(key, value);
                 json.WriteEndObject();
             }
-            File.Move(fresh, path, true);               // in one step, so that a crash leaves the old file or the new one
+            WholeFile.Replace(fresh, path);             // in one step, so that a crash leaves the old file or the new one
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             Log.Error($"The settings can't be kept: {e.Message}");
             return;
@@ -77,7 +77,7 @@ public static class Settings {
             values.Clear();
             WereBroken = true;
             Log.Warning($"The settings can't be read and begin anew: {e.Message}");
-            if (e is JsonException or InvalidOperationException) File.Move(path, path + ".broken", true);
+            if (e is JsonException or InvalidOperationException) WholeFile.Replace(path, path + ".broken");
         }
     }
 }

@@ -4,7 +4,7 @@ using System.Globalization;
 namespace Engine;
 
 /// <summary>Writes files that are always the old one or the new one, also when the program or the machine ends in the middle, or another program writes the same file.</summary>
-public static class WholeFile {
+public static partial class WholeFile {
     /// <summary>Replaces the file, or makes it. Throws what files throw; the old one is then still there.</summary>
     public static void Write(string path, ReadOnlySpan<byte> bytes) {
         string made = string.Create(CultureInfo.InvariantCulture, $"{path}.{Environment.ProcessId}.tmp");
@@ -14,7 +14,7 @@ public static class WholeFile {
                 file.Write(bytes);
                 file.Flush(flushToDisk: true);          // else a machine that ends may keep the new name with nothing behind it
             }
-            File.Move(made, path, overwrite: true);
+            Replace(made, path);
         } catch {
             File.Delete(made);
             throw;

@@ -17,7 +17,7 @@ public sealed class SceneLoad : Operation {
         (this.entry, this.mode) = (entry, mode);
         Scene = new Scene(entry.RequestName) { Source = entry.Bundle };
         entry.Bundle.HoldForScene();
-        reading = Task.Run(() => entry.ReadScene(new Gatherer(references)));
+        reading = Task.Run(() => ObjectPlan.OfScene(entry.ReadText(), new Gatherer(references)));
         Begin();
     }
 
@@ -64,7 +64,7 @@ public sealed class SceneLoad : Operation {
             if (!needs.Advance(wait) || !LoadTime.Run(wait, objects!.Advance)) return false;
             if (ready == null) {
                 ready = new();
-                foreach (var root in objects.Roots) ready.Add(root);
+                foreach (var root in objects.Roots) root.GatherBelow(true, ready.Waiting);
             }
             if (!LoadTime.Run(wait, ready.Advance)) return false;
             isMade = true;

@@ -154,8 +154,6 @@ public sealed partial class SceneObject : EngineObject {
 
     internal List<Component> Components => components;
 
-    internal static List<T> Emptied<T>(List<T>? into) { into?.Clear(); return into ?? []; }
-
     internal void GatherBelow<T>(bool includeInactive, List<T> into) where T : class {
         if (Passed(includeInactive)) return;
         Gather(into);

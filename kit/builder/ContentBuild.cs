@@ -193,6 +193,6 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
         foreach (var a in assets) writer.Add(a.Path, NameIn(a), a.Kind == nameof(Scene) ? typeof(Scene) : StoredType.FindClass(a.Kind, typeof(Asset))!, a.Data(), a.Compress);
         string made = file + ".new";
         using (var to = File.Create(made)) writer.Save(to);
-        File.Move(made, file, overwrite: true);         // a running program keeps the old one
+        WholeFile.Replace(made, file);                  // a running program keeps the old one
     }
 }

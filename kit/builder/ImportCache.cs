@@ -1,5 +1,6 @@
 using System.Security.Cryptography;
 using System.Text;
+using Engine;
 
 namespace Builder;
 
@@ -67,7 +68,7 @@ sealed class ImportCache(string root, string folder) {
             }
             foreach (var o in source.Outputs) to.Write(o.Data);
         }
-        File.Move(made, file, overwrite: true);
+        WholeFile.Replace(made, file);
         return Find(source.Path, importer) ?? throw new IOException($"{source.Path} has changed while it was imported: build again");
     }
 

@@ -41,7 +41,7 @@ sealed class Source(string root, string path, byte[]? made = null, string? cache
         byte[] result = make();
         Directory.CreateDirectory(System.IO.Path.GetDirectoryName(file)!);
         File.WriteAllBytes(file + ".new", [.. mark, .. result]);
-        File.Move(file + ".new", file, overwrite: true);
+        WholeFile.Replace(file + ".new", file);
         return result;
     }
 

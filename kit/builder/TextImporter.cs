@@ -15,7 +15,8 @@ sealed class TextImporter : IImporter {
 
     /// <summary>A scene may have more than its file says.</summary>
     public void Import(Source file, Func<byte[], byte[]>? more) {
-        var kind = AssetData.KindOf(file.Path, file.Bytes);
+        string called = AssetData.KindOf(file.Path, file.Bytes);
+        var kind = called == nameof(Scene) ? typeof(Scene) : StoredType.FindClass(called, typeof(Asset))!;
         var checker = new Checker(file);
         if (kind == typeof(Scene) || kind == typeof(ObjectTemplate)) {
             byte[] written = StateTexts.Write(file, kind == typeof(Scene));

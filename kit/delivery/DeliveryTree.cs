@@ -4,6 +4,7 @@ using System.Text.Json;
 using System.Text.Json.Nodes;
 using Client.Content;
 using Client.Game;
+using Engine;
 
 namespace Delivery;
 
@@ -95,6 +96,6 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
         string made = file + New;
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         File.WriteAllText(made, feed.ToJsonString(new() { WriteIndented = true }));
-        File.Move(made, file, overwrite: true);
+        WholeFile.Replace(made, file);
     }
 }

@@ -16,7 +16,7 @@ sealed record Command(Action<PracticeGate, Session?, IMessage?> Run, bool ForCli
           close                        end the client's connection
           silent                       stay connected, but hear and say nothing more
           die                          vanish without a word, and end the gate
-          loss|reorder|bad SHARE       change the weather: loss 20%
+          loss|reorder|bad SHARE       change the network: loss 20%
           delay TIME                   one way: delay 150ms
           hotfix NUMBER                the town's players get this script, made by "delivery hotfix"; 0 takes it back
         """;
@@ -41,26 +41,26 @@ sealed record Command(Action<PracticeGate, Session?, IMessage?> Run, bool ForCli
             case "close": return ForOne((session, _) => session.Close());
             case "silent": return ForOne((session, _) => session.FallSilent());
             case "die": return new Command((gate, _, _) => gate.Die());
-            case "loss": return Share(rest, (weather, share) => weather.Loss = share);
-            case "reorder": return Share(rest, (weather, share) => weather.Reorder = share);
+            case "loss": return Share(rest, (network, share) => network.Loss = share);
+            case "reorder": return Share(rest, (network, share) => network.Reorder = share);
             case "bad" when Array.Find(BadFrame.All, bad => bad.Name == rest) is { } bad: return ForOne((session, _) => session.SendBad(bad));
-            case "bad": return Share(rest, (weather, share) => weather.Bad = share);
+            case "bad": return Share(rest, (network, share) => network.Bad = share);
             case "delay":
                 TimeSpan delay = Script.ParseTime(rest);
-                return ForWeather(weather => weather.Delay = delay);
+                return ForNetwork(network => network.Delay = delay);
             default: throw new NotationException($"There is no command '{verb}'. There are:\n{Help}");
         }
     }
 
     static Command ForOne(Action<Session, IMessage?> run) => new((_, session, call) => run(session!, call), true);
 
-    static Command Share(string text, Action<Weather, double> set) {
+    static Command Share(string text, Action<BadNetwork, double> set) {
         double share = Script.ParseShare(text);
-        return ForWeather(weather => set(weather, share));
+        return ForNetwork(network => set(network, share));
     }
 
-    static Command ForWeather(Action<Weather> change) => new((gate, _, _) => {
-        change(gate.Weather);
-        gate.Traffic.Note($"the weather is now: {gate.Weather}");
+    static Command ForNetwork(Action<BadNetwork> change) => new((gate, _, _) => {
+        change(gate.BadNetwork);
+        gate.Traffic.Note($"the network is now: {gate.BadNetwork}");
     });
 }

@@ -14,7 +14,7 @@ static class GateConsole {
         int port = Ports.Port(arguments.Option("--port") ?? ServerSettings.Get("town_port") ?? "20000");
         IPAddress address = WebServer.Listeners(arguments.Option("--listen") ?? ServerSettings.Get("listen") ?? "local");
         string? file = arguments.Option("--script");
-        var weather = new Weather {
+        var network = new BadNetwork {
             Loss = Script.ParseShare(arguments.Option("--loss") ?? "0"),
             Reorder = Script.ParseShare(arguments.Option("--reorder") ?? "0"),
             Bad = Script.ParseShare(arguments.Option("--bad") ?? "0"),
@@ -33,13 +33,13 @@ static class GateConsole {
         arguments.End();
         Log.SetLogger(new NoteLog(traffic, LogLevel.Warning));
         if (game) PracticeGame.PrepareRecords();
-        using HostedGame? town = people == null ? null : OpenTown(Read(people), storage ?? "", traffic, most);
+        using HostedGame? town = people == null ? null : OpenTown(people, storage ?? "", traffic, most);
 
         if (hotfix > 0) Mend(town, hotfix);
 
         PracticeGate gate;
         try {
-            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), weather, traffic, address, storage == null ? null : storage + ".chat") { Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null) };
+            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") { Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null) };
         } catch (SocketException e) {
             throw new NotationException($"Port {port} cannot be used: {e.Message}. Try --port.");
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
@@ -47,7 +47,7 @@ static class GateConsole {
         }
         using PracticeWeb? web = OpenWeb(address, webPort, notices, traffic, gate.Port, town != null && !IPAddress.IsLoopback(address));
         traffic.Note($"{(town == null ? "the practice gate" : "the town")} listens on port {gate.Port}, {(IPAddress.IsLoopback(address) ? "for this machine only" : address.Equals(IPAddress.IPv6Any) || address.Equals(IPAddress.Any) ? "for everybody" : $"at {address}")}; type help or quit");
-        if (weather.Loss + weather.Reorder + weather.Bad + weather.Delay.TotalSeconds > 0) traffic.Note($"the weather: {weather}");
+        if (network.Loss + network.Reorder + network.Bad + network.Delay.TotalSeconds > 0) traffic.Note($"the network: {network}");
         if (!IPAddress.IsLoopback(address) && !(PracticeKey.IsOwn && PracticeUsers.HasOwnSecret))
             traffic.Note($"WARNING: others can reach this server, and everybody knows its key: they can come in as anybody. \"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName} are for keys of its own");
         using var signals = new EndSignals(gate.Dispose);
@@ -63,9 +63,11 @@ static class GateConsole {
         town.Do(server => server.GetEntity<Town>(nameof(Town))!.Mend(hotfix));
     }
 
+    // The weather stands beside the people.
     static HostedGame OpenTown(string people, string storage, Traffic traffic, int most) {
+        string weather = Path.Combine(Path.GetDirectoryName(people) ?? "", "weather.txt");
         try {
-            return new HostedGame(Town.Of(people), storage, new NoteLog(traffic, LogLevel.Warning), most) { Emptied = () => traffic.Note("nobody is left in the town") };
+            return new HostedGame(Town.Of(Read(people), weather: File.Exists(weather) ? Read(weather) : ""), storage, new NoteLog(traffic, LogLevel.Warning), most) { Emptied = () => traffic.Note("nobody is left in the town") };
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException) {
             bool isDamaged = e is FormatException && storage != "" && e.Message.EndsWith(storage, StringComparison.Ordinal);
             throw new NotationException($"The town can't open: {e.Message}{(isDamaged ? ". This file is damaged: put a copy of it back, or take it away, and the town begins anew" : "")}");

@@ -16,13 +16,13 @@ sealed class KcpListener : IDisposable {
 
     readonly Socket _socket;
     readonly Loop _loop;
-    readonly Weather _weather;
+    readonly BadNetwork _network;
     readonly Action<KcpLink> _welcome;
     readonly Dictionary<EndPoint, byte[]> _offers = []; // not taken yet
     readonly Dictionary<EndPoint, (byte[] Offer, KcpLink Link)> _links = [];
 
-    public KcpListener(Socket socket, Loop loop, Weather weather, Action<KcpLink> welcome) {
-        (_socket, _loop, _weather, _welcome) = (socket, loop, weather, welcome);
+    public KcpListener(Socket socket, Loop loop, BadNetwork network, Action<KcpLink> welcome) {
+        (_socket, _loop, _network, _welcome) = (socket, loop, network, welcome);
         _ = ReceiveAsync();
     }
 
@@ -34,7 +34,7 @@ sealed class KcpListener : IDisposable {
                 SocketReceiveFromResult received = await _socket.ReceiveFromAsync(buffer, anybody).ConfigureAwait(false);
                 byte[] datagram = buffer[..received.ReceivedBytes];
                 EndPoint client = received.RemoteEndPoint;
-                _loop.Post(() => _weather.Pass(_loop, () => Receive(client, datagram)));
+                _loop.Post(() => _network.Pass(_loop, () => Receive(client, datagram)));
             } catch (SocketException e) when (e.SocketErrorCode is SocketError.ConnectionReset or SocketError.MessageSize) {
                 // A client that is gone, or somebody who speaks something else.
             } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
@@ -96,7 +96,7 @@ sealed class KcpListener : IDisposable {
         _welcome(link);
     }
 
-    void Send(EndPoint client, byte[] datagram) => _weather.Pass(_loop, () => {
+    void Send(EndPoint client, byte[] datagram) => _network.Pass(_loop, () => {
         try {
             _socket.SendTo(datagram, client);
         } catch (Exception e) when (e is SocketException or ObjectDisposedException) {

@@ -7,7 +7,7 @@ try {
         "connect" => ClientConsole.Run(new Arguments(args[1..])),
         "crowd" => CrowdConsole.Run(new Arguments(args[1..])),
         "compare" => CrowdConsole.Compare(new Arguments(args[1..])),
-        "key" => Print(PracticeKey.PublicPem),
+        "key" => Print(args.ElementAtOrDefault(1) is { } file ? PracticeKey.PublicHalfOf(file) : PracticeKey.PublicPem),
         "new-key" => Print(PracticeKey.Make(args.ElementAtOrDefault(1) == "patches" ? 3072 : 2048)),
         "signature" => Print(Convert.ToBase64String(PracticeUsers.Issue(args.ElementAtOrDefault(1) ?? throw new FormatException("Whose signature?")))),
         "help" or "--help" or "-h" => PrintHelp(),
@@ -63,7 +63,7 @@ static int PrintHelp() {
           --store FILE                 where the town keeps what its guests have done, and in FILE.chat what they
                                        have said; without it, nowhere
           --attached                   ends with its input, for programs that start it
-        Loss and order are the weather of KCP only; TCP mends them before anybody sees them.
+        Loss and order concern KCP only: TCP mends them before anybody sees them.
 
         Client
           gate connect [HOST[:PORT]]   127.0.0.1:20000 unless told otherwise

@@ -23,14 +23,14 @@ sealed class PracticeGate : IDisposable {
 
     /// <param name="address">Whom the gate hears; only this machine unless told otherwise.</param>
     /// <param name="chatFile">Where the chat keeps what was said; without one, nowhere.</param>
-    public PracticeGate(int port, Script script, Weather weather, Traffic traffic, IPAddress? address = null, string? chatFile = null) {
-        (Script, Weather, Traffic) = (script, weather, traffic);
+    public PracticeGate(int port, Script script, BadNetwork network, Traffic traffic, IPAddress? address = null, string? chatFile = null) {
+        (Script, BadNetwork, Traffic) = (script, network, traffic);
         (_listener, Socket udp) = Ports.Open(address ?? IPAddress.Loopback, port);
         _listener.Listen();
         Port = ((IPEndPoint)_listener.LocalEndPoint!).Port;
         Loop = new Loop(e => traffic.Note($"the gate stumbled: {e}"));
         Services = new PracticeServices(this, chatFile);
-        _kcp = new KcpListener(udp, Loop, weather, Welcome);
+        _kcp = new KcpListener(udp, Loop, network, Welcome);
         _ = AcceptAsync();
     }
 
@@ -40,7 +40,7 @@ sealed class PracticeGate : IDisposable {
 
     public Script Script { get; }
 
-    public Weather Weather { get; }
+    public BadNetwork BadNetwork { get; }
 
     public Traffic Traffic { get; }
 
@@ -60,7 +60,7 @@ sealed class PracticeGate : IDisposable {
         while (true) {
             try {
                 Socket socket = await _listener.AcceptAsync().ConfigureAwait(false);
-                var link = new TcpLink(socket, Loop, Weather) { Peer = socket.RemoteEndPoint! };
+                var link = new TcpLink(socket, Loop, BadNetwork) { Peer = socket.RemoteEndPoint! };
                 Loop.Post(() => {
                     if (HasRoom()) {
                         Welcome(link);
@@ -129,7 +129,7 @@ sealed class PracticeGate : IDisposable {
     public void Dispose() {
         Loop.Post(() => {
             _listener.Dispose();
-            Weather.Clear();
+            BadNetwork.Clear();
             foreach (Session session in _sessions.ToArray()) session.Close();
             Loop.Post(TimeSpan.FromMilliseconds(50), () => Ended.TrySetResult());
         });

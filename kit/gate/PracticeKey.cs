@@ -16,7 +16,7 @@ static class PracticeKey {
     public static RSA Load() {
         var key = RSA.Create();
         try {
-            key.ImportFromPem(ServerSettings.Get(Setting) is { } own ? ProgramSettings.Key(AppContext.BaseDirectory, Setting, own) : Practice());
+            key.ImportFromPem(ServerSettings.Get(Setting) is { } own ? ProgramSettings.Key(ProgramSettings.Folder, Setting, own) : Practice());
             _ = key.ExportParameters(true);
             return key;
         } catch (Exception e) when (e is ArgumentException or CryptographicException) {
@@ -41,5 +41,12 @@ static class PracticeKey {
             using RSA key = Load();
             return key.ExportRSAPublicKeyPem();
         }
+    }
+
+    /// <summary>The same for a gate with this private key.</summary>
+    public static string PublicHalfOf(string file) {
+        using var key = RSA.Create();
+        key.ImportFromPem(File.ReadAllText(file));
+        return key.ExportRSAPublicKeyPem();
     }
 }

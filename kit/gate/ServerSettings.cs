@@ -10,11 +10,11 @@ static class ServerSettings {
     /// <summary>None when nothing is set. Throws a <see cref="FormatException"/> when the text can't be read.</summary>
     public static string? Get(string name) => s_all.Value.TryGetValue(name, out JsonElement value) && value.ToString() is { Length: > 0 } text ? text : null;
 
-    /// <summary>A file or folder; where the server was started from doesn't matter.</summary>
-    public static string? GetPath(string name) => Get(name) is { } path ? Path.Combine(AppContext.BaseDirectory, path) : null;
+    /// <summary>A file or folder: the operator's own, or else the one that came with the server. Where that was started from doesn't matter.</summary>
+    public static string? GetPath(string name) => Get(name) is { } path ? ProgramSettings.Locate(path) : null;
 
     static Dictionary<string, JsonElement> Read() {
-        var all = ProgramSettings.Read(AppContext.BaseDirectory);
+        var all = ProgramSettings.Read(ProgramSettings.Folder);
         foreach (string slip in ProgramSettings.Slips(all.Keys)) Console.Error.WriteLine(slip);
         return all;
     }

@@ -175,7 +175,7 @@ sealed class Session : RpcChannel {
 
     public void Send(string method, IMessage message) {
         if (_link.Silent || !_link.IsOpen) return;
-        if (_gate.Weather.Happens(_gate.Weather.Bad)) SendBad(BadFrame.Harmless(_link));
+        if (_gate.BadNetwork.Happens(_gate.BadNetwork.Bad)) SendBad(BadFrame.Harmless(_link));
         int index = !IsForServices ? MethodIndex(method) : method switch {
             "MicroServiceResponse" => IGateClientMicroService<IClientGateMicroServiceStub>.MICRO_RESPONSE,
             "MicroServicePush" => IGateClientMicroService<IClientGateMicroServiceStub>.MICRO_PUSH,
@@ -191,7 +191,7 @@ sealed class Session : RpcChannel {
 
     /// <summary>All of them in one go, which costs hardly more than one.</summary>
     public void Send((string Method, IMessage Message)[] messages) {
-        if (messages.Length == 1 || IsForServices || _gate.Weather.Bad > 0) {
+        if (messages.Length == 1 || IsForServices || _gate.BadNetwork.Bad > 0) {
             foreach ((string method, IMessage message) in messages) Send(method, message);
             return;
         }

@@ -42,7 +42,7 @@ sealed class SessionConsole {
         _heard++;
     }
 
-    PracticeGate OpenGate(int port) => new(port, Script.Parse(""), new Weather(), _traffic) { Game = new PracticeGame() };
+    PracticeGate OpenGate(int port) => new(port, Script.Parse(""), new BadNetwork(), _traffic) { Game = new PracticeGame() };
 
     public static int Run(Arguments arguments) {
         bool log = arguments.Flag("--log"), kcp = arguments.Flag("--kcp");

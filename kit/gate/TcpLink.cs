@@ -10,7 +10,7 @@ sealed class TcpLink : Link {
 
     readonly Socket _socket;
     readonly Loop _loop;
-    readonly Weather _weather;
+    readonly BadNetwork _network;
     readonly Channel<byte[]> _outgoing = Channel.CreateUnbounded<byte[]>();
     readonly SemaphoreSlim _room = new(256); // blocks that the gate hasn't looked at yet
     bool _hasSpoken;
@@ -18,8 +18,8 @@ sealed class TcpLink : Link {
     long _lastIn;
     long _lastOut;
 
-    public TcpLink(Socket socket, Loop loop, Weather weather) {
-        (_socket, _loop, _weather) = (socket, loop, weather);
+    public TcpLink(Socket socket, Loop loop, BadNetwork network) {
+        (_socket, _loop, _network) = (socket, loop, network);
         _socket.NoDelay = true;
     }
 
@@ -42,7 +42,7 @@ sealed class TcpLink : Link {
             while (await _socket.ReceiveAsync(buffer).ConfigureAwait(false) is var count and > 0) {
                 byte[] block = buffer[..count];
                 await _room.WaitAsync().ConfigureAwait(false); // whoever talks faster than the gate listens has to wait
-                _loop.Post(() => _weather.Pass(_loop, ref _lastIn, () => {
+                _loop.Post(() => _network.Pass(_loop, ref _lastIn, () => {
                     _room.Release();
                     _hasSpoken = true;
                     if (IsOpen) Handler!.OnMessage(block, block.Length);
@@ -51,13 +51,13 @@ sealed class TcpLink : Link {
         } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
             // The client is gone, like after a last read of nothing.
         }
-        _loop.Post(() => _weather.Pass(_loop, ref _lastIn, Abort));
+        _loop.Post(() => _network.Pass(_loop, ref _lastIn, Abort));
     }
 
     /// <summary>A client that takes nothing while more and more waits for it is given up.</summary>
     protected override void Send(byte[] data) {
         if (Interlocked.Add(ref _waiting, data.Length) > MostWaiting) Vanish();
-        else _weather.Pass(_loop, ref _lastOut, () => _outgoing.Writer.TryWrite(data));
+        else _network.Pass(_loop, ref _lastOut, () => _outgoing.Writer.TryWrite(data));
     }
 
     /// <summary>Not on the loop: a client that stops reading must not hold up the others.</summary>
@@ -74,7 +74,7 @@ sealed class TcpLink : Link {
         _socket.Dispose();
     }
 
-    protected override void CloseTransport() => _weather.Pass(_loop, ref _lastOut, () => _outgoing.Writer.TryComplete());
+    protected override void CloseTransport() => _network.Pass(_loop, ref _lastOut, () => _outgoing.Writer.TryComplete());
 
     protected override void DropTransport() {
         _socket.LingerState = new LingerOption(true, 0);

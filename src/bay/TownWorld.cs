@@ -27,9 +27,9 @@ public sealed class TownWorld : ITownView {
     int arrivals;
     string? look;
 
-    /// <summary>The people as a text of the content has them.</summary>
-    public TownWorld(string people) {
-        world = WorldServer.Address is { } address ? new JoinedWorld(address, WorldServer.Player) : Start(Town.Of(people, Ways), Path.Combine(Folders.Persistent, "town.json"));
+    /// <summary>People and kinds of weather as texts of the content have them.</summary>
+    public TownWorld(string people, string weather = "") {
+        world = WorldServer.Address is { } address ? new JoinedWorld(address, WorldServer.Player) : Start(Town.Of(people, Ways, weather), Path.Combine(Folders.Persistent, "town.json"));
         world.Client.SetGlobalContext(this);
     }
 
@@ -39,7 +39,7 @@ public sealed class TownWorld : ITownView {
             try {
                 return LocalWorld.Start(town, file);
             } catch (FormatException e) when (File.Exists(file)) {
-                File.Move(file, file + ".unreadable", overwrite: true);
+                WholeFile.Replace(file, file + ".unreadable");
                 Log.Error($"What was noted of the town can't be read. It lies aside as {file}.unreadable, and the town begins anew. {e.Message}");
                 return LocalWorld.Start(town, file);
             }
@@ -99,7 +99,7 @@ public sealed class TownWorld : ITownView {
     /// <summary>The town's hour, from 0 to 24.</summary>
     public float Hour { get; private set; } = new Sky().Time;
 
-    /// <summary>The town's weather, one of those in "bay.day".</summary>
+    /// <summary>The town's weather, one of those in people/weather.txt.</summary>
     public string Weather { get; private set; } = new Sky().Weather;
 
     /// <summary>How often, or how far, the player has done something; 0 for never.</summary>

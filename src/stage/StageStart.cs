@@ -11,6 +11,7 @@ using OffScreenParticle;
 using Vexmoor.Base;
 using Vexmoor;
 using ZkAsset;
+using ZkQS.Render;
 using ZkQS;
 
 namespace Client.Stage;
@@ -21,6 +22,9 @@ public static class StageStart {
         ScriptTypes.Add(Exports.Types);
         AD_WwiseManager.DeviceGrade = QS_QualitySystem.Instance.GetDriverDetialLevel;
         VD_VideoPlayer.WorldCamera = static () => LC_WorldManager.Instance.m_kMainCamera;
+        QS_RenderLevel_PostEffect.MainCamera = static () => URP_RenderFeatureControl.Instance;
+        SC_MultiLightmap.LevelLight = static name => WorldStreamFacade.Instance.ChangeLight(name);
+        WS_WorldStreamProxy.CameraBrain = static () => LC_WorldManager.Instance.m_kCameraBrain;
         steps.Add("AudioManager._kCamera", static () => AudioManager._kCamera = LC_WorldManager.Instance.m_kMainCamera);
         steps.Add("RD_ShaderManager.Init", static () => {
             RD_ShaderManager.Instance.Init();

@@ -20,7 +20,7 @@ public sealed class GateChatTests : ChatTest {
         WorldServer.Address = $"127.0.0.1:{gate.Port}";
     }
 
-    static PracticeGate OpenGate(int port, string? file = null, Script? script = null) => new(port, script ?? new Script(), new Weather(), new Traffic(TextWriter.Null) { Quiet = true }, null, file);
+    static PracticeGate OpenGate(int port, string? file = null, Script? script = null) => new(port, script ?? new Script(), new BadNetwork(), new Traffic(TextWriter.Null) { Quiet = true }, null, file);
 
     public override void Dispose() {
         foreach (var talker in talkers) talker.Dispose();

@@ -48,6 +48,25 @@ public sealed class TownPeopleTests {
         }
     }
 
+    [Fact]
+    public void All_weather_that_may_follow_comes_by_and_by() {
+        var sky = new Sky("""
+            clear  Clear | 晴
+                after clear rain
+                sky 0
+            rain   Rain | 雨
+                after clear
+            snow   Snow | 雪
+            """);
+        var seen = new HashSet<(string, string)>();
+        for (int i = 0; i < 400; i++) {
+            string before = sky.Weather;
+            sky.Live(Sky.Hour * 5);
+            seen.Add((before, sky.Weather));
+        }
+        Assert.Equal([("clear", "clear"), ("clear", "rain"), ("rain", "clear")], seen.Order());
+    }
+
     sealed class Seen : ITownView {
         public TownspersonOnClient? Person;
         public void Enter(TownspersonOnClient person) => Person = person;

@@ -12,7 +12,7 @@ local id, guest, frame, text, blend, seconds, whenOver
 function arrival.isDue() return Settings.getInt("arrived", App.hasWindow and 0 or 1) == 0 end
 
 local function say(number)
-    text.text = number and words.arrival[number] or ""
+    text.text = number and words["arrival" .. number] or ""
 end
 
 -- Two bars, the words between them and the picture's edge, and the way out.

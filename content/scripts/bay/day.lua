@@ -1,7 +1,9 @@
 -- The hours of the bay and its weather. Both move on by themselves, slowly; the menu holds them for those who want them to stay.
 --     day.set("night", "rain")          at once, for whoever takes pictures
+local words = require "bay.words"
+
 local first <const> = 18
-local day = { hour = first, weather = "clear", isShared = false, times = { "passes", "dawn", "noon", "evening", "night" }, weathers = { "changes", "clear", "mist", "rain", "storm", "snow" } }
+local day = { hour = first, weather = "clear", isShared = false, times = { "passes", "dawn", "noon", "evening", "night" }, weathers = { "changes" } }
 local told <const> = 0.2                                -- seconds between two words to the light
 local held <const> = { dawn = 6.3, noon = 12.5, evening = 18, night = 22 }
 
@@ -23,14 +25,23 @@ local hours <const> = {
 local sunWay <const> = { { 5.6, 3, -72 }, { 8, 16, -56 }, { 10, 32, -36 }, { 12.5, 46, 0 }, { 15.5, 32, 28 }, { 18, 14, 38 }, { 19.5, 5, 46 }, { 20.2, 1, 50 } }
 local moonWay <const> = { { 20.2, 34, -48 }, { 24, 46, -20 }, { 29.6, 30, 30 } }
 
--- Cover: how grey the sky is. Sun and light: how much is left of them. Sight: how far one sees, against a clear day. Mist lies low. Wet: the ground. Drops: a second. Wind: how far it bends the grass.
-local kinds <const> = {
-    clear = { cover = 0, sun = 1, light = 1, sight = 1, mist = 0, wet = 0, drops = 0, clouds = 0.45, wind = 5 },
-    mist = { cover = 0.6, sun = 0.5, light = 1, sight = 0.16, mist = 0.05, wet = 0.1, drops = 0, clouds = 0, wind = 3 },
-    rain = { cover = 0.85, sun = 0.2, light = 0.88, sight = 0.3, mist = 0.006, wet = 0.65, drops = 900, clouds = 0, wind = 7 },
-    storm = { cover = 1, sun = 0.07, light = 0.62, sight = 0.2, mist = 0.01, wet = 0.9, drops = 2200, clouds = 0, wind = 13 },
-    snow = { cover = 0.75, sun = 0.4, light = 1.05, sight = 0.2, mist = 0.006, wet = 0, drops = 0, clouds = 0, wind = 4 },
-}
+local function fill(into, values)
+    for name, value in pairs(values) do
+        if type(value) == "number" and name ~= "line" then into[name] = value end
+    end
+end
+
+-- What each kind of weather is like, under the names of "people/weather.txt".
+local kinds, names <const> = {}, {}
+for _, row in ipairs(Asset.rows "people/weather") do
+    local kind = {}
+    fill(kind, kinds[day.weathers[2]] or {})            -- what isn't said is as in the first one
+    for _, below in ipairs(row.below) do
+        fill(kind, below)
+        kind.lightning = below.lightning or kind.lightning
+    end
+    kinds[row.kind], names[row.kind], day.weathers[#day.weathers + 1] = kind, row.name, row.kind
+end
 local rainSound <const>, endOfRain <const>, thunder <const> = Sound.idOf("Play_Rain"), Sound.idOf("Stop_Rain"), Sound.idOf("Play_Thunder")
 local settles <const> = 25                              -- seconds until one kind has become another
 
@@ -54,7 +65,7 @@ for _, hour in ipairs(hours) do
         if type(value) == "string" then hour[name], now[name] = numbers(value), { 0, 0, 0, 1 } end
     end
 end
-for name, value in pairs(kinds.clear) do mood[name] = value end
+fill(mood, kinds[day.weather])
 
 -- The two stations round an hour, and how far it is from one to the other. Night goes round.
 local function between(list, hour, at)
@@ -178,8 +189,12 @@ end
 
 local function change(kind)
     day.weather, isSettled = kind, false
-    rain.minInterval, rain.maxInterval = kind == "storm" and 5 or 1e6, kind == "storm" and 16 or 1e6
+    local lightning = kinds[kind].lightning or { 1e6, 1e6 }
+    rain.minInterval, rain.maxInterval = lightning[1], lightning[2]
 end
+
+-- As the player calls a time or a kind of weather.
+function day.called(key) return names[key] and names[key][words.number()] or words[key] end
 
 -- The place in a list that the player chose last. A newer version may have had more of them.
 function day.chosen(setting)
@@ -203,7 +218,7 @@ function day.init()
     end
     glows = {}
     day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"])
-    for name, value in pairs(kinds[day.weather]) do mood[name] = value end
+    fill(mood, kinds[day.weather])
     apply(atOnce)
 end
 
@@ -241,13 +256,12 @@ function day.chooseWeather(number)
 end
 
 -- All at once.
-function day.set(hour, weather, cover)
+function day.set(hour, weather)
     day.hour, holdsTime, holdsWeather = held[hour] or hour, true, true
     change(weather)
     rest = nil
-    for name, value in pairs(kinds[weather]) do mood[name] = value end
-    snow.isSnow = weather == "snow"
-    if cover then snow.snowGenerated = cover end
+    fill(mood, kinds[weather])
+    snow.isSnow, snow.snowGenerated = mood.snow > 0, mood.snow * 0.9         -- it has fallen for a while
     apply(atOnce)
 end
 
@@ -260,7 +274,7 @@ function day.close()
     before = {}
 end
 
--- The lightning is seen first. Its light is off in between, and for all but a storm.
+-- The lightning is seen first. Its light is off in between.
 local function listen(delta)
     if flash.intensity > 2 and untilThunder < 0 then untilThunder = 0.6 + math.random() * 2.5 end
     if untilThunder < 0 then return end
@@ -269,8 +283,8 @@ local function listen(delta)
 end
 
 function day.update(delta)
-    if day.weather == "storm" then listen(delta) end
-    snow.isSnow = day.weather == "snow"                 -- a scene that comes begins without
+    listen(delta)
+    snow.isSnow = kinds[day.weather].snow > 0           -- a scene that comes begins without
     if town and not holdsTime then day.hour = (town.Hour + ahead) % 24 end
     wait = wait - delta
     if rest then

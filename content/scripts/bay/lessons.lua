@@ -23,7 +23,7 @@ local function write()
     local step = steps[shown]
     if not step then return end
     local hand = LC_OnHookHelper.IsMobile() and "Touch" or Input.usesPad and "Pad" or ""
-    label.text = keys.tell(words[step[1] .. hand] or words[step[1]])
+    label.text = keys.tell(words[words.has(step[1] .. hand) and step[1] .. hand or step[1]])
     local room = label:measure(label.text, plate.canvas.transform.size.x - 160)
     label.transform.size, plate.transform.size = { room.x + 2, room.y }, { room.x + 48, room.y + 28 }
 end

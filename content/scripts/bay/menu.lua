@@ -163,7 +163,7 @@ local function held(setting)
             return
         end
         local chosen, names = day.chosen(setting) - 1, {}
-        for i, key in ipairs(day[setting .. "s"]) do names[i] = words[key] end
+        for i, key in ipairs(day[setting .. "s"]) do names[i] = day.called(key) end
         list:setOptions(names)
         list.value = chosen
     end

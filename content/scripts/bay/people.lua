@@ -163,7 +163,7 @@ local function rehearse()
 end
 
 function people.init()
-    world = TownWorld(Asset.load("people/town", TextAsset).text)
+    world = TownWorld(Asset.load("people/town", TextAsset).text, Asset.load("people/weather", TextAsset).text)
     deeds.keep(world)
     day.follow(world)
     looks.onChange = function(text) world.Look = text end

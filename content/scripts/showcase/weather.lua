@@ -6,7 +6,7 @@ local views <const> = {
     { { -14, 3, 0.5 }, { 4, 62, 0 } },                  -- along the quay
     { { 30, 22, -38 }, { 14, -28, 0 } },                -- from the sea
 }
-local order <const> = { "clear", "mist", "rain", "storm", "snow" }
+local order <const> = table.move(day.weathers, 2, #day.weathers, 1, {})         -- the first one is "changes"
 local hour, weather, view, wait, isChosen, eye, panel = 18, 1, 1, 0, false, nil, nil
 
 -- One camera of the town stands still where it is put.
@@ -15,10 +15,9 @@ local function look(number)
     eye.position, eye.eulerAngles = views[view][1], views[view][2]
 end
 
--- Snow has fallen for a while when it is seen.
 local function turn(number)
     weather = number
-    day.set(hour, order[weather], order[weather] == "snow" and 0.9 or 0)
+    day.set(hour, order[weather])
 end
 
 local function choose(number)

@@ -45,7 +45,7 @@ internal static unsafe class ProgramCache {
             Directory.CreateDirectory(Path.GetDirectoryName(path)!);
             var draft = $"{path}.{Environment.ProcessId}.{Environment.CurrentManagedThreadId}";
             File.WriteAllBytes(draft, data);            // moved when whole, since another run may be reading
-            File.Move(draft, path, overwrite: true);
+            WholeFile.Replace(draft, path);
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Info($"Compiled shaders can't be kept: {e.Message}"); }
     }
 

@@ -124,6 +124,6 @@ public sealed class SoundProject {
     static void Save(string file, Action<Stream> write) {
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         using (var to = File.Create(file + ".new")) write(to);
-        File.Move(file + ".new", file, overwrite: true);
+        WholeFile.Replace(file + ".new", file);
     }
 }

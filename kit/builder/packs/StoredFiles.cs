@@ -1,3 +1,4 @@
+using Engine;
 namespace Builder;
 
 /// <summary>
@@ -41,7 +42,7 @@ sealed class StoredFiles {
             string from = Path.Combine(made, path), file = Path.Combine(folder, path);
             if (now[path].Length == 0 && File.Exists(file) && File.ReadAllBytes(file).AsSpan().SequenceEqual(File.ReadAllBytes(from))) continue;
             Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-            File.Move(from, file, overwrite: true);
+            WholeFile.Replace(from, file);
         }
         Directory.Delete(made, true);
         finish(folder, written.Contains);

@@ -1,3 +1,4 @@
+using Engine;
 using GateChat;
 using Google.Protobuf;
 
@@ -55,6 +56,6 @@ sealed class ChatJournal(string path, Action<string> note) {
             foreach (Ask one in everything) one.WriteDelimitedTo(file);
             _full = file.Length * 2 + Spare;
         }
-        File.Move(fresh, path, true);
+        WholeFile.Replace(fresh, path);
     }
 }

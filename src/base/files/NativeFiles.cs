@@ -145,7 +145,7 @@ internal static unsafe class NativeFiles {
 
     public static int fsni_rename(string oldName, string newName) {
         try {
-            File.Move(Locate(oldName, true), Locate(newName, true), overwrite: true);
+            WholeFile.Replace(Locate(oldName, true), Locate(newName, true));
             return 0;
         } catch (Exception e) when (IsFileError(e)) { return Fail(e); }
     }

@@ -13,7 +13,7 @@ public class Town(string? id) : BaseSpace(id) {
 
     readonly List<Townsperson> people = [];
     readonly List<Guest> guests = [];               // asked for in every frame
-    readonly Sky sky = new();
+    Sky sky = new();
     readonly SortedSet<int> doors = [];             // that stand open
     float time, untilTold = TellSeconds;
     int next;                                       // of the people
@@ -30,11 +30,12 @@ public class Town(string? id) : BaseSpace(id) {
         foreach (Guest guest in GetEntities<Guest>()) guest.CallClient(nameof(GuestOnClient.Mend), hotfix);
     }
 
-    /// <summary>The town's server, to be started as a <see cref="LocalWorld"/> or by a program of its own. Without ways nobody has errands.</summary>
-    public static Func<GameServer, IGameServerListener> Of(string people, Ways? ways = null) => server => new Game(server, people, ways);
+    /// <summary>The town's server, to be started as a <see cref="LocalWorld"/> or by a program of its own. Without ways nobody has errands, without kinds of weather it stays clear.</summary>
+    public static Func<GameServer, IGameServerListener> Of(string people, Ways? ways = null, string weather = "") => server => new Game(server, people, ways, weather);
 
     public override void OnConstruction(bool fromDb, object? userdata) {
-        (string told, ways) = ((string, Ways?))userdata!;
+        (string told, ways, string weather) = ((string, Ways?, string))userdata!;
+        sky = new Sky(weather);
         foreach (Folk folk in Folk.ReadAll(told)) {
             Townsperson person = GameServer.CreateEntity<Townsperson>(nameof(Townsperson), null, folk);
             people.Add(person);
@@ -90,7 +91,7 @@ public class Town(string? id) : BaseSpace(id) {
         foreach (Guest guest in GetEntities<Guest>()) Tell(guest);
     }
 
-    sealed class Game(GameServer server, string people, Ways? ways) : BaseGameServerListener {
-        public override void OnGameStart() => server.CreateEntity<Town>(nameof(Town), nameof(Town), (people, ways)).Remember();
+    sealed class Game(GameServer server, string people, Ways? ways, string weather) : BaseGameServerListener {
+        public override void OnGameStart() => server.CreateEntity<Town>(nameof(Town), nameof(Town), (people, ways, weather)).Remember();
     }
 }

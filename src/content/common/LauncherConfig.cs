@@ -11,6 +11,7 @@ namespace Client.Content;
 /// Written on the main thread.
 /// </summary>
 public static class LauncherConfig {
+    const int ContentPort = 8123;
     const string SettingsName = "Tq5BuildSetting", ServicesName = "SdkEnv";
 
     public static readonly string DefaultIMAppId = "", DefaultGMEAppId = "";
@@ -65,6 +66,16 @@ public static class LauncherConfig {
 
     /// <summary>Where the delivery network says what is new; empty without a network.</summary>
     public static string ClientConfigUrl => CdnUrlManager.Instance.BuildConfigUrl.FirstOrDefault("");
+
+    /// <summary>Where patches come from, with blanks between several servers: beside the town, unless somebody says otherwise. Empty for a game that is alone.</summary>
+    public static string ContentServers =>
+        GetBuildConfig("content_server") is { Length: > 0 } told ? told : GetBuildConfig("town_server") is { Length: > 0 } town ? $"https://{HostOf(town)}:{ContentPort}" : "";
+
+    /// <summary>Nobody has named a server of patches, so there may be none.</summary>
+    public static bool IsContentServerSupposed => GetBuildConfig("content_server").Length == 0 && ContentServers.Length > 0;
+
+    /// <summary>Of host:port, or of a host alone.</summary>
+    public static string HostOf(string address) => address.LastIndexOf(':') is > 0 and var colon && !address.EndsWith(']') ? address[..colon] : address;
 
     public static string[] BigAreaList {
         get {
@@ -179,7 +190,7 @@ public static class LauncherConfig {
         public void ReadSettings() {
             if (TextBeside(SettingsName) is { } text) TryParseJsonToDict(text, local, SettingsName + ".json");
             try {
-                var own = ProgramSettings.Read(Folders.Program);
+                var own = ProgramSettings.Read(ProgramSettings.Folder);
                 foreach (string slip in ProgramSettings.Slips(own.Keys)) Log.Warning(slip);
                 Take(own, local);
             } catch (FormatException e) { Log.Error($"None of these settings hold: {e.Message}"); }

@@ -17,7 +17,41 @@ static class ProgramSettings {
         "delivery_folder", "patch_private_key", "hotfix"
     ];
 
+    // What a release gives its operator to begin with, in a folder beside the programs.
+    const string Given = "given";
+
     static readonly JsonDocumentOptions written = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
+
+    /// <summary>
+    /// Where settings, keys and all else lie that aren't the program's own: beside it. The servers of a release have a folder that a newer one
+    /// replaces, and what is the operator's lies above that. Throws a <see cref="FormatException"/> when he can't be given what he begins with.
+    /// </summary>
+    public static string Folder => s_folder ??= Find(Path.TrimEndingDirectorySeparator(AppContext.BaseDirectory));
+    static string? s_folder;
+
+    static string Find(string program) {
+        string given = Path.Combine(program, Given);
+        if (!Directory.Exists(given)) return program;
+        string own = Path.GetDirectoryName(program)!;
+        try {
+            foreach (string file in Directory.GetFiles(given, "*", SearchOption.AllDirectories)) GiveOnce(file, Path.Combine(own, Path.GetRelativePath(given, file)));
+            return own;
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { throw new FormatException($"{own} must be writable, for what belongs to this server: {e.Message}", e); }
+    }
+
+    static void GiveOnce(string file, string place) {
+        if (File.Exists(place)) return;
+        Directory.CreateDirectory(Path.GetDirectoryName(place)!);
+        string made = $"{place}.{Environment.ProcessId}";
+        File.Copy(file, made, overwrite: true);         // with its rights
+        try { File.Move(made, place); } catch (IOException) when (File.Exists(place)) { File.Delete(made); }       // another server has just started, too
+    }
+
+    /// <summary>A file or folder that a setting names: the operator's own, or else the one that came with the program.</summary>
+    public static string Locate(string path) {
+        string own = Path.Combine(Folder, path), shipped = Path.Combine(AppContext.BaseDirectory, path);
+        return !Path.Exists(own) && Path.Exists(shipped) ? shipped : own;
+    }
 
     /// <summary>All of them; none without such a text. Throws a <see cref="FormatException"/> that says what is wrong where.</summary>
     public static Dictionary<string, JsonElement> Read(string folder) {

@@ -84,7 +84,7 @@ public static class RuntimeUtils {
     public static async Task<bool> ReplaceFileAsync(string path, string newPath, int maxRetry, int retryDelayMs) {
         for (int i = 1; i <= maxRetry; i++) {
             try {
-                File.Move(path, newPath, overwrite: true);
+                WholeFile.Replace(path, newPath);
                 return true;
             } catch (IOException) when (i < maxRetry) {
                 await Task.Delay(retryDelayMs).ConfigureAwait(false);

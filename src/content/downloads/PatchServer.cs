@@ -4,11 +4,11 @@ using ZkAsset;
 
 namespace Client.Content;
 
-/// <summary>The delivery network, whose servers the build setting "content_server" names, with blanks between them. They are asked one after the other.</summary>
+/// <summary>The delivery network, whose servers are <see cref="LauncherConfig.ContentServers"/>. They are asked one after the other.</summary>
 static class PatchServer {
     const int Block = 1 << 16, Patience = 5000;         // milliseconds until a server begins to answer, while there is another one
 
-    static string[] Addresses => LauncherConfig.GetBuildConfig("content_server").Split(' ', StringSplitOptions.RemoveEmptyEntries);
+    static string[] Addresses => LauncherConfig.ContentServers.Split(' ', StringSplitOptions.RemoveEmptyEntries);
 
     public static bool IsSet => Addresses.Length > 0;
 

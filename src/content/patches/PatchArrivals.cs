@@ -31,9 +31,10 @@ static class PatchArrivals {
     /// Why all this must not take the place of the patch that is there; none when it may. Any thread. What the signed list doesn't name goes,
     /// and installed files that are none of its any more are added to the outdated ones.
     /// </summary>
-    public static string? FindFault(string version, HashSet<string> outdated, Func<string, bool>? mustExist) {
+    public static string? FindFault(string version, HashSet<string> outdated, Func<string, bool>? mustExist, out PatchManifest? manifest) {
+        manifest = null;
         try {
-            var manifest = ReadList(version);
+            manifest = ReadList(version);
             foreach (string file in Directory.GetFiles(Coming, "*", SearchOption.AllDirectories)) {
                 string name = NameOf(file, Coming);
                 if (!PatchPathRules.IsManifestFile(name) && !(manifest.TryGet(name, out var member) && PatchManifestGate.IsFile(member, file))) File.Delete(file);

@@ -1,5 +1,6 @@
 using System.Globalization;
 using System.Text.Json;
+using System.Text.Json.Nodes;
 using Engine;
 using Engine.Assets;
 
@@ -9,7 +10,6 @@ namespace Client.Content;
 public static partial class AndroidQaCdnUpdates {
     internal const string Schema = "tq5-android-cdn/v1";
     internal const int Revision = 2689684;
-    const string ServersKey = "content_server";
 
     /// <summary>Says which content a game came with, to servers that have patches for several releases.</summary>
     internal const string BaseHeader = "Base-Tree";
@@ -26,10 +26,10 @@ public static partial class AndroidQaCdnUpdates {
             _ => throw new InvalidOperationException("Unsupported Android CDN region")
         };
 
-    /// <summary>Where content may come from, each with "/" at its end. The build setting "content_server" names the servers, with blanks between them.</summary>
+    /// <summary>Where content may come from, each with "/" at its end.</summary>
     public static List<string> ContentRoots(string region) {
         string folder = FolderOf(region);
-        return [.. LauncherConfig.GetBuildConfig(ServersKey).Split(' ', StringSplitOptions.RemoveEmptyEntries).Where(IsSafe).Select(server => $"{server.TrimEnd('/')}/{folder}")];
+        return [.. LauncherConfig.ContentServers.Split(' ', StringSplitOptions.RemoveEmptyEntries).Where(IsSafe).Select(server => $"{server.TrimEnd('/')}/{folder}")];
     }
 
     /// <summary>Below a server; with "/" at its end.</summary>
@@ -61,6 +61,17 @@ public static partial class AndroidQaCdnUpdates {
 
     /// <summary>Where files come from as long as no feed names a place; without "/" at its end, and empty when no server is set.</summary>
     public static string FallbackContentRoot => ContentRoots(Region).FirstOrDefault("").TrimEnd('/');
+
+    /// <summary>A feed may name places from where it lies itself, so that it is right wherever it is offered. Gives it with whole addresses.</summary>
+    internal static string WithPlaces(string feed, string address) {
+        try {
+            var all = JsonNode.Parse(feed);
+            if (all?["data"]?["client_config"]?["cdn_list"] is not JsonArray places) return feed;
+            foreach (var place in places)
+                if ((string?)place?["cdn_url"] is { Length: > 0 } url && Uri.TryCreate(url, UriKind.Relative, out var from)) place["cdn_url"] = new Uri(new(address), from).AbsoluteUri;
+            return all.ToJsonString();
+        } catch (Exception e) when (e is JsonException or InvalidOperationException) { return feed; }         // the check says what is wrong with it
+    }
 
     /// <summary>The feed is for this program and its content, and asks for nothing but an update. The reason says what is wrong with it.</summary>
     public static bool Validate(string json, string region, string expectedBaseTree, string installedVersion, out string reason) {

@@ -18,12 +18,15 @@ public static partial class AndroidQaCdnUpdates {
     /// <summary>The feed as it was delivered and accepted; none before <see cref="Prepare"/> has succeeded.</summary>
     public static string? PreparedConfig { get; private set; }
 
+    /// <summary>The feed came from a server; else it says that nobody has anything newer.</summary>
+    public static bool HasServer { get; private set; }
+
     /// <summary>How it goes, for the player.</summary>
     public static string LastResult { get; private set; } = "";
 
     /// <summary>Asks every server for the feed, in up to three rounds. A build without a server is as new as it gets, and doesn't update.</summary>
     public static IEnumerator Prepare() {
-        (PreparedConfig, LastResult) = (null, "checking");
+        (PreparedConfig, LastResult, HasServer) = (null, "checking", false);
         string baseTree = "";
         yield return RecoveryBootstrapReader.ReadText(Folders.Shipped, TreeDigest, text => baseTree = text.Trim(), static _ => { });
         if (baseTree.Length != 64) {
@@ -34,8 +37,8 @@ public static partial class AndroidQaCdnUpdates {
         PatchArrivals.TryGoOn();                        // it may have what the feed offers
         string region = Region, installed = ReadInstalledVersion();
         Retain(installed);
-        if (LauncherConfig.GetBuildConfig(ServersKey).Length == 0) {
-            (PreparedConfig, LastResult) = (FeedWithoutServer, "ready");
+        if (LauncherConfig.ContentServers.Length == 0) {
+            GoOnAsInstalled();
             yield break;
         }
 
@@ -49,12 +52,18 @@ public static partial class AndroidQaCdnUpdates {
                 request.SetHeader(BaseHeader, baseTree);
                 request.Send();
                 yield return request;
+                string feed = request.Succeeded ? WithPlaces(request.Text ?? "", address) : "";
+                if (!request.Succeeded && request.Status == 0 && LauncherConfig.IsContentServerSupposed) {
+                    Log.Warning($"[AndroidCdnUpdate] {address} doesn't answer, and nobody has said that there are patches: {request.Error}");
+                    GoOnAsInstalled();
+                    yield break;
+                }
                 if (!request.Succeeded) {
                     lastError = $"HTTP {request.Status}: {request.Error}";
                     Log.Warning($"[AndroidCdnUpdate] region={region} config={new Uri(address).AbsolutePath} attempt={attempt} failure={lastError}");
-                } else if (Validate(request.Text ?? "", region, baseTree, installed, out string reason) || Validate(request.Text ?? "", region, baseTree, "", out _) && DropForeignPatches(baseTree)) {
+                } else if (Validate(feed, region, baseTree, installed, out string reason) || Validate(feed, region, baseTree, "", out _) && DropForeignPatches(baseTree)) {
                     NoteBase(baseTree);
-                    (PreparedConfig, LastResult) = (request.Text, "ready");
+                    (PreparedConfig, LastResult, HasServer) = (feed, "ready", true);
                     Log.Info("[AndroidCdnUpdate] verified Android config region=" + region);
                     yield break;
                 } else {
@@ -74,6 +83,8 @@ public static partial class AndroidQaCdnUpdates {
         if (hosts.Length == 0) return;
         try { foreach (string host in hosts) WebRequest.TrustKey(host, PatchKey.GetSpki()); } catch (Exception e) when (e is IOException or PatchManifestException) { Log.Warning($"[AndroidCdnUpdate] the key for patches can't be read: {e.Message}"); }
     }
+
+    static void GoOnAsInstalled() => (PreparedConfig, LastResult) = (FeedWithoutServer, "ready");
 
     // The game itself counts as installed, so that a layer which is dropped later doesn't look like an update that failed.
     static string FeedWithoutServer =>
@@ -140,7 +151,7 @@ public static partial class AndroidQaCdnUpdates {
                     if (to.Length + count > entry.Length) throw new InvalidDataException("Incomplete Android patch metadata");
                 if (to.Length != entry.Length) throw new InvalidDataException("Incomplete Android patch metadata");
             }
-            File.Move(arriving, destination, overwrite: true);
+            WholeFile.Replace(arriving, destination);
         } finally { File.Delete(arriving); }
     }
 }

@@ -55,7 +55,7 @@ public static class ContentVerifier {
     static Task Begin(RecoveryContentRoot root, string treeDigest) {
         (s_status, s_error, s_count, s_total) = (Running, "", 0, 0);
         string proof = ProofFile;
-        bool mayMiss = LauncherConfig.GetBuildConfig("content_server").Length > 0;
+        bool mayMiss = LauncherConfig.ContentServers.Length > 0;
         return Task.Run(() => Check(root, treeDigest, proof, mayMiss));
     }
 

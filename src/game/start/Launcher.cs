@@ -56,7 +56,7 @@ public sealed class Launcher : Component {
             _cdnChecking = false;
             if (AndroidQaCdnUpdates.PreparedConfig != null) {
                 LauncherConfig.SkipUpdate = false;
-                if (AndroidQaCdnUpdates.ConfigUrls.Count > 0) StartUpdate();
+                if (AndroidQaCdnUpdates.HasServer) StartUpdate();
                 else yield return LoadGameMainAb();     // nobody has anything newer
                 yield break;
             }

@@ -1,4 +1,5 @@
 using System.Text;
+using Engine;
 using Kestrix.Base;
 using Kestrix.Core;
 using MongoDB.Bson;
@@ -132,7 +133,7 @@ sealed class LocalStore : IStore {
             StoreText.Write(file, all);
             file.Flush(flushToDisk: true);
         }
-        File.Move(written, _storageFile, overwrite: true);
+        WholeFile.Replace(written, _storageFile);
     }
 
     internal (bool, BsonDocument?) LoadEntity(string collection, string id) =>

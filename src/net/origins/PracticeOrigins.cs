@@ -33,7 +33,7 @@ public static class PracticeOrigins {
     public static string GateKey {
         get {
             if (LauncherConfig.GetOwnBuildConfig("gate_key") is not { Length: > 0 } own) return PracticeKey;
-            try { return ProgramSettings.Key(Folders.Program, "gate_key", own); } catch (FormatException e) {
+            try { return ProgramSettings.Key(ProgramSettings.Folder, "gate_key", own); } catch (FormatException e) {
                 Log.Error($"No server lets anybody in: {e.Message}");
                 return "";
             }

@@ -9,17 +9,21 @@ namespace Client.Net;
 /// address it runs in this process.
 /// </summary>
 public static class WorldServer {
+    const int UsualPort = 20000;
+
     static PlayerPage? page;
 
-    /// <summary>As host:port.</summary>
+    /// <summary>As host:port, also where only the host was said.</summary>
     public static string? Address {
-        get => field ?? (LauncherConfig.GetBuildConfig("town_server") is { Length: > 0 } address ? address : null);
-        set;
+        get => field ?? (LauncherConfig.GetBuildConfig("town_server") is { Length: > 0 } address ? WithPort(address) : null);
+        set => field = value == null ? null : WithPort(value);
     }
+
+    static string WithPort(string address) => LauncherConfig.HostOf(address) is var host && host.Length == address.Length ? $"{host}:{UsualPort}" : address;
 
     /// <summary>Whether an address is on this machine.</summary>
     public static bool IsHere(string address) {
-        string host = address[..Math.Max(0, address.LastIndexOf(':'))].Trim('[', ']');
+        string host = LauncherConfig.HostOf(address).Trim('[', ']');
         return host == "localhost" || IPAddress.TryParse(host, out var ip) && IPAddress.IsLoopback(ip);
     }
 

@@ -3,6 +3,7 @@ using System.Runtime.InteropServices;
 using System.Text;
 using System.Xml;
 using Client.Scripts;
+using Engine;
 using static Client.Scripts.Lua;
 
 namespace BriskMemoryAnalyzer;
@@ -50,7 +51,7 @@ public sealed unsafe class UT_BriskMemoryScanner {
         string partial = outputPath + ".partial";       // a full disk leaves no half report
         try {
             using (var file = new FileStream(partial, OwnerOnly())) using (var writer = XmlWriter.Create(file, new() { Indent = true, IndentChars = "  ", Encoding = new UTF8Encoding(false) })) result.Save(writer);
-            File.Move(partial, outputPath, true);
+            WholeFile.Replace(partial, outputPath);
         } finally { File.Delete(partial); }
         OnLog?.Invoke("✓ 已保存到: " + outputPath);
     }

@@ -37,7 +37,7 @@ sealed class PreferenceStore(string path, bool isSecret) {
         try {
             if (!File.Exists(path)) return values = [];
             try { return values = SdkJson.Read<Dictionary<string, string>>(File.ReadAllText(path)) ?? []; } catch (JsonException) {
-                File.Move(path, path + ".broken", true);
+                WholeFile.Replace(path, path + ".broken");
                 Log.W($"{Path.GetFileName(path)} is damaged and begins anew; what it held is in {Path.GetFileName(path)}.broken");
                 return values = [];
             }
@@ -57,7 +57,7 @@ sealed class PreferenceStore(string path, bool isSecret) {
                 file.Write(JsonSerializer.SerializeToUtf8Bytes(known));
                 file.Flush(flushToDisk: true);
             }
-            File.Move(fresh, path, true);               // in one step, so that a crash leaves the old file or the new one
+            WholeFile.Replace(fresh, path);             // in one step, so that a crash leaves the old file or the new one
             return true;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             Log.E($"{Path.GetFileName(path)} can't be written: {e.Message}");

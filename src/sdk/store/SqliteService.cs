@@ -104,7 +104,7 @@ public abstract class SqliteService<T> where T : class, new() {
 
     void PutAside() {
         CloseDatabase();
-        foreach (string part in (ReadOnlySpan<string>)["", "-wal", "-shm"]) if (File.Exists(DBPath() + part)) File.Move(DBPath() + part, $"{DBPath()}.broken{part}", true);
+        foreach (string part in (ReadOnlySpan<string>)["", "-wal", "-shm"]) if (File.Exists(DBPath() + part)) WholeFile.Replace(DBPath() + part, $"{DBPath()}.broken{part}");
         Log.W($"{DbName()} is damaged and begins anew; what it held is in {DbName()}.broken");
     }
 

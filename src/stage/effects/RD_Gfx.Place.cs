@@ -27,13 +27,6 @@ public sealed partial class RD_Gfx {
 
     public void SetParent(Transform? parent, bool worldPositionStays = true) => Transform.SetParent(parent, worldPositionStays);
 
-    /// <summary>Keeps a bone for later; the figure itself when it has no such bone.</summary>
-    public void CacheRdVisibleTrans(RD_VisibleBase visibles, int boneIndex, int iRolePart = -1) =>
-        m_cachedTrans = iRolePart == -1 ? visibles.GetBoneTrans(boneIndex) : visibles.GetPartBoneTrans(boneIndex, (RoleModelPartType)iRolePart);
-
-    /// <summary>Keeps a bone for later; false when there is no such bone.</summary>
-    public bool CacheRdVisibleTransReal(RD_VisibleBase visibles, int boneIndex, int iRolePart = -1) => (m_cachedTrans = iRolePart == -1 ? visibles.GetRealBoneTrans(boneIndex) : visibles.GetRealPartBoneTrans(boneIndex, (RoleModelPartType)iRolePart)) != null;
-
     public Transform? GetCachedTransform() => m_cachedTrans;
 
     public void SetCachedTransParent(bool worldPositionStays = true) {

@@ -132,7 +132,7 @@ public sealed partial class RD_RenderEffectController : Component, IRenderLevel_
             OnQualityChange((int)devices.GetQualityLevel());
         } else (m_kCurQualityGradeType, m_bIsNeedUpdateMatProperties) = (QualityGradeType.VeryHigh, true);
         foreach (var path in RenderPipeline.Current.Paths)
-            foreach (var feature in path.Features) (feature as Vexmoor.GPUDrivenTerrain.GPUDrivenTerrainRenderFeature)?.SetRenderPassEvent(m_kTerrainRenderPassEvent);
+            foreach (var feature in path.Features) (feature as ITerrainDrawing)?.SetRenderPassEvent(m_kTerrainRenderPassEvent);
     }
 
     protected override void OnDisabled() {

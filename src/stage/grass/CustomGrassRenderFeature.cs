@@ -20,7 +20,7 @@ public sealed partial class CustomGrassRenderFeature : RenderFeature {
     sealed class CustomGrassCullingPass : RenderPass {
         protected override void Draw(RenderView view, CommandList commands) {
             // Who walks through the grass bends it.
-            if (WorldStreamFacade.Instance.MainView is { } player) ShaderValues.Global.SetVector(GrassShaderPropertyId.Walker, new(player.GetViewPosition(), 1));
+            if (WorldViews.PlayerPlace is { } player) ShaderValues.Global.SetVector(GrassShaderPropertyId.Walker, new(player(), 1));
             ShaderValues.Global.SetFloat(GrassShaderPropertyId.Reach, Gpu.SaveWork ? 0.6f : 1);
             GrassRendererManager.Instance.Culling(view.Camera);
         }

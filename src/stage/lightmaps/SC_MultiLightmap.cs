@@ -49,13 +49,16 @@ public sealed partial class SC_MultiLightmap : Component {
 
     static readonly List<SC_MultiLightmap> all = [];    // to look for them in all scenes would be felt in the frame
 
+    /// <summary>Gives the level that streams the light of a name.</summary>
+    internal static Action<string>? LevelLight { get; set; }
+
     protected override void OnCreated() => all.Add(this);
     protected override void OnDestroyed() => all.Remove(this);
 
     /// <summary>Changes all scenes that are there, and the level that streams, to the light of that name.</summary>
     public static void SetLightMap(string name) {
         for (int i = 0; i < all.Count; i++) if (all[i].SceneObject.ActiveInTree) all[i]._setLightMap(name);
-        WorldStreamFacade.Instance.ChangeLight(name);
+        LevelLight?.Invoke(name);
     }
 
     public void _setLightMap(string key) {

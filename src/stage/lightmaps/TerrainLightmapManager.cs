@@ -81,9 +81,9 @@ public sealed class TerrainLightmapManager : IDisposable {
     public bool IsChanging => hasLoadedLightmap && toldSetID != m_currentLightmapSetID && (applied < LightmapAppliers!.Count || LightmapVTLoaders!.Exists(static l => l.IsInited));
 
     public void Update() {
-        if (LightmapVTLoaders is not { } loaders || WorldStreamFacade.Instance.MainView is not { } view || ApplyNext()) return;
+        if (LightmapVTLoaders is not { } loaders || WorldViews.PlayerPlace is not { } player || ApplyNext()) return;
         bool isDirty = false, isLoading = false;
-        var place = view.GetViewPosition();
+        var place = player();
         foreach (var loader in loaders) {
             if (loader is TerrainLightmapVTLoader own) own.HasTime = hasLoadedLightmap;
             loader.Update(place);

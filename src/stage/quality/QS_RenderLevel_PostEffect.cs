@@ -9,6 +9,9 @@ public sealed class QS_RenderLevel_PostEffect {
     IURP_RenderFeatureImpl? m_kURP_RenderFeatureImpl;
     bool m_bShowFog = true;
 
+    /// <summary>The features of the main camera, which take the switches unless somebody else was set.</summary>
+    internal static Func<IURP_RenderFeatureImpl>? MainCamera { get; set; }
+
     /// <summary>The look of the scene takes the switch of the fog at once.</summary>
     public void SetImpl(IRenderLevel_PostEffectImpl? impl) {
         m_kPostEffectImpl = impl;
@@ -39,6 +42,5 @@ public sealed class QS_RenderLevel_PostEffect {
 
     public void UnInit() => (m_kPostEffectImpl, m_kURP_RenderFeatureImpl) = (null, null);
 
-    // Unless somebody else was set, the features of the main camera.
-    void Switch(PostEffectType type, bool show) => (m_kURP_RenderFeatureImpl ?? URP_RenderFeatureControl.Instance).SetEffectActive((int)type, show);
+    void Switch(PostEffectType type, bool show) => (m_kURP_RenderFeatureImpl ?? MainCamera?.Invoke())?.SetEffectActive((int)type, show);
 }

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Client.Base;
+using Engine.Cameras;
 using Engine;
 using Engine.Graphics;
 using Engine.Scenes;
@@ -31,6 +32,8 @@ public static class WS_WorldStreamProxy {
     public static Action? m_kOnSceneLoadingMarkComplete;
     /// <summary>Where the player looks; none: where the camera does.</summary>
     public static Func<Vector3>? CustomTracePosition;
+    /// <summary>What moves the main camera; the world is there round whom it follows.</summary>
+    internal static Func<CameraBrain?>? CameraBrain;
 
     static WorldStreamFacade Facade => WorldStreamFacade.Instance;
 
@@ -192,7 +195,7 @@ public static class WS_WorldStreamProxy {
 
     static Vector3 _tracePosition() {
         if (CustomTracePosition is { } custom) return custom();
-        if (LC_WorldManager.Instance.m_kCameraBrain is not { } brain) return default;
+        if (CameraBrain?.Invoke() is not { } brain) return default;
         return brain.Live?.Follow is { } target && target.Alive() ? target.Position : brain.Transform.Position + brain.Transform.Forward * BeforeCamera;
     }
 

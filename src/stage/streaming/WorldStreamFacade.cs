@@ -80,6 +80,7 @@ public sealed class WorldStreamFacade {
     void ViewsChanged() {
         _forceNextUpdate = true;
         MainView = _streamingWorldViews.FindLast(static view => view.IsMainView) ?? _streamingWorldViews.LastOrDefault();
+        WorldViews.PlayerPlace = MainView is { } view ? view.GetViewPosition : null;
     }
 
     // ---- every frame ----

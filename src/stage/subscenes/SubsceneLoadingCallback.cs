@@ -1,7 +1,7 @@
 namespace Vexmoor.CustomScene.Runtime;
 
 /// <summary>Through these a game follows how its world loads.</summary>
-public static class SubsceneLoadingCallback {
+public static partial class SubsceneLoadingCallback {
     public static Action<Subscene>? OnSubsceneStartLoad;
     /// <summary>The data of a piece are read, or can't be; its resources come later.</summary>
     public static Action<Subscene, bool>? OnSubsceneLoaded;
@@ -10,6 +10,4 @@ public static class SubsceneLoadingCallback {
     /// <summary>True when the file of the terrain has arrived.</summary>
     public static Action<bool>? OnTerrainLoaded;
     public static Action? OnTerrainDisposed;
-    /// <summary>The first time that light falls on the terrain.</summary>
-    public static Action? OnTerrainLightmapsLoaded;
 }

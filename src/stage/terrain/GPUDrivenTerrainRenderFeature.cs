@@ -1,3 +1,4 @@
+using Client.Stage;
 using Engine;
 using Engine.Graphics;
 
@@ -5,7 +6,7 @@ namespace Vexmoor.GPUDrivenTerrain;
 
 /// <summary>Brings the terrains into the picture of the main camera: bakes ground, chooses patches, draws them.</summary>
 [Stored]
-public sealed partial class GPUDrivenTerrainRenderFeature : RenderFeature {
+public sealed partial class GPUDrivenTerrainRenderFeature : RenderFeature, ITerrainDrawing {
     static bool b_RenderTerrain;
 
     /// <summary>The kernels that choose what is drawn.</summary>

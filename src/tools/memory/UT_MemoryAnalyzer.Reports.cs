@@ -24,7 +24,7 @@ public static partial class UT_MemoryAnalyzer {
                 using (var body = File.OpenRead(trees)) body.CopyTo(file.BaseStream);
                 file.Write("\n</FullHeapAnalysis>\n");
             }
-            File.Move(partial, path, true);
+            WholeFile.Replace(partial, path);
         } finally {
             File.Delete(trees);
             File.Delete(partial);

@@ -44,7 +44,7 @@ public sealed class RodavadEzovUiStateProbe : Component {
         }
         string file = Path.Combine(Folders.Persistent, Answer), partial = file + ".partial";
         File.WriteAllText(partial, JsonSerializer.Serialize(snapshot, form));
-        File.Move(partial, file, true);                 // a tester waits for it, and must not see half of it
+        WholeFile.Replace(partial, file);               // a tester waits for it, and must not see half of it
         Log.Info($"[RodavadEzovUiStateProbe] captured {snapshot.images.Count} images to {file}");
     }
 

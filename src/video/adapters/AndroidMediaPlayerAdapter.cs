@@ -101,7 +101,7 @@ public sealed class AndroidMediaPlayerAdapter : Component, IVideoPlayer {
         string made = $"{to}.{Guid.NewGuid():N}";
         try {
             File.Copy(from, made);
-            File.Move(made, to, true);
+            WholeFile.Replace(made, to);
         } finally { File.Delete(made); }
     }
 

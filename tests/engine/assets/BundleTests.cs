@@ -1,5 +1,6 @@
 using System.Text;
 using Engine.Assets;
+using Engine.Scenes;
 
 namespace Engine.Tests;
 

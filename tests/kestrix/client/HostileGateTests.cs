@@ -50,7 +50,7 @@ public sealed class HostileGateTests : IDisposable {
 
         var saw = new SharedText();
         string script = $"on requestEncryptToken\n  {answer}\non confirmEncryptKey\n  wait 0s";
-        using var stranger = new PracticeGate(0, Script.Parse(script), new Weather(), new Traffic(saw));
+        using var stranger = new PracticeGate(0, Script.Parse(script), new BadNetwork(), new Traffic(saw));
         client.ConnectToServer(1, "practice", [$"127.0.0.1:{stranger.Port}"], 5000);
         _run.Until("gate failed GateConnectFailed");
         NetworkStatus? services = null;
@@ -72,7 +72,7 @@ public sealed class HostileGateTests : IDisposable {
         bool? verified = null;
         client.VerifyWithoutSDK("ada", (success, _) => verified = success);
         _run.Until(() => verified == true);
-        using var full = new PracticeGate(0, Script.Parse("on requestEncryptToken\n  send disconnectClient reason=9 customData=0x07\n  close"), new Weather(), new Traffic(new SharedText()));
+        using var full = new PracticeGate(0, Script.Parse("on requestEncryptToken\n  send disconnectClient reason=9 customData=0x07\n  close"), new BadNetwork(), new Traffic(new SharedText()));
         client.ConnectToServer(1, "practice", [$"127.0.0.1:{full.Port}"], 5000);
         _run.Until("gate failed GateConnectFailed");
         Assert.Contains($"kicked {(DisconnectClientReason)9} 07", _run.Heard);
@@ -81,7 +81,7 @@ public sealed class HostileGateTests : IDisposable {
     [Fact]
     public void A_service_gate_may_beat_before_there_is_a_key() {
         _run.Start();
-        using var eager = new PracticeGate(0, Script.Parse("on requestEncryptToken\n  send disconnectClient\n  send recvHeartbeat\n  send bindSoul\n  send responseEncryptToken"), new Weather(), new Traffic(new SharedText()));
+        using var eager = new PracticeGate(0, Script.Parse("on requestEncryptToken\n  send disconnectClient\n  send recvHeartbeat\n  send bindSoul\n  send responseEncryptToken"), new BadNetwork(), new Traffic(new SharedText()));
         NetworkStatus? services = null;
         _run.Client([$"127.0.0.1:{eager.Port}"]).InitNetwork(1, status => services = status);
         _run.Until(() => services != null);

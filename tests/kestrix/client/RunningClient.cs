@@ -29,7 +29,7 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
         OpenGate(0, script);
     }
 
-    public void OpenGate(int port, string script = "") => Gate = new PracticeGate(port, Script.Parse(script), new Weather(), new Traffic(_traffic)) { Game = new PracticeGame() };
+    public void OpenGate(int port, string script = "") => Gate = new PracticeGate(port, Script.Parse(script), new BadNetwork(), new Traffic(_traffic)) { Game = new PracticeGame() };
 
     /// <summary>How often that stands in the traffic of the gate.</summary>
     public int Saw(string text) => _traffic.ToString().Split(text).Length - 1;

@@ -12,9 +12,9 @@ namespace Kestrix.Tests.Gate;
 public class PracticeGateTests {
     readonly SharedText _clientSaw = new(), _gateSaw = new();
 
-    PracticeGate Open(string script = "", Weather? weather = null) {
+    PracticeGate Open(string script = "", BadNetwork? network = null) {
         Utils.GatePublicKey = PracticeKey.PublicPem;
-        return new PracticeGate(0, Script.Parse(script), weather ?? new Weather(), new Traffic(_gateSaw));
+        return new PracticeGate(0, Script.Parse(script), network ?? new BadNetwork(), new Traffic(_gateSaw));
     }
 
     PracticeClient Connect(Framework framework, PracticeGate gate, bool plain = false) {
@@ -40,7 +40,7 @@ public class PracticeGateTests {
     [Fact]
     public void A_lossy_line_costs_time_but_no_byte() {
         using var framework = new Framework(new KcpNetworkProvider());
-        using PracticeGate gate = Open(weather: new Weather { Loss = 0.2, Reorder = 0.1, Delay = TimeSpan.FromMilliseconds(150) });
+        using PracticeGate gate = Open(network: new BadNetwork { Loss = 0.2, Reorder = 0.1, Delay = TimeSpan.FromMilliseconds(150) });
         PracticeClient client = Connect(framework, gate);
         Assert.Equal(ConnectServerResp.RespType.Connected, client.Verdict);
         Trade trade = client.StartTrade(100);
@@ -145,7 +145,7 @@ public class PracticeGateTests {
     [Fact]
     public void Broken_frames_cost_no_good_one() {
         using var framework = new Framework();
-        using PracticeGate gate = Open(weather: new Weather { Bad = 0.3 });
+        using PracticeGate gate = Open(network: new BadNetwork { Bad = 0.3 });
         PracticeClient client = Connect(framework, gate);
         Trade trade = client.StartTrade(200);
         Assert.True(framework.Wait(() => trade.IsDone));

@@ -4,6 +4,7 @@ using System.Text;
 using Dependency.Vexmoor.Resource.Editor.BuildTools.FirstPackageTools;
 using Engine;
 using Engine.Assets;
+using Engine.Scenes;
 using Engine.Graphics;
 using Vexmoor;
 using Vexmoor.ZkAsset;

@@ -107,6 +107,28 @@ public sealed class UpdateTests : UpdateTest {
     }
 
     [Fact]
+    public void A_file_that_nobody_has_signed_is_left_out_and_the_update_ends() {
+        string list = Tree.PackageFolder(1, 2) + "/remotePatchMeta.data", plain = Folder + "/records.data";
+        AndroidQaCdnUpdates.ExtractPatchMetadata(File.ReadAllBytes(list), plain);
+        var records = new PatchMetaContainer();
+        records.Load(plain, false, "test");
+        foreach (int index in records.PathMetaSummaries.Keys.ToArray()) records.AddData(records.DeserializePatchMeta(index)!);
+        var known = records.PatchMetas.Values.First(static record => record.PackageName == "p-0001.pkg");
+        records.AddData(new() {
+            FileName = "stranger.txt", FileSize = known.FileSize, Checksum1 = known.Checksum1, Checksum2 = known.Checksum2, Version = 2, PatchVersion = 2, PackageName = known.PackageName, Offset = known.Offset
+        });
+        records.SaveToPath(plain);
+        File.Delete(list);
+        using (var archive = ZipFile.Open(list, ZipArchiveMode.Create)) archive.CreateEntryFromFile(plain, "remotePatchMeta.data.temp");
+        for (int start = 0; start < 3; start++) {
+            Update(2);
+            Assert.Equal("patch 2", Sign());
+        }
+        Assert.False(File.Exists(Folder + "/patch/stranger.txt"));
+        Assert.Empty(Complaints);
+    }
+
+    [Fact]
     public void An_update_that_somebody_else_has_signed_costs_nothing() {
         Update(1);
         using (var rsa = RSA.Create(3072)) File.WriteAllText(Folder + "/other.pem", rsa.ExportPkcs8PrivateKeyPem());

@@ -39,7 +39,7 @@ public sealed class GateStories : ScriptsOnline {
         Assert.True(Ask<bool>("song:sub(-5) == 'la la' and heard[207] == '800:' .. song"));
 
         // The ping knows how far away the gate is.
-        PracticeGate.Weather.Delay = TimeSpan.FromMilliseconds(40);
+        PracticeGate.BadNetwork.Delay = TimeSpan.FromMilliseconds(40);
         State.DoString("net:Ping()");
         Until("net:GetPing() > 0");
         Assert.InRange(Manager.GetPing(), 75, 5000);
@@ -140,7 +140,7 @@ public sealed class GateStories : ScriptsOnline {
 
     [Fact]
     public void Where_KCP_is_blocked_TCP_takes_its_place() {
-        PracticeGate.Weather.Loss = 1;
+        PracticeGate.BadNetwork.Loss = 1;
         Start(kcp: true);
         Play();
         Assert.Equal("0", Ask<string>("table.concat(results, ' ')"));

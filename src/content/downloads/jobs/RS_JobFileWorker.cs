@@ -1,6 +1,7 @@
 using System.Buffers.Binary;
 using System.Security.Cryptography;
 using System.Text;
+using Engine;
 using Vexmoor.Base;
 using Vexmoor.MuliThreadJobWork;
 using static Client.Content.JobKindDefine;
@@ -247,7 +248,7 @@ public class RS_JobFileWorker : MJ_JobWorker {
         string made = $"{path}{Guid.NewGuid():N}.tmp";
         try {
             File.WriteAllBytes(made, contentBytes);
-            File.Move(made, path, overwrite: true);
+            WholeFile.Replace(made, path);
         } catch {
             File.Delete(made);
             throw;

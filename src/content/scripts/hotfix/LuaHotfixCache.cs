@@ -41,7 +41,7 @@ static class LuaHotfixCache {
                 .Where(static file => NumberOf(file) > 0).OrderByDescending(NumberOf).ThenByDescending(File.GetLastWriteTimeUtc).FirstOrDefault();
             if (source == null) return;
             File.Copy(source, staged, overwrite: true);
-            using (Lock(Path.Combine(LuaHotfixConst.LuaHotfixDir, LastLock))) File.Move(staged, target, overwrite: true);
+            using (Lock(Path.Combine(LuaHotfixConst.LuaHotfixDir, LastLock))) WholeFile.Replace(staged, target);
             LuaHotfixLogger.Log($"RefreshLastLuaHotfixFromLatestProcessDir ok\nsrc={source}\ndst={target}", true);
             foreach (string folder in ProcessFolders()) if (folder != LuaHotfixConst.CurrentLuaHotfixDir) SafeDeleteSingleProcessDir(folder);
         } catch (Exception e) when (IsFileFault(e)) { LuaHotfixLogger.LogError($"RefreshLastLuaHotfixFromLatestProcessDir failed\n{e}", true); }

@@ -271,8 +271,10 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
     /// <summary>Why what has come must not take the place of the installed patch; none when it may. Any thread.</summary>
     public string? FindFault() {
         var gone = outdated.ToHashSet(StringComparer.Ordinal);
-        string? fault = PatchArrivals.FindFault(RemoteVersion, gone, MustExist);
+        string? fault = PatchArrivals.FindFault(RemoteVersion, gone, MustExist, out var signed);
         outdated = [.. gone];
+        // Nobody has signed the records of the server: what they have beside the list didn't come, and nobody misses it later.
+        if (fault == null && _needDownloadMetas is { } records) foreach (var (index, meta) in records) if (!IsSignedList(meta) && !signed!.Contains(meta.FileName)) records.Remove(index);
         return fault;
     }
 

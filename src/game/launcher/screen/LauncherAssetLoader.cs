@@ -2,6 +2,7 @@ using System.Globalization;
 using Client.Content;
 using Engine;
 using Engine.Assets;
+using Engine.Scenes;
 using ZkAsset;
 
 namespace Client.Game;

@@ -1,6 +1,7 @@
 using System.Collections;
 using Client.Content;
 using Engine.Assets;
+using Engine.Scenes;
 
 namespace Client.Game;
 

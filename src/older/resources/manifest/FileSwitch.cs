@@ -27,7 +27,7 @@ public static class FileSwitch {
         foreach (string copy in Directory.GetFiles(Whole, "*", SearchOption.AllDirectories).Order(StringComparer.Ordinal)) {
             string place = Path.Combine(AppConst.ABPath, Path.GetRelativePath(Whole, copy));
             Directory.CreateDirectory(Path.GetDirectoryName(place)!);
-            File.Move(copy, place, true);
+            WholeFile.Replace(copy, place);
         }
         Directory.Delete(Whole, true);
     }

@@ -1,7 +1,7 @@
 namespace Gate;
 
 /// <summary>What happens to data on its way, in both directions.</summary>
-sealed class Weather {
+sealed class BadNetwork {
     readonly Random _random = new(1);
 
     /// <summary>Share of the datagrams that never arrive.</summary>
