@@ -165,6 +165,7 @@ internal sealed unsafe partial class ProgramSet {
         else {
             stages.Add((ShaderType.VertexShader, GlslWriter.Vertex(file, file.Passes[pass], keywords)));
             if (GlslWriter.Fragment(file, file.Passes[pass], keywords) is { } fragment) stages.Add((ShaderType.FragmentShader, fragment));
+            if (Gpu.IsSoftware) stages = stages.ConvertAll(static stage => (stage.Item1, BufferTexels.In(stage.Item2)));
         }
         return stages;
     }
