@@ -2,11 +2,15 @@ using System.Globalization;
 
 namespace Kit;
 
-/// <summary>What a server says while it runs. When the disk that takes it is full, lines are lost and not the players.</summary>
+/// <summary>
+/// What a server says while it runs: one line for one thing, whatever strangers have written into it. When the disk that takes it is full, lines are lost and
+/// not the players.
+/// </summary>
 sealed class ServerLog(TextWriter output) {
     int _lost;
 
     public void WriteLine(string line) {
+        if (line.AsSpan().ContainsAnyInRange('\0', '\x1F') || line.AsSpan().ContainsAnyInRange('\x7F', '\x9F')) line = string.Concat(line.Select(static letter => char.IsControl(letter) ? '?' : letter));
         lock (output) {
             try {
                 if (_lost > 0) output.WriteLine(string.Create(CultureInfo.InvariantCulture, $"({_lost} lines are missing here, since nothing could be written)"));

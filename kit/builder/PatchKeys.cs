@@ -47,9 +47,11 @@ sealed class PatchKeys {
     string PublicHalf => rsa.ExportSubjectPublicKeyInfoPem() + "\n";
 
     /// <summary>Throws unless the game with this content takes what these keys sign.</summary>
-    public void MustFit(string content) {
-        string trusted = Path.Combine(content, PatchKey.FileName);
-        if (File.ReadAllText(trusted) != PublicHalf) throw new CryptographicException($"Players' games would refuse this: they trust {trusted}, and this is signed with another key. --key names the private half of theirs");
+    public void MustFit(string content) => MustFit(File.ReadAllText(Path.Combine(content, PatchKey.FileName)), content);
+
+    /// <summary>The same for a game that trusts this public key.</summary>
+    public void MustFit(string trusted, string content) {
+        if (trusted != PublicHalf) throw new CryptographicException($"Players' games would refuse this: {content} trusts another key than the one that this is signed with. --key names the private half of theirs");
     }
 
     /// <summary>Puts the public half into a content folder, for the game to trust.</summary>

@@ -12,8 +12,8 @@ namespace Delivery;
 sealed class DeliveryTree(string folder, string region = "na", string zone = "") {
     const string New = ".new";
 
-    /// <summary>As players' games reach them, the preferred one first.</summary>
-    public IReadOnlyList<string> Servers = ["http://127.0.0.1:8123"];
+    /// <summary>As players' games reach them, the preferred one first. Without any, files lie where the feed comes from.</summary>
+    public IReadOnlyList<string> Servers = [];
 
     /// <summary>Of the region, with a folder for each zone.</summary>
     public string Root => Path.Combine(folder, AndroidQaCdnUpdates.FolderOf(region));
@@ -24,26 +24,44 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
 
     public string HotfixFile(int number) => Path.Combine(Zone, string.Create(CultureInfo.InvariantCulture, $"lua_hotfix/{number}/hotfix.lua"));
 
-    /// <summary>One more than the highest that is there. Players take only higher ones.</summary>
+    /// <summary>Higher than all that are there. Players take only higher ones.</summary>
     public uint NextPatch(uint game) {
         string patches = Path.GetDirectoryName(Path.GetDirectoryName(PackageFolder(game, 0)))!;
         return Directory.Exists(patches) ? Directory.EnumerateDirectories(patches, "P*").Select(static path => uint.TryParse(Path.GetFileName(path).AsSpan(1), NumberStyles.None, CultureInfo.InvariantCulture, out uint number) ? number : 0).DefaultIfEmpty().Max() + 1 : 1;
     }
 
-    /// <summary>The last patch for games with this content changes something in them.</summary>
-    public bool HasChanges(uint game, string baseTree) {
-        if (FeedOf(FeedFile, baseTree) is not { } feed || !LauncherUtils.ParseVersion((string)Read(feed)["data"]!["client_config"]!["latest_version"]!, out _, out _, out uint patch)) return false;
-        string records = Path.Combine(PackageFolder(game, patch), PatchMetaContainer.FileName);
+    /// <summary>The same, but also higher than what was made elsewhere: they grow with time.</summary>
+    public uint PatchOfNow(uint game) => Math.Max(NextPatch(game), (uint)(DateTime.UtcNow - s_first).TotalMinutes);
+
+    static readonly DateTime s_first = new(2026, 1, 1, 0, 0, 0, DateTimeKind.Utc);
+
+    // ---- the games that players have ----
+
+    string Contents => Path.Combine(folder, "contents");
+
+    /// <summary>From now on patches are made for this one, too.</summary>
+    public void Know(ShippedContent content) {
+        Kit.Ignored.Make(folder);
+        string file = Path.Combine(Directory.CreateDirectory(Contents).FullName, content.Tree + ".txt");
+        if (!File.Exists(file)) content.Write(file);
+    }
+
+    /// <summary>The oldest first.</summary>
+    public IEnumerable<ShippedContent> Known => Directory.Exists(Contents) ? Directory.EnumerateFiles(Contents, "*.txt").Select(ShippedContent.Read).OrderBy(static content => content.Made) : [];
+
+    /// <summary>The last patch for such games changes something in them.</summary>
+    public bool HasChanges(ShippedContent content) {
+        if (FeedOf(FeedFile, content.Tree) is not { } feed || !LauncherUtils.ParseVersion((string)Read(feed)["data"]!["client_config"]!["latest_version"]!, out _, out _, out uint patch)) return false;
+        string records = Path.Combine(PackageFolder(content.Version, patch), PatchMetaContainer.FileName);
         if (!File.Exists(records)) return false;
         using var archive = ZipFile.OpenRead(records);
         using var count = new BinaryReader(archive.Entries[0].Open());
         return count.ReadUInt32() > 2;                  // the signed list and its signature are always there
     }
 
-    string FeedFile => Path.Combine(folder, AndroidQaCdnUpdates.FeedOf(AndroidQaCdnUpdates.FolderOf(region), region));
+    // ---- the feed ----
 
-    /// <summary>Whether games with this content hear of any version.</summary>
-    public bool HasFeed(string baseTree) => FeedOf(FeedFile, baseTree) != null;
+    string FeedFile => Path.Combine(folder, AndroidQaCdnUpdates.FeedOf(AndroidQaCdnUpdates.FolderOf(region), region));
 
     /// <summary>
     /// The feed that games with this content accept, if there is any: the last one that was written, or one that lies beside it. So players with an
@@ -65,16 +83,24 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
         throw new InvalidDataException($"{feed} is damaged: put a copy of it back, or take it away and publish the last patch again");
     }
 
-    /// <summary>From now on games hear of this version. Only those with this content take it. Without a patch they are as new as it gets.</summary>
-    public void WriteFeed(string version, string baseTree, bool hasPatch = true) {
-        bool isOther = File.Exists(FeedFile) && BaseOf(FeedFile) != baseTree;
-        if (isOther && hasPatch) File.Copy(FeedFile, $"{FeedFile}.{BaseOf(FeedFile)}", overwrite: true);
-        Save(isOther && !hasPatch ? $"{FeedFile}.{baseTree}" : FeedFile, new JsonObject {        // games that don't say what they have go on with the last patch
-            ["schema"] = AndroidQaCdnUpdates.Schema, ["region"] = region, ["platform"] = "android", ["application_identifier"] = Product.Identifier,
-            ["resource_revision"] = AndroidQaCdnUpdates.Revision, ["base_tree_sha256"] = baseTree,
-            ["data"] = new JsonObject { ["client_config"] = new JsonObject { ["latest_version"] = version, ["cdn_list"] = Places(), ["enable_update"] = hasPatch } }
-        });
+    /// <summary>From now on games with this content hear of this version.</summary>
+    public void WriteFeed(string version, string baseTree) {
+        if (File.Exists(FeedFile) && BaseOf(FeedFile) is var other && other != baseTree) File.Copy(FeedFile, $"{FeedFile}.{other}", overwrite: true);
+        Save(FeedFile, MakeFeed(version, baseTree, region, Places(), hasPatch: true));
     }
+
+    /// <summary>For games with a content that nothing was published for, when they ask for the feed: they are as new as it gets. None when it isn't the feed that they ask for.</summary>
+    public static string? NothingNew(string name, string baseTree) =>
+        Array.Find(regions, region => name == AndroidQaCdnUpdates.FeedOf(AndroidQaCdnUpdates.FolderOf(region), region)) is { } region
+            ? MakeFeed("1.1.0", baseTree, region, PlacesOf(region, []), hasPatch: false).ToJsonString() : null;
+
+    static readonly string[] regions = ["na", "asia"];
+
+    static JsonObject MakeFeed(string version, string baseTree, string region, JsonArray places, bool hasPatch) => new() {
+        ["schema"] = AndroidQaCdnUpdates.Schema, ["region"] = region, ["platform"] = "android", ["application_identifier"] = Product.Identifier,
+        ["resource_revision"] = AndroidQaCdnUpdates.Revision, ["base_tree_sha256"] = baseTree,
+        ["data"] = new JsonObject { ["client_config"] = new JsonObject { ["latest_version"] = version, ["cdn_list"] = places, ["enable_update"] = hasPatch } }
+    };
 
     /// <summary>What was published while the servers were elsewhere is found at these ones.</summary>
     public void Move() {
@@ -90,7 +116,14 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
         }
     }
 
-    JsonArray Places() => [.. Servers.Select((server, i) => new JsonObject { ["cdn_url"] = $"{server.TrimEnd('/')}/{AndroidQaCdnUpdates.FolderOf(region)}", ["weight"] = Servers.Count - i })];
+    JsonArray Places() => PlacesOf(region, Servers);
+
+    static JsonArray PlacesOf(string region, IReadOnlyList<string> servers) {
+        string folder = AndroidQaCdnUpdates.FolderOf(region);
+        if (servers.Count > 0) return [.. servers.Select((server, i) => new JsonObject { ["cdn_url"] = $"{server.TrimEnd('/')}/{folder}", ["weight"] = servers.Count - i })];
+        string fromFeed = Path.GetRelativePath(Path.GetDirectoryName(AndroidQaCdnUpdates.FeedOf(folder, region))!, folder.TrimEnd('/')).Replace('\\', '/');
+        return [new JsonObject { ["cdn_url"] = fromFeed + "/", ["weight"] = 1 }];
+    }
 
     static void Save(string file, JsonNode feed) {
         string made = file + New;

@@ -29,13 +29,14 @@ try {
         Console.WriteLine($"{Making.Help}\n\n{help}");
         return args.Length == 0 ? 2 : 0;
     }
-    ProgramSettings.Read(AppContext.BaseDirectory);     // without those that it is to have it would offer something else, to others
+    ProgramSettings.Read(ProgramSettings.Folder);       // without those that it is to have it would offer something else, to others
     if (args[0] is "open" or "patch" or "servers" or "hotfix" or "code" or "older" or "lighten") return Making.Run(words.Word()!, words);
     int port = Number("port", words.Option("--port") ?? LauncherConfig.GetBuildConfig("delivery_port", "8123"));
     var fault = words.Option("--fault") is not { } kind ? DeliveryFault.None : Enum.TryParse(kind, ignoreCase: true, out DeliveryFault known) ? known : throw new FormatException($"There is no fault {kind}");
     int speed = Number("speed", words.Option("--speed") ?? "0");
     IPAddress listeners = WebServer.Listeners(words.Option("--listen") ?? LauncherConfig.GetBuildConfig("listen", "local"));
-    using var certificate = IPAddress.IsLoopback(listeners) ? null : Making.Keys(words).MakeCertificate();
+    // Games look for the patches of their town over https, also on this machine.
+    using var certificate = IPAddress.IsLoopback(listeners) && !Making.HasOwnKey ? null : Making.Keys(words).MakeCertificate();
     bool isAttached = words.Flag("--attached");
     string region = words.Option("--region") ?? "na";
     string[]? reachedBy = Making.ServersIn(words);
@@ -48,7 +49,7 @@ try {
         content.AddGame(named);
         content.Write();
     }
-    if (reachedBy != null) new DeliveryTree(folder!, region) { Servers = reachedBy }.Move();
+    new DeliveryTree(folder!, region) { Servers = reachedBy ?? [] }.Move();
     using var server = new DeliveryServer(folder!, port, listeners, certificate) { Speed = speed };
     var log = new ServerLog(Console.Out);
     server.Served += log.WriteLine;

@@ -9,9 +9,10 @@ namespace Delivery;
 /// <summary>The commands that make something for players' games to fetch.</summary>
 static class Making {
     public const string Help = """
-        delivery open SHIPPED                      tells games with this content that there is no patch yet; a release does so by itself
-        delivery patch SHIPPED NEW [--number 2]    a patch that brings players from one built content folder to another; with SHIPPED
-                                                   once more, or an older NEW, it takes them back
+        delivery patch NEW                         brings all players to the built content of NEW, a game's folder: those of each game that was
+                                                   given out or patched from here. With an older NEW it takes them back
+        delivery patch SHIPPED NEW                 the same, also for players with SHIPPED, which this folder doesn't know yet; "delivery open SHIPPED"
+                                                   only notes it
         delivery servers NUMBER HOST:PORT … [--observe]
                                                    the game servers to which scripts may connect, by their IP addresses; with --observe games only
                                                    note others. They take a list with a higher number than the one that they have
@@ -23,24 +24,29 @@ static class Making {
         delivery lighten CONTENT NUMBER            takes a package, from 100 on, out of built content: games fetch it when they need it,
                                                    with a patch from there to the whole content
 
-          SHIPPED    the folder "content" of the game that players have: the patch is everything that is different in NEW
-          --number   of the patch; one more than the last without it
+          SHIPPED    a game that players have, or its folder "content"
+          --number   of the patch; by the clock without it
           --folder   what a server offers, "delivery" without it
-          --server   how games reach it, "http://127.0.0.1:8123" without it or "content_server" in settings.json; several with blanks between them
+          --server   where games find the files, if not where they ask for patches; several addresses with blanks between them
           --key      the private key (PEM) that it is signed with, whose other half SHIPPED has; that of this machine's own builds without it
           --region   "na" or "asia"
           --zone     the setting "ZoneCode" of the game, when it has another than usual
           --channel  the setting "Channel", for code; games ask for it at the address of their setting "client_config"
         """;
 
+    const string KeySetting = "patch_private_key";
+
     /// <summary>What a server offers, unless somebody names another folder.</summary>
     public static string UsualFolder => Beside("delivery_folder") ?? "delivery";
 
     // "settings.json" beside the servers names files from there.
-    static string? Beside(string setting) => LauncherConfig.GetOwnBuildConfig(setting) is { Length: > 0 } path ? Path.Combine(AppContext.BaseDirectory, path) : null;
+    static string? Beside(string setting) => LauncherConfig.GetOwnBuildConfig(setting) is { Length: > 0 } path ? ProgramSettings.Locate(path) : null;
+
+    /// <summary>The operator has one, rather than that of this machine's own builds.</summary>
+    public static bool HasOwnKey => Beside(KeySetting) != null;
 
     /// <summary>Those that sign here.</summary>
-    public static PatchKeys Keys(Arguments words) => new(words.Option("--key") ?? Beside("patch_private_key"));
+    public static PatchKeys Keys(Arguments words) => new(words.Option("--key") ?? Beside(KeySetting));
 
     /// <summary>Gives the exit code.</summary>
     public static int Run(string command, Arguments words) {
@@ -56,7 +62,7 @@ static class Making {
             "patch" => MakePatch(tree, keys, wanted, words),
             "servers" => MakeServers(tree, keys, words),
             "older" => MakeOlder(Path.Combine(folder, zone, Vexmoor.AppConst.os_system), keys, words),
-            "code" => MakeCode(new(folder, keys, tree.Servers, zone, channel ?? LauncherConfig.ChannelName), keys, words),
+            "code" => MakeCode(new(folder, keys, tree.Servers is { Count: > 0 } told ? told : ["http://127.0.0.1:8123"], zone, channel ?? LauncherConfig.ChannelName), keys, words),
             _ => MakeHotfix(tree, keys, words)
         };
     }
@@ -65,26 +71,35 @@ static class Making {
     public static string[]? ServersIn(Arguments words) =>
         (words.Option("--server") ?? LauncherConfig.GetOwnBuildConfig("content_server")) is { Length: > 0 } servers ? servers.Split(' ', StringSplitOptions.RemoveEmptyEntries) : null;
 
-    // What has been published stays.
     static int Open(DeliveryTree tree, Arguments words) {
         string shipped = FolderIn(words);
         words.End();
-        var (engine, game) = PatchBuild.VersionOf(shipped);
-        string content = PatchBuild.TreeDigestOf(shipped);
-        if (!tree.HasFeed(content)) tree.WriteFeed($"{engine}.{game}.0", content, hasPatch: false);
+        tree.Know(ShippedContent.Of(shipped));
         return 0;
     }
 
     static int MakePatch(DeliveryTree tree, PatchKeys keys, string? wanted, Arguments words) {
-        string shipped = FolderIn(words), next = FolderIn(words);
+        var folders = new List<string> { FolderIn(words) };
+        if (words.Word() is { } second) folders.Add(ContentIn(second));
         words.End();
-        uint least = tree.NextPatch(PatchBuild.VersionOf(shipped).Game), patch = least;
+        var contents = folders.ConvertAll(ShippedContent.Of);
+        uint least = tree.NextPatch(contents[0].Version), patch = tree.PatchOfNow(contents[0].Version);
         if (wanted != null && (!uint.TryParse(wanted, NumberStyles.None, CultureInfo.InvariantCulture, out patch) || patch < least)) throw new FormatException($"The next patch can have the number {least} or a higher one: players don't take others");
-        var build = new PatchBuild(tree, keys, shipped, next);
-        string? version = build.Write(patch);
-        foreach (string left in build.Left) Console.Error.WriteLine($"warning: a patch can't bring {left}");
-        Console.WriteLine(version == null ? "Nothing is different" : build.Count == 0 ? $"Patch {version} takes players back to {shipped}" : $"Patch {version}: {build.Count} files, {build.Bytes / 1024.0 / 1024:0.0} MB");
+        // The new one is given out, too, and the next patch is also for those who have installed it.
+        foreach (var content in contents) {
+            keys.MustFit(content.Key, content.Name);
+            tree.Know(content);
+        }
+        foreach (string left in tree.Known.SelectMany(Publish).Distinct().ToList()) Console.Error.WriteLine($"warning: a patch can't bring {left}");
         return 0;
+
+        List<string> Publish(ShippedContent shipped) {
+            var build = new PatchBuild(tree, keys, shipped, folders[^1]);
+            string? version = build.Write(patch);
+            if (version != null) patch++;
+            Console.WriteLine($"Players with {shipped.Name}: {(version == null ? "nothing is different" : build.Count == 0 ? $"patch {version} takes them back to it" : $"patch {version} with {build.Count} files, {build.Bytes / 1024.0 / 1024:0.0} MB")}");
+            return build.Left;
+        }
     }
 
     static int MakeServers(DeliveryTree tree, PatchKeys keys, Arguments words) {
@@ -121,7 +136,7 @@ static class Making {
         words.End();
         if (count == 0) throw new FormatException("Which assemblies shall be replaced?");
         keys.MustFit(shipped);
-        build.Write(PatchBuild.VersionOf(shipped).Engine, number);
+        build.Write(ShippedContent.VersionOf(shipped), number);
         Console.WriteLine($"Code {number}: {count} assemblies");
         return 0;
     }
@@ -143,10 +158,11 @@ static class Making {
         return 0;
     }
 
-    static string FolderIn(Arguments words) {
-        string folder = words.Word() ?? throw new FormatException("A built content folder is missing; --help says more");
-        return Directory.Exists(Path.Combine(folder, "VFS")) ? Path.GetFullPath(folder) : throw new FormatException($"{folder} is no built content: it has no folder \"VFS\"");
-    }
+    static string FolderIn(Arguments words) => ContentIn(words.Word() ?? throw new FormatException("A game, or its folder \"content\", is missing; --help says more"));
+
+    static string ContentIn(string folder) =>
+        Array.Find([folder, Path.Combine(folder, "content")], static content => Directory.Exists(Path.Combine(content, "VFS"))) is { } found ? Path.GetFullPath(found)
+            : throw new FormatException($"{folder} is no game, and no built content either: it has no folder \"VFS\"");
 
     static int MakeHotfix(DeliveryTree tree, PatchKeys keys, Arguments words) {
         int number = (int)NumberIn(words, "Hotfixes");

@@ -12,7 +12,7 @@ namespace Delivery;
 /// Makes a patch: everything in which a new build differs from the game that players have, in packages, with the signed list
 /// of it, and the feed that tells players' games of it. A server may offer the folder meanwhile: the feed is written last.
 /// </summary>
-sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, string next) {
+sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, ShippedContent shipped, string next) {
     const long LargestPackage = 256 << 20;
     const string Scripts = "Recovery/LuaPayload", ScriptSources = "scripts.bundle";     // the sources are for single scenes, without the game
 
@@ -34,13 +34,12 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
     /// Nothing is written when players would refuse it, or get only a part of the scripts.
     /// </summary>
     public string? Write(uint patch) {
-        keys.MustFit(shipped);
+        keys.MustFit(shipped.Key, shipped.Name);
         FindChangedFiles();
         FindChangedScripts();
         FindWhatIsLeft();
-        var (engine, game) = VersionOf(shipped);
-        if (changed.Count == 0 && !tree.HasChanges(game, ReadTreeDigest())) return null;
-        string version = string.Create(CultureInfo.InvariantCulture, $"{engine}.{game}.{patch}"), folder = tree.PackageFolder(game, patch);
+        if (changed.Count == 0 && !tree.HasChanges(shipped)) return null;
+        string version = string.Create(CultureInfo.InvariantCulture, $"{shipped.Version}.{shipped.Version}.{patch}"), folder = tree.PackageFolder(shipped.Version, patch);
         if (Directory.Exists(folder)) Directory.Delete(folder, true);
         Directory.CreateDirectory(folder);
 
@@ -48,7 +47,7 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
         byte[] list = Encoding.ASCII.GetBytes(ListOf(version, patch, members));
         WriteList(folder, records, patch, list);
         WriteRecords(folder, records);
-        tree.WriteFeed(version, ReadTreeDigest());
+        tree.WriteFeed(version, shipped.Tree);
         return version;
     }
 
@@ -60,13 +59,7 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
 
     // ---- what is different ----
 
-    // A file that moved to another pack comes too: the new index would look for it there.
-    void FindChangedFiles() {
-        string old = Path.Combine(shipped, "VFS"), now = Path.Combine(next, "VFS");
-        var known = GameFiles.In(old).ToDictionary(static file => file.Name);
-        foreach (var file in GameFiles.In(now))
-            if (!known.TryGetValue(file.Name, out var before) || before.Place != file.Place || !before.Read().AsSpan().SequenceEqual(file.Read())) changed[file.Name] = file;
-    }
+    void FindChangedFiles() { foreach (var file in GameFiles.In(Path.Combine(next, "VFS"))) if (!shipped.Has(file)) changed[file.Name] = file; }
 
     // Scripts are replaced by the last part of their name.
     void FindChangedScripts() {
@@ -76,8 +69,8 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
         var scripts = Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories).ToLookup(static file => Path.GetFileNameWithoutExtension(file).ToLowerInvariant());
         foreach (var same in scripts)
             foreach (string file in same) {
-                string path = Path.GetRelativePath(folder, file), before = Path.Combine(shipped, Scripts, path);
-                if (File.Exists(before) && File.ReadAllBytes(before).AsSpan().SequenceEqual(File.ReadAllBytes(file))) continue;
+                string path = Path.GetRelativePath(folder, file).Replace('\\', '/');
+                if (shipped.Has($"{Scripts}/{path}", file)) continue;
                 string name = $"LuaOverride/{same.Key}.lua";
                 if (same.Count() > 1) lost.Add(path);
                 else changed[name] = new(name, 0, name, () => File.ReadAllBytes(file));
@@ -88,8 +81,8 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
     void FindWhatIsLeft() {
         foreach (string file in Directory.EnumerateFiles(next, "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(next, file).Replace('\\', '/')).Order(StringComparer.Ordinal)) {
             if (file.StartsWith("VFS/", StringComparison.Ordinal) || file.StartsWith(Scripts, StringComparison.Ordinal) || file.EndsWith(".list", StringComparison.Ordinal) || ContentTree.IsOwn(file) || lists.Contains(file) || file == ScriptSources) continue;
-            string before = Path.Combine(shipped, file), now = Path.Combine(next, file);
-            if (File.Exists(before) && File.ReadAllBytes(before).AsSpan().SequenceEqual(File.ReadAllBytes(now))) continue;
+            string now = Path.Combine(next, file);
+            if (shipped.Has(file, now)) continue;
             if (ContentBundles.IsReplaceable(file)) changed[file] = new(file, 0, file, () => File.ReadAllBytes(now));
             else Left.Add(file);
         }
@@ -139,15 +132,5 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
         all.SaveToPath(entry);
         using (var archive = ZipFile.Open(file, ZipArchiveMode.Create)) archive.CreateEntryFromFile(entry, Path.GetFileName(entry));
         File.Delete(entry);
-    }
-
-    string ReadTreeDigest() => TreeDigestOf(shipped);
-
-    internal static string TreeDigestOf(string content) => File.ReadAllText(Path.Combine(content, ContentTree.DigestFile)).Trim();
-
-    // The first number counts for both.
-    internal static (uint Engine, uint Game) VersionOf(string content) {
-        string text = File.ReadAllText(Path.Combine(content, Path.GetFileName(Vexmoor.AppConst.ResVersionPath))).Trim();
-        return uint.TryParse(text.Split('.')[0], NumberStyles.None, CultureInfo.InvariantCulture, out uint number) ? (number, number) : throw new InvalidDataException($"{content} has no version: {text}");
     }
 }

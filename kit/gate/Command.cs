@@ -18,7 +18,6 @@ sealed record Command(Action<PracticeGate, Session?, IMessage?> Run, bool ForCli
           die                          vanish without a word, and end the gate
           loss|reorder|bad SHARE       change the network: loss 20%
           delay TIME                   one way: delay 150ms
-          hotfix NUMBER                the town's players get this script, made by "delivery hotfix"; 0 takes it back
         """;
 
     /// <summary>Finds mistakes now, not when the command runs.</summary>

@@ -24,7 +24,8 @@ static class GateConsole {
         string markers = arguments.Option("--markers") ?? "LanternBoat";
         bool game = arguments.Flag("--game");
         string? people = arguments.Option("--town") ?? (game || file != null ? null : ServerSettings.GetPath("town")), storage = arguments.Option("--store") ?? ServerSettings.GetPath("store");
-        var traffic = new Traffic(Console.Out) { Quiet = isQuiet || people != null && !tellsCalls, IsBrief = people != null && !tellsCalls };
+        var traffic = new Traffic(Console.Out) { Quiet = isQuiet || people != null && !tellsCalls, IsBrief = people != null && !tellsCalls, HasDate = people != null };
+        int pagesPort = Ports.Port(arguments.Option("--pages") ?? ServerSettings.Get("pages_port") ?? "0");
         int webPort = Ports.Port(arguments.Option("--web") ?? $"{(port == 0 ? 0 : port + 1)}");
         if (!int.TryParse(arguments.Option("--most") ?? ServerSettings.Get("most_players") ?? "300", out int most)) throw new NotationException("--most, or \"most_players\" in the settings, is a number of players");
         string? notices = arguments.Option("--notices") ?? ServerSettings.GetPath("notices");
@@ -35,17 +36,19 @@ static class GateConsole {
         if (game) PracticeGame.PrepareRecords();
         using HostedGame? town = people == null ? null : OpenTown(people, storage ?? "", traffic, most);
 
-        if (hotfix > 0) Mend(town, hotfix);
+        if (hotfix > 0) Mend(town ?? throw new NotationException("Only a town tells its players of hotfixes"), hotfix);
 
+        var accounts = new AccountBook(town) { TrustsNames = IPAddress.IsLoopback(address) };
         PracticeGate gate;
         try {
-            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") { Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null) };
+            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") { Accounts = accounts, Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null) };
         } catch (SocketException e) {
             throw new NotationException($"Port {port} cannot be used: {e.Message}. Try --port.");
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             throw new NotationException(e.Message);
         }
-        using PracticeWeb? web = OpenWeb(address, webPort, notices, traffic, gate.Port, town != null && !IPAddress.IsLoopback(address));
+        accounts.Forgets = gate.Forget;
+        using PracticeWeb? web = OpenWeb(address, webPort, pagesPort, notices, traffic, gate.Port, accounts, town != null && !IPAddress.IsLoopback(address));
         traffic.Note($"{(town == null ? "the practice gate" : "the town")} listens on port {gate.Port}, {(IPAddress.IsLoopback(address) ? "for this machine only" : address.Equals(IPAddress.IPv6Any) || address.Equals(IPAddress.Any) ? "for everybody" : $"at {address}")}; type help or quit");
         if (network.Loss + network.Reorder + network.Bad + network.Delay.TotalSeconds > 0) traffic.Note($"the network: {network}");
         if (!IPAddress.IsLoopback(address) && !(PracticeKey.IsOwn && PracticeUsers.HasOwnSecret))
@@ -53,13 +56,13 @@ static class GateConsole {
         using var signals = new EndSignals(gate.Dispose);
         new Thread(() => ReadCommands(gate, town, isAttached)) { IsBackground = true }.Start();
         gate.Ended.Task.Wait();
+        gate.Dispose();                                 // what was said is on the disk then
         return 0;
     }
 
     static int Number(string text) => int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : throw new NotationException($"'{text}' is no number");
 
-    static void Mend(HostedGame? town, int hotfix) {
-        if (town == null) throw new NotationException("Only a town tells its players of hotfixes");
+    static void Mend(HostedGame town, int hotfix) {
         town.Do(server => server.GetEntity<Town>(nameof(Town))!.Mend(hotfix));
     }
 
@@ -67,7 +70,7 @@ static class GateConsole {
     static HostedGame OpenTown(string people, string storage, Traffic traffic, int most) {
         string weather = Path.Combine(Path.GetDirectoryName(people) ?? "", "weather.txt");
         try {
-            return new HostedGame(Town.Of(Read(people), weather: File.Exists(weather) ? Read(weather) : ""), storage, new NoteLog(traffic, LogLevel.Warning), most) { Emptied = () => traffic.Note("nobody is left in the town") };
+            return new HostedGame(Town.Of(Read(people), weather: File.Exists(weather) ? Read(weather) : ""), storage, new NoteLog(traffic, LogLevel.Warning), traffic.Note, most) { Emptied = () => traffic.Note("nobody is left in the town") };
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException) {
             bool isDamaged = e is FormatException && storage != "" && e.Message.EndsWith(storage, StringComparison.Ordinal);
             throw new NotationException($"The town can't open: {e.Message}{(isDamaged ? ". This file is damaged: put a copy of it back, or take it away, and the town begins anew" : "")}");
@@ -75,10 +78,10 @@ static class GateConsole {
     }
 
     // The gate is of use without them, too; but a town that others shall reach isn't, since they sign in there.
-    static PracticeWeb? OpenWeb(IPAddress address, int port, string? notices, Traffic traffic, int gate, bool isNeeded) {
+    static PracticeWeb? OpenWeb(IPAddress address, int port, int pages, string? notices, Traffic traffic, int gate, AccountBook accounts, bool isNeeded) {
         try {
-            var web = new PracticeWeb(address, port, notices, traffic.Note, traffic.Detail) { Gate = gate, Lists = ServerSettings.GetPath("delivery_folder") ?? "delivery" };
-            traffic.Note($"the web services (sign-in, notices) are on port {web.Port}");
+            var web = new PracticeWeb(address, port, notices, traffic.Note, traffic.Detail, accounts, pages) { Gate = gate, Lists = ServerSettings.GetPath("delivery_folder") ?? "delivery" };
+            traffic.Note($"the web services (sign-in, notices) are on port {web.Port}; what happens in games stands at {web.EventsPage}, for this machine only");
             return web;
         } catch (IOException e) when (!isNeeded) {
             traffic.Note($"there are no web services: {e.Message}. Try --web.");
@@ -110,13 +113,38 @@ static class GateConsole {
         while (Console.ReadLine()?.Trim() is { } line) {
             try {
                 if (line == "quit") gate.Dispose();
+                else if (town != null) Lead(town, line);
                 else if (line == "help") Console.WriteLine(Command.Help);
-                else if (line.StartsWith("hotfix ", StringComparison.Ordinal)) Mend(town, Number(line[7..]));
                 else if (line != "") gate.Do(line);
             } catch (NotationException e) {
                 Console.WriteLine(e.Message);
             }
         }
         if (isAttached) gate.Dispose();
+    }
+
+    public const string TownHelp = """
+          who                          the names of all who are in the town
+          home NAME                    sends a player home; she can come back
+          home all                     sends all home, some at a time, and lets nobody in until they have gone
+          hotfix NUMBER                everybody's game gets this script, made by "delivery hotfix"; 0 takes it back
+          quit                         ends the town; everybody is saved
+        """;
+
+    /// <summary>What an operator says to a town. Bad weather and faults are for practice gates.</summary>
+    static void Lead(HostedGame town, string line) {
+        (string verb, string rest) = Script.Split(line);
+        switch (verb) {
+            case "": break;
+            case "help": Console.WriteLine(TownHelp); break;
+            case "who":
+                string[] players = town.Players().Result;
+                Console.WriteLine(players.Length == 0 ? "Nobody is in the town." : $"{players.Length} in the town: {string.Join(", ", players)}");
+                break;
+            case "home" when rest == "all": town.SendAllHome(); break;
+            case "home" when rest != "": Console.WriteLine(town.SendHome(rest).Result ? $"{rest} goes home." : $"Nobody called {rest} is in the town. Type who."); break;
+            case "hotfix": Mend(town, Number(rest)); break;
+            default: throw new NotationException($"'{line}' is not understood. There are:\n{TownHelp}");
+        }
     }
 }

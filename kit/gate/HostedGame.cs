@@ -1,3 +1,4 @@
+using System.Collections.Concurrent;
 using System.Diagnostics;
 using Kestrix.Base;
 using Kestrix.Common;
@@ -7,6 +8,7 @@ using Kestrix.Logging;
 using Kestrix.Protocol;
 using Kit;
 using MessagePack;
+using MongoDB.Bson;
 using static Kestrix.Protocol.ConnectServerReq;
 using static Kestrix.Protocol.ConnectServerResp;
 
@@ -16,27 +18,32 @@ namespace Gate;
 /// A real game behind a practice gate: the same that runs inside a client without a server. It has a thread of its own. Whoever comes in by
 /// name gets that player's figure, wherever the last client of that name left it.
 /// </summary>
-sealed class HostedGame : IGateGame, IDisposable {
-    const int MostAtOnce = 32;
-    static readonly TimeSpan s_rest = TimeSpan.FromMilliseconds(5), s_calm = TimeSpan.FromSeconds(5);
+sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
+    const string AccountRecords = "accounts";
+    const int MostAtOnce = 32, MostArrivals = 4;
+    static readonly TimeSpan s_rest = TimeSpan.FromMilliseconds(5), s_calm = TimeSpan.FromSeconds(5), s_betweenVisits = TimeSpan.FromSeconds(0.5);
 
     readonly Dictionary<Session, HostedClient> _clients = []; // of the game's thread
     readonly HashSet<Session> _guests = []; // whoever was let in; of the gate's thread
+    readonly ConcurrentQueue<(Session Session, string Player)> _arriving = []; // however many come at once, those who play go on
     readonly int _most;
+    readonly Action<string> _told;
     readonly Thread _thread;
-    volatile bool _ends;
+    volatile bool _ends, _isClosing; // closing: nobody comes in
+    bool _isEmptying;
     long _lastPlayed; // 0: nobody has been there since memory was given back
     LocalWorld _world = null!;
     Exception? _unsaved;
 
     /// <summary>Returns when the game runs. It takes so many players, and tells those who come later.</summary>
-    public HostedGame(Func<GameServer, IGameServerListener> game, string storageFile, ILogger log, int most = int.MaxValue) {
-        _most = most;
+    public HostedGame(Func<GameServer, IGameServerListener> game, string storageFile, ILogger log, Action<string> told, int most = int.MaxValue) {
+        (_most, _told) = (most, told);
         using var started = new ManualResetEventSlim();
         Exception? failure = null;
         _thread = new Thread(() => {
             try {
                 _world = LocalWorld.Open(game, storageFile);
+                Accounts = [.. _world.Records(AccountRecords)];
                 Log.SetLogger(log);
             } catch (Exception e) {
                 failure = e;
@@ -59,8 +66,13 @@ sealed class HostedGame : IGateGame, IDisposable {
         for (long last = Stopwatch.GetTimestamp(); !_ends; Thread.Sleep(s_rest)) {
             long now = Stopwatch.GetTimestamp();
             foreach ((Session session, HostedClient client) in _clients) Hear(session, client, MostAtOnce);
+            for (int i = 0; i < MostArrivals && _arriving.TryDequeue(out (Session Session, string Player) next); i++) Enter(next.Session, next.Player);
             world.Update((float)Stopwatch.GetElapsedTime(last, now).TotalSeconds);
             foreach (HostedClient client in _clients.Values) client.Deliver();
+            if (_isEmptying && !world.Server.IsKickingOff) {
+                _isEmptying = _isClosing = false;
+                _told("all have gone home, and the town is open again");
+            }
             GiveBackMemory(now);
             last = now;
         }
@@ -83,14 +95,17 @@ sealed class HostedGame : IGateGame, IDisposable {
 
     public bool Answer(Session session, IMessage call) {
         switch (call) {
+            case ConnectServerReq when !session.MayAskAgain(s_betweenVisits):
+                session.Send("connectResponse", new ConnectServerResp { Type = RespType.Busy });
+                return true;
             case ConnectServerReq { Type: ReqType.ReConnection } request:
                 IOManager.Instance.ExecuteAsync(() => Return(session, request));
                 return true;
             case ConnectServerReq request:
-                string? player = request.Type == ReqType.NewConnection ? PracticeUsers.Check(request.Token.Memory) : null;
-                RespType verdict = player == null ? RespType.ConnectRefused : HasRoom(session) ? RespType.Connected : RespType.MaxConnections;
+                string? player = request.Type == ReqType.NewConnection ? session.Accounts.Check(request.Token.Memory) : null;
+                RespType verdict = player == null ? RespType.ConnectRefused : !_isClosing && HasRoom(session) ? RespType.Connected : RespType.MaxConnections;
                 session.Send("connectResponse", new ConnectServerResp { Type = verdict });
-                if (verdict == RespType.Connected) IOManager.Instance.ExecuteAsync(() => Enter(session, player!));
+                if (verdict == RespType.Connected) _arriving.Enqueue((session, player!));
                 return true;
             case EntityMessage or ChannelMessage:
                 if (session.Inbox.IsClosed || session.Inbox.Add(call)) return true;
@@ -112,6 +127,7 @@ sealed class HostedGame : IGateGame, IDisposable {
 
     /// <summary>Whoever comes in again over the same connection leaves the figure that it had.</summary>
     void Enter(Session session, string player) {
+        if (!session.IsOpen) return;
         LeaveFigure(session);
         session.Note($"is {player}, who comes in");
         _world.Enter(_clients[session] = new HostedClient(session), player);
@@ -158,14 +174,62 @@ sealed class HostedGame : IGateGame, IDisposable {
     /// <summary>Does something in the game, soon.</summary>
     public void Do(Action<GameServer> what) => IOManager.Instance.ExecuteAsync(() => what(_world.Server));
 
+    /// <summary>Asks something of the game, from any other thread.</summary>
+    Task<T> Ask<T>(Func<LocalWorld, T> what) {
+        var answer = new TaskCompletionSource<T>(TaskCreationOptions.RunContinuationsAsynchronously);
+        IOManager.Instance.ExecuteAsync(() => {
+            try {
+                answer.SetResult(what(_world));
+            } catch (Exception e) {
+                answer.SetException(e);
+            }
+        });
+        return answer.Task;
+    }
+
+    // ---- who is there
+
+    /// <summary>The names of all who are in the town, also of those whose line is lost for a moment.</summary>
+    public Task<string[]> Players() => Ask(static world => (string[])[.. world.Server.GetServerAvatars().OfType<BaseAvatar>().Select(static player => player.GetUsername()).Order(StringComparer.Ordinal)]);
+
+    /// <summary>Sends a player home, who can come back. False when nobody is there by that name.</summary>
+    public Task<bool> SendHome(string player) => Ask(world => {
+        if (world.Server.GetServerAvatars().OfType<BaseAvatar>().FirstOrDefault(one => one.GetUsername() == player) is not { } found) return false;
+        found.KickOffAndDestroy(DisconnectClientReason.OP_CMD_BEFORCE_CLOSE_SERVER, true, EntityDestroyReason.NORMAL);
+        return true;
+    });
+
+    /// <summary>Sends all home, some at a time. Nobody comes in meanwhile.</summary>
+    public void SendAllHome() {
+        _isClosing = true;
+        Do(server => {
+            server.KickoffAllAccountAndAvatar();
+            _isEmptying = true;
+        });
+    }
+
+    // ---- what is kept of them
+
+    public IReadOnlyList<BsonDocument> Accounts { get; private set; } = [];
+
+    public void Keep(BsonDocument account) => Ask(world => {
+        world.Keep(AccountRecords, account);
+        return true;
+    });
+
+    public Task<bool> Knows(string player) => Ask(world => world.Knows(player));
+
+    public async Task Forget(string player, IReadOnlyList<string> accounts) => await await Ask(world => world.Forget(player, AccountRecords, accounts));
+
     /// <summary>What it has said before it went counts.</summary>
     public void Leave(Session session) {
         _guests.Remove(session);
         IOManager.Instance.ExecuteAsync(() => {
             if (!_clients.Remove(session, out HostedClient? client)) return;
             Hear(session, client, int.MaxValue);
+            string who = (client.Owner as BaseAvatar)?.GetUsername() ?? "nobody yet";
             client.Leave();
-            session.Note("has left");
+            session.Note($"has left, who was {who}");
         });
     }
 

@@ -6,7 +6,7 @@ namespace Gate;
 sealed class KcpLink : Link {
     static readonly TimeSpan s_interval = TimeSpan.FromMilliseconds(10), s_patience = TimeSpan.FromSeconds(6), s_patienceOfTheSilent = TimeSpan.FromSeconds(60), s_lastWords = TimeSpan.FromSeconds(5);
     static readonly byte[] s_reset = [6, 0];
-    const int MostWaiting = 48 * 1024; // datagrams of about a kilobyte
+    const long Datagram = 1024;                         // about
 
     readonly Loop _loop;
     readonly Action<byte[]> _send;
@@ -14,6 +14,7 @@ sealed class KcpLink : Link {
     readonly Kcp _kcp;
     uint _heard = Time, _asked = Time;
     uint? _closingSince;
+    long _waiting;                                      // as the budget knows it
     bool _isReleased;
 
     public KcpLink(uint conv, Loop loop, Action<byte[]> send, Action released) {
@@ -21,14 +22,14 @@ sealed class KcpLink : Link {
         _kcp = new Kcp(conv, 996, 64, 64, 10, 2, datagram => {
             if (!Silent) _send(datagram.ToArray());
         });
-        Update();
+        _loop.Post(Update);
     }
 
     static uint Time => (uint)Environment.TickCount;
 
     public override string Transport => "KCP";
 
-    public override long Waiting => _kcp.WaitingToSend * 1024L;
+    public override long Waiting => _waiting;
 
     public void Hear() => _heard = Time;
 
@@ -45,13 +46,20 @@ sealed class KcpLink : Link {
     protected override void Send(byte[] data) {
         _kcp.Send(data);
         _kcp.Flush(Time);
-        if (_kcp.WaitingToSend > MostWaiting) Vanish();
+        CountWaiting(_kcp.WaitingToSend * Datagram);
+        if (!Budget.Allows(_waiting + Unfinished, IsPlayers)) Vanish();
+    }
+
+    void CountWaiting(long bytes) {
+        Budget.Add(bytes - _waiting);
+        _waiting = bytes;
     }
 
     void Update() {
         if (_isReleased) return;
         AskIfSilent();
         _kcp.Update(Time);
+        CountWaiting(_kcp.WaitingToSend * Datagram);
         if (Time - _heard > (Silent ? s_patienceOfTheSilent : s_patience).TotalMilliseconds) {
             Vanish();
         } else if (_closingSince is { } since && (_kcp.WaitingToSend == 0 || Time - since > s_lastWords.TotalMilliseconds)) {
@@ -82,6 +90,7 @@ sealed class KcpLink : Link {
     void Release() {
         if (_isReleased) return;
         _isReleased = true;
+        CountWaiting(0);
         _kcp.Dispose();
         _released();
     }

@@ -10,19 +10,21 @@ namespace Gate;
 sealed class KcpListener : IDisposable {
     const byte Sync1 = 1, Sync2 = 2, Sync3 = 3, SyncF = 4;
     const int SyncSize = 30, ConvOffset = 18;
-    const int MostOffers = 1000;
+    const int MostOffers = 1000, MostDatagrams = 500;
 
     static readonly TimeSpan s_offerLife = TimeSpan.FromSeconds(10);
 
+    readonly SemaphoreSlim _room = new(MostDatagrams); // for those that the gate hasn't looked at yet; the system drops the others
     readonly Socket _socket;
     readonly Loop _loop;
     readonly BadNetwork _network;
+    readonly Budget _budget;
     readonly Action<KcpLink> _welcome;
     readonly Dictionary<EndPoint, byte[]> _offers = []; // not taken yet
     readonly Dictionary<EndPoint, (byte[] Offer, KcpLink Link)> _links = [];
 
-    public KcpListener(Socket socket, Loop loop, BadNetwork network, Action<KcpLink> welcome) {
-        (_socket, _loop, _network, _welcome) = (socket, loop, network, welcome);
+    public KcpListener(Socket socket, Loop loop, BadNetwork network, Budget budget, Action<KcpLink> welcome) {
+        (_socket, _loop, _network, _budget, _welcome) = (socket, loop, network, budget, welcome);
         _ = ReceiveAsync();
     }
 
@@ -34,7 +36,11 @@ sealed class KcpListener : IDisposable {
                 SocketReceiveFromResult received = await _socket.ReceiveFromAsync(buffer, anybody).ConfigureAwait(false);
                 byte[] datagram = buffer[..received.ReceivedBytes];
                 EndPoint client = received.RemoteEndPoint;
-                _loop.Post(() => _network.Pass(_loop, () => Receive(client, datagram)));
+                await _room.WaitAsync().ConfigureAwait(false);
+                _loop.Post(() => {
+                    _room.Release();
+                    _network.Pass(_loop, () => Receive(client, datagram));
+                });
             } catch (SocketException e) when (e.SocketErrorCode is SocketError.ConnectionReset or SocketError.MessageSize) {
                 // A client that is gone, or somebody who speaks something else.
             } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
@@ -91,7 +97,7 @@ sealed class KcpListener : IDisposable {
 
     void Welcome(EndPoint client, byte[] offer) {
         uint conv = BinaryPrimitives.ReadUInt32LittleEndian(offer.AsSpan(ConvOffset));
-        var link = new KcpLink(conv, _loop, datagram => Send(client, datagram), () => _links.Remove(client)) { Peer = client };
+        var link = new KcpLink(conv, _loop, datagram => Send(client, datagram), () => _links.Remove(client)) { Peer = client, Budget = _budget };
         _links.Add(client, (offer, link));
         _welcome(link);
     }

@@ -24,6 +24,23 @@ abstract class Link : IConnection {
     /// <summary>The client's address.</summary>
     public required EndPoint Peer { get; init; }
 
+    /// <summary>Shared by all links of the gate.</summary>
+    public required Budget Budget { get; init; }
+
+    /// <summary>Whether the client has logged in.</summary>
+    public bool IsPlayers { get; set; }
+
+    /// <summary>How many bytes of a frame the gate keeps until the client has sent the rest.</summary>
+    public int Unfinished {
+        get;
+        set {
+            if (field == value || !IsOpen) return;
+            Budget.Add(value - field);
+            field = value;
+            if (!Budget.Allows(value + Waiting, IsPlayers)) Vanish();
+        }
+    }
+
     public void SetHandler(IConnectionHandler handler) => Handler = handler;
 
     public void SendAsync(byte[] data, int startIndex, int byteCount, bool pooled) {
@@ -45,6 +62,7 @@ abstract class Link : IConnection {
 
     protected void End(Action how) {
         if (!IsOpen) return;
+        Budget.Add(-Unfinished);
         IsOpen = false;
         how();
         Ended?.Invoke();

@@ -84,7 +84,8 @@ static int PrintHelp() {
 
           gate crowd --town HOST:PORT  a hundred players and some rogues, who come, walk, break off and come back; --players,
                                        --seconds and --seed say how many, how long, and which, --together how many of them
-                                       stand in one place. It says how soon the town answers. kit/baddays has them
+                                       stand in one place. It says how soon the town answers; with --hurry that is a
+                                       fault when it takes longer than 0.3 s on a machine with time. kit/baddays has them
                                        tell what a town has lost that was killed meanwhile
 
         Commands of the gate, at its prompt (for all clients) or in a script:

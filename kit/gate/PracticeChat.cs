@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Text;
 using GateChat;
 using Google.Protobuf;
@@ -11,13 +12,14 @@ namespace Gate;
 /// The chat behind a practice gate: groups that anybody may join, letters between two, and what was said before. It begins with the text in chat/harbour.txt, and
 /// without a file forgets the rest when the gate ends. Lives on the gate's loop.
 /// </summary>
-sealed class PracticeChat {
+sealed class PracticeChat : IDisposable {
     public const string Service = "ChatService";
 
     // What clients are told, as their own numbers say it.
     const int Done = 0, BadLogin = 2, BadRequest = 3, NotThere = 5, BadWord = 80001;
     const uint Player = 1, Group = 2, Text = 0, Voice = 2;
-    const int MostKept = 200, MostVoices = 100, LongestText = 500, LongestExtra = 200, LongestId = 64, MostParts = 4, LongestVoice = 1 << 20, MostGroups = 50, LongestHistory = 8 << 20;
+    const int MostKept = 200, MostVoices = 100, LongestText = 500, LongestExtra = 200, LongestId = 64, MostParts = 4, LongestVoice = 1 << 20, MostGroups = 50, MostAway = 2000, LongestHistory = 1 << 16;
+    const long MostTalks = 16 << 20, MostVoice = 32 << 20;                      // bytes of memory
 
     static readonly TimeSpan s_pause = TimeSpan.FromSeconds(1);
 
@@ -25,24 +27,22 @@ sealed class PracticeChat {
     readonly Dictionary<Session, string> _players = [];
     readonly HashSet<string> _known = [];
     readonly Dictionary<string, HashSet<string>> _groups = [];                  // by players: where each is in
-    readonly Dictionary<string, List<Said>> _said = [];                         // by who talks: two players, or a group
-    readonly Dictionary<(string Player, string Talk), string> _cleared = [];    // the last message that a player wants to forget
+    readonly Dictionary<string, LinkedListNode<Talk>> _talks = [];              // by who talks: two players, or a group
+    readonly LinkedList<Talk> _order = [];                                      // the one that was silent for longest comes first
+    readonly Dictionary<Session, Turns> _turns = [];
     readonly Dictionary<string, List<Said>> _letters = [];                      // to players who are away
     readonly Dictionary<string, string> _answers = [];
     readonly List<string> _never = [];
     readonly List<(string Url, ByteString File)> _voices = [];
     readonly ChatJournal? _journal;
     ulong _last;
+    long _weight, _voiceWeight;
 
     public PracticeChat(PracticeGate gate, string? file) {
         _gate = gate;
-        List<Ask> before = [];
-        if (file != null) {
-            var journal = new ChatJournal(file, gate.Traffic.Note);
-            foreach (Ask happened in before = journal.Read()) Recall(happened);
-            journal.Write(Everything());
-            _journal = journal;
-        }
+        ChatJournal? journal = file == null ? null : new(file, Everything, gate.Loop, gate.Traffic.Note);
+        List<Ask> before = journal?.Read() ?? [];
+        foreach (Ask happened in before) Recall(happened);
         using var text = new StreamReader(typeof(PracticeChat).Assembly.GetManifestResourceStream("harbour.txt")!);
         while (text.ReadLine() is { } line) {
             string[] halves = line.Split(" | "), words = halves[0].Split(' ');
@@ -51,6 +51,8 @@ sealed class PracticeChat {
             } else if (words[0] == "answers") _answers[words[1]] = halves[1];
             else if (words[0] == "never") _never.Add(words[1]);
         }
+        _journal = journal;
+        _ = journal?.WriteAll();
     }
 
     /// <summary>Reads what is asked, and nothing else: whatever came with it would be kept, and sent to everybody.</summary>
@@ -81,11 +83,12 @@ sealed class PracticeChat {
             case "join": return new() { Code = Join(player, ask.Target) };
             case "quit": return new() { Code = Quit(player, ask.Target) ? Done : NotThere };
             case "groups": return new() { Groups = { _groups.GetValueOrDefault(player, []).Order(StringComparer.Ordinal) } };
+            case "send" or "history" or "fetch" when !TurnsOf(session).Take(): return new() { Code = BadRequest };     // all others hear each of them, or wait for it
             case "send": return Send(player, ask.Message);
             case "history": return History(player, ask);
             case "clear":
                 Clear(player, ask.Target, ask.Kind);
-                _journal?.Add(new() { User = player, Target = ask.Target, Kind = ask.Kind }, Everything);
+                _journal?.Add(new() { User = player, Target = ask.Target, Kind = ask.Kind });
                 return new();
             case "fetch": return _voices.Find(voice => voice.Url == ask.Url).File is { } file ? new() { File = file } : new() { Code = NotThere };
             default: return new() { Code = BadRequest };
@@ -97,26 +100,50 @@ sealed class PracticeChat {
     /// <summary>A signature is the token that the gate's login has given that player.</summary>
     int LogIn(Session session, Ask ask) {
         Span<byte> token = new byte[ask.Sign.Length];
-        if (!Convert.TryFromBase64String(ask.Sign, token, out int length) || PracticeUsers.Check(token[..length].ToArray()) is not { } player || player != ask.User) return BadLogin;
+        if (!Convert.TryFromBase64String(ask.Sign, token, out int length) || session.Accounts.Check(token[..length].ToArray()) is not { } player || player != ask.User) return BadLogin;
         foreach (Session other in _players.Where(entry => entry.Value == player && entry.Key != session).Select(static entry => entry.Key).ToArray()) {
             _players.Remove(other);
             Push(other, player, "kicked", new());
         }
         _players[session] = player;
+        session.IsLoggedIn = true;
         _known.Add(player);
         foreach (string group in ask.Groups) Join(player, group);           // where she was before the connection was lost
         if (_letters.Remove(player, out List<Said>? letters)) _gate.Loop.Post(() => {
             Push(session, player, "said", new() { Messages = { letters } });
-            _journal?.Add(new() { User = player }, Everything);
+            _journal?.Add(new() { User = player });
         });
         return Done;
     }
 
     /// <summary>The groups stay, like what is sent to them meanwhile.</summary>
-    public void Leave(Session session) => _players.Remove(session);
+    public void Leave(Session session) {
+        _players.Remove(session);
+        _turns.Remove(session);
+    }
+
+    Turns TurnsOf(Session session) => _turns.TryGetValue(session, out Turns? turns) ? turns : _turns[session] = new();
+
+    /// <summary>Nobody says more than some words a second for long.</summary>
+    sealed class Turns {
+        const int Most = 20;
+        const double InASecond = 4;
+
+        double _left = Most;
+        long _since = Stopwatch.GetTimestamp();
+
+        public bool Take() {
+            _left = Math.Min(Most, _left + Stopwatch.GetElapsedTime(_since).TotalSeconds * InASecond);
+            _since = Stopwatch.GetTimestamp();
+            if (_left < 1) return false;
+            _left--;
+            return true;
+        }
+    }
 
     int Join(string player, string group) {
         if (group.Length is 0 or > LongestId) return BadRequest;
+        if (_groups.Count > MostAway) foreach (string away in _groups.Keys.Except(_players.Values).ToArray()) _groups.Remove(away);
         if (!_groups.TryGetValue(player, out HashSet<string>? groups)) _groups[player] = groups = [];
         if (groups.Count >= MostGroups) return BadRequest;
         groups.Add(group);
@@ -166,8 +193,12 @@ sealed class PracticeChat {
 
     void TakeVoice(Part part) {
         _voices.Add((part.Url, part.File));
+        _voiceWeight += part.File.Length;
         part.File = ByteString.Empty;
-        if (_voices.Count > MostVoices) _voices.RemoveAt(0);
+        while (_voices.Count > MostVoices || _voiceWeight > MostVoice) {
+            _voiceWeight -= _voices[0].File.Length;
+            _voices.RemoveAt(0);
+        }
     }
 
     /// <summary>Whoever says it gets it as the answer. Letters wait for those who are away.</summary>
@@ -184,6 +215,13 @@ sealed class PracticeChat {
         if (letters.Count > MostKept) letters.RemoveAt(0);
     }
 
+    /// <summary>A letter that nobody keeps any more waits for nobody.</summary>
+    void Withdraw(Said letter) {
+        if (letter.Kind != Player || !_letters.TryGetValue(letter.Target, out List<Said>? letters)) return;
+        letters.Remove(letter);
+        if (letters.Count == 0) _letters.Remove(letter.Target);
+    }
+
     static void Push(Session session, string player, string method, Answer news) {
         var push = new MsPush { OrgType = PushType.PUSH_ORG_TYPE_ENTITY, MsgUuid = Guid.NewGuid().ToString("N"), Service = Service, Method = method, Params = Kestrix.Protocol.ByteString.CopyFrom(news.ToByteArray()) };
         push.EpIds.Add(player);
@@ -192,43 +230,77 @@ sealed class PracticeChat {
 
     // ---- what was said
 
-    static string Talk(string player, string target, uint kind) => kind == Group ? "#" + target : string.CompareOrdinal(player, target) < 0 ? $"{player}\n{target}" : $"{target}\n{player}";
+    Talk? Between(string player, string target, uint kind) => _talks.GetValueOrDefault(Talk.NameOf(player, target, kind == Group))?.Value;
 
     void Keep(Said said) {
         Add(said);
-        _journal?.Add(Entry(said), Everything);
+        _journal?.Add(Entry(said, IsLetter(said)));
     }
 
+    /// <summary>All talks together have an end: what goes is the one that was silent for longest.</summary>
     void Add(Said said) {
-        string talk = Talk(said.Sender, said.Target, said.Kind);
-        if (!_said.TryGetValue(talk, out List<Said>? all)) _said[talk] = all = [];
-        all.Add(said);
-        if (all.Count > MostKept) all.RemoveAt(0);
+        string name = Talk.NameOf(said.Sender, said.Target, said.Kind == Group);
+        if (_talks.TryGetValue(name, out LinkedListNode<Talk>? talk)) _order.Remove(talk);
+        else _talks[name] = talk = new(new(name));
+        _order.AddLast(talk);
+        talk.Value.All.Add(said);
+        _weight += Talk.Weight(said);
+        if (talk.Value.All.Count > MostKept) Drop(talk.Value, 0);
+        while (_weight > MostTalks) End(_order.First!.Value);
+    }
+
+    void Drop(Talk talk, int message) {
+        Said said = talk.All[message];
+        talk.All.RemoveAt(message);
+        _weight -= Talk.Weight(said);
+        Withdraw(said);
+    }
+
+    void End(Talk talk) {
+        for (int last = talk.All.Count - 1; last >= 0; last--) Drop(talk, last);
+        _order.Remove(_talks[talk.Name]);
+        _talks.Remove(talk.Name);
     }
 
     void Clear(string player, string target, uint kind) {
-        string talk = Talk(player, target, kind);
-        if (_said.GetValueOrDefault(talk) is [.., var last]) _cleared[(player, talk)] = last.Id;
+        if (Between(player, target, kind) is { All: [.., var last] } talk) talk.Cleared[player] = last.Id;
     }
 
     /// <summary>The last ones, the oldest first; as many as fit into an answer.</summary>
     Answer History(string player, Ask ask) {
         if (ask.Kind == Group && !IsIn(player, ask.Target)) return new() { Code = NotThere };
-        string talk = Talk(player, ask.Target, ask.Kind);
-        List<Said> all = _said.GetValueOrDefault(talk, []);
-        int from = _cleared.TryGetValue((player, talk), out string? last) ? all.FindIndex(said => said.Id == last) + 1 : 0;
+        if (Between(player, ask.Target, ask.Kind) is not { } talk) return new();
+        List<Said> all = talk.All;
+        int from = talk.Cleared.TryGetValue(player, out string? last) ? all.FindIndex(said => said.Id == last) + 1 : 0;
         int first = Math.Max(from, all.Count - (int)Math.Min(ask.Count, MostKept)), next = all.Count;
         for (int size = 0; next > first && (size += all[next - 1].CalculateSize()) < LongestHistory; next--) { }
         return new() { Messages = { all.Skip(next) } };
     }
 
+    /// <summary>Nothing that she has said, or that was said to her alone, is left when this is done.</summary>
+    public Task Forget(string player) {
+        foreach (Talk talk in _order.ToArray()) {
+            if (talk.Name.Split('\n').Contains(player)) End(talk);
+            else for (int i = talk.All.Count - 1; i >= 0; i--) if (talk.All[i].Sender == player) Drop(talk, i);
+            talk.Cleared.Remove(player);
+        }
+        foreach (Session session in _players.Where(entry => entry.Value == player).Select(static entry => entry.Key).ToArray()) Leave(session);
+        _known.Remove(player);
+        _groups.Remove(player);
+        return _journal?.WriteAll() ?? Task.CompletedTask;
+    }
+
     // ---- from one run to the next
 
-    // In the file a message has its voices with it, and a count of 1 while it waits for a player.
-    Ask Entry(Said said) {
-        Said whole = said.Clone();
-        foreach (Part part in whole.Parts) if (part.Kind == Voice) part.File = _voices.Find(voice => voice.Url == part.Url).File ?? ByteString.Empty;
-        return new() { Message = whole, Count = said.Kind == Player && _letters.GetValueOrDefault(said.Target)?.Contains(said) == true ? 1u : 0 };
+    bool IsLetter(Said said) => said.Kind == Player && _letters.TryGetValue(said.Target, out List<Said>? letters) && letters.Contains(said);
+
+    // In the file a message has its voices with it, and a count of 1 while it waits for a player. What was said never changes, so the file may be written beside.
+    Ask Entry(Said said, bool isLetter) {
+        if (said.Parts.Any(static part => part.Kind == Voice)) {
+            said = said.Clone();
+            foreach (Part part in said.Parts) if (part.Kind == Voice) part.File = _voices.Find(voice => voice.Url == part.Url).File ?? ByteString.Empty;
+        }
+        return new() { Message = said, Count = isLetter ? 1u : 0 };
     }
 
     void Recall(Ask happened) {
@@ -241,16 +313,23 @@ sealed class PracticeChat {
         _last++;
         _known.Add(said.Sender);
         if (said.Kind == Player) _known.Add(said.Target);
-        Add(said);
         if (happened.Count == 1) Hold(said);
+        Add(said);
     }
 
-    IEnumerable<Ask> Everything() {
-        foreach ((string talk, List<Said> all) in _said)
-            foreach (Said said in all) {
-                yield return Entry(said);
-                foreach (((string player, string cleared), string last) in _cleared)
-                    if (cleared == talk && last == said.Id) yield return new() { User = player, Target = said.Kind == Player && said.Target == player ? said.Sender : said.Target, Kind = said.Kind };
+    List<Ask> Everything() {
+        var all = new List<Ask>();
+        HashSet<Said> letters = new(_letters.Values.SelectMany(static waiting => waiting), ReferenceEqualityComparer.Instance);
+        foreach (Talk talk in _order) {
+            ILookup<string, string>? cleared = talk.Cleared.Count == 0 ? null : talk.Cleared.ToLookup(static pair => pair.Value, static pair => pair.Key);
+            foreach (Said said in talk.All) {
+                all.Add(Entry(said, letters.Contains(said)));
+                foreach (string player in cleared?[said.Id] ?? []) all.Add(new() { User = player, Target = said.Kind == Player && said.Target == player ? said.Sender : said.Target, Kind = said.Kind });
             }
+        }
+        return all;
     }
+
+    /// <summary>The loop has ended by then.</summary>
+    public void Dispose() => _journal?.Dispose();
 }

@@ -7,29 +7,29 @@ namespace Gate;
 
 /// <summary>What games tell of themselves. A batch that comes again, because its first answer got lost, counts once.</summary>
 sealed class PracticeEvents {
-    const int Most = 10_000, MostLetters = 64 << 20;
+    const int Most = 10_000, MostLetters = 8 << 20;
 
     readonly Lock _access = new();
-    readonly Queue<(JsonObject Record, string Text)> _all = [];
+    readonly Queue<string> _all = [];
     readonly HashSet<string> _known = []; // the texts of all these
     long _letters;
 
-    public IReadOnlyList<JsonObject> All { get { lock (_access) return [.. _all.Select(static one => one.Record)]; } }
+    public IReadOnlyList<JsonObject> All { get { lock (_access) return [.. _all.Select(static text => JsonNode.Parse(text)!.AsObject())]; } }
 
     /// <summary>Takes a batch, and says in a line each what was new. Throws when something in it is no event, and then keeps nothing.</summary>
     public List<string> Take(byte[] body) {
         string records = Encoding.UTF8.GetString(Convert.FromBase64String((string)JsonNode.Parse(body)!["data"]!));
-        (JsonObject Record, string Text, string Line)[] batch = [.. JsonNode.Parse(records)!.AsArray().Select(static record => (record!.AsObject(), record.ToJsonString(), string.Join(' ', Row(record.AsObject()).Cells[..3])))];
+        (string Text, string Line)[] batch = [.. JsonNode.Parse(records)!.AsArray().Select(static record => (record!.ToJsonString(), string.Join(' ', Row(record.AsObject()).Cells[..3])))];
         var lines = new List<string>();
         lock (_access) {
-            foreach ((JsonObject record, string text, string line) in batch) {
+            foreach ((string text, string line) in batch) {
                 if (!_known.Add(text)) continue;
-                _all.Enqueue((record, text));
+                _all.Enqueue(text);
                 _letters += text.Length;
                 lines.Add(line);
             }
             while (_all.Count > Most || _letters > MostLetters) {
-                string oldest = _all.Dequeue().Text;
+                string oldest = _all.Dequeue();
                 _known.Remove(oldest);
                 _letters -= oldest.Length;
             }
@@ -52,7 +52,7 @@ sealed class PracticeEvents {
     }
 
     static (long Time, string?[] Cells) Row(JsonObject record) =>
-        ((long)record["times"]!["record_timestamp"]!, [(string?)record["times"]!["record_time"], (string?)record["event_name"], Values(record), (string?)record["ids"]!["device_id"]]);
+        ((long)record["times"]!["record_timestamp"]!, [(string?)record["times"]!["record_time"], (string?)record["event_name"], Values(record), AccountBook.GuestOf((string?)record["ids"]!["device_id"] ?? "")]); // which is the secret of that guest
 
     static string Values(JsonObject record) => string.Join("  ", record["event_value"]!.AsObject().Select(static value => $"{value.Key}: {(value.Value is JsonValue plain ? plain.ToString() : value.Value?.ToJsonString(new JsonSerializerOptions()))}"));
 }

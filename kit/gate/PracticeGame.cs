@@ -65,7 +65,7 @@ sealed class PracticeGame : IGateGame {
 
     void Connect(Session session, ConnectServerReq request) {
         bool byToken = request.Type is ReqType.NewConnection or ReqType.SwitchToAccount;
-        Mailbox? mailbox = byToken ? Of(PracticeUsers.Check(request.Token.Memory), Account) : Read<Mailbox>(request.EntityInfo);
+        Mailbox? mailbox = byToken ? Of(session.Accounts.Check(request.Token.Memory), Account) : Read<Mailbox>(request.EntityInfo);
         if (mailbox is null || !byToken && !request.Auth.Span.SequenceEqual(PracticeUsers.Right(mailbox))) {
             Respond(session, request.Type == ReqType.ReConnection ? RespType.ReconnectRefused : RespType.ConnectRefused);
             return;

@@ -16,10 +16,13 @@ sealed class PracticeGate : IDisposable {
     static readonly TimeSpan s_pause = TimeSpan.FromSeconds(1);
 
     readonly List<Session> _sessions = [];
+    readonly Budget _budget = new();
+    readonly SemaphoreSlim _key = new(1);
     readonly Socket _listener;
     readonly KcpListener _kcp;
+    readonly Lock _closing = new();
     int _clients;
-    bool _isFull;
+    bool _isFull, _isClosed;
 
     /// <param name="address">Whom the gate hears; only this machine unless told otherwise.</param>
     /// <param name="chatFile">Where the chat keeps what was said; without one, nowhere.</param>
@@ -30,7 +33,7 @@ sealed class PracticeGate : IDisposable {
         Port = ((IPEndPoint)_listener.LocalEndPoint!).Port;
         Loop = new Loop(e => traffic.Note($"the gate stumbled: {e}"));
         Services = new PracticeServices(this, chatFile);
-        _kcp = new KcpListener(udp, Loop, network, Welcome);
+        _kcp = new KcpListener(udp, Loop, network, _budget, Welcome);
         _ = AcceptAsync();
     }
 
@@ -51,7 +54,30 @@ sealed class PracticeGate : IDisposable {
 
     public PracticeServices Services { get; }
 
-    public RSA Key { get; } = PracticeKey.Load();
+    /// <summary>Who its players are.</summary>
+    public AccountBook Accounts { get; init; } = new();
+
+    /// <summary>Whoever is connected and hasn't logged in.</summary>
+    public Doorstep Doorstep { get; } = new();
+
+    /// <summary>For what strangers cause.</summary>
+    public LineLimit LinesOfStrangers { get; } = new(10);
+
+    /// <summary>Reads what was written with the gate's public key, one after the other, and tells it on the loop; none when it wasn't.</summary>
+    public async void Decrypt(byte[] secret, Action<byte[]?> told) {
+        byte[]? plain = null;
+        await _key.WaitAsync().ConfigureAwait(false);
+        try {
+            plain = await Task.Run(() => Key.Decrypt(secret, RSAEncryptionPadding.OaepSHA1)).ConfigureAwait(false);
+        } catch (Exception e) when (e is CryptographicException or ObjectDisposedException) {
+            // Told as none.
+        } finally {
+            _key.Release();
+        }
+        Loop.Post(() => told(plain));
+    }
+
+    RSA Key { get; } = PracticeKey.Load();
 
     /// <summary>Done once the gate is gone, however it went.</summary>
     public TaskCompletionSource Ended { get; } = new(TaskCreationOptions.RunContinuationsAsynchronously);
@@ -60,14 +86,10 @@ sealed class PracticeGate : IDisposable {
         while (true) {
             try {
                 Socket socket = await _listener.AcceptAsync().ConfigureAwait(false);
-                var link = new TcpLink(socket, Loop, BadNetwork) { Peer = socket.RemoteEndPoint! };
+                var link = new TcpLink(socket, Loop, BadNetwork) { Peer = socket.RemoteEndPoint!, Budget = _budget };
                 Loop.Post(() => {
-                    if (HasRoom()) {
-                        Welcome(link);
-                        link.Start();
-                    } else {
-                        link.Vanish();
-                    }
+                    Welcome(link);
+                    if (link.IsOpen) link.Start();
                 });
             } catch (Exception e) when (e is ObjectDisposedException or SocketException { SocketErrorCode: SocketError.OperationAborted }) {
                 return; // the gate has closed
@@ -86,15 +108,28 @@ sealed class PracticeGate : IDisposable {
     }
 
     void Welcome(Link link) {
+        if (!HasRoom()) {
+            link.Vanish();
+            return;
+        }
         var session = new Session(this, link, ++_clients);
+        Doorstep.Add(session);
         _sessions.Add(session);
         Traffic.Detail($"{session.Name} connected over {link.Transport}");
         link.Ended = () => {
             _sessions.Remove(session);
+            Doorstep.Remove(session);
             Game?.Leave(session);
             Services.Leave(session);
             Traffic.Detail($"{session.Name} is gone");
         };
+    }
+
+    /// <summary>Deletes what the gate itself keeps of a player. Done when the disk has nothing of it any more.</summary>
+    public async Task Forget(string player) {
+        var begun = new TaskCompletionSource<Task>(TaskCreationOptions.RunContinuationsAsynchronously);
+        Loop.Post(() => begun.SetResult(Services.Forget(player)));
+        await await begun.Task;
     }
 
     /// <summary>Runs a command for every client, as typed at the gate's prompt.</summary>
@@ -125,8 +160,15 @@ sealed class PracticeGate : IDisposable {
         Ended.TrySetResult();
     }
 
-    /// <summary>Tells the clients and goes.</summary>
+    /// <summary>Tells the clients and goes. Whoever comes second waits until all is done.</summary>
     public void Dispose() {
+        lock (_closing) {
+            if (!_isClosed) Close();
+            _isClosed = true;
+        }
+    }
+
+    void Close() {
         Loop.Post(() => {
             _listener.Dispose();
             BadNetwork.Clear();
@@ -136,6 +178,7 @@ sealed class PracticeGate : IDisposable {
         Ended.Task.Wait(TimeSpan.FromSeconds(5));
         _kcp.Dispose();
         Loop.Dispose();
+        Services.Dispose();
         Key.Dispose();
     }
 }

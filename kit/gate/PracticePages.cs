@@ -6,25 +6,25 @@ using System.Text.Json.Nodes;
 namespace Gate;
 
 /// <summary>The pages that players see in their browser: sign-in, end of an account, help. They answer to the game that has opened them.</summary>
-sealed class PracticePages(PracticeAccounts accounts) {
+sealed class PracticePages(AccountBook book) {
     // What the settings of a game say unless told otherwise.
     const string LoginKey = "00000000000000000000000000000003", ServiceKey = "00000000000000000000000000000001";
 
     /// <summary>None when there is no such page.</summary>
-    public string? Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form) => path switch {
-        "/game-login" => SignIn(Read(query, "requestAuth", LoginKey)["lang"]?.ToString() ?? "", query, form),
+    public async Task<string?> Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form) => path switch {
+        "/game-login" => await SignIn(Read(query, "requestAuth", LoginKey)["lang"]?.ToString() ?? "", query, form),
         "/auth" => Ask(query, Is(query, "requestAuth") ? "让另一台设备用你的账号登录吗？" : "Let the other device sign in with your account?", "barCodeAuthResult", "confirm"),
-        "/log-off" => LogOff(query, form),
+        "/log-off" => await LogOff(query, form),
         "/customer-service" => Page(query, $"<p>{(Is(query, "info") ? "港务长随时为你服务。" : "The harbour master is glad to help.")}<p>{Escape(Read(query, "info", ServiceKey)["app_info"]?["name"]?.ToString())}"),
         _ => null
     };
 
-    string SignIn(string language, Dictionary<string, string> query, Dictionary<string, string> form) {
+    async Task<string> SignIn(string language, Dictionary<string, string> query, Dictionary<string, string> form) {
         bool isChinese = language.StartsWith("zh");
         string user = form.GetValueOrDefault("user", "").Trim();
-        if (PracticeAccounts.IsName(user) && PracticeAccounts.IsPassword(form.GetValueOrDefault("password", "")))
-            return Tell(query, "fennixLogin", Write(new JsonObject { ["success"] = true, ["data"] = new JsonObject { ["token"] = PracticeUsers.TicketOf(user), ["user_id"] = user, ["action"] = "login" } }));
-        string wrong = form.Count == 0 ? "" : $"<p class=wrong>{(isChinese ? "密码不对。" : "That is not the password.")}";
+        if (user != "" && await book.Open(user, form.GetValueOrDefault("password", "")))
+            return Tell(query, "fennixLogin", Write(new JsonObject { ["success"] = true, ["data"] = new JsonObject { ["token"] = book.TicketOf(user), ["user_id"] = user, ["action"] = "login" } }));
+        string wrong = form.Count == 0 ? "" : $"<p class=wrong>{(isChinese ? "密码不对，或者这个名字不能用。" : "That is not the password, or the name can't be had.")}";
         return Page(query, $"""
             <h1>{(isChinese ? "灯笼湾" : "Lantern Bay")}</h1>{wrong}
             <form method=post><input name=user value="{Escape(user)}" placeholder="{(isChinese ? "名字" : "Name")}" autofocus required><input name=password type=password placeholder="{(isChinese ? "密码" : "Password")}" required>
@@ -32,9 +32,10 @@ sealed class PracticePages(PracticeAccounts accounts) {
             """);
     }
 
-    string LogOff(Dictionary<string, string> query, Dictionary<string, string> form) {
+    async Task<string> LogOff(Dictionary<string, string> query, Dictionary<string, string> form) {
         if (form.Count == 0) return Page(query, $"<h1>{(Is(query, "info") ? "注销账号？" : "Close your account?")}</h1><form method=post><button name=sure value=yes>{(Is(query, "info") ? "注销并删除一切" : "Close it and delete everything")}</button></form>");
-        if (PracticeUsers.CheckTicket(Read(query, "info", LoginKey)["token"]?.ToString()) is { } user) accounts.Close(user);
+        if (book.PlayerWith(Read(query, "info", LoginKey)["token"]?.ToString()) is not { } player) return Page(query, $"<p>{(Is(query, "info") ? "没有人登录，所以什么也没有删除。" : "Nobody is signed in, so nothing was deleted.")}");
+        await book.Close(player);
         return Tell(query, "logOffSuccess", "");
     }
 

@@ -9,32 +9,37 @@ using MessagePack;
 namespace Gate;
 
 /// <summary>The micro services behind a practice gate: login, list of servers, the gate itself, pushes, and the chat.</summary>
-sealed class PracticeServices(PracticeGate gate, string? chatFile) {
+sealed class PracticeServices(PracticeGate gate, string? chatFile) : IDisposable {
     readonly PracticeChat _chat = new(gate, chatFile);
 
     /// <summary>The client's connection has ended.</summary>
     public void Leave(Session session) => _chat.Leave(session);
+
+    /// <summary>Deletes what a player has said. Done when the disk has nothing of it any more.</summary>
+    public Task Forget(string player) => _chat.Forget(player);
+
+    public void Dispose() => _chat.Dispose();
 
     /// <summary>None when the gate has no such service; then the caller waits in vain, as with a real one.</summary>
     public byte[]? Answer(Session session, MsRequest request) {
         ReadOnlyMemory<byte> data = request.Params.Memory;
         switch (request.Service, request.Method) {
             case ("LoginService", "verifySdk"):
-                return PracticeUsers.CheckTicket(Read<LoginAgent.VerifyWithSdkRequest>(data).Ticket) is { } player
+                return session.Accounts.PlayerWith(Read<LoginAgent.VerifyWithSdkRequest>(data).Ticket) is { } player
                     ? Write(new LoginAgent.VerifyWithSdkResponse { Token = LogIn(session, player) })
                     : Write(new LoginAgent.VerifyWithSdkResponse { Ret = [false, $"tickets come from /sdk/login; without it, the only one here is {PracticeUsers.Ticket}"] });
             case ("LoginService", "verifyWithoutSdk"):
                 string? user = Read<LoginAgent.VerifyWithoutSdkRequest>(data).Username;
-                return session.IsLocal && !string.IsNullOrEmpty(user)
+                return session.Accounts.TrustsNames && !string.IsNullOrEmpty(user)
                     ? Write(new LoginAgent.VerifyWithoutSdkResponse { Token = LogIn(session, user) })
-                    : Write(new LoginAgent.VerifyWithoutSdkResponse { Ret = [false, "only players on this machine get in by name"] });
+                    : Write(new LoginAgent.VerifyWithoutSdkResponse { Ret = [false, "nobody gets in by name alone, since others can reach this server"] });
             case ("DirectoryService", "getServerInfos"):
                 var server = new LoginAgent.ServerInfo { ClusterId = PracticeGame.Cluster, ClusterName = "practice", Status = "ready", Addrs = [$"127.0.0.1:{gate.Port}"] };
                 return Write(new LoginAgent.GetServerInfosResponse { Total = 1, To = 1, Servers = [server] });
             case ("KestrixGate", "bind"):
                 GameClient.ClientBindRequest bind = Read<GameClient.ClientBindRequest>(data);
-                session.CallerId = bind.Id;
-                if (PracticeUsers.RightToCall(bind.Id).AsSpan().SequenceEqual(bind.Auth)) session.IsLoggedIn = true;
+                if (!PracticeUsers.RightToCall(bind.Id).AsSpan().SequenceEqual(bind.Auth)) return Write(new MicroResponse { Ret = [false, "this is no proof of that player"] });
+                (session.CallerId, session.IsLoggedIn) = (bind.Id, true);
                 return Write(new MicroResponse());
             case ("KestrixGate", "unbind"):
                 session.CallerId = null;
@@ -61,7 +66,7 @@ sealed class PracticeServices(PracticeGate gate, string? chatFile) {
 
     static byte[] LogIn(Session session, string player) {
         session.IsLoggedIn = true;
-        return PracticeUsers.Issue(player);
+        return session.Accounts.Issue(player);
     }
 
     /// <summary>Whoever has logged in may send others what it likes, but the chat alone says who has said what.</summary>

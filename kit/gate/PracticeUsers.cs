@@ -1,6 +1,7 @@
 using System.Buffers.Text;
 using System.Security.Cryptography;
 using System.Text;
+using System.Text.Json;
 using System.Text.Json.Nodes;
 using Kestrix.Common;
 using MessagePack;
@@ -8,8 +9,8 @@ using MessagePack;
 namespace Gate;
 
 /// <summary>
-/// The players of practice gates: whoever has a name, or the one ticket. What they get is signed, not remembered, so a gate that was
-/// killed knows them again when it is back.
+/// What shows that somebody is a player. It is signed, not remembered, so a gate that was killed knows everybody again when it is back. The key of an
+/// account is part of the signature: what an earlier owner of the name has is worth nothing.
 /// </summary>
 static class PracticeUsers {
     /// <summary>Stands in for a ticket of the platform's SDK.</summary>
@@ -24,41 +25,48 @@ static class PracticeUsers {
     static byte[] Secret => field ??= Encoding.UTF8.GetBytes(ServerSettings.Get(SecretSetting) ?? "everybody knows this secret");
 
     /// <summary>The login token of that player, as the login service hands it out.</summary>
-    public static byte[] Issue(string user) {
+    public static byte[] Issue(string user, string key = "") {
         long expired = DateTimeOffset.UtcNow.AddDays(1).ToUnixTimeSeconds();
-        return MessagePackSerializer.Serialize(new MixedLoginToken { Username = user, Expired = expired, Sign = Sign(user, expired.ToString()) });
+        return MessagePackSerializer.Serialize(new MixedLoginToken { Username = user, Expired = expired, Sign = Sign(key, user, expired.ToString()) });
     }
 
     /// <summary>Whose token it is; none if it is nobody's, or too old.</summary>
-    public static string? Check(ReadOnlyMemory<byte> token) {
+    public static string? Check(ReadOnlyMemory<byte> token, Func<string, string> keyOf) {
         try {
             MixedLoginToken? login = MessagePackSerializer.Deserialize<MixedLoginToken?>(token);
-            return login?.Username != null && login.Sign == Sign(login.Username, login.Expired.ToString()) && login.Expired > DateTimeOffset.UtcNow.ToUnixTimeSeconds() ? login.Username : null;
+            return login?.Username != null && login.Sign == Sign(keyOf(login.Username), login.Username, login.Expired.ToString()) && login.Expired > DateTimeOffset.UtcNow.ToUnixTimeSeconds() ? login.Username : null;
         } catch (MessagePackSerializationException) {
             return null;
         }
     }
 
     /// <summary>A ticket of the platform for any player: three parts, of which the second says whose it is.</summary>
-    public static string TicketOf(string user) {
+    public static string TicketOf(string user, string key = "") {
         string claims = Base64Url.EncodeToString("{}"u8) + "." + Base64Url.EncodeToString(Encoding.UTF8.GetBytes(new JsonObject { ["account_id"] = IdOf(user, "account"), ["name"] = user }.ToJsonString()));
-        return $"{claims}.{Sign("ticket", claims)}";
+        return $"{claims}.{Sign(key, "ticket", claims)}";
     }
 
     /// <summary>Whose ticket it is; none if it is nobody's.</summary>
-    public static string? CheckTicket(string? ticket) {
+    public static string? CheckTicket(string? ticket, Func<string, string> keyOf) {
         if (ticket == Ticket && !HasOwnSecret) return TicketUser;
         string[] parts = (ticket ?? "").Split('.');
-        return parts.Length == 3 && parts[2] == Sign("ticket", $"{parts[0]}.{parts[1]}") ? JsonNode.Parse(Base64Url.DecodeFromChars(parts[1]))!["name"]!.ToString() : null;
+        try {
+            return parts.Length == 3 && JsonNode.Parse(Base64Url.DecodeFromChars(parts[1]))?["name"]?.ToString() is { } name && parts[2] == Sign(keyOf(name), "ticket", $"{parts[0]}.{parts[1]}") ? name : null;
+        } catch (Exception e) when (e is FormatException or JsonException or InvalidOperationException) {
+            return null;
+        }
     }
 
     /// <summary>Shows that the bearer may have that entity.</summary>
-    public static byte[] Right(Mailbox mailbox) => Encoding.ASCII.GetBytes(Sign("mailbox", mailbox.IntoString()));
+    public static byte[] Right(Mailbox mailbox) => Encoding.ASCII.GetBytes(Sign("", "mailbox", mailbox.IntoString()));
 
     /// <summary>Shows the services that the bearer plays the entity with that id.</summary>
-    public static byte[] RightToCall(string? id) => Encoding.ASCII.GetBytes(Sign("caller", id ?? ""));
+    public static byte[] RightToCall(string? id) => Encoding.ASCII.GetBytes(Sign("", "caller", id ?? ""));
 
-    static string Sign(params string[] what) => Convert.ToHexStringLower(HMACSHA256.HashData(Secret, Encoding.UTF8.GetBytes(string.Join('|', what))));
+    static string Sign(string key, params string[] what) => Convert.ToHexStringLower(Hash(key == "" ? what : [.. what, key]));
+
+    /// <summary>Nobody can make it who doesn't know the secret of this gate.</summary>
+    public static byte[] Hash(params string[] what) => HMACSHA256.HashData(Secret, Encoding.UTF8.GetBytes(string.Join('|', what)));
 
     /// <summary>The same id for the same player, always.</summary>
     public static string IdOf(string user, string kind) => Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes($"{kind}|{user}")).AsSpan(0, 12));

@@ -14,27 +14,36 @@ namespace Gate;
 /// and is read anew at every request, so a change is seen at once.
 /// </summary>
 sealed class PracticeWeb : IDisposable {
-    /// <summary>The password that no account has, to try what a game says then.</summary>
-    public const string WrongPassword = "wrong";
-
+    const long MostInHand = 32 << 20;                       // bytes of requests that are read at the moment
     const string Origin = "https://web1.bay.test", Pictures = "https://content.bay.test/notices/";
 
-    readonly WebServer _server;
+    readonly WebServer _server, _ownServer;
     readonly string _notices;
     readonly Action<string> _note, _detail;
     readonly PracticeEvents _events = new();
-    readonly PracticeAccounts _accounts = new();
-    readonly PracticePages _pages;
+    readonly PracticeAccounts _accounts;
+    readonly LineLimit _errors = new(5);
+    long _inHand;
 
     /// <param name="notices">A folder with notices.json and pictures; none for the ones that come with the gate.</param>
     /// <param name="note">Hears what went wrong.</param>
     /// <param name="detail">Hears of each request and event; the same one without it.</param>
-    public PracticeWeb(IPAddress address, int port, string? notices, Action<string> note, Action<string>? detail = null) {
+    /// <param name="accounts">Those of the gate that the players go to.</param>
+    /// <param name="pages">The port of what only the operator sees; any that is free unless told otherwise.</param>
+    public PracticeWeb(IPAddress address, int port, string? notices, Action<string> note, Action<string>? detail = null, AccountBook? accounts = null, int pages = 0) {
         _notices = notices ?? Path.Combine(Path.GetDirectoryName(typeof(PracticeWeb).Assembly.Location)!, "notices");
         (_note, _detail) = (note, detail ?? note);
-        _pages = new(_accounts);
+        accounts ??= new();
+        (_accounts, Pages) = (new(accounts), new(accounts));
         _server = new WebServer(address, port, Answer, Certificate());
+        _ownServer = new WebServer(IPAddress.Loopback, pages, AnswerOwner);
     }
+
+    /// <summary>What players see in their browser.</summary>
+    public PracticePages Pages { get; }
+
+    /// <summary>What the operator sees. It is always on this machine alone.</summary>
+    public string EventsPage => _ownServer.Address + "/analytics";
 
     /// <summary>The port of the game server that stands in the list of servers; none without it.</summary>
     public int Gate { get; init; }
@@ -47,7 +56,10 @@ sealed class PracticeWeb : IDisposable {
     /// <summary>What has happened in games, in the order in which it came.</summary>
     public IReadOnlyList<JsonObject> Events => _events.All;
 
-    public void Dispose() => _server.Dispose();
+    public void Dispose() {
+        _server.Dispose();
+        _ownServer.Dispose();
+    }
 
     // Of the practice key, which clients of practice gates know.
     static X509Certificate2 Certificate() {
@@ -64,15 +76,17 @@ sealed class PracticeWeb : IDisposable {
     async Task Answer(HttpContext context) {
         HttpRequest request = context.Request;
         string path = request.Path.Value!;
-        var body = new MemoryStream();
-        await request.Body.CopyToAsync(body);
         byte[]? answer;
         try {
-            answer = path == "/analytics" ? Analytics(body.ToArray())
+            byte[] body = await Read(request.Body);
+            answer = path == "/analytics" ? request.Method == "POST" ? Take(body) : null
                 : path == "/serverlist/v2/168/serverlist.json" && Gate > 0 ? Servers(context.Connection.LocalIpAddress!)
-                : Answer(path, Fields(request.QueryString.Value!.TrimStart('?')), Fields(Encoding.UTF8.GetString(body.ToArray())), request.Headers);
-        } catch (Exception e) {                         // whoever writes notices.json makes mistakes
-            _note($"web: {path} can't be answered: {e.Message}");
+                : await Answer(path, Fields(request.QueryString.Value!.TrimStart('?')), Fields(Encoding.UTF8.GetString(body)), request.Headers);
+        } catch (TimeoutException) {                    // too much at once
+            context.Response.StatusCode = StatusCodes.Status503ServiceUnavailable;
+            return;
+        } catch (Exception e) when (e is not BadHttpRequestException) {     // whoever writes notices.json makes mistakes
+            _errors.Note(_note, $"web: {path} can't be answered: {e.Message}");
             context.Response.StatusCode = StatusCodes.Status500InternalServerError;
             return;
         }
@@ -82,7 +96,21 @@ sealed class PracticeWeb : IDisposable {
         await context.Response.Body.WriteAsync(answer);
     }
 
-    byte[]? Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form, IHeaderDictionary headers) => path switch {
+    async Task<byte[]> Read(Stream body) {
+        using var read = new MemoryStream();
+        var block = new byte[4096];
+        try {
+            while (await body.ReadAsync(block) is var count and > 0) {
+                read.Write(block, 0, count);
+                if (Interlocked.Add(ref _inHand, count) > MostInHand) throw new TimeoutException("too much is sent at once");
+            }
+            return read.ToArray();
+        } finally {
+            Interlocked.Add(ref _inHand, -read.Length);
+        }
+    }
+
+    async Task<byte[]?> Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form, IHeaderDictionary headers) => path switch {
         "/sdk/health" => [],
         "/client/config" => Success(new JsonObject { ["features"] = new JsonObject { ["show_open_id"] = false, ["show_tip"] = false }, ["resources"] = new JsonObject { ["tip_content"] = "" } }),
         "/notice-list" => List(query.GetValueOrDefault("language", ""), query.GetValueOrDefault("notice_type", "")),
@@ -90,8 +118,8 @@ sealed class PracticeWeb : IDisposable {
         _ when path.EndsWith("/clientconfig.json", StringComparison.Ordinal) => Encoding.ASCII.GetBytes(Convert.ToBase64String(Encoding.UTF8.GetBytes($$"""{ "notice_url": "{{Origin}}" }"""))),
         _ when Path.GetFileName(path) is "edge-set.txt" or "edge-set.sig" => SignedList(path),
         _ when path.StartsWith("/notices/", StringComparison.Ordinal) && Path.Combine(_notices, Path.GetFileName(path)) is var file && File.Exists(file) => File.ReadAllBytes(file),
-        _ when _accounts.Answer(path, form, headers["Token"].ToString(), headers["LangCode"].ToString()) is { } answer => Json(answer),
-        _ => _pages.Answer(path, query, form) is { } page ? Encoding.UTF8.GetBytes(page) : null
+        _ when await _accounts.Answer(path, form, headers["Token"].ToString(), headers["LangCode"].ToString()) is { } answer => Json(answer),
+        _ => await Pages.Answer(path, query, form) is { } page ? Encoding.UTF8.GetBytes(page) : null
     };
 
     // Whoever reaches this reaches the game server at the same address.
@@ -106,11 +134,17 @@ sealed class PracticeWeb : IDisposable {
         return file.StartsWith(folder, StringComparison.Ordinal) && File.Exists(file) ? File.ReadAllBytes(file) : null;
     }
 
-    // Games send events there, and people look at them.
-    byte[] Analytics(byte[] body) {
-        if (body.Length == 0) return Encoding.UTF8.GetBytes(_events.Page());
-        foreach (string line in _events.Take(body)) _detail("event: " + line);
+    byte[] Take(byte[] events) {
+        foreach (string line in _events.Take(events)) _detail("event: " + line);
         return Success([]);
+    }
+
+    // A page from elsewhere could have its own name lead here.
+    async Task AnswerOwner(HttpContext context) {
+        bool isThere = context.Request.Path == "/analytics" && context.Request.Host.Host is "127.0.0.1" or "localhost";
+        context.Response.StatusCode = isThere ? StatusCodes.Status200OK : StatusCodes.Status404NotFound;
+        context.Response.ContentType = "text/html; charset=utf-8";
+        if (isThere) await context.Response.WriteAsync(_events.Page());
     }
 
     // ---- notices

@@ -1,4 +1,5 @@
 using System.Buffers.Binary;
+using System.Diagnostics;
 using System.Net;
 using System.Security.Cryptography;
 using Kestrix.Common;
@@ -17,14 +18,20 @@ sealed class Session : RpcChannel {
     static readonly ServiceDescriptor s_client = ClientGateReflection.Descriptor.Services[0];
     static readonly ServiceDescriptor s_gate = ClientGateReflection.Descriptor.Services[1];
 
+    const int MostLines = 5, MostUnpacked = 1 << 17, MostFramesAtOnce = 1500; // a block of 4 kB has half of that, unless it is packed to hold up the others
+
     readonly PracticeGate _gate;
     readonly Link _link;
     readonly int _number;
     readonly Dictionary<long, ushort> _channelNumbers = [];
-    long _token;
+    readonly LineLimit _lines = new(MostLines);
+    long _token, _asked;
+    int _frames;
+    bool _hasSentKey, _isTakingKey;
 
     public Session(PracticeGate gate, Link link, int number) : base(null) {
         (_gate, _link, _number) = (gate, link, number);
+        (LongestFrame, LongestPacked) = (Budget.StrangersFrame, MostUnpacked);
         SetConnection(link);
     }
 
@@ -36,11 +43,31 @@ sealed class Session : RpcChannel {
     /// <summary>Who the client says it is, on its connection for services.</summary>
     public string? CallerId { get; set; }
 
-    /// <summary>Whether the client has shown the services that it is a player's.</summary>
-    public bool IsLoggedIn { get; set; }
+    /// <summary>Whether the client has shown that it is a player's. It has more room from then on.</summary>
+    public bool IsLoggedIn {
+        get;
+        set {
+            if (!value || field) return;
+            field = _link.IsPlayers = true;
+            LongestFrame = Budget.PlayersFrame;
+            _gate.Doorstep.Remove(this);
+        }
+    }
 
-    /// <summary>Whether the client runs on this machine.</summary>
-    public bool IsLocal => _link.Peer is IPEndPoint peer && IPAddress.IsLoopback(peer.Address);
+    public bool IsOpen => _link.IsOpen;
+
+    /// <summary>Where the client is. It says nothing about who that is.</summary>
+    public IPAddress Address => ((IPEndPoint)_link.Peer).Address;
+
+    /// <summary>Who the players of this gate are.</summary>
+    public AccountBook Accounts => _gate.Accounts;
+
+    /// <summary>False for a client that asks again before so much time has passed.</summary>
+    public bool MayAskAgain(TimeSpan after) {
+        if (_asked != 0 && Stopwatch.GetElapsedTime(_asked) < after) return false;
+        _asked = Stopwatch.GetTimestamp();
+        return true;
+    }
 
     /// <summary>What the gate's game hasn't heard yet.</summary>
     public Inbox Inbox { get; } = new();
@@ -48,8 +75,19 @@ sealed class Session : RpcChannel {
     /// <summary>Whom the client plays, if the gate has a game.</summary>
     public Mailbox? Player { get; set; }
 
+    public override bool OnMessage(byte[] data, int length) {
+        _frames = 0;
+        bool isGood = base.OnMessage(data, length);
+        _link.Unfinished = Unfinished;
+        return isGood;
+    }
+
     protected override bool OnParse(byte[] data, int size) {
         if (_link.Silent) return true;
+        if (++_frames > MostFramesAtOnce || _isTakingKey) {
+            Refuse($"{Name} {(_isTakingKey ? "doesn't wait for the answer to its key" : "says too much at once")}");
+            return true;
+        }
         int index = size < 2 ? 0 : BinaryPrimitives.ReadUInt16LittleEndian(data);
         if (index == IClientGateMicroServiceStub.MICRO_REQUEST) {
             // Services have a connection of their own, with other numbers for the same calls.
@@ -57,23 +95,27 @@ sealed class Session : RpcChannel {
             index = s_client.Methods.ToList().FindIndex(method => method.Name == "MicroServiceRequest") + 1;
         }
         if (index == 0 || index > s_client.Methods.Count) {
-            _gate.Traffic.Note($"{Name} sent a frame for method {index}, which this gate does not have");
-            return true;
+            Note($"sent a frame for method {index}, which this gate does not have");
+            return false;
         }
         MethodDescriptor method = s_client.Methods[index - 1];
         IMessage message;
         try {
             message = method.InputType.Parser.ParseFrom(data.AsSpan(2, size - 2));
         } catch (MessageFormatException e) {
-            _gate.Traffic.Note($"{Name} sent a {method.Name} that is no {method.InputType.Name}: {e.Message}");
-            return true;
+            Note($"sent a {method.Name} that is no {method.InputType.Name}: {e.Message}");
+            return false;
         }
         _gate.Traffic.Call($"{Name} -> gate", method.Name, message);
-        if (message is EncryptKeyString key && !TakeKey(key)) return true;
+        if (message is EncryptKeyString key) TakeKey(key, () => Do(method, message));
+        else Do(method, message);
+        return true;
+    }
+
+    void Do(MethodDescriptor method, IMessage message) {
         if (_gate.Script.Find(method.Name, message) is { } block) Run(block.Commands, message);
         else if (_gate.Game?.Answer(this, message) != true) Answer(method.Name, message);
         if (message is ConnectServerReq) StartTimers();
-        return true;
     }
 
     /// <summary>What a gate says by itself, so that a client gets somewhere without a script.</summary>
@@ -97,25 +139,35 @@ sealed class Session : RpcChannel {
         _ => ConnectServerResp.RespType.Connected,
     };
 
-    /// <summary>The client's last plain frame: from here on both directions are compressed and encrypted.</summary>
-    bool TakeKey(EncryptKeyString message) {
-        EncryptKey key;
-        try {
-            key = EncryptKey.Parser.ParseFrom(_gate.Key.Decrypt(message.KeyString.ToByteArray(), RSAEncryptionPadding.OaepSHA1));
-        } catch (Exception e) when (e is CryptographicException or MessageFormatException) {
-            _gate.Traffic.Note($"{Name} sent a session key that this gate cannot read; does it know the practice gate's public key?");
-            Close();
-            return false;
+    /// <summary>
+    /// The client's last plain frame: from here on both directions are compressed and encrypted. To read the key takes as long as a hundred other messages,
+    /// so that is done beside the loop.
+    /// </summary>
+    void TakeKey(EncryptKeyString message, Action then) {
+        if (_hasSentKey) {
+            Refuse($"{Name} sends a second key");
+            return;
         }
-        if (key.Token != _token) {
-            _gate.Traffic.Note($"{Name} answered with token {key.Token}, not {_token}");
-            Close();
-            return false;
-        }
-        EnableConvertor(key.Key.ToByteArray(), true);
-        CheckChannelUpdated();
-        _gate.Traffic.Detail($"{Name} and the gate share a session key; all that follows is compressed and encrypted");
-        return true;
+        _hasSentKey = _isTakingKey = true;
+        _gate.Decrypt(message.KeyString.ToByteArray(), plain => {
+            _isTakingKey = false;
+            if (!IsOpen) return;
+            EncryptKey? key = null;
+            try {
+                key = plain == null ? null : EncryptKey.Parser.ParseFrom(plain);
+            } catch (MessageFormatException) {
+                // Like one that was made for another gate.
+            }
+            if (key?.Token != _token) {
+                Note(key == null ? "doesn't know the public key of this gate" : $"answered with token {key.Token}, not {_token}");
+                Close();
+                return;
+            }
+            EnableConvertor(key.Key.ToByteArray(), true);
+            CheckChannelUpdated();
+            _gate.Traffic.Detail($"{Name} and the gate share a session key; all that follows is compressed and encrypted");
+            then();
+        });
     }
 
     public void Run(IReadOnlyList<Command> commands, IMessage? call, int from = 0) {
@@ -171,10 +223,12 @@ sealed class Session : RpcChannel {
         }
     }
 
-    public void Note(string text) => _gate.Traffic.Note($"{Name} {text}");
+    /// <summary>A line for the operator. Whoever hasn't logged in shares so many a second with all others of that kind.</summary>
+    public void Note(string text) => (IsLoggedIn ? _lines : _gate.LinesOfStrangers).Note(_gate.Traffic.Note, $"{Name} {text}");
 
     public void Send(string method, IMessage message) {
         if (_link.Silent || !_link.IsOpen) return;
+        if (message is ConnectServerResp { Type: ConnectServerResp.RespType.Connected or ConnectServerResp.RespType.Reconnected or ConnectServerResp.RespType.SwitchToAccount }) IsLoggedIn = true;
         if (_gate.BadNetwork.Happens(_gate.BadNetwork.Bad)) SendBad(BadFrame.Harmless(_link));
         int index = !IsForServices ? MethodIndex(method) : method switch {
             "MicroServiceResponse" => IGateClientMicroService<IClientGateMicroServiceStub>.MICRO_RESPONSE,

@@ -7,6 +7,8 @@ namespace Gate;
 
 /// <summary>Prints who said what, one line a call.</summary>
 sealed class Traffic(TextWriter output) {
+    const int LongestNote = 300;
+
     readonly ServerLog _log = new(output);
     readonly long _start = Stopwatch.GetTimestamp();
 
@@ -15,6 +17,9 @@ sealed class Traffic(TextWriter output) {
 
     /// <summary>Leaves out what only makers want to know.</summary>
     public bool IsBrief { get; init; }
+
+    /// <summary>Each line begins with date and hour in place of the seconds since the start.</summary>
+    public bool HasDate { get; init; }
 
     public void Call(string way, string method, IMessage message) {
         if (!Quiet) Print($"{way}  {method}  {NotationWriter.Write(message)}".TrimEnd());
@@ -25,10 +30,10 @@ sealed class Traffic(TextWriter output) {
         if (!IsBrief) Note(text);
     }
 
-    public void Note(string text) => Print("-- " + text);
+    public void Note(string text) => Print("-- " + (text.Length <= LongestNote ? text : text[..LongestNote] + "..."));
 
     void Print(string text) {
-        string time = Stopwatch.GetElapsedTime(_start).TotalSeconds.ToString("0.000", CultureInfo.InvariantCulture);
-        _log.WriteLine($"{time,8}  {text}");
+        string time = HasDate ? DateTime.Now.ToString("yyyy-MM-dd HH:mm:ss", CultureInfo.InvariantCulture) : Stopwatch.GetElapsedTime(_start).TotalSeconds.ToString("0.000", CultureInfo.InvariantCulture).PadLeft(8);
+        _log.WriteLine($"{time}  {text}");
     }
 }

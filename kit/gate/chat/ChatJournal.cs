@@ -4,11 +4,19 @@ using Google.Protobuf;
 
 namespace Gate;
 
-/// <summary>What players have said and cleared, one after the other in a file, so that it is there again when the gate is.</summary>
-sealed class ChatJournal(string path, Action<string> note) {
-    const long Spare = 16 << 20;
+/// <summary>
+/// What players have said and cleared, one after the other in a file, so that it is there again when the gate is. It is written beside the gate's loop, on
+/// which all the rest of this runs: nobody waits for the disk.
+/// </summary>
+sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop loop, Action<string> note) : IDisposable {
+    const long Spare = 16 << 20, MostWaiting = 8 << 20;
+    static readonly TimeSpan s_afterFault = TimeSpan.FromSeconds(5);
 
-    long _full = Spare;                                 // from this length on the file is written anew, without what nobody can read any more
+    List<Ask> _waiting = [];                            // until the file has them
+    List<TaskCompletionSource> _awaited = [];           // whoever waits until it has everything
+    long _size, _length, _full = Spare;                 // from that length on the file is written anew, without what nobody can read any more
+    bool _needsAll, _isFailing, _isWriting;
+    Task _writing = Task.CompletedTask;
 
     /// <summary>What a gate that was killed has left half written is the end.</summary>
     public List<Ask> Read() {
@@ -25,37 +33,93 @@ sealed class ChatJournal(string path, Action<string> note) {
         return all;
     }
 
-    /// <summary>Adds what has happened. Everything is what can be read now.</summary>
-    public void Add(Ask happened, Func<IEnumerable<Ask>> everything) {
-        try {
-            if (Append(happened) > _full) Write(everything());
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
-            note($"what is said won't be there the next time: {e.Message}");
+    public void Add(Ask happened) {
+        _size += happened.CalculateSize();
+        _waiting.Add(happened);
+        if (_size > MostWaiting) {                      // the disk is slower than they talk: it gets what is left of it
+            (_size, _needsAll) = (0, true);
+            _waiting.Clear();
         }
+        Begin();
     }
 
-    /// <summary>Gives how long the file is now. When the disk takes only a part of the entry, none of it stays: whatever came later couldn't be read.</summary>
-    long Append(Ask happened) {
-        using var entry = new MemoryStream();
-        happened.WriteDelimitedTo(entry);
+    /// <summary>Writes the file anew. Done when nothing of what was there before is left in it.</summary>
+    public Task WriteAll() {
+        var written = new TaskCompletionSource(TaskCreationOptions.RunContinuationsAsynchronously);
+        _awaited.Add(written);
+        _needsAll = true;
+        Begin();
+        return written.Task;
+    }
+
+    void Begin() {
+        if (_isWriting || !_needsAll && _waiting.Count == 0) return;
+        _isWriting = true;
+        _writing = Work(TakeWork());
+    }
+
+    Action TakeWork() {
+        List<Ask> news = _waiting;
+        (_waiting, _size) = ([], 0);
+        if (!_needsAll && _length <= _full) return () => Append(news);
+        IReadOnlyList<Ask> all = everything();
+        List<TaskCompletionSource> awaited = _awaited;
+        (_needsAll, _awaited) = (false, []);
+        return () => {
+            try {
+                Write(all);
+            } catch (Exception e) {
+                foreach (TaskCompletionSource one in awaited) one.SetException(e);
+                throw;
+            }
+            foreach (TaskCompletionSource one in awaited) one.SetResult();
+        };
+    }
+
+    async Task Work(Action work) {
+        TimeSpan pause = TimeSpan.Zero;
+        try {
+            await Task.Run(work).ConfigureAwait(false);
+            _isFailing = false;
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            if (!_isFailing) note($"what is said can't be saved now, and won't be there the next time: {e.Message}");
+            (_isFailing, _needsAll, pause) = (true, true, s_afterFault);
+        }
+        loop.Post(pause, () => {
+            _isWriting = false;
+            Begin();
+        });
+    }
+
+    /// <summary>When the disk takes only a part of them, none of it stays: whatever came later couldn't be read.</summary>
+    void Append(List<Ask> news) {
+        using var entries = new MemoryStream();
+        foreach (Ask one in news) one.WriteDelimitedTo(entries);
         using var file = new FileStream(path, FileMode.Append, FileAccess.Write, FileShare.Read, bufferSize: 0);
         long before = file.Length;
         try {
-            file.Write(entry.GetBuffer(), 0, (int)entry.Length);
+            file.Write(entries.GetBuffer(), 0, (int)entries.Length);
         } catch (IOException) {
             file.SetLength(before);
             throw;
         }
-        return file.Length;
+        _length = file.Length;
     }
 
     /// <summary>Takes the place of the file in one step.</summary>
-    public void Write(IEnumerable<Ask> everything) {
+    void Write(IReadOnlyList<Ask> all) {
         string fresh = path + ".new";
         using (FileStream file = File.Create(fresh)) {
-            foreach (Ask one in everything) one.WriteDelimitedTo(file);
-            _full = file.Length * 2 + Spare;
+            foreach (Ask one in all) one.WriteDelimitedTo(file);
+            _length = file.Length;
+            _full = _length * 2 + Spare;
         }
         WholeFile.Replace(fresh, path);
+    }
+
+    /// <summary>The last that was said. The loop has ended by then.</summary>
+    public void Dispose() {
+        _writing.Wait();
+        if (_needsAll || _waiting.Count > 0) Work(TakeWork()).Wait();
     }
 }

@@ -13,7 +13,7 @@ static class ProgramSettings {
     // Games may read others, too: what a game's content sets can be set here.
     static readonly string[] usual = [
         "town_server", "content_server", "gate_key", "chat_server",
-        "listen", "town_port", "delivery_port", "town", "store", "notices", "most_players", "gate_private_key", "login_secret",
+        "listen", "town_port", "pages_port", "delivery_port", "town", "store", "notices", "most_players", "gate_private_key", "login_secret",
         "delivery_folder", "patch_private_key", "hotfix"
     ];
 

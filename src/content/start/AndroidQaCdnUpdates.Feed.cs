@@ -67,8 +67,9 @@ public static partial class AndroidQaCdnUpdates {
         try {
             var all = JsonNode.Parse(feed);
             if (all?["data"]?["client_config"]?["cdn_list"] is not JsonArray places) return feed;
+            string server = address[..address.IndexOf('/', address.IndexOf("://", StringComparison.Ordinal) + 3)];     // as the settings write it
             foreach (var place in places)
-                if ((string?)place?["cdn_url"] is { Length: > 0 } url && Uri.TryCreate(url, UriKind.Relative, out var from)) place["cdn_url"] = new Uri(new(address), from).AbsoluteUri;
+                if ((string?)place?["cdn_url"] is { Length: > 0 } url && Uri.TryCreate(url, UriKind.Relative, out var from)) place["cdn_url"] = server + new Uri(new(address), from).AbsolutePath;
             return all.ToJsonString();
         } catch (Exception e) when (e is JsonException or InvalidOperationException) { return feed; }         // the check says what is wrong with it
     }

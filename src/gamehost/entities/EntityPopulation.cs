@@ -60,15 +60,22 @@ public partial class ServerEntity {
         AddComponentFinished = true;
         if (IsDestroyed()) return;
         IReadOnlyList<BaseComponent> components = NumberComponents();
-        var parts = (Dictionary<string, object?>?)document.GetValueOrDefault("@") ?? [];
+        Dictionary<string, object?> parts = Part(document, "@");
         foreach (BaseComponent component in components) {
-            var part = (Dictionary<string, object?>?)parts.GetValueOrDefault(component.TagName!) ?? [];
+            Dictionary<string, object?> part = Part(parts, component.TagName!);
             component.PopulateProperties(ref part, ref owner, ref none, false, true, true);
         }
         FinishComponents(components);
         InitializeComponents(components);
         if (!IsDestroyed()) OnCreated(true);
         FinishCreation();
+    }
+
+    /// <summary>Whatever else stands there is left out: the component begins as its class does.</summary>
+    Dictionary<string, object?> Part(Dictionary<string, object?> stored, string name) {
+        object? part = stored.GetValueOrDefault(name);
+        if (part is not (null or Dictionary<string, object?>)) Log.Error($"{GetType().Name}.{name} is left out: the store has no document there");
+        return part as Dictionary<string, object?> ?? [];
     }
 
     // The steps, in their order.

@@ -13,6 +13,9 @@ public sealed partial class GameServer {
 
     public void PrintServerInfo() => Log.Info($"account num: {Players.Accounts}, queue account num:{Players.QueuedAccounts} avatar num: {Players.Avatars}, timer num: {TotalTimerCount()}");
 
+    /// <summary>Players are being sent home.</summary>
+    public bool IsKickingOff => _kickoffAccountAndAvatarTimerId != 0;
+
     /// <summary>Sends all players home, some at a time. New ones must be kept out elsewhere.</summary>
     public void KickoffAllAccountAndAvatar() {
         if (_kickoffAccountAndAvatarTimerId != 0) {

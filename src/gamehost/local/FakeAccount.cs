@@ -13,6 +13,8 @@ public sealed class FakeAccount : BaseAccount {
     const int UserId = 10000;
 
     IClientProxy? _clientProxy;
+    string? _avatarId;          // once the store has said it
+    bool _beginsAnew;
 
     public FakeAccount(string? id) : base(id) => SetUsername("FakeAccount");
 
@@ -23,15 +25,24 @@ public sealed class FakeAccount : BaseAccount {
         DbFindDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, new BsonDocument("_id", GetUsername()), null, (ok, _, documents) => Try(() => {
             if (IsDestroyed()) return;
             if (!ok) SaveAccount(IdManager.GenerateId());
-            else if (documents is [{ } account, ..]) LoadAvatar(account[EntityIdKey].AsString);
+            else if (documents is [{ } account, ..]) LoadAvatar(_avatarId = account[EntityIdKey].AsString);
             else throw new InvalidOperationException($"specified account [{GetUsername()}] not found");
         }));
     }
 
-    /// <summary>When a step fails the client hears that it isn't in, and the account doesn't stay behind.</summary>
+    /// <summary>
+    /// Nothing that is noted of a player keeps her out: when a step fails it is set aside, and she begins anew. When that fails, too, the client hears
+    /// that it isn't in, and the account doesn't stay behind.
+    /// </summary>
     void Try(Action step) {
         try {
             step();
+        } catch (Exception e) when (!_beginsAnew && !IsEnding && GameServer.StoreImpl is LocalStore store) {
+            _beginsAnew = true;
+            Log.Error($"{GetUsername()} can't come in as she was, and begins anew: {e.Message}");
+            if (_avatarId == null) store.SetAside(GlobalConst.ACCOUNT_COLLECTION, GetUsername());
+            else store.SetAside(GlobalConst.ENTITIES_COLLECTION, _avatarId);
+            DoLogin(_clientProxy!);
         } catch {
             Refuse(DisconnectClientReason.CREATE_AVATAR_FAILED);
             throw;
@@ -71,8 +82,8 @@ public sealed class FakeAccount : BaseAccount {
 
     /// <summary>The figure gets the client, and the account is done.</summary>
     public void ContinueLogin(BaseAvatar? avatar, IClientProxy clientProxy) {
-        Destroy(false);
         if (avatar == null) throw new InvalidOperationException("Avatar entity is null");
+        Destroy(false);
         avatar.SetClient(clientProxy);
         avatar.OnBecomePlayerInternal();
         avatar.OnLoginInternal(false, false);

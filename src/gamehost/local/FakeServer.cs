@@ -1,5 +1,6 @@
 using System.Net;
 using Kestrix.Core;
+using MongoDB.Bson;
 
 namespace Kestrix.GameHost.Fake;
 
@@ -38,6 +39,7 @@ public sealed class FakeServer {
 
     internal bool MakesSound { get; }
     internal bool IsKept => _store.IsKept;
+    internal LocalStore Store => _store;
 
     /// <summary>Whether the store ignores what it can't do, in place of an error.</summary>
     public bool IsDummy { get; private set; }
@@ -68,6 +70,18 @@ public sealed class FakeServer {
     public void Update() => _miniGate.NetworkServerTick();
 
     public void TickServerAndClient() => _miniGate.NetworkTick();
+
+    /// <summary>Whoever plays by that name is sent away, and nothing of her is saved any more.</summary>
+    internal void Forget(string player) {
+        foreach (FakeAccount account in GameServer.GetEntitys().OfType<FakeAccount>().Where(account => account.GetUsername() == player)) account.Refuse(DisconnectClientReason.BE_KICKED);
+        if (_store.LoadEntity(GlobalConst.ACCOUNT_COLLECTION, player).Item2?.GetValue("entityId", null) is BsonString { Value: var figure }) {
+            (GameServer.GetEntity(figure) as AvatarEntity)?.KickOffAndDestroy(DisconnectClientReason.OP_CMD_BEFORCE_CLOSE_SERVER, false, EntityDestroyReason.NORMAL);
+            GameServer.SavingEntityManager.AfterSaves(figure, () => _store.Remove(GlobalConst.ENTITIES_COLLECTION, figure));
+            _store.RemoveAside(figure);
+        }
+        _store.Remove(GlobalConst.ACCOUNT_COLLECTION, player);
+        _store.RemoveAside(player);
+    }
 
     /// <summary>Somebody comes in, without being asked who it is.</summary>
     public void OnNewConnection(IClientProxy clientProxy, string? username = null) {

@@ -2,6 +2,7 @@ using System.Text;
 using Engine;
 using Kestrix.Base;
 using Kestrix.Core;
+using Kestrix.Logging;
 using MongoDB.Bson;
 
 namespace Kestrix.GameHost.Fake;
@@ -12,6 +13,9 @@ namespace Kestrix.GameHost.Fake;
 /// share its collections.
 /// </summary>
 sealed class LocalStore : IStore {
+    /// <summary>Where records lie that nobody could read. They are never asked for again.</summary>
+    public const string Unreadable = "unreadable";
+
     static readonly TimeSpan s_flushInterval = TimeSpan.FromSeconds(1);
     static readonly Dictionary<string, Func<BsonValue?, BsonValue, bool>> s_BsonOperatorHandlers = new() {
         ["$lt"] = static (stored, operand) => stored == null || stored.CompareTo(operand) < 0,
@@ -25,6 +29,7 @@ sealed class LocalStore : IStore {
     readonly HashSet<(string Collection, string Id)> _changed = [];
     BsonDocument _doc = [];
     FileStream? _lock;
+    readonly List<TaskCompletionSource> _awaited = []; // whoever waits until all that is known now is on the disk
     bool _dirty, _isFailing;
     ulong _flushTimer;
     Task _writing = Task.CompletedTask;
@@ -45,6 +50,7 @@ sealed class LocalStore : IStore {
             try {
                 _doc = StoreText.Read(File.ReadAllText(_storageFile, Encoding.UTF8));
                 foreach (BsonElement collection in _doc) _changed.UnionWith(collection.Value.AsBsonDocument.Names.Select(id => (collection.Name, id)));
+                foreach ((string collection, string id) in _changed.Where(one => !_doc[one.Collection][one.Id].IsBsonDocument).ToArray()) SetAside(collection, id);
             } catch (Exception e) when (e is FormatException or BsonException or InvalidOperationException or InvalidCastException) {
                 throw new FormatException($"JsonDocument.Parse failed : {_storageFile}", e);
             }
@@ -80,7 +86,7 @@ sealed class LocalStore : IStore {
     public void Flush() {
         EndWriting();
         if (!_isFileStorage || !_dirty) return;
-        Write(TakeChanges());
+        Write(TakeChanges(), TakeAwaited());
         _dirty = false;
     }
 
@@ -88,7 +94,8 @@ sealed class LocalStore : IStore {
     KeyValuePair<string, byte[][]>[] TakeChanges() {
         foreach ((string collection, string id) in _changed) {
             if (!_texts.TryGetValue(collection, out Dictionary<string, byte[]>? records)) _texts[collection] = records = [];
-            records[id] = StoreText.WriteRecord(id, _doc[collection][id].AsBsonDocument);
+            if (LoadEntity(collection, id) is (true, { } record)) records[id] = StoreText.WriteRecord(id, record);
+            else records.Remove(id);
         }
         _changed.Clear();
         return [.. _texts.Select(collection => KeyValuePair.Create(collection.Key, collection.Value.Values.ToArray()))];
@@ -101,19 +108,47 @@ sealed class LocalStore : IStore {
         if (!_dirty) return;
         KeyValuePair<string, byte[][]>[] all = TakeChanges();
         _dirty = false;
-        _writing = Task.Run(() => Write(all));
+        TaskCompletionSource[] awaited = TakeAwaited();
+        _writing = Task.Run(() => Write(all, awaited));
     }
 
-    /// <summary>What could not be written is tried again.</summary>
+    TaskCompletionSource[] TakeAwaited() {
+        TaskCompletionSource[] awaited = [.. _awaited];
+        _awaited.Clear();
+        return awaited;
+    }
+
+    void Write(KeyValuePair<string, byte[][]>[] all, TaskCompletionSource[] awaited) {
+        try {
+            Write(all);
+        } catch (Exception e) {
+            foreach (TaskCompletionSource one in awaited) one.SetException(e);
+            throw;
+        }
+        foreach (TaskCompletionSource one in awaited) one.SetResult();
+    }
+
+    /// <summary>What could not be written is tried again, and said once.</summary>
     void EndWriting() {
+        bool wasFailing = _isFailing;
         try {
             _writing.GetAwaiter().GetResult();
             _isFailing = false;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             _dirty = _isFailing = true;
-            ExceptionHandler.Default.HandleException(e);
+            if (!wasFailing) Log.Error($"What players do can't be saved now, and is lost if the server ends before it can: {e.Message}");
         }
+        if (wasFailing && !_isFailing) Log.Warn("What players do is saved again");
         _writing = Task.CompletedTask;
+    }
+
+    /// <summary>Done when all that the store knows now is on the disk; at once without a file.</summary>
+    public Task Written() {
+        if (!_isFileStorage) return Task.CompletedTask;
+        _dirty = true;
+        var written = new TaskCompletionSource(TaskCreationOptions.RunContinuationsAsynchronously);
+        _awaited.Add(written);
+        return written.Task;
     }
 
     /// <summary>Writes a last time. The next server may use the file now.</summary>
@@ -146,6 +181,31 @@ sealed class LocalStore : IStore {
         if (_isFileStorage) _changed.Add((collection, id));
         _dirty = true;
     }
+
+    /// <summary>Deletes a record for good.</summary>
+    public void Remove(string collection, string id) {
+        if (_doc.GetValue(collection, null) is not BsonDocument records || !records.Contains(id)) return;
+        records.Remove(id);
+        if (_isFileStorage) _changed.Add((collection, id));
+        _dirty = true;
+    }
+
+    /// <summary>Nothing that is wrong with a record keeps its player out: it stays in the file for whoever can mend it, and she begins anew.</summary>
+    public void SetAside(string collection, string id) {
+        if (_doc.GetValue(collection, null) is not BsonDocument records || records.GetValue(id, null) is not { } record) return;
+        string name = $"{id} {DateTime.UtcNow:yyyy-MM-dd HH:mm:ss}";
+        Log.Error($"What was noted as {id} of \"{collection}\" can't be used. It lies aside in {(_isFileStorage ? _storageFile : "memory")}, as \"{name}\" of \"{Unreadable}\"");
+        SaveEntity(Unreadable, name, new BsonDocument { { "_id", id }, { collection, record } });
+        Remove(collection, id);
+    }
+
+    /// <summary>Deletes what was set aside of a record.</summary>
+    public void RemoveAside(string id) {
+        if (_doc.GetValue(Unreadable, null) is not BsonDocument aside) return;
+        foreach (BsonElement one in aside.Elements.Where(one => one.Value["_id"] == id).ToArray()) Remove(Unreadable, one.Name);
+    }
+
+    internal IEnumerable<BsonDocument> Records(string collection) => _doc.GetValue(collection, null) is BsonDocument records ? records.Values.OfType<BsonDocument>() : [];
 
     /// <summary>Fields must be equal, or pass each operator that the store knows.</summary>
     internal static bool FilterQuery(BsonDocument query, BsonDocument? doc) {

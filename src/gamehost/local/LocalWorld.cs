@@ -4,6 +4,7 @@ using Kestrix.Common.Entity;
 using Kestrix.Core;
 using Kestrix.GameHost.Fake;
 using Kestrix.Logging;
+using MongoDB.Bson;
 
 namespace Kestrix.GameHost;
 
@@ -69,6 +70,22 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
         if (Server.OnReConnecetion(figureId, right, client) != BindEntityStatus.OK) return false;
         ((AvatarEntity)client.Owner!).OnLoginInternal(true, true); // there are no services here that could vouch for it
         return true;
+    }
+
+    /// <summary>Whether somebody has played here by that name.</summary>
+    public bool Knows(string player) => _server.Store.LoadEntity(GlobalConst.ACCOUNT_COLLECTION, player).Item1;
+
+    /// <summary>What whoever runs the world keeps in the same file, beside players and spaces.</summary>
+    public IEnumerable<BsonDocument> Records(string collection) => _server.Store.Records(collection);
+
+    /// <summary>Keeps such a record from now on, under its "_id".</summary>
+    public void Keep(string collection, BsonDocument record) => _server.Store.SaveEntity(collection, record["_id"].AsString, record);
+
+    /// <summary>Sends a player away and deletes her, together with the records that are hers. In the file all of it goes in one step; done when it has.</summary>
+    public Task Forget(string player, string collection, IEnumerable<string> records) {
+        _server.Forget(player);
+        foreach (string record in records) _server.Store.Remove(collection, record);
+        return _server.Store.Written();
     }
 
     public FakeClient Client { get; }

@@ -7,6 +7,7 @@ namespace Kestrix.Rpc;
 /// <summary>Turns the received stream into frames, and converts the stream in both directions once that is switched on.</summary>
 public class RpcChannel(Handler? handler) : Channel(handler) {
     const int MostBadFrames = 100;
+    const int MostPacked = 16;
 
     readonly RpcParser _parser = new();
     volatile Convertor? _convertor;
@@ -16,6 +17,17 @@ public class RpcChannel(Handler? handler) : Channel(handler) {
 
     /// <summary>Whether the bytes at hand were converted. Only while frames are parsed.</summary>
     protected bool IsConverted { get; private set; }
+
+    /// <summary>What the peer may send in one frame.</summary>
+    protected int LongestFrame { set => _parser.LongestBody = value; }
+
+    /// <summary>
+    /// The peer may not send more than that in a few bytes which unpack to many times as many. For gates, where it would be work that holds up all others.
+    /// </summary>
+    protected int LongestPacked { get; set; } = int.MaxValue;
+
+    /// <summary>How many bytes of a frame are kept until the rest arrives.</summary>
+    protected int Unfinished => _parser.Unfinished;
 
     /// <summary>Closes the connection and says why. Nothing that it still brings is read.</summary>
     public void Refuse(string why) {
@@ -60,6 +72,10 @@ public class RpcChannel(Handler? handler) : Channel(handler) {
             return false;
         }
         try {
+            if (plain.Count > LongestPacked && plain.Count / MostPacked > length) {
+                Refuse($"{length} bytes unpack to {plain.Count}");
+                return false;
+            }
             return OnProcessMessage(plain.Array, plain.Offset, plain.Count);
         } finally {
             if (plain.Array != data) IOManager.ArrayPool.Return(plain.Array);

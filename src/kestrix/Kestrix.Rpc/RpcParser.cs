@@ -16,12 +16,20 @@ public enum ParseResult {
 public sealed class RpcParser {
     public const int MaxBodySize = 0x1000000;
 
+    const int SpareSize = 1 << 16;
+
     readonly byte[] _headBuf = new byte[4];
     byte[] _bodyBuf = new byte[1024];
     ParseState _state = ParseState.HEAD;
     int _headPos;
     int _bodyPos;
     int _needSize;
+
+    /// <summary>A longer body is a failure.</summary>
+    public int LongestBody { get; set; } = MaxBodySize;
+
+    /// <summary>How many bytes of a body are kept until the rest arrives.</summary>
+    public int Unfinished => _state == ParseState.BODY ? _bodyPos : 0;
 
     public bool IsBetweenFrames => _state == ParseState.HEAD && _headPos == 0;
 
@@ -46,7 +54,8 @@ public sealed class RpcParser {
         _headPos = 0;
         _bodyPos = 0;
         _needSize = BinaryPrimitives.ReadInt32LittleEndian(_headBuf);
-        if (_needSize is >= 0 and <= MaxBodySize) {
+        if (_needSize >= 0 && _needSize <= LongestBody) {
+            if (_bodyBuf.Length > SpareSize && _needSize < SpareSize) _bodyBuf = new byte[SpareSize]; // what a long body needed goes with it
             _state = ParseState.BODY;
             return ParseResult.Indeterminate;
         }
@@ -56,10 +65,10 @@ public sealed class RpcParser {
     }
 
     ParseResult ParseBody(ReadOnlySpan<byte> input, ref int consumeSize) {
-        // Only at the start of a body: afterwards the buffer holds at least what is missing.
-        if (_bodyBuf.Length < _bodyPos + _needSize) Array.Resize(ref _bodyBuf, 2 * _needSize);
-
         int take = Math.Min(_needSize, input.Length);
+        // As the bytes come: a length alone costs nothing.
+        if (_bodyBuf.Length < _bodyPos + take) Array.Resize(ref _bodyBuf, Math.Min(_bodyPos + _needSize, Math.Max(2 * _bodyBuf.Length, _bodyPos + take)));
+
         input[..take].CopyTo(_bodyBuf.AsSpan(_bodyPos));
         consumeSize += take;
         _bodyPos += take;

@@ -19,19 +19,21 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     static readonly TimeSpan pause = TimeSpan.FromSeconds(2);
 
     readonly string[] address;
-    readonly string player;
-    readonly bool ownsFramework, needsTicket;           // on this machine a name is enough
+    readonly bool ownsFramework;
+    string? givenName;                                  // enough only where nobody else can reach the server
     readonly GameClient client;
     WorldTicket? ticket;
     long last = Now, silence, question;                 // silence: since she asked to come in, or since the server last answered
-    int attempt;
+    readonly Queue<long> open = new();                  // when the questions were asked that nobody has answered
+    int attempt, way = -1;                              // way: the last time there and back, in milliseconds
     bool isAnswered, isEntering, wasIn, isOver;         // answered: somebody is there who can let her in
 
-    public JoinedWorld(string address, string player) {
-        (this.address, this.player, Name, needsTicket) = ([address], player, player, !WorldServer.IsHere(address));
+    /// <summary>Without a name, or where it isn't enough, she comes in with a ticket.</summary>
+    public JoinedWorld(string address, string? name) {
+        (this.address, givenName, Name) = ([address], WorldServer.IsHere(address) ? name : null, name ?? "");
         ownsFramework = !IOManager.Instance.IsRunning();
         if (ownsFramework) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.None);
-        LoginAgent.AllowLoginByName = !needsTicket;
+        LoginAgent.AllowLoginByName = givenName != null;
         client = new GameClient.Builder().SetMicroGateList(this.address).Build();
         client.Listener = this;
         if (!client.Start(false)) Line = WorldLine.Refused;         // without a key; the log says so
@@ -42,8 +44,8 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     /// <summary>How things stand between the player and the server.</summary>
     public WorldLine Line { get; private set; } = WorldLine.Seeking;
 
-    /// <summary>Milliseconds there and back on the way that she plays on; -1 while nothing comes.</summary>
-    public int Ping { get; private set; } = -1;
+    /// <summary>Milliseconds there and back on the way that she plays on, and no fewer than the oldest question has waited for its answer; -1 while nothing comes.</summary>
+    public int Ping => way < 0 ? -1 : Math.Max(way, open.TryPeek(out long asked) ? (int)(Now - asked) : 0);
 
     /// <summary>What the login has given the player; empty before.</summary>
     public string Signature => Convert.ToBase64String(client.Token ?? []);
@@ -85,7 +87,7 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
         if (!isAnswered || isEntering || isOver || Line is not (WorldLine.Seeking or WorldLine.Lost or WorldLine.Full)) return;
         (isEntering, silence) = (true, 0);
         int mine = ++attempt;
-        if (!needsTicket) client.VerifyWithoutSdk(player, isKnown => Verified(mine, isKnown));
+        if (givenName != null) client.VerifyWithoutSdk(givenName, isKnown => Verified(mine, isKnown));
         else WorldTicket.Ask(address[0], found => {
             if (mine != attempt) return;
             ticket = found;
@@ -101,7 +103,11 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     void Verified(int mine, bool isKnown) {
         if (mine != attempt) return;
         if (isKnown) client.ConnectServer(Cluster, address);
-        else if (client.Refusal is { } why) {
+        else if (client.Refusal != null && givenName != null) {
+            givenName = null;
+            isEntering = false;
+            ComeIn();
+        } else if (client.Refusal is { } why) {
             Log.Error($"{address[0]} doesn't let her in: {why}");
             Leave(WorldLine.Refused);
         } else Lose("nobody answers the login");
@@ -126,10 +132,13 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
             _ = client.ReconnectMsGate(true);
         } else if (last - question > BetweenQuestions && isAnswered) {
             long asked = question = last;
+            open.Enqueue(asked);
             client.CallServiceRaw("EchoService", "echo", [], (status, _) => {
-                if (status == RpcStatus.SUCCESS && Line == WorldLine.In) (silence, Ping) = (0, (int)(Now - asked));
+                if (status != RpcStatus.SUCCESS || Line != WorldLine.In) return;
+                (silence, way) = (0, (int)(Now - asked));
+                while (open.TryPeek(out long other) && other <= asked) open.Dequeue();
             });
-            if (needsTicket && WorldTicket.SignedIn() is { } now && now.Account != ticket?.Account) {       // she plays as somebody else from now on
+            if (givenName == null && WorldTicket.SignedIn() is { } now && now.Account != ticket?.Account) {       // she plays as somebody else from now on
                 Leave(WorldLine.Seeking);
                 ComeIn();
             }
@@ -152,7 +161,8 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
 
     /// <summary>What is still on its way from there finds nobody, and needs nobody.</summary>
     void Leave(WorldLine line) {
-        (Line, isEntering, Ping) = (line, false, -1);
+        (Line, isEntering, way) = (line, false, -1);
+        open.Clear();
         attempt++;
         client.DisconnectGameGate(true);
         client.CleanAllEntities();

@@ -11,7 +11,8 @@ namespace Client.Net;
 public static class WorldServer {
     const int UsualPort = 20000;
 
-    static PlayerPage? page;
+    static PlayerSeat? seat;
+    static string? name;
 
     /// <summary>As host:port, also where only the host was said.</summary>
     public static string? Address {
@@ -27,9 +28,15 @@ public static class WorldServer {
         return host == "localhost" || IPAddress.TryParse(host, out var ip) && IPAddress.IsLoopback(ip);
     }
 
-    /// <summary>Who plays there. Until somebody gives a name, each game that runs on this machine is a player of its own, and the same one the next time.</summary>
+    /// <summary>Who plays here, for settings of her own: the name that somebody has given, or else the seat of this game. Others see the name that the server gives.</summary>
     [System.Diagnostics.CodeAnalysis.AllowNull] public static string Player {
-        get => field ?? (page ??= new PlayerPage(Folders.Persistent)).Name;
-        set;
+        get => name ?? Seat.Of("player");
+        set => name = value;
     }
+
+    /// <summary>By which name she asks to come in; none, and she comes with a ticket, which says who she is.</summary>
+    internal static string? GivenName => name;
+
+    /// <summary>Each game that runs on this machine is a player of its own, and the same one the next time.</summary>
+    internal static PlayerSeat Seat => seat ??= new(Folders.Persistent);
 }

@@ -1,3 +1,5 @@
+using Client.Net;
+
 namespace Zk;
 
 /// <summary>
@@ -27,7 +29,7 @@ public static partial class ZkSDKLogin {
     /// <summary>The sign-in or bind that has no result yet.</summary>
     internal static LoginFlow? Open { get; private set; }
 
-    static string TokenKey => Env.apiHost + "token";
+    static string TokenKey => WorldServer.Seat.Of(Env.apiHost + "token");
 
     /// <summary>Nobody is signed in until somebody asks.</summary>
     public static void Init() {

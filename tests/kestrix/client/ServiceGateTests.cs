@@ -49,7 +49,8 @@ public sealed class ServiceGateTests : IDisposable {
     [InlineData("[true, \"no such code!\"]", false)]
     [InlineData("[false, \"AQID\"]", false)]
     public void A_renewed_right_replaces_the_old_one(string reply, bool isNew) {
-        _run.Start(script: $"on MicroServiceRequest service=\"KestrixGate\" method=\"refreshAuth\"\n  send MicroServiceResponse rid=$rid params=pack({{\"Ret\": {reply}}})");
+        const string gate = "on MicroServiceRequest service=\"KestrixGate\" method=", answer = "\n  send MicroServiceResponse rid=$rid params=pack({\"Ret\": ";
+        _run.Start(script: $"{gate}\"refreshAuth\"{answer}{reply}}})\n{gate}\"bind\"{answer}[true]}})");          // it knows no such right
         VexmoorClient client = _run.EnterAsAvatar("ada");
         client.Avatar!.RefreshAuth();
         _run.Until(() => _run.Log.Has("refreshAuth success") || _run.Log.Has("refreshAuth failed"));

@@ -1,6 +1,7 @@
 using Gate;
 using GateChat;
 using Google.Protobuf;
+using Kestrix.Client;
 using Kestrix.ClientForEngine;
 using Kestrix.Common;
 using Kestrix.Common.Micro;
@@ -61,6 +62,16 @@ public sealed class HostilePlayerTests : IDisposable {
     [InlineData("C1")]
     public void Bytes_that_only_look_like_packed_values_are_told_as_bytes(string bytes) =>
         Assert.Equal("params=0x" + bytes, NotationWriter.Write(new Kestrix.Protocol.MsResponse { Params = Kestrix.Protocol.ByteString.CopyFrom(Convert.FromHexString(bytes)) }));
+
+    [Fact]
+    public void Whoever_cannot_show_who_she_is_hears_nothing_that_is_for_others() {
+        VexmoorClient stranger = Stranger();
+        byte[] answer = Call(stranger, "KestrixGate", "bind", MessagePackSerializer.Serialize(new GameClient.ClientBindRequest { Id = "mira", Auth = [1, 2, 3] }));
+        Assert.Equal(false, MessagePackSerializer.Deserialize<MicroResponse>(answer).Ret![0]);
+        _run.Gate.Do("push News \"secret\"");
+        _run.For(200);
+        Assert.DoesNotContain(_run.Heard, line => line.StartsWith("push", StringComparison.Ordinal));
+    }
 
     [Fact]
     public void Only_players_push_and_never_in_the_chats_name() {

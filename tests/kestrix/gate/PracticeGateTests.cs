@@ -72,6 +72,25 @@ public class PracticeGateTests {
     }
 
     [Fact]
+    public void Strangers_who_take_all_places_keep_nobody_out() {
+        using var framework = new Framework();
+        using PracticeGate gate = Open();
+        System.Net.Sockets.TcpClient[] silent = [.. Enumerable.Range(0, 600).Select(_ => new System.Net.Sockets.TcpClient("127.0.0.1", gate.Port))];
+        Assert.Equal(ConnectServerResp.RespType.Connected, Connect(framework, gate).Verdict);
+        Assert.InRange(gate.Sessions.Count, 100, 500);
+        // None of them may begin something long.
+        System.Net.Sockets.TcpClient greedy = silent[^1];
+        greedy.GetStream().Write(BitConverter.GetBytes(1 << 20));
+        greedy.ReceiveTimeout = 10_000;
+        Assert.True(IsGone(greedy));
+        foreach (System.Net.Sockets.TcpClient one in silent) one.Dispose();
+
+        static bool IsGone(System.Net.Sockets.TcpClient client) {
+            try { return client.GetStream().ReadByte() < 0; } catch (IOException e) { return e.InnerException is SocketException { SocketErrorCode: SocketError.ConnectionReset }; }
+        }
+    }
+
+    [Fact]
     public void Who_comes_again_from_the_same_port_gets_a_new_session() {
         using PracticeGate gate = Open();
         var seen = new List<uint>();
@@ -163,8 +182,9 @@ public class PracticeGateTests {
     public void Whoever_asks_and_never_reads_is_given_up() {
         using PracticeGate gate = Open();
         using var greedy = new System.Net.Sockets.TcpClient("127.0.0.1", gate.Port);
-        byte[] request = new MsRequest { Rid = 1, Service = "EchoService", Method = "x", Params = ByteString.CopyFrom(new byte[4 << 20]) }.ToByteArray();
-        byte[] frame = [.. BitConverter.GetBytes(2 + request.Length), .. BitConverter.GetBytes(IClientGateMicroServiceStub.MICRO_REQUEST), .. request];
+        static byte[] Frame(int call, IMessage message) => [.. BitConverter.GetBytes(2 + message.CalculateSize()), .. BitConverter.GetBytes((ushort)call), .. message.ToByteArray()];
+        greedy.GetStream().Write(Frame(3, new ConnectServerReq()));
+        byte[] frame = Frame(IClientGateMicroServiceStub.MICRO_REQUEST, new MsRequest { Rid = 1, Service = "EchoService", Method = "x", Params = ByteString.CopyFrom(new byte[4 << 20]) });
         Assert.ThrowsAny<IOException>(() => {
             for (int i = 0; i < 100; i++) greedy.GetStream().Write(frame);
         });

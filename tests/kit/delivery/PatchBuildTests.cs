@@ -1,9 +1,11 @@
 using System.Text;
+using System.Text.Json.Nodes;
 using Builder;
 using Client.Content;
 using Client.Game;
 using Delivery;
 using Engine.Scenes;
+using Kit;
 using Tq5.Security;
 using TQ5.EdgeGuard;
 
@@ -63,16 +65,16 @@ public sealed class PatchBuildTests : ResourceTest {
         Publish();
         var tree = new DeliveryTree(Folder + "/delivery");
         Assert.Equal(1u, tree.NextPatch(1));
-        var build = new PatchBuild(tree, new PatchKeys(), Shipped, Folder + "/out");
+        var build = new PatchBuild(tree, new PatchKeys(), ShippedContent.Of(Shipped), Folder + "/out");
         Assert.Equal("1.1.1", build.Write(1));
         Assert.Equal(2u, tree.NextPatch(1));
 
         // The feed is the one that games accept.
-        LauncherConfig.UpdateBuildConfig("content_server", tree.Servers[0]);
-        string feed = File.ReadAllText(Folder + "/delivery/android/rodavadezov2689684/na-full-en-r1/clientconfig.json");
+        LauncherConfig.UpdateBuildConfig("town_server", "bay.example");
+        string place = AndroidQaCdnUpdates.ConfigUrls[0], feed = AndroidQaCdnUpdates.WithPlaces(File.ReadAllText(Folder + "/delivery" + new Uri(place).AbsolutePath), place);
         string digest = File.ReadAllText(Path.Combine(Shipped, ContentTree.DigestFile));
         Assert.True(AndroidQaCdnUpdates.Validate(feed.Replace(Product.Identifier, Engine.App.Options.Identifier), "na", digest, "1.1.0", out string reason), reason);
-        LauncherConfig.UpdateBuildConfig("content_server", "");
+        LauncherConfig.UpdateBuildConfig("town_server", "");
 
         // The game as it was shipped, with the patch.
         Directory.Delete(Folder + "/out", true);
@@ -91,6 +93,37 @@ public sealed class PatchBuildTests : ResourceTest {
     }
 
     [Fact]
+    public void A_patch_is_for_every_game_that_was_given_out() {
+        string delivery = Folder + "/delivery";
+        for (int release = 1; release <= 3; release++) {
+            Put("game/harbour/sign.txt", $"release {release}");
+            Publish();
+            Copy(Folder + "/out", $"{Folder}/game {release}/content");
+        }
+        Run("open", 1);                                 // as a release does
+        Assert.Equal([(1, true)], Patch(2));            // a game of the second one has it all
+        Assert.Equal([(1, true), (2, true)], Patch(3));
+        Assert.Equal([(1, true), (2, true), (3, true)], Patch(1));
+
+        void Run(string command, int release) => Assert.Equal(0, Making.Run(command, new Arguments([$"{Folder}/game {release}", "--folder", delivery])));
+
+        // The games that get a new version, by their releases.
+        List<(int, bool)> Patch(int release) {
+            var before = Versions();
+            Run("patch", release);
+            return [.. Versions().Except(before).Select(static feed => (feed.Release, feed.Patch > 100_000)).Order()];
+        }
+
+        HashSet<(int Release, uint Patch)> Versions() {
+            var found = new HashSet<(int, uint)>();
+            for (int release = 1; release <= 3; release++)
+                if (DeliveryTree.FeedOf(delivery + "/android/rodavadezov2689684/na-full-en-r1/clientconfig.json", ShippedContent.Of($"{Folder}/game {release}/content").Tree) is { } feed
+                    && LauncherUtils.ParseVersion((string)JsonNode.Parse(File.ReadAllText(feed))!["data"]!["client_config"]!["latest_version"]!, out _, out _, out uint patch)) found.Add((release, patch));
+            return found;
+        }
+    }
+
+    [Fact]
     public void Nothing_is_published_as_long_as_a_changed_script_can_not_come() {
         Put("scripts/town/lantern.lua", "return 'red'");
         Put("scripts/shows/lantern.lua", "return 'a lantern'");
@@ -99,7 +132,7 @@ public sealed class PatchBuildTests : ResourceTest {
         Put("scripts/town/lantern.lua", "return 'blue'");
         Put("scripts/town/gull.lua", "return 'caw'");
         Publish();
-        var refused = Assert.Throws<InvalidDataException>(() => new PatchBuild(new(Folder + "/delivery"), new PatchKeys(), Shipped, Folder + "/out").Write(1));
+        var refused = Assert.Throws<InvalidDataException>(() => new PatchBuild(new(Folder + "/delivery"), new PatchKeys(), ShippedContent.Of(Shipped), Folder + "/out").Write(1));
         Assert.Contains("town/lantern.lua", refused.Message);
         Assert.False(Directory.Exists(Folder + "/delivery"));
     }

@@ -1,4 +1,5 @@
 using System.Net;
+using System.Text.Json.Nodes;
 using Client.Content;
 using Delivery;
 
@@ -35,18 +36,15 @@ public sealed class ServerTests {
         try {
             var tree = new DeliveryTree(folder);
             tree.WriteFeed("1.1.1", older);
-            tree.WriteFeed("1.1.0", newer, hasPatch: false);
+            tree.WriteFeed("1.1.2", newer);
             using var server = new DeliveryServer(folder);
-            (tree.Servers, string feed) = ([server.Address], AndroidQaCdnUpdates.FeedOf(AndroidQaCdnUpdates.FolderOf("na"), "na"));
-            tree.Move();
-            Assert.Equal((true, true, false), (tree.HasFeed(older), tree.HasFeed(newer), tree.HasFeed(strange)));
+            string feed = AndroidQaCdnUpdates.FeedOf(AndroidQaCdnUpdates.FolderOf("na"), "na");
             using var client = new HttpClient();
-            foreach (var (content, version) in new[] { (older, "1.1.1"), (newer, "1.1.0"), (strange, "1.1.1") }) {
+            foreach (var (content, version) in new[] { (older, "1.1.1"), (newer, "1.1.2"), (strange, "1.1.0") }) {
                 using var asked = new HttpRequestMessage(HttpMethod.Get, $"{server.Address}/{feed}") { Headers = { { AndroidQaCdnUpdates.BaseHeader, content } } };
                 using var answer = await client.SendAsync(asked);
-                string text = await answer.Content.ReadAsStringAsync();
-                Assert.Contains($"\"latest_version\": \"{version}\"", text);
-                Assert.Contains(server.Address, text);
+                var config = JsonNode.Parse(await answer.Content.ReadAsStringAsync())!["data"]!["client_config"]!;
+                Assert.Equal((version, content != strange), ((string?)config["latest_version"], (bool)config["enable_update"]!));
             }
         } finally { Directory.Delete(folder, true); }
     }

@@ -39,7 +39,7 @@ public abstract class UpdateTest : ResourceTest {
         Copy(Folder + "/out", Folder + "/shipped");
         for (uint patch = 1; patch <= 2; patch++) {
             Publish("patch " + patch);
-            new PatchBuild(Tree, new PatchKeys(), Folder + "/shipped", Folder + "/out").Write(patch);
+            new PatchBuild(Tree, new PatchKeys(), ShippedContent.Of(Folder + "/shipped"), Folder + "/out").Write(patch);
         }
         Directory.Delete(Folder + "/out", true);
         Directory.Move(Folder + "/shipped", Folder + "/out");

@@ -44,8 +44,8 @@ public sealed class UpdateTests : UpdateTest {
     [Fact]
     public void The_way_back_is_a_patch_too() {
         Update(2);
-        Assert.Equal("1.1.3", new PatchBuild(Tree, new PatchKeys(), Folder + "/out", Folder + "/out").Write(3));
-        Assert.Null(new PatchBuild(Tree, new PatchKeys(), Folder + "/out", Folder + "/out").Write(4));
+        Assert.Equal("1.1.3", new PatchBuild(Tree, new PatchKeys(), ShippedContent.Of(Folder + "/out"), Folder + "/out").Write(3));
+        Assert.Null(new PatchBuild(Tree, new PatchKeys(), ShippedContent.Of(Folder + "/out"), Folder + "/out").Write(4));
         Update(3);
         Assert.Equal("shipped", Sign());
         Update(3);
@@ -133,10 +133,10 @@ public sealed class UpdateTests : UpdateTest {
         Update(1);
         using (var rsa = RSA.Create(3072)) File.WriteAllText(Folder + "/other.pem", rsa.ExportPkcs8PrivateKeyPem());
         var other = new PatchKeys(Folder + "/other.pem");
-        Assert.Throws<CryptographicException>(() => new PatchBuild(Tree, other, Folder + "/out", Folder + "/out").Write(3));
+        Assert.Throws<CryptographicException>(() => new PatchBuild(Tree, other, ShippedContent.Of(Folder + "/out"), Folder + "/out").Write(3));
         Copy(Folder + "/out", Folder + "/theirs");
         other.WritePublicHalf(Folder + "/theirs");
-        Assert.NotNull(new PatchBuild(Tree, other, Folder + "/theirs", Folder + "/out").Write(3));
+        Assert.NotNull(new PatchBuild(Tree, other, ShippedContent.Of(Folder + "/theirs"), Folder + "/out").Write(3));
         packages = 0;
         Offer(3);
         StartLauncher();
@@ -155,7 +155,7 @@ public sealed class UpdateTests : UpdateTest {
         File.WriteAllText(vfs + DynamicResManager.BuiltInName, "0\n1");
         var log = GameFiles.In(vfs).First(static file => file.Package == 120);
         File.Delete(vfs + log.Place);
-        Assert.Equal("1.1.3", new PatchBuild(Tree, new PatchKeys(), Folder + "/out", Folder + "/whole").Write(3));
+        Assert.Equal("1.1.3", new PatchBuild(Tree, new PatchKeys(), ShippedContent.Of(Folder + "/out"), Folder + "/whole").Write(3));
         LauncherConfig.UpdateBuildConfig("FirstDownloadDynamicRes", first);
         Update(3);
         Assert.Equal(asked, packages);

@@ -55,7 +55,7 @@ public sealed class PracticeWebTests : EngineTest {
 
     [Theory]
     [InlineData("ann & ben", "se=cret", "true ann & ben 15 true")]
-    [InlineData("ann", PracticeWeb.WrongPassword, "false 0 -1 false")]
+    [InlineData("ann", AccountBook.WrongPassword, "false 0 -1 false")]
     [InlineData("", "secret", "false 0 -1 false")]
     public void Scripts_sign_in(string account, string password, string heard) {
         State.Global.Set("account", account);
@@ -90,7 +90,8 @@ public sealed class PracticeWebTests : EngineTest {
     [InlineData("http://127.0.0.1.evil.example/take", false)]
     [InlineData("https://evil.example/http://127.0.0.1:5", false)]
     public void Who_signs_in_on_the_page_goes_back_to_a_game_on_this_machine(string answer, bool isGame) {
-        string page = new PracticePages(new()).Answer("/log-off", new() { ["answer"] = answer, ["info"] = Convert.ToHexString(Sealed("{}")) }, new() { ["sure"] = "yes" })!;
+        string info = Convert.ToHexString(Sealed($"{{\"token\":\"{PracticeUsers.TicketOf("ann")}\"}}"));
+        string page = Task.Run(() => web.Pages.Answer("/log-off", new() { ["answer"] = answer, ["info"] = info }, new() { ["sure"] = "yes" })).Result!;
         Assert.Contains(isGame ? "url=" + answer : "url=about:blank", page);
 
         static byte[] Sealed(string text) {

@@ -1,0 +1,159 @@
+using System.Security.Cryptography;
+using MongoDB.Bson;
+
+namespace Gate;
+
+/// <summary>
+/// Who somebody is. A guest is whoever has the secret of her game: her name is made from it by a keyed hash, so what all others read lets nobody in.
+/// The name of an account belongs to whoever took it first, by a password. A name alone is enough only where nobody else can reach the gate.
+/// For any thread.
+/// </summary>
+sealed class AccountBook {
+    /// <summary>The password that no account has, to try what a game says then.</summary>
+    public const string WrongPassword = "wrong";
+
+    const string GuestName = "Guest ", Letters = "0123456789ABCDEFGHJKMNPQRSTVWXYZ";
+    const int GuestLetters = 10, LongestName = 24, MostTries = 10, KeySize = 12;
+    static readonly TimeSpan s_afterTries = TimeSpan.FromSeconds(10);
+
+    readonly Lock _access = new();
+    readonly Dictionary<string, Account> _all = [];
+    readonly IPlayerStore? _store;
+
+    /// <summary>Without a store all accounts are gone with the gate.</summary>
+    public AccountBook(IPlayerStore? store = null) {
+        _store = store;
+        foreach (BsonDocument kept in store?.Accounts ?? []) {
+            var account = Account.Read(kept);
+            _all[account.Name] = account;
+        }
+    }
+
+    /// <summary>Whether players are who they say they are. Only for gates that this machine alone can reach.</summary>
+    public bool TrustsNames { get; init; } = true;
+
+    /// <summary>Deletes what else is kept of a player, before the store forgets her.</summary>
+    public Func<string, Task>? Forgets { get; set; }
+
+    public static bool IsGuest(string player) => player.StartsWith(GuestName, StringComparison.OrdinalIgnoreCase);
+
+    /// <summary>The same name for the same secret, always. Nobody can try enough secrets to find one that gives somebody else's.</summary>
+    public static string GuestOf(string secret) {
+        byte[] hash = PracticeUsers.Hash("guest", secret);
+        return GuestName + string.Concat(Enumerable.Range(0, GuestLetters).Select(i => Letters[hash[i] % Letters.Length]));
+    }
+
+    // ---- accounts
+
+    /// <summary>
+    /// Whether the name is hers: by its password, which is the one with which it was first taken. A name by which somebody has played before there were
+    /// passwords is only given to whoever can show that she is this player.
+    /// </summary>
+    public async Task<bool> Open(string name, string password, string? shown = null) {
+        if (password is "" or WrongPassword) return false;
+        Account? account;
+        lock (_access) {
+            if (_all.TryGetValue(name, out account) && !account.MayTry) return false;
+        }
+        if (account == null) {
+            if (!IsFit(name) || _store != null && shown != name && await _store.Knows(name)) return false;
+            var fresh = new Account(name, Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(KeySize)), await Passwords.Keep(password));
+            lock (_access) {
+                if (_all.TryAdd(name, fresh)) {
+                    _store?.Keep(fresh.Write());
+                    return true;
+                }
+                account = _all[name];               // somebody was faster
+            }
+        }
+        bool fits = await Passwords.Fits(password, account.Password);
+        lock (_access) account.Note(fits);
+        return fits;
+    }
+
+    static bool IsFit(string name) => name.Length is > 0 and <= LongestName && name.Trim() == name && !name.Any(static letter => letter == '|' || char.IsControl(letter)) && !IsGuest(name);
+
+    public bool Has(string name) { lock (_access) return _all.ContainsKey(name); }
+
+    /// <summary>Whom one plays who has opened that account: the player of its name, unless it was bound to another one.</summary>
+    public string PlayerOf(string name, out bool isNew) {
+        lock (_access) {
+            isNew = _all.TryGetValue(name, out Account? account) && account.Player == null;
+            return isNew ? Bind(account!, name, 0) : account?.Player ?? name;
+        }
+    }
+
+    /// <summary>One more way to be that player. False when the account has a player already.</summary>
+    public bool Bind(string name, string player, int way) {
+        lock (_access) {
+            if (!_all.TryGetValue(name, out Account? account) || account.Player != null && account.Player != player) return false;
+            Bind(account, player, way);
+            return true;
+        }
+    }
+
+    string Bind(Account account, string player, int way) {
+        (account.Player, account.Way) = (player, way);
+        _store?.Keep(account.Write());
+        return player;
+    }
+
+    /// <summary>The accounts that were bound to a player, and by which way each.</summary>
+    public (string Name, int Way)[] Bound(string player) {
+        lock (_access) return [.. _all.Values.Where(account => account.Player == player && account.Name != player).Select(static account => (account.Name, account.Way))];
+    }
+
+    /// <summary>Nothing is left of her when this is done. Whoever takes her name then is somebody else.</summary>
+    public async Task Close(string player) {
+        string[] accounts;
+        lock (_access) accounts = [.. _all.Values.Where(account => account.Player == player || account.Name == player).Select(static account => account.Name)];
+        if (Forgets != null) await Forgets(player);
+        if (_store != null) await _store.Forget(player, accounts);
+        lock (_access) foreach (string account in accounts) _all.Remove(account);
+    }
+
+    // ---- what shows that one is a player; it is worth nothing any more when her account is closed
+
+    string KeyOf(string player) { lock (_access) return _all.GetValueOrDefault(player)?.Key ?? ""; }
+
+    /// <summary>See <see cref="PracticeUsers.Issue"/>.</summary>
+    public byte[] Issue(string player) => PracticeUsers.Issue(player, KeyOf(player));
+
+    /// <summary>Whose login it is; none if it is nobody's, or too old.</summary>
+    public string? Check(ReadOnlyMemory<byte> login) => PracticeUsers.Check(login, KeyOf);
+
+    /// <summary>See <see cref="PracticeUsers.TicketOf"/>.</summary>
+    public string TicketOf(string player) => PracticeUsers.TicketOf(player, KeyOf(player));
+
+    /// <summary>Whose ticket it is; none if it is nobody's.</summary>
+    public string? CheckTicket(string? ticket) => PracticeUsers.CheckTicket(ticket, KeyOf);
+
+    /// <summary>Who is played with that ticket; none if it is nobody's.</summary>
+    public string? PlayerWith(string? ticket) => CheckTicket(ticket) is { } name ? PlayerOf(name, out _) : null;
+
+    /// <summary>A name that somebody has taken.</summary>
+    sealed class Account(string name, string key, string password) {
+        int _wrong;
+        DateTime _next;
+
+        public string Name => name;
+        public string Key => key;
+        public string Password => password;
+
+        /// <summary>Who is played with it; none until then.</summary>
+        public string? Player;
+
+        /// <summary>How it was bound to another player.</summary>
+        public int Way;
+
+        /// <summary>Whoever guesses has to wait.</summary>
+        public bool MayTry => _wrong < MostTries || DateTime.UtcNow >= _next;
+
+        public void Note(bool fits) => (_wrong, _next) = fits ? (0, default) : (_wrong + 1, DateTime.UtcNow + s_afterTries);
+
+        public BsonDocument Write() => new() { { "_id", name }, { "key", key }, { "password", password }, { "player", (BsonValue?)Player ?? BsonNull.Value }, { "way", Way } };
+
+        public static Account Read(BsonDocument kept) =>
+            new(kept["_id"].AsString, kept["key"].AsString, kept["password"].AsString) { Player = kept["player"].IsBsonNull ? null : kept["player"].AsString, Way = kept["way"].ToInt32() };
+    }
+}

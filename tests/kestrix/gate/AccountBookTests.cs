@@ -1,0 +1,72 @@
+using Gate;
+using MongoDB.Bson;
+
+namespace Kestrix.Tests.Gate;
+
+/// <summary>Who somebody is, whatever others know of her.</summary>
+public sealed class AccountBookTests {
+    /// <summary>Where a town keeps it, between two runs.</summary>
+    sealed class Store(params string[] players) : IPlayerStore {
+        readonly Dictionary<string, BsonDocument> _accounts = [];
+
+        public IReadOnlyList<BsonDocument> Accounts => [.. _accounts.Values];
+        public void Keep(BsonDocument account) => _accounts[account["_id"].AsString] = account;
+        public Task<bool> Knows(string player) => Task.FromResult(players.Contains(player));
+
+        public Task Forget(string player, IReadOnlyList<string> accounts) {
+            foreach (string account in accounts) _accounts.Remove(account);
+            return Task.CompletedTask;
+        }
+    }
+
+    [Fact]
+    public async Task A_name_belongs_to_whoever_took_it_first() {
+        var store = new Store();
+        Assert.True(await new AccountBook(store).Open("Mira", "lantern"));
+        var book = new AccountBook(store);              // after a restart
+        Assert.True(await book.Open("Mira", "lantern"));
+        Assert.False(await book.Open("Mira", "another"));
+        Assert.DoesNotContain("lantern", store.Accounts[0].ToJson());
+        for (int i = 0; i < 12; i++) await book.Open("Mira", "guess " + i);
+        Assert.False(await book.Open("Mira", "lantern"));           // whoever guesses has to wait, and so does she
+    }
+
+    [Theory]
+    [InlineData("Guest 84B50Q85K7")]
+    [InlineData("guest of honour")]
+    [InlineData(" Mira")]
+    [InlineData("Mi\nra")]
+    [InlineData("")]
+    [InlineData("a name that is longer than what all others see")]
+    [InlineData("Jonas")]                               // has played here before there were passwords
+    public async Task Some_names_are_for_nobody(string name) => Assert.False(await new AccountBook(new Store("Jonas")).Open(name, "lantern"));
+
+    [Fact]
+    public async Task Whoever_played_by_a_name_before_there_were_passwords_keeps_it() {
+        var book = new AccountBook(new Store("Jonas"));
+        Assert.Equal("Jonas", book.CheckTicket(PracticeUsers.TicketOf("Jonas")));
+        Assert.True(await book.Open("Jonas", "lantern", "Jonas"));
+    }
+
+    [Fact]
+    public void A_guests_name_says_nothing_of_her_secret() {
+        const string secret = "84b50685f3a1420c9d11c0ffee5ba7e1";
+        string name = AccountBook.GuestOf(secret);
+        Assert.Equal(name, AccountBook.GuestOf(secret));
+        Assert.DoesNotContain(name.Split(' ')[1][..4], secret, StringComparison.OrdinalIgnoreCase);
+        foreach (string read in (string[])[name, name.Split(' ')[1], secret[..8]]) Assert.NotEqual(name, AccountBook.GuestOf(read));
+    }
+
+    [Fact]
+    public async Task A_closed_account_leaves_nothing_that_opens_the_next_one_of_that_name() {
+        var store = new Store();
+        var book = new AccountBook(store);
+        await book.Open("Mira", "lantern");
+        (string ticket, byte[] login) = (book.TicketOf("Mira"), book.Issue("Mira"));
+        Assert.Equal(("Mira", "Mira"), (book.CheckTicket(ticket), book.Check(login)));
+        await book.Close("Mira");
+        Assert.Empty(store.Accounts);
+        Assert.True(await book.Open("Mira", "another"));
+        Assert.Equal((null, null), (book.CheckTicket(ticket), book.Check(login)));
+    }
+}
