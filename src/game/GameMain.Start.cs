@@ -12,7 +12,7 @@ namespace Client.Game;
 
 // Starting the game, and what the player sees when that fails.
 public sealed partial class GameMain {
-    const float NoticeSeconds = 10;
+    const float NoticeSeconds = 10, LongNoticeSeconds = 60;
     const float LongStart = 30;                         // seconds
     const int LongestError = 300;
 
@@ -79,7 +79,9 @@ public sealed partial class GameMain {
 
     protected override void OnGui() {
         if (m_kStartError == null) {
-            if (Settings.WereBroken && IsShown && Time.Real < m_dShownAt + NoticeSeconds) DrawNotice("Your settings could not be read and begin anew.");
+            if (!IsShown) return;
+            if (LauncherConfig.SettingsFault is { } fault) { if (Time.Real < m_dShownAt + LongNoticeSeconds) DrawNotice(new("The settings beside the game don't all hold. {0}", fault), 4); }
+            else if (Settings.WereBroken && Time.Real < m_dShownAt + NoticeSeconds) DrawNotice("Your settings could not be read and begin anew.", 1);
             return;
         }
         int pressed = StartDialog.Draw(App.Options.Product, m_kStartError, "Try again", "Close game");
@@ -87,10 +89,10 @@ public sealed partial class GameMain {
         else if (pressed == 2) App.Quit();
     }
 
-    /// <summary>A line at the lower edge that goes by itself.</summary>
-    static void DrawNotice(StartText text) {
-        float s = Screen.Height / 540f;
+    /// <summary>Some lines at the lower edge that go by themselves.</summary>
+    static void DrawNotice(StartText text, int lines) {
+        float s = Screen.Height / 540f, width = (lines == 1 ? 420 : 620) * s, height = (16 + 20 * lines) * s;
         var style = new GuiStyle(GuiStyle.Window) { Align = Align.MiddleCentre, Bold = false, FontSize = 14 * s, Padding = new() };
-        Gui.Box(new Rect((Screen.Width - 420 * s) / 2, Screen.Height - 56 * s, 420 * s, 36 * s), text.Shown, style);
+        Gui.Box(new Rect((Screen.Width - width) / 2, Screen.Height - height - 20 * s, width, height), text.Shown, style);
     }
 }
