@@ -14,7 +14,7 @@ varying vec4 tint;
 #pass Forward
 #vertex
 const vec2 cell = vec2(36, 64);
-const float foot = 3, metre = 29;           // in pixels of a sheet
+const float foot = 3, metre = 29;           // in pixels of a sheet; finer ones have several in the place of each
 void main() {
     int at = instanceNumber * 7;
     vec4 x = people[at], y = people[at + 1], z = people[at + 2], how = people[at + 3], steps = people[at + 4], size = people[at + 6];
@@ -30,7 +30,8 @@ void main() {
     vec2 corner = vertexPosition.xy + 0.5, scale = max(size.xy, vec2(0)) * length(vec3(x.y, y.y, z.y)) / metre;
     across = vertexPosition.x * 2;
     float step = steps.x + floor(mod(camera.time * how.y + fract(dot(stands.xz, vec2(0.37, 0.73))) * steps.y, max(steps.y, 1)));
-    ivec2 sheet = textureSize(_AtlasArray, 0).xy;
+    vec2 sheet = textureSize(_AtlasArray, 0).xy;
+    sheet *= cell.y * 5 / sheet.y;
     uv = vec3((step + (isMirrored ? 1 - corner.x : corner.x)) * cell.x / sheet.x, ((isMirrored ? 8 - side : side) + corner.y) * cell.y / sheet.y, how.x);
     // Clothes lie over bodies, and heads over both.
     float over = _DataVector.x == 0 ? 0 : _DataVector.x == 5 ? 1 : 2;

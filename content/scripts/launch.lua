@@ -69,6 +69,15 @@ end
 
 coast.onThere = sight.rehearse
 
+-- What a click on a place of the map does.
+require "bay.map".travel = evening.travel
+
+-- The bell rings, and whoever is in sight waves.
+function evening.onLast()
+    things.ring()
+    people.cheer()
+end
+
 function evening.onAnew()
     tasks.anew()
     require "bay.finds".anew()

@@ -4,6 +4,8 @@ namespace Engine.Sounds;
 
 /// <summary>Everything that plays between opening and closing: starts voices, says how they are heard, reports their ends.</summary>
 sealed class Playback {
+    const float Widest = 0.8f;                          // what is right beside one ear is heard by the other, too, 16 dB softer
+
     readonly List<Playing> playings = [], over = [];
     readonly List<Voice> voices = [], byLoudness = [];
     readonly List<(double Due, SoundAction Action, Playing Of)> later = [];
@@ -231,7 +233,8 @@ sealed class Playback {
             var way = on!.Position - here;
             float distance = way.Length(), near = 1 - distance / source.Range;
             volume *= near > 0 ? near * near : 0;
-            var (sin, cos) = MathF.SinCos((Math.Clamp(Vector3.Dot(way, toRight) / Math.Max(1, distance), -1, 1) + 1) * MathF.PI / 4);     // no jump when somebody walks through it
+            float side = Math.Clamp(Vector3.Dot(way, toRight) / Math.Max(1, distance), -1, 1);      // no jump when somebody walks through it
+            var (sin, cos) = MathF.SinCos((side * Widest + 1) * MathF.PI / 4);
             (left, right) = (volume * cos, volume * sin);
         }
         if (!float.IsFinite(left + right)) (left, right, volume) = (0, 0, 0);           // its place is none

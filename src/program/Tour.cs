@@ -5,6 +5,7 @@ using Client.Scripts;
 using Engine;
 using Engine.Graphics;
 using Engine.Inputs;
+using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;
 
@@ -14,6 +15,15 @@ namespace Client;
 sealed class Tour(string folder) {
     const float Stride = 1 / 20f; // seconds of a frame while she is only on her way
     const int MostSteps = 500;
+    const int MostRings = 4; // round a place that words mean, two metres apart
+
+    /// <summary>What people say about what they miss, and the place that somebody would think of who knows the bay and not the thing's place.</summary>
+    static readonly Dictionary<string, (string Says, Vector3 Means)> hints = new() {
+        ["angler"] = ("By the bell", new(-2.8f, 1.3f, 5.2f)), ["neighbour"] = ("up there", new(-14, 8.8f, 34)), ["porter"] = ("Half way up", new(2, 4.9f, 11.3f)),
+        ["sailor"] = ("Where the quay ends", new(16, 1.3f, 2.5f)), ["miller"] = ("The edge of the terrace", new(9.4f, 2, 5)), ["lamplighter"] = ("Up the long stairs", new(2, 8.8f, 25.5f)),
+        ["child"] = ("Under the bridge", new(25.5f, 1, 33)), ["fisher"] = ("The boat is upside down", new(-440, 2, -3)), ["friend"] = ("At the water's edge", new(-424, 0.5f, -5)),
+        ["keeper"] = ("Behind the mill", new(91, 76, 331)), ["watchman"] = ("By the tower", new(-318, 87, 504)), ["gardener"] = ("By the steps of the shrine", new(622, 52, -171)),
+    };
 
     public void Play() {
         Directory.CreateDirectory(folder);
@@ -109,8 +119,8 @@ sealed class Tour(string folder) {
         App.RunFrames(20);
         Keep("shells");
         Press(Key.Escape);
-        GoTo(static () => new(18.2f, 4.95f, 24.6f), 0.5f);               // what floats under the bridge is reached from its bank
         PickUp("child");
+        App.RunFrames(20);
         Keep("found");
         foreach (string who in (ReadOnlySpan<string>)["lamplighter", "neighbour", "porter", "sailor", "miller", "angler"]) PickUp(who);
 
@@ -187,14 +197,27 @@ sealed class Tour(string folder) {
         if (!Is($"require('bay.deeds').get '{deed} {who}' > 0")) Log.Error($"The {who} was greeted in vain, and isn't \"{deed}\"");
     }
 
-    void PickUp(string who) {
-        string has = $"require('bay.bag').count(require('bay.folk').of.{who}.wants) > 0";
-        for (int tries = 0; tries < 3 && !Is(has); tries++) {
-            GoTo(() => Place($"require('bay.folk').of.{who}.lies"), 2.1f - tries * 0.2f);
-            Press(Key.E);
-            App.RunFrames(8);
-        }
-        if (!Is(has)) Log.Error($"What the {who} misses can't be picked up");
+    /// <summary>Looks where the words lead, in growing rings, until the screen says that something can be taken.</summary>
+    static void PickUp(string who) {
+        var (says, means) = hints[who];
+        if (!Is($"require('bay.folk').of.{who}.waits[1]:find([[{says}]], 1, true) ~= nil")) Log.Error($"The {who} no longer says \"{says}\": where do the words lead now?");
+        for (int ring = 0; ring <= MostRings && !CanTake(); ring++)
+            for (int i = 0, all = Math.Max(1, ring * 5); i < all && !CanTake(); i++) WalkTo(means + 2 * ring * new Vector3(MathF.Sin(i * MathF.Tau / all), 0, MathF.Cos(i * MathF.Tau / all)), CanTake);
+        Is("require('bay.ways').stop()");
+        App.RunFrames(6, Stride);
+        Press(Key.E);
+        App.RunFrames(8);
+        if (!Is($"require('bay.bag').count(require('bay.folk').of.{who}.wants) > 0")) Log.Error($"Where the {who}'s words lead, nothing can be picked up");
+    }
+
+    static bool CanTake() => Scene.FindAll<Label>().Exists(static l => l.Text.EndsWith("Pick it up", StringComparison.Ordinal) && l.SceneObject.ActiveInTree && new Rect(0, 0, Screen.Width, Screen.Height).Contains(l.Transform.ToWorld(new(l.Rect.Area.Centre, 0)).AsVector2()));
+
+    /// <summary>As a click leads her there, or as near as one gets; no farther than she needs.</summary>
+    static void WalkTo(Vector3 place, Func<bool> isEnough) {
+        Is(FormattableString.Invariant($"require('bay.ways').go(Vector3({place.X}, {place.Y}, {place.Z}))"));
+        SimulatedInput.Press(Key.LeftCtrl);
+        for (int i = 0; i < MostSteps && !isEnough() && !Is("#require('bay.ways').points() == 0"); i++) App.RunFrames(2, Stride);
+        SimulatedInput.Release(Key.LeftCtrl);
     }
 
     static bool Is(string condition) => Ask(condition) is [true, ..];

@@ -1,4 +1,5 @@
 -- Who plays: signs players in on the title, remembers them, and asks them what the publisher has to know.
+--     account.follow(function(info) … end)      calls with each sign-in, also one that another script has begun: isSuccess, name
 local ui, words, windows = require "bay.ui", require "bay.words", require "bay.windows"
 
 local account = { name = "" }
@@ -45,11 +46,10 @@ end
 
 -- A panel of lines and buttons, one below the other. Without a way back it stays until something else comes.
 local function sheet(title, height, fill, leave)
-    ui.controls = {}
     local page = ui.plate(canvas.transform, 0, 0, 560, height, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, title, 40, 48, 32, 464)
     fill(page.transform)
-    menu.showSheet(page.sceneObject, ui.controls, leave)
+    menu.showSheet(page.sceneObject, leave)
 end
 
 local function back() menu.back(); refresh() end
@@ -128,18 +128,22 @@ end
 -- The platform's services tell the functions of this table how things ended.
 GameLogic = GameLogic or {}
 
+local followers = {}
+function account.follow(call) followers[#followers + 1] = call end
+
 function GameLogic.LoginCallBack(info)
-    account.isAsking = false
-    local go = start
-    start = nil
-    if info.isSuccess then
-        account.name = info.name
+    local go, isOurs = start, account.isAsking
+    start, account.isAsking = nil, false
+    if info.isSuccess then account.name = info.name end
+    if not isOurs then                                  -- the script that asked says what follows
+    elseif info.isSuccess then
         if go then go() else back() end
         account.say(words.welcome:format(info.name))
     elseif info.code == 2 then back()                   -- she didn't want to
     elseif go then tell(words.noOffice, { { "goAlone", go }, { "back", back } })
     else tell(words.refused, { { "back", back } }) end
     refresh()
+    for _, call in ipairs(followers) do call(info) end
 end
 
 function GameLogic.BindAccountCallback(info)

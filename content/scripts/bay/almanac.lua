@@ -84,7 +84,6 @@ end
 local function build(inside)
     read()
     parts = Asset.load("ui/almanac", ObjectTemplate):instantiate(inside):get(UIContainer)
-    ui.controls = {}                                    -- the menu has its own
     tabs = pages.new(parts:GetRectTransform(0), { "days", "ticket", "sky" }, function(number)
         for i = 1, 3 do parts:GetRectTransform(i).sceneObject.active = i == number end
     end)
@@ -95,7 +94,6 @@ local function build(inside)
 end
 
 local function readKeys()
-    if keys.went "Back" then return window.close() end
     if keys.went "NextPage" then tabs.turn(1) elseif keys.went "PageBefore" then tabs.turn(-1) end
     local way = keys.went "Right" and 1 or keys.went "Left" and -1
     if tabs.number == 1 and way then
@@ -112,15 +110,12 @@ function almanac.update(delta)
     if not window.isOpen then return end
     sky.update(delta)
     rest.ring:SetProgress(rest.button.RestShare)
-    if not window.isTop() then return end
-    if guide.isOpen then
-        if keys.went "Back" or keys.went "Choose" then guide.leave() end
-    else readKeys() end
 end
 
 -- Who opens it for the first time is shown the ticket.
 function almanac.init()
     window = windows.new("almanac", 880, 660, build, 0.5, 0.5, { 880, 560 })
+    window.readKeys = readKeys
     window.onOpen = function()
         if Settings.getInt("almanac.seen", 0) == 1 then return end
         Settings.setInt("almanac.seen", 1)

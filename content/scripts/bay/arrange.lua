@@ -47,9 +47,9 @@ end
 
 local function build()
     canvas = ui.canvas("Arrange", 90, LC_OnHookHelper.IsMobile() and 620)
-    ui.controls = {}
     local isSmall = LC_OnHookHelper.IsMobile()          -- there it stands below the bar and beside the quest
     local page = ui.plate(canvas.transform, isSmall and 64 or 0, isSmall and 56 or 0, 560, 488, ui.ink, { 0.5, 0.5 })
+    arrange.inside = page.transform
     ui.text(page.transform, "arrange", 30, 40, 24, 480, ui.accent)
     ui.text(page.transform, isSmall and "arrangeTouchHint" or "arrangeHint", 18, 40, 72, 480, ui.quiet)
     ui.text(page.transform, "partSize", 22, 40, 120, 160)

@@ -26,7 +26,7 @@ local function build()
         bar.transform.pivot, bar.transform.sizeDelta = { 0.5, edge }, { 0, 112 }
     end
     text = ui.label(canvas.transform, 28, 0, -34, 1200, ui.paper, TextAlign.centre, { 0.5, 0 })
-    local button = ui.place(ui.button(canvas.transform, "skip", 0, 0, 0, arrival.leave), -32, -28, 208, 56, { 1, 0 })
+    local button = ui.place(ui.button(ui.room(canvas), "skip", 0, 0, 0, arrival.leave), -32, -28, 208, 56, { 1, 0 })
     keys.follow(button.sceneObject:getBelow(Label), function(label) label.text = keys.sign "Menu" .. words.skip end)
 end
 

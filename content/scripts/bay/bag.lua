@@ -161,7 +161,6 @@ local function build(inside)
     parts = Asset.load("ui/bag", ObjectTemplate):instantiate(inside):get(UIContainer)
     grid = parts:GetLoopGridLayout(0)
     grid.CreateChildCallback, grid.DeleteChildCallback, grid.UpdateChildCallback = make, drop, fill
-    ui.controls = {}                                    -- the menu has its own
     for i, name in ipairs(kinds) do
         local button = ui.button(parts:GetRectTransform(0), name, (i - 1) * 144, 0, 136, function() show(i) end)
         button.transform.size = { 136, 48 }
@@ -186,21 +185,19 @@ local function readKeys()
     if way and chosen + way >= 1 and (chosen + way <= #shown or chosen < #shown and way == columns) then choose(chosen + way); see(columns) end
     if keys.went "NextPage" then show(kind + 1) end
     if keys.went "PageBefore" then show(kind - 1) end
-    if keys.went "Back" then window.close() end
 end
 
 function bag.update()
     if keys.went "Bag" and (windows.isOpen or not windows.top()) then window.toggle() end
     if not window.isOpen then return end
     shells.update()
-    if window.isTop() then readKeys() end
 end
 
 function bag.init()
     read()
     readShells()
     window = windows.new("bag", 1080, 760, build, 0.605, 0.5, { 1000, 420 })          -- the quests have room beside it
-    window.onOpen = function() show(kind) end
+    window.onOpen, window.readKeys = function() show(kind) end, readKeys
     bag.toggle, bag.open, bag.window = window.toggle, window.open, window
     deeds.follow(refresh)
 end

@@ -9,7 +9,7 @@ local most <const>, rows <const>, glance <const>, again <const> = 80, isPhone an
 local talks, order, now = {}, {}, nil                   -- by whom they are with
 local panel, field, view, lines, buttons, sign = nil, nil, nil, nil, {}, nil
 local me, name, signature, wait, shownFor, isIn, wantsField = nil, nil, nil, 0, 0, false, false
-local used, look, isElsewhere = nil, 0, false            -- the signature that let her in
+local used, look, isElsewhere, hasGreeted = nil, 0, false, false            -- the signature that let her in
 
 -- Whoever plays without a name has a long number in its place.
 local function nameOf(who)
@@ -109,6 +109,8 @@ end
 
 -- ---- what comes ----
 
+local function glanceAt(text, seconds) sign.label.text, shownFor, sign.object.active = cut(sign.label, text), seconds, true end
+
 function talk.on.said(message)
     local isGroup = talks[message.receive_id] and talks[message.receive_id].kind == talk.group
     local one = open((isGroup or message.sender_id == me) and message.receive_id or message.sender_id, isGroup and talk.group or talk.player)
@@ -117,7 +119,7 @@ function talk.on.said(message)
     if message.sender_id == me then return end
     if isGroup then open(message.sender_id, talk.player) end       -- so that she can be answered alone
     if chat.isOpen then showTalks() return end
-    sign.label.text, shownFor, sign.object.active = cut(sign.label, keys.sign "Chat" .. (isGroup and titleOf(one) .. " · " or "") .. lineOf(message)), glance, true
+    glanceAt(keys.sign "Chat" .. (isGroup and titleOf(one) .. " · " or "") .. lineOf(message), glance)
 end
 
 function talk.on.history(with, messages)
@@ -146,6 +148,8 @@ function talk.on.refused(why) notice(why == talk.badWord and words.badWord or wh
 
 function talk.on.came()
     isIn = true
+    if not hasGreeted and not chat.isOpen then glanceAt(keys.sign "Chat" .. words.chatHint, glance * 2) end
+    hasGreeted = true
     for _, one in ipairs(order) do
         one.asked = 0                                   -- what wasn't answered before won't be
         if one.kind == talk.group then talk.join(one.with) else recall(one) end
@@ -174,7 +178,6 @@ local function build()
     panel = Asset.load("ui/chat", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
     if isPhone then ui.place(panel, 24, 16, 836, 288) end       -- the keyboard comes from below
     view, lines = panel:GetRectTransform(1).sceneObject:get(ScrollView), panel:GetTmpText(0)
-    ui.controls = {}                                    -- the menu has its own
     for i = 1, rows do
         local button = ui.button(panel:GetRectTransform(0), "harbour", 0, (i - 1) * 44, 168, function() choose(order[i]) end)
         button.transform.size = { 168, 40 }
@@ -260,7 +263,7 @@ function chat.update(delta)
     end
     if wantsField then field.hasFocus, wantsField = true, false end                     -- a frame later: the key that opens it is no letter of hers
     if chat.isOpen then usePad() end
-    if keys.went "Chat" and not ui.isWriting() then
+    if (keys.went "Chat" or keys.leads and Input.wentDown(Key.enter)) and not ui.isWriting() then
         if not windows.top() then chat.open() end
         wantsField = chat.isOpen
     end

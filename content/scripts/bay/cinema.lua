@@ -51,6 +51,7 @@ end
 local function build()
     local canvas = ui.canvas("Films", 60, LC_OnHookHelper.IsMobile() and 820)
     local object = Asset.load("ui/film", ObjectTemplate):instantiate(canvas.transform)
+    cinema.inside = canvas.transform
     panel = { canvas = canvas, controls = object:get(PlayerController) }
     object:get(UIContainer):GetButton(0).clicked:add(function() panel.controls:ToggleMute() end)
     ui.button(object.transform, "wholePicture", 40, 704, 300, function()
@@ -69,6 +70,7 @@ function cinema.open()
     if not panel then build() end
     windows.cover(cinema)
     panel.canvas.sceneObject.active = true
+    AudioManager.SetRTPCValue("At_Film", 1)             -- town and lute make room for it
     find("boat.avi", function(path) if cinema.isOpen then panel.controls:SetMediaUrl(path, true) end end)
 end
 
@@ -77,6 +79,7 @@ function cinema.leave()
     if round then return cinema.leaveRound() end
     if not cinema.isOpen or isAway then return end
     windows.uncover(cinema)
+    AudioManager.SetRTPCValue("At_Film", 0)
     panel.canvas.sceneObject.active = false
     if cinema.onClose then cinema.onClose() end
 end

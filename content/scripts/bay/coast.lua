@@ -72,8 +72,8 @@ function coast.comeBack(x, y, z, face)
 end
 
 local function arrive()
-    eye.pitch = stop.pitch or 12
-    stop, from, eye.yaw, coast.goal = nil, nil, hero.face, nil
+    eye.arrive(stop.pitch or 12)
+    stop, from, coast.goal = nil, nil, nil
 end
 
 function coast.isAway() return stop ~= nil end

@@ -2,7 +2,7 @@
 -- clothes. Nobody needs to see where one ends and the other begins.
 --     local feast = crowd.open()
 --     feast:add(12, 1.2, 40, 180, "wave")              -- x, y, z, where it looks, what it does
---     feast:update(eye.x, eye.z)                       -- in each frame: who is near that place
+--     feast:update(eye.x, eye.z, delta)                -- in each frame: who is near that place
 --     feast:letPass(hero, delta)                       -- those with bodies step aside for somebody, and don't hide her
 --     feast:close()
 local figure, quality = require "bay.figure", require "bay.quality"
@@ -25,7 +25,9 @@ local body <const>, head <const>, dress <const> = 0, 1, 5           -- parts, in
 local acts <const> = {                                  -- the first of eight pictures, how many a second, and the state of a body
     idle = { 0, 2, "Idle" }, walk = { 8, 8, "Walking" }, wave = { 16, 8.9, "Wave" },
 }
-local near <const>, looksAt <const>, made <const> = 24, 400, 2           -- metres, and in a frame: how many it looks at, and gives bodies to
+local near <const> = 24                                 -- metres
+local looksAt <const>, made <const>, atOnce <const> = 24000, 120, 8     -- in a second: how many it looks at, and gives bodies to, at most so many of these in a frame
+local lens <const> = 3                                  -- metres from the camera where nobody is a mere picture: there is no room for one
 local fewBodies <const>, mostBodies <const> = 48, 110   -- below the middle grade of quality, and from there on
 local stays <const>, room <const> = 1.5, 0.75           -- metres that whoever has a body counts as nearer, and that somebody needs to pass
 local rests <const>, spare <const> = 2, 5               -- seconds without a look while all are far away, and metres that are walked meanwhile
@@ -35,7 +37,7 @@ local function sheet(name) return Asset.load("crowd/" .. name, Texture2D) end
 function crowd.open()
     local host = SceneObject("Crowd"):add(TestUpdate)
     host.m_kConfig = Asset.load("people/crowd", GpuRenderConfig)
-    return setmetatable({ host = host, people = {}, next = 0, beside = {}, due = {}, embodied = {}, closest = math.huge, untilLook = 0 }, crowd)
+    return setmetatable({ host = host, people = {}, next = 0, beside = {}, due = {}, pictured = {}, embodied = {}, closest = math.huge, untilLook = 0 }, crowd)
 end
 
 local function paint(one)
@@ -94,6 +96,13 @@ function crowd:disembody(one)
     one.figure = nil
 end
 
+-- Shows the picture of somebody, or puts it away.
+local function put(one, isAway)
+    if not one.picture or not isAway and not one.isAway then return end
+    one.isAway = isAway
+    one.picture:Place(one.x, isAway and -100 or one.y, one.z, one.turn, one.size)
+end
+
 local function isNearer(a, b) return a.away < b.away end
 
 -- When all have been looked at: the nearest are to have bodies.
@@ -104,6 +113,8 @@ function crowd:choose()
         beside[i].isChosen = true
         if not beside[i].figure then due[#due + 1] = beside[i] end
     end
+    for _, one in ipairs(self.pictured) do put(one, false) end
+    self.pictured = table.move(due, 1, #due, 1, {})
     for one in pairs(self.embodied) do if not one.isChosen then self:disembody(one) end end
     for _, one in ipairs(beside) do one.isChosen = nil end
     self.beside, self.due, self.next = {}, due, 0
@@ -117,10 +128,11 @@ function crowd:rest(x, z)
     self.restX, self.restZ, self.room, self.untilLook = x, z, far * far, Time.game + rests
 end
 
-function crowd:update(x, z)
+function crowd:update(x, z, delta)
     if Time.game < self.untilLook and (x - self.restX) ^ 2 + (z - self.restZ) ^ 2 < self.room then return end
     local people, beside, closest = self.people, self.beside, self.closest
-    for number = self.next + 1, math.min(self.next + looksAt, #people) do
+    local last = math.min(self.next + math.ceil(looksAt * delta), #people)
+    for number = self.next + 1, last do
         local one = people[number]
         local dx, dz = one.x - x, one.z - z
         local away = dx * dx + dz * dz
@@ -130,18 +142,26 @@ function crowd:update(x, z)
             beside[#beside + 1] = one
         end
     end
-    self.next, self.closest = math.min(self.next + looksAt, #people), closest
-    for _ = 1, math.min(made, #self.due) do self:embody(table.remove(self.due, 1)) end
+    self.next, self.closest = last, closest
+    for _ = 1, math.min(math.max(1, math.min(atOnce, math.floor(made * delta))), #self.due) do self:embody(table.remove(self.due, 1)) end
     if self.next >= #people then                        -- whoever has come nearer meanwhile goes before those who still wait
         self:choose()
         self:rest(x, z)
     end
 end
 
+-- Whoever still waits for a body right before the camera, or before the guest, isn't there yet.
+function crowd:clear(guest, eye)
+    for _, one in ipairs(self.pictured) do
+        put(one, (one.x - eye.x) ^ 2 + (one.z - eye.z) ^ 2 < lens * lens or figure.isBefore(one, eye, guest))
+    end
+end
+
 function crowd:letPass(guest, delta)
     local eye = Camera.main.transform.position
+    self:clear(guest, eye)
     for one in pairs(self.embodied) do
-        one.figure:giveWay(delta, one, eye, figure.isBefore(one, eye, guest))
+        one.figure:giveWay(delta, one, eye, true)
         local dx, dz = one.x - guest.x, one.z - guest.z
         local far = math.sqrt(dx * dx + dz * dz)
         local push, share = far < room and far > 0.01 and room / far - 1 or 0, math.min(1, delta * 9)

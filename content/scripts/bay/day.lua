@@ -175,6 +175,7 @@ local function apply(pause)
     look.endDistance = 3000 * mood.sight
     look.fogDensity = now.mist + mood.mist
     look.force = mood.wind
+    AudioManager.SetRTPCValue("Wind", mood.wind)
     look.cloudTexSpeedDarkness = { 0.004, 0.0015, mood.clouds * math.min(1, now.high / 40), 0 }        -- they are long when the sun is low
     rain.rainMaskIntensity = mood.wet
     local isWet = mood.wet > 0.02

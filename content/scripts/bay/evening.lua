@@ -1,39 +1,42 @@
 -- The evening. Twelve people miss one thing each; for each that is brought back a lantern burns, and when all of them do, the feast begins.
 -- Who misses what, and where it lies, stands in "people/town.txt"; what has happened already, in "bay.deeds".
---     evening.greet "angler"            what he says now; he takes what he misses if she has it
+--     evening.greet "angler"            what he says now; he takes what he misses if she has it, asked or not
+--     evening.wants()                   who has asked for what and still waits, those first to whom she can bring it
 --     evening.moods.angler              what shows over his head
 --     evening.places.angler             where he is, if he is in sight
 --     evening.eager.angler              whether he has something to ask, or she has what he misses: he comes before others who stand about
 --     evening.goal()                    what she looks for, how many lanterns burn, and of how many; no text once the feast has been
---     evening.travel "cove"             as the boats go: to the feast only when it has begun
+--     evening.travel "cove"             as the boats go: to the feast only when it has begun; evening.called "feast" says so in a list
 local words, deeds, folk, bag, finds = require "bay.words", require "bay.deeds", require "bay.folk", require "bay.bag", require "bay.finds"
 local things, sight, map, coast, hero, account = require "bay.things", require "bay.sight", require "bay.map", require "bay.coast", require "bay.hero", require "bay.account"
+local ways, eye = require "bay.ways", require "bay.eye"
 
 local evening = { moods = {}, places = {}, eager = {} }
 local wishes = {}
 local hears <const>, rests <const>, mole <const> = 45, 3.5, 14           -- metres; seconds between two sounds; metres from where the boat lands
 local untilHeard, hasBegun = 0, false
 
-local function hasAsked(one) return deeds.get("asked " .. one.who) > 0 end
+local function asked(one) return deeds.get("asked " .. one.who) end
+local function hasAsked(one) return asked(one) > 0 end
 local function isLit(one) return deeds.get("lit " .. one.who) > 0 end
 local function has(one) return bag.count(one.wants) > 0 end
 
 -- ---- what stands and lies in the world ----
 
 local function pickUp(one)
-    local thing = one.thing
     bag.add(one.wants)
     hero.wave(one.lies)
+    finds.hold(one.wants, 2)
+    eye.meet(one.lies, 2)
     account.say(words.found:format(bag.thing(one.wants).names[words.number()]))
     AudioManager.PostEvent("Play_Found", hero.transform)
-    return thing
 end
 
 local function lay(one)
     local at = one.lies
     local object = Asset.load("people/wanted", ObjectTemplate):instantiate()
     object.name, object.transform.position = "Wanted by " .. one.who, { at.x, at.y, at.z }
-    one.thing = { place = at, height = 0.75, reach = 2.4, deep = 5.2, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(one) end }
+    one.thing = { place = at, height = 0.75, reach = 2.4, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(one) end }
     one.thing.picture = finds.show(one.wants, at.x, at.y, at.z, 0.5)
     things.add(one.thing)
     sight.addThing(one.thing, object, { 0, 0.3, 0 }, { 0.8, 0.8, 0.8 })
@@ -62,11 +65,17 @@ local function burn(one, isBurning)
     if isNew then AudioManager.PostEvent("Play_Lantern", one.light) end
 end
 
--- Who has asked stands out on both maps.
+-- Where somebody is now, or lives.
+local function place(one) return evening.places[one.who] or one.home end
+
+-- Leads her to somebody, wherever he walks.
+function evening.visit(one) return ways.follow(function() return place(one) end, 1.9) end
+
+-- Who has asked and still waits stands out on both maps.
 local function mark(one, isMarked)
     if isMarked == (one.mark ~= nil) then return end
     if isMarked then
-        one.mark = map.add(function() return one.name[words.number()]:match "^[^,/]+" end, one.home.x, one.home.z, "map_lantern.png") or false
+        one.mark = map.add(function() return folk.short(one) end, one.home.x, one.home.z, "map_lantern.png", function() return evening.visit(one) end) or false
     else
         map.remove(one.mark)
         one.mark = nil
@@ -85,26 +94,47 @@ local function look()
     hasBegun = true
 end
 
+-- How somebody looks on the maps: a spark for those whose lanterns burn.
+function evening.dot(who) return evening.isLit(who) and "map_img_drop_001.png" or "map_img_player_team.png" end
+
+function evening.isLit(who) return folk.of[who] ~= nil and isLit(folk.of[who]) end
+
 -- ---- what is said ----
+
+-- What he says when she has what he misses, and brings it.
+function evening.take(who)
+    local one = folk.of[who]
+    if not one or not one.wants or isLit(one) or not has(one) then return end
+    bag.add(one.wants, -1)
+    deeds.set("lit " .. who, 1)
+    if evening.isFeast() then evening.onLast() end
+    return one.thanks[words.number()]
+end
 
 function evening.greet(who)
     local one = folk.of[who]
     if not one then return end
-    local says = one.says
-    if one.wants then
-        if isLit(one) then says = one.after
-        elseif not hasAsked(one) then
-            local asked = 0
-            for _, other in ipairs(wishes) do asked = math.max(asked, deeds.get("asked " .. other.who)) end
-            deeds.set("asked " .. who, asked + 1)
-            says = one.asks
-        elseif has(one) then
-            bag.add(one.wants, -1)
-            deeds.set("lit " .. who, 1)
-            says = one.thanks
-        else says = one.waits end
+    local brought, says = evening.take(who), one.says
+    if brought then return brought end
+    if one.wants and isLit(one) then says = one.after
+    elseif one.wants and hasAsked(one) then says = one.waits
+    elseif one.wants then
+        local last = 0
+        for _, other in ipairs(wishes) do last = math.max(last, asked(other)) end
+        deeds.set("asked " .. who, last + 1)
+        says = one.asks
     end
     return says and says[words.number()]
+end
+
+function evening.wants()
+    local all = {}
+    for _, one in ipairs(wishes) do if hasAsked(one) and not isLit(one) then all[#all + 1] = one end end
+    table.sort(all, function(a, b)
+        if has(a) ~= has(b) then return has(a) end
+        return asked(a) > asked(b)
+    end)
+    return all
 end
 
 local function count()
@@ -119,13 +149,9 @@ function evening.isOver() return deeds.get "feast" > 0 end
 
 -- What she has with her comes first, then what she heard of last.
 function evening.goal()
-    local lit, best, rank = count(), nil, 0
+    local lit, best = count(), evening.wants()[1]
     if evening.isOver() or #wishes == 0 then return nil, lit, #wishes end
     if lit == #wishes then return words.toFeast, lit, #wishes end
-    for _, one in ipairs(wishes) do
-        local own = hasAsked(one) and not isLit(one) and deeds.get("asked " .. one.who) + (has(one) and 1000 or 0) or 0
-        if own > rank then best, rank = one, own end
-    end
     if not best then return lit == 0 and words.whoMisses or words.whoElse, lit, #wishes end
     return (has(best) and words.bring or words.find):format(bag.thing(best.wants).names[words.number()]), lit, #wishes
 end
@@ -133,8 +159,14 @@ end
 -- ---- its end ----
 
 function evening.travel(place)
-    if place == "feast" and not evening.isFeast() then return account.say(words.feastWaits:format(#wishes - count())) end
+    if place == "feast" and not evening.isFeast() then account.say(words.feastWaits:format(#wishes - count())); return end
     coast.travel(place)
+    return true
+end
+
+-- How a place stands in the list of journeys: the feast says what it waits for.
+function evening.called(place)
+    return place == "feast" and not evening.isFeast() and words.feastLater:format(words.feast, #wishes - count()) or words[place]
 end
 
 -- Everything as on the first evening, but for what she has learned: all of it once the picture is dark, or nothing if she leaves before.
@@ -166,7 +198,7 @@ end
 local function follow()
     for number = 1, #wishes do
         local one = wishes[number]
-        local at = one.mark and (evening.places[one.who] or one.home)
+        local at = one.mark and place(one)
         if at then map.move(one.mark, at.x, at.z) end
     end
 end
@@ -181,7 +213,7 @@ function evening.update(delta, leads)
     end
 end
 
--- Somebody has to say what happens at the feast, and when an evening begins anew: evening.onFeast, evening.onAnew.
+-- Somebody has to say what happens when the last lantern burns, at the feast, and when an evening begins anew: evening.onLast, evening.onFeast, evening.onAnew.
 function evening.init()
     for _, one in ipairs(folk.all) do
         if one.wants and not bag.thing(one.wants) then Log.error(("people/town.txt:%d: \"%s\" doesn't stand in ui/things.txt"):format(one.line, one.wants))

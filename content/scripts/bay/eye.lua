@@ -1,13 +1,14 @@
--- The camera: drifts before the town while the title is shown, then follows the figure, and turns round whoever speaks to her.
+-- The camera: drifts before the town while the title is shown, then follows the figure, and looks at her and whoever speaks to her, or at what she has found.
 -- What is between them fades or is in its way: then it rises and looks down over her, and comes nearer only where that isn't enough. Whose figure stands too far off to be in the picture of the title is seen from behind from the beginning.
-local hero, room = require "bay.hero", require "bay.room"
+local hero, room, figure = require "bay.hero", require "bay.room", require "bay.figure"
 
 local eye = { yaw = -6, pitch = 4, away = 5.2, aside = 0, isListening = false }        -- aside: metres that it looks past her shoulder
 local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
 local head <const> = 1.45
 local enough <const>, steepest <const>, wide <const> = 2.2, 76, 48      -- metres that show her and what is ahead of her; degrees, the last from the lower edge of the picture to the upper
 local cameras, shownAway, shownAside, lift = nil, 5.2, 0, 0
-local speaker, since, hasBegun, isTitle                 -- whom she listens to, and for how long
+local scene, hasBegun, isTitle                          -- what she is seen with for a moment: from where, and how long still
+local arrives = false                                   -- she has just got out somewhere, and what is there is seen past her shoulder until she walks
 local lag, lastX, lastZ                                 -- how much the camera trails her, and where she was in the frame before
 local rested = 0                                        -- seconds that she has walked alone, and nobody has turned the view
 local again <const> = 0.1                               -- seconds between two looks for room while nothing moves
@@ -16,6 +17,7 @@ local last, untilLook = {}, 0                           -- what was asked for ro
 function eye.init()
     cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
     cameras:SetLuaVirtualCameraFollow(hero.transform)
+    figure.keepSeen(hero)
 end
 
 function eye.turn(right, up, wheel)
@@ -24,6 +26,9 @@ function eye.turn(right, up, wheel)
     eye.pitch = math.max(-15, math.min(70, eye.pitch - up))
     eye.away = math.max(2.4, math.min(11, eye.away * 0.88 ^ wheel))
 end
+
+-- By a finger, which has moved so many pixels.
+function eye.drag(by) eye.turn(by.x / Screen.width * 200, by.y / Screen.width * 200, 0) end
 
 -- While she finds her way alone the view comes round behind her, calmly, and not against a player who turns it.
 function eye.trail(delta, isAlone)
@@ -82,32 +87,88 @@ local function stand(delta, x, y, z, yaw, pitch, away)
     cameras:SetLuaVirtualCameraPosOffset(shownAside, 0, 0)
 end
 
--- ---- somebody speaks ----
+-- ---- a moment that is looked at ----
 
--- The other one of the two cameras takes over, and goes round both of them.
-function eye.listen(place)
-    if speaker or cameras:GetWhichIsLive() ~= CA_VirtualCameraNode.enumVirtualCamera.VC_LUA then return end
-    speaker, since, eye.isListening = place, 0, true
+local walls <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT
+local tall <const>, face <const>, arm <const> = 1.5, 0.14, 1.1          -- metres up to a face, half as wide as it is, and how far a lantern hangs from its post
+local pitches <const> = { 8, 22, 38 }
+
+-- How freely a face is seen: 0 when anything solid stands before it, be it a post; 1 when nothing does; a little more when there is no post beside that
+-- either, since a lantern may hang from it.
+local function isFree(eye, place)
+    local way = Vector3(place.x - eye.x, place.y + tall - eye.y, place.z - eye.z)
+    local long, wide = way:length(), math.max(0.1, math.sqrt(way.x * way.x + way.z * way.z))
+    local aside = Vector3(way.z / wide, 0, -way.x / wide)
+    for side = -face, face, face do
+        if Physics.hit(Ray(eye, way + aside * side), long - 0.2, walls) then return 0 end
+    end
+    for side = -arm, arm, arm / 2 do
+        if Physics.hit(Ray(eye + aside * side, way), long - 0.2, walls) then return 1 end
+    end
+    return 1.1
+end
+
+-- The first of these directions from which the camera sees all whom it is to show; or most of them.
+local function choose(middle, away, turns, places)
+    local yaw, pitch, most = turns[1], pitches[1], -1
+    for _, up in ipairs(pitches) do
+        for _, turn in ipairs(turns) do
+            local round, rise, free = math.rad(turn), math.rad(up), 0
+            local eye = middle + Vector3(-math.sin(round) * math.cos(rise), math.sin(rise), -math.cos(round) * math.cos(rise)) * away
+            for _, place in ipairs(places) do free = free + isFree(eye, place) end
+            if free > most + 0.01 then yaw, pitch, most = turn, up, free end
+            if free > #places * 1.09 then return yaw, pitch end
+        end
+    end
+    return yaw, pitch
+end
+
+-- The other one of the two cameras takes over.
+local function begin(middle, away, seconds, turns, places)
+    if scene or cameras:GetWhichIsLive() ~= CA_VirtualCameraNode.enumVirtualCamera.VC_LUA then return end
+    local yaw, pitch = choose(middle, away, turns, places)
+    scene = { middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds }
+    eye.isListening = true
+    figure.keepSeen(places[1], places[2])
     cameras:TransitionLuaVirtualCamera(0.9)
     cameras:SetLuaVirtualCameraOffset(0, 0, 0)
-    cameras:SetLuaVirtualCameraFollowDefine(Vector3((hero.x + place.x) / 2, hero.y + head, (hero.z + place.z) / 2))
+    cameras:SetLuaVirtualCameraFollowDefine(Vector3(middle.x, middle.y - 0.2, middle.z))
+end
+
+-- To somebody who speaks for so long: over the shoulder that is nearer to where it was, if both are seen from there.
+function eye.listen(place, seconds)
+    local dx, dz = place.x - hero.x, place.z - hero.z
+    local ahead = math.deg(math.atan(dx, dz))
+    local side = (eye.yaw - ahead + 540) % 360 - 180 < 0 and -1 or 1
+    local turns = {}
+    for number, turn in ipairs { 48, -48, 75, -75, 25, -25, 105, -105 } do turns[number] = ahead + side * turn end
+    begin(Vector3((hero.x + place.x) / 2, hero.y + head + 0.2, (hero.z + place.z) / 2), 2.6 + math.sqrt(dx * dx + dz * dz) / 2, seconds, turns, { hero, place })
+end
+
+-- At her face while she looks there, and at what she holds up.
+function eye.meet(place, seconds)
+    local ahead, turns = math.deg(math.atan(place.x - hero.x, place.z - hero.z)), {}
+    for number, turn in ipairs { 155, -155, 125, -125, 95, -95 } do turns[number] = ahead + turn end
+    begin(Vector3(hero.x, hero.y + head, hero.z), 2.5, seconds, turns, { hero })
 end
 
 local function turnAway(seconds)
-    speaker, eye.isListening = nil, false
+    scene, eye.isListening = nil, false
+    figure.keepSeen(hero)
     cameras:TransitionLuaVirtualCamera(seconds or 0.8)
     cameras:SetLuaVirtualCameraOffset(0, head, 0)
     cameras:SetLuaVirtualCameraFollow(hero.transform)
 end
 
 local function lookOn(delta)
-    since = since + delta
-    if since > 4 or since > 0.4 and hero.speed > 0.5 then return turnAway() end         -- she may have come running
-    local dx, dz = speaker.x - hero.x, speaker.z - hero.z
-    -- Over the shoulder that is nearer to where it was.
-    local ahead = math.deg(math.atan(dx, dz))
-    local side = (eye.yaw - ahead + 540) % 360 - 180 < 0 and -1 or 1
-    stand(delta, (hero.x + speaker.x) / 2, hero.y + head + 0.2, (hero.z + speaker.z) / 2, ahead + side * (48 + since * 5), 8, 2.6 + math.sqrt(dx * dx + dz * dz) / 2)
+    scene.since = scene.since + delta
+    if scene.since > scene.seconds or scene.since > 0.4 and hero.speed > 0.5 then return turnAway() end         -- she may have come running
+    stand(delta, scene.middle.x, scene.middle.y, scene.middle.z, scene.yaw + scene.since * 1.5, scene.pitch, scene.away)
+end
+
+-- She gets out somewhere.
+function eye.arrive(pitch)
+    eye.yaw, eye.pitch, eye.aside, arrives = hero.face, pitch, 0.9, true
 end
 
 -- ---- each frame ----
@@ -123,7 +184,7 @@ end
 local function jump()
     local isFar = lastX and math.max(math.abs(hero.x - lastX), math.abs(hero.z - lastZ)) > 5 or false
     lastX, lastZ = hero.x, hero.z
-    if isFar and speaker then turnAway(0) end
+    if isFar and scene then turnAway(0) end
     if isFar == (lag ~= nil) then return end
     local body = cameras:GetLuaVirtualCameraBody()
     if isFar then lag, body.damping = body.damping, Vector3(0, 0, 0) else lag, body.damping = nil, lag end
@@ -136,8 +197,9 @@ function eye.move(delta, follows)
         hasBegun = true
         if follows then eye.yaw = hero.face end
     end
-    if speaker then lookOn(delta) end
-    if not speaker then stand(delta, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away) end
+    if arrives and hero.speed > 0.5 then arrives, eye.aside = false, 0 end
+    if scene then lookOn(delta) end
+    if not scene then stand(delta, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away) end
     hero.show(follows and math.max(0, math.min(1, (shownAway - 0.8) / 0.8)) or 1)       -- what is left too near looks through her, not into her head
     if follows then
         -- From the title to her the camera flies through the town, but not along the whole coast.

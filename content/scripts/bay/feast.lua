@@ -51,8 +51,10 @@ local function play(guest)
             playing[number] = one
         end
         AudioManager.PostEvent("Play_Feast", playing[2].transform)
+        AudioManager.PostEvent2D "Play_Crowd"           -- they are all round
     else
         AudioManager.PostEvent("Stop_Feast", playing[2].transform)
+        AudioManager.PostEvent2D "Stop_Crowd"
         for _, one in ipairs(playing) do one:close() end
         playing = nil
     end
@@ -93,7 +95,7 @@ function feast.update(delta, x, z, guest)
     local apart = math.abs(z - feast.z) > afar and turns or 1
     frame = frame + 1
     for number = frame % apart + 1, #walking, apart do stroll(walking[number], delta * apart) end
-    people:update(x, z)
+    people:update(x, z, delta)
     if not guest then return end
     people:letPass(guest, delta)
     play(guest)

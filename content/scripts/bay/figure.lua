@@ -164,25 +164,39 @@ function figure:fade(alpha)
     if self.visual then self.visual:SetRenderColor(1, 1, 1, alpha) end
 end
 
--- Whether somebody hides a guest from the camera.
-function figure.isBefore(one, eye, guest)
-    local dx, dz, x, z = guest.x - eye.x, guest.z - eye.z, one.x - eye.x, one.z - eye.z
-    local far, along = dx * dx + dz * dz, x * dx + z * dz
-    return not guest.isAway and far < sees * sees and along > 0 and along < far and (x * dz - z * dx) ^ 2 < near * near * far and math.abs(one.y - guest.y) < 1.5
+-- Whom the player is to see: her own figure, and whoever speaks with her or would, if she greeted him. None of them gives way.
+local shown = {}
+function figure.keepSeen(first, second) shown = { first, second or nil } end
+
+-- Whether somebody hides one of them from the camera.
+function figure.isBefore(one, eye)
+    local x, z, hides = one.x - eye.x, one.z - eye.z, false
+    for number = 1, #shown do
+        local other = shown[number]
+        if other == one then return false end
+        local dx, dz = other.x - eye.x, other.z - eye.z
+        local far, along = dx * dx + dz * dz, x * dx + z * dz
+        hides = hides or not other.isAway and far < sees * sees and along > 0 and along < far and (x * dz - z * dx) ^ 2 < near * near * far and math.abs(one.y - other.y) < 1.5
+    end
+    return hides
 end
 
 -- The square of how far from the camera somebody can still be in its way. Whoever is farther, and quite there, needn't be asked to give way.
-function figure.inWay(eye, guest)
-    local dx, dz = guest.x - eye.x, guest.z - eye.z
-    return math.max(close * close, math.min(dx * dx + dz * dz, sees * sees) + near * near)
+function figure.inWay(eye)
+    local most = close * close
+    for _, other in ipairs(shown) do most = math.max(most, math.min((other.x - eye.x) ^ 2 + (other.z - eye.z) ^ 2, sees * sees) + near * near) end
+    return most
 end
 
--- Lets the camera see past it: gone when it stands right before the camera, or before the player's figure.
-function figure:giveWay(delta, place, eye, isBefore)
-    local isClose = (place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2 < close ^ 2 and math.abs(eye.y - place.y - 1) < 1.6
-    local wanted, step = (isClose or isBefore) and 0 or 1, delta * 4
+-- Lets the camera see past it: gone when it stands right before the camera, or before somebody whom the player is to see, if it may at all.
+function figure:giveWay(delta, place, eye, mayHide)
+    self.isClose = (place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2 < close ^ 2 and math.abs(eye.y - place.y - 1) < 1.6
+    local wanted, step = (self.isClose or mayHide and figure.isBefore(place, eye)) and 0 or 1, delta * 4
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
 end
+
+-- Whether the player sees it: outlines, plates, hints and the pointer mean nobody else.
+function figure:isVisible() return self.isReady and self.isSeen and self.alpha > 0.5 end
 
 function figure:see(isSeen)
     if isSeen == self.isSeen then return end

@@ -1,6 +1,7 @@
 -- What lies about in the bay, and is there again each evening: whoever walks over it picks it up. "people/finds.txt" says what, and where.
 --     local picture = finds.show("Cup#A8C8F0", x, y, z, 0.5)            anything out of ui/things.txt, standing on the ground
 --     finds.hide(picture)
+--     finds.hold("Cup#A8C8F0", 2)       she holds it up for so many seconds
 local hero, ground, sounds, coast = require "bay.hero", require "bay.ground", require "bay.sounds", require "bay.coast"
 local bag = require "bay.bag"
 
@@ -22,6 +23,23 @@ end
 function finds.hide(picture)
     RD_Utils.UnRegisterExtraRender(picture)
     picture.sceneObject:destroy()
+end
+
+local held, left                                        -- the picture in her hand, and for how long
+
+function finds.hold(key, seconds)
+    if held then finds.hide(held) end
+    held, left = finds.show(key, hero.x, hero.y, hero.z, 0.3), seconds
+    local grip = hero.figure.isReady and hero.figure.visual.transform:find "Hips/Spine/Chest/Arm R/Forearm R/Hand R/DGripR"
+    held.transform:setParent(grip or hero.transform)
+    held.transform.localPosition = grip and { 0, -0.12, 0 } or { 0, 1.9, 0 }
+end
+
+local function letGo(delta)
+    left = hero.speed > 0.5 and 0 or left - delta
+    if left > 0 then return end
+    finds.hide(held)
+    held = nil
 end
 
 local function lay(key, x, z, low, high)
@@ -79,6 +97,7 @@ end
 
 function finds.update(delta)
     arrive(delta)
+    if held then letGo(delta) end
     frame = frame + 1
     if frame % looks ~= 0 then return end
     for i = #lying, 1, -1 do

@@ -37,6 +37,9 @@ function folk.called(who)
     return table.unpack(all)
 end
 
+-- The first of somebody's names, without what he is.
+function folk.short(one) return one.name[words.number()]:match "^[^,/]+" end
+
 for _, row in ipairs(Asset.rows "people/town") do
     local one = folk.of[row.who]
     if not one then

@@ -1,6 +1,6 @@
 -- Shows a newcomer where to press: all is dark but one element, which can be used through the hole.
 --     guide.open(element, "guideTicket")      and a text out of bay.words
-local ui, words, windows = require "bay.ui", require "bay.words", require "bay.windows"
+local ui, words, windows, keys = require "bay.ui", require "bay.words", require "bay.windows", require "bay.keys"
 
 local guide = { isOpen = false }
 local canvas, cover, plate, text, element
@@ -36,6 +36,8 @@ function guide.leave()
     windows.uncover(guide)
     canvas.sceneObject.active = false
 end
+
+function guide.readKeys() if keys.went "Choose" then guide.leave() end end
 
 -- It follows its element, and goes with it or once that was used.
 function guide.update()

@@ -78,6 +78,18 @@ local function swim(delta)
     if wet > 1.1 then wet = nil end
 end
 
+-- Out of somebody who gives way, little by little, and never off a pier.
+local function squeeze(x, z, other)
+    local dx, dz = x - other.x, z - other.z
+    local far = math.sqrt(dx * dx + dz * dz)
+    if far < 0.01 then dx, dz, far = math.random() - 0.5, math.random() - 0.5, 1 end
+    local part = math.min(away - far, 0.03) / far
+    local toX, toZ = x + dx * math.max(part, 0.01), z + dz * math.max(part, 0.01)
+    local floor = ground.below(toX, hero.y + 0.5, toZ, 1)
+    if floor then return toX, toZ end
+    return x, z
+end
+
 -- People stand firm: whoever walks into them goes round them.
 local function keepApart(x, z)
     local others = hero.others
@@ -85,7 +97,9 @@ local function keepApart(x, z)
         local other = others[number]
         local dx, dz = x - other.x, z - other.z
         local far = dx < away and dx > -away and math.sqrt(dx * dx + dz * dz) or away
-        if far < away and far > 0.01 and math.abs(hero.y - other.y) < 1.7 then
+        if far < away and other.givesWay then
+            if math.abs(hero.y - other.y) < 1.7 then x, z = squeeze(x, z, other) end
+        elseif far < away and far > 0.01 and math.abs(hero.y - other.y) < 1.7 then
             local nx, nz, stepX, stepZ = dx / far, dz / far, x - hero.x, z - hero.z
             local into = math.max(0, -stepX * nx - stepZ * nz)
             local side = (stepZ * nx - stepX * nz < 0 and -1 or 1) * into

@@ -102,7 +102,7 @@ function keys.init()
     end
     MyInput.Init()
     MyInput.DragHandler = function(by)
-        if keys.leads and not Cursor.locked then eye.turn(by.x / Screen.width * 200, by.y / Screen.width * 200, 0) end
+        if keys.leads and not Cursor.locked then eye.drag(by) end
     end
     MyInput.Scale = function(by) if keys.leads then eye.turn(0, 0, by / Screen.height * 120) end end
     keys.point(Settings.getInt("mouse", 1) == 1)

@@ -5,13 +5,14 @@ local looks = {}
 
 local worn = {}
 
--- Gives somebody what nobody else of the kind has on, until it is given back. Who lives in the bay wears what "people/town.txt" says.
+-- Gives somebody what nobody else of the kind has on, until it is given back, and its number, by which names go, too. Who lives in the bay wears what
+-- "people/town.txt" says.
 function looks.take(who)
     local choice = folk.of[who] and #folk.of[who].looks > 0 and folk.of[who].looks or { looks.usual() }
-    for _, look in ipairs(choice) do
-        if not worn[look] then worn[look] = true; return look end
+    for number, look in ipairs(choice) do
+        if not worn[look] then worn[look] = true; return look, number end
     end
-    return choice[1]
+    return choice[1], 1
 end
 
 function looks.giveBack(look) worn[look] = nil end
@@ -48,6 +49,11 @@ function looks.keep(place, name)
     table.sort(all)
     mine = table.concat(all, " ")
     looks.onChange(mine)
+end
+
+-- Where others are, newcomers don't look alike.
+function looks.draw()
+    for place, choice in pairs(looks.wardrobe) do looks.keep(place, choice[math.random(#choice)]) end
 end
 
 -- What she had chosen before towns kept it.

@@ -1,7 +1,10 @@
--- The maps. A small one in the corner turns with the view; the large one is opened with M, is zoomed and scrolled, and a click on it sends her there.
+-- The maps. A small one in the corner turns with the view; the large one is opened with M, is zoomed and scrolled, and a click on it sends her there: to whom or
+-- what a mark means, else to the nearest place that can be reached.
 --     map.add("mill", 91, 311)          a place with a name out of "bay.words", or a function that gives one; it stays at the edge of the small map while it is far
+--     map.add("mill", 91, 311, "map_lantern.png", function() … end)     with a picture, and what a click on it does; it gives whether she goes, or nothing when it has said why not
 --     map.move(id, 91, 311)   map.remove(id)
---     map.follow(transform)             somebody who walks about
+--     map.follow(transform, where)      somebody who walks about; where() gives the place to which a click leads her
+--     map.draw(id, "map_lantern.png")   looks like this from now on
 -- Its pictures and their cameras are made by the builder: content/ui/maps/coast.map.json.
 local ui, words, keys, hero, eye, ways = require "bay.ui", require "bay.words", require "bay.keys", require "bay.hero", require "bay.eye", require "bay.ways"
 local windows, coast = require "bay.windows", require "bay.coast"
@@ -17,7 +20,8 @@ local smallView, largeView, smallParts, parts, page, age
 local x, z, zoom = 0, 0, 9                              -- the middle of the large map, and its units for a metre
 local middle, isChosen = nil, false                     -- a mark there for pads, which have no pointer; whether their button went down on the map, not before
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
-local names = {}                                        -- of places: what they are called, and where they are
+local names = {}                                        -- of places: what they are called, where they are, and what a click on them does
+local thumb <const>, walked <const> = 22, 150           -- units beside the middle of a mark that still mean it; metres to a place that are walked, not travelled
 local drawn <const> = {}                                -- from where the small one shows the world, and which way up; none when something is new on it
 
 -- ---- the pictures ----
@@ -51,12 +55,12 @@ end
 
 -- ---- what stands there ----
 
-function map.add(name, atX, atZ, icon)
+function map.add(name, atX, atZ, icon, go)
     if not objects then return end                      -- no pictures, no maps
     local id = objects:AddObj(MapObjType.TrsDoor, 0, atX, atZ, icon)
     objects:SetObjUltraVision(id, true)
     drawn.yaw = nil
-    names[id] = { id = id, x = atX, z = atZ }
+    names[id] = { id = id, x = atX, z = atZ, go = go }
     places[id] = words.follow({ alive = function() return places[id] end }, function() names[id].text = type(name) == "function" and name() or words[name] end)
     return id
 end
@@ -74,9 +78,14 @@ function map.remove(id)
     objects:DelObjById(id)
 end
 
-function map.follow(transform, kind)
-    if objects then people[objects:AddObj(kind or MapObjType.NPC, 0, transform, nil)] = transform end
+function map.follow(transform, where)
+    if not objects then return end
+    local id = objects:AddObj(MapObjType.NPC, 0, transform, nil)
+    people[id] = { transform = transform, where = where }
+    return id
 end
+
+function map.draw(id, icon) if id then objects:SetObjSpriteName(id, icon) end end
 
 -- The way that is being walked: steps evenly far apart, counted from its end, so that they stay where they are.
 local function showWay()
@@ -170,10 +179,36 @@ local function zoomBy(factor, screen)
     place()
 end
 
+-- What the mark nearest to a place does; nothing where there is none. Of two equally near, one with a name comes first.
+local function markAt(to)
+    local best, least
+    local function take(x, z, go, more)
+        local far = ((x - to.x) ^ 2 + (z - to.z) ^ 2) * zoom * zoom + more
+        if far < (least or thumb * thumb) then best, least = go, far end
+    end
+    for _, one in pairs(people) do
+        local at = one.transform:alive() and one.where()
+        if at then take(at.x, at.z, function() return ways.follow(one.where, 1.9) end, 1) end
+    end
+    for _, one in pairs(names) do if one.go then take(one.x, one.z, one.go, 0) end end
+    return best
+end
+
+-- A place near by is walked to; to others the boat and the cart go: map.travel says how.
+local function visit(name)
+    local stop = coast.stops[name]
+    if (stop[1] - hero.x) ^ 2 + (stop[2] - hero.z) ^ 2 > walked ^ 2 or not ways.go(Vector3(stop[1], TqSpace.GetHighestWalkHeight(stop[1], stop[2]), stop[2])) then return map.travel(name) end
+    return true
+end
+
 local function go(screen)
     local to = worldAt(screen)
-    local height = TqSpace.GetHighestWalkHeight(to.x, to.z)
-    if TqSpace.IsWalkable(to.x, to.z) and ways.go(Vector3(to.x, height, to.z)) then return map.leave() end
+    local mark, height = markAt(to), TqSpace.GetHighestWalkHeight(to.x, to.z)
+    if mark then
+        local goes = mark()
+        if goes == nil then return end                  -- she was told why
+        if goes then return map.leave() end
+    elseif ways.go(Vector3(to.x, height > TqSpace.InValidHeight and height or hero.y, to.z)) then return map.leave() end
     parts:GetTmpText(1).text = words.noWay
 end
 
@@ -209,14 +244,29 @@ local function build()
     keys.follow(parts:GetTmpText(1), tell)
 end
 
+-- She stands in the finest picture that has her, and near its edge not in the middle: beyond it all is coarser.
+local function lookAtHer()
+    local window = parts:GetRectTransform(1).size
+    x, z = hero.x, hero.z
+    for _, one in ipairs(maps) do
+        local half, at = one.CameraOrthographicSize, one.CameraPos
+        local wide, tall = half * one.CameraAspect, half
+        if math.abs(x - at.x) < wide and math.abs(z - at.z) < tall then
+            zoom = math.max(zoom, window.x / wide / 2 + 0.01, window.y / tall / 2 + 0.01)
+            wide, tall = wide - window.x / zoom / 2, tall - window.y / zoom / 2
+            x, z = math.max(at.x - wide, math.min(at.x + wide, x)), math.max(at.z - tall, math.min(at.z + tall, z))
+            return
+        end
+    end
+end
+
 function map.open()
     if map.isOpen or #maps == 0 or coast.isAway() then return end      -- under way there is no place to show
-    ui.controls = {}                                    -- the menu has its own
     if not page then build() end
     windows.close()                                     -- they would lie over it
     windows.cover(map)
     page.active, age, isChosen = true, 0, false
-    x, z = hero.x, hero.z
+    lookAtHer()
     tell()
     place()
     writeNames()
@@ -260,15 +310,14 @@ function map.update(delta)
     end
     showSmall(not windows.isWhole())
     if Time.frame % looks == 0 then
-        for id, transform in pairs(people) do
-            if not transform:alive() then objects:DelObjById(id); people[id] = nil end
+        for id, one in pairs(people) do
+            if not one.transform:alive() then objects:DelObjById(id); people[id] = nil end
         end
     end
     showWay()
     follow()
     if not map.isOpen then return end
     if Time.frame % looks == 0 then writeNames() end
-    if keys.went "Back" then return map.leave() end
     local way = { (keys.isDown "Right" and 1 or 0) - (keys.isDown "Left" and 1 or 0), (keys.isDown "Up" and 1 or 0) - (keys.isDown "Down" and 1 or 0) }
     if Input.usesPad then
         local over, zooms = Input.leftStick, Input.rightStick.y
@@ -300,8 +349,8 @@ function map.init()
     goal = objects:AddObj(MapObjType.PathDest, 0, 0, 0, nil)
     objects:SetObjUltraVision(goal, true)
     objects:SetObjActive(goal, false)
-    for _, name in ipairs(coast.places) do map.add(name, coast.stops[name][1], coast.stops[name][2]) end
-    smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(ui.canvas("Small map", 4).transform):get(UIContainer)
+    for _, name in ipairs(coast.places) do map.add(name, coast.stops[name][1], coast.stops[name][2], nil, function() return visit(name) end) end
+    smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(ui.room(ui.canvas("Small map", 4))):get(UIContainer)
     HUD_Helper.HUDKeepFree(smallParts.transform)
     smallView:SetNodeInfo(smallParts:GetRectTransform(1), nil)
     smallView:SetPlayerPosText(smallParts:GetTmpText(0), nil)

@@ -169,7 +169,7 @@ local function live(number, one, delta, eye, inWay)
     local next = isBusy and delta or delta * ((number - glance - 1) % glances + 1)
     if one.way then stroll(one, delta, next) end
     local dx, dz = one.x - eye.x, one.z - eye.z
-    if dx * dx + dz * dz < inWay or one.figure.alpha ~= 1 then one.figure:giveWay(delta, one, eye, figure.isBefore(one, eye, hero)) end
+    if dx * dx + dz * dz < inWay or one.figure.alpha ~= 1 then one.figure:giveWay(delta, one, eye, true) end
     local isAside = stepAside(one, delta)
     if one.way then one.mover:Set(one.x + one.asideX, one.y, one.z + one.asideZ, next)
     elseif isAside then
@@ -191,7 +191,7 @@ function market.update(delta)
     noteOthers()
     local changes = isFirst and 4 or 1                  -- in a frame
     local eye = Camera.main.transform.position
-    local inWay = figure.inWay(eye, hero)
+    local inWay = figure.inWay(eye)
     for number in next, busy do live(number, places[number], delta, eye, inWay) end
     for number = isFirst and 1 or (glance - 1) % glances + 1, #places, isFirst and 1 or glances do
         local one = places[number]

@@ -3,23 +3,12 @@ local ui, words, notices, quality, account = require "bay.ui", require "bay.word
 local roles = require "bay.roles"
 local day, bag, keys, binding, arrange = require "bay.day", require "bay.bag", require "bay.keys", require "bay.binding", require "bay.arrange"
 local windows, coast, evening, tasks, shop, almanac = require "bay.windows", require "bay.coast", require "bay.evening", require "bay.tasks", require "bay.shop", require "bay.almanac"
-local map = require "bay.map"
+local map, deeds, chat = require "bay.map", require "bay.deeds", require "bay.chat"
 
 local menu = { isOpen = false, isWhole = true, back = "title" }          -- back: the page that the settings were opened from
 local show
 local canvas, still, pages, shown, age = nil, nil, {}, nil, 0
 local leaveSheet                                        -- what Escape does on the sheet that is open, if anything
-local controls, number, mark = {}, {}, nil           -- of each page: what keys choose among, and what they have chosen
-
--- The bar beside the control that keys and pad have chosen. A mouse needs none.
-local function choose(at)
-    local all = controls[menu.page]
-    number[menu.page] = (at - 1) % #all + 1
-    local control = all[number[menu.page]]
-    mark.transform:setParent(shown.transform)
-    ui.place(mark, control.x - 16, control.y - 16, 6, 32)
-    mark.sceneObject.active = true
-end
 
 local above <const> = { anew = function() return "pause" end, places = function() return "pause" end, keys = function() return "settings" end, settings = function() return menu.back end }
 
@@ -31,29 +20,13 @@ function menu.leave()
     elseif menu.page == "sheet" and leaveSheet then leaveSheet() end
 end
 
--- Up and down choose, Enter and the lower button of a pad press, left and right turn.
-local function readKeys()
-    if Input.mouseMovement.x ~= 0 then mark.sceneObject.active = false end
-    local chosen = number[menu.page] or 0
-    if keys.went "Down" then return choose(chosen + 1) end
-    if keys.went "Up" then return choose(math.max(chosen, 1) - 1) end
-    if keys.went "Back" then return menu.leave() end
-    local control = controls[menu.page][chosen]
-    if keys.went "Choose" then
-        if control and mark.sceneObject.active then control.press() else choose(1) end
-    elseif control and mark.sceneObject.active then
-        if keys.went "Left" then control.turn(-1) elseif keys.went "Right" then control.turn(1) end
-    end
-end
-
 function show(name)
     for key, page in pairs(pages) do page.active = key == name end
     if menu.page == "keys" then binding.close() end
     still.active = name == "pause" or name == "places" or name == "anew" or (name == "settings" or name == "keys") and menu.back == "pause"
     shown, age, menu.page = name and pages[name], 0, name
+    menu.inside = shown and shown.transform
     if not name then windows.uncover(menu) elseif not menu.isOpen then windows.cover(menu) end
-    mark.sceneObject.active = false
-    mark.transform:setParent(canvas.transform)                              -- a notice goes once it is read
     canvas.sceneObject:get(UIGroup).alpha = 0
 end
 
@@ -69,18 +42,18 @@ local function makeStill()
 end
 
 -- A notice stands in the place of the title. Whoever has gone ashore meanwhile reads it the next time.
-local function showNotice(page, itsControls)
+local function showNotice(page)
     if menu.page ~= "title" and menu.page ~= "notice" then return page:destroy() end
-    pages.notice, controls.notice, number.notice = page, itsControls, nil
+    pages.notice = page
     show("notice")
     pages.notice = nil                                                      -- who reads it lets it go
 end
 
 -- A page that is made anew whenever it is opened. The one before goes. Without a way to leave it, it stays until something else comes.
-function menu.showSheet(page, itsControls, leave)
+function menu.showSheet(page, leave)
     leaveSheet = leave
     if pages.sheet then pages.sheet:destroy() end
-    pages.sheet, controls.sheet, number.sheet = page, itsControls, nil
+    pages.sheet = page
     show("sheet")
 end
 
@@ -104,18 +77,18 @@ end
 
 -- In two columns, so that a phone has room for all of it.
 local function pause()
-    local page = ui.plate(canvas.transform, 0, 0, 688, 572, ui.ink, { 0.5, 0.5 })
-    ui.text(page.transform, "title", 44, 48, 32, 400)
-    ui.button(page.transform, "resume", 48, 112, 592, menu.hide, true)
+    local page = ui.plate(canvas.transform, 0, 0, 688, 596, ui.ink, { 0.5, 0.5 })
+    ui.text(page.transform, "title", 44, 48, 24, 400)
     local function window(one) return function() menu.hide(); one.open() end end
-    local number = 0
-    for _, item in ipairs {
+    ui.button(page.transform, "resume", 48, 100, WorldServer.Address and 288 or 592, menu.hide, true)
+    if WorldServer.Address then ui.button(page.transform, "chat", 352, 100, 288, window(chat)) end       -- who plays alone has nobody to talk with
+    for number, item in ipairs {
         { "bag", window(bag) }, { "map", window(map) }, { "tasks", window(tasks) }, { "travel", function() show("places") end },
-        { "shop", window(shop) }, { "almanac", window(almanac) }, { "settings", function() show("settings") end }, { "anew", function() show("anew") end },
-        { "again", function() GameMain.Instance:RestartGame(false) end }, { "leave", App.quit }
+        { "shop", window(shop) }, { "almanac", window(almanac) }, { "settings", function() show("settings") end },
+        { "again", function() GameMain.Instance:RestartGame(false) end }, { "anew", function() show("anew") end }, { "leave", App.quit }
     } do
-        ui.button(page.transform, item[1], 48 + number % 2 * 304, 184 + number // 2 * 72, 288, item[2])
-        number = number + 1
+        local apart = number > 8 and 32 or 0            -- nobody ends the evening who has missed another button
+        ui.button(page.transform, item[1], 48 + (number - 1) % 2 * 304, 172 + (number - 1) // 2 * 72 + apart, 288, item[2])
     end
     return page.sceneObject
 end
@@ -137,10 +110,13 @@ end
 -- Where the boat and the cart go.
 local function places()
     local apart = LC_OnHookHelper.IsMobile() and 62 or 72        -- a phone is low
-    local page = ui.plate(canvas.transform, 0, 0, 480, 212 + #coast.places * apart, ui.ink, { 0.5, 0.5 })
+    local page = ui.plate(canvas.transform, 0, 0, 560, 212 + #coast.places * apart, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "travel", 44, 48, 24, 400)
     for number, name in ipairs(coast.places) do
-        ui.button(page.transform, name, 48, 100 + (number - 1) * apart, 384, function() menu.hide(); evening.travel(name) end)
+        local button = ui.button(page.transform, name, 48, 100 + (number - 1) * apart, 464, function() menu.hide(); evening.travel(name) end)
+        local function call(label) label.text = evening.called(name) end
+        local label = words.follow(button.sceneObject:getBelow(Label), call)
+        deeds.follow(function() if label:alive() then call(label) end end)
     end
     ui.button(page.transform, "back", 48, 116 + #coast.places * apart, 200, menu.open)
     return page.sceneObject
@@ -213,15 +189,12 @@ local function keyPage() return binding.make(canvas.transform, function() show("
 function menu.init()
     canvas = ui.canvas("Menu", 100, LC_OnHookHelper.IsMobile() and 620)      -- thumbs need more room
     makeStill()
-    mark = ui.plate(canvas.transform, 0, 0, 6, 32, ui.accent)
-    mark.pointerTarget = false
     account.init(canvas, {
         showSheet = menu.showSheet, isOpen = function() return menu.page == "sheet" end,
         back = function() if menu.page == "sheet" then show("title") end end
     })
     for name, make in pairs { title = title, pause = pause, anew = anew, places = places, settings = settings, keys = keyPage } do
-        ui.controls = {}
-        pages[name], controls[name] = make(), ui.controls
+        pages[name] = make()
     end
     show("title")
     account.ready()
@@ -235,9 +208,16 @@ function menu.open()
     show("pause")
 end
 
+-- Letters are drawn beside the game, and come some frames after they were asked for: here before anybody opens a page with them.
+local untilLetters = 1
+local function askForLetters() words.follow(canvas, function() pages.title:getBelow(Label, true).font:add(words.letters()) end) end
+
 function menu.update(delta)
     account.update(delta)
-    if shown and not ui.isWriting() then readKeys() end
+    if untilLetters > 0 then
+        untilLetters = untilLetters - delta
+        if untilLetters <= 0 then askForLetters() end
+    end
     if shown and age < 0.15 then
         age = math.min(0.15, age + delta)
         local t = 1 - (1 - age / 0.15) ^ 3

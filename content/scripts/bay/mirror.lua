@@ -38,6 +38,7 @@ local function build()
         end
     end
     ui.button(plate.transform, "done", 40, 64 + #rows * 64, 340, mirror.leave, true)
+    mirror.inside = plate.transform
     local glass = ui.plate(canvas.transform, 532, 0, 340, 176 + #rows * 64, ui.slate, { 0, 0.5 })
     frame = model.frame(glass.transform, 12, 12, 316, 152 + #rows * 64)
 end

@@ -53,7 +53,6 @@ function notices.open(canvas, show, done)
             end
             VersionNoticeUtil.ShowNoticeContent(notice, nil, nil, function()
                 if notice:NoContent() then return nextOne(before) end
-                ui.controls = {}
                 local page = ui.plate(canvas.transform, 0, 0, width, 0, "#1C2333F5", { 0.5, 0.5 })
                 local bottom = fill(page, notice, canvas.referenceSize.y)
                 ui.button(page.transform, #waiting > 0 and "more" or "done", width - edge - 240, bottom + 24, 240, function()
@@ -61,7 +60,7 @@ function notices.open(canvas, show, done)
                     nextOne(page.sceneObject)
                 end, true)
                 page.transform.size = { width, bottom + 24 + 56 + 32 }
-                show(page.sceneObject, ui.controls)
+                show(page.sceneObject)
                 if before then before:destroy() end
             end)
         end

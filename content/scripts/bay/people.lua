@@ -16,35 +16,40 @@ local told <const>, treads <const>, apart <const> = 0.2, 0.4, 0.7       -- secon
 local function body(neighbour)
     local who = neighbour.Who
     local isPlayer = who == "hero"
-    local look, voice = isPlayer and looks.read(neighbour.Look) or looks.take(who), (#who * 7 + who:byte(1) * 5) % 11 / 10
+    local voice, look, which = (#who * 7 + who:byte(1) * 5) % 11 / 10, nil, 1
+    if isPlayer then look = looks.read(neighbour.Look) else look, which = looks.take(who) end
     local one = figure.make(look)
     local object, size = one.object, look.size or 1
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
     local mover, x, y, z, untilLook, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, 0, { 0, nil, 0 }
     local isTurning, changes = true, nil
     local body = { object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z }, height = 1.95 * size + (look.mount and 0.6 or 0), reach = 2.6, busy = 0 }
-    body.plate = plates.add(object, body.height, who)
+    body.plate = plates.add(object, body.height, who, which)
     local function change() one:dress(looks.read(neighbour.Look)) end
     if isPlayer then
         body.plate:call(neighbour.Name)
         neighbour.Dressed:add(change)
     end
-    map.follow(object.transform)
+    body.dot = map.follow(object.transform, function() return object:alive() and body.place end)
+    if not isPlayer then map.draw(body.dot, evening.dot(who)) end
 
     function body:says() return "greet" end
     function body:use()
         hero.wave(self.place)
-        eye.listen(self.place)
         world:Greet(neighbour)
-        if isPlayer then return end                     -- another player, who says something or doesn't
-        local says = tasks.greet(who) or evening.greet(who) or words.hero
-        self.plate:say(says, 2.5 + utf8.len(says) * 0.05)
+        if isPlayer then return eye.listen(self.place, 3) end            -- another player, who says something or doesn't
+        local says = evening.take(who) or tasks.greet(who) or self.isTold and tasks.ask(who) or evening.greet(who) or words.hero
+        self.isTold = not self.isTold and evening.isLit(who)             -- whose lantern burns speaks of smaller things every other time
+        local seconds = 2.5 + utf8.len(says) * 0.05
+        eye.listen(self.place, seconds)
+        self.plate:say(says, seconds)
+        if look.right == "rod_wood" then one:wear("right", "rod-upright_wood") end
         diary.talked(who)
         deeds.add("greeted", 1)
     end
     local function answer()
         if isPlayer then body.plate:say(words.hero) else body.plate:feel(moods[who] or "heart") end
-        body.busy = 2.2
+        body.busy = math.max(2.2, body.plate.speech)    -- goes on with his work when he has spoken
         sounds.greet(object, voice)
         if not look.mount and look.rests ~= "Sitting" then one:play("Wave", 1, true) end
     end
@@ -57,6 +62,7 @@ local function body(neighbour)
     end
     function body:update(delta)
         self.weight = evening.eager[who] and 0.02 or nil         -- also before the door that she stands at
+        if look.right and self.plate.speech <= 0 then one:wear("right", look.right) end
         local wasBusy = self.busy > 0
         self.busy = math.max(0, self.busy - delta)
         self.plate.wish = evening.moods[who]
@@ -105,11 +111,11 @@ local function part()
     partings[body.parting](body)
 end
 
--- She walks round whoever lives there. Other players are in nobody's way, on a narrow pier least of all.
+-- She walks round whoever lives there. Past other players she can squeeze, on a narrow pier too, but doesn't stay in their place.
 local function keepApart()
     hero.others = {}
     for neighbour, body in pairs(bodies) do
-        if neighbour.Who ~= "hero" then hero.others[#hero.others + 1] = body.place end
+        hero.others[#hero.others + 1], body.place.givesWay = body.place, neighbour.Who == "hero"
     end
 end
 
@@ -132,6 +138,7 @@ end
 -- What the town keeps of her. What she had before it did comes along once.
 local function recall()
     if world.Look == "" then looks.former() else looks.recall(world.Look) end
+    if world.Look == "" and world.IsShared then looks.draw() end
     hero.figure:dress(looks.mine())
 end
 
@@ -169,6 +176,9 @@ function people.init()
     looks.onChange = function(text) world.Look = text end
     things.onDoor = function(number, isOpen) world:Swing(number, isOpen) end
     world.DoorsChanged:add(function() things.recall(function(number) return world:IsOpen(number) end) end)
+    deeds.follow(function()
+        for neighbour, body in pairs(bodies) do if neighbour.Who ~= "hero" then map.draw(body.dot, evening.dot(neighbour.Who)) end end
+    end)
     world.Came:add(come)
     world.Left:add(leave)
     world.Arrived:add(function()
@@ -198,6 +208,11 @@ function people.talk(number)
     table.sort(all, function(a, b) return a[1] < b[1] end)
     if all[number] then all[number][2]:use() end
     return all[number] ~= nil
+end
+
+-- Whoever is in sight waves.
+function people.cheer()
+    for _, body in pairs(bodies) do if not body.look.mount and body.look.rests ~= "Sitting" then body.busy = 2.2; body.figure:play("Wave", 1, true) end end
 end
 
 -- What shows other services of the town's server who the player is.

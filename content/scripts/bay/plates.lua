@@ -1,17 +1,19 @@
 -- What hovers over people and things: name, guild and title, what somebody says, a small picture for a mood, and a bar for somebody's patience.
---     local plate = plates.add(object, 1.95, "fisher")
+--     local plate = plates.add(object, 1.95, "fisher", 2)             the second of them, by name
 --     plate:say("Mind the third plank.")
 --     plate:feel "heart"
 --     plate:close()
 --     plate.wish = "ask"                stays over the head whenever nothing else does
 -- Who is called what stands in "people/town.txt", in all languages.
 local words, windows, hero, folk, turns = require "bay.words", require "bay.windows", require "bay.hero", require "bay.folk", require "bay.turns"
+local eye = require "bay.eye"
 
 local plates = {}
 local plate = {}
 plate.__index = plate
 local readable <const> = 9                              -- metres from her: whoever is farther off has no name yet, and the town stands free
-local all, number = {}, {}                              -- and how many of each kind there have been, for their names
+local marks <const> = 14                                -- metres from where one sees what somebody wishes; the map has the others
+local all = {}
 local telling = turns.new(4)
 
 -- One of several names that stand with "/" between them.
@@ -47,13 +49,12 @@ function plates.init()
     if LC_OnHookHelper.IsMobile() then                  -- a small screen has larger names
         UT_ResourceUtils.LoadUObjectToID("hudconfig.asset", function(id) UT_ResourceUtils.GetIDObject(id).HUDGlobalScale = 24 end)
     end
-    plates.add(hero.figure.object, 1.95, "hero", true)
+    plates.add(hero.figure.object, 1.95, "hero", 1, true)
 end
 
-function plates.add(object, height, who, isPlayer)
+function plates.add(object, height, who, which, isPlayer)
     local one = hang(object, height, isPlayer and ERoleType.Player or ERoleType.Other)
-    number[who] = (number[who] or 0) + 1
-    one.who, one.which, one.isStruck = who, number[who], not isPlayer
+    one.who, one.which, one.isStruck = who, which, not isPlayer
     if isPlayer then                                    -- she knows her name, and would like to see who stands before her
         HUD_Helper.HUDShowNameLine(one.id, false)
         HUD_Helper.HUDShowTitleLine(one.id, false)
@@ -99,6 +100,12 @@ function plate:bother()
     self:say(words.ouch, 2.5)
 end
 
+-- Goes with somebody who isn't seen.
+function plate:hide(isHidden)
+    if self.isHidden == isHidden then return end
+    self.isHidden, self.head.sceneObject.active = isHidden, not isHidden
+end
+
 -- Whoever is chosen is not hidden by others.
 function plate:choose(isChosen)
     if self.isChosen == isChosen then return end
@@ -124,13 +131,20 @@ function plates.at(x, y, z)
     end
 end
 
+-- What somebody wishes is seen by whoever is near, and lies over nobody's words.
+local function wish(one)
+    if not one.wish or eye.isListening then return end
+    local at = one.head.position
+    return (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < marks ^ 2 and one.wish or nil
+end
+
 local function tell(one, delta)
     if one.speech > 0 then
         one.speech = one.speech - delta
         if one.speech <= 0 then HUD_Helper.HUDClearBubbleTexts(one.id) end
     end
     one.mood = math.max(0, one.mood - delta)
-    one:show(one.speech <= 0 and (one.mood > 0 and one.feels or one.wish) or nil)
+    one:show(one.speech <= 0 and (one.mood > 0 and one.feels or wish(one)) or nil)
     if one.patience < 1 then
         one.patience = math.min(1, one.patience + delta * 0.05)
         HUD_Helper.ChangeHUDNumberValue(one.id, 1, one.patience)

@@ -67,12 +67,11 @@ local function show(canvas, showSheet)
     films.rest()
     AudioManager.SetRTPCValue("Near_Film", 0.5)
     VideoManager.Instance:PlayByChannel(secondary, "boat.avi", "", nil, nil, true, true)       -- what awaits them ashore, again and again
-    ui.controls = {}
     local page = ui.plate(canvas.transform, 0, -48, 864, 104, ui.ink, { 0.5, 0 })
     ui.button(page.transform, "other", 24, 24, 256, function() choose(chosen + 1) end)
     ui.button(page.transform, "confirm", 304, 24, 256, become, true)
     ui.button(page.transform, "back", 584, 24, 256, leave)
-    showSheet(page.sceneObject, ui.controls, leave)
+    showSheet(page.sceneObject, leave)
     choose(chosen)
 end
 

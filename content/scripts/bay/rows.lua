@@ -27,7 +27,9 @@ function rows.new(above, fill, press)
         shown[item], row.number = slot, item + 1
         fill(row, item + 1)
         local width = row.rect.size.x
-        row.rect.size = { width, math.max(104, 64 + row.text:measure(row.text.text, width - 264).y) }
+        local title = math.max(32, row.name:measure(row.name.text, width - 264).y)
+        row.name.transform.size, row.text.transform.anchoredPosition = { width - 264, title }, { 104, -16 - title }
+        row.rect.size = { width, math.max(104, 32 + title + row.text:measure(row.text.text, width - 264).y) }
         return slot - 1
     end
     list.recoverFunc = function(item) free[#free + 1], shown[item] = shown[item], nil end

@@ -1,28 +1,28 @@
 -- Whom the player points at: a sign tells who it is, the cursor what a click does. People are greeted, things are used, anywhere else a click leads there.
 -- And who stands in the way of the camera fades.
 local hero, ways = require "bay.hero", require "bay.ways"
-local keys, ui, words, figure, turns = require "bay.keys", require "bay.ui", require "bay.words", require "bay.figure", require "bay.turns"
+local keys, ui, words, figure, turns, eye = require "bay.keys", require "bay.ui", require "bay.words", require "bay.figure", require "bay.turns", require "bay.eye"
 
 local sight = {}
-local near <const> = 0.55
 local bodies, inWay = {}, {}
 local fading = turns.new(4)
 local used = {}                                         -- doors and the like, by their numbers
-local over, sign, goal                                  -- whom the mouse is over; where a click leads that has met nobody
+local over, picked, sign, goal                          -- whom the mouse is over, and who of those that it may mean; where a tap leads that nobody has taken
 local frame, pointed, rests <const> = 0, Vector3(-1, -1, 0), 4        -- under a mouse that rests, it is looked once in so many frames
 local outlined                                          -- who has an outline, as it is seen now
-local host, since                                       -- to whom she goes, and for how many seconds
-local talks <const>, looks <const>, patience <const> = 5, 0.7, 20      -- metres, from farther away she would have to shout; seconds between two looks where he is now, and until she gives up
+local talks <const> = 5                                 -- metres, from farther away she would have to shout
+local wide <const>, drawn <const>, far <const> = 0.55, 0.24, 60        -- metres beside the middle of a grown body that still mean it, and that are drawn; and the farthest that anybody is pointed at
+local walls <const> = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 
 -- Gives somebody something to hit.
 function sight.add(body)
     body.id = body.figure.id
     bodies[body.id] = body
     fading:add(body)
-    local hit = SceneObject("Hit", body.object.transform)
+    local hit, size = SceneObject("Hit", body.object.transform), body.look.size or 1
     hit.layer = UT_Layer.ID_NPC
     local shape = hit:add(CapsuleCollider)
-    shape.centre, shape.height, shape.radius = { 0, 0.9, 0 }, 2, 0.6         -- easy to point at past her shoulder
+    shape.centre, shape.height, shape.radius = { 0, body.height / 2, 0 }, body.height, wide * size
     body.object:add(CP_ColliderBase):Build(body.id, 0, false, false, 0)
 end
 
@@ -43,7 +43,7 @@ function sight.removeThing(thing)
 end
 
 local function typeOf(id)
-    if bodies[id] then return MyTouchType.ChatNPC end
+    if bodies[id] then return bodies[id] == picked and MyTouchType.ChatNPC or MyTouchType.WalkUnitArea end
     return used[id] and used[id]:isInReach() and MyTouchType.TravelPoint or MyTouchType.WalkUnitArea
 end
 
@@ -51,13 +51,13 @@ function sight.remove(body)
     bodies[body.id], inWay[body.id] = nil, nil
     fading:remove(body)
     if over == body then over = nil end
+    if picked == body then picked = nil end
 end
 
 local view, moment                                      -- from where it is seen, and the seconds of this frame
 local function fade(body)
-    local eye = view
-    local isBefore = inWay[body.id] and UT_ShapeManager.GetPointToSegmentShortestDistance({ body.place.x, body.place.z }, { eye.x, eye.z }, { hero.x, hero.z }) < near
-    body.figure:giveWay(moment, body.place, eye, isBefore)
+    body.figure:giveWay(moment, body.place, view, inWay[body.id] or eye.isListening)
+    body.plate:hide(not body.figure:isVisible())
     return body.figure.alpha ~= 1
 end
 
@@ -69,20 +69,46 @@ local function pointer()
     return Vector3(Input.mousePosition.x, Input.mousePosition.y, 0)
 end
 
+local function isBehindWall(from, x, y, z)
+    local way = Vector3(x - from.x, y - from.y, z - from.z)
+    return Physics.hit(Ray(from, way), way:length() - 0.3, walls) ~= nil
+end
+
+-- Whom a place on the screen means: of all who are seen, the nearest one whose drawn body lies there, else the one whose body is nearest to it in the picture.
+local function pick(at)
+    local camera, best, least = Camera.main, nil, math.huge
+    local from = camera.transform.position
+    for _, body in pairs(bodies) do
+        local place, size = body.place, body.look.size or 1
+        if body.figure:isVisible() and (place.x - from.x) ^ 2 + (place.z - from.z) ^ 2 < far * far then
+            local foot, head = camera:worldToScreen { place.x, place.y, place.z }, camera:worldToScreen { place.x, place.y + body.height * 0.93, place.z }
+            local x, y = head.x - foot.x, head.y - foot.y
+            local long = x * x + y * y
+            if foot.z > 0 and head.z > 0 and long > 0 then
+                local along = math.max(0, math.min(1, ((at.x - foot.x) * x + (at.y - foot.y) * y) / long))
+                local off = math.sqrt(((at.x - foot.x - along * x) ^ 2 + (at.y - foot.y - along * y) ^ 2) / long) * body.height
+                local counts = off < drawn * size and foot.z or off < wide * size and far + off or math.huge
+                if counts < least and not (isBehindWall(from, place.x, place.y + body.height * 0.9, place.z) and isBehindWall(from, place.x, place.y + body.height * 0.5, place.z)) then best, least = body, counts end
+            end
+        end
+    end
+    return best
+end
+
 -- Every tap. On a phone the game itself looks whether it has met somebody.
 local function click(at)
     if not keys.leads or MyInput.m_bIsBlockTouch or SkillInputManager.Instance:IsInMoveCooldown() then return end
     if Cursor.locked then at = pointer() end
     if #Pointer.cast(Vector2(at.x, at.y)) > 0 then return end
-    goal = at                                           -- whoever takes the click forgets that
+    goal, picked = at, pick(at)
     if not LC_OnHookHelper.IsMobile() then MyInput.PointerSelection(at) end
 end
 
--- A click was meant to lead there.
-function sight.go(place)
-    goal = nil
-    ways.go(place)
-end
+-- A tap that the game hasn't seen, since it fell on the room of the stick.
+function sight.tap(at) goal = at end
+
+-- Whoever takes a tap says so; one that nobody has taken leads there.
+function sight.take() goal = nil end
 
 local function away(body) return math.sqrt((body.place.x - hero.x) ^ 2 + (body.place.z - hero.z) ^ 2) + math.abs(body.place.y - hero.y) end
 
@@ -90,26 +116,10 @@ local function away(body) return math.sqrt((body.place.x - hero.x) ^ 2 + (body.p
 local function meet(_, unit, isClick)
     local body = unit and (bodies[unit.m_iUUID] or used[unit.m_iUUID])
     if not isClick then over = body elseif body then
-        goal = nil
-        if body.plate and away(body) > talks then host, since = body, 0 else body:use() end
+        sight.take()
+        if not body.plate or away(body) < talks then return body:use() end
+        ways.follow(function() return bodies[body.id] and body.place end, body.reach * 0.8, function() body:use() end)
     end
-end
-
--- Goes to somebody who may go on himself, and greets him.
-local function visit(delta)
-    if not host then return end
-    local right, ahead = keys.way()
-    if not bodies[host.id] or since > patience or right ~= 0 or ahead ~= 0 then host = nil; return end
-    if away(host) < host.reach * 0.8 then
-        ways.stop()
-        if hero.speed > 0.5 then return end             -- out of breath
-        host:use()
-        host = nil
-        return
-    end
-    local isDue = since % looks + delta >= looks or since == 0
-    since = since + delta
-    if isDue and not ways.go(Vector3(host.place.x, host.place.y, host.place.z)) then host = nil end
 end
 
 -- Whoever is pointed at has an outline, also behind a wall.
@@ -142,13 +152,14 @@ local function tell()
         over = nil
         LC_CursorManager.Instance:SetCursorType(enum_CursorType.NormalAble, false)
     else
+        picked = pick(at)
         MyInput.InputBase_On_Hover()
         if not MyInput.m_bIsHoverOnUnit then over = nil end                 -- the sky tells nothing
     end
     local isTold = over and (over.isNear or over.plate and over.plate.speech > 0)       -- a hint stands there, with the key; or what he says
     local says = over and not isTold and words[over:says()] or ""
     sign.set(over and not isTold and over.plate and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), says) or says)
-    outline(over and over.figure and over.figure.isReady and over.figure.visual or nil)
+    outline(over and over.figure and over.figure:isVisible() and over.plate.speech <= 0 and over.figure.visual or nil)       -- no glow over a face that speaks
     sign.at(at.x, at.y + Screen.height * 0.03)
 end
 
@@ -167,8 +178,7 @@ function sight.update(delta)
     view, moment = Camera.main.transform.position, delta
     fading:each(delta, fade)
     tell()
-    visit(delta)
-    if goal then host = nil; ways.point(Camera.main:screenRay(Vector2(goal.x, goal.y))) end
+    if goal then ways.point(Camera.main:screenRay(Vector2(goal.x, goal.y))) end
     goal = nil
 end
 

@@ -1,7 +1,7 @@
 -- Signs over places and things, also those that move: a picture, words, and a button to tap. Hundreds cost no more than one.
 --     signs.add(boat.transform, "cove", "boat", function() … end)
 -- The second is a key of "bay.words", the third a picture in content/game/hud/panels. They are there as soon as all is loaded.
-local words, eye = require "bay.words", require "bay.eye"
+local words, eye, sight = require "bay.words", require "bay.eye", require "bay.sight"
 local panels <const>, kind <const>, picture <const>, text <const> = HUDUberMeshUIUtils, 1, 3, 4
 
 local signs = {}
@@ -30,7 +30,11 @@ local function hang(one)
 end
 
 function signs.init()
-    panels.InitMeshuiMgr(function(id) if byId[id] then byId[id].tapped() end end)
+    panels.InitMeshuiMgr(function(id)
+        if not byId[id] then return end
+        sight.take()
+        byId[id].tapped()
+    end)
     panels.SetScene3DMode(true)
     local size = LC_OnHookHelper.IsMobile() and 1.3 or 1
     panels.SetHud3DDistConfig(0.5 * size, 0.8 * size, 12)           -- farther off the town stands free

@@ -1,5 +1,5 @@
 -- Where the windows are found out in the town: the stalls of "ui/shop.txt", the almanac on its crate, and the drawer of the lighthouse.
-local things, signs, sight, finds = require "bay.things", require "bay.signs", require "bay.sight", require "bay.finds"
+local things, signs, ways, finds = require "bay.things", require "bay.signs", require "bay.ways", require "bay.finds"
 local shop, almanac, bag = require "bay.shop", require "bay.almanac", require "bay.bag"
 
 local stalls = {}
@@ -11,7 +11,7 @@ local function stand(x, y, z, says, open, sign, picture)
     things.add(thing)
     if not sign then return end
     signs.at(x, y + 1.55, z, sign, picture, function()
-        if thing:isInReach() then open() else sight.go(Vector3(x, y, z)) end
+        if thing:isInReach() then open() else ways.go(Vector3(x, y, z)) end
     end, picture == "tea-1" and "Tea" or nil)
 end
 

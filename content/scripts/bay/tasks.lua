@@ -1,9 +1,11 @@
--- The book of quests: the small wants of the bay, and what the player has of them. They stand in content/ui/tasks.txt; whoever wants something takes it when she greets him.
+-- The book of quests: first whatever people miss this evening and have asked for, with their words; then the small wants of the bay, and what she has of them.
+-- Those stand in content/ui/tasks.txt; whoever wants something says so, and takes it when she greets him.
 local ui, words, windows, rows, bag = require "bay.ui", require "bay.words", require "bay.windows", require "bay.rows", require "bay.bag"
-local deeds, folk, keys, ways = require "bay.deeds", require "bay.folk", require "bay.keys", require "bay.ways"
+local deeds, folk, keys, evening = require "bay.deeds", require "bay.folk", require "bay.keys", require "bay.evening"
 
 local tasks = {}
 local all, list, window = {}, nil, nil
+local shown = {}                                        -- in the order of the list: a want of the evening, or one of "all"
 
 local function read()
     for _, row in ipairs(Asset.rows "ui/tasks") do
@@ -14,24 +16,45 @@ end
 local function isDone(task) return deeds.get("task " .. task.names[1]) > 0 end
 local function has(task) return math.min(task.wanted, bag.count(task.key)) end
 
-local function who(task) return task.who.name[words.number()]:match "^[^,/]+" end
+local function press(row, text, isLit)
+    row.says.text, row.button.interactable = text, true
+    row.button.targetGraphic.colour, row.says.colour = isLit and ui.accent or "#3A4563", isLit and ui.night or ui.paper
+end
+
+-- Somebody who waits for his lantern, and the way to him.
+local function fillWant(row, one)
+    local thing, language = bag.thing(one.wants), words.number()
+    row.picture.sprite, row.picture.colour = thing.picture, thing.colour
+    row.name.text, row.text.text = folk.short(one) .. ": " .. thing.names[language], one.waits[language]
+    row.name.colour, row.text.colour = ui.accent, ui.paper
+    press(row, words.goTo:format(folk.short(one)), bag.count(one.wants) > 0)
+end
 
 local function fill(row, number)
-    local task, language = all[number], words.number()
+    local task, language = shown[number], words.number()
+    if task.wants then return fillWant(row, task) end
     local thing, isIt = bag.thing(task.key), isDone(task)
     local isReady = not isIt and has(task) == task.wanted
     row.picture.sprite, row.picture.colour = thing.picture, thing.colour
     row.name.text, row.text.text = task.names[language], task.texts[language]
     row.name.colour, row.text.colour = isIt and ui.quiet or ui.paper, ui.quiet
-    row.says.text = isIt and words.taskDone or isReady and words.goTo:format(who(task)) or ("%d / %d"):format(has(task), task.wanted)
+    row.says.text = isIt and words.taskDone or isReady and words.goTo:format(folk.short(task.who)) or ("%d / %d"):format(has(task), task.wanted)
     row.button.interactable, row.button.targetGraphic.colour, row.says.colour = isReady, isReady and ui.accent or "#3A4563", isReady and ui.night or ui.paper
 end
 
--- To where he lives, on foot if a way leads there.
+-- To whoever wants it, wherever he walks.
 local function go(number)
-    local home = all[number].who.home
+    local task = shown[number]
     windows.close()
-    ways.go(Vector3(home.x, home.y, home.z))
+    evening.visit(task.wants and task or task.who)
+end
+
+local function refresh()
+    shown = evening.wants()
+    for _, isOver in ipairs { false, true } do
+        for _, task in ipairs(all) do if isDone(task) == isOver then shown[#shown + 1] = task end end
+    end
+    list.show(#shown)
 end
 
 -- What he says when she has all of what he wants; he takes it.
@@ -43,6 +66,13 @@ function tasks.greet(one)
             bag.add("Coin", task.coins)
             return words.rewarded:format(task.names[words.number()], task.coins)
         end
+    end
+end
+
+-- What he still wants, in his words.
+function tasks.ask(one)
+    for _, task in ipairs(all) do
+        if task.who.who == one and not isDone(task) then return task.texts[words.number()] end
     end
 end
 
@@ -72,13 +102,13 @@ function tasks.init()
     read()
     window = windows.new("tasks", 620, 700, function(inside)
         list = rows.new(inside, fill, go)
-        words.follow(list.list, function() if window.isOpen then list.refresh() end end)
+        words.follow(list.list, function() if window.isOpen then refresh() end end)
     end, 0.17, 0.52)
-    window.onOpen, window.onResize = function() list.show(#all) end, function() list.refresh() end
+    window.onOpen, window.onResize = refresh, function() list.refresh() end
     tasks.toggle, tasks.open = window.toggle, window.open
     deeds.follow(function()
         bringFormer()
-        if window.isOpen then list.refresh() end
+        if window.isOpen then refresh() end
     end)
 end
 

@@ -1,6 +1,6 @@
 -- What can be used in the town: doors that swing, the harbour bell, and whoever is added.
 local hero, ui, words, keys, quality = require "bay.hero", require "bay.ui", require "bay.words", require "bay.keys", require "bay.quality"
-local sight, sounds, turns = require "bay.sight", require "bay.sounds", require "bay.turns"
+local sight, sounds, turns, eye, figure = require "bay.sight", require "bay.sounds", require "bay.turns", require "bay.eye", require "bay.figure"
 
 local things = {}
 local hour <const> = 300                                -- seconds; they are short in the bay
@@ -9,10 +9,10 @@ local looks <const>, frame = 4, 0                       -- in so many frames it 
 local lively = turns.new(looks)                         -- those with an "update": it tells whether they need the next frame, too
 local hint
 
--- How far she is from it, squared; far too far from another storey, unless one reaches down for it.
+-- How far she is from it, squared; far too far from another storey.
 local function away(thing)
     local dx, dz = thing.place.x - hero.x, thing.place.z - hero.z
-    return math.abs(thing.place.y - hero.y) < (thing.deep or 3) and dx * dx + dz * dz or math.huge
+    return math.abs(thing.place.y - hero.y) < 3 and dx * dx + dz * dz or math.huge
 end
 
 local function isInReach(thing) return away(thing) < thing.reach ^ 2 end
@@ -101,21 +101,25 @@ end
 
 function things.use() if near then near:use() end end
 
+-- All bells, for a moment that everybody hears.
+function things.ring() for _, thing in ipairs(all) do if thing.rings then thing:use() end end end
+
 function things.canUse() return near ~= nil end
 
--- What she could use now, or whom she could greet.
+-- What she could use now, or whom she could greet: he is seen then, unless the camera stands in him.
 local function find()
     near = nil
     local best, x, z = math.huge, hero.x, hero.z
     for _, thing in ipairs(all) do
         local place, reach = thing.place, thing.reach
         local dx, dz = place.x - x, place.z - z
-        if dx * dx + dz * dz < reach * reach then       -- few are: only these are looked at closely
+        if dx * dx + dz * dz < reach * reach and not (thing.figure and thing.figure.isClose) then       -- few are: only these are looked at closely
             local far = away(thing)
             local counts = far * (thing.weight or thing.plate and 0.5 or 1)     -- whoever stands beside somebody before a door means him
             if far < reach * reach and counts < best then near, best = thing, counts end
         end
     end
+    if not eye.isListening then figure.keepSeen(hero, near and near.figure and near.place) end
 end
 
 local function update(thing, delta) return thing:update(delta) end
@@ -132,17 +136,19 @@ function things.update(delta, isPlaying)
     end
     if before and before.plate and before ~= near then before.plate:choose(false) end
     if near and near.plate then near.plate:choose(true) end
-    local figure = isPlaying and near and near.figure
-    quality.light(figure and figure.isReady and figure.alpha == 1 and figure.visual.transform or nil)        -- whoever would answer now
+    local isTold = isPlaying and near and not eye.isListening and (not near.figure or near.figure:isVisible())
+    quality.light(isTold and near.figure and near.figure.visual.transform or nil)        -- whoever would answer now
     local says = near and (near.plate and words.greetWhom:format(near.plate:name()) or near.boat and words.takeBoat:format(words[near.boat]) or words[near:says()])
-    hint.set(isPlaying and near and not (near.plate and near.plate.speech > 0) and keys.sign "Use" .. says or "")
+    hint.set(isTold and keys.sign "Use" .. says or "")
 end
 
--- After the camera has moved.
+-- After the camera has moved. What lies outside of the picture is told beside her.
 function things.follow()
-    if not near then return end
-    local place = near.place
-    if near.plate then hint.beside(place, hero, near.height * 0.6) else hint.stand(place.x, place.y + near.height, place.z) end
+    if not near or hint.text == "" then return end
+    local place, height = near.place, near.plate and near.height * 0.6 or near.height
+    local at = Camera.main:worldToScreen { place.x, place.y + height, place.z }
+    local isSeen = at.z > 0 and at.x > 0 and at.x < Screen.width and at.y > 0 and at.y < Screen.height
+    if isSeen then hint.beside(place, hero, height) else hint.beside(hero, place, 1.1) end
 end
 
 return things

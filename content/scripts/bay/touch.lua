@@ -1,5 +1,6 @@
 -- What a phone has in place of keys: a stick under the left thumb, buttons under the right one. They say what is asked for to "bay.keys".
 local ui, keys, things, stones = require "bay.ui", require "bay.keys", require "bay.things", require "bay.stones"
+local eye, sight = require "bay.eye", require "bay.sight"
 
 local touch = {}
 local canvas, room, useButton, cancelButton
@@ -13,6 +14,10 @@ end
 local function thumbStick()
     local area = ui.place(SceneObject("Stick", room):add(Image), 0, 0, 820, 760, { 0, 0 })
     area.colour = "#00000000"
+    local trigger = area.sceneObject:add(PointerTrigger)                -- before the stick, which looks whether somebody stands there
+    trigger:on(PointerEventKind.up):add(function(event)
+        if keys.leads and not Pointer.passedThreshold(event) then sight.tap(event.position) end
+    end)
     local pad = round(area.transform, 242, -218, 260, "#1C233380", { 0, 0 })
     pad.transform.pivot = { 0.5, 0.5 }                  -- the stick turns about it
     local thumb = round(pad.transform, 0, 0, 112, "#F4EFE6C0", { 0.5, 0.5 })
@@ -30,6 +35,7 @@ local function roundButton(text, x, y, size, action)
     local trigger = face.sceneObject:add(PointerTrigger)
     trigger:on(PointerEventKind.down):add(function() keys.press(action) end)         -- at once, not when the finger goes
     trigger:on(PointerEventKind.up):add(function() keys.release(action) end)
+    trigger:on(PointerEventKind.drag):add(function(event) eye.drag(event.movement) end)                  -- the thumb that holds it aims, too
     return face.sceneObject
 end
 

@@ -1,8 +1,7 @@
 -- The pieces that all panels are made of. Places count from the upper left, in units of a screen 1080 high.
 local words, sounds = require "bay.words", require "bay.sounds"
 
--- Controls: those made since somebody put an empty list there, each with what a key does to it.
-local ui = { controls = {}, ink = "#1C2333E6", slate = "#2A3349", paper = "#F4EFE6", quiet = "#A9A7C4", accent = "#FFB45A", night = "#141A28" }
+local ui = { ink = "#1C2333E6", slate = "#2A3349", paper = "#F4EFE6", quiet = "#A9A7C4", accent = "#FFB45A", night = "#141A28" }
 
 local narrowest <const> = 1296                          -- units; only in a window that is narrower still letters shrink with its width
 
@@ -70,15 +69,19 @@ function ui.sign(above, size, widest)
         plate.transform.size = { room.x + 1 + edge * 2, room.y + edge * 1.4 }
     end
 
-    -- At a point of the screen.
-    function sign.at(x, y) plate.transform.position = { x, y, 0 } end
+    -- At a point of the screen, and never beyond its edge.
+    function sign.at(x, y)
+        local scale = plate.transform.worldScale
+        local half, high = plate.transform.size.x * scale.x / 2, plate.transform.size.y * scale.y
+        plate.transform.position = { math.max(half, math.min(Screen.width - half, x)), math.max(0, math.min(Screen.height - high, y)), 0 }
+    end
 
     function sign.stand(x, y, z)
         if sign.text == "" then return end
         local at = Camera.main:worldToScreen { x, y, z }
         plate.colour = at.z > 0 and ui.ink or "#00000000"
         label.colour = at.z > 0 and ui.paper or "#00000000"
-        plate.transform.position = { at.x, at.y, 0 }
+        sign.at(at.x, at.y)
     end
 
     -- At somebody's side, so high above the ground: away from the other one, and never on either.
@@ -89,7 +92,7 @@ function ui.sign(above, size, widest)
         local x, z = place.x + to * 0.45 * math.cos(yaw), place.z - to * 0.45 * math.sin(yaw)
         sign.stand(x, place.y + height, z)
         local at = plate.transform.position
-        plate.transform.position = { at.x + to * plate.transform.size.x * plate.transform.worldScale.x / 2, at.y, 0 }
+        sign.at(at.x + to * plate.transform.size.x * plate.transform.worldScale.x / 2, at.y)
     end
 
     return sign
@@ -98,14 +101,10 @@ end
 -- A label that shows one of our words, in whatever language.
 function ui.text(above, key, ...) return words.follow(ui.label(above, ...), key) end
 
-local function control(above, class, name, x, y, width, height, press, turn)
-    local control = ui.place(Asset.load("UI/" .. name, ObjectTemplate):instantiate(above):get(class), x, y, width, height)
-    ui.controls[#ui.controls + 1] = { y = y + height / 2, x = x, press = function() press(control) end, turn = function(way) if turn then turn(control, way) end end }
-    return control
-end
+local function control(above, class, name, ...) return ui.place(Asset.load("UI/" .. name, ObjectTemplate):instantiate(above):get(class), ...) end
 
 function ui.button(above, key, x, y, width, action, isFirst)
-    local button = control(above, Button, "Button", x, y, width, 56, function(button) button.clicked:raise() end)
+    local button = control(above, Button, "Button", x, y, width, 56)
     local label = button.sceneObject:getBelow(Label)
     label.fontSize = 24
     words.follow(label, key)
@@ -119,14 +118,14 @@ function ui.button(above, key, x, y, width, action, isFirst)
 end
 
 function ui.slider(above, x, y, width, value, changed)
-    local slider = control(above, Slider, "Slider", x, y, width, 40, function() end, function(slider, way) slider.value = slider.value + way * 0.1 end)
+    local slider = control(above, Slider, "Slider", x, y, width, 40)
     slider.value = value
     slider.changed:add(changed)
     return slider
 end
 
 function ui.toggle(above, x, y, isOn, changed)
-    local toggle = control(above, Toggle, "Toggle", x, y, 40, 40, function(toggle) toggle.isOn = not toggle.isOn end, function(toggle, way) toggle.isOn = way > 0 end)
+    local toggle = control(above, Toggle, "Toggle", x, y, 40, 40)
     toggle.sceneObject:getBelow(Label).text = ""
     toggle.isOn, toggle.targetGraphic.colour = isOn, "#7A8BB5"
     toggle.changed:add(changed)
@@ -136,7 +135,7 @@ end
 local fields, lists = setmetatable({}, { __mode = "k" }), setmetatable({}, { __mode = "k" })
 
 function ui.choice(above, x, y, width, options, number, changed)
-    local list = control(above, DropDown, "DropDown", x, y, width, 44, function(list) list.value = (list.value + 1) % #options end, function(list, way) list.value = (list.value + way) % #options end)
+    local list = control(above, DropDown, "DropDown", x, y, width, 44)
     list:setOptions(options)
     list.value = number - 1
     list.changed:add(function(value) changed(value + 1) end)
@@ -163,7 +162,7 @@ end
 
 -- A line to write in. Its hint follows the language.
 function ui.field(above, hint, x, y, width)
-    local field = control(above, InputField, "InputField", x, y, width, 56, function(field) field.hasFocus = true end)
+    local field = control(above, InputField, "InputField", x, y, width, 56)
     fields[field] = true
     words.follow(field.hint, hint)
     field.label.fontSize, field.hint.fontSize = 22, 22

@@ -4,11 +4,13 @@ local hero, ground = require "bay.hero", require "bay.ground"
 local ways = { number = 0 }                             -- rises whenever the way that is left is another one
 local map <const>, most <const>, step <const> = "coastdata.bytes", 400, 0.05
 local near <const>, slow <const>, patience <const> = 0.35, 1.6, 1.2     -- metres to a point, and to the end; seconds without getting on
-local taken <const> = 1.2                               -- metres to an end where somebody stands already
+local taken <const>, around <const> = 1.2, 150          -- metres to an end where somebody stands already, and from a place to the nearest one that can be reached
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local points, path = {}, nil
 local dodges, side = 0, 1                               -- seconds that she still goes round somebody who stands in the way, and on which side
 local goal, at, best, since                             -- where to, which point is next, how near she has come to it, and when
+local guest                                             -- somebody to whom she goes, who may walk on himself
+local looks <const>, gives <const> = 0.7, 8             -- seconds between two looks where he is now, and until she gives up when she comes no nearer
 local mark, ring
 
 -- The map is the largest thing that a start reads: it may begin while the town loads.
@@ -26,22 +28,6 @@ function ways.init()
     ring:Hide()
 end
 
-local function leadsFrom(x, y, z)
-    TqSpace.GenericFindPathWithShareArr(Vector3(x, y, z), goal, step)
-    return points[1] > 1
-end
-
--- The nearest place round a point where ways begin and end, no farther away; perhaps one that is fit.
-local function beside(place, most, isFit)
-    for far = 0.5, most, 0.5 do
-        for angle = 0, 2 * math.pi, 0.5 / far do
-            local x, z = place.x + far * math.sin(angle), place.z + far * math.cos(angle)
-            local y = ground.below(x, place.y + 1.2, z, 4)
-            if y and TqSpace.IsWalkable(Vector3(x, y, z)) and (not isFit or isFit(x, y, z)) then return Vector3(x, y, z) end
-        end
-    end
-end
-
 -- Whether she comes there on a straight line, over ground that rises no more than a step.
 local function isOpen(x, y, z)
     local dx, dz, height = x - hero.x, z - hero.z, hero.y
@@ -54,35 +40,95 @@ local function isOpen(x, y, z)
     return math.abs(height - y) < 0.3
 end
 
-local function find()
-    at, best, since = 2, math.huge, 0
-    ways.number = ways.number + 1
-    if leadsFrom(hero.x, hero.y, hero.z) then return true end
-    at = 1                                              -- who stands behind a house, or on its foot, leaves that first
-    return beside(hero, 6, function(x, y, z) return isOpen(x, y, z) and leadsFrom(x, y, z) end) ~= nil
+-- Where her way begins: where she stands, or the nearest place that she steps to from behind a house, from its foot, or out of the shallows.
+local function beginning()
+    local here = Vector3(hero.x, hero.y, hero.z)
+    if TqSpace.IsWalkable(here) then return here end
+    for far = 0.5, 6, 0.5 do
+        for angle = 0, 2 * math.pi, 0.5 / far do
+            local x, z = hero.x + far * math.sin(angle), hero.z + far * math.cos(angle)
+            local y = ground.below(x, hero.y + 1.2, z, 4)
+            if y and TqSpace.IsWalkable(Vector3(x, y, z)) and isOpen(x, y, z) then return Vector3(x, y, z), true end
+        end
+    end
 end
 
-function ways.stop()
+-- To the place itself, or to the one nearest to it that can be reached; whether there is one is known without a search.
+local function find(place)
+    best, since = math.huge, 0
+    ways.number = ways.number + 1
+    local from, isBeside = beginning()
+    local isThere, x, y, z
+    if from then isThere, x, y, z = TqSpace.FindReachable(from, place, around) end
+    if not isThere then return false end
+    TqSpace.GenericFindPathWithShareArr(from, Vector3(x, y, z), step)
+    at = isBeside and 1 or 2                            -- whoever stands beside the way goes to its beginning first
+    return points[1] > 1
+end
+
+local function rest()
     if not goal then return end
     goal, dodges, ways.number = nil, 0, ways.number + 1
     ring:Reset()
     ring:Hide()
 end
 
--- Sets out; false when no way leads there.
-function ways.go(place)
-    ways.stop()
-    goal = TqSpace.IsWalkable(place) and place or beside(place, 2.5) or place            -- somebody who sits there, or a crate
-    if not find() then goal = nil; return false end
+-- Wherever she was bound: the place, the person and the way there.
+function ways.stop()
+    guest = nil
+    rest()
+end
+
+local function set(place)
+    rest()
+    if not find(place) then return false end
+    goal = place
     local last = 4 * points[1] - 2                      -- as near as one gets
     mark.position = { points[last] / 100, points[last + 1] / 100, points[last + 2] / 100 }
     ring:Init(mark, Vector3(0, 0, 0), 0, Vector3(0.5, 1, 0.5), 1, 0, SkillIndicatorCom.GfxRole.Bg, false, Vector3(0, 0, 0))
     return true
 end
 
+-- Sets out to a place, or as near to it as one gets; false when no way leads anywhere near.
+function ways.go(place)
+    ways.stop()
+    return set(place)
+end
+
+-- Goes to somebody, up to so many metres: where() says where he is now, or nothing once he has gone. Calls when she is there and has come to rest.
+function ways.follow(where, near, call)
+    ways.stop()
+    local to = where()
+    if not to or not set(Vector3(to.x, to.y, to.z)) then return false end
+    guest = { where = where, near = near, call = call, x = to.x, z = to.z, untilLook = looks, nearest = math.huge, waits = 0 }
+    return true
+end
+
+function ways.update(delta)
+    if not guest then return end
+    local to = guest.where()
+    if not to then return ways.stop() end
+    local far = math.sqrt((to.x - hero.x) ^ 2 + (to.z - hero.z) ^ 2) + math.max(0, math.abs(to.y - hero.y) - 1)
+    if far < guest.near then
+        rest()
+        if hero.speed > 0.5 then return end             -- out of breath
+        local call = guest.call
+        guest = nil
+        return call and call()
+    end
+    if far < guest.nearest - 0.5 then guest.nearest, guest.waits = far, 0 end
+    guest.waits, guest.untilLook = guest.waits + delta, guest.untilLook - delta
+    if guest.waits > gives then return ways.stop() end
+    if guest.untilLook > 0 then return end
+    guest.untilLook = looks
+    if goal and (to.x - guest.x) ^ 2 + (to.z - guest.z) ^ 2 < 1 then return end          -- told too often, she has no time to go round who stands in her way
+    guest.x, guest.z = to.x, to.z
+    if not set(Vector3(to.x, to.y, to.z)) then ways.stop() end
+end
+
 -- Something has changed on the way: she finds another one, or stays.
 function ways.look()
-    if goal and not find() then ways.stop() end
+    if goal and not find(goal) then rest() end
 end
 
 -- To what lies in the middle of the picture, or under a finger.
@@ -100,8 +146,8 @@ end
 
 -- Where to go now, as the keys would say it; she who leads herself needs no way.
 function ways.lead(delta, right, ahead)
-    if not goal then return end
     if right ~= 0 or ahead ~= 0 then return ways.stop() end
+    if not goal then return end
     local slot = 4 * at - 2
     local dx, dz, isDetail = points[slot] / 100 - hero.x, points[slot + 2] / 100 - hero.z, points[slot + 3] == 0
     local far, isLast = math.sqrt(dx * dx + dz * dz), at == points[1]
@@ -112,12 +158,11 @@ function ways.lead(delta, right, ahead)
     since = since + delta
     if far < best - 0.1 then best, since = far, 0 end
     if far < near or since > patience then
-        if isLast and far < (since > patience and taken or near) then return ways.stop() end
-        if since > patience and not isDetail then return ways.stop() end
+        if isLast and far < (since > patience and taken or near) or since > patience and not isDetail then return rest() end
         -- The rest of a long way is worked out when she gets there.
         if since > patience then dodges, side = 0.5, -side end
         if since > patience or points[slot + 7] ~= 0 then
-            if not find() then ways.stop() end
+            if not find(goal) then rest() end
         else at, best, since, ways.number = at + 1, math.huge, 0, ways.number + 1 end
         return 0, 0
     end

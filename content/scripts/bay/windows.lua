@@ -1,13 +1,16 @@
 -- What covers the game stands in one list. While something does, she isn't led; what came last has the keys, and Escape leaves it.
 --     windows.cover(mirror)             now; Escape calls mirror.leave(). With mirror.isWhole names, small map and bar go, too
 --     windows.uncover(mirror)           mirror.isOpen says which holds
+-- Keys and pad go back from all of it, and choose among what can be tapped below mirror.inside, a transform. With mirror.readKeys it has keys of its own.
 -- Most of it are windows, which a player moves, resizes and raises as he likes. Each remembers its place.
 --     local window = windows.new("shop", 640, 720, function(inside) … end)      build is called once, when it first opens
 --     window.open()   window.close()   window.toggle()
-local ui, words, sounds = require "bay.ui", require "bay.words", require "bay.sounds"
+local ui, words, sounds, keys, choosing = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.keys", require "bay.choosing"
 
 local windows = { isOpen = false }
-local near <const>, margin <const> = 24, 16             -- units from an edge that draws a window, and that stay free
+local near <const>, margin <const>, gap <const> = 24, 16, 8            -- units from an edge that draws a window, that stay free there, and between two
+local grip <const> = 160                                -- of a window that was pushed out so much is left
+local isPhone <const> = LC_OnHookHelper.IsMobile()
 local blocks <const> = MUIBlockMgr.Instance
 local all, byName, canvas = {}, {}, nil
 local covers = {}                                       -- in the order in which they came
@@ -41,7 +44,7 @@ end
 -- ---- windows ----
 
 local function screen()
-    if not canvas then canvas = ui.canvas("Windows", 60, LC_OnHookHelper.IsMobile() and 620) end
+    if not canvas then canvas = ui.canvas("Windows", 60, isPhone and 620) end
     return canvas
 end
 
@@ -64,7 +67,12 @@ local function pull(low, high, lows, highs)
     return 0
 end
 
--- Snaps to the edges of the screen and of other windows, and never loses its title.
+local function move(window, x, y)
+    local room = canvas.transform.size
+    window.frame:SetInitPos(x / room.x, y / room.y)
+end
+
+-- Snaps to the edges of the screen and of other windows. Its title and its cross are never lost.
 local function settle(window)
     local room, side = canvas.transform.size, margin + ui.notch(canvas)
     local left, bottom, right, top = edges(window)
@@ -72,28 +80,94 @@ local function settle(window)
     for _, other in ipairs(all) do
         if other ~= window and other.isOpen then
             local l, b, r, t = edges(other)
-            lefts[#lefts + 1], lefts[#lefts + 2], rights[#rights + 1], rights[#rights + 2] = r + 8, l, l - 8, r
-            bottoms[#bottoms + 1], bottoms[#bottoms + 2], tops[#tops + 1], tops[#tops + 2] = t + 8, b, b - 8, t
+            lefts[#lefts + 1], lefts[#lefts + 2], rights[#rights + 1], rights[#rights + 2] = r + gap, l, l - gap, r
+            bottoms[#bottoms + 1], bottoms[#bottoms + 2], tops[#tops + 1], tops[#tops + 2] = t + gap, b, b - gap, t
         end
     end
     local x, y = (left + right) / 2 + pull(left, right, lefts, rights), (bottom + top) / 2 + pull(bottom, top, bottoms, tops)
-    local half = (top - bottom) / 2
-    x, y = math.max(0, math.min(room.x, x)), math.max(64 - half, math.min(room.y - half, y))
-    window.frame:SetInitPos(x / room.x, y / room.y)
+    local wide, half = (right - left) / 2, (top - bottom) / 2
+    move(window, math.max(grip - wide, math.min(room.x - wide, x)), math.max(64 - half, math.min(room.y - half, y)))
 end
 
 local function place(window) return ("%.4f %.4f %d %d"):format(window.frame.iPosX, window.frame.iPosY, window.frame.iWidth, window.frame.iHeight) end
 
--- On a smaller screen than the last time it is smaller, too. The first time all of it is seen.
-local function recall(window)
+-- ---- where a window opens ----
+
+local function isFree(window, lying, x, y)
+    local wide, half = window.rect.size.x / 2, window.rect.size.y / 2
+    for _, other in ipairs(lying) do
+        local l, b, r, t = edges(other)
+        if x - wide < r and x + wide > l and y - half < t and y + half > b then return false end
+    end
+    return true
+end
+
+-- Puts it as near to its usual place as it can lie there beside the others. False when there is no room.
+local function fit(window, lying)
     local room, side = canvas.transform.size, margin + ui.notch(canvas)
-    local x, y, width, height = Settings.getText("window." .. window.name):match "^(%S+) (%S+) (%d+) (%d+)$"
-    width, height = math.min(tonumber(width) or window.width, room.x - side * 2), math.min(tonumber(height) or window.height, room.y - margin * 2)
+    local wide, half = window.rect.size.x / 2, window.rect.size.y / 2
+    local lowX, highX, lowY, highY = side + wide, room.x - side - wide, margin + half, room.y - margin - half
+    local usualX, usualY = math.max(lowX, math.min(highX, window.x * room.x)), math.max(lowY, math.min(highY, window.y * room.y))
+    local columns, lines = { usualX, lowX, highX }, { usualY, lowY, highY }
+    for _, other in ipairs(lying) do
+        local l, b, r, t = edges(other)
+        columns[#columns + 1], columns[#columns + 2] = l - gap - wide, r + gap + wide
+        lines[#lines + 1], lines[#lines + 2] = b - gap - half, t + gap + half
+    end
+    local bestX, bestY, least = nil, nil, math.huge
+    for _, x in ipairs(columns) do
+        for _, y in ipairs(lines) do
+            local away, isInside = (x - usualX) ^ 2 + (y - usualY) ^ 2, x > lowX - 1 and x < highX + 1 and y > lowY - 1 and y < highY + 1
+            if away < least and isInside and isFree(window, lying, x, y) then bestX, bestY, least = x, y, away end
+        end
+    end
+    if bestX then move(window, bestX, bestY) end
+    return bestX ~= nil
+end
+
+-- In the order in which they were opened.
+local function lyingBeside(window, another)
+    local lying = {}
+    for _, one in ipairs(covers) do if one.frame and one ~= window and one ~= another then lying[#lying + 1] = one end end
+    return lying
+end
+
+-- One of the others moves over, if that is enough.
+local function shift(window, lying)
+    for _, one in ipairs(lying) do
+        local x, y, rest = one.frame.iPosX, one.frame.iPosY, lyingBeside(window, one)
+        if fit(window, rest) then
+            rest[#rest + 1] = window
+            if fit(one, rest) then one.place = place(one); return true end
+            one.frame:SetInitPos(x, y)
+        end
+    end
+    return false
+end
+
+-- On a smaller screen than the last time it is smaller, too.
+local function resize(window, width, height)
+    local room, side = canvas.transform.size, margin + ui.notch(canvas)
+    width, height = math.min(width, room.x - side * 2), math.min(height, room.y - margin * 2)
     window.frame.m_kStretch.m_kMinSize = { math.min(window.least[1], width), math.min(window.least[2], height) }
     window.frame:SetInitSize(width, height)
-    local first = math.max(side + width / 2, math.min(room.x - side - width / 2, window.x * room.x)) / room.x
-    window.frame:SetInitPos(tonumber(x) or first, tonumber(y) or window.y)
-    settle(window)
+end
+
+-- Where the player has put it; else where it lies on no other one. If there is no such place another one moves over, or the one that was opened first goes.
+local function arrange(window)
+    local x, y, width, height = Settings.getText("window." .. window.name):match "^(%S+) (%S+) (%d+) (%d+)$"
+    if x and not isPhone then
+        resize(window, tonumber(width), tonumber(height))
+        window.frame:SetInitPos(tonumber(x), tonumber(y))
+        settle(window)
+    else
+        resize(window, window.width, window.height)
+        local lying = lyingBeside(window)
+        while not fit(window, lying) and not shift(window, lying) do
+            lying[1].close()
+            table.remove(lying, 1)
+        end
+    end
     window.place = place(window)
 end
 
@@ -103,8 +177,12 @@ local function make(window)
     window.frame, window.rect, window.inside = window.parts.m_Window, window.parts:GetRectTransform(0), window.parts:GetRectTransform(1)
     window.frame.kUIName = window.name
     words.follow(window.parts:GetTmpText(0), window.name)
-    window.parts:GetButton(0).clicked:add(function() sounds.click(); window.close() end)
-    recall(window)
+    window.parts:GetButton(0).clicked:add(window.close)
+    if isPhone then                                     -- a finger that misses a button by a little doesn't push it away
+        window.frame.m_kDragger:SetCanDrag(false)
+        window.frame.m_kStretch.sceneObject.active = false
+    end
+    arrange(window)
     window.build(window.inside)
 end
 
@@ -114,7 +192,7 @@ function windows.new(name, width, height, build, x, y, least)
 
     function window.open()
         if window.isOpen then return window.frame:OnShow() end
-        if not window.parts then make(window) end
+        if window.parts then arrange(window) else make(window) end
         windows.cover(window)
         window.parts.sceneObject.active = true
         window.frame:OnShow()
@@ -124,6 +202,7 @@ function windows.new(name, width, height, build, x, y, least)
 
     function window.close()
         if not window.isOpen then return end
+        sounds.close()
         windows.uncover(window)
         window.hide(false)
         window.frame:OnHide()
@@ -157,7 +236,14 @@ end
 
 function windows.close() for _, window in ipairs(all) do window.close() end end
 
-function windows.update(delta)
+local function readKeys()
+    local top = windows.top()
+    if not top or ui.isWriting() then return end
+    if keys.went "Back" then top.leave() elseif top.readKeys then top.readKeys() elseif top.inside then choosing.read(top.inside) end
+end
+
+function windows.update()
+    readKeys()
     local isLetGo = Input.wentUp(Key.mouseLeft)
     for _, window in ipairs(all) do
         if window.isOpen then
@@ -166,7 +252,7 @@ function windows.update(delta)
                 window.wide = window.rect.size.x
                 window.onResize()
             end
-            if isLetGo and place(window) ~= window.place then
+            if isLetGo and not isPhone and place(window) ~= window.place then
                 settle(window)
                 window.place = place(window)
                 Settings.setText("window." .. window.name, window.place)

@@ -42,6 +42,13 @@ function words.choose(number)
     end
 end
 
+-- All texts of the present language, one after the other.
+function words.letters()
+    local all, number = {}, words.number()
+    for _, text in pairs(texts) do all[#all + 1] = text[number] end
+    return table.concat(all)
+end
+
 function words.has(key) return texts[key] ~= nil end
 
 return setmetatable(words, { __index = function(_, key)

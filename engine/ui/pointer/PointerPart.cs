@@ -101,6 +101,7 @@ static class PointerPart {
         hits = pointer.Hits;
         if (PanelAt?.Invoke(position) == true) return default;
         PointerRay.Cast(position, pointer.Hits);
+        if (Pointer.FingerSize > 0 && FingerReach.Find(position, pointer.Hits) is { } near) pointer.Hits.Insert(0, near);
         if (pointer.Hits.Count > 0) return pointer.Hits[0];
         return ColliderOn != null && Camera.Main is { } camera ? new(ColliderOn(camera.ScreenRay(position)), null) : default;
     }

@@ -243,7 +243,7 @@ sealed class ContentSchemas {
             ["ground"] = Text("A .ground.json file"), ["scenes"] = Map(Text("The scene that stands at this place of the ground")),
             ["growth"] = List(Fields(Growth.Names, new() {
                 ["mesh"] = Text(), ["close"] = Text("A mesh that comes on top near the player"), ["materials"] = List(Text()), ["apart"] = Number("Metres"), ["on"] = List(new() { ["enum"] = Names(Ground.Kinds) }), ["slope"] = Number("The steepest, in degrees"),
-                ["height"] = Numbers(2, "From and to, over the sea"), ["size"] = Numbers(2, "From and to"), ["share"] = Number("How many tries succeed, 0 to 1"), ["clumps"] = Number("Metres: how large the groups are"), ["solid"] = solid,
+                ["height"] = Numbers(2, "From and to, over the sea"), ["size"] = Numbers(2, "From and to"), ["share"] = Number("How many tries succeed, 0 to 1"), ["gates"] = Number("Metres between two gaps of what stands along a road"), ["clumps"] = Number("Metres: how large the groups are"), ["solid"] = solid,
                 ["quality"] = Whole("The lowest that has it"), ["grass"] = Bool("Drawn by the thousand near the player"), ["road"] = Text("Along this one"), ["beside"] = Number("Metres from the road"),
                 ["sides"] = new() { ["enum"] = new JsonArray("left", "right", "both", "turns") }, ["from"] = Number("Metres along the road"), ["to"] = Number("Metres along the road"), ["turn"] = Number("Degrees"), ["layer"] = Layer()
             }, "mesh", "apart", "materials")),

@@ -22,7 +22,7 @@ sealed class LevelImporter : IImporter {
     internal static readonly string[] Names = ["qualities", "grass", "terrain", "ground", "scenes", "growth", "sectors", "walk", "light"],
         SectorNames = ["centre", "size", "layer", "subscene", "templates", "objects", "grass"], ObjectNames = ["mesh", "materials", "position", "rotation", "scale", "quality", "turn", "move"];
 
-    public int Version => 22;
+    public int Version => 23;
     public bool NeedsMainThread => true;                // boxes of meshes
     public bool Takes(string path) => path.EndsWith(".level.json", StringComparison.Ordinal);
     public void Import(Source file) => new Level(file).Make();

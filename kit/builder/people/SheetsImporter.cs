@@ -10,6 +10,7 @@ namespace Builder;
 /// <summary>
 /// Small pictures of people, for crowds that are far away. Each sheet shows bodies or clothes in eight steps of each clip, beside each other, from
 /// five sides, above each other; the three others are mirrored. "shirt_teal" gives crowd/shirt_teal.png.
+/// Sheets with "fine" have so many times as many pixels each way.
 /// </summary>
 sealed class SheetsImporter : IImporter {
     // "materials/crowd.glsl" counts the same way.
@@ -23,7 +24,7 @@ sealed class SheetsImporter : IImporter {
     sealed record Triangle(int A, int B, int C, Vector3 Colour);
     sealed record Piece(Mesh Mesh, Vector3[] Places, List<Triangle> Triangles);
 
-    public int Version => 1;
+    public int Version => 2;
     public bool NeedsMainThread => true;
     public bool Takes(string path) => path.EndsWith(".sheets.json", StringComparison.Ordinal);
 
@@ -37,12 +38,13 @@ sealed class SheetsImporter : IImporter {
         var known = new Dictionary<string, Piece>();
         Piece PieceOf(ContentNode part) => known.TryGetValue(part.Text, out var piece) ? piece : known[part.Text] = Read(file, part, bones);
         foreach (var group in Needed(file.Node, "sheets").List) {
-            group.Allow("show", "over");
+            group.Allow("show", "over", "fine");
+            int fine = group.Get("fine")?.Int ?? 1;
             var over = group.Get("over")?.List.ConvertAll(PieceOf) ?? [];
             foreach (var sheet in Needed(group, "show").List) {
                 var shown = sheet.List.ConvertAll(PieceOf);
                 string name = string.Join(' ', sheet.List.Select(static part => part.Text));
-                file.AddFor($"crowd/{name}.png", typeof(Texture2D), importer.Import(file.Path, Paint(poses, shown, over), options), compress: true);
+                file.AddFor($"crowd/{name}.png", typeof(Texture2D), importer.Import(file.Path, Paint(poses, shown, over, fine), options), compress: true);
             }
         }
     }
@@ -76,23 +78,24 @@ sealed class SheetsImporter : IImporter {
 
     // ---- painting ----
 
-    static byte[] Paint(List<Matrix4[]> poses, List<Piece> shown, List<Piece> over) {
-        int across = poses.Count * Width;
-        var pixels = new byte[across * Height * Sides * 4];
+    static byte[] Paint(List<Matrix4[]> poses, List<Piece> shown, List<Piece> over, int fine) {
+        int width = Width * fine, height = Height * fine, across = poses.Count * width;
+        var pixels = new byte[across * height * Sides * 4];
         Parallel.For(0, poses.Count * Sides, cell => {
             var (side, column) = Math.DivRem(cell, poses.Count);
-            var canvas = new Canvas(side);
+            var canvas = new Canvas(side, fine);
             foreach (var piece in over) canvas.Draw(piece, poses[column], isShown: false);
             foreach (var piece in shown) canvas.Draw(piece, poses[column], isShown: true);
-            for (int y = 0; y < Height; y++) canvas.Row(y, pixels.AsSpan(((side * Height + y) * across + column * Width) * 4, Width * 4));
+            for (int y = 0; y < height; y++) canvas.Row(y, pixels.AsSpan(((side * height + y) * across + column * width) * 4, width * 4));
         });
-        return Png.Write(pixels, across, Height * Sides);
+        return Png.Write(pixels, across, height * Sides);
     }
 
     // One picture, in finer points than it has pixels. What is not shown hides what lies behind it.
-    sealed class Canvas(int side) {
-        readonly Vector4[] points = new Vector4[Width * Height * Samples * Samples];
-        readonly float[] near = [.. Enumerable.Repeat(float.MinValue, Width * Height * Samples * Samples)];
+    sealed class Canvas(int side, int fine) {
+        readonly int width = Width * fine, height = Height * fine;
+        readonly Vector4[] points = new Vector4[Width * Height * fine * fine * Samples * Samples];
+        readonly float[] near = [.. Enumerable.Repeat(float.MinValue, Width * Height * fine * fine * Samples * Samples)];
         readonly Quaternion turn = Quaternion.Euler(0, 180 + 45 * side, 0);
 
         public void Draw(Piece piece, Matrix4[] bones, bool isShown) {
@@ -102,7 +105,7 @@ sealed class SheetsImporter : IImporter {
                 Vector3 sum = default;
                 for (int i = v * 4; i < v * 4 + 4; i++) if (skin.Weights[i] > 0) sum += bones[skin.Indices[i]].Point(piece.Places[v]) * (skin.Weights[i] / 255f);
                 var seen = Vector3.Transform(sum, turn);
-                places[v] = new((seen.X * PixelsPerMetre + Width / 2f) * Samples, (seen.Y * PixelsPerMetre + Foot) * Samples, -seen.Z);
+                places[v] = new((seen.X * PixelsPerMetre + Width / 2f) * fine * Samples, (seen.Y * PixelsPerMetre + Foot) * fine * Samples, -seen.Z);
             }
             foreach (var triangle in piece.Triangles) Fill(places[triangle.A], places[triangle.B], places[triangle.C], isShown ? new(triangle.Colour, 1) : default);
         }
@@ -111,25 +114,25 @@ sealed class SheetsImporter : IImporter {
             float area = (b.X - a.X) * (c.Y - a.Y) - (b.Y - a.Y) * (c.X - a.X);
             if (MathF.Abs(area) < 1e-4f) return;
             // What faces up is a little brighter.
-            var way = Vector3.Normalize(Vector3.Cross(b - a, c - a) * new Vector3(1, 1, PixelsPerMetre * Samples));
+            var way = Vector3.Normalize(Vector3.Cross(b - a, c - a) * new Vector3(1, 1, PixelsPerMetre * fine * Samples));
             colour *= new Vector4(new Vector3(0.93f + 0.07f * way.Y * -MathF.Sign(way.Z)), 1);
-            int left = Math.Max(0, (int)MathF.Min(a.X, MathF.Min(b.X, c.X))), right = Math.Min(Width * Samples - 1, (int)MathF.Max(a.X, MathF.Max(b.X, c.X)));
-            int low = Math.Max(0, (int)MathF.Min(a.Y, MathF.Min(b.Y, c.Y))), top = Math.Min(Height * Samples - 1, (int)MathF.Max(a.Y, MathF.Max(b.Y, c.Y)));
+            int left = Math.Max(0, (int)MathF.Min(a.X, MathF.Min(b.X, c.X))), right = Math.Min(width * Samples - 1, (int)MathF.Max(a.X, MathF.Max(b.X, c.X)));
+            int low = Math.Max(0, (int)MathF.Min(a.Y, MathF.Min(b.Y, c.Y))), top = Math.Min(height * Samples - 1, (int)MathF.Max(a.Y, MathF.Max(b.Y, c.Y)));
             for (int y = low; y <= top; y++)
                 for (int x = left; x <= right; x++) {
                     float px = x + 0.5f, py = y + 0.5f;
                     float ofB = ((px - a.X) * (c.Y - a.Y) - (py - a.Y) * (c.X - a.X)) / area, ofC = ((b.X - a.X) * (py - a.Y) - (b.Y - a.Y) * (px - a.X)) / area;
                     if (ofB < 0 || ofC < 0 || ofB + ofC > 1) continue;
                     float depth = a.Z + (b.Z - a.Z) * ofB + (c.Z - a.Z) * ofC;
-                    int at = y * Width * Samples + x;
+                    int at = y * width * Samples + x;
                     if (depth > near[at]) (near[at], points[at]) = (depth, colour);
                 }
         }
 
         public void Row(int y, Span<byte> pixels) {
-            for (int x = 0; x < Width; x++) {
+            for (int x = 0; x < width; x++) {
                 Vector4 sum = default;
-                for (int i = 0; i < Samples * Samples; i++) sum += points[(y * Samples + i / Samples) * Width * Samples + x * Samples + i % Samples];
+                for (int i = 0; i < Samples * Samples; i++) sum += points[(y * Samples + i / Samples) * width * Samples + x * Samples + i % Samples];
                 if (sum.W == 0) continue;
                 Colour32 to = new Colour(Seen(sum.X / sum.W), Seen(sum.Y / sum.W), Seen(sum.Z / sum.W), sum.W / (Samples * Samples));
                 (pixels[x * 4], pixels[x * 4 + 1], pixels[x * 4 + 2], pixels[x * 4 + 3]) = (to.R, to.G, to.B, to.A);

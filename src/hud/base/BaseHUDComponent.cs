@@ -91,7 +91,7 @@ public abstract class BaseHUDComponent : IGivesWay {
     internal abstract void LayOut();
     protected abstract void DropCells();
 
-    /// <summary>Where its elements hang, and whether the picture has that place.</summary>
+    /// <summary>Where its elements hang, and whether the picture has that place. Over an owner that is switched off nothing is seen.</summary>
     internal (Vector3 At, bool IsSeen) Anchor(bool isOverHead, in DrawView view) {
         if (seenBy != view.Number) See(view);
         return isOverHead ? (headAt, isHeadSeen) : (ownerAt, isOwnerSeen);
@@ -99,7 +99,7 @@ public abstract class BaseHUDComponent : IGivesWay {
 
     void See(in DrawView view) {
         seenBy = view.Number;
-        if (!m_kOwner.Alive()) { (isOwnerSeen, isHeadSeen) = (false, false); return; }
+        if (!m_kOwner.Alive() || !m_kOwner.SceneObject.ActiveInTree) { (isOwnerSeen, isHeadSeen) = (false, false); return; }
         ownerAt = m_kOwner.Position;
         isOwnerSeen = view.Sees(ownerAt);
         if (HeadHUDTransform == m_kOwner && m_vLocalPos == default) { (headAt, isHeadSeen) = (ownerAt, isOwnerSeen); return; }

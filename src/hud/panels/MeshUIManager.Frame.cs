@@ -4,6 +4,7 @@ using Client.Stage;
 using Engine;
 using Engine.Graphics;
 using Engine.Scenes;
+using Engine.UI;
 
 namespace HUDUber;
 
@@ -139,16 +140,24 @@ public sealed partial class MeshUIManager {
         var half = m_kCanvasRect.Size / 2;
         var (x, y) = (at.X, at.Y);
         if ((Screen.Width, Screen.Height) != (1920, 1080)) (x, y) = (x * 2 * half.X / Screen.Width, y * 2 * half.Y / Screen.Height);
-        var (hit, node, depth) = (-1, -1, float.MaxValue);
+        float finger = Pointer.FingerSize * 2 * half.Y / Screen.Height;
+        var hit = NodeAt(x - half.X, y - half.Y, 0);
+        if (hit.Panel < 0 && finger > 0) hit = NodeAt(x - half.X, y - half.Y, finger);
+        if (hit.Panel < 0) return false;
+        DispatchClickFun?.Invoke(hit.Panel, hit.Node);
+        return true;
+    }
+
+    (int Panel, int Node) NodeAt(float x, float y, float leastSize) {
+        var half = m_kCanvasRect!.Size / 2;
+        var (hit, depth) = ((-1, -1), float.MaxValue);
         foreach (int id in m_kClickablePanelList) {
             var panel = m_kMeshUIGroupList[id]!.m_kPanel;
             if (!panel.IsPanelInScreen(half.X * ClipBorder, half.Y * ClipBorder)) continue;
             float own = Graphic.m_MeshUIJobManagerInst.GetPanelData(panel.m_iPanelDataIdx).m_kClipSpacePos.Z;
-            if (own > depth || panel.OnClick(x - half.X, y - half.Y) is not (>= 0 and var tapped)) continue;
-            (hit, node, depth) = (id, tapped, own);
+            if (own > depth || panel.OnClick(x, y, leastSize) is not (>= 0 and var tapped)) continue;
+            (hit, depth) = ((id, tapped), own);
         }
-        if (hit < 0) return false;
-        DispatchClickFun?.Invoke(hit, node);
-        return true;
+        return hit;
     }
 }

@@ -11,7 +11,7 @@ namespace Client.Hud;
 
 /// <summary>
 /// Sees to it that plates leave faces free, and that each can be read: a name that would lie over a nearer plate or face goes, one over a face
-/// farther away lets it shine through; bars and marks stay, as one fights by them. Behind walls and under the interface there are none. All that happens slowly. Whoever speaks or is selected comes first.
+/// farther away lets it shine through; bars and marks stay, as one fights by them. Behind walls and under the interface there are none. All that happens slowly. Whoever speaks or is selected comes first, and what is said lies beside the interface.
 /// Signs over places take part.
 /// </summary>
 sealed unsafe class PlateRoom : IDisposable {
@@ -71,6 +71,7 @@ sealed unsafe class PlateRoom : IDisposable {
             if (role.Anchor(role.HeadHUDTransform != null, view) is (var head, true)) inPicture.Add((role, head, head - new Vector3(0, HeadTop, 0)));
             var box = role.Extent * scale + new Vector4(place, place.X, place.Y);
             role.Shift = role.Speaks ? IntoPicture(box, view.HalfCanvasSize - new Vector2(Margin)) : default;
+            if (role.Speaks) role.Shift += kept.WayOut(box + new Vector4(role.Shift, role.Shift.X, role.Shift.Y), view.HalfCanvasSize);
             box += new Vector4(role.Shift, role.Shift.X, role.Shift.Y);
             role.BarsWanted = role.ComesFirst || !role.IsBehindWall && !kept.Meet(box + Slack(role.BarsWanted)) ? 1 : 0;
             if (role.BarsWanted == 0) {

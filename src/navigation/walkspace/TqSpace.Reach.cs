@@ -67,4 +67,45 @@ public static partial class TqSpace {
     }
 
     public static void ClearRegionData() => _sceneSpace?.ClearRegionData();
+
+    /// <summary>
+    /// The place nearest to another one, no farther from it than that, to which one can walk from here: found without a search for a way. False when there is
+    /// none, and where nobody can stand here.
+    /// </summary>
+    public static bool FindReachable(Vector3 from, Vector3 to, float farthest, out float reachableX, out float reachableY, out float reachableZ) {
+        (reachableX, reachableY, reachableZ) = (0, 0, 0);
+        int piece = _sceneSpace == null ? 0 : PieceAt(from);
+        if (piece == 0) return false;
+        var (wanted, nearest) = (to.ToSpacePos(), farthest * farthest);
+        var (middleX, middleZ) = ((int)MathF.Floor(wanted.X), (int)MathF.Floor(wanted.Y));
+        Vector3? found = null;
+        for (int ring = 0; ring <= farthest && (ring - 1) * (ring - 1) <= nearest; ring++)
+            for (int dz = -ring; dz <= ring; dz++)
+                for (int dx = -ring; dx <= ring; dx += Math.Abs(dz) == ring ? 1 : 2 * ring) Look(middleX + dx, middleZ + dz);
+        if (found is not { } place) return false;
+        Give(place, out reachableX, out reachableY, out reachableZ);
+        return true;
+
+        void Look(int x, int z) {
+            for (int layer = StaticGrid.GetLayerCount(x, z) - 1; layer >= 0; layer--) {
+                if (StaticGrid.PieceOf(x, z, layer) != piece) continue;
+                // As far into the cell as one wanted to go.
+                var at = new SpacePosition(Math.Clamp(wanted.X, x + Beside, x + 1 - Beside), Math.Clamp(wanted.Y, z + Beside, z + 1 - Beside), SpaceCommon.NormalizeValueToHeight(StaticGrid.GetHeightNormalizeValue(x, z, layer)));
+                float away = at.DistanceSquare2D(wanted) + MathF.Pow(Math.Max(0, Math.Abs(at.Z - wanted.Z) - MostStep), 2);
+                if (away < nearest && _sceneSpace!.IsWalkable(null, at, out _)) (nearest, found) = (away, at.ToClientPos());
+            }
+        }
+    }
+
+    static SceneSpaceStatic StaticGrid => _sceneSpace!.BaseSpace;
+
+    // Of several levels the one where she stands.
+    static int PieceAt(Vector3 place) {
+        var at = place.ToSpacePos();
+        var (x, z) = ((int)MathF.Floor(at.X), (int)MathF.Floor(at.Y));
+        var (piece, least) = (0, MostStep);
+        for (int layer = 0; layer < StaticGrid.GetLayerCount(x, z); layer++)
+            if (Math.Abs(SpaceCommon.NormalizeValueToHeight(StaticGrid.GetHeightNormalizeValue(x, z, layer)) - at.Z) is var away && away <= least) (piece, least) = (StaticGrid.PieceOf(x, z, layer), away);
+        return piece;
+    }
 }

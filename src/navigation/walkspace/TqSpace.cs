@@ -82,6 +82,7 @@ public static partial class TqSpace {
         TryLoadWayPoints(fileName);
         var centre = Vector3.Zero.ToSpacePos();
         _sceneSpace!.BeginRegionData((int)centre.X, (int)centre.Y);
+        StaticGrid.BeginPieces();
         SpaceLog.Debug($"Map {fileName} initialized in {time.ElapsedMilliseconds} ms");
         SpaceLog.Debug("Map " + fileName + " initialized successfully!");
     }

@@ -24,7 +24,8 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     readonly GameClient client;
     WorldTicket? ticket;
     long last = Now, silence, question;                 // silence: since she asked to come in, or since the server last answered
-    int attempt;
+    readonly Queue<long> open = new();                  // when the questions were asked that nobody has answered
+    int attempt, way = -1;                              // way: the last time there and back, in milliseconds
     bool isAnswered, isEntering, wasIn, isOver;         // answered: somebody is there who can let her in
 
     /// <summary>Without a name, or where it isn't enough, she comes in with a ticket.</summary>
@@ -43,8 +44,8 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     /// <summary>How things stand between the player and the server.</summary>
     public WorldLine Line { get; private set; } = WorldLine.Seeking;
 
-    /// <summary>Milliseconds there and back on the way that she plays on; -1 while nothing comes.</summary>
-    public int Ping { get; private set; } = -1;
+    /// <summary>Milliseconds there and back on the way that she plays on, and no fewer than the oldest question has waited for its answer; -1 while nothing comes.</summary>
+    public int Ping => way < 0 ? -1 : Math.Max(way, open.TryPeek(out long asked) ? (int)(Now - asked) : 0);
 
     /// <summary>What the login has given the player; empty before.</summary>
     public string Signature => Convert.ToBase64String(client.Token ?? []);
@@ -131,8 +132,11 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
             _ = client.ReconnectMsGate(true);
         } else if (last - question > BetweenQuestions && isAnswered) {
             long asked = question = last;
+            open.Enqueue(asked);
             client.CallServiceRaw("EchoService", "echo", [], (status, _) => {
-                if (status == RpcStatus.SUCCESS && Line == WorldLine.In) (silence, Ping) = (0, (int)(Now - asked));
+                if (status != RpcStatus.SUCCESS || Line != WorldLine.In) return;
+                (silence, way) = (0, (int)(Now - asked));
+                while (open.TryPeek(out long other) && other <= asked) open.Dequeue();
             });
             if (givenName == null && WorldTicket.SignedIn() is { } now && now.Account != ticket?.Account) {       // she plays as somebody else from now on
                 Leave(WorldLine.Seeking);
@@ -157,7 +161,8 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
 
     /// <summary>What is still on its way from there finds nobody, and needs nobody.</summary>
     void Leave(WorldLine line) {
-        (Line, isEntering, Ping) = (line, false, -1);
+        (Line, isEntering, way) = (line, false, -1);
+        open.Clear();
         attempt++;
         client.DisconnectGameGate(true);
         client.CleanAllEntities();

@@ -31,6 +31,9 @@ public sealed partial class SceneSpaceDynamic : ISceneCheckSegmentPointWalkable 
         m_iChunkNumY = (baseSpace.Height + CHUNK_SIZE - 1) / CHUNK_SIZE;
     }
 
+    /// <summary>The grid as it was loaded, without what has come since.</summary>
+    public SceneSpaceStatic BaseSpace => m_kBaseSpace;
+
     public int Width => m_kBaseSpace.Width;
     public int Height => m_kBaseSpace.Height;
 

@@ -193,6 +193,22 @@ public class PointerTests : EngineTest {
     }
 
     [Fact]
+    public void A_finger_means_the_small_control_beside_it_where_neighbours_leave_room() {
+        Screen.SetSize(1000, 1000);
+        Add("map", null, 0, 0, 1000, 1000).SceneObject.Add<Press>();
+        foreach (var (name, x, y) in new[] { ("a", 100, 100), ("b", 150, 100), ("hidden", 500, 500) }) Add(name, null, x, y, 30, 30).SceneObject.Add<Press>();
+        Add("lid", null, 480, 480, 80, 80);
+        string Tap(float x, float y) {
+            hand.Touch(0, x, y);
+            hand.Lift(0);
+            return Take().Split(' ')[0];
+        }
+        Assert.Equal("map", Tap(60, 115));
+        App.Device = DeviceProfile.Phone;
+        Assert.Equal(["a", "a", "a", "b", "map", "map", "map"], [Tap(60, 115), Tap(128, 115), Tap(138, 115), Tap(144, 115), Tap(300, 115), Tap(40, 115), Tap(470, 515)]);
+    }
+
+    [Fact]
     public void Without_a_hit_of_the_UI_colliders_take_the_events() {
         new SceneObject("eye") { Tag = "MainCamera" }.Add<Camera>();
         var door = new SceneObject("door");

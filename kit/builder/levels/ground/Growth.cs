@@ -10,7 +10,7 @@ namespace Builder;
 sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
     const int Block = 32;                               // metres
 
-    internal static readonly string[] Names = ["mesh", "close", "materials", "apart", "on", "slope", "height", "size", "share", "clumps", "solid", "quality", "grass", "road", "beside", "sides", "from", "to", "turn", "layer"];
+    internal static readonly string[] Names = ["mesh", "close", "materials", "apart", "on", "slope", "height", "size", "share", "clumps", "solid", "quality", "grass", "road", "beside", "sides", "from", "to", "turn", "layer", "gates"];
 
     readonly int blocks = (int)(ground.Size / Block) + 1;
     float[]? toRoad;                                    // from the middle of each block
@@ -70,10 +70,10 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
         float apart = rule.Get("apart")!.Number, beside = rule.Get("beside")?.Number ?? 1, from = rule.Get("from")?.Number ?? 0, to = Math.Min(rule.Get("to")?.Number ?? float.MaxValue, road.Line.Length), turn = rule.Get("turn")?.Number ?? 0;
         string sides = rule.Get("sides")?.Text ?? "left";
         if (sides is not ("left" or "right" or "both" or "turns")) throw rule.Get("sides")!.Fault("expected left, right, both, or turns");
-        int count = 0;
+        int count = 0, gate = rule.Get("gates") is { } gates ? Math.Max(2, (int)(gates.Number / apart)) : int.MaxValue;
         for (float along = from; along + apart <= to; along += apart, count++)
             foreach (int side in (ReadOnlySpan<int>)[1, -1]) {
-                if (sides == "left" && side < 0 || sides == "right" && side > 0 || sides == "turns" && side > 0 != (count % 2 == 0)) continue;
+                if (count % gate == gate - 1 || sides == "left" && side < 0 || sides == "right" && side > 0 || sides == "turns" && side > 0 != (count % 2 == 0)) continue;
                 Vector3 start = Beside(along, side), end = Beside(along + apart, side), way = end - start;
                 if (!ground.IsOpen(new(start.X, start.Z))) continue;
                 bool leans = turn == 0;

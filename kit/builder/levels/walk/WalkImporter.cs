@@ -11,7 +11,9 @@ namespace Builder;
 sealed class WalkImporter : IImporter {
     internal static readonly string[] Names = ["scenes", "from", "to", "lowest", "reach"];
 
-    public int Version => 4;
+    const int MostDetour = 60;
+
+    public int Version => 5;
     public bool NeedsMainThread => true;
     public bool Takes(string path) => path.EndsWith(".walk.json", StringComparison.Ordinal);
 
@@ -30,6 +32,7 @@ sealed class WalkImporter : IImporter {
         foreach (var place in rules.Get("reach")?.Members ?? []) Check(place.Name, Ground.Place(place.Value), 1, place.Value);
         foreach (string name in ground?.PlaceNames ?? [])
             if (ground!.Place(name)! is var place && Vector2.Clamp(place.Centre, from, to) == place.Centre) Check(name, place.Centre, place.Radius, rules);
+        foreach (var (place, other) in map.Detours(MostDetour)) file.Faults.Add(new(rules.File, rules.Line, $"from {place.X}, {place.Y} to {other.X}, {other.Y} beside it one walks more than {MostDetour} m, and only a ledge lies between them"));
         string called = file.Path[..(file.Path.LastIndexOf('/') + 1)] + AssetData.NameOf(file.Path).ToLowerInvariant();
         file.AddFor(called + "_dynamicmapdata.bytes", typeof(TextAsset), map.ToFile(), compress: false);
         file.AddFor(called + "_waypointruntimedata.bytes", typeof(TextAsset), new WalkNet(map, ground).ToFile(), compress: false);

@@ -9,6 +9,8 @@ sealed class WalkMap {
 
     const int Kept = 3, None = 15, MostBlocks = 509;    // games read heads of up to 8,192 bytes
     const int Smallest = 40;                            // cells of a piece of ground that is worth being walked on
+    const int MostLedge = 3;                            // cells from the ground before a ledge to that behind it
+    const float Ledge = 1;                              // metres: what is higher divides places for a reason
     const float Climbed = 2;                            // games let figures walk up that much between two cells, whatever is there
 
     readonly float[] heights;                           // of each slot; no number where there is none
@@ -122,6 +124,43 @@ sealed class WalkMap {
                     heights[here < there || here == there && heights[slot] < heights[other] ? slot : other] = float.NaN;
                 }
             }
+    }
+
+    /// <summary>
+    /// Places a few steps apart with only a ledge between them, such as a bridge that ends above the grass, from which one walks farther than that to
+    /// each other. Of those that lie close together it is the first.
+    /// </summary>
+    public List<(Vector2 From, Vector2 To)> Detours(int farthest) {
+        var found = new List<(Vector2 From, Vector2 To)>();
+        for (int slot = 0; slot < heights.Length; slot++)
+            for (int d = 0; d < 2 && IsThere(slot) && pieces[slot] == MainPiece; d++)
+                if (BeyondLedge(slot, d) is >= 0 and var other && PlaceOf(slot) is var place && !found.Exists(f => Vector2.Distance(f.From, place) < farthest) && !IsNear(slot, other, farthest)) found.Add((place, PlaceOf(other)));
+        return found;
+    }
+
+    Vector2 PlaceOf(int slot) => Corner + new Vector2(slot / Slots % Width + 0.5f, slot / Slots / Width + 0.5f);
+
+    // The ground two or three cells on, nearly as high, where nobody can stand in between and nothing rises there.
+    int BeyondLedge(int slot, int direction) {
+        if (Next(slot, direction) >= 0) return -1;
+        int cell = slot / Slots, step = direction == 0 ? 1 : Width, room = direction == 0 ? Width - 1 - cell % Width : Depth - 1 - cell / Width;
+        for (int far = 1; far <= Math.Min(MostLedge, room); far++) {
+            int next = cell + far * step;
+            for (int other = next * Slots; other < next * Slots + Slots; other++)
+                if (far > 1 && IsThere(other) && Math.Abs(heights[other] - heights[slot]) < Ledge) return pieces[other] == MainPiece ? other : -1;
+            if (tops[next] is not var (height, _) || Math.Abs(height - heights[slot]) > Ledge) return -1;
+        }
+        return -1;
+    }
+
+    bool IsNear(int from, int to, int farthest) {
+        var steps = new Dictionary<int, int> { [from] = 0 };
+        var open = new Queue<int>([from]);
+        while (open.TryDequeue(out int slot)) {
+            if (slot == to) return true;
+            if (steps[slot] < farthest) for (int d = 0; d < 4; d++) if (Next(slot, d) is >= 0 and var next && steps.TryAdd(next, steps[slot] + 1)) open.Enqueue(next);
+        }
+        return false;
     }
 
     int WaysFrom(int slot) => Enumerable.Range(0, 4).Count(d => Next(slot, d) >= 0);

@@ -130,8 +130,8 @@ public sealed partial class Panel : Layout {
         return data.m_bInScreen && MathF.Abs(data.m_kScreenPos.X) < halfWidth && MathF.Abs(data.m_kScreenPos.Y) < halfHeight;
     }
 
-    /// <summary>The number of the image that is tapped, from the middle of the canvas; -1: none.</summary>
-    internal int OnClick(float x, float y) {
+    /// <summary>The number of the image that is tapped, from the middle of the canvas; -1: none. Images that are smaller than a finger count as large as that.</summary>
+    internal int OnClick(float x, float y, float leastSize = 0) {
         if (!m_bActive || m_iPanelDataIdx < 0) return -1;
         var data = m_MeshUIJobManagerInst.GetPanelData(m_iPanelDataIdx);
         if (data.alpha < 0.5f) return -1;               // nobody sees its buttons
@@ -139,7 +139,8 @@ public sealed partial class Panel : Layout {
             if (image.m_iDrawDataIdx < 0) continue;
             var min = data.m_kScreenPos + data.m_kScale * m_MeshUIJobManagerInst.GetDrawData(image.m_iDrawDataIdx).m_kDrawAnchorPos;
             var max = min + data.m_kScale * image.GetSize();
-            if (x >= min.X && x <= max.X && y >= min.Y && y <= max.Y) return image.m_iNodeIdx;
+            var more = Vector2.Max(default, new Vector2(leastSize) - (max - min)) / 2;
+            if (x >= min.X - more.X && x <= max.X + more.X && y >= min.Y - more.Y && y <= max.Y + more.Y) return image.m_iNodeIdx;
         }
         return -1;
     }

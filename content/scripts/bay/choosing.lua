@@ -1,0 +1,111 @@
+-- What keys and the buttons of a pad do in whatever lies in front: they go from one control to the next one that way, and a frame shows which
+-- one is meant. Whatever can be tapped is found by itself, also in lists, which scroll along. A mouse needs no frame.
+local ui, keys = require "bay.ui", require "bay.keys"
+
+local choosing = {}
+local ways <const> = { Up = { 0, 1 }, Down = { 0, -1 }, Left = { -1, 0 }, Right = { 1, 0 } }
+local frame, chosen, page
+local spot <const> = {}                                 -- where the chosen one is
+
+local function middle(rect)
+    local at, size, scale, pivot = rect.position, rect.size, rect.worldScale, rect.pivot
+    return at.x + (0.5 - pivot.x) * size.x * scale.x, at.y + (0.5 - pivot.y) * size.y * scale.y
+end
+
+-- A row of a list is seen whole.
+local function bringIntoView(rect)
+    local list = rect.sceneObject:getAbove(ScrollView)
+    if not list or not list.content then return end
+    local row, view = rect, list.viewport or list.transform
+    while row.parent ~= list.content do
+        row = row.parent
+        if not row then return end
+    end
+    local hidden = list.content.size.y - view.size.y
+    if hidden <= 0 then return end
+    local _, at = middle(row)
+    local _, centre = middle(view)
+    local scale = view.worldScale.y
+    local room = (view.size.y - row.size.y) / 2
+    local away = (at - centre) / scale
+    local past = away > room and away - room or away < -room and away + room or 0
+    if past ~= 0 then list.position = { list.position.x, list.position.y + past / hidden } end
+end
+
+local function choose(control)
+    chosen = control
+    if not frame or not frame:alive() then
+        frame = SceneObject("Chosen", control.transform):add(Image)
+        frame.sprite, frame.kind, frame.colour, frame.pointerTarget = Asset.load("UI/Frame", Sprite), ImageKind.sliced, ui.accent, false
+    end
+    frame.transform:setParent(control.transform)
+    frame.transform:fill(-6)
+    frame.sceneObject.active = true
+    bringIntoView(control.transform)
+    spot.x, spot.y = middle(control.transform)
+end
+
+local function find(above)
+    local all = {}
+    for _, control in ipairs(above.sceneObject:getAllBelow(Selectable)) do
+        if not control.sceneObject:get(ScrollBar) then all[#all + 1] = control end
+    end
+    return all
+end
+
+-- A list that was filled anew has put its rows elsewhere: what stands in the place of the chosen one is chosen now.
+local function stay(above)
+    local x, y = middle(chosen.transform)
+    if math.abs(x - spot.x) + math.abs(y - spot.y) < 4 then return end
+    local best, least = chosen, math.huge
+    for _, control in ipairs(find(above)) do
+        local toX, toY = middle(control.transform)
+        local away = (toX - spot.x) ^ 2 + (toY - spot.y) ^ 2
+        if away < least then best, least = control, away end
+    end
+    choose(best)
+end
+
+-- The nearest one that way; those straight ahead count as nearer.
+local function go(all, way)
+    local x, y = middle(chosen.transform)
+    local best, least = nil, math.huge
+    for _, control in ipairs(all) do
+        local toX, toY = middle(control.transform)
+        local along, across = (toX - x) * way[1] + (toY - y) * way[2], math.abs((toX - x) * way[2]) + math.abs((toY - y) * way[1])
+        if along > 1 and along + across * 2 < least then best, least = control, along + across * 2 end
+    end
+    if best then choose(best) end
+end
+
+local function press(object)
+    local button, toggle, list, field = object:get(Button), object:get(Toggle), object:get(DropDown), object:get(InputField)
+    if button then button.clicked:raise()
+    elseif toggle then toggle.isOn = not toggle.isOn
+    elseif list then list.value = (list.value + 1) % #list.options
+    elseif field then field.hasFocus = true end
+end
+
+-- What has several values changes in its place.
+local function turn(object, way)
+    local slider, list = object:get(Slider), object:get(DropDown)
+    if slider then slider.value = slider.value + way * 0.1 elseif list then list.value = (list.value + way) % #list.options end
+    return slider or list
+end
+
+-- Once a frame, with the transform above all that can be chosen.
+function choosing.read(above)
+    if Input.mouseMovement.x ~= 0 and frame and frame:alive() then frame.sceneObject.active = false end
+    local isShown = page == above and chosen:alive() and frame:alive() and frame.sceneObject.activeInTree
+    if isShown then stay(above) end
+    for name, way in pairs(ways) do
+        if keys.went(name) and not (isShown and chosen.canInteract and way[1] ~= 0 and turn(chosen.sceneObject, way[1])) then
+            local all = find(above)
+            if isShown then go(all, way) elseif all[1] then page = above; choose(all[1]) end
+            return
+        end
+    end
+    if isShown and keys.went "Choose" and chosen.canInteract then press(chosen.sceneObject) end
+end
+
+return choosing
