@@ -12,12 +12,13 @@ namespace Client.Game;
 
 // Starting the game, and what the player sees when that fails.
 public sealed partial class GameMain {
-    const float NoticeSeconds = 10, LongNoticeSeconds = 60;
+    const float NoticeSeconds = 10;
     const float LongStart = 30;                         // seconds
     const int LongestError = 300;
 
     StartText? m_kStartError;
     double m_dShownAt, m_dTellAt;
+    bool m_bFaultRead;                                  // what is wrong with the settings
 
     /// <summary>The scripts have said that the player can see the game.</summary>
     public bool IsShown { get; private set; }
@@ -80,8 +81,11 @@ public sealed partial class GameMain {
     protected override void OnGui() {
         if (m_kStartError == null) {
             if (!IsShown) return;
-            if (LauncherConfig.SettingsFault is { } fault) { if (Time.Real < m_dShownAt + LongNoticeSeconds) DrawNotice(new("The settings beside the game don't all hold. {0}", fault), 4); }
-            else if (Settings.WereBroken && Time.Real < m_dShownAt + NoticeSeconds) DrawNotice("Your settings could not be read and begin anew.", 1);
+            if (LauncherConfig.SettingsFault is { } fault && !m_bFaultRead) {
+                DrawNotice(new("The settings beside the game don't all hold. {0}", fault), 4);
+                m_bFaultRead = Time.Real > m_dShownAt + NoticeSeconds && (Input.WentDown(Key.AnyKey) || Input.WentDown(Key.MouseLeft));
+            }
+            if (Settings.WereBroken && Time.Real < m_dShownAt + NoticeSeconds) DrawNotice("Your settings could not be read and begin anew.", 1);
             return;
         }
         int pressed = StartDialog.Draw(App.Options.Product, m_kStartError, "Try again", "Close game");
