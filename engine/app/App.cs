@@ -61,11 +61,9 @@ public static class App {
                 parts.Add(part);                        // before it starts, so that a half-started one is stopped too
                 part.Start();
             }
-        } catch (Exception e) {
+        } catch {
             Scene.StopAll();
             End();
-            // Who starts it with a click sees no console.
-            if (e is StartException && options.Mode == AppMode.Window && OperatingSystem.IsWindows()) SdlWindow.Tell(options.Product, e.Message);
             throw;
         }
     }
