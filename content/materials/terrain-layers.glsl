@@ -63,20 +63,21 @@ vec2 wanderAt(vec2 uv) {
     return spotsAt(metres / 2.3) + 0.5 * spotsAt(metres / 0.8) - 0.75;
 }
 
-// The colour of the ground at a place from 0 to 1.
+// The colour of the ground at a place from 0 to 1. Most places have one layer or two, which take their turns: where no graphics card skips what isn't there, all would count in each pixel.
 vec3 groundAt(vec2 uv, vec2 wander, Pattern by) {
     vec3 sum = vec3(0);
     float all = 0;
     uv += wander * 2.2 / _SquareTerrainSize.xz;
-    for (int first = 0; first < _SplatCount; first += 4) {
-        vec4 cover = coverAt(first, uv);
-        for (int i = 0; i < 4; i++) {
-            if (cover[i] < 0.004) continue;
-            float weight = cover[i] * cover[i] * cover[i];          // maps are coarse: their soft edges become clear ones
-            vec3 colour = layerAt(first + i, by.at, by.across, by.up, weight);
-            sum += colour * weight;
-            all += weight;
-        }
+    uvec4 covers = uvec4(packUnorm4x8(textureLod(_SplatMap0, uv, 0)), packUnorm4x8(textureLod(_SplatMap1, uv, 0)), 0u, 0u);
+    if (_SplatCount > 8) covers.zw = uvec2(packUnorm4x8(textureLod(_SplatMap2, uv, 0)), packUnorm4x8(textureLod(_SplatMap3, uv, 0)));
+    uint left = 0u;
+    for (int i = 0; i < 16; i++) if ((covers[i / 4] >> i % 4 * 8 & 255u) > 1u) left |= 1u << i;
+    for (; left != 0u; left &= left - 1u) {
+        int i = findLSB(left);
+        float cover = float(covers[i / 4] >> i % 4 * 8 & 255u) / 255, weight = cover * cover * cover;        // maps are coarse: their soft edges become clear ones
+        vec3 colour = layerAt(i, by.at, by.across, by.up, weight);
+        sum += colour * weight;
+        all += weight;
     }
     float tone = spotAt(by.wide) + 0.7 * spotAt(by.middle) + 0.4 * spotAt(by.small) - 1.05;       // so that nobody sees the layers repeat
     return (all > 0 ? sum / all : vec3(0.35)) * (1 + tone * by.tone);
@@ -184,8 +185,7 @@ float insideOf(int level, vec2 at) {
 }
 
 // Steep ground has its pattern from the side, at its own height: from above it would be drawn out down the slope. Its stones are large and lie flat, in layers that aren't quite level.
-Pattern fromSide(vec3 normal, vec3 across, vec3 up, float wander) {
-    bool isAlongZ = abs(normal.x) + 0.1 * wander > abs(normal.z);
+Pattern fromSide(bool isAlongZ, vec3 across, vec3 up) {
     vec2 size = _SquareTerrainSize.xz * vec2(2.6, 1.5), at = isAlongZ ? place.zy : place.xy;
     float high = place.y + 1.5 * (sin(place.x / 19) + sin(place.z / 23));
     return Pattern(at / size, (isAlongZ ? across.zy : across.xy) / size, (isAlongZ ? up.zy : up.xy) / size,
@@ -210,9 +210,14 @@ vec3 colourAt(vec2 uv, vec3 normal) {
     left -= far;
 #endif
     if (left <= 0) return colour;
-    Pattern by = fromAbove(uv, across.xz / size, up.xz / size);
-    if (steep + 0.1 * wander.x > 0.7) by = fromSide(normal, across, up, wander.y);
-    return colour + groundAt(uv, wander, by) * left;
+    // Where a cliff turns from one side to the other, both patterns are seen.
+    bool isSteep = steep + 0.1 * wander.x > 0.7;
+    float alongZ = isSteep ? smoothstep(-0.12, 0.12, abs(normal.x) - abs(normal.z) + 0.1 * wander.y) : 0;
+    for (int side = 0; side < 2; side++) {
+        float part = left * (side == 0 ? 1 - alongZ : alongZ);
+        if (part > 0) colour += groundAt(uv, wander, isSteep ? fromSide(side == 1, across, up) : fromAbove(uv, across.xz / size, up.xz / size)) * part;
+    }
+    return colour;
 }
 
 #ifdef _LAYER_SURFACE
