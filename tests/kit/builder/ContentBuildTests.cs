@@ -53,8 +53,8 @@ public sealed class ContentBuildTests : IDisposable {
     }
 
     [Theory]
-    [InlineData("isle", new[] { "isle", "isle.yard.scene", "scripts", "town" })]
-    [InlineData("bay", new[] { "isle", "isle.yard.scene", "other", "other.far.scene", "scripts", "town" })]        // the sample game keeps everything
+    [InlineData("isle", new[] { "builtin", "isle", "isle.yard.scene", "scripts", "town" })]
+    [InlineData("bay", new[] { "builtin", "isle", "isle.yard.scene", "other", "other.far.scene", "scripts", "town" })]        // the sample game keeps everything
     public void A_game_takes_along_what_its_first_script_can_reach(string first, string[] bundles) {
         Put("scripts/launch.lua", $"require '{first}.start'");
         Put($"scripts/{first}/start.lua", "Scene.load 'isle/yard' function Boat(name) return Asset.load('isle/boats/' .. name, ObjectTemplate) end");
