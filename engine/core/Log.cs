@@ -26,8 +26,7 @@ public static class Log {
     static readonly Lock console = new(), handing = new();
     static List<(string Text, string Stack, LogKind Kind)> others = [], delivered = [];     // of other threads: under the lock, and those that handlers get now
     static int printing, waiting, dropped;
-    static (string Text, string Stack, LogKind Kind) last;     // printed, and how often it came since then
-    static int times;
+    static readonly RepeatedLines repeated = new();
     static Thread? printer;
     [ThreadStatic] static bool raising;
 
@@ -135,16 +134,12 @@ public static class Log {
             while (unprinted.TryDequeue(out var line)) {
                 Interlocked.Add(ref waiting, -line.Text.Length - line.Stack.Length);
                 bool isError = line.Kind != LogKind.Info;
-                // What fails in every frame would bury all else.
-                times = isError && line == last ? times + 1 : 1;
-                last = line;
-                if (times > 1 && times is not (10 or 100 or 1000 or 10_000 or 100_000)) continue;
+                if (repeated.Fold(line.Text, line.Stack, line.Kind) is not var (text, stack)) continue;
                 if (isError != toError || lines.Length > 1 << 16) PrintBatch(lines, toError);
                 toError = isError;
                 if (isError) lines.Append(line.Kind).Append(": ");
-                lines.AppendLine(Plain(times > 1 ? line.Text.Split('\n', 2)[0] : line.Text));
-                if (times > 1) lines.AppendLine($"({times} times)");
-                else if (isError && line.Stack.Length > 0) lines.AppendLine(line.Stack);
+                lines.AppendLine(Plain(text));
+                if (isError && stack.Length > 0) lines.AppendLine(stack);
             }
             PrintBatch(lines, toError);
             int missing = Interlocked.Exchange(ref dropped, 0);

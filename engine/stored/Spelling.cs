@@ -14,7 +14,9 @@ public static partial class Spelling {
         var near = all.FindAll(one => Math.Abs(one.Bare.Length - bare.Length) <= most && Steps(bare, one.Bare) <= most);
         if (near.Count > 0) return $": write \"{near.MinBy(one => (Steps(bare, one.Bare), -Alike(bare, one.Bare), Steps(wrong, one.Name))).Name}\"";
         var words = Word().Matches(bare).Select(static w => w.Value).ToList();
-        var like = all.FindAll(one => words.Exists(w => one.Bare.Contains(w, StringComparison.OrdinalIgnoreCase))).OrderBy(one => Steps(bare, one.Bare)).Take(Few).Select(static one => one.Name).ToList();
+        int begins = Math.Max(2, (bare.Length + 1) / 2);            // so many letters are no chance
+        var like = all.FindAll(one => Alike(bare, one.Bare) >= begins || words.Exists(w => one.Bare.Contains(w, StringComparison.OrdinalIgnoreCase)))
+            .OrderBy(one => (Alike(bare, one.Bare) < begins, Steps(bare, one.Bare))).Take(Few).Select(static one => one.Name).ToList();
         return like.Count == 0 ? "" : $"; like it {(like.Count == 1 ? "is" : "are")} {string.Join(", ", like)}";
     }
 

@@ -8,8 +8,11 @@ using Engine.Scenes;
 
 namespace Builder;
 
-/// <summary>Packs a folder of source files into bundles. Only what has changed is imported and written again.</summary>
-sealed class ContentBuild(string root, string target, string cacheFolder, string typesKey, Action<string> tell, string game = "game/") {
+/// <summary>
+/// Packs a folder of source files into bundles. Only what has changed is imported and written again. With the folder of a program, only that goes in which
+/// this and the first script can reach.
+/// </summary>
+sealed class ContentBuild(string root, string target, string cacheFolder, string typesKey, Action<string> tell, string game = "game/", string? onlyReached = null) {
     const string ListName = "bundles.list";             // beside the bundles: what each was made of
 
     // The first that takes a file gets it.
@@ -46,6 +49,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     List<Imported> Import(GameBuild build) {
         var imported = ImportAll([.. SourceFiles()]);
         CheckReferences(imported);
+        if (faults.Count == 0 && onlyReached != null && Reach.From(imported, root, game, onlyReached) is { } reach) (imported, sounds.Heard) = (reach.Files, reach.Texts);
         faults.AddRange(sounds.Check());
         if (faults.Count == 0 && sounds.Names() is { } names) imported.Add(names);
         if (faults.Count == 0) faults.AddRange(build.Check(imported));
@@ -99,9 +103,17 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     }
 
     Imported? Import(string path, IImporter importer, int all) {
+        try { return Made(path, importer, all); } catch (Exception e) {
+            // Whatever an importer didn't think of belongs to one file, too, and the others go on.
+            lock (faults) faults.Add(new(path, 1, $"nothing can be made of this file: {e.GetType().Name}: {e.Message}"));
+            return new(path, "", [Stamp.Of(root, path)], [], []);
+        }
+    }
+
+    Imported? Made(string path, IImporter importer, int all) {
         string key = $"{importer.GetType().Name} {importer.Version}{(importer is TextImporter or LitSceneImporter or PartImporter ? " " + typesKey : "")} {importer.KeyOf(path)}";
         if (cache.Find(path, key) is { } known) return known;
-        var source = new Source(root, path, cacheFolder: cacheFolder);
+        var source = new Source(root, path, cacheFolder: cacheFolder, cache: cache, importer: key);
         try { importer.Import(source); }
         catch (ContentException e) { source.Faults.Add(new(e.File, e.Line, e.Text)); }
         catch (ShaderException e) { source.Faults.Add(new(e.File, e.Line, e.Text)); }

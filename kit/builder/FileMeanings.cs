@@ -10,20 +10,24 @@ namespace Builder;
 /// put back or written more neatly, and nothing but itself is made anew.
 /// </summary>
 sealed class FileMeanings {
-    const string ListName = "meanings.list";            // a line for each file: its path, what it says, and each state that said so
+    const string ListName = "meanings.list";            // a line for each file: its path, what it says and its very text, and its state
 
     readonly string root, list;
-    readonly ConcurrentDictionary<string, (string Meaning, HashSet<Stamp> States)> known = new(StringComparer.Ordinal);
+    readonly ConcurrentDictionary<string, (string Meaning, Stamp State)> known = new(StringComparer.Ordinal);
 
     public FileMeanings(string root, string cacheFolder) {
         (this.root, list) = (root, Path.Combine(cacheFolder, ListName));
         if (!File.Exists(list)) return;
         foreach (string line in File.ReadLines(list))
-            if (line.Split('\t') is [var path, var meaning, .. var states]) known[path] = (meaning, [.. states.Select(state => StateOf(path, state))]);
+            if (line.Split('\t') is [var path, var meaning, var state]) known[path] = (meaning, StateOf(path, state));
     }
 
-    /// <summary>Whether a file still says what it said in this state.</summary>
-    public bool IsSame(Stamp before) => before.Length >= 0 && known.TryGetValue(before.Path, out var now) && now.States.Contains(before) && now.States.Contains(Stamp.Of(root, before.Path));
+    /// <summary>What a file said in this state; nothing when it has another one now.</summary>
+    public string Of(Stamp state) => known.TryGetValue(state.Path, out var now) && now.State == state ? now.Meaning : "";
+
+    /// <summary>Whether a file still says what it said in this state; or is the same to the last blank.</summary>
+    public bool IsSame(Stamp before, string meaning, bool isExact) =>
+        Stamp.Of(root, before.Path) is var now && (now == before || meaning.Length > 0 && Of(now) is var text && (isExact ? text == meaning : text.Split(':')[0] == meaning.Split(':')[0]));
 
     /// <summary>Reads those that have changed since the last time.</summary>
     public void Follow(IEnumerable<string> files) {
@@ -32,14 +36,13 @@ sealed class FileMeanings {
         int changed = 0;
         Parallel.ForEach(all, path => {
             var state = Stamp.Of(root, path);
-            if (state.Length < 0 || known.TryGetValue(path, out var before) && before.States.Contains(state)) return;
-            string meaning = MeaningOf(path);
-            if (before.Meaning == meaning) before.States.Add(state); else known[path] = (meaning, [state]);
+            if (state.Length < 0 || known.TryGetValue(path, out var before) && before.State == state) return;
+            known[path] = (MeaningOf(path), state);
             Interlocked.Increment(ref changed);
         });
         if (changed == 0) return;
         Directory.CreateDirectory(Path.GetDirectoryName(list)!);
-        File.WriteAllLines(list, known.Select(static file => $"{file.Key}\t{file.Value.Meaning}\t{string.Join('\t', file.Value.States.Select(static s => $"{s.Length}:{s.Written}"))}"));
+        File.WriteAllLines(list, known.Select(static file => $"{file.Key}\t{file.Value.Meaning}\t{file.Value.State.Length}:{file.Value.State.Written}"));
     }
 
     static Stamp StateOf(string path, string text) =>
@@ -47,7 +50,8 @@ sealed class FileMeanings {
 
     string MeaningOf(string path) {
         byte[] bytes = File.ReadAllBytes(Path.Combine(root, path));
-        if (!path.EndsWith(".json", StringComparison.Ordinal)) return Convert.ToHexString(SHA256.HashData(bytes), 0, 16);
+        string exact = Convert.ToHexString(SHA256.HashData(bytes), 0, 16);
+        if (!path.EndsWith(".json", StringComparison.Ordinal)) return exact;
         using var said = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
         try {
             var reader = new Utf8JsonReader(bytes.AsSpan().StartsWith("\uFEFF"u8) ? bytes.AsSpan(3) : bytes, new JsonReaderOptions { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
@@ -56,6 +60,6 @@ sealed class FileMeanings {
                 said.AppendData(reader.ValueSpan);
             }
         } catch (JsonException) { said.AppendData(bytes); }          // whoever reads it tells what is wrong
-        return Convert.ToHexString(said.GetHashAndReset(), 0, 16);
+        return $"{Convert.ToHexString(said.GetHashAndReset(), 0, 16)}:{exact}";
     }
 }

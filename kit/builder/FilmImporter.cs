@@ -4,7 +4,8 @@ namespace Builder;
 
 /// <summary>
 /// Films go into bundles as they are: the player's decoder reads them. Those of the folder "videos" stay files of their own, which the game plays by
-/// their names. "boat.film.json" is a film that is drawn here, and becomes "boat.avi".
+/// their names. "boat.film.json" is a film that is drawn here, and becomes "boat.avi"; "clip.mp4.film.json" has an ending of its own, and is fetched by
+/// that name alone.
 /// </summary>
 sealed class FilmImporter : IImporter {
     public const string Folder = "videos/";
@@ -33,7 +34,8 @@ sealed class FilmImporter : IImporter {
     public static List<string> CopyTo(StoredFiles vfs, List<Imported> imported) {
         var paths = new List<string>();
         foreach (var film in imported.SelectMany(static i => i.Assets).Where(static a => a.Path.StartsWith(Folder, StringComparison.Ordinal) && a.Kind == nameof(VideoClip))) {
-            string path = "Videos/" + film.Path[Folder.Length..].Replace(Text, ".avi");
+            string name = film.Path[Folder.Length..], drawn = name.Replace(Text, "");
+            string path = drawn != name && Path.HasExtension(drawn) ? drawn : "Videos/" + name.Replace(Text, ".avi");
             vfs.Put(path, film.Hash, to => File.WriteAllBytes(to, film.Data()));
             paths.Add(path);
         }

@@ -21,6 +21,7 @@ const string help = """
       --types PROGRAM.dll    the program whose component classes the files name; to check or pack, the game without it
       --key PUBLIC.pem       the key that patches of this game are signed for; without it, one that is made on this machine
       --cache FOLDER         keeps what was imported, "TARGET.cache" without it
+      --only-reached         leaves out what the first script, launch.lua, can't reach; the sample game keeps everything
       --editors PROJECT      does what "editors" does beside the build, when the program has changed
     """;
 
@@ -28,9 +29,10 @@ string[] commands = ["pack", "list", "print", "dump", "motions", "check", "edito
 string command = args.Length > 0 && commands.Contains(args[0]) ? args[0] : "";
 var options = new Dictionary<string, string>();
 var names = new List<string>();
+bool onlyReached = args.Contains("--only-reached");
 for (int i = command.Length > 0 ? 1 : 0; i < args.Length; i++)
     if (args[i] is "--types" or "--cache" or "--key" or "--language" or "--editors" or "--quality" or "--patch" && i + 1 < args.Length) options[args[i]] = args[++i];
-    else names.Add(args[i]);
+    else if (args[i] != "--only-reached") names.Add(args[i]);
 if (names.Count != (command is "list" or "dump" or "motions" or "check" or "editors" ? 1 : 2) || names.Exists(static f => f.StartsWith('-')) || !Path.Exists(names[0])) {
     bool isMissing = names.Count > 0 && !names[0].StartsWith('-') && !Path.Exists(names[0]);
     Console.Error.WriteLine(!isMissing ? help : command.Length > 0 || names.Count == 2 ? $"There is no {names[0]}" : $"\"{names[0]}\" is no command\n\n{help}");
@@ -57,7 +59,7 @@ App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Path.Comb
 SceneLayers.Register();
 bool isWell;
 if (isSource) {
-    var build = new ContentBuild(root, target, cache, typesKey, command == "check" ? static _ => { } : tell.WriteLine, command == "pack" ? "" : "game/");
+    var build = new ContentBuild(root, target, cache, typesKey, command == "check" ? static _ => { } : tell.WriteLine, command == "pack" ? "" : "game/", onlyReached ? Path.GetDirectoryName(Path.GetFullPath(program!)) : null);
     var faults = command == "check" ? build.Check() : build.Run();
     // In the form that the build shows as errors, and editors open at the line.
     foreach (var fault in faults) Console.Error.WriteLine($"{Path.Combine(root, fault.File)}({fault.Line}): error CONTENT: {fault.Text}");

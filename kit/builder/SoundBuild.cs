@@ -11,11 +11,14 @@ sealed class SoundBuild(string root, string cacheFolder, string game) {
     public const string Folder = "sounds/";
     const string Everybody = "SFX";
 
-    /// <summary>Folders that devices look into, by what they can do. All have the same banks here.</summary>
-    static readonly string[] platforms = ["Android", "Android_ExHigh"];
+    /// <summary>Folders that devices look into, by what they can do. Better ones take these, too, where there are no finer sounds for them.</summary>
+    static readonly string[] platforms = ["Android"];
 
     readonly string from = Path.Combine(root, "sounds"), banks = Path.Combine(cacheFolder, "banks"), definitions = Path.Combine(cacheFolder, "wwisedefine.json"), list = Path.Combine(cacheFolder, "sounds.list");
     SoundProject? project;
+
+    /// <summary>Only banks with an event among these texts go along; none: all of them.</summary>
+    public HashSet<string>? Heard { get; set; }
 
     /// <summary>Changes with the sounds; empty when there are none.</summary>
     public string Key { get; private set; } = "";
@@ -53,7 +56,7 @@ sealed class SoundBuild(string root, string cacheFolder, string game) {
     /// <summary>Puts them among the files of the game, and gives their paths there.</summary>
     public List<string> CopyTo(StoredFiles vfs) {
         if (Key.Length == 0) return [];
-        var files = Directory.EnumerateFiles(banks, "*", SearchOption.AllDirectories).Select(f => Path.GetRelativePath(banks, f).Replace('\\', '/')).Order(StringComparer.Ordinal).ToList();
+        var files = Directory.EnumerateFiles(banks, "*", SearchOption.AllDirectories).Select(f => Path.GetRelativePath(banks, f).Replace('\\', '/')).Where(NeededFiles()).Order(StringComparer.Ordinal).ToList();
         var paths = platforms.SelectMany(platform => files.Select(file => $"Audio/GeneratedSoundBanks/{platform}/{file}")).ToList();
         var digestOf = files.ToDictionary(static f => f, f => Convert.ToHexStringLower(MD5.HashData(File.ReadAllBytes(Path.Combine(banks, f)))));
         foreach (string path in paths) vfs.Put(path, digestOf[path.Split('/', 4)[3]], to => File.Copy(Path.Combine(banks, path.Split('/', 4)[3]), to));
@@ -61,6 +64,17 @@ sealed class SoundBuild(string root, string cacheFolder, string game) {
         var digests = files.GroupBy(LanguageOf).ToDictionary(static l => l.Key, l => l.ToDictionary(static f => Path.GetFileName(f), f => digestOf[f]));
         vfs.Put(mapping, null, to => File.WriteAllBytes(to, JsonSerializer.SerializeToUtf8Bytes(platforms.ToDictionary(static p => p, _ => digests))));
         return [.. paths, mapping];
+    }
+
+    // A bank, with the sounds that it plays.
+    Func<string, bool> NeededFiles() {
+        if (Heard == null) return static _ => true;
+        using var all = JsonDocument.Parse(File.ReadAllBytes(definitions));
+        static string NameOf(JsonElement one) => one.GetProperty("Name").GetString()!;
+        var heard = all.RootElement.GetProperty("Events").EnumerateArray().Where(e => Heard.Contains(NameOf(e))).Select(static e => e.GetProperty("Bank").GetUInt32()).ToHashSet();
+        var needed = all.RootElement.GetProperty("Banks").EnumerateArray().Where(b => heard.Contains(b.GetProperty("Id").GetUInt32()) || Heard.Contains(NameOf(b))).ToList();
+        var files = needed.SelectMany(static b => b.GetProperty("Media").EnumerateArray().Select(static m => m.GetProperty("Path").GetString()!.Replace('\\', '/')).Append(NameOf(b))).ToHashSet();
+        return file => files.Contains(file) || files.Contains(Path.GetFileName(file));
     }
 
     static string LanguageOf(string file) => file.Split('/') is [var folder and not "Media", _, ..] ? folder : Everybody;

@@ -6,11 +6,17 @@ using Engine.Assets;
 namespace Builder;
 
 /// <summary>A file of the content folder while it is imported. Paths count from that folder, with "/".</summary>
-sealed class Source(string root, string path, byte[]? made = null, string? cacheFolder = null) {
+sealed class Source(string root, string path, byte[]? made = null, string? cacheFolder = null, ImportCache? cache = null, string importer = "") {
     public readonly List<Stamp> Read = [Stamp.Of(root, path)];
     public readonly List<Output> Outputs = [];
     public readonly List<Reference> References = [];
     public readonly List<Fault> Faults = [];
+
+    /// <summary>Parts that are kept by themselves.</summary>
+    public readonly List<Imported> Parts = [];
+
+    /// <summary>What this part of an import has for the others.</summary>
+    public byte[] Kept = [];
 
     /// <summary>What is wrong, but doesn't keep the rest from being used.</summary>
     public readonly List<Fault> Notes = [];
@@ -24,25 +30,53 @@ sealed class Source(string root, string path, byte[]? made = null, string? cache
     /// <summary>The file as JSON.</summary>
     public ContentNode Node => field ??= ContentNode.Read(path, Bytes);
 
+    /// <summary>Where another file or folder lies on the disk.</summary>
+    public string PlaceOf(string other) => System.IO.Path.GetFullPath(System.IO.Path.Combine(root, other));
+
     /// <summary>Another file, whose changes count from now on as those of this one; none when it is missing.</summary>
     public byte[]? Open(string other) {
-        string full = System.IO.Path.GetFullPath(System.IO.Path.Combine(root, other));
+        string full = PlaceOf(other);
         if (!full.StartsWith(System.IO.Path.GetFullPath(root) + System.IO.Path.DirectorySeparatorChar, StringComparison.Ordinal)) return null;
         Read.Add(Stamp.Of(root, other));
         return File.Exists(full) ? File.ReadAllBytes(full) : null;
     }
 
-    /// <summary>A step that takes long. What it gave is kept, and used again as long as the key is the same: that says all that the step depends on.</summary>
-    public byte[] Once(string step, string key, Func<byte[]> make) {
-        if (cacheFolder == null) return make();
-        string file = System.IO.Path.Combine(cacheFolder, $"{path}.{step}");
-        byte[] mark = SHA256.HashData(Encoding.UTF8.GetBytes(key));
-        if (File.Exists(file) && File.ReadAllBytes(file) is var kept && kept.AsSpan().StartsWith(mark)) return kept[mark.Length..];
-        byte[] result = make();
-        Directory.CreateDirectory(System.IO.Path.GetDirectoryName(file)!);
-        File.WriteAllBytes(file + ".new", [.. mark, .. result]);
-        WholeFile.Replace(file + ".new", file);
-        return result;
+    /// <summary>
+    /// A part of the import that is made again only when a file that it reads itself says something else, or the key does. Gives what it keeps for the other parts.
+    /// </summary>
+    public byte[] Part(string name, string key, Action<Source> make) {
+        string by = $"{importer} {name} {key}";
+        if (cache?.Find($"{path}#{name}", by) is not { } part) {
+            var source = new Source(root, path, made, cacheFolder);
+            make(source);
+            if (cache == null || source.Faults.Count + source.Notes.Count > 0) {        // told in each build, until it is mended
+                Take(source);
+                return source.Kept;
+            }
+            part = cache.Save(source, by, name);
+        }
+        Parts.Add(part);
+        return part.Kept;
+    }
+
+    void Take(Source part) {
+        Read.AddRange(part.Read);
+        Outputs.AddRange(part.Outputs);
+        References.AddRange(part.References);
+        Faults.AddRange(part.Faults);
+        Notes.AddRange(part.Notes);
+    }
+
+    /// <summary>
+    /// A step that takes long. What it gave is kept, and used again as long as the key is the same: that says all that the step depends on.
+    /// It may belong to another file, whose importers then share it.
+    /// </summary>
+    public byte[] Once(string step, string key, Func<byte[]> make, string? of = null) => Pieces(step, [key], _ => make(), of)[0];
+
+    /// <summary>The same for a step of many pieces, each with a key of its own: only those that have changed are made again, at once.</summary>
+    public byte[][] Pieces(string step, IReadOnlyList<string> keys, Func<int, byte[]> make, string? of = null) {
+        var kept = new KeptPieces(cacheFolder == null ? null : System.IO.Path.Combine(cacheFolder, $"{of ?? path}.{step}"));
+        return kept.Take(keys, make);
     }
 
     /// <summary>Adds an asset. One of several in a file has a part name. It is asked for by its path without ending, unless given here.</summary>

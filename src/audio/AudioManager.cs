@@ -25,11 +25,14 @@ public sealed class AudioManager : Singleton<AudioManager> {
 
     // ---- life ----
 
+    /// <summary>The game's sounds are there. What is asked for sooner is heard as soon as they are.</summary>
+    public override bool IsInited => Manager.CheckWwiseInit();
+
     public override bool Init() => Init(true);
 
     /// <summary>Starts the sound engine, if it doesn't run. False is for tools, which bring their own.</summary>
     public bool Init(bool isGamePlaying) {
-        if (!IsInited) InitWwise(isGamePlaying);
+        InitWwise(isGamePlaying);
         return true;
     }
 

@@ -52,6 +52,25 @@ public sealed class EventTests : AudioTest {
     }
 
     [Fact]
+    public void What_is_asked_for_before_the_sounds_have_started_is_heard_then() {
+        var told = new List<string>();
+        void Note(string text, string stack, LogKind kind) { if (kind == LogKind.Warning) told.Add(text); }
+        Log.Written += Note;
+        Assert.InRange(AudioManager.PostEvent2D("Loop"), 1u, 9999u);
+        Assert.InRange(AudioManager.Play3DSound("Loop", new(3, 0, 0)), 1u, 9999u);
+        AudioManager.PostEvent2D("Gate_Loop");
+        AudioManager.PostEvent2D("Lop");
+        AudioManager.StopEvent("Gate_Loop");
+        Assert.False(AudioManager.Instance.IsInited);
+        Begin();
+        Frames(10);
+        Log.Written -= Note;
+        Assert.True(AudioManager.Instance.IsInited);
+        Assert.Equal(2, Playing);
+        Assert.Equal(["No bank has the sound event \"Lop\": write \"Loop\""], told);
+    }
+
+    [Fact]
     public void Whatever_begins_before_the_first_bank_is_held_and_no_more_than_20() {
         HeldBack = "Init.bnk";
         Begin();
@@ -171,6 +190,12 @@ public sealed class EventTests : AudioTest {
             AD_WwiseManager.DeviceGrade = static () => 4;               // the player chooses finer pictures
             HeldBack = "Android_ExHigh";
             AudioManager.PostEvent2D("Play_Amb");
+            Frames(6);
+            Assert.Equal(1, Playing);
+            AudioManager.Instance.Uninit();             // and begins anew: there are no finer sounds
+            Begin();
+            Assert.Equal("Android", AD_WwiseManager.GetPlatformFolder());
+            AudioManager.PostEvent2D("Loop");
             Frames(6);
             Assert.Equal(1, Playing);
         } finally { AD_WwiseManager.DeviceGrade = grade; }

@@ -158,7 +158,7 @@ public class BindingTests : EngineTest {
     [InlineData("local function f() return f() + 1 end f()", "stack overflow")]
     [InlineData("return ('x'):rep(1 << 62)", "resulting string too large")]
     [InlineData("assert(load(string.dump(function() end), 'x', 'b'))", "attempt to load a binary chunk")]
-    [InlineData("error({})", "table: ")]
+    [InlineData("error({ code = 5 })", "table: { code = 5 }")]
     [InlineData("return require 'nowhere'", "no such file 'nowhere' in CustomLoaders!")]
     [InlineData("return require 'bay.nowhere'", "test.lua:1: module 'bay.nowhere' not found: no such file 'bay.nowhere' in CustomLoaders! It would be content/scripts/bay/nowhere.lua")]
     [InlineData("SceneObject('a'):add(Button).clicked = function() end", "test.lua:1: Button has no clicked that can be set: write clicked:add(function() … end)")]

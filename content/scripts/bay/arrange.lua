@@ -4,6 +4,7 @@ local ui, words, windows = require "bay.ui", require "bay.words", require "bay.w
 local arrange = { isOpen = false, isWhole = true, hasField = true }
 local manager = UILayoutManager.Instance
 local canvas, field, size, alpha, chosen, done, isShowing = nil, nil, nil, nil, nil, nil, false
+local heard <const> = setmetatable({}, { __mode = "k" })
 
 local function showText() field.text = manager:GetOverridesAsCompressedJson() end
 
@@ -52,12 +53,13 @@ local function build()
     arrange.inside = page.transform
     ui.text(page.transform, "arrange", 30, 40, 24, 480, ui.accent)
     ui.text(page.transform, isSmall and "arrangeTouchHint" or "arrangeHint", 18, 40, 72, 480, ui.quiet)
-    ui.text(page.transform, "partSize", 22, 40, 120, 160)
-    size = ui.slider(page.transform, 200, 116, 320, 0, function(value) if chosen and not isShowing then chosen:SetScale(0.5 + value * 1.5) end end)
-    ui.text(page.transform, "partAlpha", 22, 40, 172, 160)
-    alpha = ui.slider(page.transform, 200, 168, 320, 0, function(value) if chosen and not isShowing then chosen:SetAlpha(0.2 + value * 0.8) end end)
-    field = ui.field(page.transform, "arrangeText", 40, 224, 320)
-    ui.button(page.transform, "takeOver", 376, 224, 144, take)
+    ui.text(page.transform, "partSize", 22, 40, 112, 160)
+    size = ui.slider(page.transform, 200, 108, 320, 0, function(value) if chosen and not isShowing then chosen:SetScale(0.5 + value * 1.5) end end)
+    ui.text(page.transform, "partAlpha", 22, 40, 156, 160)
+    alpha = ui.slider(page.transform, 200, 152, 320, 0, function(value) if chosen and not isShowing then chosen:SetAlpha(0.2 + value * 0.8) end end)
+    ui.text(page.transform, "arrangeShare", 18, 40, 204, 480, ui.quiet)
+    field = ui.field(page.transform, "arrangeText", 40, 236, 320)
+    ui.button(page.transform, "takeOver", 376, 236, 144, take)
     ui.button(page.transform, "keep", 40, 320, 480, save, true)
     ui.button(page.transform, "asBefore", 40, 392, 232, asKept)
     ui.button(page.transform, "asMade", 288, 392, 232, function() manager:ResetAll(); choose(nil); showText() end)
@@ -65,8 +67,32 @@ local function build()
     manager:RegisterPointerEnter(choose)
 end
 
+-- Whoever is pressed is chosen, also when it is dragged at once.
+local function listen()
+    for _, part in ipairs(Scene.findAll(UILayoutPlugin)) do
+        if not heard[part] then
+            heard[part] = true
+            part.mask:add(PointerTrigger):on(PointerEventKind.down):add(function() choose(part) end)
+        end
+    end
+end
+
+-- Makes something a part that can be put elsewhere, by a name. Frame: what is framed of it, if that isn't all.
+function arrange.add(name, element, frame)
+    local rect = element.transform
+    local mask = SceneObject("Over", (frame or element).transform):add(Image)
+    mask.sprite, mask.kind, mask.colour = Asset.load("UI/Frame", Sprite), ImageKind.sliced, ui.accent
+    mask.transform:fill(-4)
+    mask.sceneObject.active = false
+    element.sceneObject.active = false                  -- it takes its place as soon as it is there
+    local part = element.sceneObject:add(UILayoutPlugin)
+    part.pluginName, part.defaultAnchor, part.defaultAnchorPos, part.mask = name, rect.anchorMin, rect.anchoredPosition, mask.sceneObject
+    element.sceneObject.active = true
+end
+
 function arrange.open(whenDone)
     if not canvas then build() end
+    listen()
     windows.cover(arrange)
     done, canvas.sceneObject.active = whenDone, true
     manager:SetPlayerInteractionEnabled(true)

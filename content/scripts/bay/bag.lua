@@ -26,6 +26,8 @@ local function read()
     for _, row in ipairs(Asset.rows "ui/things") do
         kind = row.kind or kind
         local picture, colour = (row.thing or ""):match "^(%a+)(#?%x*)$"
+        local own = (row.thing or ""):gsub("#", "")
+        if colour ~= "" and drawn[own] then picture, colour = own, "" end     -- one that was drawn in its colour
         if drawn[picture] then
             things[#things + 1] = { key = row.thing, kind = kind, names = row.name, texts = row.text, colour = colour ~= "" and colour or "#FFFFFF", picture = drawn[picture], first = row.first }
         elseif row.thing then Log.error(("ui/things.txt:%d: nobody has drawn \"%s\""):format(row.line, row.thing)) end

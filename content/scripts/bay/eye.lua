@@ -209,7 +209,7 @@ function eye.move(delta, follows)
     end
     isTitle = true
     local drift = math.sin(Time.game * 0.1)
-    eye.look(title, { 3.2 + drift * 0.8, 3.9 + 0.15 * math.sin(Time.game * 0.17), -17 }, { 1.5, -8 + drift * 1.2, 0 })
+    eye.look(title, { 1.12 + drift * 0.2, 3.9 + 0.15 * math.sin(Time.game * 0.17), -17 }, { 1.5, -4.5 + drift * 0.6, 0 })
 end
 
 return eye

@@ -16,7 +16,7 @@ local finest <const>, turn <const>, mostSteps <const> = 12, 1.25, 160   -- units
 local looks <const> = 15                                -- frames between two looks who has gone, and whose names meet
 local tall <const> = 30                                 -- units of a line of names
 local maps, objects, shown = {}, nil, {}
-local smallView, largeView, smallParts, parts, page, age
+local smallView, largeView, smallParts, parts, page, still, age
 local x, z, zoom = 0, 0, 9                              -- the middle of the large map, and its units for a metre
 local middle, isChosen = nil, false                     -- a mark there for pads, which have no pointer; whether their button went down on the map, not before
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
@@ -221,7 +221,7 @@ end
 local function build()
     local canvas = ui.canvas("Large map", 60, LC_OnHookHelper.IsMobile() and 960)
     if not LC_OnHookHelper.IsMobile() then canvas.referenceSize = { 1632, 1080 } end        -- all of it is seen in a narrow window, too
-    page = canvas.sceneObject
+    page, still = canvas.sceneObject, ui.still(canvas)
     parts = Asset.load("ui/maps/large", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
     words.follow(parts:GetTmpText(0), "map")
     ui.place(ui.button(parts:GetRectTransform(0), "done", 0, 0, 0, map.leave), -40, 28, 160, 48, { 1, 1 })
@@ -266,6 +266,7 @@ function map.open()
     windows.close()                                     -- they would lie over it
     windows.cover(map)
     page.active, age, isChosen = true, 0, false
+    still.active = true
     lookAtHer()
     tell()
     place()
@@ -277,7 +278,7 @@ end
 function map.leave()
     if not map.isOpen then return end
     windows.uncover(map)
-    page.active = false
+    page.active, still.active = false, false
     largeView:SetActive(false)
 end
 

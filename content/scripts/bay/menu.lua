@@ -8,6 +8,7 @@ local map, deeds, chat = require "bay.map", require "bay.deeds", require "bay.ch
 local menu = { isOpen = false, isWhole = true, back = "title" }          -- back: the page that the settings were opened from
 local show
 local canvas, still, pages, shown, age = nil, nil, {}, nil, 0
+local due                                               -- a notice that waits until the title is shown
 local leaveSheet                                        -- what Escape does on the sheet that is open, if anything
 
 local above <const> = { anew = function() return "pause" end, places = function() return "pause" end, keys = function() return "settings" end, settings = function() return menu.back end }
@@ -21,6 +22,7 @@ function menu.leave()
 end
 
 function show(name)
+    if name == "title" and due then pages.notice, due, name = due, nil, "notice" end
     for key, page in pairs(pages) do page.active = key == name end
     if menu.page == "keys" then binding.close() end
     still.active = name == "pause" or name == "places" or name == "anew" or (name == "settings" or name == "keys") and menu.back == "pause"
@@ -28,25 +30,14 @@ function show(name)
     menu.inside = shown and shown.transform
     if not name then windows.uncover(menu) elseif not menu.isOpen then windows.cover(menu) end
     canvas.sceneObject:get(UIGroup).alpha = 0
+    pages.notice = nil                                  -- who reads it lets it go
 end
 
--- What is opened in the middle of the game lies over a blurred still of it.
-local function makeStill()
-    still = SceneObject("Still", canvas.transform)
-    still.active = false
-    local image = still:add(RawImage)
-    image.colour, image.pointerTarget = Colour(0.8, 0.8, 0.86), false
-    local rect = still:get(UIRect)
-    rect.anchorMin, rect.anchorMax, rect.sizeDelta = { 0, 0 }, { 1, 1 }, { 0, 0 }
-    still:add(UICaptureBlur).BlurSize = 1.6
-end
-
--- A notice stands in the place of the title. Whoever has gone ashore meanwhile reads it the next time.
+-- A notice stands in the place of the title, and waits for it while something else does. Whoever has gone ashore meanwhile reads it the next time.
 local function showNotice(page)
-    if menu.page ~= "title" and menu.page ~= "notice" then return page:destroy() end
-    pages.notice = page
-    show("notice")
-    pages.notice = nil                                                      -- who reads it lets it go
+    if not menu.page or menu.back == "pause" then return page:destroy() end
+    due, page.active = page, false
+    if menu.page == "title" or menu.page == "notice" then show("title") end
 end
 
 -- A page that is made anew whenever it is opened. The one before goes. Without a way to leave it, it stays until something else comes.
@@ -188,7 +179,7 @@ local function keyPage() return binding.make(canvas.transform, function() show("
 -- Somebody has to say what happens then: menu.onStart.
 function menu.init()
     canvas = ui.canvas("Menu", 100, LC_OnHookHelper.IsMobile() and 620)      -- thumbs need more room
-    makeStill()
+    still = ui.still(canvas)
     account.init(canvas, {
         showSheet = menu.showSheet, isOpen = function() return menu.page == "sheet" end,
         back = function() if menu.page == "sheet" then show("title") end end

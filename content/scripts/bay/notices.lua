@@ -11,7 +11,11 @@ local function isDue(notice)
     return notice:GetAutoShow() and now >= from and (to == 0 or now <= to)
 end
 
-local function wasRead(notice) return notice:GetShowType() == once and Settings.getInt("notice " .. notice:GetNoticeID()) == 1 end
+-- Some are read once, the others once after each start of the program.
+local function wasRead(notice)
+    local at = Settings.getInt("notice " .. notice:GetNoticeID())
+    return at > 0 and (notice:GetShowType() == once or at >= os.time() - Time.real)
+end
 
 -- Gives the height of all that it has put there. On a phone less of the picture is seen, and longer texts scroll.
 local function fill(page, notice, tall)
@@ -56,7 +60,7 @@ function notices.open(canvas, show, done)
                 local page = ui.plate(canvas.transform, 0, 0, width, 0, "#1C2333F5", { 0.5, 0.5 })
                 local bottom = fill(page, notice, canvas.referenceSize.y)
                 ui.button(page.transform, #waiting > 0 and "more" or "done", width - edge - 240, bottom + 24, 240, function()
-                    Settings.setInt("notice " .. notice:GetNoticeID(), 1)
+                    Settings.setInt("notice " .. notice:GetNoticeID(), os.time())
                     nextOne(page.sceneObject)
                 end, true)
                 page.transform.size = { width, bottom + 24 + 56 + 32 }

@@ -1,6 +1,6 @@
 -- What a phone has in place of keys: a stick under the left thumb, buttons under the right one. They say what is asked for to "bay.keys".
 local ui, keys, things, stones = require "bay.ui", require "bay.keys", require "bay.things", require "bay.stones"
-local eye, sight = require "bay.eye", require "bay.sight"
+local eye, sight, arrange = require "bay.eye", require "bay.sight", require "bay.arrange"
 
 local touch = {}
 local canvas, room, useButton, cancelButton
@@ -24,6 +24,7 @@ local function thumbStick()
     local stick = area.sceneObject:add(MyJoyStick)
     stick.pad, stick.thumb, stick.radius, stick.deadZone = pad.transform, thumb.transform, 96, { 0.1, 0.1 }
     stick.ThumbMoveSpeed = 20
+    arrange.add("stick", area, pad)
     return stick
 end
 
@@ -33,9 +34,10 @@ local function roundButton(text, x, y, size, action)
     button.targetGraphic = face
     ui.text(face.transform, text, 28, 0, 0, size, ui.paper, TextAlign.centre, { 0.5, 0.5 })
     local trigger = face.sceneObject:add(PointerTrigger)
-    trigger:on(PointerEventKind.down):add(function() keys.press(action) end)         -- at once, not when the finger goes
+    trigger:on(PointerEventKind.down):add(function() if not arrange.isOpen then keys.press(action) end end)         -- at once, not when the finger goes
     trigger:on(PointerEventKind.up):add(function() keys.release(action) end)
-    trigger:on(PointerEventKind.drag):add(function(event) eye.drag(event.movement) end)                  -- the thumb that holds it aims, too
+    trigger:on(PointerEventKind.drag):add(function(event) if keys.leads then eye.drag(event.movement) end end)      -- the thumb that holds it aims, too
+    arrange.add(text, face)
     return face.sceneObject
 end
 
@@ -53,8 +55,8 @@ function touch.init()
 end
 
 function touch.update(_, leads)
-    canvas.sceneObject.active = leads
-    useButton.active, cancelButton.active = things.canUse(), stones.isAiming
+    canvas.sceneObject.active = leads or arrange.isOpen
+    useButton.active, cancelButton.active = arrange.isOpen or things.canUse(), arrange.isOpen or stones.isAiming
 end
 
 return touch

@@ -41,6 +41,17 @@ function ui.veil()
     return veil
 end
 
+-- What covers the game for a while lies over a blurred still of it, which is taken whenever this is switched on.
+function ui.still(canvas)
+    local still = SceneObject("Still", canvas.transform)
+    still.active = false
+    local image = still:add(RawImage)
+    image.colour, image.pointerTarget = Colour(0.8, 0.8, 0.86), false
+    image.transform:fill(0)
+    still:add(UICaptureBlur).BlurSize = 1.6
+    return still
+end
+
 function ui.plate(above, x, y, width, height, colour, corner)
     local plate = SceneObject("Plate", above):add(Image)
     plate.sprite, plate.kind, plate.colour = Asset.load("UI/Plate", Sprite), ImageKind.sliced, colour or ui.ink

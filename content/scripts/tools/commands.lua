@@ -17,6 +17,7 @@ local list = {
     { "Log file: write", "OpenLogFile" }, { "Log file: close", "UploadLogFile" }, { "Log files: delete", "DeleteAllLogFile" }, { "Platform", "GetCurPlatform" },
     { "Width: common", "GetCommonCanvasWidth" }, { "Width: desktop", "GetPCCanvasWidth" }, { "Width: window", "GetWindowCanvasWidth" }, { "Loads", "PrintResourceLoader" },
     { "Downloads", "GMCheckDownload" }, { "Record assets", "RecordAsset" }, { "First package", "UploadFirstPackageAssets" }, { "Empty the pools", "FastClearPrefabPool" },
+    { "Dragon comes", "GVETimelineBorn" }, { "Dragon falls", "GVETimelineDeath" },
 
     { "Commands", "ShowEasyGM", { switch() }, function(open) return isOn(open) end },
     { "Wait for the screen", "SetVSync", { choose("never", "always", "every 2nd") }, function(every) return every end },
@@ -31,6 +32,7 @@ local list = {
     { "Variants", "SwitchMultiverse", { write() }, function(name) return { name } end },
     { "Load an asset", "TestLoadAssetItem", { write() }, function(name) return name end },
     { "Play a cutscene", "GVEPlayTimeline", { write() }, function(name) return name end },
+    { "Fetch a fix", "HotFixTest", { write() }, function(number) return math.tointeger(tonumber(number)) or 0 end },
     { "Talk", "TriggerDialog", { write() }, function(number) return { number } end },
     { "Run a script", "ExcuteLuaFunction", { write() }, function(chunk) return { chunk } end },
     { "Debugger at", "DebugLuaStr", { write() }, function(address) return { address } end },

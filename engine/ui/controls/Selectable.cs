@@ -18,7 +18,7 @@ public enum ControlState {
 public partial class Selectable : Component, IPointerHover, IPointerPress {
     bool interactable = true;
     Graphic? targetGraphic;
-    Colour normal = Colour.White, highlighted = new(0.95f, 0.95f, 0.95f), pressed = new(0.8f, 0.8f, 0.8f), disabled = new(0.8f, 0.8f, 0.8f, 0.5f);
+    Colour normal = Colour.White, highlighted = new(0.84f, 0.84f, 0.84f), pressed = new(0.68f, 0.68f, 0.68f), disabled = new(0.8f, 0.8f, 0.8f, 0.5f);
     int pointersOver, pointersDown;
     ControlState? shown;
 

@@ -3,7 +3,7 @@ using Engine.Scenes;
 
 namespace Engine.UI;
 
-/// <summary>A text in the UI.</summary>
+/// <summary>A text in the UI. Over pictures it can be read with a material such as showcase/text/shadow.json or outline.json.</summary>
 public partial class Label : Graphic, ILayoutInput, IPointerClick {
     static readonly List<Label> shown = [];
     static readonly TextLayout measured = new();

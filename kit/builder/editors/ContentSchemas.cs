@@ -151,7 +151,7 @@ sealed class ContentSchemas {
             ["weights"] = List(new() { ["type"] = "array" }, "For each vertex: pairs of bone and weight")
         }, "bones");
         var shape = Fields(MeshImporter.ShapeNames, new() {
-            ["shape"] = new JsonObject { ["enum"] = Names(MeshImporter.Kinds) }, ["size"] = new JsonObject { ["type"] = new JsonArray("number", "array"), ["items"] = Number(), ["description"] = "Along x, y and z, or one number for all" },
+            ["shape"] = new JsonObject { ["enum"] = Names(MeshImporter.Kinds) }, ["size"] = new JsonObject { ["type"] = new JsonArray("number", "array"), ["items"] = Number(), ["description"] = "Width, height and depth, also of what is round; or one number for all three" },
             ["position"] = Numbers(3), ["rotation"] = Numbers(3, "Degrees about x, y and z"), ["part"] = Whole("The number of its material"), ["colour"] = Colour(), ["foot"] = Colour("At its lower end"),
             ["bone"] = Text(), ["squares"] = Numbers(2, "Of a grid"), ["sides"] = Whole("Of what is round"), ["bevel"] = Number("Of a box"), ["taper"] = Number("How wide its upper end is beside the lower one"),
             ["uneven"] = Number(), ["flat"] = Bool("With edges instead of soft light")
@@ -161,7 +161,7 @@ sealed class ContentSchemas {
             ["if"] = new JsonObject { ["required"] = new JsonArray("positions") },
             ["then"] = Fields(MeshImporter.ListNames, new() {
                 ["positions"] = List(Numbers(3)), ["normals"] = List(Numbers(3)), ["uv"] = List(Numbers(2)), ["uv1"] = List(Numbers(2)), ["colours"] = List(Colour()),
-                ["triangles"] = List([], "Numbers of vertices, three for each; a list for each part if there are several"), ["skin"] = skin.DeepClone().AsObject(), ["light"] = Number(stored)
+                ["triangles"] = List([], "Numbers of vertices, three for each, clockwise for whoever looks at the side that is seen; a list for each part if there are several"), ["skin"] = skin.DeepClone().AsObject(), ["light"] = Number(stored)
             }, "triangles"),
             ["else"] = Fields(MeshImporter.ShapesNames, new() { ["shapes"] = List(shape), ["skin"] = skin, ["light"] = Number(stored) }, "shapes")
         };

@@ -1,3 +1,5 @@
+using System.Runtime.InteropServices;
+
 namespace Builder;
 
 /// <summary>The ground of a level before it becomes a terrain: points in rows from the corner with the lowest x and z, as many along each side.</summary>
@@ -13,4 +15,15 @@ sealed class GroundField(int side, int layers) {
 
     /// <summary>How much of each layer of ground lies at each point; those of a point add up to 255.</summary>
     public byte[][] Cover { get; } = [.. Enumerable.Range(0, layers).Select(_ => new byte[side * side])];
+
+    /// <summary>Heights, and then each layer.</summary>
+    public byte[] ToBytes() => [.. MemoryMarshal.AsBytes(Heights.AsSpan()), .. Cover.SelectMany(static c => c)];
+
+    public static GroundField FromBytes(byte[] bytes, int layers) {
+        int side = (int)Math.Sqrt(bytes.Length / (sizeof(ushort) + layers)), points = side * side;
+        var field = new GroundField(side, layers);
+        bytes.AsSpan(0, points * sizeof(ushort)).CopyTo(MemoryMarshal.AsBytes(field.Heights.AsSpan()));
+        for (int i = 0; i < layers; i++) bytes.AsSpan(points * (sizeof(ushort) + i), points).CopyTo(field.Cover[i]);
+        return field;
+    }
 }

@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Security.Cryptography;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -25,7 +26,13 @@ sealed class LevelImporter : IImporter {
     public int Version => 23;
     public bool NeedsMainThread => true;                // boxes of meshes
     public bool Takes(string path) => path.EndsWith(".level.json", StringComparison.Ordinal);
-    public void Import(Source file) => new Level(file).Make();
+
+    // Where one can walk depends on scenes that are changed all day, and nothing else does.
+    public void Import(Source file) {
+        byte[] solids = file.Part("level", "", static part => new Level(part).Make());
+        if (file.Node.Get("walk") != null)
+            file.Part("walk", Convert.ToHexString(SHA256.HashData(solids)), part => WalkImporter.Make(part, part.Node.Get("walk")!, new(part, solids), GroundPoints.Of(part, part.Node)));
+    }
 
     sealed class Level(Source file) {
         const int MidLayer = 2;                         // where what lives in a scene comes
@@ -49,17 +56,10 @@ sealed class LevelImporter : IImporter {
             from.Allow(Names);
             qualities = from.Get("qualities")?.List.ConvertAll(static q => q.Text) ?? ["all"];
             foreach (var sector in from.Get("sectors")?.List ?? []) AddWritten(sector);
-            var ground = from.Get("ground") is { } rules ? new Ground(ContentNode.Read(rules.Text, Opened(rules))) : null;
-            GroundField? field = null;
-            GroundPoints? points = null;
-            if (ground != null) {
-                var kinds = Needed(Needed(from, "terrain"), "layers").List;
-                field = ground.ToField(kinds);
-                points = new(ground, field, kinds.ConvertAll(static k => k.Text));
-                AddGrown(from, ground, points);
-            }
+            var points = GroundPoints.Of(file, from);
+            if (points != null) AddGrown(from, points.Ground, points);
             if (areas.Count == 0) throw (from.Get("sectors") ?? from).Fault("expected at least one sector");
-            var whole = ground?.Box ?? areas.Aggregate(static (a, b) => { a.Include(b); return a; });
+            var whole = points?.Ground.Box ?? areas.Aggregate(static (a, b) => { a.Include(b); return a; });
             var level = new LevelStreamingData.Source {
                 Bvh = [.. layers.Select(layer => layer == null ? null! : BoxTree.Over([.. layer.Select(i => areas[i])], layer))],       // none for a layer without sectors
                 Sectors = sectors, InstanceLightmaps = [], InstanceShadowmasks = [], Qualities = qualities, TerrainNames = []
@@ -73,16 +73,16 @@ sealed class LevelImporter : IImporter {
             }
             if (from.Get("terrain") is { } terrain) {
                 level.TerrainNames.Add(name + "_terrain");
-                Add(name + "_terrain.vgdf", DataFileWriter.Write(new TerrainSource(file, $"{place}{name}_terrain").Make(terrain, whole, field)));
+                Add(name + "_terrain.vgdf", DataFileWriter.Write(new TerrainSource(file, $"{place}{name}_terrain").Make(terrain, whole, points?.Field)));
             }
             if (from.Get("light") is { } light) {
-                (level.InstanceLightmaps, level.InstanceShadowmasks) = new LevelLightSource(file, place + name, light).Make(field ?? throw light.Fault("only a level with a \"ground\" has stored light"), whole, standing, lamps);
+                (level.InstanceLightmaps, level.InstanceShadowmasks) = new LevelLightSource(file, place + name, light).Make(points?.Field ?? throw light.Fault("only a level with a \"ground\" has stored light"), whole, standing, lamps);
                 level.LightmapCount = level.InstanceLightmaps.Count;                // one for each set
             }
             Add(name + "_core.zksf", DataFileWriter.Write(level));
             if (subscenes.Count > 0) Add(name + ".vsf", DataFileWriter.Write([.. subscenes]));
-            if (from.Get("walk") is { } walk) WalkImporter.Make(file, walk, solids, ground, points);
             shared.Write($"{place}{name}_resources.json");
+            file.Kept = solids.ToBytes();
         }
 
         void Add(string data, byte[] bytes) => file.AddFor(place + data, typeof(TextAsset), bytes);

@@ -17,9 +17,7 @@ sealed class MapImporter : IImporter {
     const float EyeHeight = 500, Far = 1000;
     static readonly (int, int)[] sizes = [(1024, 1024), (1024, 512), (512, 1024)];      // those that the game's maps know
 
-    readonly TextureImporter textures = new(BlockPacking.Pack);
-
-    public int Version => 4;
+    public int Version => 5;
     public bool NeedsMainThread => true;                // meshes
     public bool Takes(string path) => path.EndsWith(".map.json", StringComparison.Ordinal);
 
@@ -34,8 +32,7 @@ sealed class MapImporter : IImporter {
             if (!sizes.Contains(((int)size[0], (int)size[1]))) throw node.Get("size")!.Fault($"expected one of {string.Join(", ", sizes)}");
             if (!(tall >= 1)) throw node.Get("tall")!.Fault("expected a metre or more");
             var (width, height) = ((int)size[0], (int)size[1]);
-            var pixels = new MapPainter(world, middle, tall, width, height).Paint();
-            file.AddFor($"game/maps/{name}.png", typeof(Texture2D), textures.Import(file.Path, Png.Write(pixels, width, height), ContentNode.Read(file.Path, """{ "format": "Bc1", "wrap": "Clamp" }"""u8.ToArray())));
+            file.AddFor($"game/maps/{name}.png", typeof(Texture2D), new MapPainter(world, middle, tall, width, height).Paint(file, name));
             cameras.Append(Camera(++number, name, middle, tall / 2, width, height));
         }
         file.Add(typeof(TextAsset), Encoding.UTF8.GetBytes(cameras.Append("}\n").ToString()));

@@ -1,76 +1,129 @@
 using System.Numerics;
+using System.Runtime.InteropServices;
+using System.Security.Cryptography;
 using Engine.Graphics;
 
 namespace Builder;
 
 /// <summary>Draws a part of a world from straight above, north up, in light from the upper left: ground and roofs, their shadows, and the sea by its depth.</summary>
 sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, int height) {
-    const int Fine = 2, ShadowSteps = 28;               // each pixel is the mean of Fine × Fine
+    const int Version = 1;                              // rises when the same world looks otherwise
+    const int Fine = 2, ShadowSteps = 28, Block = 64;   // each pixel is the mean of Fine × Fine; and the side of a square that is kept by itself
     const float Floor = -40, Patch = 2;                 // metres from one colour of the ground to the next
 
     static readonly Vector3 light = Vector3.Normalize(new(-0.55f, 0.72f, 0.5f));
     static readonly Vector3 shallow = Rgb(0x6FC4B8), sea = Rgb(0x3F94A6), deep = Rgb(0x2B5F8A), foam = Rgb(0xEAF6F2), shade = Rgb(0x4A4E78), ink = Rgb(0x1C2333);
 
-    readonly int across = width * Fine, up = height * Fine;
+    readonly int across = width * Fine, up = height * Fine, columns = width / Block, rows = height / Block;
     readonly float metre = height * Fine / tall;        // fine pixels for each
     readonly float[] tops = new float[width * height * Fine * Fine];
-    readonly int patchesAcross = (int)(tall * width / height / Patch) + 3, patchesUp = (int)(tall / Patch) + 3;
-    Vector3[] patches = [];
     readonly Vector3[] colours = new Vector3[width * height * Fine * Fine];
 
     Vector2 Corner => middle - new Vector2(across, up) / metre / 2;
 
-    /// <summary>RGBA, the lowest row first.</summary>
-    public byte[] Paint() {
-        if (world.Points != null) patches = [.. ParallelEnumerable.Range(0, patchesAcross * patchesUp).AsOrdered().Select(i => {
-            var colour = world.Points.Colour(Corner + new Vector2(i % patchesAcross, i / patchesAcross) * Patch);
-            return new Vector3(colour.R, colour.G, colour.B);
-        })];
-        Parallel.For(0, up, PaintGround);
-        var high = Corner + new Vector2(across, up) / metre;
-        foreach (var thing in world.Things) if (thing.Low.X < high.X && thing.Low.Y < high.Y && thing.High.X > Corner.X && thing.High.Y > Corner.Y) PaintThing(thing);
-        var pixels = new byte[across * up * 4];
-        Parallel.For(0, up, y => {
-            for (int x = 0, at = y * across; x < across; x++, at++) {
-                var colour = Vector3.Clamp(Finish(x, y), default, Vector3.One) * 255;
-                (pixels[at * 4], pixels[at * 4 + 1], pixels[at * 4 + 2], pixels[at * 4 + 3]) = ((byte)colour.X, (byte)colour.Y, (byte)colour.Z, 255);
-            }
-        });
-        return TextureImporter.Half(across, up, pixels, true).Pixels;
+    // How far shadows, and foam at the shore, ask for what is there.
+    int Reach => (int)MathF.Ceiling(ShadowSteps * StepOfShadow) + 10;
+    float StepOfShadow => Math.Max(1, metre * 0.3f);
+
+    /// <summary>The picture as a texture. Only those squares are painted anew in which something has changed.</summary>
+    public byte[] Paint(Source file, string name) {
+        // What lies under a square is painted when it, or one beside it, needs that.
+        Lazy<bool>[] painted = [.. Enumerable.Range(0, columns * rows).Select(block => new Lazy<bool>(() => PaintBlock(block)))];
+        return MapTexture.Join(file.Pieces(name, [.. ParallelEnumerable.Range(0, columns * rows).AsOrdered().Select(KeyOf)], block => {
+            foreach (int other in Around(block)) _ = painted[other].Value;
+            return MapTexture.Pack(FinishBlock(block), Block);
+        }), columns, Block);
     }
 
-    void PaintGround(int y) {
-        for (int x = 0, at = y * across; x < across; x++, at++) {
-            var place = Corner + new Vector2(x + 0.5f, y + 0.5f) / metre;
-            tops[at] = world.Points?.At(place).Y ?? Floor;
-            if (world.Points == null || tops[at] < Floor / 2) continue;
-            colours[at] = ColourAt((place - Corner) / Patch) * Lit(world.Points.Normal(place));
+    // Says all that a square depends on.
+    string KeyOf(int block) {
+        using var key = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
+        foreach (var thing in ThingsIn(PlaceOf(block, Reach))) {
+            key.AppendData(thing.Shape.Key);
+            key.AppendData(MemoryMarshal.AsBytes([thing.Pose]));
+        }
+        return $"{Version} {world.Points?.Key} {middle} {tall} {width} {height} {block} {Convert.ToHexString(key.GetHashAndReset())}";
+    }
+
+    // Of a square with so much round it, in fine pixels.
+    (int Left, int Low, int Right, int Top) PlaceOf(int block, int round = 0) {
+        int size = Block * Fine, left = block % columns * size, low = block / columns * size;
+        return (Math.Max(0, left - round), Math.Max(0, low - round), Math.Min(across, left + size + round) - 1, Math.Min(up, low + size + round) - 1);
+    }
+
+    IEnumerable<int> Around(int block) {
+        var (left, low, right, top) = PlaceOf(block, Reach);
+        for (int y = low / (Block * Fine); y <= top / (Block * Fine); y++) for (int x = left / (Block * Fine); x <= right / (Block * Fine); x++) yield return y * columns + x;
+    }
+
+    List<MapWorld.Thing> InPicture => field ??= [.. Between(world.Things, (0, 0, across - 1, up - 1))];
+
+    IEnumerable<MapWorld.Thing> ThingsIn((int Left, int Low, int Right, int Top) place) => Between(InPicture, place);
+
+    IEnumerable<MapWorld.Thing> Between(List<MapWorld.Thing> things, (int Left, int Low, int Right, int Top) place) {
+        var (low, high) = (Corner + new Vector2(place.Left - 1, place.Low - 1) / metre, Corner + new Vector2(place.Right + 2, place.Top + 2) / metre);
+        return things.Where(thing => thing.Low.X < high.X && thing.Low.Y < high.Y && thing.High.X > low.X && thing.High.Y > low.Y);
+    }
+
+    bool PaintBlock(int block) {
+        var place = PlaceOf(block);
+        PaintGround(place);
+        foreach (var thing in ThingsIn(place)) PaintThing(thing, place);
+        return true;
+    }
+
+    byte[] FinishBlock(int block) {
+        var (left, low, right, top) = PlaceOf(block);
+        int size = Block * Fine;
+        var pixels = new byte[size * size * 4];
+        for (int y = low, at = 0; y <= top; y++)
+            for (int x = left; x <= right; x++, at += 4) {
+                var colour = Vector3.Clamp(Finish(x, y), default, Vector3.One) * 255;
+                (pixels[at], pixels[at + 1], pixels[at + 2], pixels[at + 3]) = ((byte)colour.X, (byte)colour.Y, (byte)colour.Z, 255);
+            }
+        return TextureImporter.Half(size, size, pixels, true).Pixels;
+    }
+
+    void PaintGround((int Left, int Low, int Right, int Top) place) {
+        // Its colour, in points a few steps apart.
+        int firstX = (int)(place.Left / metre / Patch), firstY = (int)(place.Low / metre / Patch), side = (int)(Block * Fine / metre / Patch) + 3;
+        Vector3[] patches = [.. Enumerable.Range(0, world.Points == null ? 0 : side * side).Select(i => {
+            var colour = world.Points!.Colour(Corner + new Vector2(firstX + i % side, firstY + i / side) * Patch);
+            return new Vector3(colour.R, colour.G, colour.B);
+        })];
+        for (int y = place.Low; y <= place.Top; y++)
+            for (int x = place.Left; x <= place.Right; x++) {
+                int at = y * across + x;
+                var there = Corner + new Vector2(x + 0.5f, y + 0.5f) / metre;
+                tops[at] = world.Points?.At(there).Y ?? Floor;
+                if (world.Points == null || tops[at] < Floor / 2) continue;
+                colours[at] = ColourAt((there - Corner) / Patch - new Vector2(firstX, firstY)) * Lit(world.Points.Normal(there));
+            }
+
+        Vector3 ColourAt(Vector2 at) {
+            int first = (int)at.Y * side + (int)at.X;
+            var part = at - new Vector2((int)at.X, (int)at.Y);
+            return Vector3.Lerp(Vector3.Lerp(patches[first], patches[first + 1], part.X), Vector3.Lerp(patches[first + side], patches[first + side + 1], part.X), part.Y);
         }
     }
 
-    Vector3 ColourAt(Vector2 at) {
-        int first = (int)at.Y * patchesAcross + (int)at.X;
-        var part = at - new Vector2((int)at.X, (int)at.Y);
-        return Vector3.Lerp(Vector3.Lerp(patches[first], patches[first + 1], part.X), Vector3.Lerp(patches[first + patchesAcross], patches[first + patchesAcross + 1], part.X), part.Y);
-    }
-
-    void PaintThing(in MapWorld.Thing thing) {
+    void PaintThing(in MapWorld.Thing thing, (int Left, int Low, int Right, int Top) place) {
         var (corners, tints) = (thing.Shape.Corners, thing.Shape.Colours);
         for (int i = 0; i + 2 < corners.Length; i += 3) {
             Vector3 a = Vector3.Transform(corners[i], thing.Pose), b = Vector3.Transform(corners[i + 1], thing.Pose), c = Vector3.Transform(corners[i + 2], thing.Pose);
             var normal = Vector3.Cross(b - a, c - a);
             if (normal.Y <= 0) continue;                // it looks down
-            PaintTriangle(Seen(a), Seen(b), Seen(c), (tints[i] + tints[i + 1] + tints[i + 2]) / 3 * Lit(Vector3.Normalize(normal)));
+            PaintTriangle(Seen(a), Seen(b), Seen(c), (tints[i] + tints[i + 1] + tints[i + 2]) / 3 * Lit(Vector3.Normalize(normal)), place);
         }
     }
 
     Vector3 Seen(Vector3 p) => new((p.X - Corner.X) * metre, (p.Z - Corner.Y) * metre, p.Y);
 
-    void PaintTriangle(Vector3 a, Vector3 b, Vector3 c, Vector3 colour) {
+    void PaintTriangle(Vector3 a, Vector3 b, Vector3 c, Vector3 colour, (int Left, int Low, int Right, int Top) place) {
         float area = (b.X - a.X) * (c.Y - a.Y) - (c.X - a.X) * (b.Y - a.Y);
         if (Math.Abs(area) < 1e-6f) return;
-        int left = Math.Max(0, (int)MathF.Floor(Math.Min(a.X, Math.Min(b.X, c.X)))), right = Math.Min(across - 1, (int)Math.Max(a.X, Math.Max(b.X, c.X)));
-        int low = Math.Max(0, (int)MathF.Floor(Math.Min(a.Y, Math.Min(b.Y, c.Y)))), top = Math.Min(up - 1, (int)Math.Max(a.Y, Math.Max(b.Y, c.Y)));
+        int left = Math.Max(place.Left, (int)MathF.Floor(Math.Min(a.X, Math.Min(b.X, c.X)))), right = Math.Min(place.Right, (int)Math.Max(a.X, Math.Max(b.X, c.X)));
+        int low = Math.Max(place.Low, (int)MathF.Floor(Math.Min(a.Y, Math.Min(b.Y, c.Y)))), top = Math.Min(place.Top, (int)Math.Max(a.Y, Math.Max(b.Y, c.Y)));
         for (int y = low; y <= top; y++)
             for (int x = left; x <= right; x++) {
                 float px = x + 0.5f, py = y + 0.5f;
@@ -105,7 +158,7 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
     bool IsShaded(int x, int y, float own) {
         float flat = new Vector2(light.X, light.Z).Length(), rise = light.Y / flat / metre;
         for (int step = 1; step <= ShadowSteps; step++) {
-            float far = step * Math.Max(1, metre * 0.3f);
+            float far = step * StepOfShadow;
             if (Top(x + (int)MathF.Round(light.X / flat * far), y + (int)MathF.Round(light.Z / flat * far)) > own + 0.25f + far * rise) return true;
         }
         return false;

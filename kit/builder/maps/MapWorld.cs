@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Security.Cryptography;
 using Engine;
 using Engine.Graphics;
 using Engine.Maths;
@@ -9,7 +10,7 @@ namespace Builder;
 /// <summary>All that a map of a level shows: its ground, and the triangles of what stands there. What has no shadow, such as water and smoke, isn't drawn.</summary>
 sealed class MapWorld {
     /// <summary>Corners three by three, with a colour each.</summary>
-    public sealed record Shape(Vector3[] Corners, Vector3[] Colours, Bounds Box);
+    public sealed record Shape(Vector3[] Corners, Vector3[] Colours, Bounds Box, byte[] Key);
 
     public readonly record struct Thing(Shape Shape, Matrix4x4 Pose, Vector2 Low, Vector2 High);
 
@@ -26,10 +27,8 @@ sealed class MapWorld {
     }
 
     GroundPoints? AddLevel(ContentNode level) {
-        if (level.Get("ground") is not { } rules) return null;
-        var ground = new Ground(ContentNode.Read(rules.Text, Opened(rules)));
-        var kinds = Ground.Needed(Ground.Needed(level, "terrain"), "layers").List;
-        var points = new GroundPoints(ground, ground.ToField(kinds), kinds.ConvertAll(static k => k.Text));
+        if (GroundPoints.Of(file, level) is not { } points) return null;
+        var ground = points.Ground;
         foreach (var (name, scene) in level.Get("scenes")?.Members ?? []) {
             if (ground.Place(name) is not { } place) continue;          // the level itself says so
             var floor = points.At(place.Centre);
@@ -72,10 +71,11 @@ sealed class MapWorld {
 
     Shape ShapeOf(ContentNode name) {
         if (shapes.TryGetValue(name.Text, out var known)) return known;
-        var mesh = MeshImporter.Read(ContentNode.Read(name.Text, Opened(name)));
+        byte[] text = Opened(name);
+        var mesh = MeshImporter.Read(ContentNode.Read(name.Text, text));
         var (places, colours) = (mesh.Positions, mesh.Colours);
         int[] corners = [.. Enumerable.Range(0, mesh.PartCount).Where(p => !mesh.IsLines(p)).SelectMany(p => mesh.IndicesOf(p).ToArray())];
-        var shape = new Shape([.. corners.Select(i => places[i])], [.. corners.Select(i => colours.Length > i ? Of(colours[i]) : Vector3.One)], mesh.Bounds);
+        var shape = new Shape([.. corners.Select(i => places[i])], [.. corners.Select(i => colours.Length > i ? Of(colours[i]) : Vector3.One)], mesh.Bounds, SHA256.HashData(text));
         mesh.DestroyNow();
         return shapes[name.Text] = shape;
 

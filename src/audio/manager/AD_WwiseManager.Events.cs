@@ -1,3 +1,4 @@
+using System.Numerics;
 using AK;
 using Client.Base;
 using Engine;
@@ -10,31 +11,45 @@ namespace Client.Audio;
 // Events wait for their bank, hold it while they play, and can be stopped all the way.
 public sealed partial class AD_WwiseManager {
     const int MAX_WAIT_EVENT_COUNT = 20, LastPrePlayingID = 9999;
-    const float FadeOut = 0.5f;
+    const float FadeOut = 0.5f, Patience = 5;
 
     internal static readonly Action<string> PlayGlobal = static name => Instance.PostEvent(name), StopGlobal = static name => Instance.StopEvent(name);
 
     /// <summary>How scenes play and stop their music and their ambience; scripts may do it otherwise.</summary>
     public static Action<string> PlayBGM = PlayGlobal, PlayAmbient = PlayGlobal, StopBGM = StopGlobal, StopAmbient = StopGlobal;
 
-    readonly Queue<EventPostInfo> m_kWaitLoadEvent = new(MAX_WAIT_EVENT_COUNT);
+    readonly PerRun<Queue<EventPostInfo>> waitLoadEvent = new(static () => new(MAX_WAIT_EVENT_COUNT));
     readonly Dictionary<uint, (uint EventID, BankLoadInfo Bank, int Use)> m_kEventPlayingIDDict = [];
     readonly Dictionary<uint, uint> m_kEventPrePlayingIDDict = [];
     readonly Queue<uint> m_kDestroyedEventsQueue = [];
     uint m_PrePlayingID;
 
+    Queue<EventPostInfo> m_kWaitLoadEvent => waitLoadEvent.Value;
+
     // ---- posting ----
 
-    // Names that the banks don't have, told once each.
-    readonly HashSet<string> unknownEvents = [];
+    // Names that the banks don't have, told once each; and those that were asked for before anybody could know.
+    readonly HashSet<string> unknownEvents = [], earlyEvents = [];
 
     bool Knows(string? eventName, out uint id) {
+        bool isThere = IdOf(eventName, out id);
+        if (eventName == null) return false;
+        if (platform == null) earlyEvents.Add(eventName);
+        else if (!isThere && !WwiseDefine.IsEmpty && unknownEvents.Add(eventName)) Log.Warning($"No bank has the sound event \"{eventName}\"{Spelling.Hint(eventName, WwiseDefine.dataRevEvents.Keys)}");
+        return isThere;
+    }
+
+    // Until the definitions are there, any name may be one of theirs.
+    bool IdOf(string? eventName, out uint id) {
         id = 0;
         if (eventName == null || WwiseDefine.dataRevEvents.TryGetValue(eventName, out id)) return eventName != null;
-        bool isEarly = WwiseDefine.IsEmpty && platform == null;
-        if ((isEarly || !WwiseDefine.IsEmpty) && unknownEvents.Add(eventName))
-            Log.Warning(isEarly ? $"\"{eventName}\" isn't heard: the game's sounds aren't there yet. A scene of its own needs a GameSound, and a moment" : $"No bank has the sound event \"{eventName}\"{Spelling.Hint(eventName, WwiseDefine.dataRevEvents.Keys)}");
-        return false;
+        if (platform == null) id = Sound.IdOf(eventName);
+        return id != 0;
+    }
+
+    void CheckEarlyEvents() {
+        foreach (string eventName in earlyEvents) Knows(eventName, out _);
+        earlyEvents.Clear();
     }
 
     // One text for each name, since the steps of all who walk are events.
@@ -53,29 +68,47 @@ public sealed partial class AD_WwiseManager {
 
     /// <summary>The same; at a place without a scene object, when it is given one.</summary>
     public uint PostEvent(uint eventId, SceneObject? go = null, Action? callback = null, ulong sceneNodeID = 0) {
-        if (!loadedInitBank) {
-            if (m_kWaitLoadEvent.Count >= MAX_WAIT_EVENT_COUNT) return 0;
-            var held = Waiting();
-            m_kWaitLoadEvent.Enqueue(held);
-            return held.PrePlayingID;
-        }
+        if (!loadedInitBank) return Hold(eventId, go, callback);
         if (WwiseDefine.BankOf(eventId) is not { } of) return 0;
         if (m_kBankInfos.TryGetValue(of.Name, out var bank) && bank.State == BankLoadState.Loaded) {
             uint playingID = PostEventAfterLoadBank(bank, eventId, go, callback, sceneNodeID);
             if (sceneNodeID != 0) Place(playingID, sceneNodeID);
             return playingID;
         }
-        var post = Waiting();
+        var post = Waiting(eventId, go, callback, sceneNodeID);
         uint prePlayingID = post.PrePlayingID;
         if (sceneNodeID != 0) Place(prePlayingID, sceneNodeID);
         LoadBankAsync(of.Name, post);
         return prePlayingID;
+    }
 
-        EventPostInfo Waiting() {
-            var post = HObjectPool<EventPostInfo>.Pop();
-            post.InitData(eventId, go, callback, sceneNodeID, GetUniqueId());
-            return post;
+    EventPostInfo Waiting(uint eventId, SceneObject? go, Action? callback, ulong sceneNodeID = 0) {
+        var post = HObjectPool<EventPostInfo>.Pop();
+        post.InitData(eventId, go, callback, sceneNodeID, GetUniqueId());
+        return post;
+    }
+
+    // Until the first bank is there.
+    uint Hold(uint eventId, SceneObject? go, Action? callback, (Vector3, Vector3?, Vector3?)? point = null) {
+        if (m_kWaitLoadEvent.Count >= MAX_WAIT_EVENT_COUNT) return 0;
+        var held = Waiting(eventId, go, callback);
+        held.Point = point;
+        m_kWaitLoadEvent.Enqueue(held);
+        if (m_kWaitLoadEvent.Count == 1) TellIfNobodyBegins(eventId, Now + Patience);
+        return held.PrePlayingID;
+    }
+
+    // Looks again in each frame, until somebody has started the sounds or nobody will.
+    void TellIfNobodyBegins(uint eventId, float until) {
+        if (m_bInitedWwise || m_kWaitLoadEvent.Count == 0) return;
+        if (Now < until) {
+            MainThread.Post(() => TellIfNobodyBegins(eventId, until));
+            return;
         }
+        string name = earlyEvents.FirstOrDefault(name => Sound.IdOf(name) == eventId) ?? $"{eventId}";
+        if (unknownEvents.Add(name)) Log.Warning($"\"{name}\" isn't heard: nobody has started the game's sounds. A scene of its own needs a GameSound");
+        ClearWaitLoadEvents();
+        earlyEvents.Clear();
     }
 
     uint PostEventAfterLoadBank(BankLoadInfo bank, uint eventId, SceneObject? go, Action? callBack, ulong in_SceneNodeID, uint prePlayingID = 0) {
@@ -116,7 +149,8 @@ public sealed partial class AD_WwiseManager {
 
     void PostEventAfterLoadInitBank() {
         for (int left = m_kWaitLoadEvent.Count; left > 0 && m_kWaitLoadEvent.TryDequeue(out var post); left--) {
-            if (post.Go is not { } go || go.Alive()) PostEvent(post.EventID, post.Go, post.Callback);
+            if (post.Point is var (position, front, top)) Play3DSound(post.EventID, position, front, top, post.Callback);
+            else if (post.Go is not { } go || go.Alive()) PostEvent(post.EventID, post.Go, post.Callback);
             HObjectPool<EventPostInfo>.Push(post);
         }
     }
@@ -152,7 +186,7 @@ public sealed partial class AD_WwiseManager {
 
     /// <summary>Stops an event at an object, also one that still waits; false when nothing can play of it yet.</summary>
     public bool StopEvent(string? eventName, SceneObject? go = null, int? stopTransition = null, bool autoExecute = false) =>
-        eventName != null && WwiseDefine.dataRevEvents.TryGetValue(eventName, out uint id) && StopEvent(id, go, stopTransition, autoExecute);
+        IdOf(eventName, out uint id) && StopEvent(id, go, stopTransition, autoExecute);
 
     /// <summary>The same. With autoExecute an event "X_Start" or "X_Loop" is followed by "X_End".</summary>
     public bool StopEvent(uint eventId, SceneObject? go = null, int? stopTransition = null, bool autoExecute = false) {

@@ -9,7 +9,7 @@ namespace Client.Audio;
 
 // Some banks speak. The mapping of all bank files tells which, and in what languages.
 public sealed partial class AD_WwiseManager {
-    const string Everybody = "SFX", English = "English";
+    const string Everybody = "SFX", English = "English", Usual = "Android";
 
     readonly HashSet<string> m_LanguageSpecificBanks = [];
     readonly Queue<Action> m_kLanguageSwitchQueue = [];
@@ -41,6 +41,8 @@ public sealed partial class AD_WwiseManager {
 
     void IdentifyLanguageSpecificBanks() {
         m_LanguageSpecificBanks.Clear();
+        // A better device takes the usual banks where there are no finer ones.
+        if (platform != null && OfPlatform == null && m_kWwiseBankMapping!.Platforms.ContainsKey(Usual)) platform = Usual;
         if (OfPlatform is { } languages) {
             foreach (var (language, files) in languages)
                 if (language != Everybody) m_LanguageSpecificBanks.UnionWith(files.Keys.Where(static file => file.EndsWith(".bnk", StringComparison.OrdinalIgnoreCase)));

@@ -22,7 +22,8 @@ public sealed partial class AD_WwiseManager {
         Play3DSound(eventId, position, Vector3.Transform(Vector3.UnitZ, quaternion), Vector3.Transform(Vector3.UnitY, quaternion), callBack);
 
     public uint Play3DSound(uint eventId, Vector3 position, Vector3? forward = null, Vector3? up = null, Action? callBack = null) {
-        if (!loadedInitBank || WwiseDefine.BankOf(eventId) == null) return 0;
+        if (!loadedInitBank) return Hold(eventId, null, callBack, (position, forward, up));
+        if (WwiseDefine.BankOf(eventId) == null) return 0;
         ulong id = instanceIds.TryPop(out ulong used) ? used : count++;
         Sound.SetPoint(id, position, forward ?? Vector3.UnitZ, up ?? Vector3.UnitY);
         return PostEvent(eventId, null, callBack, id);

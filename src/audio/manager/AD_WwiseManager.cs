@@ -49,7 +49,8 @@ public sealed partial class AD_WwiseManager {
     }
 
     void Open(int start) {
-        platform = GetRealPlatform("Android");
+        platform = GetRealPlatform(Usual);
+        CheckEarlyEvents();
         LoadWwiseBankMapping();
         if (!m_bIsGamePlaying) {
             SetupBankSearchPaths();
@@ -69,7 +70,7 @@ public sealed partial class AD_WwiseManager {
     }
 
     /// <summary>The folder of this device's banks. Another grade counts from the next start on.</summary>
-    public static string GetPlatformFolder() => Instance.platform ?? GetRealPlatform("Android");
+    public static string GetPlatformFolder() => Instance.platform ?? GetRealPlatform(Usual);
 
     static string GetRealPlatform(string platform) =>
         platform is "Android" or "iOS" && DeviceGrade?.Invoke() >= 3 ? platform + "_ExHigh" : platform;

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine.Scenes;
 using Vexmoor.Base;
 
@@ -13,10 +14,15 @@ public sealed class EventPostInfo : IPool, IDisposable {
     public ulong SceneNodeID;
     /// <summary>The number that the caller has got for it.</summary>
     public uint PrePlayingID;
+    /// <summary>A point of the world that was asked for before the sound engine could have one.</summary>
+    public (Vector3 Position, Vector3? Front, Vector3? Top)? Point;
 
     public void InitData(uint eventId, SceneObject? go = null, Action? callback = null, ulong sceneNodeID = 0, uint prePlayingID = 0) =>
         (EventID, Go, Callback, SceneNodeID, PrePlayingID) = (eventId, go, callback, sceneNodeID, prePlayingID);
 
     public void Revive() { }
-    public void Dispose() => InitData(0);
+    public void Dispose() {
+        InitData(0);
+        Point = null;
+    }
 }

@@ -11,7 +11,7 @@ public sealed partial class AD_WwiseEditorImporter : Component {
 
     public void InitWwise() {
         NewResourceManager.Instance.Init();
-        if (!AudioManager.Instance.IsInited) AudioManager.InitWwise(false);
+        AudioManager.InitWwise(false);
         RemoveHidden();
         PostEvent("Play_BGM");
     }

@@ -33,6 +33,7 @@ public static class GS_Debug {
     static readonly LogFile file = new();
     static readonly Lock s_kQueueLock = new(), writing = new();
     static readonly AutoResetEvent ending = new(false);
+    static readonly RepeatedLines repeated = new();     // under the lock of the queue
     static List<LogFile.Entry> s_kLogQueue = [];
     static List<LogFile.Entry>? saved;                  // the last ones' list, for the next ones
     static Thread? s_kLogThread;
@@ -194,8 +195,8 @@ public static class GS_Debug {
         condition ??= "";
         stackTrace ??= "";
         if (m_bSaveLogToLocal) {
-            var entry = new LogFile.Entry(DateTime.UtcNow, type, condition, stackTrace);
-            lock (s_kQueueLock) s_kLogQueue.Add(entry);
+            lock (s_kQueueLock)
+                if (repeated.Fold(condition, stackTrace, type) is var (text, stack)) s_kLogQueue.Add(new(DateTime.UtcNow, type, text, stack));
         }
         m_kCustomLogFunc?.Invoke(condition, stackTrace, type);
     }

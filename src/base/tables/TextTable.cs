@@ -45,7 +45,7 @@ public sealed partial class TextTable {
                     Faults.Add(new(number, e.Message));
                     hasBrokenForm = true;
                 }
-            } else if (row.Length > 0 && row.TrimStart()[0] != '#') Read(row, number);
+            } else if (row.Length > 0 && row.TrimStart() is var said && said[0] != '#' && !said.StartsWith("//", StringComparison.Ordinal)) Read(row, number);
         }
     }
 
@@ -162,6 +162,10 @@ public sealed partial class TextTable {
                 case "places": return PlacesOnly().IsMatch(found) ? found : Expected(part, "x y z, with > or | between several,");
             }
             if (found.Length == 0 || found == "|") return Expected(part, part.Kind == "text" ? "a text" : "a word");
+            if (part.Kind == "text" && Part == form.Parts.Count - 1 && form.Parts.Contains(new("|", null)) && found.IndexOf('|') is >= 0 and var more) {
+                at = start + line.AsSpan(start).IndexOf(found) + more;
+                return Fail("its end");
+            }
             if (part.Kind is "text" or "word") return found;
             var known = table.FirstOf(part.Kind!);
             if (known == null) return Fail($"a \"{part.Text}\" out of {part.Kind}.txt, which isn't there,");

@@ -92,9 +92,10 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
         _thisLoader!.LoadBundle(BundleLoadFinish, AssetHash);
     }
 
-    /// <summary>Its download has failed, and everybody was told: somebody else wants it now, when it may work.</summary>
+    /// <summary>It has failed, and everybody was told: somebody else wants it now, when it may work.</summary>
     internal bool TryAgain() {
-        if (!_isError || _thisLoader?.TryAgain() != true) return false;
+        if (!_isError || _thisLoader == null) return false;
+        _thisLoader.TryAgain();
         (_isError, _assetRequest, _checkAssetComplete, LoadDelayCount) = (false, null, false, 0);
         return true;
     }

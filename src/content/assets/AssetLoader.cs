@@ -211,7 +211,7 @@ public class AssetLoader : Singleton<AssetLoader> {
                 continue;
             }
             element.RecycleTime += Time.RealDelta;          // also in a pause
-            bool isDue = force || _sw.ElapsedTicks < budget && element.RecycleTime >= AssetLoaderConfig.UnloadAssetDeferredTime;
+            bool isDue = force || _sw.ElapsedTicks < budget && (element.IsError || element.RecycleTime >= AssetLoaderConfig.UnloadAssetDeferredTime);
             if (isDue && (element.CanRecycle || force && _pendingAsset.Contains(element))) {
                 if (force || _deferredDeleteAssetList.Count > Many || LoadTime.MayBegin(ref refusals)) {
                     long begin = Stopwatch.GetTimestamp();

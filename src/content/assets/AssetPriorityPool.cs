@@ -20,7 +20,7 @@ public sealed class AssetPriorityPool<T> : FastPriorityQueueNode, IEnumerable<T>
         if (!freeNodes.TryPop(out var node)) node = new(asset);
         node.Value = asset;
         list.AddLast(node);
-        _assetToNode[asset] = node;
+        (_assetToNode[asset], asset.Priority) = (node, priority);
     }
 
     public bool Contains(T asset) => _assetToNode.ContainsKey(asset);

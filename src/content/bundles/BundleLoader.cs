@@ -65,16 +65,14 @@ public sealed class BundleLoader : IRecycle {
         AsyncLoadBundle();
     }
 
-    /// <summary>Makes it ready for a new start, if its download or that of something it needs has failed for good.</summary>
-    internal bool TryAgain() {
-        bool hasFailed = _downloadFailedCount > 0;
-        foreach (var needed in _allDependency) hasFailed |= needed.TryAgain();
-        if (LoadStep != LoaderState.ELoaderBundleError || !hasFailed) return false;
+    /// <summary>Makes it ready for a new start if it has failed, and what it needs with it.</summary>
+    internal void TryAgain() {
+        if (LoadStep != LoaderState.ELoaderBundleError) return;
+        foreach (var needed in _allDependency) needed.TryAgain();
         _bundleLoaded?.Unload(true);
         (LoadStep, _bundleLoaded, _downloadFailedCount) = (LoaderState.ELoaderInit, null, 0);
         ReleaseDependencies();
         BundleLoaderDependency.Instance.Watch(this);
-        return true;
     }
 
     /// <summary>One callback for each key.</summary>

@@ -25,6 +25,7 @@ public class OnDemandResManager : Singleton<OnDemandResManager> {
         try { StartBatch(); } catch (Exception e) {
             AssetLogger.ReleaseLogError("OnDemandResManager Update Error: " + e.Message);
             _waitDownloadFiles.UnionWith(taken);        // they come with the next batch
+            _downloadingFiles.ExceptWith(taken);
             taken.Clear();
         }
     }
@@ -45,8 +46,8 @@ public class OnDemandResManager : Singleton<OnDemandResManager> {
                 Report(file, false);
             }
         }
-        taken.Clear();
         if (records.Count > 0) DownloadManager.Instance.StartDownload(records, OnFileCompleted, "HIGH");
+        taken.Clear();
         ListPool<PatchMeta>.Push(records);
     }
 

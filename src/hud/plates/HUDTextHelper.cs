@@ -1,3 +1,4 @@
+using System.Numerics;
 using HUD.Font;
 
 namespace Client.Hud;
@@ -28,7 +29,9 @@ public sealed unsafe class HUDTextHelper(string mkName) : HUDCellHelper<TextData
         builder.Clear();
         builder.SetParams(font, config.Size, config.GetColor(colorIndex), config.Style, config.TextArea, config.CharDistance, config.AutoLineWarpping, config.LineSpacing, config.IsRTL);
         builder.Cursor = new(width, height);
-        builder.Append(Readable(kName, font, config));
+        string readable = Readable(kName, font, config);
+        builder.Append(readable);
+        if (config.AutoLineWarpping && builder.Cursor.Y < height) NarrowLines(builder, readable, new(width, height));
 
         ref var text = ref At(cellIdx);
         (text.bIsOverHead, text.size, text.backgroundOffset, text.kUIPosOffset) = (isOverHead, config.Size, config.BackgroundOffset, config.TextUIOffset);
@@ -41,6 +44,23 @@ public sealed unsafe class HUDTextHelper(string mkName) : HUDCellHelper<TextData
             text.mUvs.AddRange([new(letter.uvBottomLeft, 0), new(letter.uvTopLeft, 0), new(letter.uvTopRight, 0), new(letter.uvBottomRight, 0)]);
         text.DrawCount = (byte)text.mPss.Count;
         (width, height) = (rect.Z - rect.X, rect.W - rect.Y);
+    }
+
+    // As narrow as it can be with as many lines: else the last word often stands alone.
+    static void NarrowLines(TextMeshBuilder builder, string text, Vector2 start) {
+        var (area, end) = (builder.TextArea, builder.Cursor.Y);
+        void Write(Vector2 within) {
+            builder.Clear();
+            (builder.TextArea, builder.Cursor) = (within, start);
+            builder.Append(text);
+        }
+        float narrow = area.X / 2, wide = area.X;
+        while (wide - narrow > 4) {
+            float middle = (narrow + wide) / 2;
+            Write(new(middle, 0));
+            if (builder.Cursor.Y >= end) wide = middle; else narrow = middle;
+        }
+        Write(area with { X = wide });
     }
 
     // Boxes for what the font lacks, so that one sees that somebody has a name.

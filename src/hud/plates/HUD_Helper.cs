@@ -83,27 +83,19 @@ public static partial class HUD_Helper {
     /// <summary>Tells the sign of a stall or shop that it was tapped, if one is at this place of the screen.</summary>
     public static bool HUDTryClick(Vector3 pos) {
         var display = HUD_DisplayMgr.singleton;
-        if (m_kUseBaseHUDDictionary.Count == 0 || display.m_kHUDConfig is not { } config || display.Eye is not { } eye || display.GetUIHUDNode() is not { SceneObject.ActiveInTree: true } root) return false;
+        if (m_kUseBaseHUDDictionary.Count == 0 || display.Eye is not { } eye || display.GetUIHUDNode() is not { SceneObject.ActiveInTree: true } root) return false;
         var view = DrawView.Of(eye, root.Size);
         foreach (var one in Live) {
-            if (one.Shown < 0.5f || !one.HeadHUDTransform.Alive() || !IsSign(one, config, out float y, out var half)) continue;
+            if (one is not RoleHUDComponent { TappedSign: { IsThere: true, Shown: > 0.5f } sign } role || !one.HeadHUDTransform.Alive()) continue;
             var at = eye.WorldToScreen(one.HeadHUDTransform.Position);
             float pixel = eye.PixelHeight / root.Size.Y, unit = view.ScaleAt(one.HeadHUDTransform.Position) * pixel;
             at += new Vector3(one.Shift * pixel, 0);
-            if (at.Z <= 0 || Math.Abs(pos.X - at.X) > half.X * unit || Math.Abs(pos.Y - at.Y - y * unit) > half.Y * unit) continue;
-            Callbacks.Run((one as RoleHUDComponent)?.HudclickHandler);
+            var (box, x, y) = (sign.Extent * unit, pos.X - at.X, pos.Y - at.Y);
+            if (at.Z <= 0 || x < box.X || x > box.Z || y < box.Y || y > box.W) continue;
+            Callbacks.Run(role.HudclickHandler);
             return true;
         }
         return false;
-    }
-
-    // How far above the head its middle is, and half of its size, in units of the canvas.
-    static bool IsSign(BaseHUDComponent one, HUDConfigScriptObject config, out float y, out Vector2 half) {
-        (y, half) = (config.StallTipsTopOffset + config.StallTipTopFrameExtraOffset, new(config.StallTipFrameBorderOffset.X / 2, config.StallTipFrameBorderOffset.Y / 2));
-        if (one.RoleType == ERoleType.Stall) return true;
-        if (one is not RoleHUDComponent { RoleType: ERoleType.NormalNpc, HudclickHandler: not null } role) return false;
-        (y, half) = (config.NpcShopNameTopOffset + config.NpcShopBgFrameExtraOffset, new Vector2(role.lineTextWidth + config.NpcShopNameFrameBorderOffset.X, config.NpcShopNameFrameBorderOffset.Y) * 0.5f);
-        return true;
     }
 
     /// <summary>How many plates there are.</summary>

@@ -58,6 +58,9 @@ sealed unsafe class PlateRoom : IDisposable {
             if (one is not RoleHUDComponent { HasSeat: true } role) continue;
             role.Shown += Math.Clamp(role.Wanted - role.Shown, -step, step);
             role.BarsShown += Math.Clamp(role.BarsWanted - role.BarsShown, -step, step);
+            foreach (var sign in role.Signs)
+                if (sign.IsThere) sign.Shown += Math.Clamp(sign.Wanted - sign.Shown, -step, step);
+                else (sign.Shown, sign.Wanted) = (0, 0);
             var (at, isSeen) = role.Anchor(false, view);
             if (role.Extent == default) role.Wanted = role.BarsWanted = 1;
             if (!isSeen) continue;
@@ -76,10 +79,14 @@ sealed unsafe class PlateRoom : IDisposable {
             role.BarsWanted = role.ComesFirst || !role.IsBehindWall && !kept.Meet(box + Slack(role.BarsWanted)) ? 1 : 0;
             if (role.BarsWanted == 0) {
                 role.Wanted = 0;
+                foreach (var sign in role.Signs) sign.Wanted = 0;
                 continue;
             }
             bool isFar = !role.ComesFirst && player != null && Vector3.Distance(at, player.Position) > NameDistance + role.Wanted;      // a step farther to lose it than to read it
-            Add(role, new() { Box = isFar ? nowhere : box, Wanted = role.Wanted, IsFirst = role.ComesFirst, IsFar = isFar, Depth = depth, Face = face, FaceSize = faceSize });
+            Add(role, new() { Box = BoxOf(role.PlateExtent), Wanted = role.Wanted, IsFirst = role.ComesFirst, IsFar = isFar, Depth = depth, Face = face, FaceSize = faceSize });
+            foreach (var sign in role.Signs) if (sign.IsThere) Add(sign, new() { Box = BoxOf(sign.Extent), Wanted = sign.Wanted, IsFirst = role.ComesFirst, IsFar = isFar, Depth = depth });
+
+            Vector4 BoxOf(Vector4 extent) => isFar || extent == default ? nowhere : extent * scale + new Vector4(place + role.Shift, place.X + role.Shift.X, place.Y + role.Shift.Y);
         }
         foreach (var (one, box, at, depth) in Signs) {
             var place = view.ToCanvas(at);
@@ -136,6 +143,7 @@ sealed unsafe class PlateRoom : IDisposable {
     struct Plate {
         /// <summary>Left, bottom, right, top.</summary>
         public Vector4 Box;
+        /// <summary>Only with the first of somebody's plates.</summary>
         public Vector2 Face;
         public float FaceSize, Depth, Wanted;
         public bool IsFirst, IsFar;
@@ -167,7 +175,7 @@ sealed unsafe class PlateRoom : IDisposable {
         }
 
         readonly float Room(Vector4 box, float depth, int taken, bool isFirst) {
-            for (int i = 0; i < taken; i++) if (Meet(box, Plates[Order[i]].Box)) return 0;
+            for (int i = 0; i < taken; i++) if (Plates[Order[i]].Depth != depth && Meet(box, Plates[Order[i]].Box)) return 0;          // as deep: of the same one
             if (isFirst) return 1;
             float room = 1;
             for (int i = 0; i < Count; i++) {

@@ -113,26 +113,23 @@ public sealed partial class RoleHUDComponent {
 
     // Something to write on, over the head. Its room ends with it.
     void Ground(HUDSpriteHelper helper, HUDBaseHelper.CellIndexRecorder index, SpriteTypeData? sprite, float y, Vector2 size) {
-        FreeRoom(index);
-        signs.Add((index, new(-size.X / 2, y - size.Y / 2, size.X / 2, y + size.Y / 2)));
+        SignOn(index).Extent = new(-size.X / 2, y - size.Y / 2, size.X / 2, y + size.Y / 2);
         ref var cell = ref helper.GetCellData(index);
         cell.bIsOverHead = true;
         HUDSpriteHelper.SetSpriteCellBySpriteTypeData(sprite, new(0, y, 0), size, ref cell);
     }
 
     void EmptyGround(HUDSpriteHelper helper, HUDBaseHelper.CellIndexRecorder index) {
-        FreeRoom(index);
+        SignOn(index).Extent = default;
         helper.ResetCellUv(index);
     }
 
     void RemoveBubbleGround() {
-        FreeRoom(m_kBubbleBgCellIndex);
+        SignOn(m_kBubbleBgCellIndex).Extent = default;
         m_kBarHelper.RemoveSprite(m_kBubbleBgCellIndex);
     }
 
-    void FreeRoom(HUDBaseHelper.CellIndexRecorder index) {
-        for (int i = signs.Count - 1; i >= 0; i--) if (ReferenceEquals(signs[i].Ground, index)) signs.RemoveAt(i);
-    }
+    PlateSign SignOn(HUDBaseHelper.CellIndexRecorder index) => Array.Find(Signs, sign => sign.Has(index))!;
 
     static SpriteTypeData? DataOf(MHUDSpriteMesh? mesh, string? tag) {
         SpriteTypeData? data = null;

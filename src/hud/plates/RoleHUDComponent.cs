@@ -24,22 +24,37 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
     bool m_bIsDirtyBar, m_bIsDirtyNamePlate, m_bIsDirtySkillChant, m_bSelectedFrameDirty, areSignsDirty;
 
     readonly HashSet<HUDBaseHelper.CellIndexRecorder?> barsAndMarks;
-    Vector4 plateExtent;
-    readonly List<(HUDBaseHelper.CellIndexRecorder Ground, Vector4 Extent)> signs = [];     // those over the head now
+    readonly PlateSign stallSign, shopSign;
 
-    /// <summary>How much room it takes around its anchor: left, bottom, right, top.</summary>
+    /// <summary>What may stand over the head, each with room of its own.</summary>
+    internal PlateSign[] Signs { get; }
+    /// <summary>How much room name, title and bars take around the anchor: left, bottom, right, top.</summary>
+    internal Vector4 PlateExtent { get; private set; }
+    /// <summary>The same with all signs.</summary>
     internal Vector4 Extent {
         get {
-            var all = plateExtent;
-            foreach (var (_, one) in signs) all = all == default ? one : new(Math.Min(all.X, one.X), Math.Min(all.Y, one.Y), Math.Max(all.Z, one.Z), Math.Max(all.W, one.W));
+            var all = PlateExtent;
+            foreach (var sign in Signs) if (sign.IsThere) all = all == default ? sign.Extent : new(Math.Min(all.X, sign.Extent.X), Math.Min(all.Y, sign.Extent.Y), Math.Max(all.Z, sign.Extent.Z), Math.Max(all.W, sign.Extent.W));
             return all;
         }
     }
-    internal RoleHUDComponent() => barsAndMarks = [m_kBarCellDataIdx, m_kSkillChantBarCellDataIdx, m_kSelectFrameCellDataIdx, m_kSelectBarFrameCellDataIdx, m_kCommanderOrMarkIconCellIdx];
+
+    internal RoleHUDComponent() {
+        barsAndMarks = [m_kBarCellDataIdx, m_kSkillChantBarCellDataIdx, m_kSelectFrameCellDataIdx, m_kSelectBarFrameCellDataIdx, m_kCommanderOrMarkIconCellIdx];
+        stallSign = new(m_kStallNameBgSpriteCellIdx, m_kStallNameWordCellIdx);
+        shopSign = new(m_kNpcShopNameBgSpriteCellIdx, m_kNpcShopNameWordCellIdx);
+        Signs = [stallSign, shopSign, new(m_kBubbleBgCellIndex, m_kBubbleTextCellIndex), new(m_kSkillNameBgSpriteCellIdx, m_kSkillNameWordCellIdx)];
+    }
 
     internal bool Speaks => !string.IsNullOrEmpty(bubble.Text);
     internal override bool ComesFirst => m_bSelected || Speaks;
-    internal override float ShownOf(HUDBaseHelper.CellIndexRecorder? cell) => barsAndMarks.Contains(cell) ? BarsShown : Shown;
+    internal override float ShownOf(HUDBaseHelper.CellIndexRecorder? cell) {
+        if (barsAndMarks.Contains(cell)) return BarsShown;
+        foreach (var sign in Signs) if (sign.Has(cell)) return sign.Shown;
+        return Shown;
+    }
+    /// <summary>What can be tapped at this moment.</summary>
+    internal PlateSign? TappedSign => RoleType == ERoleType.Stall ? stallSign : RoleType == ERoleType.NormalNpc && HudclickHandler != null ? shopSign : null;
 
     public override void Init() {
         base.Init();
@@ -122,8 +137,8 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
         Display.m_kBubbleTextHelper.RemoveText(m_kBubbleTextCellIndex);
         Display.m_kNpcShopTextHelper.RemoveText(m_kNpcShopNameWordCellIdx);
         Display.m_kNpcShopBgHelper.RemoveSprite(m_kNpcShopNameBgSpriteCellIdx);
-        plateExtent = default;
-        signs.Clear();
+        PlateExtent = default;
+        foreach (var sign in Signs) sign.Extent = default;
     }
 
     // A cell for an element, if there is room for one more.

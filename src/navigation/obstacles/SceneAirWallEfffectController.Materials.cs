@@ -9,6 +9,7 @@ namespace Client.Navigation;
 public sealed partial class SceneAirWallEfffectController {
     readonly Dictionary<int, Material> m_kMatDict = [];
     readonly Dictionary<int, long> m_kMatObjectIdDict = [];
+    readonly List<long> repeatedRequests = [];          // for a number that had one already
     Material? m_kDefaultMat;
     ResHandle? defaultHandle;
 
@@ -32,11 +33,12 @@ public sealed partial class SceneAirWallEfffectController {
             else GS_Debug.LogError("SetMaterial mat is null! matAssetName:" + matAssetName);
             callback?.Invoke(matIndex);
         });
-        m_kMatObjectIdDict.TryAdd(matIndex, request.HandleId);
+        if (!m_kMatObjectIdDict.TryAdd(matIndex, request.HandleId)) repeatedRequests.Add(request.HandleId);
     }
 
     public void ClearAllMat() {
-        foreach (long handle in m_kMatObjectIdDict.Values) NewResourceManager.Instance.DisposeHandle(handle);
+        foreach (long handle in m_kMatObjectIdDict.Values.Concat(repeatedRequests)) NewResourceManager.Instance.DisposeHandle(handle);
+        repeatedRequests.Clear();
         m_kMatDict.Clear();
         m_kMatObjectIdDict.Clear();
     }

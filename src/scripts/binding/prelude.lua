@@ -46,12 +46,26 @@ local function names(...)
     return table.concat(all, " ")
 end
 
+-- Members of the engine begin with a small letter, those of other classes often with a large one.
+local otherwise = setmetatable({}, { __index = function(all, key)
+    local first = type(key) == "string" and key:match "^%a"
+    local other = first and (first:lower() == first and first:upper() or first:lower()) .. key:sub(2)
+    all[key] = other
+    return other
+end })
+local told, warn <const> = {}, warn
+
 local touch                                             -- looks for a member of a class that nobody has used yet
 
 local function miss(class, key, get, own)
     local info = getinfo(3, "fl")
     if info and info.func == touch then info = getinfo(4, "fl") end
     missed.class, missed.key, missed.get, missed.own, missed.by, missed.line = class, key, get, own, info and info.func, info and info.currentline
+    local other = otherwise[key]
+    if other and (get[other] or rawget(own, other)) and not told[class .. key] then
+        told[class .. key] = true
+        warn(("%s has no %s: write %s"):format(class, key, other))
+    end
 end
 
 local parts = {}            -- class -> what it has of getters and setters, and its metatables
@@ -78,8 +92,17 @@ local function meant(text)
     return ("%s has no %s%s"):format(class, key, of_transform(get, key) or hint(key, names(get, own)))
 end
 
+-- An error may be any value. Where a table lies tells nothing, and differs each time.
+local function content(e)
+    if type(e) ~= "table" or getmetatable(e) then return tostring(e) end
+    local parts = {}
+    for key, value in next, e do parts[#parts + 1] = ("%s = %s"):format(key, type(value) == "table" and "{…}" or tostring(value)) end
+    table.sort(parts)
+    return ("table: { %s }"):format(table.concat(parts, ", "))
+end
+
 local function explain(e)
-    local text = type(e) == "string" and e or tostring(e)
+    local text = type(e) == "string" and e or content(e)
     -- So many calls aren't gone through once more.
     if text:sub(-14) == "stack overflow" and text:sub(-16) ~= "C stack overflow" then return { text .. calls_itself, "" } end
     local fault = text:match "^values%.lua:%d+: (.*)" or text:match "^prelude%.lua:%d+: (.*)"

@@ -11,7 +11,8 @@ namespace Client.Scripts;
 /// In a game whose scripts run already they join these: what both call by one name is the same, but for the functions of each frame, of which each has its own.
 /// </summary>
 public class SceneScripts : Component {
-    static readonly string[] calledByUs = ["Update", "LateUpdate", "FixedUpdate", "FinalUpdate", "Close"];
+    /// <summary>The functions of scripts that are called by their names.</summary>
+    internal static readonly string[] Called = ["Update", "LateUpdate", "FixedUpdate", "FinalUpdate", "Close"];
 
     LA_BriskUpdater? updater;
     LuaEnv? game;                                       // none: the scene is played alone
@@ -59,14 +60,14 @@ public class SceneScripts : Component {
 
     void Join(LuaEnv env) {
         var globals = env.Global;
-        var ofGame = Array.ConvertAll(calledByUs, globals.Get<LuaFunction>);
-        foreach (string name in calledByUs) globals.Set<LuaFunction?>(name, null);
+        var ofGame = Array.ConvertAll(Called, globals.Get<LuaFunction>);
+        foreach (string name in Called) globals.Set<LuaFunction?>(name, null);
         using (var package = globals.Get<LuaTable>("package")!) using (var loaded = package.Get<LuaTable>("loaded")!) loaded.Set<object?>(Module, null);       // it begins each time the scene does
         Prepare(globals);
         Require();
         (updater = new()).Restart(env);
         close = globals.Get<LuaFunction>("Close");
-        for (int i = 0; i < calledByUs.Length; i++) globals.Set(calledByUs[i], ofGame[i]);
+        for (int i = 0; i < Called.Length; i++) globals.Set(Called[i], ofGame[i]);
     }
 
     void Begin(bool first, ObjectTranslator? translator = null) {

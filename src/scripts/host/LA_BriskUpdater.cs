@@ -16,17 +16,6 @@ public sealed class LA_BriskUpdater {
         m_kAction_LuaLateUpdate = env.Global.Get<LuaFunction>("LateUpdate");
         m_kAction_LuaFixedUpdate = env.Global.Get<LuaFunction>("FixedUpdate");
         m_kAction_LuaFinalUpdate = env.Global.Get<LuaFunction>("FinalUpdate");
-        foreach (string name in (string[])["Update", "LateUpdate", "FixedUpdate", "FinalUpdate"]) TellSmall(env, name);
-    }
-
-    /// <summary>Lua tells small letters from large ones, and a function that nobody calls fails without a word.</summary>
-    static void TellSmall(LuaEnv env, string name) {
-        if (env.Global.Get<LuaFunction>(name) != null) return;
-        foreach (string small in (string[])[char.ToLowerInvariant(name[0]) + name[1..], name.ToLowerInvariant()])
-            if (env.Global.Get<LuaFunction>(small) != null) {
-                Log.Warning($"Nobody calls the function \"{small}\": write \"{name}\", and it runs in each frame");
-                return;
-            }
     }
 
     public void OnDispose() => m_kAction_LuaUpdate = m_kAction_LuaLateUpdate = m_kAction_LuaFixedUpdate = m_kAction_LuaFinalUpdate = null;

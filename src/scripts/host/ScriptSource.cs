@@ -1,4 +1,5 @@
 using System.Diagnostics.CodeAnalysis;
+using System.Text;
 using Client.Content;
 using Engine;
 using Engine.Assets;
@@ -56,7 +57,12 @@ public static unsafe class ScriptSource {
     public static void UseProject() {
         if (Project is not { } project) return;
         string FileOf(string module) => Path.Combine(project, ProjectScripts, module.Replace('.', '/') + ".lua");
-        LoadLuaFromFile = name => File.Exists(FileOf(name)) ? ViewOf(File.ReadAllBytes(FileOf(name))) : ViewOf(Find(name)?.Bytes);
+        LoadLuaFromFile = name => {
+            if (!File.Exists(FileOf(name))) return ViewOf(Find(name)?.Bytes);
+            byte[] text = File.ReadAllBytes(FileOf(name));
+            foreach (var (line, doubt) in ScriptDoubts.In(Encoding.UTF8.GetString(text), Path.Combine(project, ProjectScripts))) Log.Warning($"{name}:{line}: {doubt}");
+            return ViewOf(text);
+        };
         LoadLuaBytesFromFile = name => File.Exists(FileOf(name)) ? File.ReadAllBytes(FileOf(name)) : Find(name)?.Bytes;
     }
 

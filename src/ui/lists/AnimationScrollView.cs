@@ -61,6 +61,7 @@ public partial class AnimationScrollView : Component {
     // Scripts can only give one when the component is there, and maybe the items, too.
     void TakeTemplate() {
         if (!scroller.Alive() || !cellPrefab.Alive() || scroller.CellTemplate == cellPrefab) return;
+        if (scroller.CellTemplate.Alive()) scroller.ClearCells();        // they are copies of another one
         scroller.CellTemplate = cellPrefab;
         scroller.Refresh();
     }

@@ -55,6 +55,18 @@ public sealed class LogTests : EngineTest {
     }
 
     [Fact]
+    public void What_fails_in_each_frame_is_told_by_its_number() {
+        for (int i = 0; i < 100; i++) {
+            GS_Debug.LogError("first\nits stack");
+            GS_Debug.LogError("second");
+            if (i % 50 == 0) GS_Debug.Log("between");
+        }
+        Errors.Clear();
+        Assert.Equal(["first", "its stack", "second", "between", "first (10 times)", "second (10 times)", "between", "first (100 times)", "second (100 times)"],
+            Saved().Where(static line => char.IsAsciiLetterLower(line[0])));
+    }
+
+    [Fact]
     public void Lines_of_all_threads_arrive_whole() {
         Parallel.For(0, 4, thread => {
             for (int i = 0; i < 500; i++) GS_Debug.LogWarning($"thread {thread} line {i} 汉字🙂");

@@ -35,6 +35,7 @@ public class TextTableTests {
     [InlineData("Lantern 1.5 | a | b", "expected a whole number as \"price\"")]
     [InlineData("Lantern 3 | only English", "expected \"|\" at the end")]
     [InlineData("Lantern 3 | a |", "expected a text as \"name\" at the end")]
+    [InlineData("Lantern 3 | a | b | too many", "expected its end at \"| too many\"")]
     [InlineData("[quay here]", "expected a number as \"x\" at \"here]\"")]
     [InlineData("[quay 1] 2", "expected its end at \"2\"")]
     [InlineData("Lantern 3 | a | b\n    wnats Lantern at mill", "nobody knows \"wnats\": write \"wants\"")]

@@ -41,6 +41,7 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
     [Fact]
     public void Forms_of_content_files() {
         foreach (string picture in (string[])["wood.png", "leaf.png", "ui/plate.png", "ui/icons/bell.png"]) Put(picture, new Texture2D(16, 16).ToPng());
+        foreach (string shipped in (string[])["showcase/ground-earth.png", "materials/sky.json", "materials/sky.glsl", "materials/painted.json"]) Put(shipped, File.ReadAllBytes(Path.Combine(Project, "content", shipped)));
         string page = File.ReadAllText(Path.Combine(Project, "docs/content.md"));
         var files = Block().Matches(page).SelectMany(static b => NamedFile().Matches(b.Groups[1].Value)).ToList();
         Assert.True(files.Count > 10);

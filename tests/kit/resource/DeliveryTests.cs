@@ -232,6 +232,20 @@ public sealed class DeliveryTests : ResourceTest {
     }
 
     [Fact]
+    public void What_could_not_be_opened_for_a_moment_comes_with_the_next_request() {
+        Put("game/harbour/lamp.object.json", """{ "name": "Lamp" }""");
+        Put("game/harbour/post.object.json", """{ "name": "Post" }""");
+        Start();
+        Assert.NotNull(Load("post.prefab").Asset);      // the table of their pack is read once
+        string bundle = AssetMetaMapper.Instance.GetAssetMeta("lamp.prefab", true)!.VFSFullPath;
+        byte[] whole = File.ReadAllBytes(bundle);
+        File.WriteAllBytes(bundle, new byte[whole.Length]);
+        Assert.True(Load("lamp.prefab").IsError);       // and is still held
+        File.WriteAllBytes(bundle, whole);
+        Assert.NotNull(Load("lamp.prefab").Asset);
+    }
+
+    [Fact]
     public void Groups_that_share_packages_or_are_misspelt_all_hear_of_their_end() {
         Put("game/@120-lighthouse/log.txt", "all quiet");
         Put("game/@121-island/tree.txt", "a palm");

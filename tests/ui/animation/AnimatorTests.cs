@@ -235,6 +235,19 @@ public sealed class AnimatorTests : EngineTest {
         Show();
         Run(5);
         Assert.Equal(new Vector2(0, 50), image.Rect.AnchoredPosition);
+        // One brings it in and another takes it away, again and again; also when that one begins sooner than the first has ended.
+        var away = Add<UIAnimatorMovementRelative>(element);
+        (away.RelativePosition, away.CurrentPosAsTarget, away.length) = (new(0, -70, 0), false, 0.2f);
+        for (int time = 0; time < 3; time++) {
+            Show();
+            Run(time == 0 ? 1 : 5);
+            away.Play(true);
+            Run(5);
+            Assert.Equal(new Vector2(0, -20), image.Rect.AnchoredPosition);
+        }
+        Show();
+        Run(5);
+        Assert.Equal(new Vector2(0, 50), image.Rect.AnchoredPosition);
         var lean = Add<UIAnimatorRotationRelative>(element);
         (lean.RelativeRotation, lean.length) = (new(0, 0, 20), 0.2f);
         foreach (float angle in (ReadOnlySpan<float>)[90, 30]) {

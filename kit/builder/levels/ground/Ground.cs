@@ -10,6 +10,9 @@ namespace Builder;
 /// place. The same rules always give the same ground. Places are x and z in metres, heights count from the sea.
 /// </summary>
 sealed class Ground {
+    /// <summary>Rises when the same rules give another ground.</summary>
+    public const int Version = 1;
+
     const float FarShore = 900, RoadReach = 45, RiverReach = 260,
         RoadEdge = 6,                                   // how far a road keeps level before a place, and what lies beside it stays as it is
         Shallow = 40, Bend = 70;                                      // how far the edges of hills are bent, each way

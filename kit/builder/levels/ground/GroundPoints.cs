@@ -1,11 +1,30 @@
 using System.Numerics;
+using System.Security.Cryptography;
+using Engine;
 using Engine.Maths;
 
 namespace Builder;
 
 /// <summary>A ground as its field has it: quick to ask at many places, and just as it is drawn.</summary>
 sealed class GroundPoints(Ground ground, GroundField field, List<string> kinds) {
+    public Ground Ground => ground;
+    public GroundField Field => @field;
+
+    /// <summary>Says all that it depends on.</summary>
+    public string Key { get; private init; } = "";
+
     readonly float step = ground.Size / (field.Side - 1);
+
+    /// <summary>That of a level; none when it has no "ground". Working it out takes long, so all who ask share it.</summary>
+    public static GroundPoints? Of(Source file, ContentNode level) {
+        if (level.Get("ground") is not { } name) return null;
+        byte[] rules = file.Open(name.Text) ?? throw name.Fault($"there is no file \"{name.Text}\"");
+        var ground = new Ground(ContentNode.Read(name.Text, rules));
+        var kinds = Ground.Needed(Ground.Needed(level, "terrain"), "layers").List;
+        var texts = kinds.ConvertAll(static k => k.Text);
+        string key = $"{Ground.Version} {string.Join(' ', texts)} {Convert.ToHexString(SHA256.HashData(rules))}";
+        return new(ground, GroundField.FromBytes(file.Once("field", key, () => ground.ToField(kinds).ToBytes(), name.Text), kinds.Count), texts) { Key = key };
+    }
 
     public Vector3 At(Vector2 place) {
         var at = (place - ground.Corner) / step;

@@ -14,15 +14,16 @@ namespace Builder;
 sealed class SkyShade {
     const int Rays = 40, Probing = 8;                   // of these the ones that tell whether a place is inside of something
     const int Spread = 3, Softer = 2;                   // pixels that light goes on for inside of walls and under the ground; how often it is mixed with that beside it
-    const float Reach = 10, ReachDown = 3;              // metres within which something is in the way; the light of the sides has level ground in it already
+    public const float Reach = 10, ReachDown = 3, Farthest = 300;       // metres within which something is in the way of the sky, upwards and downwards; and that a shadow is long
     const float Strength = 1.2f;                        // as the eye likes it
-    const float Farthest = 300;                         // metres that a shadow is long
     const float Off = 0.03f, Lantern = 0.7f;            // metres off the surface where rays begin, and before a lamp where they end: that hangs in something
 
     static readonly Vector3[] ways = [.. Enumerable.Range(0, Rays).Select(static i => {
         float across = MathF.Sqrt((i + 0.5f) / Rays), turn = i * 2.39996f;
         return new Vector3(across * MathF.Cos(turn), across * MathF.Sin(turn), MathF.Sqrt(1 - across * across));
     })];
+
+    public static readonly Vector4 Unknown = new(0, 0, 0, -1);
 
     readonly Surface fronts, backs;
 
@@ -87,14 +88,18 @@ sealed class SkyShade {
     }
 
     /// <summary>For each pixel of a thing what lamps do there, as the function says, and last how much there is of other light. Of what lies deep inside of others only an edge may show: it gets the value for what is hidden.</summary>
-    public Vector4[] Measure(LightCharts charts, Matrix4 place, Func<Vector3, Vector3, Vector3> lampsAt, Vector3 hidden) {
-        var all = new Vector4[charts.Spots.Length];     // below 0 at the end where nothing is known
-        for (int i = 0; i < all.Length; i++) {
-            all[i].W = -1;
-            if (charts.Spots[i].Normal == default) continue;
-            var (at, normal) = (place.Point(charts.Spots[i].Place), Mesh.TurnNormal(place, charts.Spots[i].Normal));
-            if (At(at, normal) is { } open) all[i] = new(lampsAt(at, normal), open);
-        }
+    public Vector4[] Measure(LightCharts charts, Matrix4 place, Func<Vector3, Vector3, Vector3> lampsAt, Vector3 hidden) =>
+        Finish(charts, Array.ConvertAll(charts.Spots, spot => Look(spot, place, lampsAt)), hidden);
+
+    /// <summary>For one pixel; below 0 at the end where nothing is known.</summary>
+    public Vector4 Look(LightCharts.Spot spot, Matrix4 place, Func<Vector3, Vector3, Vector3> lampsAt) {
+        if (spot.Normal == default) return Unknown;
+        var (at, normal) = (place.Point(spot.Place), Mesh.TurnNormal(place, spot.Normal));
+        return At(at, normal) is { } open ? new(lampsAt(at, normal), open) : Unknown;
+    }
+
+    /// <summary>When all pixels of a thing have been looked at.</summary>
+    public static Vector4[] Finish(LightCharts charts, Vector4[] all, Vector3 hidden) {
         for (int i = 0; i < Spread; i++) all = Soften(charts, all, true);
         for (int i = 0; i < Softer; i++) all = Soften(charts, all, false);
         for (int i = 0; i < all.Length; i++) if (all[i].W < 0) all[i] = new(hidden, 0.5f);

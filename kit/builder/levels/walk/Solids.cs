@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Runtime.InteropServices;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -20,6 +21,11 @@ sealed class Solids(Source file) {
 
     /// <summary>Three corners each; seen from above, those that look up turn like a clock.</summary>
     public List<Vector3> Corners { get; } = [];
+
+    /// <summary>Goes on where others were written down.</summary>
+    public Solids(Source file, byte[] corners) : this(file) => Corners.AddRange(MemoryMarshal.Cast<byte, Vector3>(corners));
+
+    public byte[] ToBytes() => MemoryMarshal.AsBytes(CollectionsMarshal.AsSpan(Corners)).ToArray();
 
     /// <summary>All of a scene but its "Stage", or one object where its file puts it.</summary>
     public void AddScene(ContentNode name) => Add(Ground.Standing(name.Text, Opened(name)), Matrix4x4.Identity);

@@ -1,4 +1,6 @@
 using System.Numerics;
+using System.Runtime.InteropServices;
+using System.Security.Cryptography;
 using Client.Navigation;
 
 namespace Builder;
@@ -7,6 +9,7 @@ namespace Builder;
 sealed class WalkMap {
     public const int Slots = 4;                         // heights looked at in a cell; the file takes three
 
+    const int Version = 1;                              // rises when the same triangles give other cells
     const int Kept = 3, None = 15, MostBlocks = 509;    // games read heads of up to 8,192 bytes
     const int Smallest = 40;                            // cells of a piece of ground that is worth being walked on
     const int MostLedge = 3;                            // cells from the ground before a ledge to that behind it
@@ -15,26 +18,47 @@ sealed class WalkMap {
 
     readonly float[] heights;                           // of each slot; no number where there is none
     readonly byte[] ways;                               // the slot in the next cell along x, and along z
-    readonly (float Height, bool IsBlocked)?[] tops;
+    readonly Top[] tops;
     int[] pieces = [];                                  // a slot that stands for all that hang together with this one
 
     public Vector2 Corner { get; }
     public int Width { get; }
     public int Depth { get; }
 
+    /// <summary>Tells it from maps that differ anywhere.</summary>
+    public string Key {
+        get {
+            using var key = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
+            key.AppendData(MemoryMarshal.AsBytes(heights.AsSpan()));
+            key.AppendData(ways);
+            key.AppendData(MemoryMarshal.AsBytes(tops.AsSpan()));
+            return Convert.ToHexString(key.GetHashAndReset());
+        }
+    }
+
     /// <summary>The largest piece of ground, by its number.</summary>
     public int MainPiece { get; private set; }
 
-    public WalkMap(Vector2 from, Vector2 to, float lowest, List<Vector3> triangles, Func<Vector2, float>? ground = null) {
+    /// <summary>The highest surface of a cell where nobody can stand, if there is one.</summary>
+    readonly record struct Top(float Height, bool IsThere, bool IsBlocked);
+
+    public WalkMap(Source file, Vector2 from, Vector2 to, float lowest, List<Vector3> triangles, GroundPoints? ground) {
         (Corner, Width, Depth) = (from, (int)(to.X - from.X), (int)(to.Y - from.Y));
-        (heights, ways, tops) = (new float[Width * Depth * Slots], new byte[Width * Depth * Slots], new (float, bool)?[Width * Depth]);
-        Array.Fill(heights, float.NaN);
+        (heights, ways, tops) = (new float[Width * Depth * Slots], new byte[Width * Depth * Slots], new Top[Width * Depth]);
         int tilesX = (Width + WalkTile.Cells - 1) / WalkTile.Cells, tilesZ = (Depth + WalkTile.Cells - 1) / WalkTile.Cells;
         var parts = Spread(triangles, tilesX, tilesZ);
-        Parallel.For(0, tilesX * tilesZ, i => Fill(i % tilesX * WalkTile.Cells, i / tilesX * WalkTile.Cells, parts[i], triangles, ground, lowest));
+        string[] keys = [.. parts.AsParallel().AsOrdered().Select((part, i) => KeyOf(part, i))];
+        byte[][] tiles = file.Pieces("cells", keys, i => Look(i % tilesX * WalkTile.Cells, i / tilesX * WalkTile.Cells, parts[i], triangles, ground, lowest));
+        for (int i = 0; i < tiles.Length; i++) Put(i % tilesX * WalkTile.Cells, i / tilesX * WalkTile.Cells, tiles[i]);
         Trim();
         Part();
         Trim();
+
+        string KeyOf(List<int> part, int tile) {
+            var corners = new Vector3[part.Count * 3];
+            for (int i = 0; i < corners.Length; i++) corners[i] = triangles[part[i / 3] + i % 3];
+            return $"{Version} {from} {to} {lowest} {tile} {ground?.Key} {Convert.ToHexString(SHA256.HashData(MemoryMarshal.AsBytes(corners.AsSpan())))}";
+        }
     }
 
     // The triangles of each tile, and of the edge of the next ones.
@@ -50,16 +74,20 @@ sealed class WalkMap {
         (int X, int Z) TileOf(Vector3 p, int beside) => ((int)MathF.Floor((p.X - Corner.X + beside) / WalkTile.Cells), (int)MathF.Floor((p.Z - Corner.Y + beside) / WalkTile.Cells));
     }
 
-    void Fill(int left, int low, List<int> part, List<Vector3> triangles, Func<Vector2, float>? ground, float lowest) {
+    // All cells of a tile: heights, ways and tops.
+    byte[] Look(int left, int low, List<int> part, List<Vector3> triangles, GroundPoints? ground, float lowest) {
+        const int cells = WalkTile.Cells * WalkTile.Cells;
+        var (heights, ways, tops) = (new float[cells * Slots], new byte[cells * Slots], new Top[cells]);
+        Array.Fill(heights, float.NaN);
         var tile = new WalkTile(Corner + new Vector2(left, low));
         foreach (int i in part) tile.Add(triangles[i], triangles[i + 1], triangles[i + 2]);
-        if (ground != null) tile.Add(ground);
+        if (ground != null) tile.Add(place => ground.At(place).Y);
         tile.Sort(lowest);
         var (here, next) = (new List<float>(), new List<float>());
         for (int z = 0; z < WalkTile.Cells && low + z < Depth; z++)
             for (int x = 0; x < WalkTile.Cells && left + x < Width; x++) {
-                int cell = (low + z) * Width + left + x;
-                tops[cell] = tile.Top(x, z);
+                int cell = z * WalkTile.Cells + x;
+                if (tile.Top(x, z) is var (height, isBlocked)) tops[cell] = new(height, true, isBlocked);
                 tile.Layers(x, z, here);
                 for (int i = 0; i < Math.Min(Slots, here.Count); i++) {
                     heights[cell * Slots + i] = here[i];
@@ -75,6 +103,21 @@ sealed class WalkMap {
                     }
                 }
             }
+        return [.. MemoryMarshal.AsBytes(heights.AsSpan()), .. ways, .. MemoryMarshal.AsBytes(tops.AsSpan())];
+    }
+
+    void Put(int left, int low, byte[] tile) {
+        const int cells = WalkTile.Cells * WalkTile.Cells;
+        var stands = MemoryMarshal.Cast<byte, float>(tile.AsSpan(0, cells * Slots * sizeof(float)));
+        var leads = tile.AsSpan(cells * Slots * sizeof(float), cells * Slots);
+        var highest = MemoryMarshal.Cast<byte, Top>(tile.AsSpan(cells * Slots * (sizeof(float) + 1)));
+        int across = Math.Min(WalkTile.Cells, Width - left);
+        for (int z = 0; z < WalkTile.Cells && low + z < Depth; z++) {
+            int from = z * WalkTile.Cells, to = (low + z) * Width + left;
+            stands.Slice(from * Slots, across * Slots).CopyTo(heights.AsSpan(to * Slots));
+            leads.Slice(from * Slots, across * Slots).CopyTo(ways.AsSpan(to * Slots));
+            highest.Slice(from, across).CopyTo(tops.AsSpan(to));
+        }
     }
 
     // ---- what hangs together ----
@@ -148,7 +191,7 @@ sealed class WalkMap {
             int next = cell + far * step;
             for (int other = next * Slots; other < next * Slots + Slots; other++)
                 if (far > 1 && IsThere(other) && Math.Abs(heights[other] - heights[slot]) < Ledge) return pieces[other] == MainPiece ? other : -1;
-            if (tops[next] is not var (height, _) || Math.Abs(height - heights[slot]) > Ledge) return -1;
+            if (tops[next] is not (var height, true, _) || Math.Abs(height - heights[slot]) > Ledge) return -1;
         }
         return -1;
     }
@@ -186,8 +229,8 @@ sealed class WalkMap {
         for (int cell = 0; cell < Width * Depth; cell++) {
             layers.Clear();
             for (int i = Slots - 1; i >= 0; i--) if (IsThere(cell * Slots + i)) layers.Add(new(heights[cell * Slots + i], true));
-            if (layers.Count == 0 && tops[cell] is var (height, isBlocked)) layers.Add(new(Math.Clamp(height, -320, 320), false, isBlocked ? 3 : 0));
-            if (layers.Count > 0) writer.Set(cell % Width, cell / Width, System.Runtime.InteropServices.CollectionsMarshal.AsSpan(layers)[..Math.Min(Kept, layers.Count)]);
+            if (layers.Count == 0 && tops[cell] is (var height, true, var isBlocked)) layers.Add(new(Math.Clamp(height, -320, 320), false, isBlocked ? 3 : 0));
+            if (layers.Count > 0) writer.Set(cell % Width, cell / Width, CollectionsMarshal.AsSpan(layers)[..Math.Min(Kept, layers.Count)]);
         }
         return writer.Write();
     }

@@ -1,5 +1,7 @@
 using System.Numerics;
+using System.Runtime.CompilerServices;
 using Engine;
+using Engine.Scenes;
 using Engine.UI;
 
 namespace UIAnimation;
@@ -22,6 +24,9 @@ public sealed partial class UIAnimatorMovementRelative() : UIAnimatorRelativeBas
         }
     }
 
+    static readonly ConditionalWeakTable<SceneObject, Standing> standings = [];
+
+    private protected override ConditionalWeakTable<SceneObject, Standing> Standings => standings;
     private protected override Vector3 Way => IncludeZ ? RelativePosition : RelativePosition with { Z = 0 };
     private protected override (Vector3 From, Vector3 To) Recorded { get => (InitialPosition, TargetPosition); set => (InitialPosition, TargetPosition) = value; }
 

@@ -1,5 +1,7 @@
 using System.Numerics;
+using System.Runtime.CompilerServices;
 using Engine;
+using Engine.Scenes;
 using Engine.UI;
 
 namespace UIAnimation;
@@ -11,7 +13,13 @@ public abstract partial class UIAnimatorRelativeBase : UIAnimator {
     /// <summary>At the end it is back at its beginning.</summary>
     [Stored] public bool IsFinishResetPos;
 
-    (Vector3 From, Vector3 To)? found;                  // worked out where it stood, and again when somebody has moved it since
+    /// <summary>How an element stands, for all that move it so: one brings it in, another takes it away, and it comes back to the same place.</summary>
+    private protected sealed class Standing {
+        public Vector3 Rest, Last, Goal;                // where somebody has put it; where one of them has; and where that one leads
+    }
+
+    Standing standing = new();
+    (Vector3 From, Vector3 To)? found;                  // both ends, counted from the rest
     Vector3 left;                                       // where this one has put it last
 
     private protected UIAnimatorRelativeBase(int channels) : base(channels) { }
@@ -24,17 +32,18 @@ public abstract partial class UIAnimatorRelativeBase : UIAnimator {
 
     /// <summary>What is moved, as it is now.</summary>
     private protected abstract Vector3 Place { get; set; }
+    private protected abstract ConditionalWeakTable<SceneObject, Standing> Standings { get; }
     /// <summary>How far it goes.</summary>
     private protected abstract Vector3 Way { get; }
     /// <summary>Both ends, where somebody has said them; else they are equal.</summary>
     private protected abstract (Vector3 From, Vector3 To) Recorded { get; set; }
 
-    private protected (Vector3 From, Vector3 To) Ends => IsRecorded ? Recorded : found ?? Recorded;
+    private protected (Vector3 From, Vector3 To) Ends => IsRecorded || found == null ? Recorded : (found.Value.From + standing.Rest, found.Value.To + standing.Rest);
     bool IsRecorded => Recorded.From != Recorded.To;
     bool WasMoved => Place != left;
 
     /// <summary>Works out both ends from where it stands now, and keeps them.</summary>
-    public void RecordPostions() => Recorded = EndsFromHere();
+    public void RecordPostions() => Recorded = EndsFrom(Place);
     /// <summary>Puts it back to where it stood.</summary>
     public void RelativeMoveReset() => Put(CurrentPosAsTarget ? Ends.To : Ends.From);
 
@@ -53,6 +62,7 @@ public abstract partial class UIAnimatorRelativeBase : UIAnimator {
 
     public override void Stop() {
         base.Stop();
+        standing.Goal = Place;
         if (!NeedLockEditor) Rest();
     }
 
@@ -67,19 +77,26 @@ public abstract partial class UIAnimatorRelativeBase : UIAnimator {
     protected override void InternalInterpolate(float t) {
         if (found == null) FollowElement();
         base.InternalInterpolate(t == 1 && IsFinishResetPos ? 0 : t);
+        standing.Goal = IsFinishResetPos ? Ends.From : Ends.To;
     }
 
     private protected void Put(Vector3 place) {
         Place = place;
-        left = Place;
+        standing.Last = standing.Goal = left = Place;
     }
 
     void FollowElement() {
-        if (IsRecorded || found != null && !WasMoved) return;
-        (found, left) = (EndsFromHere(), Place);
+        if (IsRecorded || Target is not { } target) return;
+        var place = Place;
+        if (!Standings.TryGetValue(target, out var known)) Standings.Add(target, known = new() { Rest = place, Last = place, Goal = place });
+        standing = known;
+        if (place != known.Last) known.Rest = known.Last = known.Goal = place;          // somebody else has moved it
+        if (found != null) return;
+        var (from, to) = EndsFrom(known.Goal);
+        (found, left) = ((from - known.Rest, to - known.Rest), place);
     }
 
-    (Vector3 From, Vector3 To) EndsFromHere() => CurrentPosAsTarget ? (Place + Way, Place) : (Place, Place + Way);
+    (Vector3 From, Vector3 To) EndsFrom(Vector3 place) => CurrentPosAsTarget ? (place + Way, place) : (place, place + Way);
 
     // One that never moved it has nowhere to put it, nor one that somebody else has moved it away from.
     void Rest() { if (IsRecorded || found != null && !WasMoved) RelativeMoveReset(); }

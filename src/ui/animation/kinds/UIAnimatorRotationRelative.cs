@@ -1,5 +1,7 @@
 using System.Numerics;
+using System.Runtime.CompilerServices;
 using Engine;
+using Engine.Scenes;
 
 namespace UIAnimation;
 
@@ -10,6 +12,9 @@ public sealed partial class UIAnimatorRotationRelative() : UIAnimatorRelativeBas
     [Stored] public Vector3 RelativeRotation;
 
     private protected override Vector3 Place { get => Target?.Transform.LocalEulerAngles ?? default; set { if (Target is { } o) o.Transform.LocalEulerAngles = value; } }
+    static readonly ConditionalWeakTable<SceneObject, Standing> standings = [];
+
+    private protected override ConditionalWeakTable<SceneObject, Standing> Standings => standings;
     private protected override Vector3 Way => RelativeRotation;
     private protected override (Vector3 From, Vector3 To) Recorded { get => (InitialRotation, TargetRotation); set => (InitialRotation, TargetRotation) = value; }
 

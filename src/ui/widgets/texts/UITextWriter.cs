@@ -29,7 +29,10 @@ public sealed partial class UITextWriter : Component {
         if (wait > 0) { wait -= Time.Delta; return; }
         int most = tmpText.CharacterCount;
         if (most == 0) return;
-        if (tmpText.VisibleCharacters >= most) { isWriting = false; return; }
+        if (tmpText.VisibleCharacters >= most) {
+            (tmpText.VisibleCharacters, isWriting) = (int.MaxValue, false);          // also of a longer text that follows
+            return;
+        }
         timer += Time.Delta;
         if (timer < useTime / most) return;
         timer = 0;

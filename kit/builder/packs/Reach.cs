@@ -1,0 +1,93 @@
+using System.Reflection.Metadata;
+using System.Reflection.Metadata.Ecma335;
+using System.Reflection.PortableExecutable;
+using System.Text.RegularExpressions;
+using Engine.Assets;
+
+namespace Builder;
+
+/// <summary>
+/// What a game can reach from its first script on: modules that are required, what they and the program ask for by name, and all that these files name in turn.
+/// A name that is put together while the game runs counts by its beginning: with "boats/" goes all that lies there. Rather too much than too little.
+/// </summary>
+sealed partial class Reach {
+    const string Scripts = "scripts/", First = Scripts + "launch.lua";
+
+    /// <summary>The sample game puts names together in many ways, and keeps all.</summary>
+    const string OfSample = "scripts/bay/";
+
+    /// <summary>Whatever the game is, the program opens these, or shows them to whoever starts it alone.</summary>
+    static readonly string[] always = ["builtin/", "start.scene.json", "game/gamemain"];
+
+    /// <summary>Only the sample game and the showcases ask for what these name.</summary>
+    static readonly string[] others = ["Bay", "Bay.Server", "Program", "Older"];
+
+    readonly Dictionary<string, List<Imported>> named = new(StringComparer.OrdinalIgnoreCase), bare = new(StringComparer.OrdinalIgnoreCase);       // by path, and what the game asks for without one
+    readonly List<string> paths;                        // sorted
+    readonly HashSet<Imported> taken = new(ReferenceEqualityComparer.Instance);
+    readonly Queue<Imported> next = [];
+
+    /// <summary>All texts that were come across, such as the names of sounds.</summary>
+    public HashSet<string> Texts { get; } = [];
+
+    /// <summary>The files that go along, in their order.</summary>
+    public List<Imported> Files { get; }
+
+    /// <summary>None: the sample game, which needs everything.</summary>
+    public static Reach? From(List<Imported> imported, string root, string game, string programFolder) {
+        var reach = new Reach(imported, root, game, programFolder);
+        return reach.Files.Exists(static f => f.Path.StartsWith(OfSample, StringComparison.Ordinal)) ? null : reach;
+    }
+
+    Reach(List<Imported> imported, string root, string game, string programFolder) {
+        foreach (var file in imported) {
+            Add(named, file.Path, file);
+            if (file.Path.StartsWith(Scripts, StringComparison.Ordinal)) Add(named, file.Path[Scripts.Length..].Split('.')[0].Replace('/', '.'), file);
+            else foreach (var asset in file.Assets) {
+                Add(named, asset.Path, file);
+                Add(named, asset.RequestName, file);
+                if (asset.Path.StartsWith(game, StringComparison.Ordinal)) Add(bare, AssetData.NameOf(asset.Path.Split('#')[0]), file);
+            }
+        }
+        paths = [.. named.Keys.Where(static n => n.Contains('/')).Order(StringComparer.OrdinalIgnoreCase)];
+        foreach (var file in imported) if (file.Path == First || Array.Exists(always, a => file.Path.StartsWith(a, StringComparison.Ordinal))) Take(file);
+        foreach (string assembly in Directory.GetFiles(programFolder, "*.dll")) if (!others.Contains(Path.GetFileNameWithoutExtension(assembly))) foreach (string text in TextsOf(assembly)) if (text.Contains('.') || text.Contains('/')) Hear(text);
+        while (next.TryDequeue(out var file)) {
+            foreach (var reference in file.References) foreach (var other in named.GetValueOrDefault(reference.Text) ?? []) Take(other);
+            var texts = Path.GetExtension(file.Path) switch { ".lua" or ".json" => Quoted(), ".txt" or ".csv" => Word(), _ => null };
+            if (texts != null) foreach (Match text in texts.Matches(File.ReadAllText(Path.Combine(root, file.Path)))) Hear(text.Value);
+        }
+        Files = imported.FindAll(taken.Contains);
+    }
+
+    static void Add(Dictionary<string, List<Imported>> to, string name, Imported file) {
+        if (!to.TryGetValue(name, out var list)) to.Add(name, list = []);
+        if (!list.Contains(file)) list.Add(file);
+    }
+
+    void Take(Imported file) { if (taken.Add(file)) next.Enqueue(file); }
+
+    void Hear(string text) {
+        if (text.Length < 3 || !Texts.Add(text)) return;
+        foreach (var file in named.GetValueOrDefault(text) ?? bare.GetValueOrDefault(text.Split('.')[0]) ?? []) Take(file);
+        // A name that goes on while the game runs.
+        if (text.IndexOf('/') is < 2) return;
+        int at = paths.BinarySearch(text, StringComparer.OrdinalIgnoreCase);
+        for (at = at < 0 ? ~at : at; at < paths.Count && paths[at].StartsWith(text, StringComparison.OrdinalIgnoreCase); at++) foreach (var file in named[paths[at]]) Take(file);
+    }
+
+    /// <summary>The texts that stand in the code of an assembly of ours.</summary>
+    static IEnumerable<string> TextsOf(string assembly) {
+        using var file = new PEReader(File.OpenRead(assembly));
+        if (!file.HasMetadata) yield break;
+        var code = file.GetMetadataReader();
+        if (!code.AssemblyReferences.Any(r => code.GetString(code.GetAssemblyReference(r).Name) == "Engine")) yield break;
+        for (var text = MetadataTokens.UserStringHandle(1); !text.IsNil; text = code.GetNextHandle(text)) yield return code.GetUserString(text);
+    }
+
+    [GeneratedRegex(@"(?<="")(?:\\.|[^""\\\n])+(?="")|(?<=')(?:\\.|[^'\\\n])+(?=')")]
+    private static partial Regex Quoted();
+
+    [GeneratedRegex(@"[\w/.@-]{3,}")]
+    private static partial Regex Word();
+}

@@ -1,0 +1,17 @@
+using System.Numerics;
+
+namespace Client.Hud;
+
+/// <summary>Something to write on over a head. It gives way by itself, so that a name beside somebody who speaks stays.</summary>
+sealed class PlateSign(HUDBaseHelper.CellIndexRecorder ground, HUDBaseHelper.CellIndexRecorder text) : IGivesWay {
+    /// <summary>Its room around the anchor: left, bottom, right, top. None while nothing stands there.</summary>
+    public Vector4 Extent;
+
+    /// <summary>How much is seen of it now; and soon.</summary>
+    public float Shown;
+    public float Wanted { get; set; }
+    public bool IsBehindWall { get; set; }
+
+    public bool IsThere => Extent != default;
+    public bool Has(HUDBaseHelper.CellIndexRecorder? cell) => cell == ground || cell == text;
+}
