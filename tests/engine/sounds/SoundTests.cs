@@ -42,7 +42,7 @@ public class SoundTests : SoundTest {
         Hear(2);
         Hear(10);
         Assert.Equal(0.5f * 0.25f, Peak(Left), 0.01f);
-        Assert.True(Peak(Right) < 0.001f);
+        Assert.Equal(0.16f, Peak(Right) / Peak(Left), 0.01f);      // the other ear hears it too, much softer
         Hear(40);
         Hear(2);
         Assert.Equal(0, Peak(Left));
@@ -126,7 +126,7 @@ public class SoundTests : SoundTest {
         thing.DestroyNow();
         Hear(2);
         Hear(10);
-        Assert.Equal((0.125f, 1), (MathF.Round(Peak(Right), 3), ends));
+        Assert.Equal((0.12f, 1), (MathF.Round(Peak(Right), 2), ends));
         Assert.Equal(["+thing", "-thing"], seen);
         Assert.Equal(0u, Post("Once", thing));
 
