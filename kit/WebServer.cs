@@ -12,8 +12,8 @@ namespace Kit;
 
 /// <summary>The web side of the servers here: Kestrel with nothing around it, and limits for what strangers send.</summary>
 sealed class WebServer : IDisposable {
-    const int HeadLimit = 64 << 10, BodyLimit = 4 << 20;
-    static readonly TimeSpan headTime = TimeSpan.FromSeconds(10);
+    const int HeadLimit = 64 << 10, BodyLimit = 4 << 20, MostConnections = 2000;
+    static readonly TimeSpan headTime = TimeSpan.FromSeconds(10), idleTime = TimeSpan.FromSeconds(30);
 
     readonly WebApplication app;
     int ended;
@@ -27,6 +27,8 @@ sealed class WebServer : IDisposable {
             options.Limits.MaxRequestLineSize = options.Limits.MaxRequestHeadersTotalSize = HeadLimit / 2;
             options.Limits.MaxRequestBodySize = BodyLimit;
             options.Limits.RequestHeadersTimeout = headTime;
+            options.Limits.KeepAliveTimeout = idleTime;
+            options.Limits.MaxConcurrentConnections = MostConnections;
             options.Listen(address, port, place => { if (certificate != null) place.UseHttps(certificate); });
         });
         app = builder.Build();

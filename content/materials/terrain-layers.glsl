@@ -184,8 +184,7 @@ float insideOf(int level, vec2 at) {
 }
 
 // Steep ground has its pattern from the side, at its own height: from above it would be drawn out down the slope. Its stones are large and lie flat, in layers that aren't quite level.
-Pattern fromSide(vec3 normal, vec3 across, vec3 up, float wander) {
-    bool isAlongZ = abs(normal.x) + 0.1 * wander > abs(normal.z);
+Pattern fromSide(bool isAlongZ, vec3 across, vec3 up) {
     vec2 size = _SquareTerrainSize.xz * vec2(2.6, 1.5), at = isAlongZ ? place.zy : place.xy;
     float high = place.y + 1.5 * (sin(place.x / 19) + sin(place.z / 23));
     return Pattern(at / size, (isAlongZ ? across.zy : across.xy) / size, (isAlongZ ? up.zy : up.xy) / size,
@@ -210,9 +209,14 @@ vec3 colourAt(vec2 uv, vec3 normal) {
     left -= far;
 #endif
     if (left <= 0) return colour;
-    Pattern by = fromAbove(uv, across.xz / size, up.xz / size);
-    if (steep + 0.1 * wander.x > 0.7) by = fromSide(normal, across, up, wander.y);
-    return colour + groundAt(uv, wander, by) * left;
+    // Where a cliff turns from one side to the other, both patterns are seen.
+    bool isSteep = steep + 0.1 * wander.x > 0.7;
+    float alongZ = isSteep ? smoothstep(-0.12, 0.12, abs(normal.x) - abs(normal.z) + 0.1 * wander.y) : 0;
+    for (int side = 0; side < 2; side++) {
+        float part = left * (side == 0 ? 1 - alongZ : alongZ);
+        if (part > 0) colour += groundAt(uv, wander, isSteep ? fromSide(side == 1, across, up) : fromAbove(uv, across.xz / size, up.xz / size)) * part;
+    }
+    return colour;
 }
 
 #ifdef _LAYER_SURFACE

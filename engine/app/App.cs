@@ -61,11 +61,9 @@ public static class App {
                 parts.Add(part);                        // before it starts, so that a half-started one is stopped too
                 part.Start();
             }
-        } catch (Exception e) {
+        } catch {
             Scene.StopAll();
             End();
-            // Who starts it with a click sees no console.
-            if (e is StartException && options.Mode == AppMode.Window && OperatingSystem.IsWindows()) SdlWindow.Tell(options.Product, e.Message);
             throw;
         }
     }
@@ -99,9 +97,6 @@ public static class App {
         if (inFrame) stopAsked = true;
         else if (IsStarted && !ended) Shut();
     }
-
-    /// <summary>Somebody can watch: it runs neither for a test nor for a picture.</summary>
-    public static bool HasWindow => Options.Mode == AppMode.Window;
 
     /// <summary>For tests: runs exact frames on a clock that moves with them.</summary>
     public static void RunFrames(int count, float delta = 1 / 60f) {

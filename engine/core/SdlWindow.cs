@@ -20,11 +20,13 @@ static unsafe class SdlWindow {
         SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1"u8);
         SDL_SetHint(SDL_HINT_APP_NAME, title);
         SDL_SetHint(SDL_HINT_IME_IMPLEMENTED_UI, "composition"u8);     // text fields show it themselves
-        if (offScreen) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
+        // That driver needs EGL, which Windows doesn't have: there nobody sees the usual window.
+        bool isHidden = offScreen && OperatingSystem.IsWindows();
+        if (offScreen && !isHidden) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
         else SDL_ResetHint(SDL_HINT_VIDEO_DRIVER);
         if (!SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO))
             throw new StartException(offScreen
-                ? $"OpenGL can't start without a display ({SDL_GetError()}). On Debian, install libegl1 and libgl1-mesa-dri."
+                ? $"OpenGL can't start without a display ({SDL_GetError()}). {DriverAdvice}"
                 : $"There is no display to open a window on ({SDL_GetError()}). Start the program from a desktop, or add --picture FILE to draw without one.");
 
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
@@ -33,6 +35,7 @@ static unsafe class SdlWindow {
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_DOUBLEBUFFER, 1);
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_DEPTH_SIZE, 0);           // depth belongs to the engine's own targets
         var flags = SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
+        if (isHidden) flags |= SDL_WindowFlags.SDL_WINDOW_HIDDEN;
         var window = SDL_CreateWindow(title, width, height, flags);
         if (window != null) {
             if (!offScreen) {
@@ -41,13 +44,13 @@ static unsafe class SdlWindow {
             }
             return (nint)window;
         }
-        string text = $"No window for OpenGL 4.5 can be opened ({SDL_GetError()}). Update the graphics driver; on Debian, install libegl1 and libgl1-mesa-dri.";
+        string text = $"No window for OpenGL 4.5 can be opened ({SDL_GetError()}). {DriverAdvice}";
         SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO);
         throw new StartException(text);
     }
 
-    /// <summary>A message of the system, for when there is no window.</summary>
-    public static void Tell(string title, string text) => SDL_ShowSimpleMessageBox(SDL_MessageBoxFlags.SDL_MESSAGEBOX_ERROR, title, text, null);
+    /// <summary>What to do about a missing or old driver.</summary>
+    public static string DriverAdvice => OperatingSystem.IsWindows() ? "Update the driver of the graphics card." : "Update the graphics driver; on Debian, install libegl1 and libgl1-mesa-dri.";
 
     // While somebody drags the window, some systems hold the program inside the call that takes events. They ask for a new picture now and then.
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]

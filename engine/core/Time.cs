@@ -5,7 +5,7 @@ namespace Engine;
 /// <summary>The clocks of the program.</summary>
 public static class Time {
     /// <summary>Game time never moves on by more in one frame.</summary>
-    internal const float LongestDelta = 1 / 3f;
+    internal const float LongestDelta = 0.5f;
 
     static readonly Stopwatch watch = Stopwatch.StartNew();
     static double offset, exact, atFrameStart, game, sceneLoad, dueFixed;

@@ -43,6 +43,7 @@ internal sealed class GraphicsPart : EnginePart {
         BuiltInGraphics.Stop();
         Asset.DropBuiltIn();
         CommandList.Forget();
+        OwnValues.Forget();
         ShaderValues.Global.Clear();
         Gpu.Forget();
         GpuMemory.Forget();

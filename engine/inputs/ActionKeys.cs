@@ -11,9 +11,10 @@ static class ActionKeys {
     static bool isStale;
 
     public static void Run() {
-        if (watched.Count > 0) CheckLimits();
         for (int i = 0; i < Devices.Changes.Length; i++) {
-            var (key, isDown, isCancelled) = Devices.Changes[i];
+            var (key, isDown, isCancelled, at) = Devices.Changes[i];
+            Devices.Now = at;
+            CheckLimits();                              // what ran out before it
             keys[(int)key] = isDown;
             Key side = SideOf(key);
             if (side != Key.None) keys[(int)side] = side switch { Key.Shift => Either(Key.LeftShift), Key.Alt => Either(Key.LeftAlt), _ => Either(Key.LeftCtrl) };
@@ -24,6 +25,8 @@ static class ActionKeys {
             if (side != Key.None) Press(side);
             if (key < Key.Shift) Press(Key.AnyKey);
         }
+        Devices.Now = Devices.KnownUntil;
+        CheckLimits();
     }
 
     public static void Add(InputAction action) { enabled.Add(action); isStale = true; }
@@ -71,6 +74,7 @@ static class ActionKeys {
     }
 
     static void CheckLimits() {
+        if (watched.Count == 0) return;
         turn.AddRange(watched);
         for (int i = 0; i < turn.Count; i++) if (!turn[i].CheckLimit()) watched.Remove(turn[i]);
         turn.Clear();

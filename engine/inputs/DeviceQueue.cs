@@ -12,6 +12,11 @@ static class DeviceQueue {
 
     public static readonly List<DeviceEvent> Events = [];
 
+    /// <summary>When the device sent what is put here next; none: just now.</summary>
+    public static double? SentAt { get; set; }
+
+    static void Add(in DeviceEvent e) => Events.Add(e with { At = SentAt ?? Time.Real });
+
     public static bool IsDown(Key key) => keys[(int)key];
     public static bool IsFingerDown(int finger) => (fingersDown >> finger & 1) != 0;
 
@@ -20,7 +25,7 @@ static class DeviceQueue {
         if (isDown && key < Key.MouseLeft) TextInput.TakeKey(key, keys[(int)Key.LeftShift] || keys[(int)Key.RightShift], keys[(int)Key.LeftCtrl] || keys[(int)Key.RightCtrl]);
         if (keys[(int)key] == isDown) return;
         keys[(int)key] = isDown;
-        Events.Add(new(DeviceEventKind.Key) { Key = key, IsDown = isDown, IsCancelled = isCancelled });
+        Add(new(DeviceEventKind.Key) { Key = key, IsDown = isDown, IsCancelled = isCancelled });
     }
 
     /// <summary>Where the mouse is now.</summary>
@@ -35,7 +40,7 @@ static class DeviceQueue {
             Events[^1] = last with { Position = position, Movement = last.Movement + step };
             return;
         }
-        Events.Add(new(DeviceEventKind.Mouse) { Position = position, Movement = step });
+        Add(new(DeviceEventKind.Mouse) { Position = position, Movement = step });
     }
 
     /// <summary>The mouse has left the window: puts it just beside the nearest edge. Where it comes back is no movement.</summary>
@@ -47,22 +52,22 @@ static class DeviceQueue {
         mouse = null;
     }
 
-    public static void PutWheel(Vector2 steps) => Events.Add(new(DeviceEventKind.Wheel) { Movement = steps });
+    public static void PutWheel(Vector2 steps) => Add(new(DeviceEventKind.Wheel) { Movement = steps });
 
-    public static void PutSticks(Vector2 left, Vector2 right) => Events.Add(new(DeviceEventKind.Sticks) { Position = left, Movement = right });
+    public static void PutSticks(Vector2 left, Vector2 right) => Add(new(DeviceEventKind.Sticks) { Position = left, Movement = right });
 
     /// <summary>Puts a finger down, or moves it.</summary>
     public static void PutFinger(int finger, Vector2 position) {
         var step = IsFingerDown(finger) ? position - fingers[finger] : default;
         fingersDown |= 1u << finger;
         fingers[finger] = position;
-        Events.Add(new(DeviceEventKind.Finger) { Finger = finger, IsDown = true, Position = position, Movement = step });
+        Add(new(DeviceEventKind.Finger) { Finger = finger, IsDown = true, Position = position, Movement = step });
     }
 
     public static void LiftFinger(int finger, bool isCancelled = false) {
         if (!IsFingerDown(finger)) return;
         fingersDown &= ~(1u << finger);
-        Events.Add(new(DeviceEventKind.Finger) { Finger = finger, Position = fingers[finger], IsCancelled = isCancelled });
+        Add(new(DeviceEventKind.Finger) { Finger = finger, Position = fingers[finger], IsCancelled = isCancelled });
     }
 
     /// <summary>All keys go up and all fingers are cancelled.</summary>
@@ -75,6 +80,6 @@ static class DeviceQueue {
     public static void Forget() {
         Events.Clear();
         Array.Clear(keys);
-        (mouse, fingersDown) = (null, 0);
+        (mouse, fingersDown, SentAt) = (null, 0, null);
     }
 }

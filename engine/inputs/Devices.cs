@@ -6,7 +6,7 @@ namespace Engine.Inputs;
 enum KeyState : byte { Down = 1, WentDown = 2, WentUp = 4, Cancelled = 8 }
 
 /// <summary>A press or release of this frame. Cancelled: the program has lost the key, the player may still hold it.</summary>
-readonly record struct KeyChange(Key Key, bool IsDown, bool IsCancelled = false);
+readonly record struct KeyChange(Key Key, bool IsDown, bool IsCancelled, double At);
 
 /// <summary>The state of all devices in this frame.</summary>
 static class Devices {
@@ -15,9 +15,19 @@ static class Devices {
     static readonly List<Touch> touches = [];
     static int keysDown;                                // of the keyboard
     static int mouseFinger = -1;                        // the finger that is also the mouse
+    static readonly double[] fingerTimes = new double[DeviceQueue.MostFingers];
+    static double mouseTime;                            // of the last press or release, as for each finger
     static uint fingersDone;                            // have shown a press or release in this frame
     static bool mouseDone;                              // likewise
     static bool imitates;                               // the mouse makes fingers
+
+    /// <summary>When that happened which is being handled; else the moment up to which all is known that the player did.</summary>
+    public static double Now { get; set; }
+    /// <summary>What came later waits for the next frame.</summary>
+    public static double KnownUntil { get; private set; }
+
+    /// <summary>When a finger went down or up, or without any the left button of the mouse.</summary>
+    public static double TimeOf(int finger) => touches.Count > 0 ? fingerTimes[finger] : mouseTime;
 
     public static Vector2 Mouse { get; private set; } = new(-1);
     public static Vector2 MouseMovement { get; private set; }
@@ -35,11 +45,13 @@ static class Devices {
     /// <summary>Takes from the queue what counts in this frame; the rest waits for the next one.</summary>
     public static void BeginFrame() {
         ForgetChanges();
+        DeviceQueue.SentAt = null;
         var events = DeviceQueue.Events;
         int waiting = 0;
         for (int i = 0; i < events.Count; i++)
             if (!Take(events[i])) events[waiting++] = events[i];
         events.RemoveRange(waiting, events.Count - waiting);
+        Now = KnownUntil = waiting > 0 ? events[0].At : Math.Max(Time.RealAtFrameStart, KnownUntil);
         if (Input.MouseIsFinger || touches.Count > 0) ImitateFingers();
     }
 
@@ -47,6 +59,7 @@ static class Devices {
         Array.Clear(states);
         changes.Clear();
         touches.Clear();
+        (Now, KnownUntil, mouseTime) = (0, 0, 0);
         (keysDown, mouseFinger, fingersDone, mouseDone, imitates, UsesPad) = (0, -1, 0, false, false, false);
         (Mouse, MouseMovement, Wheel, LeftStick, RightStick) = (new(-1), default, default, default, default);
     }
@@ -68,7 +81,8 @@ static class Devices {
                 bool isMouse = e.Key is >= Key.MouseLeft and <= Key.MouseForward;
                 if (isMouse ? mouseDone : (states[(int)e.Key] & (KeyState.WentDown | KeyState.WentUp)) != 0) return false;
                 mouseDone |= isMouse;
-                Change(e.Key, e.IsDown, e.IsCancelled);
+                if (isMouse) mouseTime = e.At;
+                Change(e.Key, e.IsDown, e.IsCancelled, e.At);
                 return true;
             case DeviceEventKind.Mouse:
                 if (mouseDone) return false;
@@ -96,6 +110,7 @@ static class Devices {
         if (begins || !e.IsDown) {
             fingersDone |= bit;
             if (isMouse && mouseDone) return false;
+            fingerTimes[e.Finger] = e.At;
         }
         PutTouch(at, e.Finger, e.Position, e.IsDown, e.IsCancelled);
         if (!isMouse) return true;
@@ -105,7 +120,7 @@ static class Devices {
         if (!begins && e.IsDown) return true;
         mouseFinger = begins ? e.Finger : -1;
         mouseDone = true;
-        Change(Key.MouseLeft, begins, e.IsCancelled);
+        Change(Key.MouseLeft, begins, e.IsCancelled, e.At);
         return true;
     }
 
@@ -121,6 +136,7 @@ static class Devices {
         if (mouseFinger >= 0 || !imitates && AnyFingerDown) return;
         bool first = Input.MouseIsFinger && IsHeld(Key.MouseLeft), second = first && IsHeld(Key.Alt);
         if (!first && !imitates) return;
+        fingerTimes[0] = fingerTimes[1] = mouseTime;
         Imitate(0, first, Mouse);
         Imitate(1, second, new Vector2(Screen.Width, Screen.Height) - Mouse);
         imitates = first;
@@ -143,12 +159,12 @@ static class Devices {
         }
     }
 
-    static void Change(Key key, bool isDown, bool isCancelled) {
+    static void Change(Key key, bool isDown, bool isCancelled, double at) {
         ref var state = ref states[(int)key];
         if ((state & KeyState.Down) != 0 == isDown) return;
         if (isDown) UsesPad = key >= Key.PadSouth;
         state = isDown ? KeyState.Down | KeyState.WentDown : isCancelled ? KeyState.WentUp | KeyState.Cancelled : KeyState.WentUp;
-        changes.Add(new(key, isDown, isCancelled));
+        changes.Add(new(key, isDown, isCancelled, at));
         if (key >= Key.Shift) return;
         keysDown += isDown ? 1 : -1;
         Combine(Key.AnyKey, isDown, keysDown > 0);

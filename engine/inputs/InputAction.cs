@@ -109,7 +109,7 @@ public sealed partial class InputAction {
         (IsDown, isAsleep) = (true, false);
         ActionKeys.Hold(this);
 
-        double now = Time.RealAtFrameStart;
+        double now = Devices.Now;
         limitStart = now;
         if (InProgress) { presses++; return; }          // the second tap
         (running, start, presses, InProgress) = (Interaction, now, 1, true);
@@ -127,7 +127,7 @@ public sealed partial class InputAction {
     /// <summary>False: no time limit runs any more.</summary>
     internal bool CheckLimit() {
         if (!InProgress) return false;
-        double passed = Time.RealAtFrameStart - limitStart;
+        double passed = Devices.Now - limitStart;
         if (running == Interaction.Hold) {
             if (passed < Limit) return true;
             Perform();
@@ -145,7 +145,7 @@ public sealed partial class InputAction {
     }
 
     float Limit => Seconds > 0 ? Seconds : usualSeconds[(int)running];
-    ActionEvent Event => new(this, running, (float)(Time.RealAtFrameStart - start));
+    ActionEvent Event => new(this, running, (float)(Devices.Now - start));
 
     void FollowRelease(bool isCancelled = false) {
         if (!IsDown || Array.Exists(Parsed, static b => b.IsDown)) return;
@@ -155,8 +155,8 @@ public sealed partial class InputAction {
         if (isCancelled) { End(isPerformed: false, isTakenAway: true); return; }
         switch (running) {
             case Interaction.Release or Interaction.PressAndRelease or Interaction.Tap: End(isPerformed: true); break;
-            case Interaction.SlowTap: End(Time.RealAtFrameStart - start >= Limit); break;
-            case Interaction.DoubleTap when presses < 2: limitStart = Time.RealAtFrameStart; break;
+            case Interaction.SlowTap: End(Devices.Now - start >= Limit); break;
+            case Interaction.DoubleTap when presses < 2: limitStart = Devices.Now; break;
             case Interaction.DoubleTap: End(isPerformed: true); break;
             default: End(isPerformed: false); break;
         }

@@ -11,12 +11,17 @@ static unsafe class WindowDevices {
     public static void Start() {
         SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"u8);
         SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0"u8);
+        X11Times.Start();
         Screen.EventTaken += Take;
     }
 
-    public static void Stop() => Array.Clear(fingers);
+    public static void Stop() {
+        X11Times.Stop();
+        Array.Clear(fingers);
+    }
 
     static void Take(ref SDL_Event e) {
+        DeviceQueue.SentAt = Time.Real - (SDL_GetTicksNS() - e.common.timestamp) / 1e9;         // pads hear of it after this
         switch (e.Type) {
             case SDL_EventType.SDL_EVENT_KEY_DOWN or SDL_EventType.SDL_EVENT_KEY_UP:
                 if (KeyCodes.Of(e.key.scancode) is not Key.None and var key) DeviceQueue.PutKey(key, e.key.down);

@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Scenes;
 
 /// <summary>Owns root objects, which come and go together.</summary>
@@ -111,7 +113,7 @@ public sealed partial class Scene {
     internal static bool IsChanging => changes > 0;
 
     /// <summary>Puts a scene whose objects were built without one in place, callbacks and events included.</summary>
-    internal void Open(List<SceneObject> objects, SceneMode mode) {
+    internal void Open(List<SceneObject> objects, SceneMode mode, List<AssetEntry> uses) {
         changes++;
         try {
             var others = mode == SceneMode.Replace ? all.ToArray() : [];
@@ -119,6 +121,7 @@ public sealed partial class Scene {
             IsLoaded = true;
             if (mode == SceneMode.Replace) {
                 Empty(others);
+                foreach (var used in uses) used.Asset?.GoBack();        // what they have changed ends with them
                 Active = this;
                 Time.MarkSceneLoad();
             }

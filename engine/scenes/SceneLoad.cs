@@ -8,6 +8,7 @@ public sealed class SceneLoad : Operation {
     readonly AssetEntry? entry;                         // none: an unload
     readonly List<(string, Type)> references = [];
     readonly Task<ObjectPlan>? reading;
+    readonly List<AssetEntry> uses = [];
     LoadQueue? needs;
     ObjectReader? objects;
     ReadyList? ready;
@@ -55,9 +56,8 @@ public sealed class SceneLoad : Operation {
                 Scene = null;
                 return true;
             }
-            var first = new List<AssetEntry>();
-            AssetIndex.AddEntries(references, first, []);
-            needs = new(first);
+            AssetIndex.AddEntries(references, uses, []);
+            needs = new(uses);
             objects = new(plan);
         }
         if (!isMade) {
@@ -71,7 +71,7 @@ public sealed class SceneLoad : Operation {
             if (!wait) return false;                    // they come in with the next frame: their first callbacks take time of their own
         }
         if (!AllowActivation && !IsFinishing) return false;
-        Scene!.Open(objects!.Roots, mode);
+        Scene!.Open(objects!.Roots, mode, uses);
         return true;
     }
 

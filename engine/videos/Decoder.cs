@@ -31,7 +31,7 @@ static class Decoder {
 
     static nint Find() {
         foreach (string place in Places()) if (NativeLibrary.TryLoad(place, out nint found)) return found;
-        Log.Warning("Films can't be shown: no decoder was found on this computer. Install VLC media player (on Debian the packages libvlc5 and vlc-plugin-base)");
+        Log.Warning($"Films can't be shown: no decoder was found on this computer. Install VLC media player{(OperatingSystem.IsWindows() ? "" : " (on Debian the packages libvlc5 and vlc-plugin-base)")}");
         return 0;
     }
 

@@ -118,6 +118,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
         catch (ContentException e) { source.Faults.Add(new(e.File, e.Line, e.Text)); }
         catch (ShaderException e) { source.Faults.Add(new(e.File, e.Line, e.Text)); }
         catch (Exception e) when (e is IOException or InvalidDataException or NotSupportedException or UnauthorizedAccessException) { source.Faults.Add(new(path, 1, e.Message)); }
+        catch (Exception e) { source.Faults.Add(new(path, 1, $"this file can't be read: {e.Message} ({e.GetType().Name})")); }      // a fault of its importer: the others go on
         if (source.Notes.Count > 0) {
             lock (notes) notes.AddRange(source.Notes);
             key += " noted";                            // so it is read again, and told again, until it is mended

@@ -5,9 +5,8 @@ using Client.Content;
 using Delivery;
 using Kit;
 
-const string help = """
+const string serving = """
     delivery serve FOLDER [--port 8123] [--listen any] [--fault KIND] [--speed N] [--attached]
-                                               offers what the others made
 
       --listen   for whom: "local" is this machine alone, as without it, "any" is everybody. Others come over https, and their games
                  know the server by the key that patches are signed with (--key)
@@ -17,7 +16,7 @@ const string help = """
 
     delivery VFS [--folder FOLDER]             offers every file of a built game, for games that miss some; VFS.delivery without a folder
 
-    A game fetches from here when the file "settings.json" beside it says
+    A game of this machine fetches from here when the file "settings.json" beside it says
     { "content_server": "http://127.0.0.1:8123" }
     With "FirstDownloadDynamicRes": "1" in there, packages from 100 on come while one plays, and not before.
     """;
@@ -26,7 +25,7 @@ Engine.Log.PrintsInfo = false;                          // what it has done it s
 var words = new Arguments(args);
 try {
     if (args.Length == 0 || words.Flag("--help")) {
-        Console.WriteLine($"{Making.Help}\n\n{help}");
+        Console.WriteLine(ProgramSettings.IsReleased ? Making.Help : $"{Making.Help}\n\n{Making.MoreHelp}\n\n{serving}");
         return args.Length == 0 ? 2 : 0;
     }
     ProgramSettings.Read(ProgramSettings.Folder);       // without those that it is to have it would offer something else, to others

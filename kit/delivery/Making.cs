@@ -8,15 +8,28 @@ namespace Delivery;
 
 /// <summary>The commands that make something for players' games to fetch.</summary>
 static class Making {
+    /// <summary>For operators.</summary>
     public const string Help = """
-        delivery patch NEW                         brings all players to the built content of NEW, a game's folder: those of each game that was
-                                                   given out or patched from here. With an older NEW it takes them back
+        delivery serve                             offers what the others made; its port stands in settings.json
+        delivery patch NEW                         brings all players to the content of NEW, the folder of a game: those of each game that was given
+                                                   out or patched from here. With an older NEW it takes them back
         delivery patch SHIPPED NEW                 the same, also for players with SHIPPED, which this folder doesn't know yet; "delivery open SHIPPED"
                                                    only notes it
+        delivery hotfix NUMBER SCRIPT.lua          a script that games run when their server names its number: "hotfix NUMBER" at the town's prompt
         delivery servers NUMBER HOST:PORT … [--observe]
                                                    the game servers to which scripts may connect, by their IP addresses; with --observe games only
                                                    note others. They take a list with a higher number than the one that they have
-        delivery hotfix NUMBER SCRIPT.lua          a script that games run when their server names its number: "hotfix NUMBER" at the town's prompt
+
+          --number   of the patch; by the clock without it
+          --folder   what a server offers, "delivery_folder" in settings.json without it
+          --server   where games find the files, if not where they ask for patches; several addresses with blanks between them
+          --key      the private key (PEM) that it is signed with, whose other half the games have; "patch_private_key" in settings.json without it
+        """;
+
+    /// <summary>For whoever has the checkout.</summary>
+    public const string MoreHelp = """
+        Without settings it signs with the key of this machine's own builds, and the folder is "delivery".
+
         delivery code NUMBER SHIPPED NAME.dll …    assemblies that games load at their start in place of their own: those that SHIPPED
                                                    has a mark of, "TidecoreSnapshot/NAME.mv.bytes"
         delivery older SOURCE VERSION              what games with the older resource manager fetch: SOURCE has a folder for each slot with its
@@ -24,11 +37,6 @@ static class Making {
         delivery lighten CONTENT NUMBER            takes a package, from 100 on, out of built content: games fetch it when they need it,
                                                    with a patch from there to the whole content
 
-          SHIPPED    a game that players have, or its folder "content"
-          --number   of the patch; by the clock without it
-          --folder   what a server offers, "delivery" without it
-          --server   where games find the files, if not where they ask for patches; several addresses with blanks between them
-          --key      the private key (PEM) that it is signed with, whose other half SHIPPED has; that of this machine's own builds without it
           --region   "na" or "asia"
           --zone     the setting "ZoneCode" of the game, when it has another than usual
           --channel  the setting "Channel", for code; games ask for it at the address of their setting "client_config"

@@ -126,7 +126,7 @@ sealed class AccountBook {
     public string TicketOf(string player) => PracticeUsers.TicketOf(player, KeyOf(player));
 
     /// <summary>Whose ticket it is; none if it is nobody's.</summary>
-    public string? CheckTicket(string? ticket) => PracticeUsers.CheckTicket(ticket, KeyOf);
+    public string? CheckTicket(string? ticket) => ticket == PracticeUsers.Ticket && !TrustsNames ? null : PracticeUsers.CheckTicket(ticket, KeyOf);
 
     /// <summary>Who is played with that ticket; none if it is nobody's.</summary>
     public string? PlayerWith(string? ticket) => CheckTicket(ticket) is { } name ? PlayerOf(name, out _) : null;

@@ -7,7 +7,9 @@ namespace Gate;
 /// longest, of those who come from the most crowded address: players need a moment to log in. Lives on the gate's loop.
 /// </summary>
 sealed class Doorstep {
-    const int Places = 400, NetworkSize = 8; // of an address of 16 bytes, the part that one household has
+    public const int Places = 400;
+
+    const int NetworkSize = 8; // of an address of 16 bytes, the part that one household has
 
     readonly List<Session> _here = []; // in the order in which they came
 

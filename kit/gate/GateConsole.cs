@@ -10,6 +10,8 @@ namespace Gate;
 
 /// <summary>The gate in a terminal.</summary>
 static class GateConsole {
+    const int ConnectionsOfPlayer = 3;                  // for the game, for services and for the chat
+
     public static int Run(Arguments arguments) {
         int port = Ports.Port(arguments.Option("--port") ?? ServerSettings.Get("town_port") ?? "20000");
         IPAddress address = WebServer.Listeners(arguments.Option("--listen") ?? ServerSettings.Get("listen") ?? "local");
@@ -41,7 +43,10 @@ static class GateConsole {
         var accounts = new AccountBook(town) { TrustsNames = IPAddress.IsLoopback(address) };
         PracticeGate gate;
         try {
-            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") { Accounts = accounts, Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null) };
+            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") {
+                Accounts = accounts, MostClients = ConnectionsOfPlayer * most + Doorstep.Places,
+                Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null)
+            };
         } catch (SocketException e) {
             throw new NotationException($"Port {port} cannot be used: {e.Message}. Try --port.");
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {

@@ -24,6 +24,20 @@ static int Print(string text) {
 }
 
 static int PrintHelp() {
+    if (ServerSettings.Get("town") != null) {
+        Console.WriteLine($"""
+            The town where players meet. Start it without any words; what it needs stands in {Client.Content.ProgramSettings.FileName}, and README.txt explains it.
+
+              town                     opens it, until somebody types quit, or it gets Ctrl+C or SIGTERM; everybody is saved
+              town --calls             the same, and says everything that its players' games ask
+              town new-key [patches]   prints a new private key, for "gate_private_key" or "patch_private_key"
+              town key                 prints the public half of the town's key, which games need as "gate_key"
+
+            While it runs it takes these commands:
+            {GateConsole.TownHelp}
+            """);
+        return 0;
+    }
     Console.WriteLine($"""
         Beside a "settings.json" that names a town, this is the server of that town: start it without any words.
 
@@ -82,11 +96,11 @@ static int PrintHelp() {
 
           gate signature NAME          prints what a player has after the login, for services that ask who she is
 
-          gate crowd --town HOST:PORT  a hundred players and some rogues, who come, walk, break off and come back; --players,
-                                       --seconds and --seed say how many, how long, and which, --together how many of them
-                                       stand in one place. It says how soon the town answers; with --hurry that is a
-                                       fault when it takes longer than 0.3 s on a machine with time. kit/baddays has them
-                                       tell what a town has lost that was killed meanwhile
+          gate crowd --town HOST:PORT  a hundred players who come, walk, break off and come back, some rogues, and a gang
+                                       that fills memory, chat and log. --players, --rogues, --seconds and --seed say how
+                                       many, how long, and which, --together how many of them stand in one place. It says
+                                       how soon the town answers; more than 0.3 s is a fault with --hurry, on a machine
+                                       that has time. kit/baddays has them tell what a town has lost that was killed
 
         Commands of the gate, at its prompt (for all clients) or in a script:
         {Command.Help}

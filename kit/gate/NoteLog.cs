@@ -1,9 +1,10 @@
+using System.Text.RegularExpressions;
 using Kestrix.Logging;
 
 namespace Gate;
 
 /// <summary>Shows the framework's log among the traffic. Strangers can cause as many lines as they like, so there are only so many a second.</summary>
-sealed class NoteLog(Traffic traffic, LogLevel least) : ILogger {
+sealed partial class NoteLog(Traffic traffic, LogLevel least) : ILogger {
     readonly LineLimit _lines = new(20);
 
     public bool IsEnabled(LogLevel level) => level >= least;
@@ -12,6 +13,12 @@ sealed class NoteLog(Traffic traffic, LogLevel least) : ILogger {
         if (!IsEnabled(level)) return;
         // Whoever watches the traffic wants to know that it failed; the stack is for those who asked for the whole log.
         if (least <= LogLevel.Debug) traffic.Note($"{level}: {formatter(state, exception)}");
-        else _lines.Note(traffic.Note, $"{level}: {formatter(state, exception).Split('\n')[0]}");
+        else _lines.Note(traffic.Note, $"{level}: {Plain(formatter(state, exception))}");
     }
+
+    /// <summary>Whoever runs a server wants to know what happened, not where in its code.</summary>
+    string Plain(string text) => Places().Replace(text.Split('\n')[0], traffic.IsBrief ? "" : "$0");
+
+    [GeneratedRegex(@"^(\[[^\[\]]*\])+")]
+    private static partial Regex Places();
 }

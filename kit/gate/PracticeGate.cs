@@ -11,8 +11,6 @@ namespace Gate;
 /// happily in the same process as the client that it is tried with.
 /// </summary>
 sealed class PracticeGate : IDisposable {
-    const int MostClients = 10_000; // more would take the memory and the open files that the rest lives on
-
     static readonly TimeSpan s_pause = TimeSpan.FromSeconds(1);
 
     readonly List<Session> _sessions = [];
@@ -53,6 +51,9 @@ sealed class PracticeGate : IDisposable {
     public IGateGame? Game { get; init; }
 
     public PracticeServices Services { get; }
+
+    /// <summary>More connections would take the memory and the open files that the rest lives on.</summary>
+    public int MostClients { get; init; } = 10_000;
 
     /// <summary>Who its players are.</summary>
     public AccountBook Accounts { get; init; } = new();
@@ -122,6 +123,7 @@ sealed class PracticeGate : IDisposable {
             Game?.Leave(session);
             Services.Leave(session);
             Traffic.Detail($"{session.Name} is gone");
+            Loop.Post(session.Release);                 // not now: it may be in the middle of a message
         };
     }
 

@@ -18,6 +18,7 @@ public sealed partial class GameMain {
 
     StartText? m_kStartError;
     double m_dShownAt, m_dTellAt;
+    bool m_bFaultRead;                                  // what is wrong with the settings
 
     /// <summary>The scripts have said that the player can see the game.</summary>
     public bool IsShown { get; private set; }
@@ -79,7 +80,12 @@ public sealed partial class GameMain {
 
     protected override void OnGui() {
         if (m_kStartError == null) {
-            if (Settings.WereBroken && IsShown && Time.Real < m_dShownAt + NoticeSeconds) DrawNotice("Your settings could not be read and begin anew.");
+            if (!IsShown) return;
+            if (LauncherConfig.SettingsFault is { } fault && !m_bFaultRead) {
+                DrawNotice(new("The settings beside the game don't all hold. {0}", fault), 4);
+                m_bFaultRead = Time.Real > m_dShownAt + NoticeSeconds && (Input.WentDown(Key.AnyKey) || Input.WentDown(Key.MouseLeft));
+            }
+            if (Settings.WereBroken && Time.Real < m_dShownAt + NoticeSeconds) DrawNotice("Your settings could not be read and begin anew.", 1);
             return;
         }
         int pressed = StartDialog.Draw(App.Options.Product, m_kStartError, "Try again", "Close game");
@@ -87,10 +93,10 @@ public sealed partial class GameMain {
         else if (pressed == 2) App.Quit();
     }
 
-    /// <summary>A line at the lower edge that goes by itself.</summary>
-    static void DrawNotice(StartText text) {
-        float s = Screen.Height / 540f;
+    /// <summary>Some lines at the lower edge that go by themselves.</summary>
+    static void DrawNotice(StartText text, int lines) {
+        float s = Screen.Height / 540f, width = (lines == 1 ? 420 : 620) * s, height = (16 + 20 * lines) * s;
         var style = new GuiStyle(GuiStyle.Window) { Align = Align.MiddleCentre, Bold = false, FontSize = 14 * s, Padding = new() };
-        Gui.Box(new Rect((Screen.Width - 420 * s) / 2, Screen.Height - 56 * s, 420 * s, 36 * s), text.Shown, style);
+        Gui.Box(new Rect((Screen.Width - width) / 2, Screen.Height - height - 20 * s, width, height), text.Shown, style);
     }
 }

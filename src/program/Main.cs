@@ -21,11 +21,11 @@ PlayOptions wanted;
 try {
     wanted = PlayOptions.Read(args);
 } catch (FormatException e) {
-    Console.Error.WriteLine($"{e.Message}\n\n{PlayOptions.Help}");
+    Told.Say($"{e.Message}\n\n{PlayOptions.OwnHelp}");
     return 2;
 }
 if (wanted.ShowHelp) {
-    Console.WriteLine(PlayOptions.Help);
+    Told.Say(PlayOptions.OwnHelp, isFault: false);
     return 0;
 }
 
@@ -43,7 +43,7 @@ try {
         Device = wanted.IsPhone ? DeviceProfile.Phone : DeviceProfile.Desktop
     });
 } catch (StartException e) {
-    Console.Error.WriteLine(e.Message);
+    Told.Say(e.Message);
     return 1;
 }
 

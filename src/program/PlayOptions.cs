@@ -15,12 +15,15 @@ sealed record PlayOptions {
           --tour FOLDER      plays the game by itself, without a display, and keeps pictures of the way
           --phone            as on a phone: fingers, or the mouse in their place, hold the stick on the screen
           --headless         draws nothing; with --tour it keeps no pictures
-          --join HOST:PORT   plays in the town of a server, with all others who are there; see kit/gate/gate --help
+          --join HOST:PORT   plays in the town of a server, with all others who are there; port 20000 without one
           --name NAME        who plays there
           --figures          prints how long the start and the frames took, and whose time it was
           --times FILE       writes for each frame how many milliseconds it took of a processor, and by the clock
           --size WxH         pixels of the window or picture, 1280x720 without it
         """;
+
+    /// <summary>The same by the name of the program that runs: players have no "./play".</summary>
+    public static string OwnHelp => Path.GetFileNameWithoutExtension(Environment.ProcessPath) is { } name and not "dotnet" ? Help.Replace("./play", name, StringComparison.Ordinal) : Help;
 
     public string? Scene;
     public int Frames;

@@ -225,6 +225,28 @@ public class BindingTests : EngineTest {
         Assert.Equal(1, First<int>("return calls"));
     }
 
+    /// <summary>Few of its steps take as long as many others.</summary>
+    [Theory]
+    [InlineData("while true do local text = ('x'):rep(1000000) end")]
+    [InlineData("while true do pcall(string.find, string.rep('a', 150), '.-.-.-b') end")]
+    public void Slow_steps_count_by_their_time(string code) {
+        env.Patience = 50;
+        env.Tick();
+        long start = Environment.TickCount64;
+        Assert.Contains("this runs on and on", Error(code));
+        Assert.InRange(Environment.TickCount64 - start, 0, 20_000);
+    }
+
+    [Theory]
+    [InlineData("(.-)(.-).-.-b", "this pattern would take for ever: it has 4 wildcards side by side, for 3000 letters")]
+    [InlineData("(.-)=(.-)=(.-)=(.-)", null)]
+    [InlineData("%.-%.-%.-b", null)]
+    public void A_pattern_that_would_take_for_ever_is_refused(string pattern, string? error) {
+        string code = $"return string.find(string.rep('a', 3000), '{pattern}')";
+        if (error == null) Assert.Null(Run(code)[0]);
+        else Assert.Contains(error, Error(code));
+    }
+
     [Fact]
     public void An_endless_wait_for_a_name_that_is_not_there_is_told_where_it_stands() {
         env.Patience = 50;

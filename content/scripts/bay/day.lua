@@ -96,14 +96,9 @@ local function clouded(colour, share)
     return { colour[1] + (grey * 0.94 - colour[1]) * share, colour[2] + (grey - colour[2]) * share, colour[3] + (grey * 1.08 - colour[3]) * share, 1 }
 end
 
--- Other scenes have the same materials: what is written here is put back at the end.
-local before = {}
+-- Another scene gets its materials as their files say.
 local function paint(material, name, value)
-    local own = before[material] or {}
-    before[material] = own
-    local isColour = type(value) == "table"
-    if own[name] == nil then own[name] = isColour and material:getColour(name) or material:getFloat(name) end
-    if isColour then material:setColour(name, value) else material:setFloat(name, value) end
+    if type(value) == "table" then material:setColour(name, value) else material:setFloat(name, value) end
 end
 
 -- Those of the coast come and go with it, also while the hour stays.
@@ -217,7 +212,7 @@ function day.init()
     for _, light in ipairs(Scene.findAll(Light)) do
         if light.kind == LightKind.point and light.enabled then lamps[#lamps + 1] = { light = light, own = light.intensity } end
     end
-    glows = {}
+    glows, day.stored = {}, nil
     day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"])
     fill(mood, kinds[day.weather])
     apply(atOnce)
@@ -264,15 +259,6 @@ function day.set(hour, weather)
     fill(mood, kinds[weather])
     snow.isSnow, snow.snowGenerated = mood.snow > 0, mood.snow * 0.9         -- it has fallen for a while
     apply(atOnce)
-end
-
-function day.close()
-    for material, values in pairs(before) do
-        for name, value in pairs(values) do
-            if type(value) == "number" then material:setFloat(name, value) else material:setColour(name, value) end
-        end
-    end
-    before = {}
 end
 
 -- The lightning is seen first. Its light is off in between.

@@ -152,9 +152,13 @@ public sealed unsafe partial class CommandList {
         int count = mesh.IndexCount(draw.Part);
         if (count == 0 && draw.Arguments == null || draw.Part >= mesh.PartCount) return 0;
         UseCamera(context);
-        ViewLight.Current?.Use(context);
         var gl = context.Gl;
         var program = draw.Program!;
+        if (ViewLight.Current is { } light) light.Use(context);
+        else if (program is { ReadsLight: true, IsToldDark: false }) {
+            program.IsToldDark = true;
+            Log.Warning($"\"{set.File.Name}\" reads the light of a view, and \"{name}\" draws it where there is none: it may look like anything");
+        }
         context.UseProgram(program.Id);
         if (mesh.IsBroken || bound != (recording, draw.Values)) {
             Bind(context, set, place);

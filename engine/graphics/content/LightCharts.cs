@@ -68,7 +68,9 @@ internal sealed class LightCharts {
             pixels += Vector3.Cross(a, b).Length() / 2 * scale * scale;
             longest = Math.Max(longest, Math.Max(a.Length(), b.Length()) * scale);
         }
-        if (Math.Max(longest / 1.5, Math.Sqrt(pixels)) is var side && side > MostSide) throw TooLarge((int)side, (int)side);
+        double side = Math.Max(longest / 1.5, Math.Sqrt(pixels));
+        if (!double.IsFinite(side)) throw new InvalidDataException("it is too large to be lit: its sizes are no real ones");
+        if (side > MostSide) throw TooLarge((int)side, (int)side);
     }
 
     static InvalidDataException TooLarge(int width, int height) => new($"its stored light takes {width} x {height} pixels, {MostSide} are allowed: give it fewer for each metre");

@@ -48,7 +48,7 @@ internal sealed unsafe partial class GlContext {
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_FLAGS, (int)SDL_GL_CONTEXT_DEBUG_FLAG);
 #endif
         context = SDL_GL_CreateContext((SDL_Window*)window);
-        if (context == null) throw new StartException($"This computer has no OpenGL 4.5 ({SDL_GetError()}). Update the graphics driver; on Debian, install libgl1-mesa-dri.");
+        if (context == null) throw new StartException($"This computer has no OpenGL 4.5 ({SDL_GetError()}). {SdlWindow.DriverAdvice}");
         Gl = GL.GetApi(static name => SDL_GL_GetProcAddress(name));
         int major = Int(GetPName.MajorVersion), minor = Int(GetPName.MinorVersion);
         (Name, Vendor, Version) = (Text(StringName.Renderer), Text(StringName.Vendor), Text(StringName.Version));

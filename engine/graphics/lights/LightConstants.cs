@@ -48,8 +48,23 @@ internal sealed unsafe class ViewLight {
 
     /// <summary>Everything but the shadows, which come with their map.</summary>
     public void Gather(RenderView view) {
+        GatherAir();
         var environment = SceneEnvironment.Current;
-        var eye = view.WorldToView.Inverse.C3;
+        ref var c = ref Constants;
+        float bright = Math.Max(0, environment.AmbientIntensity);
+        var (sky, equator, ground) = SkyLight.Of(environment);
+        (c.Sky, c.Equator, c.Ground) = (new(sky * bright, 0), new(equator * bright, 0), new(ground * bright, 0));
+
+        var reflection = environment.Reflection.Alive() && environment.Reflection is CubeTexture ? environment.Reflection : null;
+        ShaderValues.Global.SetTexture(reflectionName, reflection);
+        ShaderValues.Global.SetVector(reflectionKind, new(Math.Max(0, environment.ReflectionIntensity), reflection == null ? 0 : 1, 0, 0));
+
+        GatherLamps(view.WorldToView.Inverse.C3);
+    }
+
+    /// <summary>What is the same wherever one stands: sun and fog, and what all shaders share.</summary>
+    public void GatherAir() {
+        var environment = SceneEnvironment.Current;
         ref var c = ref Constants;
         (c, ShadowMap) = (default, null);
         var sun = environment.FindSun();
@@ -58,20 +73,17 @@ internal sealed unsafe class ViewLight {
             c.SunColour = new(sun.Linear, Baked(sun));
         } else c.SunDirection = new(0, 1, 0, 0);
 
-        float bright = Math.Max(0, environment.AmbientIntensity);
-        var (sky, equator, ground) = SkyLight.Of(environment);
-        (c.Sky, c.Equator, c.Ground) = (new(sky * bright, 0), new(equator * bright, 0), new(ground * bright, 0));
-
         var fog = environment.FogColour.Linear;         // the colour of the air, also where it is clear
         c.FogColour = new(fog.R, fog.G, fog.B, environment.Fog ? 1 + (int)environment.FogKind : 0);
         if (environment.Fog) {
             c.FogRange = new(environment.FogStart, 1 / Math.Max(0.01f, environment.FogEnd - environment.FogStart), Math.Max(0, environment.FogDensity), 0);
         }
+        var shadow = environment.ShadowColour.Linear;
+        c.ShadowColour = new(shadow.R, shadow.G, shadow.B, 0);
+        SharedValues.Gather(c.Shared);
+    }
 
-        var reflection = environment.Reflection.Alive() && environment.Reflection is CubeTexture ? environment.Reflection : null;
-        ShaderValues.Global.SetTexture(reflectionName, reflection);
-        ShaderValues.Global.SetVector(reflectionKind, new(Math.Max(0, environment.ReflectionIntensity), reflection == null ? 0 : 1, 0, 0));
-
+    void GatherLamps(Vector4 eye) {
         near.Clear();
         foreach (var light in Light.All) {
             if (light.Kind != LightKind.Point || light.Range <= 0) continue;
@@ -81,13 +93,10 @@ internal sealed unsafe class ViewLight {
         int count = Math.Min(near.Count, LightConstants.MostLamps);
         for (int i = 0; i < count; i++) {
             var light = near[i].Light;
-            c.Lamps[i * 2] = new(light.Transform.Position, 1 / (light.Range * light.Range));
-            c.Lamps[i * 2 + 1] = new(light.Linear, Baked(light));
+            Constants.Lamps[i * 2] = new(light.Transform.Position, 1 / (light.Range * light.Range));
+            Constants.Lamps[i * 2 + 1] = new(light.Linear, Baked(light));
         }
-        c.LampCount.X = count;
-        var shadow = environment.ShadowColour.Linear;
-        c.ShadowColour = new(shadow.R, shadow.G, shadow.B, 0);
-        SharedValues.Gather(c.Shared);
+        Constants.LampCount.X = count;
     }
 
     // 0: nothing, 1: all, 2 to 5: a channel of the shadow mask says how much is live, 6: its times do.

@@ -27,7 +27,9 @@ internal static class SharedValues {
         // Lamps that cost nothing but this.
         ("_FakerLightCount", default)];
     /// <summary>The place of the one that ends the fog by distance and height.</summary>
-    public static readonly int FogEnd = Array.FindIndex(single, static s => s.Name == (ValueName)"_FogEndDistance");
+    public static readonly int FogEnd = IndexOf("_FogEndDistance");
+
+    static readonly int player = IndexOf("_MainPlayerPos"), nearLights = IndexOf("_FakerLightCount");
 
     static readonly ValueName[] lists = ["_FakerLightPositionIntensity", "_FakerLightColorRange", "_FakerLightSmoothStepRange"];
 
@@ -36,6 +38,14 @@ internal static class SharedValues {
 
     /// <summary>As members of the block.</summary>
     public static string Members => string.Concat(single.Select(static v => $"vec4 {v.Name}; ")) + string.Concat(lists.Select(static name => $"vec4 {name}[{MostNearLights}]; "));
+
+    static int IndexOf(ValueName name) => Array.FindIndex(single, s => s.Name == name);
+
+    /// <summary>What moves with the player reaches neither sky nor horizon.</summary>
+    public static void LeaveOutNear(Span<Vector4> values) {
+        values[player] = values[nearLights] = default;
+        values[Count..].Clear();
+    }
 
     public static void Gather(Span<Vector4> to) {
         var from = ShaderValues.Global;

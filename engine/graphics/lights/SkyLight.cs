@@ -11,7 +11,8 @@ internal static class SkyLight {
         (Vector3.UnitZ, Vector3.UnitY), (Vector3.UnitX, Vector3.UnitY), (-Vector3.UnitZ, Vector3.UnitY), (-Vector3.UnitX, Vector3.UnitY),
         (Vector3.UnitY, -Vector3.UnitZ), (-Vector3.UnitY, Vector3.UnitZ)];
 
-    static (Material? Sky, long Version, Vector3 Sun) measured;
+    static readonly ViewLight light = new();            // no view has gathered any yet, and the sky is lit, too
+    static (Material? Sky, long Version, LightConstants Light) measured;
     static (Vector3 Sky, Vector3 Equator, Vector3 Ground)? found;
     static RenderTexture? small;
     static Operation<byte[]>? reading;
@@ -31,10 +32,12 @@ internal static class SkyLight {
         if (environment.Ambient != AmbientKind.Sky || GlContext.Current == null) return;
         if (!environment.Sky.Alive()) { (found, measured) = (null, default); return; }
         if (reading is { IsDone: true }) { Take(reading.Result); reading = null; }
-        var sun = environment.FindSun()?.Transform.Forward ?? default;
-        var now = (environment.Sky, environment.Sky.Version, sun);
-        if (reading != null || now == measured) return;
-        measured = now;
+        light.GatherAir();
+        SharedValues.LeaveOutNear(light.Constants.Shared);
+        bool isOther = environment.Sky != measured.Sky;
+        if (!isOther && (reading != null || environment.Sky.Version == measured.Version && IsSame(light.Constants, measured.Light))) return;
+        measured = (environment.Sky, environment.Sky.Version, light.Constants);
+        light.Send();
         if (!small.Alive()) small = new(Side * sides.Length, Side, TextureFormat.Rgba16Float) { Name = "Sky light" };
         using var list = CommandList.Take("Sky light");
         list.SetTarget(small);
@@ -47,7 +50,12 @@ internal static class SkyLight {
             list.DrawSky();
         }
         list.Run();
+        ViewLight.Current = null;
         reading = small.ReadAsync();
+        if (!isOther) return;
+        reading.Finish();                               // nothing of this scene has been seen in the light of the last one
+        Take(reading.Result);
+        reading = null;
     }
 
     public static void Forget() => (measured, found, small, reading) = (default, null, null, null);
@@ -66,6 +74,8 @@ internal static class SkyLight {
         var (up, around, down) = (sums[0] * one, sums[1] * one / 4, sums[2] * one);
         found = (up * 0.6f + around * 0.4f, around * 0.6f + (up + down) * 0.2f, down * 0.6f + around * 0.4f);
     }
+
+    static bool IsSame(in LightConstants one, in LightConstants other) => MemoryMarshal.AsBytes(new ReadOnlySpan<LightConstants>(in one)).SequenceEqual(MemoryMarshal.AsBytes(new ReadOnlySpan<LightConstants>(in other)));
 
     static Vector3 Linear(Colour colour) { var c = colour.Linear; return new(c.R, c.G, c.B); }
 }

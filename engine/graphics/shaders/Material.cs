@@ -3,6 +3,8 @@ namespace Engine.Graphics;
 /// <summary>A shader with values: how a surface looks.</summary>
 public sealed partial class Material : ShaderValues {
     readonly List<string> passesOff = [];
+    ShaderValues? asFile;                               // before the first change since it was loaded
+    bool isOfFile;
     Shader? shader;
     int queue = -1;
 
@@ -37,6 +39,24 @@ public sealed partial class Material : ShaderValues {
         copy.passesOff.AddRange(passesOff);
         copy.CopyFrom(this);
         return copy;
+    }
+
+    /// <inheritdoc/>
+    protected override void OnLoaded() => isOfFile = true;
+
+    private protected override void Changing() {
+        if (!isOfFile || asFile != null) return;
+        asFile = new();
+        asFile.CopyFrom(this);
+    }
+
+    /// <inheritdoc/>
+    internal override void GoBack() {
+        if (asFile is not { } before) return;
+        asFile = null;
+        isOfFile = false;
+        CopyFrom(before);
+        isOfFile = true;
     }
 
     /// <inheritdoc/>

@@ -100,7 +100,7 @@ internal sealed class ProgramDraft {
             ProgramCache.Save(context, program, Stages);
             Gpu.ShaderWork++;
         }
-        return new(program);
+        return new(program, Stages.Exists(static stage => stage.Text.Contains("light.", StringComparison.Ordinal)));
     }
 
     /// <summary>Nobody wants it any more.</summary>

@@ -5,8 +5,12 @@ using Silk.NET.OpenGL;
 namespace Engine.Graphics;
 
 /// <summary>A program on the GPU, with the numbers that were last given to it.</summary>
-internal sealed unsafe class ShaderProgram(uint id) {
+internal sealed unsafe class ShaderProgram(uint id, bool readsLight) {
     public readonly uint Id = id;
+    /// <summary>It wants sun, fog or lamps of a view.</summary>
+    public readonly bool ReadsLight = readsLight;
+    /// <summary>It was said that it was drawn without any.</summary>
+    public bool IsToldDark;
     Vector4 clip;
     long addresses = -1;
 

@@ -273,6 +273,7 @@ internal sealed class ShaderParser {
         }
         var words = Words(rest);
         int at = Array.FindIndex(words, static w => w is "uniform" or "instance" or "varying");
+        if (at < 0) throw Fault(line.File, line.Number, $"expected \"buffer Name {{\" and its members, not \"{head.Trim()};\"");
         if (words[at] == "varying") {
             if (words.Length != at + 3) throw Fault(line.File, line.Number, $"expected \"varying type name\", not \"{head.Trim()}\"");
             bool flat = NumberType.Of(words[at + 1]) is { IsFloat: false } && !words.Contains("flat");

@@ -118,6 +118,7 @@ public partial class ShaderValues : Asset {
     public void SetKeyword(string keyword, bool on) {
         MainThread.Check();
         if (on == keywords.Contains(keyword)) return;
+        Changing();
         if (on) keywords.Add(keyword); else keywords.Remove(keyword);
         Changed(0);
     }
@@ -133,6 +134,16 @@ public partial class ShaderValues : Asset {
 
     /// <summary>It was set or, for a material, its shader knows it.</summary>
     public virtual bool Has(ValueName name) => places.ContainsKey(name);
+
+    /// <summary>Makes one value equal to that of others; where they have none, it is unset.</summary>
+    internal void Take(int id, ShaderValues? from) {
+        if (from == null || !from.TryGet(id, out var e)) e = new() { Kind = ValueKind.Texture };
+        if (e.Count > 0) { Put(id, e.Kind, e.Width, from!.Numbers(e)); return; }
+        if (e.Object == null && !places.ContainsKey(id)) return;
+        ref var own = ref Place(id, e.Kind, 0);
+        (own.Object, own.Offset, own.Bytes) = (e.Object, e.Offset, e.Bytes);
+        Changed(id);
+    }
 
     /// <summary>Makes these values equal to the others, keywords included.</summary>
     public void CopyFrom(ShaderValues other) {
@@ -152,12 +163,16 @@ public partial class ShaderValues : Asset {
     public void Clear() {
         MainThread.Check();
         if (IsEmpty) return;
+        Changing();
         entries.Clear();
         places.Clear();
         keywords.Clear();
         used = 0;
         Changed(0);
     }
+
+    /// <summary>Something is about to be set.</summary>
+    private protected virtual void Changing() { }
 
     /// <summary>Something was set; 0: not only one value.</summary>
     private protected virtual void Changed(int id) {
@@ -229,6 +244,7 @@ public partial class ShaderValues : Asset {
     // The entry with room for so many numbers. A longer array moves to the end; the old room is lost until the next copy.
     ref Entry Place(int id, ValueKind kind, int count) {
         MainThread.Check();
+        Changing();
         if (!places.TryGetValue(id, out int at)) {
             places.Add(id, at = entries.Count);
             entries.Add(new() { Id = id, Kind = kind, Start = used, Width = -1 });

@@ -3,7 +3,7 @@ using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
 
-/// <summary>Brings what a texture or buffer contains on the GPU, some frames later, so that nobody waits.</summary>
+/// <summary>Brings what a texture or buffer contains on the GPU, some frames later, so that nobody waits; with exact frames in the next one, so that all runs are alike.</summary>
 internal sealed unsafe class ReadBack : Operation<byte[]> {
     readonly Asset source;
     readonly byte[] bytes;
@@ -50,7 +50,7 @@ internal sealed unsafe class ReadBack : Operation<byte[]> {
         if (staging == 0) { Result = bytes; return true; }
         if (GlContext.Current is not { } context) { Error = "The GPU is gone"; return true; }
         var gl = context.Gl;
-        var state = gl.ClientWaitSync(fence, SyncObjectMask.Bit, wait ? 5_000_000_000ul : 0);
+        var state = gl.ClientWaitSync(fence, SyncObjectMask.Bit, wait || Time.IsExact ? 5_000_000_000ul : 0);
         if (state == GLEnum.TimeoutExpired) return false;
         fixed (byte* to = bytes) gl.GetNamedBufferSubData(staging, 0, (nuint)bytes.Length, to);
         Drop();

@@ -7,12 +7,14 @@ public sealed class PuppetEntry {
     internal double Begins;                             // as the next one: the time of the one before
     internal float Faded;
 
-    internal PuppetEntry(PuppetAnimation source, bool loops) => (Source, Loops) = (source, loops);
+    internal PuppetEntry(PuppetAnimation source, bool loops, int times) => (Source, Loops, Times) = (source, loops, Math.Max(1, times));
 
     /// <summary>The name of the animation.</summary>
     public string Animation => Source.Name;
     /// <summary>Begins again at its end.</summary>
     public bool Loops { get; }
+    /// <summary>How often it plays when it doesn't loop.</summary>
+    public int Times { get; }
     /// <summary>The length of the animation in seconds.</summary>
     public float End => Source.Duration;
     /// <summary>Seconds that it has played; they run on past the end.</summary>
@@ -21,7 +23,10 @@ public sealed class PuppetEntry {
     public float Fade { get; set; }
 
     /// <summary>The moment of the animation that it shows.</summary>
-    internal double Moment => Moving(Time, End, Loops);
+    internal double Moment => Time <= 0 || End <= 0 ? 0 : !Loops && Time >= Length || Time == End ? End : Time % End;
+
+    /// <summary>Seconds until what was queued behind it may begin, or until its next full pass.</summary>
+    internal double Length => !Loops ? (double)End * Times : End > 0 ? Math.Max(1, Math.Ceiling(Time / End)) * End : 0;
 
     /// <summary>How much of it shows already.</summary>
     internal float Share => From == null || Fade <= 0 ? 1 : Math.Clamp(Faded / Fade, 0, 1);
@@ -32,11 +37,5 @@ public sealed class PuppetEntry {
         Faded += delta;
         From.Advance(delta);
         if (Share >= 1) From = null;
-    }
-
-    static double Moving(double time, double end, bool loops) {
-        if (time <= 0 || end <= 0) return 0;
-        if (!loops || time == end) return Math.Min(time, end);
-        return time % end;
     }
 }

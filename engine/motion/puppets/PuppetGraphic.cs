@@ -58,22 +58,22 @@ public sealed partial class PuppetGraphic : Graphic {
     // ---- what plays ----
 
     /// <summary>Plays an animation on a track; none when there is no such animation. Higher tracks overwrite what they move.</summary>
-    public PuppetEntry? Play(int track, string animation, bool loops) {
-        if (New(track, animation, loops) is not { } entry) return null;
+    public PuppetEntry? Play(int track, string animation, bool loops, int times = 1) {
+        if (New(track, animation, loops, times) is not { } entry) return null;
         Begin(track, entry);
         return entry;
     }
 
     /// <summary>Plays an animation when the last one on the track ends, one that loops at its next full pass, and some seconds later.</summary>
-    public PuppetEntry? Queue(int track, string animation, bool loops, float delay = 0) {
+    public PuppetEntry? Queue(int track, string animation, bool loops, float delay = 0, int times = 1) {
         if (GetEntry(track) is not { } last) {
-            if (Play(track, animation, loops) is not { } first) return null;
+            if (Play(track, animation, loops, times) is not { } first) return null;
             first.Time = -Math.Max(0, delay);
             return first;
         }
-        if (New(track, animation, loops) is not { } entry) return null;
+        if (New(track, animation, loops, times) is not { } entry) return null;
         while (last.Next != null) last = last.Next;
-        entry.Begins = (last.Loops && last.End > 0 ? Math.Max(1, Math.Ceiling(last.Time / last.End)) * last.End : last.End) + delay;
+        entry.Begins = last.Length + delay;
         entry.Fade = fades.GetValueOrDefault((last.Animation, entry.Animation));
         return last.Next = entry;
     }
@@ -89,10 +89,10 @@ public sealed partial class PuppetGraphic : Graphic {
     /// <summary>The seconds that one animation takes to go over into another.</summary>
     public void SetFade(string from, string to, float seconds) => fades[(from, to)] = seconds;
 
-    PuppetEntry? New(int track, string animation, bool loops) {
+    PuppetEntry? New(int track, string animation, bool loops, int times) {
         MainThread.Check();
         ArgumentOutOfRangeException.ThrowIfNegative(track);
-        return IsReady && Puppet!.Find(animation) is { } found ? new(found, loops) : null;
+        return IsReady && Puppet!.Find(animation) is { } found ? new(found, loops, times) : null;
     }
 
     void Begin(int track, PuppetEntry entry) {

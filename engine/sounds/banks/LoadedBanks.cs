@@ -118,7 +118,7 @@ sealed class LoadedBanks {
     public SoundSource Pick(SoundPick pick, Emitter? on) {
         while (pick.Source == null) {
             int at = 0;
-            if (pick.By == 0) at = Random.Shared.Next(pick.Items.Length);
+            if (pick.By == 0) at = pick.Any();
             else if (on != null && on.Choices.TryGetValue(pick.By, out uint choice) || chosen.TryGetValue(pick.By, out choice)) at = Math.Max(0, Array.IndexOf(pick.Choices, choice));
             pick = pick.Items[at];
         }

@@ -14,6 +14,15 @@ sealed record SoundCurve(uint By, Curve? Volume, Curve? Pitch);
 
 /// <summary>Picks the source when a sound starts: one of several at random, or the one that a group has chosen.</summary>
 sealed record SoundPick(SoundSource? Source, uint By, uint[] Choices, SoundPick[] Items) {
+    int last = -1;
+
+    /// <summary>Any of them, but never the same one twice running.</summary>
+    public int Any() {
+        if (Items.Length < 2) return 0;
+        int at = Random.Shared.Next(last < 0 ? Items.Length : Items.Length - 1);
+        return last = last >= 0 && at >= last ? at + 1 : at;
+    }
+
     public IEnumerable<SoundSource> All => Source != null ? [Source] : Items.SelectMany(static i => i.All);
 }
 

@@ -10,10 +10,23 @@ sealed class OggHead(IPacketProvider packets) : IPacketProvider {
 
     public bool CanSeek => packets.CanSeek;
     public int StreamSerial => packets.StreamSerial;
-    public IPacket? GetNextPacket() => packets.GetNextPacket() is { } packet ? read++ < HeadPackets ? new Packet(packet) : packet : null;
+    public IPacket? GetNextPacket() {
+        if (packets.GetNextPacket() is not { } packet) return null;
+        return read++ switch { 1 => new NoComments(), < HeadPackets => new Packet(packet), _ => packet };
+    }
     public IPacket PeekNextPacket() => packets.PeekNextPacket();
     public long SeekTo(long granulePos, int preRoll, GetPacketGranuleCount getPacketGranuleCount) => packets.SeekTo(granulePos, preRoll, getPacketGranuleCount);
     public long GetGranuleCount() => packets.GetGranuleCount();
+
+    // Nobody reads what an author wrote there, and room for as many as a broken file says would take all memory.
+    sealed class NoComments : NVorbis.DataPacket {
+        static readonly byte[] bytes = [3, .. "vorbis"u8, 0, 0, 0, 0, 0, 0, 0, 0, 1];
+        int at;
+
+        protected override int TotalBits => bytes.Length * 8;
+        protected override int ReadNextByte() => at < bytes.Length ? bytes[at++] : -1;
+        public override void Reset() { at = 0; base.Reset(); }
+    }
 
     sealed class Packet(IPacket packet) : IPacket {
         int beyond;

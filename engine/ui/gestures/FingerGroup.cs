@@ -12,7 +12,7 @@ sealed class FingerGroup(bool overUI) {
 
     public void Take(in Touch finger) {
         if (first < 0) {
-            (first, firstAt, pressedAt, pressTime) = (finger.Finger, finger.Position, finger.Position, Time.RealAtFrameStart);
+            (first, firstAt, pressedAt, pressTime) = (finger.Finger, finger.Position, finger.Position, Devices.TimeOf(finger.Finger));
             (mayTap, mayPressLong) = (true, true);
         } else if (second < 0) {
             EndDrag(firstAt);
@@ -46,20 +46,23 @@ sealed class FingerGroup(bool overUI) {
             firstAt = at;
             Gestures.RaiseDragged(Gestures.One(first, at, movement, overUI));
         }
-        if (!mayPressLong || Time.RealAtFrameStart - pressTime < Gestures.LongPressSeconds) return;
+        if (!mayPressLong || Devices.Now - pressTime < Gestures.LongPressSeconds) return;
         mayTap = mayPressLong = false;
         Gestures.RaiseLongPressed(Gestures.One(first, at, at - firstAt, overUI));
     }
 
     void Lift(in Touch finger) {
         int lifted = first;
-        bool isTap = mayTap && finger.Phase == TouchPhase.Ended && Time.RealAtFrameStart - pressTime < Gestures.LongPressSeconds;
+        double now = Devices.TimeOf(lifted);
+        bool isTap = mayTap && finger.Phase == TouchPhase.Ended && now - pressTime < Gestures.LongPressSeconds;
+        bool isLong = mayPressLong && finger.Phase == TouchPhase.Ended && !isTap;               // all of it lay within one frame
         EndDrag(finger.Position);
         first = -1;
+        if (isLong) Gestures.RaiseLongPressed(Gestures.One(lifted, finger.Position, default, overUI));
         if (!isTap) return;
         // The second one begins soon after the first, and near it.
         bool isSecond = pressTime - tapTime <= Gestures.DoubleTapSeconds && Vector2.Distance(pressedAt, tappedAt) <= Pointer.DragThreshold * 5;
-        (tapTime, tappedAt) = (isSecond ? double.NegativeInfinity : Time.RealAtFrameStart, finger.Position);
+        (tapTime, tappedAt) = (isSecond ? double.NegativeInfinity : now, finger.Position);
         Gestures.RaiseTapped(Gestures.One(lifted, finger.Position, finger.Position - firstAt, overUI) with { Taps = isSecond ? 2 : 1 });
     }
 

@@ -1,4 +1,5 @@
 using Engine.Graphics;
+using Engine.Inputs;
 using Engine.Scenes;
 
 namespace Engine.UI;
@@ -39,6 +40,7 @@ static class PointerPart {
             var pointer = Find(state);
             pointer.IsSeen = true;
             try { Handle(pointer, state); } catch (Exception e) { Log.Exception(e); }
+            Devices.Now = Devices.KnownUntil;
         }
         for (int i = pointers.Count - 1; i >= 0; i--) if (!pointers[i].IsSeen) Drop(pointers[i]);
     }
@@ -87,10 +89,11 @@ static class PointerPart {
             var e = pointer.Events[b];
             bool held = (state.Held >> b & 1) != 0, pressed = (state.Pressed >> b & 1) != 0, released = (state.Released >> b & 1) != 0;
             if (pressed) (e.PressPosition, e.IgnoresThreshold) = (e.Position, false);
+            Devices.Now = (pressed || released ? state.At : null) ?? Devices.KnownUntil;
             Pointer.RaiseProgress(new(e, held, pressed, released));
             if (pressed) Press(e);
+            if (held || released && !state.IsCancelled) Drag(e);                // also the way that it went in the frame of its release
             if (released) Release(e, state.IsCancelled);
-            else if (held) Drag(e);
         }
         if (state.Wheel != default && PointerSending.FindUp(hit.Target, PointerEventKind.Wheel, first) is { } taker) PointerSending.Send(taker, PointerEventKind.Wheel, first);
         if (state.IsLeaving) pointer.IsSeen = false;

@@ -2,6 +2,9 @@ namespace Engine.UI;
 
 /// <summary>What a device says of one pointer in one frame. Buttons are bits: 1 left, 2 right, 4 middle.</summary>
 record struct PointerState(int Id, Vector2 Position, Vector2 Wheel = default, int Held = 0, int Pressed = 0, int Released = 0) {
+    /// <summary>When it was pressed or released; none: just now.</summary>
+    public double? At;
+
     /// <summary>A finger that is taken off, and gone after this frame.</summary>
     public bool IsLeaving;
 

@@ -172,8 +172,8 @@ public partial class InputField : Selectable, IPointerDrag {
     public override void OnPointerDown(PointerEvent e) {
         base.OnPointerDown(e);
         if (e.Button != PointerButton.Left || !isOpen || PlaceAt(e.Position) is not { } place) return;
-        bool isSecond = Time.RealAtFrameStart - lastPress < DoubleClickSeconds && place == lastPressPlace;
-        (lastPress, lastPressPlace) = (Time.RealAtFrameStart, place);
+        bool isSecond = Input.Time - lastPress < DoubleClickSeconds && place == lastPressPlace;
+        (lastPress, lastPressPlace) = (Input.Time, place);
         if (isSecond) editor.SelectWord(place); else editor.MoveTo(place, false);
         blinkStart = Time.RealAtFrameStart;
         ShowText();

@@ -27,7 +27,7 @@ public class Town(string? id) : BaseSpace(id) {
     /// <summary>Tells everybody who is here, and whoever comes.</summary>
     public void Mend(int hotfix) {
         Hotfix = hotfix;
-        foreach (Guest guest in GetEntities<Guest>()) guest.CallClient(nameof(GuestOnClient.Mend), hotfix);
+        foreach (Guest guest in Listening()) guest.CallClient(nameof(GuestOnClient.Mend), hotfix);
     }
 
     /// <summary>The town's server, to be started as a <see cref="LocalWorld"/> or by a program of its own. Without ways nobody has errands, without kinds of weather it stays clear.</summary>
@@ -56,8 +56,11 @@ public class Town(string? id) : BaseSpace(id) {
         if (!sky.Live(seconds) && untilTold > 0) return;
         untilTold = TellSeconds;
         notes?.Hour = sky.Time;
-        foreach (Guest guest in guests) TellSky(guest);
+        foreach (Guest guest in Listening()) TellSky(guest);
     }
+
+    /// <summary>All but those whose line is lost for a moment: they hear it when they are back.</summary>
+    IEnumerable<Guest> Listening() => guests.Where(static guest => guest.HasClient);
 
     /// <summary>A guest who arrives finds the town as all others have it.</summary>
     internal void Tell(Guest guest) {
@@ -72,7 +75,7 @@ public class Town(string? id) : BaseSpace(id) {
     internal void Swing(int door, bool isOpen) {
         if (door is < 0 or >= MostDoors || !(isOpen ? doors.Add(door) : doors.Remove(door))) return;
         notes?.Doors = [.. doors];
-        foreach (Guest guest in GetEntities<Guest>()) TellDoors(guest);
+        foreach (Guest guest in Listening()) TellDoors(guest);
     }
 
     /// <summary>Goes on where the last server has left it.</summary>
@@ -88,7 +91,7 @@ public class Town(string? id) : BaseSpace(id) {
         notes = earlier;
         sky.Time = earlier.Hour;
         doors.UnionWith(earlier.Doors);
-        foreach (Guest guest in GetEntities<Guest>()) Tell(guest);
+        foreach (Guest guest in Listening()) Tell(guest);
     }
 
     sealed class Game(GameServer server, string people, Ways? ways, string weather) : BaseGameServerListener {

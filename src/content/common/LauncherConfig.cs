@@ -100,6 +100,9 @@ public static class LauncherConfig {
     /// <summary>What the files beside the program say. The delivery network can't change it.</summary>
     public static string GetOwnBuildConfig(string key) => Current.Own(key);
 
+    /// <summary>Why what somebody has written beside the program doesn't hold, or a part of it; none when all is well.</summary>
+    public static string? SettingsFault => Current.Fault;
+
     public static void UpdateBuildConfig(string key, string value) => Current.Effective[key] = value;
 
     /// <summary>Later look-ups give nothing, or the value that was asked for.</summary>
@@ -183,6 +186,8 @@ public static class LauncherConfig {
             TakeLocal();
         }
 
+        public string? Fault { get; private set; }
+
         public string Own(string key) => local.GetValueOrDefault(key, "");
 
         public void TakeLocal() { foreach (var (key, value) in local) Effective[key] = value; }
@@ -191,9 +196,10 @@ public static class LauncherConfig {
             if (TextBeside(SettingsName) is { } text) TryParseJsonToDict(text, local, SettingsName + ".json");
             try {
                 var own = ProgramSettings.Read(ProgramSettings.Folder);
-                foreach (string slip in ProgramSettings.Slips(own.Keys)) Log.Warning(slip);
+                Fault = string.Join('\n', ProgramSettings.Slips(own.Keys));
+                if (Fault.Length == 0) Fault = null; else Log.Warning(Fault);
                 Take(own, local);
-            } catch (FormatException e) { Log.Error($"None of these settings hold: {e.Message}"); }
+            } catch (FormatException e) { Log.Error($"None of these settings hold: {Fault = e.Message}"); }
         }
 
         public void ReadServices() {

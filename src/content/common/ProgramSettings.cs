@@ -29,9 +29,12 @@ static class ProgramSettings {
     public static string Folder => s_folder ??= Find(Path.TrimEndingDirectorySeparator(AppContext.BaseDirectory));
     static string? s_folder;
 
+    /// <summary>These are the servers of a release, and not those of a checkout.</summary>
+    public static bool IsReleased => Directory.Exists(Path.Combine(AppContext.BaseDirectory, Given));
+
     static string Find(string program) {
+        if (!IsReleased) return program;
         string given = Path.Combine(program, Given);
-        if (!Directory.Exists(given)) return program;
         string own = Path.GetDirectoryName(program)!;
         try {
             foreach (string file in Directory.GetFiles(given, "*", SearchOption.AllDirectories)) GiveOnce(file, Path.Combine(own, Path.GetRelativePath(given, file)));

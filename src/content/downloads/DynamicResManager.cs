@@ -67,9 +67,12 @@ public class DynamicResManager : Singleton<DynamicResManager> {
                 string key = reader.ReadAscii().ToLowerInvariant();
                 uint files = reader.ReadUInt32();
                 if (files > (data.length - reader.GetPtrOffset()) / sizeof(ushort)) throw new InvalidDataException($"{path} ends within package \"{key}\"");
-                var names = new int[files];
-                for (int i = 0; i < names.Length; i++) names[i] = FileNameCache.GetOrRegisterIndex(reader.ReadAscii());
-                (_keyToIdMap[key], _idToKeyMap[id], _dynamicResInfo[id]) = (id, key, new DynamicResPackage(names));
+                var names = new List<int>((int)files);
+                for (uint i = 0; i < files; i++) {
+                    string name = reader.ReadAscii();
+                    if (name.Length > 0) names.Add(FileNameCache.GetOrRegisterIndex(name)); else AssetLogger.ReleaseLogError($"{path} has a file without a name in package \"{key}\": it is left out");
+                }
+                (_keyToIdMap[key], _idToKeyMap[id], _dynamicResInfo[id]) = (id, key, new DynamicResPackage([.. names]));
             }
         } catch (InvalidDataException e) {
             AssetLogger.ReleaseLogError("[LoadLocalBuiltInDynamic33] " + e.Message);

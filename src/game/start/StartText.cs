@@ -40,6 +40,7 @@ public sealed record StartText(string Format, params object[] Parts) {
 
         ["A script of the game has an error. Try again, or install the game again.\n\n{0}"] = "游戏脚本有错误。请再试一次，或重新安装游戏。\n\n{0}",
         ["The game can't start. Try again, or install the game again.\n\n{0}"] = "游戏无法启动。请再试一次，或重新安装游戏。\n\n{0}",
+        ["The settings beside the game don't all hold. {0}"] = "游戏旁的设置没有全部生效。{0}",
         ["Your settings could not be read and begin anew."] = "无法读取您的设置，已恢复默认。"
     };
 

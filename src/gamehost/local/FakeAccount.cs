@@ -62,11 +62,15 @@ public sealed class FakeAccount : BaseAccount {
         }));
     }
 
-    public void LoadAvatar(string avatarId) => GameServer.CreateEntityFromDb("Avatar", avatarId, (ok, _, entity) => Try(() => {
-        if (IsDestroyed()) entity?.Destroy(false, EntityDestroyReason.AVATAR_REGISTER_LOGIN_FAIL);
-        else if (ok) ContinueLogin(entity as BaseAvatar, _clientProxy!);
-        else CreateNewAvatar(avatarId, _clientProxy!);
-    }));
+    /// <summary>Whoever comes back soon finds her figure still there, and takes its place.</summary>
+    public void LoadAvatar(string avatarId) {
+        (GameServer.GetEntity(avatarId) as ServerEntity)?.Destroy(true, EntityDestroyReason.DUPLICATED);
+        GameServer.CreateEntityFromDb("Avatar", avatarId, (ok, _, entity) => Try(() => {
+            if (IsDestroyed()) entity?.Destroy(false, EntityDestroyReason.AVATAR_REGISTER_LOGIN_FAIL);
+            else if (ok) ContinueLogin(entity as BaseAvatar, _clientProxy!);
+            else CreateNewAvatar(avatarId, _clientProxy!);
+        }));
+    }
 
     /// <summary>Fails for a figure that is stored already but can't be read: nothing could be saved over it.</summary>
     public void CreateNewAvatar(string id, IClientProxy clientProxy) =>
@@ -84,6 +88,7 @@ public sealed class FakeAccount : BaseAccount {
     public void ContinueLogin(BaseAvatar? avatar, IClientProxy clientProxy) {
         if (avatar == null) throw new InvalidOperationException("Avatar entity is null");
         Destroy(false);
+        if (avatar.GetUsername() != GetUsername()) avatar.SetUsername(GetUsername());
         avatar.SetClient(clientProxy);
         avatar.OnBecomePlayerInternal();
         avatar.OnLoginInternal(false, false);

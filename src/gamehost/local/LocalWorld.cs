@@ -9,8 +9,11 @@ using MongoDB.Bson;
 namespace Kestrix.GameHost;
 
 /// <summary>
-/// A whole world in this process: the server of a game, and the client that plays there. The game is a space and a figure:
+/// A whole world in this process: the server of a game, and the client that plays there. The game is a space and a figure, in a project with the
+/// generator that src/bay/server/Bay.Server.csproj names:
 /// <code>
+/// [assembly: EntityDefinition]
+///
 /// public class Town(string? id) : BaseSpace(id);
 ///
 /// [EntityType(EntityTypeEnum.ServerAvatar)]

@@ -37,7 +37,7 @@ static class StoreText {
                 file.Write(record);
                 before = ",\r\n    "u8;
             }
-            file.Write("\r\n  }"u8);
+            file.Write(records.Length == 0 ? "{}"u8 : "\r\n  }"u8);
             between = ","u8;
         }
         file.Write(between == "{"u8 ? "{}"u8 : "\r\n}"u8);

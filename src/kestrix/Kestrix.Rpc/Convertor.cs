@@ -6,9 +6,11 @@ namespace Kestrix.Rpc;
 /// Converts the byte stream of one connection, frame borders aside: sending compresses, then encrypts; receiving decrypts, then inflates.
 /// Each direction runs on from its first byte to its last and is used by one thread.
 /// </summary>
-public sealed class Convertor {
+public sealed class Convertor : IDisposable {
     Encrypter? _encrypter;
     Compressor? _compressor;
+
+    public void Dispose() => _compressor?.Dispose();
 
     public void SetCompress() => _compressor = new Compressor();
 

@@ -49,6 +49,12 @@ public class RpcChannel(Handler? handler) : Channel(handler) {
         _convertor = convertor;
     }
 
+    /// <summary>The connection has ended, and nothing is sent or read any more. Without this its memory stays until the collector comes by.</summary>
+    public void Release() {
+        _convertor?.Dispose();
+        _convertor = null;
+    }
+
     internal bool HasConvertor => _convertor != null;
 
     /// <summary>The frame before has been sent; converts from now on.</summary>

@@ -4,7 +4,7 @@ using Kestrix.Core;
 namespace Kestrix.Rpc;
 
 /// <summary>The sending zlib stream: each piece ends with a sync flush, so that the peer can inflate it as soon as it arrives.</summary>
-sealed class ZlibCompressObj {
+sealed class ZlibCompressObj : IDisposable {
     readonly PooledOutput _output = new();
     readonly ZLibStream _zst;
 
@@ -20,6 +20,13 @@ sealed class ZlibCompressObj {
             _output.Drop();
             return default;
         }
+    }
+
+    /// <summary>Gives back a quarter of a megabyte that the collector doesn't know of.</summary>
+    public void Dispose() {
+        _output.Begin(256); // for the stream's last words, which nobody gets
+        _zst.Dispose();
+        _output.Drop();
     }
 
     /// <summary>Collects what zlib gives in one pooled array, which grows when it must.</summary>

@@ -4,7 +4,7 @@ using System.IO.Compression;
 namespace Kestrix.Rpc;
 
 /// <summary>The receiving zlib stream. A block may end anywhere in it; the next one goes on there.</summary>
-sealed class ZlibDecompressObj {
+sealed class ZlibDecompressObj : IDisposable {
     readonly Source _source = new();
     readonly ZLibStream _zst;
 
@@ -29,6 +29,8 @@ sealed class ZlibDecompressObj {
         pool.Return(output);
         return default;
     }
+
+    public void Dispose() => _zst.Dispose();
 
     static byte[] Grow(byte[] output, ArrayPool<byte> pool) {
         byte[] larger = pool.Rent(output.Length + Math.Max(1024, output.Length / 2));

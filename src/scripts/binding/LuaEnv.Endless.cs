@@ -6,7 +6,8 @@ namespace Client.Scripts;
 
 // An endless loop would hold the whole program, which then can't even be closed. So a timer looks whether frames still come.
 public sealed unsafe partial class LuaEnv {
-    const int ByCount = 8, StepsInLap = 100_000, MostLaps = 2000;   // a second or more of nothing but Lua: who waits for files or a busy machine takes fewer
+    const int ByCount = 8, FewestSteps = 10, MostSteps = 100_000, LapTime = 5;      // one step may take long: a lap has as many as fit into some milliseconds
+    const long EnoughSteps = 200_000_000;               // a second or more of nothing but Lua: who waits for files or a busy machine takes fewer
 
     const int SingleStops = 2;                          // in a frame: they end who runs on, and the next one all that wait for it, too
 
@@ -15,8 +16,8 @@ public sealed unsafe partial class LuaEnv {
 
     readonly Lock watching = new();
     Timer? watch;
-    long lastFrame, firstLap;
-    int laps, lapsSeen, stops;
+    long lastFrame, firstLap, lastLap, steps;
+    int lap, laps, lapsSeen, stops;
     string stoppedAt = "";
 
     /// <summary>Milliseconds without a frame, after which a script that goes on and on gets an error.</summary>
@@ -29,6 +30,7 @@ public sealed unsafe partial class LuaEnv {
         lock (watching) {
             lastFrame = Environment.TickCount64;
             laps = stops = 0;
+            steps = 0;
             watch ??= new Timer(static env => ((LuaEnv)env!).LookForFrame(), this, Patience, Math.Min(Patience, 1000));
         }
     }
@@ -40,7 +42,7 @@ public sealed unsafe partial class LuaEnv {
             // Who has stood still since the last look waits for a coroutine, and only then can it be looked for from here.
             if (laps == lapsSeen && lua_gethook(thread) != 0) while (ResumedBy(thread) is var inner and not 0) thread = inner;
             lapsSeen = laps;
-            if (lua_gethook(thread) == 0) lua_sethook(thread, &CountLap, ByCount, StepsInLap);      // which Lua allows at any moment
+            if (lua_gethook(thread) == 0) lua_sethook(thread, &CountLap, ByCount, lap = FewestSteps);      // which Lua allows at any moment
         }
     }
 
@@ -51,11 +53,18 @@ public sealed unsafe partial class LuaEnv {
     static void CountLap(nint state, nint place) {
         var env = Of(state);
         long now = Environment.TickCount64;
-        if (env.laps++ == 0) env.firstLap = now;
-        if (env.IsLate && env.laps < MostLaps && now - env.firstLap < 2 * env.Patience) return;     // with objects to make, few steps take long
+        if (env.laps++ == 0) env.firstLap = env.lastLap = now;
+        env.steps += env.lap;
+        env.lap = now - env.lastLap > LapTime ? Math.Max(FewestSteps, env.lap / 10) : Math.Min(MostSteps, env.lap * 10);
+        env.lastLap = now;
+        if (env.IsLate && env.steps < EnoughSteps && now - env.firstLap < 2 * env.Patience) {
+            lua_sethook(state, &CountLap, ByCount, env.lap);
+            return;
+        }
         lua_sethook(state, null, 0, 0);
         if (!env.IsLate) return;
         env.laps = 0;
+        env.steps = 0;
         env.stoppedAt = PlaceOf(state, place);
         // Who catches the error gets the next one at once, until the host has control.
         if (++env.stops > SingleStops) for (nint waiting = env.State; waiting != 0 && waiting != state; waiting = ResumedBy(waiting)) lua_sethook(waiting, RaiseAtStep, ByCount, 1);

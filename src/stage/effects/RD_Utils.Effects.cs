@@ -44,7 +44,7 @@ public static partial class RD_Utils {
         return 0;
     }
 
-    /// <summary>The same, by the number that scripts have for the name.</summary>
+    /// <summary>Fetches an effect by the number that scripts have for its name.</summary>
     public static long AllocGfx(int kResMappingID, Action<RD_Gfx?, long>? callback, int level) => AllocGfx(NameOf(kResMappingID), callback, level);
 
     /// <summary>Asks for a resource as it is named, without regard to quality.</summary>

@@ -37,7 +37,6 @@ public sealed partial class RD_RenderEffectController {
             colours[i] = new(lamp.LightColor.R, lamp.LightColor.G, lamp.LightColor.B, lamp.Range);
             edges[i] = new(lamp.m_kSmoothStepRange, 0, 0);
         }
-        var values = ShaderValues.Global;
         values.SetInt(Names.IsFakerLight, near.Length > 0 ? 1 : 0);
         values.SetInt(Names.FakerLightCount, near.Length);
         if (near.Length == 0) return;

@@ -15,6 +15,7 @@ public sealed partial class RD_RenderEffectController {
 
     static readonly Colour[] samples = new Colour[PostProcessAreaData.FogTexWidth];
 
+    readonly OwnValues values = new();                  // all that this look gives to the shaders ends with it
     Vector3 m_kPlayerOldPos;
     bool isRampStale;
     (Gradient?, Gradient?) rampOf;
@@ -26,7 +27,6 @@ public sealed partial class RD_RenderEffectController {
     }
 
     void UpdateProperties() {
-        var values = ShaderValues.Global;
         values.SetFloat(Names.WindFactor, windFactor);
         SendClouds();
         SendBlind();
@@ -38,17 +38,16 @@ public sealed partial class RD_RenderEffectController {
         if (!enablePostArea) SendColours(shadowColor, sceneColor, playerColor);
     }
 
-    static void SendColours(Colour shadow, Colour scene, Colour player) {
-        ShaderValues.Global.SetColour(Names.ShadowCorrectColor, shadow);
-        ShaderValues.Global.SetColour(Names.SceneColor, scene);
-        ShaderValues.Global.SetColour(Names.PlayerLightColor, player);
+    void SendColours(Colour shadow, Colour scene, Colour player) {
+        values.SetColour(Names.ShadowCorrectColor, shadow);
+        values.SetColour(Names.SceneColor, scene);
+        values.SetColour(Names.PlayerLightColor, player);
     }
 
     void SendClouds() {
         bool on = enableCloudShadow && m_kCurQualityGradeType >= m_kCloudShadowSupportQulity;
         SwitchClouds(on);
         if (!on) return;
-        var values = ShaderValues.Global;
         values.SetVector(Names.CloudTexUVTillingOffset, cloudTexUVTillingOffset);
         values.SetVector(Names.CloudTexSpeedDarkness, cloudTexSpeedDarkness);
         values.SetTexture(Names.CloudShadowTex, cloudShadowTex);
@@ -56,13 +55,12 @@ public sealed partial class RD_RenderEffectController {
     }
 
     // Shaders know it by the darkness too, so that they need no second form.
-    static void SwitchClouds(bool on) {
-        ShaderValues.Global.SetKeyword(CloudKeyword, on);
-        if (!on) ShaderValues.Global.SetVector(Names.CloudTexSpeedDarkness, default);
+    void SwitchClouds(bool on) {
+        values.SetKeyword(CloudKeyword, on);
+        if (!on) values.SetVector(Names.CloudTexSpeedDarkness, default);
     }
 
     void SendBlind() {
-        var values = ShaderValues.Global;
         TempBlindDistance = Calc.Smooth(TempBlindDistance, BlindEnable ? BlindDistance : NoBlindDistance, ref yVelocity, BlindSpeed, Time.Delta);
         values.SetInt(Names.BlindEnable, BlindEnable || TempBlindDistance <= NoBlindDistance - 0.1f ? 1 : 0);
         values.SetFloat(Names.BlindDistance, TempBlindDistance);
@@ -73,7 +71,6 @@ public sealed partial class RD_RenderEffectController {
 
     /// <summary>Effects have another colour below a height, and may be kept to a part of the screen.</summary>
     void SendEffectLimits() {
-        var values = ShaderValues.Global;
         values.SetFloat(Names.UseFXHeight, enableFXHeight ? 1 : 0);
         if (enableFXHeight) {
             values.SetColour(Names.FXHeightColor, fxHeightColor);
@@ -90,13 +87,12 @@ public sealed partial class RD_RenderEffectController {
         if (Instance != this) return;                   // the player's wish still comes here when the look has gone
         bool wanted = !enablePostArea ? enableFog : m_kCurPostAreaData is { enableFog: true } || m_bIsSwitchingPostArea && m_kDstPostAreaData is { enableFog: true };
         bool on = wanted && RenderLevel?.GetFogSwitcher() != false;
-        ShaderValues.Global.SetKeyword(FogKeyword, on);
-        if (on) SendFog(); else ShaderValues.Global.SetFloat(Names.FogEndDistance, 0);      // by which shaders know it
+        values.SetKeyword(FogKeyword, on);
+        if (on) SendFog(); else values.SetFloat(Names.FogEndDistance, 0);      // by which shaders know it
     }
 
     void SendFog() {
         if (isRampStale || !enablePostArea && rampOf != (distanceFogGradient, heightFogGradient)) UpdateFogGradientTextures();
-        var values = ShaderValues.Global;
         values.SetTexture(Names.DistanceFogTexture, DistanceFogRampTex);
         values.SetTexture(Names.HeightFogTexture, HeightFogRampTex);
         var area = enablePostArea ? m_kCurPostAreaData : null;

@@ -111,20 +111,14 @@ public sealed partial class RD_RenderEffectController : Component, IRenderLevel_
         bool wasLast = Instance == controller;
         controller.Enabled = false;
         ms_kControllerList.Remove(controller);
-        if (Instance is { } last) { if (wasLast) last.Enabled = true; }
-        else {
-            ShaderValues.Global.SetKeyword(FogKeyword, false);
-            ShaderValues.Global.SetFloat(GlobalShaderKeyWords.FogEndDistance, 0);
-            SwitchClouds(false);
-        }
+        if (wasLast && Instance is { } last) last.Enabled = true;
     }
 
-    protected override void OnCreated() {
-        AddController(this);
-        ShaderValues.Global.SetKeyword("FALLBACK_ERROR_DISCARD", true);
-    }
+    protected override void OnCreated() => AddController(this);
 
     protected override void OnEnabled() {
+        values.SetKeyword("FALLBACK_ERROR_DISCARD", true);
+        m_kPlayerOldPos = new(float.NaN);
         try { Initialise(); } catch (Exception e) { Log.Exception(e, this); }        // the rest of the look is there without it
         if (RenderLevel is { } level) level.SetImpl(this);
         if (Devices is { } devices) {
@@ -144,7 +138,7 @@ public sealed partial class RD_RenderEffectController : Component, IRenderLevel_
         m_kNewMaterials.Clear();
         (ownPostEffect, ownLut) = (null, null);
         ForgetAreaData();
-        ShaderValues.Global.SetInt(GlobalShaderKeyWords.BlindEnable, 0);
+        values.Withdraw();
     }
 
     protected override void OnDestroyed() => RemoveController(this);
@@ -198,11 +192,11 @@ public sealed partial class RD_RenderEffectController : Component, IRenderLevel_
         if (m_bIsNeedUpdateMatProperties) UpdateProperties();
         if (windFactor > 0) {
             GetGlobalWindParams();
-            ShaderValues.Global.SetVector(GlobalShaderKeyWords.GlobalWindParams, globalWindParams);
+            values.SetVector(GlobalShaderKeyWords.GlobalWindParams, globalWindParams);
         }
         if (player.Alive() && !Calc.Same(player.Position, m_kPlayerOldPos)) {
             m_kPlayerOldPos = player.Position;
-            ShaderValues.Global.SetVector(GlobalShaderKeyWords.MainPlayerPos, new(m_kPlayerOldPos, 0));
+            values.SetVector(GlobalShaderKeyWords.MainPlayerPos, new(m_kPlayerOldPos, 0));
         }
         UpdateFakerPointLight();
         if (enablePostArea) UpdateAreas();

@@ -164,7 +164,10 @@ public sealed class WorldStreamFacade {
         _viewRangeOverrides.Clear();
         WSDiag.Log($"LeaveScene end scene={scene} facadeWorld={(World == null ? "null" : "set")} lsWorld={(levelStreaming.World == null ? "null" : "set")} {world.DiagSummary()} queue={LevelStreamingQueue.Count}");
         WSDiag.FlushSummary();
-        if (next == null) return;
+        if (next == null) {
+            if (World == null) LightName = "";          // chosen for this one and what followed at once
+            return;
+        }
         leaving = levelStreaming.SceneObject.Scene;
         try { EnterScene(next); } finally { leaving = null; }
     }

@@ -70,13 +70,13 @@ public partial class ClickEvent : Selectable, IPointerClick, IPointerFilter {
     public void OnEvent(ClickEventType clickEventType, PointerEvent? eventData) {
         switch (clickEventType) {
             case ClickEventType.Up:
-                bool isFixed = eventData != null && Time.Real - clickDownTime < MaxClickTime
+                bool isFixed = eventData != null && Input.Time - clickDownTime < MaxClickTime
                     && Math.Abs(eventData.Position.X - clickDownPos.X) <= offsetRange && Math.Abs(eventData.Position.Y - clickDownPos.Y) <= offsetRange;
                 OnClickUp.Raise();
                 if (isFixed) OnFixClick.Raise();
                 break;
             case ClickEventType.Down:
-                (clickDownTime, canTriggerOncePress) = (Time.Real, true);
+                (clickDownTime, canTriggerOncePress) = (Input.Time, true);
                 if (eventData != null) clickDownPos = eventData.Position;
                 OnClickDown.Raise();
                 break;
@@ -100,8 +100,8 @@ public partial class ClickEvent : Selectable, IPointerClick, IPointerFilter {
         if (!isPressing) Pointer.Progress += CheckDrag;
         (isPressing, isDown, isDragging) = (true, true, false);
         (currentPointerEventData, currentClickEventType) = (e, ClickEventType.Down);
-        bool isSecond = Time.Real - currentDoubleClickTime < DoubleClickTime;
-        currentDoubleClickTime = isSecond ? Never : Time.Real;
+        bool isSecond = Input.Time - currentDoubleClickTime < DoubleClickTime;
+        currentDoubleClickTime = isSecond ? Never : Input.Time;
         ScaleHover(1);
         if (m_ClickChangeScale && ClickTarget is { } target) {
             if (m_StartClickScale == default) m_StartClickScale = target.LocalScale;            // a script has only now asked for it
@@ -180,7 +180,7 @@ public partial class ClickEvent : Selectable, IPointerClick, IPointerFilter {
 
     protected override void OnUpdate() {
         if (m_RaycastPassThrough) HandlePassThroughEvents();
-        if (currentClickEventType != ClickEventType.Down || Time.Real - clickDownTime <= PressThreshold) return;
+        if (currentClickEventType != ClickEventType.Down || Input.Time - clickDownTime <= PressThreshold) return;
         if (canTriggerOncePress) {
             canTriggerOncePress = false;
             OnEvent(ClickEventType.OncePress, currentPointerEventData);

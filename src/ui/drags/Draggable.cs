@@ -1,6 +1,7 @@
 using System.Numerics;
 using Engine;
 using Engine.Graphics;
+using Engine.Inputs;
 using Engine.Scenes;
 using Engine.UI;
 
@@ -102,7 +103,7 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag {
     // ---- the pointer ----
 
     /// <inheritdoc/>
-    public void OnPointerDown(PointerEvent e) => (pointer, m_bIsPointerDown, m_fDownTime, m_kClickDownPosition) = (e, true, Time.Real, e.Position);
+    public void OnPointerDown(PointerEvent e) => (pointer, m_bIsPointerDown, m_fDownTime, m_kClickDownPosition) = (e, true, Input.Time, e.Position);
 
     /// <inheritdoc/>
     public void OnPointerUp(PointerEvent e) {
@@ -136,7 +137,7 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag {
     protected override void OnUpdate() {
         if (m_bIsBeginDrag && (!m_kTopPanel.Alive() || m_kOriginParent is not { SceneObject.ActiveInTree: true } || !m_kOriginParent.Alive())) ForceEndDrag();       // its window is gone
         if (!m_bIsPointerDown || m_bOperateOtherSceneNode || pointer == null) return;
-        if (Time.Real - m_fDownTime < m_fTotalTime || Vector2.Distance(pointer.Position, m_kClickDownPosition) < m_fMinDragValue) return;
+        if (Input.Time - m_fDownTime < m_fTotalTime || Vector2.Distance(pointer.Position, m_kClickDownPosition) < m_fMinDragValue) return;
         m_bIsPointerDown = false;
         Begin(pointer.Position);
     }

@@ -46,7 +46,7 @@ public sealed partial class InputActionBindHelper : Component {
     }
 
     protected override void OnUpdate() {
-        if (isStart && hasPressEvent && clickEvent.Alive() && Time.Real - currentPressTime > PressTime) Tell(ClickEventType.LongPress);
+        if (isStart && hasPressEvent && clickEvent.Alive() && Input.Time - currentPressTime > PressTime) Tell(ClickEventType.LongPress);
     }
 
     protected override void OnDisabled() {
@@ -63,7 +63,7 @@ public sealed partial class InputActionBindHelper : Component {
 
     void OnStarted(ActionEvent e) {
         if (!EnabledInTree) return;
-        (isStart, isDown, currentPressTime) = (true, true, Time.Real);
+        (isStart, isDown, currentPressTime) = (true, true, Input.Time);
         Tell(ClickEventType.Down);
         hasPressEvent = e.Interaction is Interaction.Release or Interaction.SlowTap or Interaction.Hold;
     }

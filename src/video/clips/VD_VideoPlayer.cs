@@ -63,6 +63,7 @@ public sealed partial class VD_VideoPlayer : Component {
             return;
         }
         SwitchCameras(true);
+        fNowFadeInValue = 0;                            // it has run on while the film before was still there
         if (Display is { } display) display.Alpha = m_fPlayFadeIn > 0 ? 0 : 1;
         m_kVideoPlayer.Open(clip);
     }

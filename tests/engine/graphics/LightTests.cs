@@ -201,6 +201,30 @@ public sealed class LightTests : EngineTest {
     }
 
     [Fact]
+    public void A_sky_lights_what_is_below_it_from_the_first_picture_on_and_as_it_changes() {
+        var air = new SceneObject("air").Add<SceneEnvironment>();
+        (air.FogColour, sun.Enabled) = (new Colour(0.8f, 0.8f, 0.8f), false);
+        air.Sky = new(new Shader("air.glsl", """
+            #shader Air
+            #cull off
+            #depth less-equal off
+            #pass Forward
+            #vertex
+            void main() { gl_Position = toClip(toWorld(vertexPosition)); }
+            #fragment
+            void main() { pixel = vec4(light.fogColour.rgb, 1); }
+            """));
+        App.RunFrames(1);
+        float first = Brightness(new(-3, 0, 0));
+        Assert.InRange(first, 0.5f, 1);
+        App.RunFrames(5);
+        Assert.Equal(first, Brightness(new(-3, 0, 0)), 0.01f);
+        air.FogColour = new(0.4f, 0.4f, 0.4f);
+        App.RunFrames(5);
+        Assert.InRange(Brightness(new(-3, 0, 0)), first * 0.3f, first * 0.7f);
+    }
+
+    [Fact]
     public void What_lies_over_a_coarse_picture_can_be_sharp() {
         RenderPipeline.Current = new() { Scale = 0.1f };
         var over = new SceneObject("over").Add<Camera>();

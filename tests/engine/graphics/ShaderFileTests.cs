@@ -100,6 +100,7 @@ public sealed class ShaderFileTests : EngineTest {
     [InlineData("#shader A\nuniform vec5 _X;", 2, "no type \"vec5\"")]
     [InlineData("#shader A\nuniform vec3 _X = vec3(1, 2);", 2, "expected 3 numbers")]
     [InlineData("#shader A\nuniform vec3 _X\n#pass B", 2, "expected ; after")]
+    [InlineData("#shader A\nbuffer Points;\n#pass B", 2, "expected \"buffer Name {\"")]
     [InlineData("#shader A\nuniform float _X;\n#pass B\nuniform vec2 _X;", 4, "declared differently in a.glsl(2)")]
     [InlineData("#shader A\n#push B", 2, "there is no #push")]
     [InlineData("#shader A\n#vertex", 2, "begin one with #pass")]

@@ -40,6 +40,25 @@ public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.O
     }
 
     [Fact]
+    public void What_somebody_gives_to_every_shader_ends_with_him_and_others_count_again() {
+        var all = ShaderValues.Global;
+        OwnValues meadow = new(), storm = new();
+        meadow.SetFloat("_OwnWind", 5);
+        meadow.SetKeyword("OWN_WET", true);
+        storm.SetFloat("_OwnWind", 13);
+        storm.SetTexture("_OwnRings", RenderTexture.Screen);
+        storm.SetKeyword("OWN_WET", true);
+        (float, bool, Texture?) Now() => (all.GetFloat("_OwnWind"), all.HasKeyword("OWN_WET"), all.GetTexture("_OwnRings"));
+        Assert.Equal((13, true, RenderTexture.Screen), Now());
+        storm.Withdraw();
+        Assert.Equal((5, true, null), Now());
+        meadow.Withdraw();
+        Assert.Equal((0, false, null), Now());
+        storm.SetFloat("_OwnWind", 7);
+        Assert.Equal((7, false, null), Now());
+    }
+
+    [Fact]
     public void A_fault_that_only_the_driver_finds_is_logged_once_with_its_line_and_seen() {
         var shader = new Shader("green.glsl", green.Replace("x, 1, 0, 1)", "x, 1, nothing, 1)"));
         var material = new Material(shader);

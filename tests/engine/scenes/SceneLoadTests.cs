@@ -1,5 +1,6 @@
 using System.Text;
 using Engine.Assets;
+using Engine.Graphics;
 using Engine.Scenes;
 
 namespace Engine.Tests;
@@ -72,6 +73,33 @@ public sealed class SceneLoadTests : EngineTest {
     }
 
     /// <summary>Does once in its callbacks what a test tells it.</summary>
+    public sealed class Painted : Component { [Stored] public Material? Paint; }
+
+    [Fact]
+    public void A_scene_gets_its_materials_as_their_files_say() {
+        var writer = new BundleWriter("shore");
+        writer.Add("sea.json", "sea", typeof(Material), """{ "numbers": { "_Waves": 1 }, "keywords": ["CALM"] }"""u8);
+        foreach (string name in (string[])["noon", "storm", "boat"])
+            writer.Add(name + ".scene.json", name, typeof(Scene), """{ "objects": [ { "components": [ { "type": "Painted", "paint": "sea.json" } ] } ] }"""u8);
+        string path = Path.Combine(TemporaryFolder, "shore.bundle");
+        using (var file = File.Create(path)) writer.Save(file);
+        Bundle.Open(path);
+        Scene.Load("storm")!.Finish();
+        var sea = Scene.Find<Painted>()!.Paint!;
+        sea.SetFloat("_Waves", 9);
+        sea.SetFloat("_Foam", 4);
+        sea.SetKeyword("CALM", false);
+        (float, float, bool) Now() => (sea.GetFloat("_Waves"), sea.GetFloat("_Foam"), sea.HasKeyword("CALM"));
+        Scene.Load("boat", SceneMode.Add)!.Finish();
+        Assert.Equal((9, 4, false), Now());
+        for (int i = 0; i < 2; i++) {
+            Scene.Load("noon")!.Finish();
+            Assert.Same(sea, Scene.Find<Painted>()!.Paint);
+            Assert.Equal((1, 0, true), Now());
+            sea.SetFloat("_Waves", 5);
+        }
+    }
+
     public sealed class Restless : Component {
         public static Action? Created, Destroyed;
         public static int Steps;

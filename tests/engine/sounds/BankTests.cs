@@ -24,6 +24,42 @@ public class BankTests : SoundTest {
     }
 
     [Fact]
+    public void ADamagedRecordingTakesNoMoreMemoryThanAWholeOne() {
+        using var file = typeof(BankTests).Assembly.GetManifestResourceStream("tone.ogg")!;
+        var bytes = new byte[file.Length];
+        file.ReadExactly(bytes);
+        int comments = bytes.AsSpan().IndexOf("\x03vorbis"u8) + 7, count = comments + 4 + BitConverter.ToInt32(bytes, comments);
+        BitConverter.TryWriteBytes(bytes.AsSpan(count), 0x0FFFFFFF);    // so many follow, it says
+        int page = bytes.AsSpan(0, comments).LastIndexOf("OggS"u8), end = page + 27 + bytes[page + 26];
+        for (int i = 0; i < bytes[page + 26]; i++) end += bytes[page + 27 + i];
+        bytes.AsSpan(page + 22, 4).Clear();
+        uint sum = 0;
+        foreach (byte b in bytes.AsSpan(page..end)) {
+            sum ^= (uint)b << 24;
+            for (int bit = 0; bit < 8; bit++) sum = sum << 1 ^ (sum >> 31) * 0x04C11DB7;
+        }
+        BitConverter.TryWriteBytes(bytes.AsSpan(page + 22), sum);
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        Assert.True(Samples.Decode(bytes).Frames > 10_000);
+        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, 50_000_000);
+    }
+
+    [Fact]
+    public void AnyOfSeveralSoundsIsAnotherOneEachTime() {
+        Write("low.wav", Tone(1, 220));
+        Write("high.wav", Tone(1, 880));
+        Load("""{ "events": { "Step": [ { "play": { "any": ["low.wav", "high.wav"] } } ] } }""");
+        float last = 0;
+        for (int i = 0; i < 8; i++) {
+            Sound.StopAll();
+            App.RunFrames(2);
+            Post("Step");
+            Hear(10);
+            Assert.NotEqual(last, last = MathF.Round(Pitch(Left) / 100));
+        }
+    }
+
+    [Fact]
     public void ParametersChoicesAndBusesAreHeard() {
         Write("low.wav", Tone(1, 220));
         Write("high.wav", Tone(1, 880));

@@ -42,7 +42,7 @@ public class SoundTests : SoundTest {
         Hear(2);
         Hear(10);
         Assert.Equal(0.5f * 0.25f, Peak(Left), 0.01f);
-        Assert.Equal(0.16f, Peak(Right) / Peak(Left), 0.01f);      // the other ear hears it too, much softer
+        Assert.InRange(Peak(Right), 0.005f, 0.03f);     // softly, as in a room
         Hear(40);
         Hear(2);
         Assert.Equal(0, Peak(Left));

@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using GameHost.Tests.Players;
 using Kestrix.Common.Entity;
 using Kestrix.GameHost;
@@ -18,13 +17,7 @@ public sealed class LocalWorldTests : IDisposable {
         return (GuestOnClient)world.Player!;
     }
 
-    static void UpdateUntil(LocalWorld world, Func<bool> so, float seconds) {
-        long start = Stopwatch.GetTimestamp();
-        while (!so()) {
-            world.Update(seconds);
-            Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 10, "waited in vain");
-        }
-    }
+    static void UpdateUntil(LocalWorld world, Func<bool> so, float seconds) => Waiting.Until(so, () => world.Update(seconds));
 
     [Fact]
     public void AWorldStartsInOneLineAndIsThereTheNextTime() {
@@ -112,6 +105,47 @@ public sealed class LocalWorldTests : IDisposable {
             Assert.True(log.Has("Guest.Coins is left out: the store has String \"many\", where a Int32 is wanted"));
             Assert.True(log.Has("Guest.Bag is left out: the store has String \"none\", where a PropertyDict<String, Int32> is wanted"));
             Assert.True(log.Has("Oars.Strokes is left out: the store has a list"));
+        }
+    }
+
+    /// <summary>One begins anew as far as nobody can read what was noted, and that lies aside.</summary>
+    [Theory]
+    [InlineData("account", "entityId", null)]
+    [InlineData("account", "entityId", "5")]
+    [InlineData("account", null, "'lost'")]
+    [InlineData("entities", "_username", "[1]")]
+    [InlineData("entities", "__db_term__", "'x'")]
+    [InlineData("entities", null, "'lost'")]
+    [InlineData("entities", "@", "[1]")]
+    [InlineData("entities", "@", "{ Oars: 5 }")]
+    public void NoRecordKeepsItsPlayerOut(string collection, string? field, string? damage) {
+        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) Enter(world);
+        BsonDocument stored = StoreText.Read(File.ReadAllText(_file)), records = stored[collection].AsBsonDocument;
+        string id = records.Names.Single();
+        BsonValue? value = damage == null ? null : BsonDocument.Parse($"{{ v: {damage} }}")["v"];
+        if (field == null) records[id] = value;
+        else if (value == null) records[id].AsBsonDocument.Remove(field);
+        else records[id][field] = value;
+        File.WriteAllText(_file, stored.ToJson(new() { OutputMode = MongoDB.Bson.IO.JsonOutputMode.CanonicalExtendedJson }));
+        for (int start = 0; start < 2; start++)
+            using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) Assert.StartsWith("Mira ", Enter(world).Heard[0]);
+    }
+
+    [Fact]
+    public void WhoIsForgottenLeavesNothingBehindAndAllElseStays() {
+        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) {
+            Enter(world);
+            world.Keep("passwords", new BsonDocument { { "_id", "Mira" }, { "password", "hash" } });
+            world.Keep("others", new BsonDocument("_id", "Jonas"));
+            world.Server.GetServerAvatars().Single().SaveEntity(null);
+            UpdateUntil(world, () => File.ReadAllText(_file).Contains("hash"), 0);
+            Task gone = world.Forget("Mira", "passwords", ["Mira"]);
+            UpdateUntil(world, () => gone.IsCompletedSuccessfully, 0);
+            Assert.DoesNotContain("Mira", File.ReadAllText(_file));
+        }
+        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) {
+            Assert.Equal("Jonas", world.Records("others").Single()["_id"]);
+            Assert.Equal("Mira 1", Enter(world).Heard[0]);
         }
     }
 

@@ -58,10 +58,10 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
         Assert.Equal(4, files.Count);
         foreach (Match file in files) Put(file.Groups[1].Value, file.Groups[2].Value);
         Put("showcase/meadow.json", File.ReadAllBytes(Path.Combine(Project, "content/showcase/meadow.json")));
-        // Each script of the other page is to be the module of this scene.
+        // Each script of the other pages is to be the module of this scene.
         string scene = files[0].Groups[2].Value;
         var modules = new List<string>();
-        foreach (Match block in AnyBlock().Matches(File.ReadAllText(Path.Combine(Project, "docs/making.md"))))
+        foreach (Match block in ((string[])["making.md", "servers.md"]).SelectMany(static page => AnyBlock().Matches(File.ReadAllText(Path.Combine(Project, "docs", page)))))
             foreach (Match file in NamedFile().Matches(block.Groups[1].Value)) {
                 Put(file.Groups[1].Value, file.Groups[2].Value);
                 string name = Path.GetFileName(file.Groups[1].Value).Split('.')[0];
@@ -111,8 +111,8 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
     [GeneratedRegex("```text\n(\\w+ +\\d.*?)```", RegexOptions.Singleline)]
     private static partial Regex Person();
 
-    // "// door.mesh.json: what it shows", then the file.
-    [GeneratedRegex(@"^(?://|--) ([\w/.]+\.[\w]+)[^\n]*\n(.*?)(?=^// |\z)", RegexOptions.Singleline | RegexOptions.Multiline)]
+    // "// door.mesh.json: what it shows", which readers copy with the rest of the file.
+    [GeneratedRegex(@"^(?=(?://|--|#) ([\w/.]+\.[\w]+))([^\n]*\n.*?)(?=^(?://|--|#) [\w/.]+\.[\w]+|\z)", RegexOptions.Singleline | RegexOptions.Multiline)]
     private static partial Regex NamedFile();
 
     [GeneratedRegex(@"`content/([\w/.-]+)`:\n\n```\w+\n(.*?)```", RegexOptions.Singleline)]

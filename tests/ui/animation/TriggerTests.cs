@@ -162,6 +162,10 @@ public sealed class TriggerTests : EngineTest {
             common.ResetAll(CommonTriggerType.Custom1);
             Assert.Equal(before, puppet.GetEntry(0)?.Animation);
         }
+        jumps.m_tSequenceItems[0].iRepeatCount = int.MaxValue;          // as somebody writes who means "for ever"
+        common.PlayAll(CommonTriggerType.Custom1);
+        App.RunFrames(20, 0.05f);
+        Assert.Equal("jump", puppet.GetEntry(0)?.Animation);
     }
 
     [Fact]

@@ -13,6 +13,8 @@ public sealed partial class RD_CloudSeaHoleController : Component {
 
     [Stored] public List<RD_CloudSeaHolePosition?> m_kHoles = [];
 
+    readonly OwnValues values = new();
+
     protected override void OnEnabled() {
         Span<Vector4> places = stackalloc Vector4[m_kMaxHoleCount];
         Span<float> alphas = stackalloc float[m_kMaxHoleCount];
@@ -22,7 +24,6 @@ public sealed partial class RD_CloudSeaHoleController : Component {
             places[count] = new(hole.Transform.Position + hole.m_kOffset, hole.Radius);
             alphas[count++] = hole.Alpha;
         }
-        var values = ShaderValues.Global;
         values.SetInt(m_iHoleOn, count > 0 ? 1 : 0);
         if (count == 0) return;
         values.SetInt(m_iHoleCount, count);
@@ -30,5 +31,5 @@ public sealed partial class RD_CloudSeaHoleController : Component {
         values.SetVectors(m_iHolePositionIntensity, places);
     }
 
-    protected override void OnDisabled() => ShaderValues.Global.SetInt(m_iHoleOn, 0);
+    protected override void OnDisabled() => values.Withdraw();
 }

@@ -12,10 +12,10 @@ public sealed partial class RD_SceneEffectConfig : Component {
     [Stored] public float m_fShadow_Distance = 40;
     [Stored] public Colour m_kSkyColor = Colour.White;
 
+    readonly OwnValues values = new();
     float? shadowsBefore;
 
     public void Apply() {
-        var values = ShaderValues.Global;
         shadowsBefore ??= RenderPipeline.Current.ShadowDistance;
         values.SetColour("HeightFogColor", m_kHeightFog_Color);
         values.SetFloat("HeightFog_MinHeight", m_fHeightFog_MinHeight);
@@ -25,10 +25,10 @@ public sealed partial class RD_SceneEffectConfig : Component {
         SceneEnvironment.Current.SkyColour = m_kSkyColor;
     }
 
-    // The haze and the shadows are those of all scenes.
+    // The shadows are those of all scenes.
     protected override void OnDestroyed() {
+        values.Withdraw();
         if (shadowsBefore is not { } distance) return;
-        ShaderValues.Global.SetFloat("HeightFog_Intensity", 0);
         RenderPipeline.Current.ShadowDistance = distance;
     }
 }

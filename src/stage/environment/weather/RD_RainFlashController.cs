@@ -35,6 +35,7 @@ public sealed partial class RD_RainFlashController : Component {
     [Stored] public bool enableReflection;
 
     [Stored] bool enableRainFlash;
+    readonly OwnValues values = new();                  // that every shader has from this rain
     readonly List<Material> m_kWaterMaterials = [];
     Curve? intensityCurve;
     Light? m_kFlashLight;
@@ -83,10 +84,9 @@ public sealed partial class RD_RainFlashController : Component {
     void End() {
         if (m_kRainInstance.Alive()) m_kRainInstance.Destroy();
         m_kRainInstance = null;
-        SendRain(false);
+        values.Withdraw();
+        CalmWater(false);
         if (m_kRainWater.Alive()) m_kRainWater.Active = false;
-        ShaderValues.Global.SetInt(m_iIsRainShadowId, 0);
-        ShaderValues.Global.SetKeyword(WetGroundRenderFeature.Keyword, false);
         if (before is { } was && m_kFlashLight.Alive()) (m_kFlashLight.Colour, m_kFlashLight.Intensity) = was;
         before = null;
     }
@@ -111,14 +111,9 @@ public sealed partial class RD_RainFlashController : Component {
 
     void Apply() {
         if (m_kRainWater.Alive()) m_kRainWater.Active = true;
-        ShaderValues.Global.SetInt(m_iIsRainShadowId, intensityCurve != null && intensityCurve.At(m_fCurveTime) > 1 ? 1 : 0);
-        ShaderValues.Global.SetKeyword(WetGroundRenderFeature.Keyword, enableReflection);
-        SendRain(true);
-    }
-
-    void SendRain(bool on) {
-        var values = ShaderValues.Global;
-        values.SetInt(m_iIsPrainId, on ? 1 : 0);
+        values.SetInt(m_iIsRainShadowId, intensityCurve != null && intensityCurve.At(m_fCurveTime) > 1 ? 1 : 0);
+        values.SetKeyword(WetGroundRenderFeature.Keyword, enableReflection);
+        values.SetInt(m_iIsPrainId, 1);
         values.SetTexture(m_irainRippleTexId, targetTexture);
         values.SetFloat(m_irainRippleScaleId, rainRippleScale);
         values.SetFloat(m_iRainDistortionIntensityId, rainDistortedIntensity);
@@ -127,8 +122,10 @@ public sealed partial class RD_RainFlashController : Component {
         values.SetFloat(m_iRainFlowScaleId, rainFlowScale);
         values.SetFloat(m_iRainMaskSpeedId, rainFlowSpeed);
         values.SetColour(m_iRainColorId, rainColor);
-        foreach (var water in m_kWaterMaterials) if (water.Alive()) water.SetKeyword("_USE_WATER_CAUSTIC", !enableRainFlash);
+        CalmWater(true);
     }
+
+    void CalmWater(bool isRaining) { foreach (var water in m_kWaterMaterials) if (water.Alive()) water.SetKeyword("_USE_WATER_CAUSTIC", !isRaining); }
 
     void Flash(Light light) {
         m_fTimer += Time.Delta;

@@ -29,6 +29,7 @@ public sealed partial class RD_SnowController : Component {
     /// <summary>How much of the cover comes or goes in a second.</summary>
     [Stored] public float snowIncreaseSpeed = 0.2f, snowDecreaseSpeed = 0.2f;
 
+    readonly OwnValues values = new();
     float _snowGeneratedUI;
     bool isIceOn;
     SceneObject? currentSnowInstance;
@@ -104,7 +105,6 @@ public sealed partial class RD_SnowController : Component {
     }
 
     void Apply() {
-        var values = ShaderValues.Global;
         values.SetFloat(isIceName, snowGenerated);
         values.SetFloat(isSnowName, isSnow ? 1 : 0);
         values.SetFloat(normalOffset, snowGenerated);
@@ -122,6 +122,6 @@ public sealed partial class RD_SnowController : Component {
 
     void ClearValues() {
         (isSnow, _snowGeneratedUI) = (false, 0);
-        foreach (var name in (ReadOnlySpan<ValueName>)[normalOffset, transition, isIceName, isIceOnName, isSnowName, terrainBlend]) ShaderValues.Global.SetFloat(name, 0);
+        values.Withdraw();
     }
 }

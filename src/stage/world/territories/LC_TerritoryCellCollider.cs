@@ -82,7 +82,7 @@ public sealed partial class LC_TerritoryCellCollider : Component, IPointerHover,
     }
 
     protected override void OnUpdate() {
-        if (m_fPendingClickTime is not { } at || Time.RealAtFrameStart - at < DOUBLE_CLICK_TIME) return;
+        if (m_fPendingClickTime is not { } at || Input.Time - at < DOUBLE_CLICK_TIME) return;
         m_fPendingClickTime = null;
         Click();
     }
@@ -106,7 +106,7 @@ public sealed partial class LC_TerritoryCellCollider : Component, IPointerHover,
 
     void IPointerPress.OnPointerUp(PointerEvent e) {
         if (!press.End(e) || s_bIsDragging) return;
-        double now = Time.RealAtFrameStart;
+        double now = Input.Time;
         if (!s_bDoubleClickDetectionEnabled) Click();
         else if (m_fPendingClickTime is not { } first || now - first >= DOUBLE_CLICK_TIME) {
             if (m_fPendingClickTime != null) Click();   // in the frame in which it was due

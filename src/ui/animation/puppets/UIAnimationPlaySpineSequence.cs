@@ -37,8 +37,8 @@ public sealed partial class UIAnimationPlaySpineSequence() : UIAnimator(1) {
         bool isFirst = true;
         foreach (var item in m_tSequenceItems) {
             if (graphic.Puppet!.Find(item.kAnimName) == null) continue;
-            for (int i = 0; i < Math.Max(1, item.iRepeatCount); i++, isFirst = false)
-                if (isFirst) graphic.Play(m_iTrackIndex, item.kAnimName, false); else graphic.Queue(m_iTrackIndex, item.kAnimName, false);
+            if (isFirst) graphic.Play(m_iTrackIndex, item.kAnimName, false, item.iRepeatCount); else graphic.Queue(m_iTrackIndex, item.kAnimName, false, times: item.iRepeatCount);
+            isFirst = false;
         }
     }
 

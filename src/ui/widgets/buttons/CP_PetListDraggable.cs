@@ -29,7 +29,7 @@ public sealed partial class CP_PetListDraggable : Component, IPointerPress, IPoi
     UIRect? m_DragRectTransform, m_DraggingPlane;
 
     /// <inheritdoc/>
-    public void OnPointerDown(PointerEvent e) => (press, m_IsPointerDown, m_PointerDownTimestamp, m_PointerDownPosition) = (e, true, Time.Real, e.Position);
+    public void OnPointerDown(PointerEvent e) => (press, m_IsPointerDown, m_PointerDownTimestamp, m_PointerDownPosition) = (e, true, Input.Time, e.Position);
 
     /// <inheritdoc/>
     public void OnPointerUp(PointerEvent e) => End();
@@ -56,7 +56,7 @@ public sealed partial class CP_PetListDraggable : Component, IPointerPress, IPoi
         if (m_Dragging && !m_DragRectTransform.Alive()) End();          // its window is gone
         if (!m_IsPointerDown || press == null) return;
         if (!m_UICamera.Alive()) m_UICamera = SceneObject.GetAbove<Canvas>(true).Eye();
-        bool isInside = m_UnDragArea.Alive() && m_UnDragArea.Contains(press.Position, m_UICamera), isLong = Time.Real - m_PointerDownTimestamp >= m_DelayTime;
+        bool isInside = m_UnDragArea.Alive() && m_UnDragArea.Contains(press.Position, m_UICamera), isLong = Input.Time - m_PointerDownTimestamp >= m_DelayTime;
         if (isInside && !isLong) return;
         if (isInside && press.Position != m_PointerDownPosition) m_IsPointerDown = false;
         else Begin(press);
