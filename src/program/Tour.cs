@@ -106,8 +106,7 @@ sealed class Tour(string folder) {
         App.RunFrames(50);                              // until the camera has come round them
         Keep("greeting");
         foreach (string who in (ReadOnlySpan<string>)["neighbour", "fisher", "keeper", "child", "sailor", "lamplighter", "porter", "friend", "gardener", "watchman"]) Greet(who, "asked");
-        Press(Key.M);
-        App.RunFrames(20);
+        OpenOverStill(static () => Press(Key.M));
         Keep("map");
         Press(Key.M);
     }
@@ -300,10 +299,12 @@ sealed class Tour(string folder) {
         if (keeps) Keep(name);
     }
 
-    /// <summary>It lies over a still of the game, so that has to be drawn.</summary>
-    static void OpenMenu() {
+    static void OpenMenu() => OpenOverStill(static () => { if (App.Device.IsPhone) Click("Menu"); else Press(Key.Escape); });
+
+    /// <summary>Menu and map lie over a still of the game, so that has to be drawn.</summary>
+    static void OpenOverStill(Action open) {
         if (Gpu.IsPresent) Gpu.DrawsFrames = true;
-        if (App.Device.IsPhone) Click("Menu"); else Press(Key.Escape);
+        open();
         App.RunFrames(4);
         if (Gpu.IsPresent) Gpu.DrawsFrames = false;
         App.RunFrames(12);
