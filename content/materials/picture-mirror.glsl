@@ -10,15 +10,27 @@ float hiddenBy(vec3 at, out vec2 seen) {
     return clip.w - distanceOf(textureLod(_CameraDepthTexture, seen, 0).r);
 }
 
-// The last number says how much that counts.
+// Nothing that mirrors is quite even: the farther away, the less sharp. Drawn up and down, as waves do it.
+vec3 softly(vec2 at, float away) {
+    vec2 wide = vec2(0.0012, 0.003) * (1 + min(away, 30) * 0.12);
+    vec3 sum = vec3(0);
+    for (int i = 0; i < 9; i++) {
+        float turn = float(i) * 2.4;
+        sum += textureLod(_CameraColourTexture, at + wide * sqrt(float(i) / 8) * vec2(cos(turn), sin(turn)), 0).rgb;
+    }
+    return sum / 9;
+}
+
+// The last number says how much that counts. A way that goes behind something is guessed to go on to what is seen beside that.
 vec4 mirroredInPicture(vec3 place, vec3 way) {
     float reach = 0.05, stride = 0.25, behind = -1;
     vec2 seen;
-    for (int i = 0; i < 24; i++) {
+    vec4 guess = vec4(0);
+    for (int i = 0; i < 32; i++) {
         float before = reach, wasBehind = behind;
         reach += stride;
         behind = hiddenBy(place + way * reach, seen);
-        if (any(lessThan(seen, vec2(0))) || any(greaterThan(seen, vec2(1)))) return vec4(0);
+        if (any(lessThan(seen, vec2(0))) || any(greaterThan(seen, vec2(1)))) break;
         if (behind > 0 && wasBehind <= 0) {             // it went through something, or only behind it
             float from = before, to = reach, hidden = behind;
             for (int k = 0; k < 5; k++) {
@@ -27,13 +39,14 @@ vec4 mirroredInPicture(vec3 place, vec3 way) {
                 if (hidden > 0) to = middle; else from = middle;
             }
             hidden = hiddenBy(place + way * to, seen);
-            if (hidden < 0.1 + stride * 0.12) {
-                vec2 inside = min(seen, 1 - seen) * vec2(8, 6);
-                return vec4(textureLod(_CameraColourTexture, seen, 0).rgb, clamp(min(inside.x, inside.y), 0, 1) * (1 - smoothstep(18, 23, float(i))));
-            }
+            bool isMet = hidden < 0.1 + stride * 0.12;
+            if (!isMet) hiddenBy(place + way * from, seen);
+            vec2 inside = min(seen, 1 - seen) * vec2(8, 6);
+            guess = vec4(softly(seen, reach), clamp(min(inside.x, inside.y), 0, 1) * (1 - smoothstep(26, 31, float(i))));
+            if (isMet) break;
         }
-        stride *= 1.2;
+        stride *= 1.11;
     }
-    return vec4(0);
+    return guess;
 }
 #endif

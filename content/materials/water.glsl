@@ -79,7 +79,8 @@ void main() {
         above = toLinear(textureLod(_WaterRampTexture, vec2(1 - facing, 0.75), 0).rgb);
     }
 #ifdef _USE_WATER_REFLECTION
-    vec4 seen = mirroredInPicture(place, reflect(look, normalize(vec3(-s.x * 0.35, 1, -s.y * 0.35))));
+    vec2 calm = slope(place.xz, camera.time, max(away, 90)) * 0.25;       // the smallest waves would tear it
+    vec4 seen = mirroredInPicture(place, reflect(look, normalize(vec3(-calm.x, 1, -calm.y))));
     above = mix(above, seen.rgb, seen.a);
 #endif
     float sun = sunAt(place, vec3(0, 1, 0));

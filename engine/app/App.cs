@@ -98,9 +98,6 @@ public static class App {
         else if (IsStarted && !ended) Shut();
     }
 
-    /// <summary>Somebody can watch: it runs neither for a test nor for a picture.</summary>
-    public static bool HasWindow => Options.Mode == AppMode.Window;
-
     /// <summary>For tests: runs exact frames on a clock that moves with them.</summary>
     public static void RunFrames(int count, float delta = 1 / 60f) {
         Time.SetExact(true);

@@ -5,7 +5,7 @@ public static class Folders {
     /// <summary>Writable, kept between runs.</summary>
     public static string Persistent { get; private set; } = "";
 
-    /// <summary>The same, apart from <see cref="Persistent"/>.</summary>
+    /// <summary>Writable and kept between runs, for what has no place in <see cref="Persistent"/>.</summary>
     public static string Private { get; private set; } = "";
 
     /// <summary>Writable, may be emptied between runs.</summary>

@@ -112,7 +112,7 @@ public static class Calc {
     public static bool Same(Vector4 a, Vector4 b) => Vector4.DistanceSquared(a, b) < SameDistance;
     /// <summary>Equal but for rounding: squared distance below 9.99999944e-11.</summary>
     public static bool Same(Colour a, Colour b) => Vector4.DistanceSquared(a, b) < SameDistance;
-    /// <summary>The same rotation but for rounding: dot product above 0.999999.</summary>
+    /// <summary>Equal but for rounding: dot product above 0.999999.</summary>
     public static bool Same(Quaternion a, Quaternion b) => Quaternion.Dot(a, b) > 0.999999f;
 
     /// <summary>Equal but for rounding: closer than the larger of 1e-6 of the larger number and 8 smallest floats.</summary>

@@ -21,7 +21,7 @@ public sealed partial class Scene {
         return all.Find(s => s.Name.Equals(name, StringComparison.OrdinalIgnoreCase)) is { } scene ? new SceneLoad(scene) : null;
     }
 
-    /// <summary>The same for this one, whatever others have its name.</summary>
+    /// <summary>Destroys this scene with all its objects, whatever others have its name.</summary>
     public static SceneLoad? Unload(Scene scene) {
         MainThread.Check();
         return all.Contains(scene) ? new SceneLoad(scene) : null;

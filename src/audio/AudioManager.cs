@@ -55,7 +55,7 @@ public sealed class AudioManager : Singleton<AudioManager> {
         return Manager.PostEvent(eventName, tra.Alive() ? tra.SceneObject : null, callBack);
     }
 
-    /// <summary>The same by the id of the event.</summary>
+    /// <summary>Makes an event heard, by its id.</summary>
     public static uint PostEvent(uint eventId, Transform? tra = null, bool delayPost = false, int duration = -1, Action? callBack = null, Vector3? offset = null) {
         if (GS_Debug.m_bShowLog) GS_Debug.LogFormat(LogKind.Info, false, "Post Event : {0}", eventId);
         return Manager.PostEvent(eventId, tra?.SceneObject, callBack);

@@ -16,7 +16,7 @@ public sealed partial class AssetSettingKeyAndValue {
     public AssetSettingItem value = new();
 }
 
-/// <summary>The same for every platform.</summary>
+/// <summary>How assets are loaded, for each platform by its name.</summary>
 public sealed partial class AssetLoadingSetting : Asset {
     /// <summary>The first entry of a name counts.</summary>
     [Stored] public List<AssetSettingKeyAndValue> settings = [

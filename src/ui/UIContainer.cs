@@ -142,12 +142,12 @@ public sealed partial class UIContainer : Component {
     /// <summary>How bright everything in it is, 1 to 0 for black.</summary>
     public void SetExposureValue(float _value) => setExposureValue(SceneObject, m_ExposureValue = _value);
 
-    /// <summary>The same for any object: its texts, images and pictures that take part in it.</summary>
+    /// <summary>How colourful an object is, 1 to 0 for grey: its texts, images and pictures that take part in it.</summary>
     public static void setColorFulness(SceneObject? _obj, float _value) {
         foreach (var graphic in GraphicsOf(_obj)) if (graphic.m_IsOpenColorFulness) graphic.SetColorFulness(_value);
     }
 
-    /// <summary>The same for the brightness.</summary>
+    /// <summary>How bright an object is, 1 to 0 for black: its texts, images and pictures that take part in it.</summary>
     public static void setExposureValue(SceneObject? _obj, float _value) {
         foreach (var graphic in GraphicsOf(_obj)) if (graphic.m_IsUseExposure) graphic.SetExposureValue(_value);
     }

@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using Client.Chat;
 using Client.Net;
 using Gate;
@@ -32,15 +31,10 @@ public sealed class GateChatTests : ChatTest {
 
     static string Sign(string user) => Convert.ToBase64String(PracticeUsers.Issue(user));
 
-    void Until(Func<bool> so, string what) {
-        long start = Stopwatch.GetTimestamp();
-        while (!so()) {
-            while (IOManager.Instance.PollWithoutSleep() > 0) { }
-            foreach (var talker in talkers) talker.Poll();
-            Thread.Sleep(1);
-            Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 15, $"waited in vain until {what}");
-        }
-    }
+    void Until(Func<bool> so, string what) => Waiting.Until(so, () => {
+        while (IOManager.Instance.PollWithoutSleep() > 0) { }
+        foreach (var talker in talkers) talker.Poll();
+    }, what);
 
     TimeSpan patience = TimeSpan.FromSeconds(10);
 

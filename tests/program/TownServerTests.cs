@@ -31,15 +31,10 @@ public sealed class TownServerTests : IDisposable {
         bool waved = false;
         mira.Came += who => seenByMira = who.Who == "hero" ? who : seenByMira;
         jonas.Came += who => seenByJonas = who.Who == "hero" ? who : seenByJonas;
-        void Until(Func<bool> so) {
-            long start = Stopwatch.GetTimestamp();
-            while (!so()) {
-                mira.Update(0.02f, 2, 1, 0, 0, 0);
-                jonas.Update(0.02f, 5, 1, 0, 90, 0);
-                Thread.Sleep(2);
-                Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 20, "waited in vain");
-            }
-        }
+        void Until(Func<bool> so) => Waiting.Until(so, () => {
+            mira.Update(0.02f, 2, 1, 0, 0, 0);
+            jonas.Update(0.02f, 5, 1, 0, 90, 0);
+        });
         Until(() => seenByMira is { X: > 4.9f } && seenByJonas is { X: > 1.9f and < 2.1f });
         seenByMira!.Waved += () => waved = true;
         jonas.Greet(seenByJonas!);
@@ -63,15 +58,10 @@ public sealed class TownServerTests : IDisposable {
         jonas.Mended += number => heard.Add($"Jonas {number}");
         bool isIn = false;
         mira.Arrived += () => isIn = true;
-        void Until(Func<bool> so) {
-            long start = Stopwatch.GetTimestamp();
-            while (!so()) {
-                mira.Update(0.02f, 2, 1, 0, 0, 0);
-                if (heard.Contains("Mira 7")) jonas.Update(0.02f, 5, 1, 0, 90, 0);             // he comes later
-                Thread.Sleep(2);
-                Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 30, "waited in vain: " + string.Join(' ', heard));
-            }
-        }
+        void Until(Func<bool> so) => Waiting.Until(so, () => {
+            mira.Update(0.02f, 2, 1, 0, 0, 0);
+            if (heard.Contains("Mira 7")) jonas.Update(0.02f, 5, 1, 0, 90, 0);                 // he comes later
+        });
         Until(() => isIn);
         server.Say("hotfix 7");
         Until(() => heard.Count == 2);
@@ -113,15 +103,10 @@ public sealed class TownServerTests : IDisposable {
         jonas.Came += who => seen = who.Who == "hero" ? who : seen;
         int arrivals = 0;
         mira.Arrived += () => arrivals++;
-        void Until(Func<bool> so) {
-            long start = Stopwatch.GetTimestamp();
-            while (!so()) {
-                mira.Update(0.02f, 2, 1, 0, 0, 0);
-                jonas.Update(0.02f, 5, 1, 0, 90, 0);
-                Thread.Sleep(2);
-                Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 30, "waited in vain");
-            }
-        }
+        void Until(Func<bool> so) => Waiting.Until(so, () => {
+            mira.Update(0.02f, 2, 1, 0, 0, 0);
+            jonas.Update(0.02f, 5, 1, 0, 90, 0);
+        });
         Until(() => arrivals == 1 && seen != null);
         mira.Look = "skin=tan";
         mira.Swing(3, true);
@@ -152,14 +137,9 @@ public sealed class TownServerTests : IDisposable {
     public void A_full_harbour_says_so_and_takes_the_next_one_when_there_is_room() {
         using var small = new GateProcess("fisher 0 0 0 0 0", "--most", "2");
         TownWorld ole = Join("Ole"), mira = Join("Mira");
-        void Until(Func<bool> so, params TownWorld[] worlds) {
-            long start = Stopwatch.GetTimestamp();
-            while (!so()) {
-                foreach (TownWorld world in worlds) world.Update(0.02f, 2, 1, 0, 0, 0);
-                Thread.Sleep(2);
-                Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 30, "waited in vain");
-            }
-        }
+        void Until(Func<bool> so, params TownWorld[] worlds) => Waiting.Until(so, () => {
+            foreach (TownWorld world in worlds) world.Update(0.02f, 2, 1, 0, 0, 0);
+        });
         Until(() => ole.Line == "In" && mira.Line == "In", ole, mira);
         TownWorld jonas = Join("Jonas");
         Until(() => jonas.Line == "Full", ole, mira, jonas);
@@ -180,10 +160,7 @@ public sealed class TownServerTests : IDisposable {
             client.OnGateConnected += () => entered++;
             client.VerifyWithoutSDK("Mira", (_, _) => client.ConnectToServer(1, "practice", [WorldServer.Address!], 10000));
             for (int times = 1; times < 4; times++) {
-                for (long start = Stopwatch.GetTimestamp(); entered < times || !client.AllowReconnect;) {
-                    if (VexmoorClient.PollOnce() == 0) Thread.Sleep(1);
-                    Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 20, $"waited in vain for the {times}. time");
-                }
+                Waiting.Until(() => entered >= times && client.AllowReconnect, static () => VexmoorClient.PollOnce(), $"she was in for the {times}. time");
                 client.ReconnectToServer(10000); // the last time she leaves while it is under way
             }
         }
@@ -202,15 +179,10 @@ public sealed class TownServerTests : IDisposable {
         List<TownWorld> jonases = [jonas];
         int arrivals = 0;
         jonas.Arrived += () => arrivals++;
-        void Until(Func<bool> so, string what) {
-            long start = Stopwatch.GetTimestamp();
-            while (!so()) {
-                mira.Update(0.02f, 2, 1, 0, 0, 0);
-                foreach (var each in jonases) each.Update(0.02f, 5, 1, 0, 90, 0);
-                Thread.Sleep(2);
-                Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 30, $"waited in vain until {what}");
-            }
-        }
+        void Until(Func<bool> so, string what) => Waiting.Until(so, () => {
+            mira.Update(0.02f, 2, 1, 0, 0, 0);
+            foreach (var each in jonases) each.Update(0.02f, 5, 1, 0, 90, 0);
+        }, what);
         bool SeesJonasAt(float x) => seen.Count(who => who.Who == "hero") == 1 && seen.Any(who => who.Who == "hero" && MathF.Abs(who.X - x) < 0.1f) && seen.Any(who => who.Who == "fisher");
         Until(() => SeesJonasAt(5), "they meet");
 

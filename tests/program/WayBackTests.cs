@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using Client.Bay;
 using Client.Net;
 
@@ -20,12 +19,7 @@ public sealed class WayBackTests : IDisposable {
         return towns[^1];
     }
 
-    void Until(Func<bool> so, string what) {
-        for (long start = Stopwatch.GetTimestamp(); !so(); Thread.Sleep(2)) {
-            foreach (var town in towns) town.Update(0.02f, 1, 1, 0, 0, 0);
-            Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 30, $"waited in vain until {what}");
-        }
-    }
+    void Until(Func<bool> so, string what) => Waiting.Until(so, () => { foreach (var town in towns) town.Update(0.02f, 1, 1, 0, 0, 0); }, what);
 
     [Fact]
     public void She_takes_her_place_back_from_another_game_and_waits_for_a_lost_town() {

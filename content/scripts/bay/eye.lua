@@ -129,7 +129,7 @@ local function begin(middle, away, seconds, turns, places)
     local yaw, pitch = choose(middle, away, turns, places)
     scene = { middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds }
     eye.isListening = true
-    figure.keepSeen(places[1], places[2])
+    figure.keepSeen(places[1], places[2], true)
     cameras:TransitionLuaVirtualCamera(0.9)
     cameras:SetLuaVirtualCameraOffset(0, 0, 0)
     cameras:SetLuaVirtualCameraFollowDefine(Vector3(middle.x, middle.y - 0.2, middle.z))
@@ -209,7 +209,8 @@ function eye.move(delta, follows)
     end
     isTitle = true
     local drift = math.sin(Time.game * 0.1)
-    eye.look(title, { 1.12 + drift * 0.2, 3.9 + 0.15 * math.sin(Time.game * 0.17), -17 }, { 1.5, -4.5 + drift * 0.6, 0 })
+    local x = LC_OnHookHelper.IsMobile() and 0.45 or 1.12                                -- the lantern burns beside the menu
+    eye.look(title, { x + drift * 0.2, 3.9 + 0.15 * math.sin(Time.game * 0.17), -17 }, { 1.5, -4.5 + drift * 0.6, 0 })
 end
 
 return eye

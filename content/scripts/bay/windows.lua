@@ -242,8 +242,18 @@ local function readKeys()
     if keys.went "Back" then top.leave() elseif top.readKeys then top.readKeys() elseif top.inside then choosing.read(top.inside) end
 end
 
+-- The picture is larger or smaller than before: all of them have to find their places anew.
+local seen <const> = {}
+local function followScreen()
+    local room = canvas.transform.size
+    if seen.x == room.x and seen.y == room.y then return end
+    seen.x, seen.y = room.x, room.y
+    for _, window in ipairs(lyingBeside()) do if window.isOpen then arrange(window) end end
+end
+
 function windows.update()
     readKeys()
+    if canvas then followScreen() end
     local isLetGo = Input.wentUp(Key.mouseLeft)
     for _, window in ipairs(all) do
         if window.isOpen then

@@ -46,7 +46,7 @@ public sealed partial class RenderPipeline : Asset {
     [Stored] public bool Hdr { get; set; }
     /// <summary>How many things in the scenes read _CameraDepthTexture now. While there are any, every camera fills it, whatever pipeline is chosen.</summary>
     public static int DepthReaders { get; set; }
-    /// <summary>The same of _CameraColourTexture.</summary>
+    /// <summary>How many things in the scenes read _CameraColourTexture now. While there are any, every camera fills it.</summary>
     public static int ColourReaders { get; set; }
 
     /// <summary>Every camera fills _CameraDepthTexture.</summary>

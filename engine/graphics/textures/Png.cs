@@ -1,12 +1,11 @@
 using System.Buffers.Binary;
 using System.IO.Compression;
+using Engine.Maths;
 
 namespace Engine.Graphics;
 
 /// <summary>Writes PNG files.</summary>
 internal static class Png {
-    static readonly uint[] table = MakeTable();
-
     /// <summary>From RGBA pixels whose first row is the lowest.</summary>
     public static byte[] Write(ReadOnlySpan<byte> pixels, int width, int height) {
         var file = new MemoryStream();
@@ -39,23 +38,7 @@ internal static class Png {
         file.Write(number);
         file.Write(kind);
         file.Write(data);
-        uint crc = ~Add(Add(~0u, kind), data);
-        BinaryPrimitives.WriteUInt32BigEndian(number, crc);
+        BinaryPrimitives.WriteUInt32BigEndian(number, Crc32.Append(Crc32.Append(0, kind), data));
         file.Write(number);
-    }
-
-    static uint Add(uint crc, ReadOnlySpan<byte> data) {
-        foreach (byte b in data) crc = table[(byte)(crc ^ b)] ^ crc >> 8;
-        return crc;
-    }
-
-    static uint[] MakeTable() {
-        var all = new uint[256];
-        for (uint i = 0; i < 256; i++) {
-            uint c = i;
-            for (int k = 0; k < 8; k++) c = (c & 1) != 0 ? 0xEDB88320u ^ c >> 1 : c >> 1;
-            all[i] = c;
-        }
-        return all;
     }
 }

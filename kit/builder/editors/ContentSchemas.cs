@@ -154,7 +154,7 @@ sealed class ContentSchemas {
             ["shape"] = new JsonObject { ["enum"] = Names(MeshImporter.Kinds) }, ["size"] = new JsonObject { ["type"] = new JsonArray("number", "array"), ["items"] = Number(), ["description"] = "Width, height and depth, also of what is round; or one number for all three" },
             ["position"] = Numbers(3), ["rotation"] = Numbers(3, "Degrees about x, y and z"), ["part"] = Whole("The number of its material"), ["colour"] = Colour(), ["foot"] = Colour("At its lower end"),
             ["bone"] = Text(), ["squares"] = Numbers(2, "Of a grid"), ["sides"] = Whole("Of what is round"), ["bevel"] = Number("Of a box"), ["taper"] = Number("How wide its upper end is beside the lower one"),
-            ["uneven"] = Number(), ["flat"] = Bool("With edges instead of soft light")
+            ["uneven"] = Number(), ["flat"] = Bool("With edges instead of soft light"), ["open"] = Bool("A cylinder or cone without its ends, which nobody sees")
         }, "shape");
         const string stored = "It can have stored light: pixels for each metre";
         definitions["mesh"] = new JsonObject {

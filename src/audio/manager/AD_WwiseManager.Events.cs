@@ -66,7 +66,7 @@ public sealed partial class AD_WwiseManager {
     public uint PostEvent(string? eventName, SceneObject? go = null, Action? callback = null) =>
         Knows(eventName, out uint id) ? PostEvent(id, go, callback) : 0;
 
-    /// <summary>The same; at a place without a scene object, when it is given one.</summary>
+    /// <summary>Gives the number of what plays or waits to play, or 0. It plays at a place without a scene object when it is given one.</summary>
     public uint PostEvent(uint eventId, SceneObject? go = null, Action? callback = null, ulong sceneNodeID = 0) {
         if (!loadedInitBank) return Hold(eventId, go, callback);
         if (WwiseDefine.BankOf(eventId) is not { } of) return 0;
@@ -188,7 +188,7 @@ public sealed partial class AD_WwiseManager {
     public bool StopEvent(string? eventName, SceneObject? go = null, int? stopTransition = null, bool autoExecute = false) =>
         IdOf(eventName, out uint id) && StopEvent(id, go, stopTransition, autoExecute);
 
-    /// <summary>The same. With autoExecute an event "X_Start" or "X_Loop" is followed by "X_End".</summary>
+    /// <summary>Stops an event at an object, also one that still waits. With autoExecute an event "X_Start" or "X_Loop" is followed by "X_End".</summary>
     public bool StopEvent(uint eventId, SceneObject? go = null, int? stopTransition = null, bool autoExecute = false) {
         DropWaiting(eventId, go, 0);
         if (!loadedInitBank || (go ?? GetGlobalObj()) is not { } on) return false;

@@ -51,7 +51,7 @@ public static partial class EngineExtension {
         return null;
     }
 
-    /// <summary>The same search, which also takes a path like "Panel/Button" from any level.</summary>
+    /// <summary>Finds a child at any depth, by its name or by a path like "Panel/Button" from any level.</summary>
     public static Transform? FindChildRecursive(this Transform? kRoot, string kChildName) {
         if (!kRoot.Alive()) return null;
         if (kRoot.Find(kChildName) is { } found) return found;

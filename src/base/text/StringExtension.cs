@@ -40,7 +40,7 @@ public static class StringExtension {
     public static string? RegReplace(this string? text, string pattern, Func<string, string>? replaceFunc, RegexOptions options = RegexOptions.None) =>
         string.IsNullOrEmpty(text) || replaceFunc == null ? text : RegReplace(text, new Regex(pattern, options), replaceFunc);
 
-    /// <summary>The same, with a replacement made from the first match's text.</summary>
+    /// <summary>Puts another text in the place of the first match, made from what it says.</summary>
     public static string? RegReplace(this string? text, Regex? expression, Func<string, string>? replaceFunc) {
         if (string.IsNullOrEmpty(text) || expression == null || replaceFunc == null) return text;
         string found = expression.Match(text).Value;

@@ -116,8 +116,6 @@ public class AssetLoader : Singleton<AssetLoader> {
     public void AddAsyncElement(AssetElement element) => _asyncElements.Add(element);
     public void RemoveAsyncElement(AssetElement element) => _asyncElements.Remove(element);
 
-    /// <summary>Who wants to hear of files whose download has failed for good.</summary>
-    public void SetDownloadFailedReport(Action<string>? report) => BundleLoaderDependency.Instance.DownloadFailed = report;
     public void ReportDownloadError(string fileName) => BundleLoaderDependency.Instance.DownloadFailed?.Invoke(fileName);
 
     /// <summary>The launcher has ended; nothing here depends on that.</summary>

@@ -3,6 +3,7 @@ using System.Buffers.Binary;
 using System.IO.Compression;
 using Client.Base;
 using Engine;
+using Engine.Maths;
 using Vexmoor;
 using Vexmoor.Base;
 

@@ -64,7 +64,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
     public long AllocAsyncToID(PrefabType type, string? resName, Action<long>? callback, Transform? parent = null, bool autoActive = true) =>
         Alloc(type, resName, callback, parent, Vector3.Zero, Quaternion.Identity, autoActive);
 
-    /// <summary>The same, with the copy itself; without one when it failed.</summary>
+    /// <summary>The callback gets the copy and its number; no copy when it failed.</summary>
     public long AllocAsyncToSceneNode(PrefabType type, string? resName, Action<SceneObject?, long>? callback, Transform? parent = null, bool autoActive = true) =>
         AllocAsyncToID(type, resName, callback == null ? null : id => {
             if (Callbacks.HasEnded(callback)) DeallocByID(type, id, false);

@@ -103,24 +103,8 @@ public sealed partial class Tq5StartupProcess {
     }
 
     static void _showSystemInfoLog() {
-        var device = App.Device;
-        var text = new StringBuilder(">>>>>>>>>>>>>>>>>>>>>> system info:\n", 512);
-        void Line(string label, object value) => text.Append(label).Append(": ").Append(value).Append('\n');
-        Line("graphics device", device.GraphicsName);
-        Line("graphics type", Gpu.IsPresent ? "OpenGL" : "none");
-        Line("graphics vendor", device.GraphicsVendor);
-        Line("graphics version", device.GraphicsVersion);
-        Line("largest texture", Gpu.Limit(GpuLimit.TextureSize));
-        Line("graphics memory in MB", device.GraphicsMegabytes);
-        Line("processor", device.ProcessorType);
-        Line("processors", device.ProcessorCount);
-        Line("processor frequency in MHz", device.ProcessorMegahertz);
-        Line("operating system", device.OperatingSystem);
-        Line("device type", device.IsPhone ? "Handheld" : "Desktop");
-        Line("memory in MB", device.MemoryMegabytes);
-        Line("graphics tier", PCGpuTierDetector.GetTierName(PCGpuTierDetector.DetectTier()));
-        Line("quality level", QS_QualitySystem.Instance.GetDriverDetialLevel());
-        Line("hardware grade", QS_DevicesLevel.GetInstance().GetQualityLevel());
+        var text = new StringBuilder(">>>>>>>>>>>>>>>>>>>>>> system info:\n", 512).AddMachine();
+        text.Append("hardware grade:").Append(QS_DevicesLevel.GetInstance().GetQualityLevel()).Append('\n');
         GS_Debug.LogFormat(LogKind.Info, true, text.ToString());
     }
 }

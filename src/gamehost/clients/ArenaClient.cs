@@ -5,6 +5,7 @@ namespace Kestrix.GameHost;
 
 /// <summary>What an entity tells its own client alone. Without a client it is lost, with a line in the log.</summary>
 public partial class ArenaEntity {
+    [PlainArguments]
     public void CallClient<TArguments>(string methodName, TArguments arguments) where TArguments : struct, IRpcArguments {
         if (GetClient() is { } client) client.Call(methodName, arguments);
         else Log.Warn($"{this} CallClient, but no client proxy found, method: {methodName}");

@@ -7,13 +7,14 @@ namespace Kestrix.GameHost;
 
 /// <summary>
 /// One connected client, for the game's own code. A figure gets a new one with each client, so don't keep it. Its broadcasts reach many
-/// clients with one message for each gate. <see cref="ClientStubCalls"/> has the forms that take plain arguments.
+/// clients with one message for each gate. All calls also take up to seven plain arguments.
 /// </summary>
 public sealed class ClientStub(IClientProxy clientProxy) {
     [ThreadStatic] static Dictionary<IGateHandler, SessionList>? _handlerDict;
 
     readonly IClientProxy _clientProxy = clientProxy;
 
+    [PlainArguments]
     public void CallClient<TArguments>(string methodName, TArguments arguments) where TArguments : struct, IRpcArguments => _clientProxy.Call(methodName, arguments);
 
     /// <summary>Sends a typed game message.</summary>
@@ -24,6 +25,7 @@ public sealed class ClientStub(IClientProxy clientProxy) {
 
     public void UnsetFilterKeys(IReadOnlyCollection<string> keys) => _clientProxy.UnsetFilterKeys(keys);
 
+    [PlainArguments]
     public static void BroadcastToClients<TArguments>(IEnumerable<ClientStub> clients, string methodName, TArguments arguments) where TArguments : struct, IRpcArguments =>
         Broadcast(clients, (methodName, arguments), static (gate, sessionIds, call) => gate.BroadcastToClient(sessionIds, call.methodName, call.arguments));
 

@@ -13,7 +13,8 @@ public partial class ServerEntity : IServiceCallerEntity {
     IGateProxy? _gateProxy;
     IHubProxy? _hubProxy;
 
-    /// <summary>Calls a player's figure, wherever it is. <see cref="AvatarCalls"/> has the forms that take plain arguments.</summary>
+    /// <summary>Calls a player's figure, wherever it is. Also takes up to seven plain arguments.</summary>
+    [PlainArguments]
     public void CallAvatar<TArguments>(string avatarId, string methodName, TArguments arguments) where TArguments : struct, IRpcArguments =>
         SendToAvatar(avatarId, methodName, arguments, null);
 

@@ -5,17 +5,25 @@ using Kestrix.GameHost.AOI;
 namespace Kestrix.GameHost;
 
 /// <summary>
-/// What an entity tells clients of itself: its own, those of others who see it, or all. <see cref="ArenaCalls"/> has the calls with plain
-/// arguments. A message isn't copied: under <see cref="AOINotifyPolicy.PULL"/> leave its array alone afterwards.
+/// What an entity tells clients of itself: its own, those of others who see it, or all. Calls also take up to seven plain arguments.
+/// A message isn't copied: under <see cref="AOINotifyPolicy.PULL"/> leave its array alone afterwards.
 /// </summary>
 public partial class ArenaEntity {
     const int TransformLength = 25;
 
     [ThreadStatic] static byte[]? s_posDirBuf;
 
-    public void CallOwn<TArguments>(string methodName, TArguments arguments) where TArguments : struct, IRpcArguments => _actor.Call(GameServer.AOINotifyPolicy, RpcCallType.CALL_OWN, methodName, arguments);
-    public void CallOther<TArguments>(string methodName, TArguments arguments) where TArguments : struct, IRpcArguments => _actor.Call(GameServer.AOINotifyPolicy, RpcCallType.CALL_OTHER, methodName, arguments);
-    public void CallAll<TArguments>(string methodName, TArguments arguments) where TArguments : struct, IRpcArguments => _actor.Call(GameServer.AOINotifyPolicy, RpcCallType.CALL_ALL, methodName, arguments);
+    [PlainArguments]
+    public void CallOwn<TArguments>(string methodName, TArguments arguments) where TArguments : struct, IRpcArguments =>
+        _actor.Call(GameServer.AOINotifyPolicy, RpcCallType.CALL_OWN, methodName, arguments);
+
+    [PlainArguments]
+    public void CallOther<TArguments>(string methodName, TArguments arguments) where TArguments : struct, IRpcArguments =>
+        _actor.Call(GameServer.AOINotifyPolicy, RpcCallType.CALL_OTHER, methodName, arguments);
+
+    [PlainArguments]
+    public void CallAll<TArguments>(string methodName, TArguments arguments) where TArguments : struct, IRpcArguments =>
+        _actor.Call(GameServer.AOINotifyPolicy, RpcCallType.CALL_ALL, methodName, arguments);
 
     public void CallOwnRaw(byte[]? message, int length) => _actor.CallRaw(GameServer.AOINotifyPolicy, RpcCallType.CALL_OWN, message, length);
     public void CallOtherRaw(byte[]? message, int length) => _actor.CallRaw(GameServer.AOINotifyPolicy, RpcCallType.CALL_OTHER, message, length);

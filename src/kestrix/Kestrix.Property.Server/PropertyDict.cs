@@ -37,7 +37,7 @@ public class PropertyDict<TKey, TValue> : Client.PropertyDict<TKey, TValue>, ICu
         if (_entries.Count == 0) return;
         TValue?[] old = [.. _entries.Values];
         _entries.Clear();
-        foreach (TValue? value in old) (value as ICustomTypeServer)?.Leave();
+        ServerPlace.Leave(old);
         Publish(PropertyOp.CLEAR, default);
     }
 
@@ -63,7 +63,7 @@ public class PropertyDict<TKey, TValue> : Client.PropertyDict<TKey, TValue>, ICu
 
     void ICustomTypeServer.Leave() {
         (_properetyId, _flag, _parent) = (0, 0, null);
-        foreach (TValue? value in _entries.Values) (value as ICustomTypeServer)?.Leave();
+        ServerPlace.Leave(_entries.Values);
     }
 
     // Its image and its document.
@@ -85,9 +85,7 @@ public class PropertyDict<TKey, TValue> : Client.PropertyDict<TKey, TValue>, ICu
         foreach ((TKey key, TValue? value) in _entries) dict.Add(Convert.ToString(key, CultureInfo.InvariantCulture)!, ICustomObjectServerExtensions.RetrieveElement(value, propertyFlag, withMeta));
     }
 
-    void ICustomTypeServer.DebugMetaInfo() {
-        foreach (TValue? value in _entries.Values) (value as ICustomTypeServer)?.DebugMetaInfo();
-    }
+    void ICustomTypeServer.DebugMetaInfo() => ServerPlace.DebugMetaInfo(_entries.Values);
 
     bool ICustomTypeServer.DebugQueryPropertyPathById(uint propertyId, out string? propertyPath) => ServerPlace.FindPath(this, _entries.Values, propertyId, out propertyPath);
 }

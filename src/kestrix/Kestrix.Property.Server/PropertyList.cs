@@ -50,7 +50,7 @@ public class PropertyList<T> : Client.PropertyList<T>, ICustomListServer, ICusto
         if (_elements.Count == 0) return;
         T?[] old = [.. _elements];
         _elements.Clear();
-        foreach (T? value in old) (value as ICustomTypeServer)?.Leave();
+        ServerPlace.Leave(old);
         Publish(PropertyOp.CLEAR, default);
     }
 
@@ -76,7 +76,7 @@ public class PropertyList<T> : Client.PropertyList<T>, ICustomListServer, ICusto
 
     void ICustomTypeServer.Leave() {
         (_properetyId, _flag, _parent) = (0, 0, null);
-        foreach (T? value in _elements) (value as ICustomTypeServer)?.Leave();
+        ServerPlace.Leave(_elements);
     }
 
     // Its image and its document.
@@ -94,9 +94,7 @@ public class PropertyList<T> : Client.PropertyList<T>, ICustomListServer, ICusto
         for (int i = 0; i < _elements.Count; i++) list[first + i] = ICustomObjectServerExtensions.RetrieveElement(_elements[i], propertyFlag, withMeta);
     }
 
-    void ICustomTypeServer.DebugMetaInfo() {
-        foreach (T? value in _elements) (value as ICustomTypeServer)?.DebugMetaInfo();
-    }
+    void ICustomTypeServer.DebugMetaInfo() => ServerPlace.DebugMetaInfo(_elements);
 
     bool ICustomTypeServer.DebugQueryPropertyPathById(uint propertyId, out string? propertyPath) => ServerPlace.FindPath(this, _elements, propertyId, out propertyPath);
 }

@@ -18,6 +18,14 @@ static class ServerPlace {
         foreach (T element in elements) (element as TCustomTypeServer)?.SetupPropertyTree(parent, "*", true);
     }
 
+    public static void Leave<T>(IEnumerable<T> elements) {
+        foreach (T element in elements) (element as ICustomTypeServer)?.Leave();
+    }
+
+    public static void DebugMetaInfo<T>(IEnumerable<T> elements) {
+        foreach (T element in elements) (element as ICustomTypeServer)?.DebugMetaInfo();
+    }
+
     public static bool FindPath<T>(ICustomTypeServer container, IEnumerable<T> elements, uint propertyId, out string? path) {
         if (propertyId == container.FieldTarget >> 1) {
             path = $"{container.GetRootContainer()?.GetType().Name}.{container.GetFullFieldPath()}";

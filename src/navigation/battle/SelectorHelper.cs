@@ -18,7 +18,7 @@ public static class SelectorHelper {
     public static List<Cell> FindRangeCellsLua(int x, int y, SelectorType selectorType, AnchorType anchorType, int width, int height, Direction direction, bool zFill) =>
         FindRangeCells(new(x, y), selectorType, anchorType, height, width, direction, zFill);
 
-    /// <summary>The same into a table, from 0 on; what it has beyond them stays.</summary>
+    /// <summary>Puts the cells of an area round a cell into a table, from 0 on; what it has beyond them stays.</summary>
     public static void FindRangeCellsLuaNoGC(LuaTable luaTable, int x, int y, SelectorType selectorType, AnchorType anchorType, int width, int height, Direction direction, bool zFill) {
         var cells = FindRangeCells(new(x, y), selectorType, anchorType, height, width, direction, zFill);
         for (int i = 0; i < cells.Count; i++) luaTable.Set(i, cells[i]);

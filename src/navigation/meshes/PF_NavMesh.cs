@@ -29,7 +29,7 @@ public static class PF_NavMesh {
         return status;
     }
 
-    /// <summary>The same, and writes nothing.</summary>
+    /// <summary>Whether there is a way, as <see cref="CalculatePath"/> tells it; writes no path.</summary>
     public static int CanMoveTo(Vector3 source, Vector3 target, int areaMask) => !enabled ? NoPath : NavigationSurface.FindPath(source, target, m_kNavMeshPath, areaMask) switch {
         PathStatus.Complete => 0,
         PathStatus.Partial => 1,

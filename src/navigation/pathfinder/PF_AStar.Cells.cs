@@ -170,7 +170,7 @@ public sealed unsafe partial class PF_AStar {
         return cell == null ? 0 : (int)cell->CornerType;
     }
 
-    /// <summary>The same with all that covers cells now.</summary>
+    /// <summary>Which sides of the cell of a place are blocked, with all that covers cells now.</summary>
     public int CalcCornerTypeRealtime(float x, float y, float z) =>
         TryNearest(new(x, y, z), out int layer, out _, out _) ? CalcCornerTypeRealtimeByGrid(CellOf(x), CellOf(z), layer) : 0;
 

@@ -45,7 +45,7 @@ public sealed partial class PF_AStar {
         Write(path);
     }
 
-    /// <summary>The same, looking only so many cells round start and goal along x and z.</summary>
+    /// <summary>Writes a way that was looked for only so many cells round start and goal along x and z.</summary>
     public void FindPathWithLimit(Vector3 startPos, Vector3 endPos, int limitDistX, int limitDistZ, bool forceFindPath) {
         if (m_kMapInfo == null) {
             GS_Debug.LogError("m_kMapInfo is null! sceneName:" + m_kCurDataPath);

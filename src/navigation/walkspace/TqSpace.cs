@@ -183,7 +183,7 @@ public static partial class TqSpace {
         for (int k = 0; k < head.BlockHeadInfoList![index].OtherHeightDataCount; k++, layer++) grid.AddHeight(layer->X, layer->Z, layer->NormalData.MeshY / DynamicMapDataConst.MESH_Y_PRECISION, layer->NormalData.Walkable);
     }
 
-    /// <summary>The same out of the path finder's map, when it has one; then it must be that of this scene.</summary>
+    /// <summary>Loads the space out of the path finder's map, when it has one; then it must be that of this scene.</summary>
     public static bool LoadSpace(string fileName) {
         string name = MapFiles.GridNameOf(fileName);
         var time = Stopwatch.StartNew();

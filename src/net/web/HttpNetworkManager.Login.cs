@@ -18,7 +18,7 @@ public sealed partial class HttpNetworkManager {
     public void RequestRecoveryOfficialSdkTicket(string? account, string? password, Action<bool, string?>? callback) =>
         RequestRecoveryOfficialSdkTicketWithCode(account, password, (isOk, ticket, _) => callback?.Invoke(isOk, ticket));
 
-    /// <summary>The same with the server's code.</summary>
+    /// <summary>Calls back with whether it worked, the ticket and the server's code. While one request runs, others are ignored.</summary>
     public void RequestRecoveryOfficialSdkTicketWithCode(string? account, string? password, Action<bool, string?, long>? callback) {
         if (recoverySdkLoginPending) return;
         if (string.IsNullOrWhiteSpace(account) || string.IsNullOrEmpty(password)) {

@@ -156,8 +156,6 @@ public sealed partial class SceneSpaceStatic {
         return Math.Min(dx, dy) * 0.414f + Math.Max(dx, dy);
     }
 
-    internal bool _isRegionAdj(int x, int y, int siblingIdx) => m_blockSamples![x][y].IsAdj(siblingIdx);
-
     /// <summary>Tests the four neighbours that come later in the order of building, so that every pair is tested once.</summary>
     private void _connectWithSiblings(SceneSpaceDynamic space, BlockSampleData[][] samples, int i, int j) {
         SpacePosition from = _samplePosition(space, null, i, j);

@@ -46,117 +46,39 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
 
     // ---- without a result
 
-    public void Run() {
-        int top = Begin();
-        if (top < 0) return;
-        nint state = Env.State;
-        try { Check(lua_pcallk(state, 0, 0, top + 1, 0, 0)); } finally { End(state, top); }
-    }
+    public void Run() => Pass(new Values());
+    public void Run<T1>(T1 a) => Pass(new Values().And(a));
+    public void Run<T1, T2>(T1 a, T2 b) => Pass(new Values().And(a).And(b));
+    public void Run<T1, T2, T3>(T1 a, T2 b, T3 c) => Pass(new Values().And(a).And(b).And(c));
+    public void Run<T1, T2, T3, T4>(T1 a, T2 b, T3 c, T4 d) => Pass(new Values().And(a).And(b).And(c).And(d));
 
-    public void Run<T1>(T1 a) {
+    void Pass<TValues>(in TValues values) where TValues : struct, IValues {
         int top = Begin();
         if (top < 0) return;
         nint state = Env.State;
         try {
-            Scripts.Push.Value(state, a);
-            Check(lua_pcallk(state, 1, 0, top + 1, 0, 0));
-        } finally { End(state, top); }
-    }
-
-    public void Run<T1, T2>(T1 a, T2 b) {
-        int top = Begin();
-        if (top < 0) return;
-        nint state = Env.State;
-        try {
-            Scripts.Push.Value(state, a);
-            Scripts.Push.Value(state, b);
-            Check(lua_pcallk(state, 2, 0, top + 1, 0, 0));
-        } finally { End(state, top); }
-    }
-
-    public void Run<T1, T2, T3>(T1 a, T2 b, T3 c) {
-        int top = Begin();
-        if (top < 0) return;
-        nint state = Env.State;
-        try {
-            Scripts.Push.Value(state, a);
-            Scripts.Push.Value(state, b);
-            Scripts.Push.Value(state, c);
-            Check(lua_pcallk(state, 3, 0, top + 1, 0, 0));
-        } finally { End(state, top); }
-    }
-
-    public void Run<T1, T2, T3, T4>(T1 a, T2 b, T3 c, T4 d) {
-        int top = Begin();
-        if (top < 0) return;
-        nint state = Env.State;
-        try {
-            Scripts.Push.Value(state, a);
-            Scripts.Push.Value(state, b);
-            Scripts.Push.Value(state, c);
-            Scripts.Push.Value(state, d);
-            Check(lua_pcallk(state, 4, 0, top + 1, 0, 0));
+            values.Push(state);
+            Check(lua_pcallk(state, TValues.Count, 0, top + 1, 0, 0));
         } finally { End(state, top); }
     }
 
     // ---- with a result: the default one when the state is closed
 
-    public TResult? Ask<TResult>() {
-        int top = Begin();
-        if (top < 0) return default;
-        nint state = Env.State;
-        try { return Result<TResult>(state, 0, top); } finally { End(state, top); }
-    }
+    public TResult? Ask<TResult>() => Pass(new Values(), default(TResult));
+    public TResult? Ask<T1, TResult>(T1 a) => Pass(new Values().And(a), default(TResult));
+    public TResult? Ask<T1, T2, TResult>(T1 a, T2 b) => Pass(new Values().And(a).And(b), default(TResult));
+    public TResult? Ask<T1, T2, T3, TResult>(T1 a, T2 b, T3 c) => Pass(new Values().And(a).And(b).And(c), default(TResult));
+    public TResult? Ask<T1, T2, T3, T4, TResult>(T1 a, T2 b, T3 c, T4 d) => Pass(new Values().And(a).And(b).And(c).And(d), default(TResult));
 
-    public TResult? Ask<T1, TResult>(T1 a) {
+    TResult? Pass<TValues, TResult>(in TValues values, TResult? none) where TValues : struct, IValues {
         int top = Begin();
-        if (top < 0) return default;
-        nint state = Env.State;
-        try {
-            Scripts.Push.Value(state, a);
-            return Result<TResult>(state, 1, top);
-        } finally { End(state, top); }
-    }
-
-    public TResult? Ask<T1, T2, TResult>(T1 a, T2 b) {
-        int top = Begin();
-        if (top < 0) return default;
+        if (top < 0) return none;
         nint state = Env.State;
         try {
-            Scripts.Push.Value(state, a);
-            Scripts.Push.Value(state, b);
-            return Result<TResult>(state, 2, top);
+            values.Push(state);
+            Check(lua_pcallk(state, TValues.Count, 1, top + 1, 0, 0));
+            return Read.Value<TResult>(state, top + 2);
         } finally { End(state, top); }
-    }
-
-    public TResult? Ask<T1, T2, T3, TResult>(T1 a, T2 b, T3 c) {
-        int top = Begin();
-        if (top < 0) return default;
-        nint state = Env.State;
-        try {
-            Scripts.Push.Value(state, a);
-            Scripts.Push.Value(state, b);
-            Scripts.Push.Value(state, c);
-            return Result<TResult>(state, 3, top);
-        } finally { End(state, top); }
-    }
-
-    public TResult? Ask<T1, T2, T3, T4, TResult>(T1 a, T2 b, T3 c, T4 d) {
-        int top = Begin();
-        if (top < 0) return default;
-        nint state = Env.State;
-        try {
-            Scripts.Push.Value(state, a);
-            Scripts.Push.Value(state, b);
-            Scripts.Push.Value(state, c);
-            Scripts.Push.Value(state, d);
-            return Result<TResult>(state, 4, top);
-        } finally { End(state, top); }
-    }
-
-    TResult? Result<TResult>(nint state, int arguments, int top) {
-        Check(lua_pcallk(state, arguments, 1, top + 1, 0, 0));
-        return Read.Value<TResult>(state, top + 2);
     }
 
     /// <summary>Puts the error handler and the function on the stack; -1 when the state is closed.</summary>

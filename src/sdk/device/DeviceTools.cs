@@ -84,7 +84,7 @@ public class DeviceTools {
     /// <summary>The program says that it runs on a phone, but this is none.</summary>
     public static bool IsRunOnEmulator() => _isRunningOnEmulator.Value;
 
-    /// <summary>The same, found out anew.</summary>
+    /// <summary>Whether the program says that it runs on a phone and this is none; found out anew.</summary>
     public static bool IsLikelyRecoveryEmulator() => App.Device.IsPhone && LooksLikeEmulator(App.Device.ProcessorType, App.Device.Model);
 
     /// <summary>The name in the shops of a phone that names itself "iPhone12,8".</summary>

@@ -18,7 +18,7 @@ public static class HttpDnsUtil {
         if (string.IsNullOrEmpty(domain)) callback(null); else FallbackToSystemDns(domain, callback);
     }
 
-    /// <summary>The same for several; each result stands in the place of its question.</summary>
+    /// <summary>Finds the addresses of several hosts; each result stands in the place of its question.</summary>
     public static void ResolveGateAddressResultAsync(string[]? gateAddress, Action<string[]>? callback) {
         var found = new string[gateAddress?.Length ?? 0];
         for (int i = 0; i < found.Length; i++) {

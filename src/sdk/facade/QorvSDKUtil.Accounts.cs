@@ -84,6 +84,6 @@ public sealed partial class QorvSDKUtil {
 
     /// <summary>The publisher's page with its policies and terms.</summary>
     public string GetPrivacyPolicy() => SdkSettings.SiteLink;
-    /// <summary>The same page.</summary>
+    /// <summary>The publisher's page with its policies and terms.</summary>
     public string GetTermsOfService() => SdkSettings.SiteLink;
 }

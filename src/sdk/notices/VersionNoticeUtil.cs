@@ -120,7 +120,7 @@ public static class VersionNoticeUtil {
         return false;
     }
 
-    /// <summary>The same for the interface.</summary>
+    /// <summary>A picture for the interface out of the bytes of its file; false when they are none.</summary>
     public static bool TryParseSprite(byte[]? data, out Sprite? sprite) {
         sprite = TryParseTexture(data, out var texture) ? new Sprite(texture!, new(0, 0, texture!.Width, texture.Height), new(0.5f, 0.5f)) : null;
         return sprite != null;

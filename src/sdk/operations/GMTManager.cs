@@ -41,7 +41,7 @@ public sealed class GMTManager : Vexmoor.Base.Singleton<GMTManager> {
         void Answer(bool isOk, string? text) => RunOnMainThread(() => Answers.Give(onComplete, isOk, text));
     }
 
-    /// <summary>The same for a picture.</summary>
+    /// <summary>Asks for a picture. False when there is none, or the address isn't one of those that may be asked.</summary>
     public void GetGMTResource(string? url, Action<bool, byte[]?>? onComplete, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null, string? callbackKey = null) {
         if (url != null && RecoveryServerListAdapter.RecoveryNotice_IsAllowedNoticeImageRequest(url)) GMTRequestUtils.GetResBytes(url, Answer, headers, body, callbackKey);
         else Answer(false, null);

@@ -17,7 +17,7 @@ public static partial class RD_Utils {
 
     static readonly ValueName m_iDissolveTex = "_DissolveTex_ST", m_fDissolveStrength = "_DissolveStrength", scaleX = "_ScaleX", scaleY = "_ScaleY";
     static readonly Dictionary<long, GfxRequest> m_kCallBackDic = new(128);
-    static readonly Stack<GfxRequest> idleRequests = new();
+    static readonly PerRun<Stack<GfxRequest>> idleRequests = new(static () => new());
     static readonly Action<long> onAction = static id => Deliver(id, actionGfxCallback), onBuff = static id => Deliver(id, buffGfxCallback);
     static Dictionary<string, Dictionary<int, string>>? m_kGfxConfig;
     static Action<RD_Gfx?, long>? actionGfxCallback, buffGfxCallback;
@@ -44,12 +44,12 @@ public static partial class RD_Utils {
         return 0;
     }
 
-    /// <summary>The same, by the number that scripts have for the name.</summary>
+    /// <summary>Fetches an effect by the number that scripts have for its name.</summary>
     public static long AllocGfx(int kResMappingID, Action<RD_Gfx?, long>? callback, int level) => AllocGfx(NameOf(kResMappingID), callback, level);
 
     /// <summary>Asks for a resource as it is named, without regard to quality.</summary>
     public static long AllocGfxHandle(string name, Action<RD_Gfx?, long>? callback) {
-        if (!idleRequests.TryPop(out var request)) request = new();
+        if (!idleRequests.Value.TryPop(out var request)) request = new();
         request.Callback = callback;
         request.Handle = Pool.Instance.AllocAsyncToID(Pool.PrefabType.PT_GFX, name, request.Done, null, false);
         m_kCallBackDic[request.Handle] = request;
@@ -85,7 +85,7 @@ public static partial class RD_Utils {
     static void Forget(GfxRequest request) {
         m_kCallBackDic.Remove(request.Handle);
         request.Callback = null;
-        idleRequests.Push(request);
+        idleRequests.Value.Push(request);
     }
 
     static void Deliver(long id, Action<RD_Gfx?, long>? callback) {

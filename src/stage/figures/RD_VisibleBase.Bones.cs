@@ -39,7 +39,7 @@ public partial class RD_VisibleBase {
     public virtual Transform? GetRealBoneTrans(int index) => GetRealBoneTrans(BindName(index));
     public virtual Transform? GetRealBoneTrans(string name) => m_kBoneTransMap.TryGetValue(name, out var bone) && bone.Alive() ? bone : null;
 
-    /// <summary>The same on the visual of one of its parts, such as the mount; a plain one has no parts.</summary>
+    /// <summary>A node of one of its parts, such as the mount, by its number; a plain figure has no parts.</summary>
     public virtual Transform? GetPartBoneTrans(int index, RoleModelPartType eRolePart) => GetPartBoneTrans(BindName(index), eRolePart);
     public virtual Transform? GetPartBoneTrans(string name, RoleModelPartType eRolePart) => null;
     public virtual Transform? GetRealPartBoneTrans(int index, RoleModelPartType eRolePart) => GetRealPartBoneTrans(BindName(index), eRolePart);

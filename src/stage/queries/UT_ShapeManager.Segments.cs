@@ -17,7 +17,7 @@ public static partial class UT_ShapeManager {
         return count;
     }
 
-    /// <summary>The same for a box that isn't turned.</summary>
+    /// <summary>Where a line enters and leaves a box that isn't turned; how many of the two there are.</summary>
     public static int _getAABBSegmentIntersection(Vector3 boxMin, Vector3 boxMax, Vector3 p0, Vector3 p1, out Vector3 hitPoint1, out Vector3 hitPoint2) {
         hitPoint1 = hitPoint2 = default;
         var d = p1 - p0;

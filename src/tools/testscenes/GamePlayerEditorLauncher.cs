@@ -85,26 +85,7 @@ public sealed partial class GamePlayerEditorLauncher : Component {
         Asset.UnloadUnused();
     }
 
-    public static void GetSystemInfo() {
-        var (device, text) = (App.Device, new StringBuilder(">>>>>>>>>>>>>>>>>>>>>> system info:"));
-        Line("SystemInfo.graphicsDeviceName", device.GraphicsName);
-        Line("SystemInfo.graphicsDeviceType", Gpu.IsPresent ? "OpenGL" : "None");
-        Line("SystemInfo.graphicsDeviceVendor", device.GraphicsVendor);
-        Line("SystemInfo.graphicsDeviceVersion", device.GraphicsVersion);
-        Line("SystemInfo.maxTextureSize", Gpu.Limit(GpuLimit.TextureSize));
-        Line("SystemInfo.graphicsMemorySize", device.GraphicsMegabytes);
-        Line("SystemInfo.processorType", device.ProcessorType);
-        Line("SystemInfo.processorCount", device.ProcessorCount);
-        Line("SystemInfo.processorFrequency", device.ProcessorMegahertz);
-        Line("SystemInfo.operatingSystem", device.OperatingSystem);
-        Line("SystemInfo.deviceType", device.IsPhone ? "Handheld" : "Desktop");
-        Line("SystemInfo.systemMemorySize", device.MemoryMegabytes);
-        Line("Graphics.activeTier", ToolHooks.GraphicsTier?.Invoke() ?? "");
-        Line("QualitySettings.currentLevel", QS_QualitySystem.Instance.GetDriverDetialLevel());
-        Log.Info(text.ToString());
-
-        void Line(string label, object value) => text.Append(label).Append(':').Append(value).Append('\n');
-    }
+    public static void GetSystemInfo() => Log.Info(new StringBuilder(">>>>>>>>>>>>>>>>>>>>>> system info:").AddMachine().ToString());
 
     // ---- what scripts do ----
 

@@ -148,7 +148,7 @@ public abstract partial class UIAnimator : Component {
         }
     }
 
-    /// <summary>The same, for tools that show an animation while the game stands still.</summary>
+    /// <summary>Goes a frame on, for tools that show an animation while the game stands still.</summary>
     public void EditorUpdate() => Animate();
 
     // What is left of a frame counts for what follows.

@@ -48,7 +48,7 @@ public sealed partial class DynamicAtlasManager {
         return index >= 0 && Bind(display, keyAtlas.atlas, index);
     }
 
-    /// <summary>The same for scripts, whose keys are names.</summary>
+    /// <summary>Shows a cell by its name.</summary>
     public bool SetTextureAtlas(Component display, string? atlasName, string key) => SetTextureAtlas<string>(display, atlasName, key);
 
     /// <summary>It no longer follows its atlas, but keeps what it shows.</summary>

@@ -34,7 +34,7 @@ public partial class UIAxisLayout : Component, ISizeReceiver {
             AlignPiovt = new((int)value % 3 / 2f, 1 - (int)value / 3 / 2f);
         }
     }
-    /// <summary>The same in fractions, from the lower left.</summary>
+    /// <summary>Where the children stand when there is more room than they need, in fractions from the lower left.</summary>
     public Vector2 AlignPiovt { get => _alignPiovt; set => Set(ref _alignPiovt, value); }
     /// <summary>Free space at this side.</summary>
     public float PaddingLeft { get => _paddingLeft; set => Set(ref _paddingLeft, value); }

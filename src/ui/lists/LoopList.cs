@@ -90,9 +90,9 @@ public partial class LoopList : Component {
     public bool isHorizontal => direction == EDirection.Horizontal;
     /// <summary>It scrolls up and down.</summary>
     public bool bIsVertical => direction == EDirection.Vertical;
-    /// <summary>The same as 1 or 0.</summary>
+    /// <summary>1 when it scrolls up and down, else 0.</summary>
     public int iIsVertical => bIsVertical ? 1 : 0;
-    /// <summary>The same as 1 or 0.</summary>
+    /// <summary>1 when it scrolls to the sides, else 0.</summary>
     public int iIsHorizontal => 1 - iIsVertical;
 
     /// <summary>How many cells there are from now on. All children are given back and asked for anew.</summary>

@@ -136,7 +136,7 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
     /// <summary>The point behind the middle of its panel, seen as the camera stands at first; zero for a model without a panel.</summary>
     public Vector3 GetModelWorldPos(Transform? kModelNode) => MiddleOf(kModelNode) is { } middle ? BehindFromDefault(middle) : default;
 
-    /// <summary>The same as the camera stands now.</summary>
+    /// <summary>The point behind the middle of its panel, seen as the camera stands now; zero for a model without a panel.</summary>
     public Vector3 GetModelWorldPosWithCurrentCamera(Transform? kModelNode) => MiddleOf(kModelNode) is { } middle ? Behind(middle) : default;
 
     Vector2? MiddleOf(Transform? model) => model is not null && m_kModelCamera.Alive() && m_kModelToUITransMap.TryGetValue(model, out var node) && node.Alive() && IsSeen(node)

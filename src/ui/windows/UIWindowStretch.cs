@@ -44,7 +44,7 @@ public partial class UIWindowStretch : Component, IPointerDrag {
 
     /// <summary>The way that the handle goes to make it larger.</summary>
     public Vector2 GetSizeDirection() => m_eStretchCorner switch { StretchCorner.LeftBottom => new(-1, -1), StretchCorner.LeftTop => new(-1, 1), StretchCorner.RightTop => new(1, 1), _ => new(1, -1) };
-    /// <summary>The same way.</summary>
+    /// <summary>The way that the handle goes to make the window larger, for its anchors.</summary>
     public Vector2 GetAnchorDirection() => GetSizeDirection();
     /// <summary>The corner that stays.</summary>
     public Vector2 GetFixedAnchor() => (Vector2.One - GetSizeDirection()) / 2;

@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using GameHost.Tests.Players;
 using Kestrix.Common.Entity;
 using Kestrix.GameHost;
@@ -18,13 +17,7 @@ public sealed class LocalWorldTests : IDisposable {
         return (GuestOnClient)world.Player!;
     }
 
-    static void UpdateUntil(LocalWorld world, Func<bool> so, float seconds) {
-        long start = Stopwatch.GetTimestamp();
-        while (!so()) {
-            world.Update(seconds);
-            Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 10, "waited in vain");
-        }
-    }
+    static void UpdateUntil(LocalWorld world, Func<bool> so, float seconds) => Waiting.Until(so, () => world.Update(seconds));
 
     [Fact]
     public void AWorldStartsInOneLineAndIsThereTheNextTime() {

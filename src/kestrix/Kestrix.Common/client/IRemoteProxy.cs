@@ -2,8 +2,9 @@ using Kestrix.Common.Micro;
 
 namespace Kestrix.Common.Entity;
 
-/// <summary>Calls an entity on the server. <see cref="RemoteCalls"/> has the forms that take plain arguments.</summary>
+/// <summary>Calls an entity on the server. All calls also take up to seven plain arguments.</summary>
 public interface IRemoteProxy {
+    [PlainArguments]
     void Call<TArguments>(string name, TArguments arguments) where TArguments : struct, IRpcArguments;
 
     /// <summary>Sends a typed game message.</summary>
@@ -20,6 +21,7 @@ public interface IServerProxy : IRemoteProxy {
 
 /// <summary>An entity that can be the player of a connection.</summary>
 public interface IClientAvatarEntity {
+    [PlainArguments]
     void CallServer<TArguments>(string methodName, TArguments arguments) where TArguments : struct, IRpcArguments;
     void OnBecomePlayer();
     void Destroy();

@@ -23,7 +23,7 @@ public sealed partial class RenderAnimation {
     public List<RenderFrameDataClip> m_kRenderClips = [];
 }
 
-/// <summary>The same from one side.</summary>
+/// <summary>The pictures of a movement, seen from one side.</summary>
 [Stored]
 public sealed partial class RenderFrameDataClip {
     public Visible_Toward_Enum m_eTowardEnum = Visible_Toward_Enum.Bottom;

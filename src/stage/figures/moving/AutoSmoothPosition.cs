@@ -22,7 +22,7 @@ public sealed class AutoSmoothPosition : Component, ITickable {
         SetOnly(x, y, z, smoothTime);
     }
 
-    /// <summary>The same, while it goes on walking.</summary>
+    /// <summary>Goes there in so many seconds, while it goes on walking; 0 jumps.</summary>
     public void SetOnly(float x, float y, float z, float smoothTime) {
         m_kSmoothTarget = new(x, y, z);
         if (!(smoothTime > 0)) {

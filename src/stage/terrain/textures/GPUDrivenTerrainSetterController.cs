@@ -10,9 +10,7 @@ namespace Vexmoor.GPUDrivenTerrain;
 public partial class GPUDrivenTerrainSetterController {
     const int Layers = 16;
     static readonly ValueName splatAtlas = "_SplatAtlas", mipmapCtrl = "_MipmapCtrl";
-    static readonly ValueName _TilingOffsetID = "_tilingOffset", _TerrainMetallicID = "_TerrainMetallic", _TerrainSmoothnessID = "_TerrainSmoothness", _TintColorID = "_TintColor",
-        _TerrainHeightWeightID = "_TerrainHeightWeight", _TerrainNormalPowerID = "_TerrainNormalPower", _TerrainSpecularID = "_TerrainSpecular", _TerrainHasMaskID = "_TerrainHasMask",
-        _TerrainHeightAOStartID = "_TerrainHeightAOStart", _TerrainHeightAOEndID = "_TerrainHeightAOEnd", _TerrainNormalScaleID = "_TerrainNormalScale", _TerrainUseOpacityAsDensityParamID = "_TerrainUseOpacityAsDensityParam";
+    static readonly ValueName _TilingOffsetID = "_tilingOffset";
 
     /// <summary>For the developers' view of the atlas, while that is wanted.</summary>
     public static Texture2D?[]? GlobalAtlasMipmaps => EnableAtlasPreviewUI?.Invoke() == true ? latest?.TakeLevels() : null;
@@ -115,17 +113,11 @@ public partial class GPUDrivenTerrainSetterController {
     public void SetMaterialProp() {
         if (!material.Alive()) return;
         material.SetVectors(_TilingOffsetID, uvScale);
-        material.SetFloats(_TerrainMetallicID, metallic);
-        material.SetFloats(_TerrainSmoothnessID, smoothness);
-        material.SetVectors(_TintColorID, [.. color.Select(static c => new Vector4(c.R, c.G, c.B, c.A))]);
-        material.SetFloats(_TerrainHeightWeightID, heightWeight);
-        material.SetFloats(_TerrainNormalPowerID, normalPower);
-        material.SetFloats(_TerrainSpecularID, specular);
-        material.SetFloats(_TerrainHasMaskID, hasMask);
-        material.SetFloats(_TerrainHeightAOStartID, heightAOStart);
-        material.SetFloats(_TerrainHeightAOEndID, heightAOEnd);
-        material.SetFloats(_TerrainNormalScaleID, normalScale);
-        material.SetFloats(_TerrainUseOpacityAsDensityParamID, useOpacityAsDensityParam);
+        new LayerLook {
+            Tint = color, Metallic = metallic, Smoothness = smoothness, Specular = specular, HasMask = hasMask,
+            HeightWeight = heightWeight, HeightAOStart = heightAOStart, HeightAOEnd = heightAOEnd,
+            NormalPower = normalPower, NormalScale = normalScale, OpacityIsDensity = useOpacityAsDensityParam
+        }.PutOn(material);
         // Most grounds neither shine nor are rough, and are drawn faster then.
         material.SetKeyword("_LAYER_SURFACE", new[] { metallic, smoothness, specular, hasMask, normalScale }.Any(static values => Array.Exists(values, static value => value > 0)));
     }

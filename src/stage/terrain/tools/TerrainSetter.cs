@@ -10,9 +10,7 @@ namespace Vexmoor.MeshTerrain;
 /// <summary>Gives a terrain that is a usual mesh its layers of ground: their pictures, and how each of them looks. All who share the material see them.</summary>
 public sealed partial class TerrainSetter : Component {
     const int Layers = TerrainDefines.MaxTextureCount;
-    static readonly ValueName _TilingXID = "_tilingX", _TilingYID = "_tilingY", _OffsetXID = "_offsetX", _OffsetYID = "_offsetY", _TerrainMetallicID = "_TerrainMetallic", _TerrainSmoothnessID = "_TerrainSmoothness",
-        _TintColorID = "_TintColor", _TerrainHeightWeightID = "_TerrainHeightWeight", _TerrainNormalPowerID = "_TerrainNormalPower", _TerrainSpecularID = "_TerrainSpecular", _TerrainHasMaskID = "_TerrainHasMask",
-        _TerrainHeightAOStartID = "_TerrainHeightAOStart", _TerrainHeightAOEndID = "_TerrainHeightAOEnd", _TerrainNormalScaleID = "_TerrainNormalScale", _TerrainUseOpacityAsDensityParamID = "_TerrainUseOpacityAsDensityParam";
+    static readonly ValueName _TilingXID = "_tilingX", _TilingYID = "_tilingY", _OffsetXID = "_offsetX", _OffsetYID = "_offsetY";
 
     [Stored] public Texture2D?[] sourceTextures = new Texture2D?[Layers], sourceNormalTextures = new Texture2D?[Layers], sourceMseTextures = new Texture2D?[Layers];
     /// <summary>How often a picture is repeated, and where it begins.</summary>
@@ -42,17 +40,11 @@ public sealed partial class TerrainSetter : Component {
         material.SetFloats(_TilingYID, [.. uvScale.Select(static uv => uv.Y)]);
         material.SetFloats(_OffsetXID, [.. uvScale.Select(static uv => uv.Z)]);
         material.SetFloats(_OffsetYID, [.. uvScale.Select(static uv => uv.W)]);
-        material.SetFloats(_TerrainMetallicID, metallic);
-        material.SetFloats(_TerrainSmoothnessID, smoothness);
-        material.SetVectors(_TintColorID, [.. color.Select(static c => new Vector4(c.R, c.G, c.B, c.A))]);
-        material.SetFloats(_TerrainHeightWeightID, heightWeight);
-        material.SetFloats(_TerrainNormalPowerID, normalPower);
-        material.SetFloats(_TerrainSpecularID, specular);
-        material.SetFloats(_TerrainHasMaskID, hasMask);
-        material.SetFloats(_TerrainHeightAOStartID, heightAOStart);
-        material.SetFloats(_TerrainHeightAOEndID, heightAOEnd);
-        material.SetFloats(_TerrainNormalScaleID, normalScale);
-        material.SetFloats(_TerrainUseOpacityAsDensityParamID, useOpacityAsDensityParam);
+        new LayerLook {
+            Tint = color, Metallic = metallic, Smoothness = smoothness, Specular = specular, HasMask = hasMask,
+            HeightWeight = heightWeight, HeightAOStart = heightAOStart, HeightAOEnd = heightAOEnd,
+            NormalPower = normalPower, NormalScale = normalScale, OpacityIsDensity = useOpacityAsDensityParam
+        }.PutOn(material);
     }
 
     public void ReleaseTexture2DArray() {

@@ -5,7 +5,7 @@ using Engine.UI;
 
 namespace Client.UI;
 
-/// <summary>The same pictures at a place of the world.</summary>
+/// <summary>Shows where somebody has clicked, at a place of the world.</summary>
 public sealed partial class UI_CursorNode : Component {
     /// <summary>Several take turns.</summary>
     [Stored] public List<Texture> m_kCursorTextures = [];

@@ -96,7 +96,7 @@ public sealed class SkillInputManager : Singleton<SkillInputManager> {
         return false;
     }
 
-    /// <summary>The same as it was told last.</summary>
+    /// <summary>Whether the pointer was over the interface when it was last asked.</summary>
     public bool GetIsMouseOverUI() => isMouseOverUI;
 
     // ---- the button of the skill ----

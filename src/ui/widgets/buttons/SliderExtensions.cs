@@ -7,7 +7,7 @@ namespace Script.Utility;
 public static class SliderExtensions {
     /// <summary>Called while the slider can be used; the one before isn't called any more.</summary>
     public static void SetOnPointerDown(Slider? slider, Action? callback) => Set(slider, PointerEventKind.Down, callback);
-    /// <summary>The same for letting go.</summary>
+    /// <summary>Called when a slider that can be used is let go; the one before isn't called any more.</summary>
     public static void SetOnPointerUp(Slider? slider, Action? callback) => Set(slider, PointerEventKind.Up, callback);
     /// <summary>Nobody is called any more.</summary>
     public static void RemoveOnPointerDown(Slider? slider) => Remove(slider, PointerEventKind.Down);

@@ -67,7 +67,7 @@ public partial class UI_Tab : Component {
         if (bSelect) _doSelectAnimation();
     }
 
-    /// <summary>The same without a movement.</summary>
+    /// <summary>Chooses the tab or not, without a movement.</summary>
     public virtual void SetTabSelect_Fast(bool bSelect) {
         Recolour(bSelect ? TabState.TS_SELECT : TabState.TS_NORMAL);
         SetActive(m_kTransform_SelectedFlag, bSelect);

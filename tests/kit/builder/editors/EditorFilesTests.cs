@@ -32,6 +32,17 @@ public sealed partial class EditorFilesTests : IDisposable {
         foreach (string file in Directory.GetFiles(folder, "*.lua")) Assert.Null(env.DoString("local made, fault = load(...) return fault".Replace("...", $"[==[{File.ReadAllText(file)}]==]"), "test")[0]);
     }
 
+    /// <summary>An editor shows a summary alone: "The same without a wait" then says nothing. It may name what it is the same as.</summary>
+    [Fact]
+    public void Summaries_stand_by_themselves() {
+        ProgramTypes.Load(typeof(GameMain).Assembly.Location);
+        var summaries = new CodeSummaries(from part in (string[])["engine", "src"] select Path.Combine(DocumentedExamplesTests.Project, part));
+        ScriptAnnotations.Write(typeof(GameMain).Assembly.Location, folder, summaries);
+        ContentSchemas.Write(folder, summaries);
+        var shown = Directory.GetFiles(folder, "*.lua").Append(folder + "/content.json").SelectMany(File.ReadLines);
+        Assert.Empty(shown.Where(static line => Leaning().IsMatch(line)));
+    }
+
     [Fact]
     public void Schemas_take_the_content_and_mark_mistakes() {
         ProgramTypes.Load(typeof(GameMain).Assembly.Location);          // as the builder does: the classes of all areas are known before the first one is listed
@@ -64,6 +75,9 @@ public sealed partial class EditorFilesTests : IDisposable {
             ("ground", """{ "corner": [0, 0], "size": 64, "lowest": 0, "highest": 9, "shore": [[0, 0], [9, 0]], "hills": [ { "at": [0, 0], "size": [9, 9], "hight": 3 } ] }"""),
             ("level", """{ "growth": [ { "mesh": "a.mesh.json", "materials": [], "apart": 3, "on": ["gras"] } ] }""")]) Assert.False(Takes(kind, wrong), wrong);
     }
+
+    [GeneratedRegex(@"\bThe same(?:[,.:;]| (?:by|for|from|in|into|of|on|out|with|without)\b)")]
+    private static partial Regex Leaning();
 
     [GeneratedRegex("\"type\": \"(\\w+)\"")]
     private static partial Regex Type();

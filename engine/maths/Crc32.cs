@@ -1,9 +1,9 @@
 using System.Runtime.InteropServices;
 
-namespace ZkAsset;
+namespace Engine.Maths;
 
-/// <summary>The checksum of archive entries, eight bytes at a step.</summary>
-static class Crc32 {
+/// <summary>The checksum that pictures and archives have, eight bytes at a step.</summary>
+public static class Crc32 {
     static readonly uint[][] s_tables = MakeTables();
 
     /// <summary>Goes on from the checksum of what came before, 0 at the start.</summary>
