@@ -57,7 +57,8 @@ public partial struct AnimationClipInfo : IJobData {
         JobCheck.Texts(boneNames);
         JobCheck.Whole(curves);
         foreach (var bone in curves)
-            foreach (var set in (ReadOnlySpan<TVexaArray<AnimationCurveInfo, AnimationCurveInfo_TypeInfo>>)[bone.scaleCurve, bone.positionCurve, bone.quaternionCurve]) {
+            ReadOnlySpan<TVexaArray<AnimationCurveInfo, AnimationCurveInfo_TypeInfo>> sets = [bone.scaleCurve, bone.positionCurve, bone.quaternionCurve];
+            foreach (var set in sets) {
                 JobCheck.Whole(set);
                 foreach (var curve in set) JobCheck.Whole(curve.keys);
             }
@@ -67,7 +68,8 @@ public partial struct AnimationClipInfo : IJobData {
 static class JobCheck {
     const int MostLevels = 64;                          // walks through trees call themselves, on the small stacks of workers
 
-    public static void Whole<T, TTypeInfo>(TVexaArray<T, TTypeInfo> array) where TTypeInfo : struct, ITypeInfo<T> => Require(array.IsWhole, "an array leads out of the layer");
+    public static void Whole<T, TTypeInfo>(TVexaArray<T, TTypeInfo> array) where TTypeInfo : struct, ITypeInfo<T> =>
+        Require(array.IsWhole, "an array leads out of the layer");
 
     /// <summary>It has an entry for each of so many things.</summary>
     public static void Each<T, TTypeInfo>(TVexaArray<T, TTypeInfo> array, int things) where TTypeInfo : struct, ITypeInfo<T> {
