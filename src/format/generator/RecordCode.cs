@@ -63,9 +63,10 @@ static class RecordCode {
 
     static void Dump(StringBuilder code, Record record) {
         code.AppendLine($"\n    public override readonly string ToString() => new RecordDump({(record.IsValue ? "" : "Offset")})");
-        foreach (Field field in record.Fields)
+        foreach (Field field in record.Fields) {
             string isValid = field.Type.Kind == Kind.Reference ? $", {field.Name}.IsValid" : "";
             code.AppendLine($"        .Add(\"{field.Name}\", \"{ShownType(field.Type)}\", {field.Name}{isValid})");
+        }
         code.AppendLine("        .ToString();");
     }
 

@@ -56,12 +56,16 @@ public partial struct AnimationClipInfo : IJobData {
         JobCheck.Inside(Offset, sizeof(Unmanaged));
         JobCheck.Texts(boneNames);
         JobCheck.Whole(curves);
-        foreach (var bone in curves)
-            ReadOnlySpan<TVexaArray<AnimationCurveInfo, AnimationCurveInfo_TypeInfo>> sets = [bone.scaleCurve, bone.positionCurve, bone.quaternionCurve];
-            foreach (var set in sets) {
-                JobCheck.Whole(set);
-                foreach (var curve in set) JobCheck.Whole(curve.keys);
-            }
+        foreach (var bone in curves) {
+            Check(bone.scaleCurve);
+            Check(bone.positionCurve);
+            Check(bone.quaternionCurve);
+        }
+    }
+
+    static void Check(TVexaArray<AnimationCurveInfo, AnimationCurveInfo_TypeInfo> set) {
+        JobCheck.Whole(set);
+        foreach (var curve in set) JobCheck.Whole(curve.keys);
     }
 }
 
