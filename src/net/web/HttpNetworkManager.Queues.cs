@@ -68,7 +68,7 @@ public sealed partial class HttpNetworkManager {
 
     IEnumerator CompleteRecoveryGet(string path, bool isBytes, bool success, string? data) {
         yield return null;
-        string shown = SealedFallbackRuntime.RedactDiagnostic(path);
+        string? shown = SealedFallbackRuntime.RedactDiagnostic(path);
         Log.Info($"[RecoveryOffline][HTTP GET callback] path={shown} success={success} bytes={isBytes} length={data?.Length ?? 0}");
         int before = m_queHttpGet.Count;
         if (isBytes) InvokeGetBytesCallback(path, success, data == null ? null : Encoding.UTF8.GetBytes(data)); else InvokeGetCallback(path, success, data);

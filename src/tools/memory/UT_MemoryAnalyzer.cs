@@ -125,8 +125,8 @@ public static partial class UT_MemoryAnalyzer {
                 foreach (var type in assembly.GetTypes()) {
                     if (type.ContainsGenericParameters || type.Namespace == nameof(MemoryAnalyzer)) continue;
                     foreach (var field in type.GetFields(BindingFlags.Static | BindingFlags.Public | BindingFlags.NonPublic))
-                        var kind = field.FieldType;
-                        if (field.Name.AsSpan().IndexOfAny('<', '>', '$') < 0 && !kind.ContainsGenericParameters && !kind.IsValueType && !kind.IsPointer)
+                        if (field.Name.AsSpan().IndexOfAny('<', '>', '$') < 0
+                            && field.FieldType is { ContainsGenericParameters: false, IsValueType: false, IsPointer: false })
                             roots.Add(new(type.FullName ?? type.Name, field));
                 }
             } catch (Exception e) { Log.Warning($"[MemoryAnalyzer] 无法扫描程序集 {name}: {e.Message}"); }

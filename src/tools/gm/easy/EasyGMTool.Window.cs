@@ -26,8 +26,10 @@ public sealed partial class EasyGMTool {
             Field = new(GuiStyle.TextField) {
                 FontSize = Size(12, s), Padding = new() { Left = Size(5, s), Right = Size(5, s), Top = Size(5, s), Bottom = Size(5, s) }
             },
-            Execute = new(GuiStyle.Button) { Bold = true, FontSize = Size(14, s) }, Close = new(GuiStyle.Button) { Bold = true, FontSize = Size(12, s), Padding = new() },
-            Group = new(GuiStyle.Button) { Bold = true, FontSize = Size(13, s) }, Command = new(GuiStyle.Button) { FontSize = Size(12, s), Align = Align.MiddleLeft },
+            Execute = new(GuiStyle.Button) { Bold = true, FontSize = Size(14, s) },
+            Close = new(GuiStyle.Button) { Bold = true, FontSize = Size(12, s), Padding = new() },
+            Group = new(GuiStyle.Button) { Bold = true, FontSize = Size(13, s) },
+            Command = new(GuiStyle.Button) { FontSize = Size(12, s), Align = Align.MiddleLeft },
             ChosenGroup = Pressed(new(GuiStyle.Button) { Bold = true, FontSize = Size(13, s) }),
                 ChosenCommand = Pressed(new(GuiStyle.Button) { FontSize = Size(12, s), Align = Align.MiddleLeft });
 
