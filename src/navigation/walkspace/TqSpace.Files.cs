@@ -91,8 +91,8 @@ public static unsafe partial class TqSpace {
     static float HighestOf(FilePtrInfo file, BlockHeadInfo block, int x, int z) {
         var layers = new GridHeightData[block.OtherHeightDataCount];
         float highest = InValidHeight;
+        int size = sizeof(GridHeightData) * layers.Length;
         fixed (GridHeightData* start = layers)
-            int size = sizeof(GridHeightData) * layers.Length;
             if (MapFiles.Read(file, block.NormalDataPos + 4 * block.NormalDataCount, (nint)start, size) < size) return highest;
         foreach (var layer in layers) {
             if (layer.X != x || layer.Z != z || !layer.NormalData.Walkable) continue;
