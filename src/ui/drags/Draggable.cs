@@ -219,7 +219,8 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag {
     void End(PointerEvent e) {
         bool wasHandedOn = isHandedOn, wasDragging = m_bIsBeginDrag;
         (m_bIsBeginDrag, m_bIsPointerDown, m_bOperateOtherSceneNode, isHandedOn, m_fDownTime, m_kClickDownPosition) = (false, false, true, false, -1, default);
-        if (wasHandedOn && m_kOtherDragSceneNode.Alive()) Pointer.Send(m_kOtherDragSceneNode, PointerEventKind.EndDrag, pointer ?? e);         // it knows the drag by its event
+        if (wasHandedOn && m_kOtherDragSceneNode.Alive())   // it knows the drag by its event
+            Pointer.Send(m_kOtherDragSceneNode, PointerEventKind.EndDrag, pointer ?? e);
         if (!wasDragging) return;
         if (m_kRectTransform.Alive()) {
             var place = m_kRectTransform.AnchoredPosition;
