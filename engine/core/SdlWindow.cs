@@ -91,7 +91,8 @@ static unsafe class SdlWindow {
     public static void TakeEvents(nint window) {
         SDL_Event e;
         while (SDL_PollEvent(&e)) {
-            if (e.Type is >= SDL_EventType.SDL_EVENT_WINDOW_FIRST and <= SDL_EventType.SDL_EVENT_WINDOW_LAST && e.window.windowID != SDL_GetWindowID((SDL_Window*)window)) continue;      // one that nobody sees
+            bool isOfWindow = e.Type is >= SDL_EventType.SDL_EVENT_WINDOW_FIRST and <= SDL_EventType.SDL_EVENT_WINDOW_LAST;
+            if (isOfWindow && e.window.windowID != SDL_GetWindowID((SDL_Window*)window)) continue;      // one that nobody sees
             Screen.Pass(ref e);
             switch (e.Type) {
                 case SDL_EventType.SDL_EVENT_QUIT: tell?.Invoke(WindowNews.CloseAsked); break;
