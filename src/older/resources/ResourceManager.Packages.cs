@@ -47,8 +47,8 @@ public sealed partial class ResourceManager {
 
     /// <summary>Where the list of packages is on the server in use.</summary>
     public static string GetDownDynamicInfoUrl() =>
-        $"{CdnNetManager.Instance.GetMainVersionDownUrl()}/{AppConst.DynamicInfoDir}
-            /{VersionManager.Instance.localAppVersion.GetCurVersion()}/{AppConst.DynamicInfoFile}";
+        $"{CdnNetManager.Instance.GetMainVersionDownUrl()}/{AppConst.DynamicInfoDir}/"
+            + $"{VersionManager.Instance.localAppVersion.GetCurVersion()}/{AppConst.DynamicInfoFile}";
 
     /// <summary>Takes the list of packages. What is damaged changes nothing.</summary>
     public void OnLoadDynamicInfoFinish(string json) {

@@ -225,7 +225,7 @@ public sealed class DLoadingManager {
     public void EndUpdate() {
         if (m_kDownQueue.Count == 0 || m_kDownQueue.Count < m_iBatchQueueThreshold && Time.Real - firstEnqueueTime < m_fBatchQueueWaitTime) return;
         foreach (var batch in m_kDownQueue.Chunk(m_iBatchQueueThreshold)) {
-            FileMeta[] metas = [.. batch.Select(static file => file.Meta)];
+            List<FileMeta> metas = [.. batch.Select(static file => file.Meta)];
             var job = RS_JobWorkerResource.DownLoadMiniFile(metas, [.. batch.Select(static file => file.Source)], OnDownFinish);
             MuliThreadJobWork.MuliThreadJobWork.Instance.AddMultiJobCallback(job, true);
         }
