@@ -103,7 +103,7 @@ public static class AimsBench {
         Regex.Match(text, pattern) is { Success: true } found ? double.Parse(found.Groups[1].Value, CultureInfo.InvariantCulture)
             : throw new InvalidDataException($"The game told no such figure:\n{text}");
 
-    static string Root() {
+    internal static string Root() {
         var folder = new DirectoryInfo(AppContext.BaseDirectory);
         while (!File.Exists(Path.Combine(folder.FullName, "Client.slnx"))) folder = folder.Parent ?? throw new DirectoryNotFoundException("These figures need the sources of the game");
         return folder.FullName;

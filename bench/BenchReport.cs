@@ -10,6 +10,9 @@ public sealed class BenchReport {
     const double RoundSeconds = 0.02;
     const int Rounds = 15, RoundsTogether = 5, MostWarming = 30;
 
+    /// <summary>What the command line says after the name of the figure.</summary>
+    public static string[] Words { get; set; } = [];
+
     /// <summary>How long a call takes.</summary>
     public Figure Time(Action work) => Measure(work)[0];
 

@@ -4,6 +4,7 @@ using Bench;
 
 // bench            runs every figure
 // bench engine     runs those whose name begins so
+// bench places X   a figure may want to know more
 const string driver = "GALLIUM_NOOP";
 string wanted = args.FirstOrDefault() ?? "";
 var all = Assembly.GetExecutingAssembly().GetTypes()
@@ -24,7 +25,7 @@ if (Environment.GetEnvironmentVariable(driver) is not { } isOff) {
         var start = new ProcessStartInfo(Environment.ProcessPath!) { Environment = { [driver] = kind.Key ? "false" : "true", ["DOTNET_GCgen0size"] = "0x4000000" } };
         if (!kind.Key) start.Environment["GALLIUM_THREAD"] = "false";
         if (Path.GetFileNameWithoutExtension(start.FileName) == "dotnet") start.ArgumentList.Add(Assembly.GetExecutingAssembly().Location);
-        start.ArgumentList.Add(wanted);
+        foreach (string word in args) start.ArgumentList.Add(word);
         using var process = Process.Start(start)!;
         process.WaitForExit();
         result |= process.ExitCode;
@@ -33,6 +34,7 @@ if (Environment.GetEnvironmentVariable(driver) is not { } isOff) {
 }
 
 int failed = 0;
+BenchReport.Words = [.. args.Skip(1)];
 BenchReport.Silence();
 foreach (var (method, bench) in all.Where(m => m.Bench.NeedsPictures == (isOff != "true"))) {
     var report = new BenchReport();

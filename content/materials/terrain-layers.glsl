@@ -63,20 +63,21 @@ vec2 wanderAt(vec2 uv) {
     return spotsAt(metres / 2.3) + 0.5 * spotsAt(metres / 0.8) - 0.75;
 }
 
-// The colour of the ground at a place from 0 to 1.
+// The colour of the ground at a place from 0 to 1. Most places have one layer or two, which take their turns: where no graphics card skips what isn't there, all would count in each pixel.
 vec3 groundAt(vec2 uv, vec2 wander, Pattern by) {
     vec3 sum = vec3(0);
     float all = 0;
     uv += wander * 2.2 / _SquareTerrainSize.xz;
-    for (int first = 0; first < _SplatCount; first += 4) {
-        vec4 cover = coverAt(first, uv);
-        for (int i = 0; i < 4; i++) {
-            if (cover[i] < 0.004) continue;
-            float weight = cover[i] * cover[i] * cover[i];          // maps are coarse: their soft edges become clear ones
-            vec3 colour = layerAt(first + i, by.at, by.across, by.up, weight);
-            sum += colour * weight;
-            all += weight;
-        }
+    uvec4 covers = uvec4(packUnorm4x8(textureLod(_SplatMap0, uv, 0)), packUnorm4x8(textureLod(_SplatMap1, uv, 0)), 0u, 0u);
+    if (_SplatCount > 8) covers.zw = uvec2(packUnorm4x8(textureLod(_SplatMap2, uv, 0)), packUnorm4x8(textureLod(_SplatMap3, uv, 0)));
+    uint left = 0u;
+    for (int i = 0; i < 16; i++) if ((covers[i / 4] >> i % 4 * 8 & 255u) > 1u) left |= 1u << i;
+    for (; left != 0u; left &= left - 1u) {
+        int i = findLSB(left);
+        float cover = float(covers[i / 4] >> i % 4 * 8 & 255u) / 255, weight = cover * cover * cover;        // maps are coarse: their soft edges become clear ones
+        vec3 colour = layerAt(i, by.at, by.across, by.up, weight);
+        sum += colour * weight;
+        all += weight;
     }
     float tone = spotAt(by.wide) + 0.7 * spotAt(by.middle) + 0.4 * spotAt(by.small) - 1.05;       // so that nobody sees the layers repeat
     return (all > 0 ? sum / all : vec3(0.35)) * (1 + tone * by.tone);

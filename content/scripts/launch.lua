@@ -76,6 +76,7 @@ require "bay.map".travel = evening.travel
 function evening.onLast()
     things.ring()
     people.cheer()
+    require "bay.account".say(words.toFeast)
 end
 
 function evening.onAnew()
@@ -134,7 +135,9 @@ function LateUpdate()
     if roles.isOpen then roles.watch(Time.delta) elseif not tools.isFlying then eye.move(Time.delta, isPlaying) end
     things.follow()
     goal.text, goal.alpha = coast.goal and words[coast.goal] or goal.text, coast.veil
-    veil.colour = Colour(0.08, 0.1, 0.16, math.max(hero.veil, coast.veil, arrival.veil))
+    local dark = math.max(hero.veil, coast.veil, arrival.veil)
+    if veil.sceneObject.active ~= (dark > 0) then veil.sceneObject.active = dark > 0 end       -- it would cost as much as all the panels
+    if dark > 0 then veil.colour = Colour(0.08, 0.1, 0.16, dark) end
 end
 
 -- Before a restart, and before the program ends.

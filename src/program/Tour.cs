@@ -129,8 +129,7 @@ sealed class Tour(string folder) {
         PickUp("friend");
         PickUp("fisher");
         Travel("Mill on the hill", "mill");
-        Greet("miller", "asked");
-        Greet("miller", "lit");
+        Greet("miller", "lit");                         // she gets what she hasn't asked for yet
         App.RunFrames(50);
         Keep("lantern");
         PickUp("keeper");
@@ -201,13 +200,17 @@ sealed class Tour(string folder) {
     static void PickUp(string who) {
         var (says, means) = hints[who];
         if (!Is($"require('bay.folk').of.{who}.waits[1]:find([[{says}]], 1, true) ~= nil")) Log.Error($"The {who} no longer says \"{says}\": where do the words lead now?");
-        for (int ring = 0; ring <= MostRings && !CanTake(); ring++)
-            for (int i = 0, all = Math.Max(1, ring * 5); i < all && !CanTake(); i++) WalkTo(means + 2 * ring * new Vector3(MathF.Sin(i * MathF.Tau / all), 0, MathF.Cos(i * MathF.Tau / all)), CanTake);
-        Is("require('bay.ways').stop()");
-        App.RunFrames(6, Stride);
-        Press(Key.E);
-        App.RunFrames(8);
-        if (!Is($"require('bay.bag').count(require('bay.folk').of.{who}.wants) > 0")) Log.Error($"Where the {who}'s words lead, nothing can be picked up");
+        for (int ring = 0; ring <= MostRings; ring++)
+            for (int i = 0, all = Math.Max(1, ring * 5); i < all; i++) {
+                WalkTo(means + 2 * ring * new Vector3(MathF.Sin(i * MathF.Tau / all), 0, MathF.Cos(i * MathF.Tau / all)), CanTake);
+                Is("require('bay.ways').stop()");
+                App.RunFrames(6, Stride);
+                if (!CanTake()) continue;               // or somebody has come by who would be greeted
+                Press(Key.E);
+                App.RunFrames(8);
+                if (Is($"require('bay.bag').count(require('bay.folk').of.{who}.wants) > 0")) return;
+            }
+        Log.Error($"Where the {who}'s words lead, nothing can be picked up");
     }
 
     static bool CanTake() => Scene.FindAll<Label>().Exists(static l => l.Text.EndsWith("Pick it up", StringComparison.Ordinal) && l.SceneObject.ActiveInTree && new Rect(0, 0, Screen.Width, Screen.Height).Contains(l.Transform.ToWorld(new(l.Rect.Area.Centre, 0)).AsVector2()));

@@ -13,6 +13,19 @@ public sealed class EveningTests : IDisposable {
     public void What_was_found_and_lit_is_there_the_next_time_and_the_last_lantern_begins_the_feast() {
         run.Start();
         Assert.True(Is("#wishes() >= 12"));
+        // Each thing can be taken from a place to which she can walk from where the boats put in, or from the pier.
+        Assert.Equal("", LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(means + """
+            local out = {}
+            for _, who in ipairs(wishes()) do
+                local one = folk.of[who]
+                local stop, lies = coast.stops[one.where], one.lies
+                local from = Vector3(stop[1], TqSpace.GetHighestWalkHeight(stop[1], stop[2]), stop[2])
+                local isThere, _, y = TqSpace.FindReachable(from, Vector3(lies.x, lies.y, lies.z), one.thing.reach)
+                if not isThere or math.abs(y - lies.y) >= 3 then out[#out + 1] = who end
+            end
+            return table.concat(out, " ")
+            """)![0]);
+        Assert.True(Is("TqSpace.EstimateWalkablePathLength(Vector3(25.5, 1.1, 33.5), Vector3(1.2, 1.33, -18.6)) < 120"));       // over the bridge, not round the mountain
         Do("evening.travel 'feast'");
         Assert.True(Is("not coast.isAway()"));          // it waits
         Assert.True(Is("say('angler') == 'asks' and say('angler') == 'waits' and find('angler') and say('keeper') == 'asks' and find('keeper') and say('keeper') == 'thanks'"));

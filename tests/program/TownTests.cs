@@ -132,6 +132,57 @@ public sealed class TownTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>Clicks on everybody in sight, one after the other: the answer is that person, or a way for those who stand behind a house.</summary>
+    [Fact]
+    public void A_click_means_who_is_seen_there_and_a_journey_ends_whatever_she_was_bound_for() {
+        run.Start();
+        Do("""
+            require('bay.menu').onStart()
+            hero.stand(2, 1.35, -1.5, 0)
+            local ways, evening, eye = require 'bay.ways', require 'bay.evening', require 'bay.eye'
+            eye.yaw, eye.pitch, eye.away = 0, 10, 6
+            local follow, go = ways.follow, ways.go
+            function Seen()
+                local all = {}
+                for who, at in pairs(evening.places) do
+                    local on = Camera.main:worldToScreen { at.x, at.y + 0.8, at.z }
+                    if on.z > 0 and on.x > 0 and on.x < Screen.width and on.y > 0 and on.y < Screen.height then all[#all + 1] = who end
+                end
+                return table.concat(all, " ")
+            end
+            function PlaceOf(who)
+                local at = evening.places[who]
+                local on = Camera.main:worldToScreen { at.x, at.y + 0.8, at.z }
+                Meant = nil
+                return on.x, on.y
+            end
+            ways.go = function() Meant = "" return true end
+            ways.follow = function(where) for who, at in pairs(evening.places) do if where() == at then Meant = who end end return true end
+            function Restore() ways.follow, ways.go = follow, go end
+            """);
+        App.RunFrames(60);
+        int right = 0;
+        foreach (string who in ((string)Ask("Seen()")[0]!).Split(' ', StringSplitOptions.RemoveEmptyEntries)) {
+            var at = Ask($"PlaceOf '{who}'");
+            SimulatedInput.Click(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]));
+            App.RunFrames(3);
+            string? meant = Ask("Meant")[0] as string;
+            Assert.True(meant is null or "" || meant == who, $"a click on the {who} means the {meant}");
+            if (meant == who) right++;
+        }
+        Assert.InRange(right, 2, 12);
+
+        Do("Restore() require('bay.evening').visit(require('bay.folk').of.porter) require('bay.coast').travel 'cove'");
+        Assert.True(App.RunUntil(static () => Ask("not require('bay.coast').isAway()") is [true], 60));
+        var there = Hero;
+        App.RunFrames(120);
+        Assert.InRange(Vector3.Distance(there, Hero), 0, 0.1f);
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    static object?[] Ask(string question) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("return " + question)!;
+
     static void Do(string line) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("local hero = require 'bay.hero' " + line);
 
     static bool IsBelow(Transform? part, Transform? unit) {

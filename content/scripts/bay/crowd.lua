@@ -150,16 +150,16 @@ function crowd:update(x, z, delta)
     end
 end
 
--- Whoever still waits for a body right before the camera, or before the guest, isn't there yet.
-function crowd:clear(guest, eye)
+-- Whoever still waits for a body right before the camera, or before somebody whom the player is to see, isn't there yet.
+function crowd:clear(eye)
     for _, one in ipairs(self.pictured) do
-        put(one, (one.x - eye.x) ^ 2 + (one.z - eye.z) ^ 2 < lens * lens or figure.isBefore(one, eye, guest))
+        put(one, (one.x - eye.x) ^ 2 + (one.z - eye.z) ^ 2 < lens * lens or figure.isBefore(one, eye))
     end
 end
 
 function crowd:letPass(guest, delta)
     local eye = Camera.main.transform.position
-    self:clear(guest, eye)
+    self:clear(eye)
     for one in pairs(self.embodied) do
         one.figure:giveWay(delta, one, eye, true)
         local dx, dz = one.x - guest.x, one.z - guest.z

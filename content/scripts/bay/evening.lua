@@ -36,7 +36,7 @@ local function lay(one)
     local at = one.lies
     local object = Asset.load("people/wanted", ObjectTemplate):instantiate()
     object.name, object.transform.position = "Wanted by " .. one.who, { at.x, at.y, at.z }
-    one.thing = { place = at, height = 0.75, reach = 2.4, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(one) end }
+    one.thing = { place = at, height = 0.75, reach = 2.8, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(one) end }
     one.thing.picture = finds.show(one.wants, at.x, at.y, at.z, 0.5)
     things.add(one.thing)
     sight.addThing(one.thing, object, { 0, 0.3, 0 }, { 0.8, 0.8, 0.8 })
@@ -82,7 +82,24 @@ local function mark(one, isMarked)
     end
 end
 
+local pier <const> = { x = 2.9, y = 1.33, z = -19.3 }     -- where the boat to the feast waits
+local toFeast                                           -- its mark on the maps
+
+function evening.goToPier() return ways.go(Vector3(pier.x, pier.y, pier.z)) end
+
+-- Once all burn, both maps show the boat.
+local function markFeast()
+    local isDue = evening.isFeast() and not evening.isOver()
+    if isDue == (toFeast ~= nil) then return end
+    if isDue then toFeast = map.add("feast", pier.x, pier.z, "map_lantern.png", evening.goToPier) or false
+    else
+        map.remove(toFeast)
+        toFeast = nil
+    end
+end
+
 local function look()
+    markFeast()
     for _, one in ipairs(wishes) do
         local lies = not isLit(one) and not has(one)
         if lies and not one.thing then lay(one) elseif not lies and one.thing then clear(one) end

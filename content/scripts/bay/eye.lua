@@ -129,7 +129,7 @@ local function begin(middle, away, seconds, turns, places)
     local yaw, pitch = choose(middle, away, turns, places)
     scene = { middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds }
     eye.isListening = true
-    figure.keepSeen(places[1], places[2])
+    figure.keepSeen(places[1], places[2], true)
     cameras:TransitionLuaVirtualCamera(0.9)
     cameras:SetLuaVirtualCameraOffset(0, 0, 0)
     cameras:SetLuaVirtualCameraFollowDefine(Vector3(middle.x, middle.y - 0.2, middle.z))

@@ -16,7 +16,7 @@ local places <const> = {
 local detail <const>, pace <const> = 1, Animator.idOf("Pace")
 local models <const> = PrefabType.PT_MODEL
 local close <const> = 1.3                               -- metres
-local near <const>, sees <const> = 0.5, 12              -- metres beside a line of sight, and the longest that this is
+local near <const>, rod <const>, sees <const> = 0.5, 1.5, 12             -- metres beside a line of sight, for those who hold a rod, too, and the longest that this is
 local last = 0
 local ground <const> = Sound.idOf("Ground")
 
@@ -166,17 +166,18 @@ end
 
 -- Whom the player is to see: her own figure, and whoever speaks with her or would, if she greeted him. None of them gives way.
 local shown = {}
-function figure.keepSeen(first, second) shown = { first, second or nil } end
+function figure.keepSeen(first, second, isScene) shown = { first, second or nil, isScene = isScene } end
 
--- Whether somebody hides one of them from the camera.
-function figure.isBefore(one, eye)
+-- Whether somebody hides one of them from the camera. Wide: metres beside the middle of him.
+function figure.isBefore(one, eye, wide)
+    wide = wide or near
     local x, z, hides = one.x - eye.x, one.z - eye.z, false
     for number = 1, #shown do
         local other = shown[number]
         if other == one then return false end
         local dx, dz = other.x - eye.x, other.z - eye.z
         local far, along = dx * dx + dz * dz, x * dx + z * dz
-        hides = hides or not other.isAway and far < sees * sees and along > 0 and along < far and (x * dz - z * dx) ^ 2 < near * near * far and math.abs(one.y - other.y) < 1.5
+        hides = hides or not other.isAway and far < sees * sees and along > 0 and along < far and (x * dz - z * dx) ^ 2 < wide * wide * far and math.abs(one.y - other.y) < 1.5
     end
     return hides
 end
@@ -184,14 +185,15 @@ end
 -- The square of how far from the camera somebody can still be in its way. Whoever is farther, and quite there, needn't be asked to give way.
 function figure.inWay(eye)
     local most = close * close
-    for _, other in ipairs(shown) do most = math.max(most, math.min((other.x - eye.x) ^ 2 + (other.z - eye.z) ^ 2, sees * sees) + near * near) end
+    for _, other in ipairs(shown) do most = math.max(most, math.min((other.x - eye.x) ^ 2 + (other.z - eye.z) ^ 2, sees * sees) + rod * rod) end
     return most
 end
 
 -- Lets the camera see past it: gone when it stands right before the camera, or before somebody whom the player is to see, if it may at all.
 function figure:giveWay(delta, place, eye, mayHide)
     self.isClose = (place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2 < close ^ 2 and math.abs(eye.y - place.y - 1) < 1.6
-    local wanted, step = (self.isClose or mayHide and figure.isBefore(place, eye)) and 0 or 1, delta * 4
+    if shown.isScene and (place == shown[1] or place == shown[2]) then self.isClose, mayHide = false, false end           -- the camera only passes on its way
+    local wanted, step = (self.isClose or mayHide and figure.isBefore(place, eye, self.look.right == "rod_wood" and rod or near)) and 0 or 1, delta * 4
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
 end
 

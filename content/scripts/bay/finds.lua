@@ -32,11 +32,11 @@ function finds.hold(key, seconds)
     held, left = finds.show(key, hero.x, hero.y, hero.z, 0.3), seconds
     local grip = hero.figure.isReady and hero.figure.visual.transform:find "Hips/Spine/Chest/Arm R/Forearm R/Hand R/DGripR"
     held.transform:setParent(grip or hero.transform)
-    held.transform.localPosition = grip and { 0, -0.12, 0 } or { 0, 1.9, 0 }
+    held.transform.localPosition = grip and { 0, -0.04, 0 } or { 0, 1.9, 0 }
 end
 
 local function letGo(delta)
-    left = hero.speed > 0.5 and 0 or left - delta
+    left = (hero.speed > 0.5 or coast.isAway()) and 0 or left - delta
     if left > 0 then return end
     finds.hide(held)
     held = nil

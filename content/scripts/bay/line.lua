@@ -1,5 +1,5 @@
 -- The line to a town on a server. In the upper right corner: three bars and the time there and back. Whoever isn't in reads why, and how to come back.
-local ui, words, keys, people = require "bay.ui", require "bay.words", require "bay.keys", require "bay.people"
+local ui, words, keys, people, windows = require "bay.ui", require "bay.words", require "bay.keys", require "bay.people", require "bay.windows"
 
 local line = {}
 local pause <const>, patience <const>, good <const>, fair <const> = 1, 3, 80, 200        -- seconds; milliseconds
@@ -7,6 +7,7 @@ local colours <const> = { "#E0705A", "#FFB45A", "#9FD08A" }
 local dim <const> = "#F4EFE633"
 local waits <const> = { Refused = true, Elsewhere = true, SentAway = true }              -- until she wants to come in again
 local plate, label, bars = nil, nil, {}
+local hasCome = false                                   -- it has something to show
 local notice, text
 local wait, away, shown, told = 0, 0, nil, nil
 local read <const>, walked = 10, 0                      -- seconds on her way with what she can't change before her eyes
@@ -20,7 +21,7 @@ local function show(milliseconds)
     label.text = isAway and words.away or milliseconds .. " ms"
     plate.transform.size = { isAway and 220 or milliseconds < 100 and 104 or 128, 36 }
     for number, bar in ipairs(bars) do bar.colour = number <= grade and colours[grade] or dim end
-    plate.sceneObject.active = true
+    hasCome = true
 end
 
 local function refresh()
@@ -76,6 +77,7 @@ function line.update(delta, leads)
     away = how == "In" and 0 or away + delta
     tell((waits[how] or away > patience) and how or nil)            -- a moment is no news
     if waits[how] and keys.went "Use" then comeBack() end
+    plate.sceneObject.active = hasCome and not windows.isWhole()         -- neither over films nor over menus
     wait = wait - delta
     if wait > 0 then return end
     wait = pause

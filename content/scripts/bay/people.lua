@@ -8,7 +8,7 @@ local deeds, evening, tasks = require "bay.deeds", require "bay.evening", requir
 local people = {}
 local world, hasArrived
 local settling = 0                                      -- seconds in which she may still find out that somebody stands where she has arrived
-local bodies = {}
+local bodies, talker = {}, nil                          -- and the plate of whoever has spoken to her last
 local leaving = {}                                      -- bodies of those who have gone
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 local told <const>, treads <const>, apart <const> = 0.2, 0.4, 0.7       -- seconds between two words of where somebody is, and between two looks at what is underfoot; metres
@@ -42,6 +42,8 @@ local function body(neighbour)
         self.isTold = not self.isTold and evening.isLit(who)             -- whose lantern burns speaks of smaller things every other time
         local seconds = 2.5 + utf8.len(says) * 0.05
         eye.listen(self.place, seconds)
+        if talker and talker ~= self.plate and talker:alive() then talker:hush() end          -- she listens to one at a time
+        talker = self.plate
         self.plate:say(says, seconds)
         if look.right == "rod_wood" then one:wear("right", "rod-upright_wood") end
         diary.talked(who)

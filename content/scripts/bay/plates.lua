@@ -76,6 +76,13 @@ function plate:say(text, seconds)
     HUD_Helper.HUDSetBubbleText(self.id, text, 0)
 end
 
+-- Has said enough.
+function plate:hush()
+    if self.speech <= 0 then return end
+    self.speech = 0
+    HUD_Helper.HUDClearBubbleTexts(self.id)
+end
+
 function plate:feel(mood, seconds)
     if self.speech > 0 then return end
     self.feels, self.mood = mood, seconds or 2.5

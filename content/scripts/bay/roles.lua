@@ -84,8 +84,23 @@ end
 
 function roles.close() if roles.isOpen then manager:StopVideo() end end
 
+-- A click on one of them means him.
+local function point()
+    if not Input.wentDown(Key.mouseLeft) then return end
+    local at, best, least = Input.mousePosition, nil, Screen.height * 0.12
+    if #Pointer.cast(Vector2(at.x, at.y)) > 0 then return end
+    for number, one in ipairs(figures) do
+        local place = one.transform.position
+        local middle = Camera.main:worldToScreen { place.x, place.y + 0.9, place.z }
+        local far = math.abs(middle.x - at.x)
+        if far < least and math.abs(middle.y - at.y) < Screen.height * 0.4 then best, least = number, far end
+    end
+    if best then choose(best) end
+end
+
 -- Whoever is chosen steps forward, and the camera goes along.
 function roles.watch(delta)
+    point()
     local near = math.min(1, delta * 5)
     for number, one in ipairs(figures) do
         local place = one.transform.localPosition

@@ -105,7 +105,7 @@ local function click(at)
 end
 
 -- A tap that the game hasn't seen, since it fell on the room of the stick.
-function sight.tap(at) goal = at end
+function sight.tap(at) goal, picked = at, pick(at) end
 
 -- Whoever takes a tap says so; one that nobody has taken leads there.
 function sight.take() goal = nil end
@@ -115,6 +115,7 @@ local function away(body) return math.sqrt((body.place.x - hero.x) ^ 2 + (body.p
 -- A unit was clicked, or the mouse is over one.
 local function meet(_, unit, isClick)
     local body = unit and (bodies[unit.m_iUUID] or used[unit.m_iUUID])
+    if isClick and body and body.plate then body = picked end          -- of all who stand there
     if not isClick then over = body elseif body then
         sight.take()
         if not body.plate or away(body) < talks then return body:use() end

@@ -21,17 +21,27 @@ local function press(row, text, isLit)
     row.button.targetGraphic.colour, row.says.colour = isLit and ui.accent or "#3A4563", isLit and ui.night or ui.paper
 end
 
+-- All lanterns burn: the feast comes before everything else.
+local feast <const> = {}
+local function fillFeast(row)
+    local invitation = bag.thing "Letter"
+    row.picture.sprite, row.picture.colour = invitation.picture, invitation.colour
+    row.name.text, row.text.text, row.name.colour, row.text.colour = words.feast, words.toFeast, ui.accent, ui.paper
+    press(row, words.toBoat, true)
+end
+
 -- Somebody who waits for his lantern, and the way to him.
 local function fillWant(row, one)
     local thing, language = bag.thing(one.wants), words.number()
     row.picture.sprite, row.picture.colour = thing.picture, thing.colour
-    row.name.text, row.text.text = folk.short(one) .. ": " .. thing.names[language], one.waits[language]
+    row.name.text, row.text.text = folk.short(one) .. ": " .. thing.names[language], one.asks[language] .. "\n" .. one.waits[language]
     row.name.colour, row.text.colour = ui.accent, ui.paper
     press(row, words.goTo:format(folk.short(one)), bag.count(one.wants) > 0)
 end
 
 local function fill(row, number)
     local task, language = shown[number], words.number()
+    if task == feast then return fillFeast(row) end
     if task.wants then return fillWant(row, task) end
     local thing, isIt = bag.thing(task.key), isDone(task)
     local isReady = not isIt and has(task) == task.wanted
@@ -46,11 +56,12 @@ end
 local function go(number)
     local task = shown[number]
     windows.close()
-    evening.visit(task.wants and task or task.who)
+    if task == feast then evening.goToPier() else evening.visit(task.wants and task or task.who) end
 end
 
 local function refresh()
     shown = evening.wants()
+    if evening.isFeast() and not evening.isOver() then shown[1] = feast end
     for _, isOver in ipairs { false, true } do
         for _, task in ipairs(all) do if isDone(task) == isOver then shown[#shown + 1] = task end end
     end

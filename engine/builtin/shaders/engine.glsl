@@ -36,6 +36,7 @@ uniform vec4 _HighResLightmapST;
 uniform vec4 _HighResUVRect;
 
 vec4 storedAt(sampler2D all, sampler2D fine) {
+    if (_HighResUVRect.z == 0) return texture(all, engine_LightmapUv);
     vec2 size = _HighResUVRect.zw - _HighResUVRect.xy, inside = min(engine_LightmapUv - _HighResUVRect.xy, _HighResUVRect.zw - engine_LightmapUv);
     float share = size.x > 0 ? clamp(min(inside.x / size.x, inside.y / size.y) * 10, 0, 1) : 0;
     vec4 stored = share < 1 ? texture(all, engine_LightmapUv) : vec4(0);

@@ -7,8 +7,7 @@ uniform vec4 minBound;
 uniform vec4 maxBound;
 uniform colour _TQCAmbientColor = vec4(0);              // what comes from no lamp
 
-struct ManyLamp { vec4 colour; vec4 place; };           // how bright, how far it reaches
-readonly buffer _lightBuffer { ManyLamp manyLamps[]; };
+readonly buffer _lightBuffer { vec4 manyLamps[]; };      // colour and how bright, place and how far it reaches
 readonly buffer _lightAssignBuffer { uint lampsOfClusters[]; };
 readonly buffer _assignTable { uvec2 clusterTable[]; }; // where its lamps begin, and how many there are
 
@@ -25,10 +24,11 @@ vec3 manyLampsAt(vec3 place, vec3 normal) {
     uvec2 own = clusterTable[(cluster.z * uint(_numClusterY) + cluster.y) * uint(_numClusterX) + cluster.x];
     vec3 sum = _TQCAmbientColor.rgb, n = normalize(normal);
     for (uint i = 0u; i < own.y; i++) {
-        ManyLamp lamp = manyLamps[lampsOfClusters[own.x + i]];
-        vec3 way = lamp.place.xyz - place;
-        float square = dot(way, way), left = clamp(1 - square / (lamp.place.w * lamp.place.w), 0, 1);
-        if (left > 0) sum += toLinear(lamp.colour.rgb) * (lamp.colour.a * left * left / (1 + square) * (dot(n, way) * inversesqrt(square + 1e-6) * 0.5 + 0.5));
+        uint lamp = lampsOfClusters[own.x + i] * 2u;
+        vec4 colour = manyLamps[lamp], at = manyLamps[lamp + 1u];
+        vec3 way = at.xyz - place;
+        float square = dot(way, way), left = clamp(1 - square / (at.w * at.w), 0, 1);
+        if (left > 0) sum += toLinear(colour.rgb) * (colour.a * left * left / (1 + square) * (dot(n, way) * inversesqrt(square + 1e-6) * 0.5 + 0.5));
     }
 #ifdef LIGHTMAP
     if (engine_HoldsTimes) sum *= texture(_CustomShadowMask, engine_LightmapUv).a;          // they stand still: what is in their way is known

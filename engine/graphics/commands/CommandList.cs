@@ -318,7 +318,7 @@ public sealed unsafe partial class CommandList : IDisposable {
             sets.Add(sets[look.KeptSet] with { Keywords = keywords });
         } else {
             var place = look.PlaceOn(Shelf(GlContext.Current!));
-            var set = new ValueSet { File = look.File, Keywords = keywords, Buffer = place.Buffer, Constants = place.Offset, Objects = objects.Count };
+            var set = new ValueSet { File = look.File, Keywords = keywords, Buffer = place.Buffer, Constants = place.Offset, Objects = objects.Count, Zeros = look.Zeros };
             if (place.Buffer == 0) {
                 set.Constants = Room(look.File.ConstantBytes, 256);
                 look.Write(memory.AsSpan(set.Constants, look.File.ConstantBytes));
@@ -349,6 +349,7 @@ public sealed unsafe partial class CommandList : IDisposable {
             var to = memory.AsSpan(set.Constants, file.ConstantBytes);
             to.Clear();
             source.Pack(file, to, isOfSlots);
+            if (Gpu.IsSoftware) set.Zeros = ZeroValues.Of(file, to);
         }
         foreach (var v in file.Values) {
             if (v.Use < ValueUse.Texture) continue;

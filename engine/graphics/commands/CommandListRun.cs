@@ -159,6 +159,7 @@ public sealed unsafe partial class CommandList {
             program.IsToldDark = true;
             Log.Warning($"\"{set.File.Name}\" reads the light of a view, and \"{name}\" draws it where there is none: it may look like anything");
         }
+        if (program.Shorter is { } shorter && !mesh.IsBroken) program = shorter.Find(context, program, set.Zeros | (ViewLight.Current?.Zeros ?? 0));
         context.UseProgram(program.Id);
         if (mesh.IsBroken || bound != (recording, draw.Values)) {
             Bind(context, set, place);
@@ -167,7 +168,9 @@ public sealed unsafe partial class CommandList {
         context.UseState(draw.State, draw.Mask, draw.Mirrored != viewIsMirrored && draw.Target == null);
         if (draw.Mask.Clip is { } clip) program.SetClip(gl, clip);
 
-        if (draw.Data is { Buffer: not 0 } data) context.UseStorage(GlslWriter.DataStorage, data.Buffer, 0, 0);
+        if (draw.Data is { Buffer: not 0 } data) {
+            if (context.IsSoftware) context.UseTexels(GlslWriter.DataStorage, data.Buffer, SizedInternalFormat.Rgba32ui, 0, 0); else context.UseStorage(GlslWriter.DataStorage, data.Buffer, 0, 0);
+        }
         if ((set.Keywords & ShaderFile.HasValues) != 0) program.SetAddresses(gl, set.File, draw.Data!);
         int stride = draw.Places < 0 ? 0 : draw.IsListed ? 4 : InstanceRecord.Bytes;
         mesh.VertexSource.UseInstances(gl, place, stride);
@@ -284,7 +287,8 @@ public sealed unsafe partial class CommandList {
                     var buffer = bound.Object as GpuBuffer;
                     if (!buffer.Alive() || buffer.GlId == 0) { buffer = Nothing; bound = default; }
                     int bytes = bound.Bytes > 0 ? bound.Bytes : buffer.Bytes - bound.Offset;
-                    if (v.Use == ValueUse.Buffer) context.UseStorage(v.Binding, buffer.GlId, bound.Offset, bytes);
+                    if (context.IsSoftware && v.Use == ValueUse.Buffer && file.Kernels.Count == 0 && file.Texels.TryGetValue(v.Binding, out var format)) context.UseTexels(v.Binding, buffer.GlId, format, bound.Offset, bytes);
+                    else if (v.Use == ValueUse.Buffer) context.UseStorage(v.Binding, buffer.GlId, bound.Offset, bytes);
                     else context.UseConstants(v.Binding, buffer.GlId, bound.Offset, Math.Min(bytes, context.ConstantBytes));
                     break;
                 }

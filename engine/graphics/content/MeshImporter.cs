@@ -3,7 +3,7 @@ namespace Engine.Graphics;
 /// <summary>Makes meshes out of lists of vertices or of shapes, for the content builder. Faults are thrown as <see cref="ContentException"/>.</summary>
 internal static class MeshImporter {
     internal static readonly string[] ListNames = ["positions", "normals", "uv", "uv1", "colours", "triangles", "skin", "light"], ShapesNames = ["shapes", "skin", "light"];
-    internal static readonly string[] ShapeNames = ["shape", "size", "position", "rotation", "part", "colour", "foot", "bone", "squares", "sides", "bevel", "taper", "uneven", "flat"];
+    internal static readonly string[] ShapeNames = ["shape", "size", "position", "rotation", "part", "colour", "foot", "bone", "squares", "sides", "bevel", "taper", "uneven", "flat", "open"];
     internal static readonly string[] SkinNames = ["bones", "weights"], BoneNames = ["name", "position", "rotation"];
 
     public static byte[] Import(ContentNode file) => MeshFile.Write(Read(file));
@@ -71,13 +71,14 @@ internal static class MeshImporter {
             var kind = shape.Get("shape") ?? throw shape.Fault($"expected a \"shape\": {string.Join(", ", Kinds)}");
             int first = builder.VertexCount, sides = shape.Get("sides")?.Int ?? 32;
             if (sides is < 3 or > 256) throw shape.Get("sides")!.Fault("expected 3 to 256 sides");
+            bool isOpen = shape.Get("open")?.Bool ?? false;
             var size = Size(shape.Get("size"), kind.Text is "Quad" or "Grid");
             switch (kind.Text) {
                 case "Box": builder.Box(size, shape.Get("bevel")?.Number ?? 0); break;
                 case "Roof": builder.Roof(size); break;
                 case "Sphere": builder.Sphere(size, sides, Math.Max(3, sides / 2)); break;
-                case "Cylinder": builder.Tube(size, 1, sides); break;
-                case "Cone": builder.Tube(size, 0, sides); break;
+                case "Cylinder": builder.Tube(size, 1, sides, isOpen); break;
+                case "Cone": builder.Tube(size, 0, sides, isOpen); break;
                 case "Quad": builder.Quad(new(size.X, size.Y)); break;
                 case "Grid":
                     var squares = shape.Get("squares")?.Numbers(2) ?? [10, 10];

@@ -169,12 +169,29 @@ internal sealed unsafe partial class GlContext {
         else Gl.BindBufferRange(BufferTargetARB.ShaderStorageBuffer, (uint)binding, buffer, offset, (nuint)bytes);
     }
 
+    readonly Dictionary<(uint Buffer, SizedInternalFormat Format, int Offset, int Bytes), uint> texels = [];
+
+    /// <summary>A buffer, or a part of it, as a texture of one row.</summary>
+    public void UseTexels(int binding, uint buffer, SizedInternalFormat format, int offset, int bytes) {
+        if (!texels.TryGetValue((buffer, format, offset, bytes), out uint texture)) {
+            texels.Add((buffer, format, offset, bytes), texture = Gl.CreateTexture(TextureTarget.TextureBuffer));
+            if (bytes == 0) Gl.TextureBuffer(texture, format, buffer); else Gl.TextureBufferRange(texture, format, buffer, offset, (nuint)bytes);
+        }
+        UseTexture(BufferTexels.FirstUnit + binding, texture);
+    }
+
     /// <summary>OpenGL gives a number out again after its object is gone, so what is remembered under it must go too.</summary>
     public void ForgetTexture(uint id) { for (int i = 0; i < MaxTextures; i++) if (textures[i] == id) textures[i] = 0; }
     public void ForgetBuffer(uint id) {
         for (int i = 0; i < MaxBuffers; i++) {
             if (constants[i].Buffer == id) constants[i] = default;
             if (storage[i].Buffer == id) storage[i] = default;
+        }
+        foreach (var (key, texture) in texels) {
+            if (key.Buffer != id) continue;
+            texels.Remove(key);
+            ForgetTexture(texture);
+            Gl.DeleteTexture(texture);
         }
     }
     public void ForgetProgram(uint id) { if (program == id) program = 0; }

@@ -37,6 +37,9 @@ internal sealed unsafe class ViewLight {
     public static ViewLight? Current;
 
     public LightConstants Constants;
+    /// <summary>Which of its numbers are 0, where that saves work.</summary>
+    public ulong Zeros { get; private set; }
+
     /// <summary>None when the view has no shadows.</summary>
     public DepthTexture? ShadowMap;
 
@@ -107,6 +110,7 @@ internal sealed unsafe class ViewLight {
     public void Send() {
         Current = this;
         if (GlContext.Current is not { } context) return;
+        Zeros = context.IsSoftware ? ZeroValues.Of(Constants) : 0;
         place = CommandList.Stream(context).Take(sizeof(LightConstants), 256, out var to);
         *(LightConstants*)to = Constants;
     }

@@ -39,7 +39,7 @@ internal static class SharedValues {
     /// <summary>As members of the block.</summary>
     public static string Members => string.Concat(single.Select(static v => $"vec4 {v.Name}; ")) + string.Concat(lists.Select(static name => $"vec4 {name}[{MostNearLights}]; "));
 
-    static int IndexOf(ValueName name) => Array.FindIndex(single, s => s.Name == name);
+    public static int IndexOf(ValueName name) => Array.FindIndex(single, s => s.Name == name);
 
     /// <summary>What moves with the player reaches neither sky nor horizon.</summary>
     public static void LeaveOutNear(Span<Vector4> values) {

@@ -73,8 +73,8 @@ internal sealed partial class ShapeBuilder {
             }
     }
 
-    /// <summary>Standing upright; with a radius of 0 at the top it is a cone.</summary>
-    public void Tube(Vector3 size, float top = 1, int around = 32) {
+    /// <summary>Standing upright; with a radius of 0 at the top it is a cone. An open one has no ends.</summary>
+    public void Tube(Vector3 size, float top = 1, int around = 32, bool isOpen = false) {
         var half = size / 2;
         int side = positions.Count;
         float slope = (1 - top) * (half.X + half.Z) / 2 / Math.Max(1e-6f, size.Y);
@@ -90,6 +90,7 @@ internal sealed partial class ShapeBuilder {
             Triangle(a, a + 2, a + 3);
             if (top > 0) Triangle(a, a + 3, a + 1);
         }
+        if (isOpen) return;
         Lid(-half.Y, 1, -Vector3.UnitY);
         if (top > 0) Lid(half.Y, top, Vector3.UnitY);
 

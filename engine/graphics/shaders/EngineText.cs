@@ -19,6 +19,9 @@ internal sealed partial class EngineText {
     readonly List<HashSet<int>> calls = [];             // of each function
     readonly HashSet<int> always = [];
 
+    /// <summary>All of it.</summary>
+    public string Whole => whole;
+
     /// <summary>Takes it off the text of a file, before which it stands.</summary>
     public static EngineText TakeFrom(ref string text) {
         int end = text.IndexOf("\n#line ", StringComparison.Ordinal) + 1;

@@ -188,6 +188,19 @@ internal sealed unsafe class Look {
         return place;
     }
 
+    /// <summary>Which of its constants are 0, where that saves work.</summary>
+    public ulong Zeros {
+        get {
+            if (!Gpu.IsSoftware || zerosOf == Changes) return zeros;
+            zerosOf = Changes;
+            Span<byte> now = File.ConstantBytes <= 4096 ? stackalloc byte[File.ConstantBytes] : new byte[File.ConstantBytes];
+            Write(now);
+            return zeros = ZeroValues.Of(File, now);
+        }
+    }
+    ulong zeros;
+    int zerosOf = -1;
+
     /// <summary>Writes its constants as they are now.</summary>
     public void Write(Span<byte> to) {
         constants.CopyTo(to);

@@ -4,34 +4,6 @@ using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
 
-/// <summary>A program on the GPU, with the numbers that were last given to it.</summary>
-internal sealed unsafe class ShaderProgram(uint id, bool readsLight) {
-    public readonly uint Id = id;
-    /// <summary>It wants sun, fog or lamps of a view.</summary>
-    public readonly bool ReadsLight = readsLight;
-    /// <summary>It was said that it was drawn without any.</summary>
-    public bool IsToldDark;
-    Vector4 clip;
-    long addresses = -1;
-
-    public void SetClip(GL gl, Rect area) {
-        var next = new Vector4(area.X, area.Y, area.XMax, area.YMax);
-        if (clip == next) return;
-        clip = next;
-        gl.ProgramUniform4(Id, GlslWriter.ClipPlace, clip.X, clip.Y, clip.Z, clip.W);
-    }
-
-    /// <summary>Where the arrays of the instance values begin; the stamp differs whenever the addresses may.</summary>
-    public void SetAddresses(GL gl, ShaderFile file, InstanceData data) {
-        if (addresses == data.Stamp) return;
-        addresses = data.Stamp;
-        Span<uint> all = stackalloc uint[file.InstanceCount];
-        int i = 0;
-        foreach (var v in file.Values) if (v.Use == ValueUse.Instance) all[i++] = data.AddressOf(v);
-        fixed (uint* from = all) gl.ProgramUniform1(Id, GlslWriter.AddressPlace, (uint)all.Length, from);
-    }
-}
-
 /// <summary>Where draws find what differs between their instances.</summary>
 internal abstract class InstanceData {
     static long lastStamp;
@@ -73,6 +45,9 @@ internal sealed unsafe partial class ProgramSet {
 
     public ShaderFile File => file;
 
+    /// <summary>Programs that were made shorter.</summary>
+    public int ShorterCount => programs.Values.Sum(static p => p?.Shorter?.Count ?? 0);
+
     /// <summary>The program of a pass; null when it does not compile, which is logged once.</summary>
     public ShaderProgram? Find(GlContext context, int pass, ulong keywords) {
         FollowContext();
@@ -82,7 +57,7 @@ internal sealed unsafe partial class ProgramSet {
                 draft = Begin(context, pass, keywords);
                 if (!draft.WasKept) TellOfWait(pass, keywords);
             }
-            known = Finish(draft, pass);
+            known = Finish(draft, pass, keywords);
         } catch (ShaderException e) { Log.Error(e.Message); }
         programs.Add((pass, keywords), known);
         return known;
@@ -122,7 +97,7 @@ internal sealed unsafe partial class ProgramSet {
         if (!wait && (!draft.IsMade || time.IsUp)) return false;
         if (Find(context, pass, keywords) is { } program && ProgramCache.Has(context, draft.Stages)) {
             programs.Remove(key);
-            Delete(context, program);
+            program.Delete(context);
         }
         return true;
     }
@@ -140,7 +115,7 @@ internal sealed unsafe partial class ProgramSet {
                 foreach (var (pass, keywords) in oldPrograms.Keys) {
                     if (pass >= Math.Max(next.Passes.Count, next.Kernels.Count)) continue;
                     ulong now = next.KeywordBits([.. old.Keywords.Where((_, i) => (keywords >> i & 1) != 0)]);
-                    if (!programs.ContainsKey((pass, now))) programs.Add((pass, now), Finish(Begin(context, pass, now), pass));
+                    if (!programs.ContainsKey((pass, now))) programs.Add((pass, now), Finish(Begin(context, pass, now), pass, now));
                 }
             (programs, oldPrograms) = (oldPrograms, programs);
             Drop();
@@ -162,13 +137,8 @@ internal sealed unsafe partial class ProgramSet {
     public void Drop() {
         DropDrafts();
         if (GlContext.Current is { } context && generation == GlContext.Generation)
-            foreach (var p in programs.Values) if (p != null) Delete(context, p);
+            foreach (var p in programs.Values) p?.Delete(context);
         programs.Clear();
-    }
-
-    static void Delete(GlContext context, ShaderProgram program) {
-        context.ForgetProgram(program.Id);
-        context.Gl.DeleteProgram(program.Id);
     }
 
     void DropDrafts() {
@@ -195,11 +165,17 @@ internal sealed unsafe partial class ProgramSet {
         else {
             stages.Add((ShaderType.VertexShader, GlslWriter.Vertex(file, file.Passes[pass], keywords)));
             if (GlslWriter.Fragment(file, file.Passes[pass], keywords) is { } fragment) stages.Add((ShaderType.FragmentShader, fragment));
+            if (Gpu.IsSoftware) stages = stages.ConvertAll(static stage => (stage.Item1, BufferTexels.In(stage.Item2)));
         }
         return stages;
     }
 
-    ShaderProgram Finish(ProgramDraft draft, int pass) => draft.Finish(out var stage, out var fault) ?? throw Fault(fault, stage, pass);
+    ShaderProgram Finish(ProgramDraft draft, int pass, ulong keywords) {
+        var made = draft.Finish(out var stage, out var fault) ?? throw Fault(fault, stage, pass);
+        var text = file;
+        if (Gpu.IsSoftware && text.Kernels.Count == 0) made.Shorter = new(text, () => StagesOf(text, pass, keywords));
+        return made;
+    }
 
     // "0:12(5): error: …", "0(12) : error …" or "ERROR: 0:12: …": file, then line.
     [GeneratedRegex(@"^(?:ERROR:\s*)?(\d+)[:(](\d+)\)?(?:\(\d+\))?\s*:?\s*(?:error\s*:?\s*)?(.*)", RegexOptions.Multiline | RegexOptions.IgnoreCase)]

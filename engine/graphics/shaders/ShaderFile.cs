@@ -1,4 +1,5 @@
 using System.Text.RegularExpressions;
+using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
 
@@ -34,6 +35,14 @@ internal sealed partial class ShaderFile {
     /// <summary>Those of the values that are bound one by one: textures, images and buffers.</summary>
     public ShaderValue[] BoundValues => bound ??= [.. Values.Where(static v => v.Use >= ValueUse.Texture)];
     ShaderValue[]? bound;
+
+    /// <summary>The buffers that draws read as textures, by binding.</summary>
+    public Dictionary<int, SizedInternalFormat> Texels => texels ??= BufferTexels.FormatsIn(Engine.Whole + Common + string.Concat(Passes.Select(static p => p.Common + p.Vertex + p.Fragment)));
+    Dictionary<int, SizedInternalFormat>? texels;
+
+    /// <summary>Its constants that are no arrays.</summary>
+    public ShaderValue[] SingleConstants => single ??= [.. Values.Where(static v => v is { Use: ValueUse.Constant, Length: 0, Numbers.Columns: 1 })];
+    ShaderValue[]? single;
 
     /// <summary>A bit for each tag of its passes. Two tags may have the same one, so a pass with the tag needn't be there.</summary>
     public ulong TagBits {

@@ -35,6 +35,7 @@ public sealed unsafe partial class NW_VUVNetworkManager {
     /// <summary>Calls a service with a request in native memory; the script reads the answer where it lies.</summary>
     public void SendMicroMessageUnSafe(
         string strServiceName, string strMethodName, long address, int length, Action<RpcStatus, long, long>? luaCallBackUnsafe, string? hint = null) {
+        // The client takes a request as a whole array, so none out of a pool would fit.
         byte[] request = length < 1 ? zeroBytes : new ReadOnlySpan<byte>((void*)address, length).ToArray();
         if (!_wrapperPool.TryDequeue(out var answer)) answer = new(this);
         answer.CallId = ++_nextCallId;

@@ -222,4 +222,34 @@ public sealed class LookTests : EngineTest {
         list.Run();
         Assert.Equal(red, Texture2D.CopyOf(target).GetPixel(8, 8));
     }
+
+    [Fact]
+    public void What_comes_to_nothing_is_left_out_without_a_graphics_card_and_is_there_again_at_once() {
+        var shader = Asset.Parse<Shader>("""
+            #shader Asks
+            uniform float _Green = 0;
+            uniform float _Blue = 0;
+            #pass Forward
+            #vertex
+            void main() { gl_Position = toClip(toWorld(vertexPosition)); }
+            #fragment
+            void main() {
+                pixel = vec4(1, 0, 0, 1);
+                if (_Green > 0) pixel = vec4(0, _Green, 0, 1);
+                if (_Blue != 0 || light._isRain.x > 0) pixel = vec4(0, 0, 1, 1);
+            }
+            """);
+        foreach (var one in shown) one.Material = new(shader);
+        this[1].SetFloat("_Green", 1);
+        Assert.Equal("rgrr", Seen());
+        if (Gpu.IsSoftware) Assert.True(App.RunUntil(() => shader.Programs.ShorterCount == 2));
+        Assert.Equal("rgrr", Seen());
+        this[2].SetFloat("_Blue", 1);
+        Assert.Equal("rgbr", Seen());
+        ShaderValues.Global.SetFloat("_isRain", 1);
+        Assert.Equal("bbbb", Seen());
+        ShaderValues.Global.Clear();
+        this[1].SetFloat("_Green", 0);
+        Assert.Equal("rrbr", Seen());
+    }
 }

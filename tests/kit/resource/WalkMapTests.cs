@@ -110,4 +110,22 @@ public sealed class WalkMapTests : ResourceTest {
         Put("game/places/yard.walk.json", Rules.Replace(right, wrong));
         Assert.StartsWith(fault, Assert.Single(Build()).Text);
     }
+
+    /// <summary>Two long terraces, the upper one too high for a step, and a ramp at their far end.</summary>
+    [Theory]
+    [InlineData(140, true)]
+    [InlineData(20, false)]
+    public void A_long_way_round_a_ledge_is_told(int length, bool isTold) {
+        Put("yard.scene.json", $$"""
+            { "objects": [
+              { "position": [{{length / 2}}, -0.5, 2], "components": [ { "type": "BoxCollider", "size": [{{length}}, 1, 4] } ] },
+              { "position": [{{length / 2}}, 0.2, 6], "components": [ { "type": "BoxCollider", "size": [{{length}}, 1, 4] } ] },
+              { "position": [{{length + 4}}, -0.15, 4], "components": [ { "type": "BoxCollider", "size": [8, 1, 8] } ] }
+            ] }
+            """);
+        Put("game/places/yard.walk.json", $$"""{ "scenes": ["yard.scene.json"], "from": [0, 0], "to": [{{length + 8}}, 8] }""");
+        var faults = Build();
+        Assert.Equal(isTold, faults.Exists(static f => f.Text.EndsWith("only a ledge lies between them", StringComparison.Ordinal)));
+        Assert.True(isTold || faults.Count == 0);
+    }
 }

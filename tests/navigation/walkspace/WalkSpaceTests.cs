@@ -130,6 +130,22 @@ public sealed class WalkSpaceTests : NavigationTest {
         Assert.Equal(-1, EstimateWalkablePathLength(new(0.5f, 1, 0.5f), new(4.5f, 1, 0.5f)));
     }
 
+    /// <summary>A terrace too high for a step, and an island.</summary>
+    [Theory]
+    [InlineData(0.5f, 0.5f, 9, 0.5f)]
+    [InlineData(2.5f, 5, 9, 1.99f)]
+    [InlineData(4.5f, 1, 9, 1.99f)]
+    [InlineData(4.5f, 1, 2, -1)]
+    public void The_nearest_place_that_one_gets_to_is_known_without_a_search(float x, float y, float farthest, float nearest) {
+        Stand("""
+            115.1
+            115.1
+            """);
+        Assert.Equal(nearest >= 0, FindReachable(new(0.5f, 1, 0.5f), new(x, y, 0.5f), farthest, out float foundX, out _, out float foundZ));
+        if (nearest >= 0) Assert.Equal((nearest, 0.5f), (foundX, foundZ));
+        Assert.False(FindReachable(new(3.5f, 1, 0.5f), new(x, y, 0.5f), farthest, out _, out _, out _));       // from where nobody can stand
+    }
+
     [Fact]
     public void A_long_way_is_worked_out_in_parts() {
         Stand(string.Join('\n', Enumerable.Repeat(new string('1', 200), 4)));

@@ -14,6 +14,13 @@ uniform sampler2D _FontTex5 = black;
 uniform sampler2D _FontTex6 = black;
 uniform sampler2D _FontTex7 = black;
 uniform sampler2D _FontTex8 = black;
+uniform float _HasFont2 = 0;
+uniform float _HasFont3 = 0;
+uniform float _HasFont4 = 0;
+uniform float _HasFont5 = 0;
+uniform float _HasFont6 = 0;
+uniform float _HasFont7 = 0;
+uniform float _HasFont8 = 0;
 uniform float _Margin = 5;                              // in pixels of the fonts
 uniform vec4 outline_color[50];
 uniform vec4 underlay_color[50];
@@ -33,33 +40,29 @@ void main() {
     gl_Position = toClip(toWorld(vertexPosition));
 }
 #fragment
-// How far inside a letter a place is; 0 on its outline.
+// How far inside a letter a place is; 0 on its outline. Fonts that there aren't cost nothing.
 float inside(int font, vec2 uv) {
-    float field;
-    switch (font) {
-        case 0: field = textureLod(_FontTex1, uv, 0).r; break;
-        case 1: field = textureLod(_FontTex2, uv, 0).r; break;
-        case 2: field = textureLod(_FontTex3, uv, 0).r; break;
-        case 3: field = textureLod(_FontTex4, uv, 0).r; break;
-        case 4: field = textureLod(_FontTex5, uv, 0).r; break;
-        case 5: field = textureLod(_FontTex6, uv, 0).r; break;
-        case 6: field = textureLod(_FontTex7, uv, 0).r; break;
-        default: field = textureLod(_FontTex8, uv, 0).r; break;
-    }
+    float field = textureLod(_FontTex1, uv, 0).r;
+    if (_HasFont2 > 0 && font == 1) field = textureLod(_FontTex2, uv, 0).r;
+    if (_HasFont3 > 0 && font == 2) field = textureLod(_FontTex3, uv, 0).r;
+    if (_HasFont4 > 0 && font == 3) field = textureLod(_FontTex4, uv, 0).r;
+    if (_HasFont5 > 0 && font == 4) field = textureLod(_FontTex5, uv, 0).r;
+    if (_HasFont6 > 0 && font == 5) field = textureLod(_FontTex6, uv, 0).r;
+    if (_HasFont7 > 0 && font == 6) field = textureLod(_FontTex7, uv, 0).r;
+    if (_HasFont8 > 0 && font == 7) field = textureLod(_FontTex8, uv, 0).r;
     return (field - 0.50196) * 1.9922;
 }
 
 vec2 fontSize(int font) {
-    switch (font) {
-        case 0: return vec2(textureSize(_FontTex1, 0));
-        case 1: return vec2(textureSize(_FontTex2, 0));
-        case 2: return vec2(textureSize(_FontTex3, 0));
-        case 3: return vec2(textureSize(_FontTex4, 0));
-        case 4: return vec2(textureSize(_FontTex5, 0));
-        case 5: return vec2(textureSize(_FontTex6, 0));
-        case 6: return vec2(textureSize(_FontTex7, 0));
-        default: return vec2(textureSize(_FontTex8, 0));
-    }
+    vec2 size = vec2(textureSize(_FontTex1, 0));
+    if (_HasFont2 > 0 && font == 1) size = vec2(textureSize(_FontTex2, 0));
+    if (_HasFont3 > 0 && font == 2) size = vec2(textureSize(_FontTex3, 0));
+    if (_HasFont4 > 0 && font == 3) size = vec2(textureSize(_FontTex4, 0));
+    if (_HasFont5 > 0 && font == 4) size = vec2(textureSize(_FontTex5, 0));
+    if (_HasFont6 > 0 && font == 5) size = vec2(textureSize(_FontTex6, 0));
+    if (_HasFont7 > 0 && font == 6) size = vec2(textureSize(_FontTex7, 0));
+    if (_HasFont8 > 0 && font == 7) size = vec2(textureSize(_FontTex8, 0));
+    return size;
 }
 
 vec4 over(vec4 above, vec4 below) {

@@ -91,6 +91,6 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
     void Add(ContentNode rule, ScenePiece piece) {
         sectors.Add(piece, rule.Get("layer") is { } layer ? SectorGrid.LayerOf(layer) : null);
         if (rule.Get("solid") is { } solid && (solid.IsNumber || solid.Bool)) sectors.AddSolid(piece, solid.IsNumber ? solid.Number : 0);
-        if (rule.Get("close") is { } close) sectors.Add(piece with { Mesh = close });
+        if (rule.Get("close") is { } close) sectors.Add(piece with { Mesh = close }, Array.IndexOf(SectorGrid.Layers, "near"));
     }
 }

@@ -9,7 +9,7 @@ sealed class WalkNet {
     /// <summary>Rises when the same map gives other waypoints.</summary>
     public const int Version = 1;
 
-    const int Square = 24, Reach = 40;                  // metres between waypoints off the roads, and how far links lead
+    const int Square = 24, Reach = 56;                  // metres between waypoints off the roads, and how far links lead
     const float AlongRoad = 14, OnRoad = 0.55f;
 
     sealed record Node(int Slot, string Road) { public List<(int To, int Cost)> Links { get; } = []; }

@@ -52,7 +52,10 @@ public sealed class MeshUIFontHelper {
             fallback.Init(other, new(2));
             m_kFontList.Add(fallback);
         }
-        for (int i = 0; i < Math.Min(m_kFontList.Count, MaxFontTexNum); i++) material?.SetTexture($"_FontTex{i + 1}", m_kFontList[i].GetFontAtlasTex());
+        for (int i = 0; i < Math.Min(m_kFontList.Count, MaxFontTexNum); i++) {
+            material?.SetTexture($"_FontTex{i + 1}", m_kFontList[i].GetFontAtlasTex());
+            material?.SetFloat($"_HasFont{i + 1}", 1);
+        }
         m_bRebuildFont = true;
     }
 

@@ -12,7 +12,7 @@ public sealed partial class CharacterGPURenderFeature : RenderFeature {
     public CharacterGPURenderFeature() => (Name, Position) = ("CharacterGPU", PassPosition.AfterOpaque);
 
     protected override void AddPasses(RenderView view) {
-        if (CharacterGpuManager.Instance.EntityCount == 0 || !view.SeesWorld()) return;
+        if (CharacterGpuManager.Instance.EntityCount == 0 || !view.SeesWorld() || !view.Sees(CharacterGpuManager.Instance.Box)) return;
         foreach (var pass in passes) {
             pass.Position = Position;
             view.Add(pass);

@@ -37,6 +37,9 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
     /// <summary>How many there are.</summary>
     public int EntityCount => _entities.Count;
 
+    /// <summary>All of them stand in it.</summary>
+    internal Bounds Box { get; private set; }
+
     public override bool Init() {
         if (_initialized) return true;
         for (int part = 0; part < CharacterData.Parts; part++) (_dataDict[part], _configs[part]) = (new(), new());
@@ -63,7 +66,18 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
 
     // ---- who is there ----
 
-    public void RegInfo(int uid, Matrix4 matrix) { if (!Move(uid, matrix) && Entity(uid) is { } character) character.matrix = matrix; }
+    public void RegInfo(int uid, Matrix4 matrix) {
+        if (!Move(uid, matrix) && Entity(uid) is { } character) character.matrix = matrix;
+        Box = With(Box, matrix);
+    }
+
+    // Nobody's pictures reach farther.
+    static Bounds With(Bounds box, in Matrix4 matrix) {
+        var own = new Bounds(matrix.C3.AsVector3(), new(4 * matrix.C1.AsVector3().Length()));
+        if (box.Extents == default) return own;
+        box.Include(own);
+        return box;
+    }
 
     // Most changes are steps of a few among thousands: only their places are written anew.
     bool Move(int uid, in Matrix4 matrix) {
@@ -163,6 +177,8 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
         int count = _entitiesSortedSet.Count;
         if (_handedOver.Length < count) _handedOver = new CharacterData[count * 2];
         _entitiesSortedSet.CopyTo(_handedOver);
+        Box = default;
+        foreach (var character in _entitiesSortedSet) Box = With(Box, character.matrix);
         return new(_handedOver, 0, count);
     }
 

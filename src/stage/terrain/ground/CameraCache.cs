@@ -9,7 +9,10 @@ public readonly struct CameraCache(Camera camera) {
     public readonly Quaternion _cameraRotation = camera.Transform.Rotation;
     public readonly float _fov = camera.FieldOfView, _aspectRatio = camera.Aspect, _near = camera.Near, _far = camera.Far;
     readonly float halfHeight = camera.Orthographic ? camera.HalfHeight : 0;
-    readonly int pixelHeight = camera.PixelHeight;
+    readonly int pixelHeight = PictureHeight(camera);
+
+    /// <summary>Pixels that are drawn, and made larger for the window.</summary>
+    public static int PictureHeight(Camera camera) => (int)(camera.PixelHeight * Math.Min(1, RenderPipeline.Current.Scale));
 
     public bool Equals(in CameraCache other) => Vector3.DistanceSquared(_cameraPosition, other._cameraPosition) < 9.99999944e-11f && Quaternion.Dot(_cameraRotation, other._cameraRotation) > 0.999999f
         && (_fov, _aspectRatio, _near, _far, halfHeight, pixelHeight) == (other._fov, other._aspectRatio, other._near, other._far, other.halfHeight, other.pixelHeight);

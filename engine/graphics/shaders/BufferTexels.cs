@@ -1,0 +1,47 @@
+using System.Text;
+using System.Text.RegularExpressions;
+using Silk.NET.OpenGL;
+
+namespace Engine.Graphics;
+
+/// <summary>
+/// Without a graphics card numbers come many times as fast out of a texture as out of a buffer, where each lane of the processor fetches its own. So
+/// there draws see the buffers that they only read as textures of one row.
+/// </summary>
+internal static partial class BufferTexels {
+    /// <summary>The texture unit of the buffer with binding 0.</summary>
+    public const int FirstUnit = 40;
+
+    [GeneratedRegex(@"layout\(std430, binding = (\d+)\)\s*readonly buffer (\w+)\s*\{\s*(vec4|uvec4|uvec2|uint) (\w+)\[\];\s*\};")]
+    private static partial Regex Block { get; }
+
+    /// <summary>The text of a stage that reads its buffers so.</summary>
+    public static string In(string text) {
+        foreach (var block in Block.Matches(text).ToArray()) {
+            var (binding, name, type, member) = (int.Parse(block.Groups[1].ValueSpan), block.Groups[2].Value, block.Groups[3].Value, block.Groups[4].Value);
+            text = text.Replace(block.Value, $"layout(binding = {FirstUnit + binding}) uniform {(type == "vec4" ? "" : "u")}samplerBuffer {name};");
+            text = Fetched(text, member, name, type switch { "uint" => ".x", "uvec2" => ".xy", _ => "" });
+        }
+        return text;
+    }
+
+    // "lamps[i * 2]" becomes "texelFetch(Lamps, int(i * 2))".
+    static string Fetched(string text, string member, string name, string part) {
+        var made = new StringBuilder(text.Length + 256);
+        string begin = member + "[";
+        int from = 0;
+        for (int at; (at = text.IndexOf(begin, from, StringComparison.Ordinal)) >= 0;) {
+            if (at > 0 && (char.IsAsciiLetterOrDigit(text[at - 1]) || text[at - 1] == '_')) { made.Append(text, from, at + 1 - from); from = at + 1; continue; }
+            int end = at + begin.Length;
+            for (int depth = 1; depth > 0; end++) depth += text[end] == '[' ? 1 : text[end] == ']' ? -1 : 0;
+            made.Append(text, from, at - from).Append($"texelFetch({name}, int(").Append(Fetched(text[(at + begin.Length)..(end - 1)], member, name, part)).Append("))").Append(part);
+            from = end;
+        }
+        return made.Append(text, from, text.Length - from).ToString();
+    }
+
+    /// <summary>What the texels of the buffers in a text are like, by binding.</summary>
+    public static Dictionary<int, SizedInternalFormat> FormatsIn(string text) => Block.Matches(text).DistinctBy(static m => m.Groups[1].Value).ToDictionary(static m => int.Parse(m.Groups[1].ValueSpan), static m => m.Groups[3].Value switch {
+        "vec4" => SizedInternalFormat.Rgba32f, "uvec4" => SizedInternalFormat.Rgba32ui, "uvec2" => SizedInternalFormat.RG32ui, _ => SizedInternalFormat.R32ui
+    });
+}
