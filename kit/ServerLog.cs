@@ -10,7 +10,7 @@ sealed class ServerLog(TextWriter output) {
     int _lost;
 
     public void WriteLine(string line) {
-        if (line.AsSpan().ContainsAnyInRange('\0', '\x1F') || line.AsSpan().ContainsAnyInRange('\x7F', '\x9F')) line = string.Concat(line.Select(static letter => char.IsControl(letter) ? '?' : letter));
+        if (line.Any(char.IsControl)) line = string.Concat(line.Select(static letter => char.IsControl(letter) ? '?' : letter));
         lock (output) {
             try {
                 if (_lost > 0) output.WriteLine(string.Create(CultureInfo.InvariantCulture, $"({_lost} lines are missing here, since nothing could be written)"));

@@ -49,7 +49,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     List<Imported> Import(GameBuild build) {
         var imported = ImportAll([.. SourceFiles()]);
         CheckReferences(imported);
-        if (faults.Count == 0 && onlyReached != null && Reach.From(imported, root, game, onlyReached) is { } reach) (imported, sounds.Heard) = (reach.Files, reach.Texts);
+        if (faults.Count == 0 && onlyReached != null && Reach.From(imported, game, onlyReached) is { } reach) (imported, sounds.Heard) = (reach.Files, reach.Texts);
         faults.AddRange(sounds.Check());
         if (faults.Count == 0 && sounds.Names() is { } names) imported.Add(names);
         if (faults.Count == 0) faults.AddRange(build.Check(imported));

@@ -25,7 +25,7 @@ sealed record ImportedAsset(string File, long Position, int Length, string Path,
 
 /// <summary>Keeps what was imported, so that only what says something else is imported again; and the last few results of each file, so that taking a change back costs nothing.</summary>
 sealed class ImportCache(string root, string folder) {
-    const int Format = 3, Results = 3;
+    const int Format = 3, Results = 6, LargeResults = 2, Large = 32_000_000;         // bytes
 
     public FileMeanings Meanings { get; } = new(root, folder);
 
@@ -57,7 +57,9 @@ sealed class ImportCache(string root, string folder) {
 
     /// <summary>Keeps the result of an import, or of a part of one.</summary>
     public Imported Save(Source source, string importer, string? part = null) {
-        string path = part == null ? source.Path : $"{source.Path}#{part}", file = Enumerable.Range(0, Results).Select(i => FileOf(path, i)).MinBy(static f => File.Exists(f) ? File.GetLastWriteTimeUtc(f) : default)!, made = $"{file}.{Environment.ProcessId}";
+        string path = part == null ? source.Path : $"{source.Path}#{part}";
+        int results = source.Outputs.Sum(static o => (long)o.Data.Length) > Large ? LargeResults : Results;
+        string file = Enumerable.Range(0, results).Select(i => FileOf(path, i)).MinBy(static f => File.Exists(f) ? File.GetLastWriteTimeUtc(f) : default)!, made = $"{file}.{Environment.ProcessId}";
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         for (int i = 0; i < Results; i++) if (IsOutdated(FileOf(path, i))) File.Delete(FileOf(path, i));
         using (var to = new BinaryWriter(File.Create(made))) {

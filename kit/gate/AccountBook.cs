@@ -71,7 +71,8 @@ sealed class AccountBook {
         return fits;
     }
 
-    static bool IsFit(string name) => name.Length is > 0 and <= LongestName && name.Trim() == name && !name.Any(static letter => letter == '|' || char.IsControl(letter)) && !IsGuest(name);
+    static bool IsFit(string name) =>
+        name.Length is > 0 and <= LongestName && name.Trim() == name && !name.Any(static letter => letter == '|' || char.IsControl(letter)) && !IsGuest(name);
 
     public bool Has(string name) { lock (_access) return _all.ContainsKey(name); }
 
@@ -100,7 +101,8 @@ sealed class AccountBook {
 
     /// <summary>The accounts that were bound to a player, and by which way each.</summary>
     public (string Name, int Way)[] Bound(string player) {
-        lock (_access) return [.. _all.Values.Where(account => account.Player == player && account.Name != player).Select(static account => (account.Name, account.Way))];
+        lock (_access)
+            return [.. _all.Values.Where(account => account.Player == player && account.Name != player).Select(static account => (account.Name, account.Way))];
     }
 
     /// <summary>Nothing is left of her when this is done. Whoever takes her name then is somebody else.</summary>
@@ -151,9 +153,12 @@ sealed class AccountBook {
 
         public void Note(bool fits) => (_wrong, _next) = fits ? (0, default) : (_wrong + 1, DateTime.UtcNow + s_afterTries);
 
-        public BsonDocument Write() => new() { { "_id", name }, { "key", key }, { "password", password }, { "player", (BsonValue?)Player ?? BsonNull.Value }, { "way", Way } };
+        public BsonDocument Write() => new() {
+            { "_id", name }, { "key", key }, { "password", password }, { "player", (BsonValue?)Player ?? BsonNull.Value }, { "way", Way }
+        };
 
-        public static Account Read(BsonDocument kept) =>
-            new(kept["_id"].AsString, kept["key"].AsString, kept["password"].AsString) { Player = kept["player"].IsBsonNull ? null : kept["player"].AsString, Way = kept["way"].ToInt32() };
+        public static Account Read(BsonDocument kept) => new(kept["_id"].AsString, kept["key"].AsString, kept["password"].AsString) {
+            Player = kept["player"].IsBsonNull ? null : kept["player"].AsString, Way = kept["way"].ToInt32()
+        };
     }
 }

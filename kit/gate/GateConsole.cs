@@ -26,7 +26,8 @@ static class GateConsole {
         string markers = arguments.Option("--markers") ?? "LanternBoat";
         bool game = arguments.Flag("--game");
         string? people = arguments.Option("--town") ?? (game || file != null ? null : ServerSettings.GetPath("town")), storage = arguments.Option("--store") ?? ServerSettings.GetPath("store");
-        var traffic = new Traffic(Console.Out) { Quiet = isQuiet || people != null && !tellsCalls, IsBrief = people != null && !tellsCalls, HasDate = people != null };
+        bool isBrief = people != null && !tellsCalls;
+        var traffic = new Traffic(Console.Out) { Quiet = isQuiet || isBrief, IsBrief = isBrief, HasDate = people != null };
         int pagesPort = Ports.Port(arguments.Option("--pages") ?? ServerSettings.Get("pages_port") ?? "0");
         int webPort = Ports.Port(arguments.Option("--web") ?? $"{(port == 0 ? 0 : port + 1)}");
         if (!int.TryParse(arguments.Option("--most") ?? ServerSettings.Get("most_players") ?? "300", out int most)) throw new NotationException("--most, or \"most_players\" in the settings, is a number of players");
@@ -75,7 +76,8 @@ static class GateConsole {
     static HostedGame OpenTown(string people, string storage, Traffic traffic, int most) {
         string weather = Path.Combine(Path.GetDirectoryName(people) ?? "", "weather.txt");
         try {
-            return new HostedGame(Town.Of(Read(people), weather: File.Exists(weather) ? Read(weather) : ""), storage, new NoteLog(traffic, LogLevel.Warning), traffic.Note, most) { Emptied = () => traffic.Note("nobody is left in the town") };
+            var game = Town.Of(Read(people), weather: File.Exists(weather) ? Read(weather) : "");
+            return new HostedGame(game, storage, new NoteLog(traffic, LogLevel.Warning), traffic.Note, most) { Emptied = () => traffic.Note("nobody is left in the town") };
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException) {
             bool isDamaged = e is FormatException && storage != "" && e.Message.EndsWith(storage, StringComparison.Ordinal);
             throw new NotationException($"The town can't open: {e.Message}{(isDamaged ? ". This file is damaged: put a copy of it back, or take it away, and the town begins anew" : "")}");
@@ -85,8 +87,11 @@ static class GateConsole {
     // The gate is of use without them, too; but a town that others shall reach isn't, since they sign in there.
     static PracticeWeb? OpenWeb(IPAddress address, int port, int pages, string? notices, Traffic traffic, int gate, AccountBook accounts, bool isNeeded) {
         try {
-            var web = new PracticeWeb(address, port, notices, traffic.Note, traffic.Detail, accounts, pages) { Gate = gate, Lists = ServerSettings.GetPath("delivery_folder") ?? "delivery" };
-            traffic.Note($"the web services (sign-in, notices) are on port {web.Port}; what happens in games stands at {web.EventsPage}, for this machine only");
+            var web = new PracticeWeb(address, port, notices, traffic.Note, traffic.Detail, accounts, pages) {
+                Gate = gate, Lists = ServerSettings.GetPath("delivery_folder") ?? "delivery"
+            };
+            traffic.Note($"the web services (sign-in, notices) are on port {web.Port}");
+            traffic.Note($"what happens in games can be read on this machine at {web.EventsPage}");
             return web;
         } catch (IOException e) when (!isNeeded) {
             traffic.Note($"there are no web services: {e.Message}. Try --web.");

@@ -22,6 +22,7 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     static readonly TimeSpan s_pace = TimeSpan.FromMilliseconds(50), s_slowestPace = TimeSpan.FromSeconds(1);
 
     readonly List<(string Method, IMessage Message)> _news = [];
+    readonly Turns _turns = new(300, 60);
     readonly Dictionary<string, Place> _places = []; // by entities that have moved since their last news
     ChannelSC? _channel;
     bool _hasLeft;
@@ -43,6 +44,9 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
             if (value != null && _hasLeft) IOManager.Instance.ExecuteAsync(Leave);
         }
     }
+
+    /// <summary>Whether the game listens to one more message now. All who are near hear of many of them, so whoever talks fast waits for his turn.</summary>
+    public bool MaySpeak() => _turns.Take();
 
     /// <summary>The connection has ended.</summary>
     public void Leave() {

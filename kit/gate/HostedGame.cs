@@ -26,6 +26,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     readonly Dictionary<Session, HostedClient> _clients = []; // of the game's thread
     readonly HashSet<Session> _guests = []; // whoever was let in; of the gate's thread
     readonly ConcurrentQueue<(Session Session, string Player)> _arriving = []; // however many come at once, those who play go on
+    readonly Turns _newcomers = new(500, 0.5);
     readonly int _most;
     readonly Action<string> _told;
     readonly Thread _thread;
@@ -128,6 +129,11 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     /// <summary>Whoever comes in again over the same connection leaves the figure that it had.</summary>
     void Enter(Session session, string player) {
         if (!session.IsOpen) return;
+        if (!_world.Knows(player) && !_newcomers.Take()) { // each of them is kept for good, and whoever wants to be a guest is one
+            session.Note($"is {player}, for whom there is no room today: too many are new");
+            session.After(TimeSpan.Zero, session.Close);
+            return;
+        }
         LeaveFigure(session);
         session.Note($"is {player}, who comes in");
         _world.Enter(_clients[session] = new HostedClient(session), player);
@@ -161,7 +167,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     /// <summary>Takes some of what the client has said. Before it has its figure there is nobody who could do it.</summary>
     void Hear(Session session, HostedClient client, int most) {
-        for (; most > 0 && client.Owner != null && session.Inbox.TryTake(out IMessage? call); most--) {
+        for (; most > 0 && client.Owner != null && !session.Inbox.IsEmpty && client.MaySpeak() && session.Inbox.TryTake(out IMessage? call); most--) {
             try {
                 if (call is EntityMessage message) _world.Server.OnEntityMessage(message, client);
                 else _world.Server.ChannelManager.GetChannelSC(client.BinarySessionId.ToByteArray())?.OnMessage((ChannelMessage)call);

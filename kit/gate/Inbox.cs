@@ -6,13 +6,15 @@ namespace Gate;
 
 /// <summary>What a client has said and the game hasn't heard yet. Each has its own, so whoever talks without end keeps nobody else waiting.</summary>
 sealed class Inbox {
-    const int Most = 4000, Unit = 1024; // a message counts as one for each kilobyte; players say some twenty a second
+    const int Most = 4000, Unit = 256; // bytes, for each of which a message counts as one more; players say some twenty messages a second
 
     readonly ConcurrentQueue<(IMessage Message, int Weight)> _said = new();
     int _weight;
 
     /// <summary>Whoever has talked without end is no longer heard.</summary>
     public bool IsClosed { get; set; }
+
+    public bool IsEmpty => _said.IsEmpty;
 
     /// <summary>False when it is more than anybody has to listen to.</summary>
     public bool Add(IMessage message) {

@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Text;
 using GateChat;
 using Google.Protobuf;
@@ -122,24 +121,7 @@ sealed class PracticeChat : IDisposable {
         _turns.Remove(session);
     }
 
-    Turns TurnsOf(Session session) => _turns.TryGetValue(session, out Turns? turns) ? turns : _turns[session] = new();
-
-    /// <summary>Nobody says more than some words a second for long.</summary>
-    sealed class Turns {
-        const int Most = 20;
-        const double InASecond = 4;
-
-        double _left = Most;
-        long _since = Stopwatch.GetTimestamp();
-
-        public bool Take() {
-            _left = Math.Min(Most, _left + Stopwatch.GetElapsedTime(_since).TotalSeconds * InASecond);
-            _since = Stopwatch.GetTimestamp();
-            if (_left < 1) return false;
-            _left--;
-            return true;
-        }
-    }
+    Turns TurnsOf(Session session) => _turns.TryGetValue(session, out Turns? turns) ? turns : _turns[session] = new(20, 4);
 
     int Join(string player, string group) {
         if (group.Length is 0 or > LongestId) return BadRequest;

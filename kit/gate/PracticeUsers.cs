@@ -34,7 +34,8 @@ static class PracticeUsers {
     public static string? Check(ReadOnlyMemory<byte> token, Func<string, string> keyOf) {
         try {
             MixedLoginToken? login = MessagePackSerializer.Deserialize<MixedLoginToken?>(token);
-            return login?.Username != null && login.Sign == Sign(keyOf(login.Username), login.Username, login.Expired.ToString()) && login.Expired > DateTimeOffset.UtcNow.ToUnixTimeSeconds() ? login.Username : null;
+            if (login?.Username is not { } user || login.Expired <= DateTimeOffset.UtcNow.ToUnixTimeSeconds()) return null;
+            return login.Sign == Sign(keyOf(user), user, login.Expired.ToString()) ? user : null;
         } catch (MessagePackSerializationException) {
             return null;
         }
@@ -51,7 +52,8 @@ static class PracticeUsers {
         if (ticket == Ticket && !HasOwnSecret) return TicketUser;
         string[] parts = (ticket ?? "").Split('.');
         try {
-            return parts.Length == 3 && JsonNode.Parse(Base64Url.DecodeFromChars(parts[1]))?["name"]?.ToString() is { } name && parts[2] == Sign(keyOf(name), "ticket", $"{parts[0]}.{parts[1]}") ? name : null;
+            if (parts.Length != 3 || JsonNode.Parse(Base64Url.DecodeFromChars(parts[1]))?["name"]?.ToString() is not { } name) return null;
+            return parts[2] == Sign(keyOf(name), "ticket", $"{parts[0]}.{parts[1]}") ? name : null;
         } catch (Exception e) when (e is FormatException or JsonException or InvalidOperationException) {
             return null;
         }

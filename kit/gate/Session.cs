@@ -9,6 +9,7 @@ using Kestrix.GameHost;
 using Kestrix.Protocol;
 using Kestrix.Rpc;
 using MessagePack;
+using static Kestrix.Protocol.ConnectServerResp;
 using Void = Kestrix.Protocol.Void;
 
 namespace Gate;
@@ -228,7 +229,7 @@ sealed class Session : RpcChannel {
 
     public void Send(string method, IMessage message) {
         if (_link.Silent || !_link.IsOpen) return;
-        if (message is ConnectServerResp { Type: ConnectServerResp.RespType.Connected or ConnectServerResp.RespType.Reconnected or ConnectServerResp.RespType.SwitchToAccount }) IsLoggedIn = true;
+        if (message is ConnectServerResp { Type: RespType.Connected or RespType.Reconnected or RespType.SwitchToAccount }) IsLoggedIn = true;
         if (_gate.BadNetwork.Happens(_gate.BadNetwork.Bad)) SendBad(BadFrame.Harmless(_link));
         int index = !IsForServices ? MethodIndex(method) : method switch {
             "MicroServiceResponse" => IGateClientMicroService<IClientGateMicroServiceStub>.MICRO_RESPONSE,

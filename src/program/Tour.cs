@@ -106,8 +106,7 @@ sealed class Tour(string folder) {
         App.RunFrames(50);                              // until the camera has come round them
         Keep("greeting");
         foreach (string who in (ReadOnlySpan<string>)["neighbour", "fisher", "keeper", "child", "sailor", "lamplighter", "porter", "friend", "gardener", "watchman"]) Greet(who, "asked");
-        Press(Key.M);
-        App.RunFrames(20);
+        OpenOverStill(static () => Press(Key.M));
         Keep("map");
         Press(Key.M);
     }
@@ -200,17 +199,17 @@ sealed class Tour(string folder) {
     static void PickUp(string who) {
         var (says, means) = hints[who];
         if (!Is($"require('bay.folk').of.{who}.waits[1]:find([[{says}]], 1, true) ~= nil")) Log.Error($"The {who} no longer says \"{says}\": where do the words lead now?");
-        for (int ring = 0; ring <= MostRings; ring++)
-            for (int i = 0, all = Math.Max(1, ring * 5); i < all; i++) {
+        string has = $"require('bay.bag').count(require('bay.folk').of.{who}.wants) > 0";
+        for (int ring = 0; ring <= MostRings && !Is(has); ring++)                // she may have come by it before
+            for (int i = 0, all = Math.Max(1, ring * 5); i < all && !Is(has); i++) {
                 WalkTo(means + 2 * ring * new Vector3(MathF.Sin(i * MathF.Tau / all), 0, MathF.Cos(i * MathF.Tau / all)), CanTake);
                 Is("require('bay.ways').stop()");
                 App.RunFrames(6, Stride);
                 if (!CanTake()) continue;               // or somebody has come by who would be greeted
                 Press(Key.E);
                 App.RunFrames(8);
-                if (Is($"require('bay.bag').count(require('bay.folk').of.{who}.wants) > 0")) return;
             }
-        Log.Error($"Where the {who}'s words lead, nothing can be picked up");
+        if (!Is(has)) Log.Error($"Where the {who}'s words lead, nothing can be picked up");
     }
 
     static bool CanTake() => Scene.FindAll<Label>().Exists(static l => l.Text.EndsWith("Pick it up", StringComparison.Ordinal) && l.SceneObject.ActiveInTree && new Rect(0, 0, Screen.Width, Screen.Height).Contains(l.Transform.ToWorld(new(l.Rect.Area.Centre, 0)).AsVector2()));
@@ -300,10 +299,12 @@ sealed class Tour(string folder) {
         if (keeps) Keep(name);
     }
 
-    /// <summary>It lies over a still of the game, so that has to be drawn.</summary>
-    static void OpenMenu() {
+    static void OpenMenu() => OpenOverStill(static () => { if (App.Device.IsPhone) Click("Menu"); else Press(Key.Escape); });
+
+    /// <summary>Menu and map lie over a still of the game, so that has to be drawn.</summary>
+    static void OpenOverStill(Action open) {
         if (Gpu.IsPresent) Gpu.DrawsFrames = true;
-        if (App.Device.IsPhone) Click("Menu"); else Press(Key.Escape);
+        open();
         App.RunFrames(4);
         if (Gpu.IsPresent) Gpu.DrawsFrames = false;
         App.RunFrames(12);

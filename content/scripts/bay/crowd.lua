@@ -26,7 +26,8 @@ local acts <const> = {                                  -- the first of eight pi
     idle = { 0, 2, "Idle" }, walk = { 8, 8, "Walking" }, wave = { 16, 8.9, "Wave" },
 }
 local near <const> = 24                                 -- metres
-local looksAt <const>, made <const>, atOnce <const> = 24000, 120, 8     -- in a second: how many it looks at, and gives bodies to, at most so many of these in a frame
+local looksAt <const>, made <const> = 24000, 120        -- in a second: how many it looks at, and how many it gives bodies to
+local atOnce <const> = 8                                -- most of these in a frame
 local lens <const> = 3                                  -- metres from the camera where nobody is a mere picture: there is no room for one
 local fewBodies <const>, mostBodies <const> = 48, 110   -- below the middle grade of quality, and from there on
 local stays <const>, room <const> = 1.5, 0.75           -- metres that whoever has a body counts as nearer, and that somebody needs to pass

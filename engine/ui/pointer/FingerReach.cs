@@ -31,8 +31,10 @@ static class FingerReach {
         foreach (ref readonly var item in canvas.Content.Items) {
             if (item.Child is { } child) {
                 if (child.EnabledInTree) Collect(child, finger);
-            } else if (item.Graphic is { PointerTarget: true, EnabledInTree: true } graphic && Nearest(graphic.Rect, finger) is { } point && ControlAt(graphic.SceneObject) is { } control)
-                near.Add((Vector2.DistanceSquared(point, finger), point, control));
+                continue;
+            }
+            if (item.Graphic is not { PointerTarget: true, EnabledInTree: true } graphic || Nearest(graphic.Rect, finger) is not { } point) continue;
+            if (ControlAt(graphic.SceneObject) is { } control && control.Get<Selectable>() is not { CanInteract: false }) near.Add((Vector2.DistanceSquared(point, finger), point, control));
         }
     }
 
@@ -49,8 +51,8 @@ static class FingerReach {
     }
 
     static SceneObject? ControlAt(SceneObject? target) {
-        if ((PointerSending.FindUp(target, PointerEventKind.Down, probe) ?? PointerSending.FindUp(target, PointerEventKind.Click, probe)) is not { } taker) return null;
-        if (taker.Transform is not UIRect rect || taker.Get<Selectable>() is { CanInteract: false }) return null;
+        var taker = PointerSending.FindUp(target, PointerEventKind.Down, probe) ?? PointerSending.FindUp(target, PointerEventKind.Click, probe);
+        if (taker?.Transform is not UIRect rect) return null;
         var size = rect.Size * new Vector2(rect.WorldScale.X, rect.WorldScale.Y);
         return Math.Min(size.X, size.Y) > Wide * Pointer.FingerSize ? null : taker;
     }

@@ -10,7 +10,10 @@ public static class Pointer {
     /// <summary>Pixels that a press has to move before it is a drag.</summary>
     public static int DragThreshold { get; set; } = 10;
 
-    /// <summary>Pixels that a fingertip needs, 9 mm of a usual phone; 0 where there is a mouse. Whatever can be tapped takes fingers on at least so much, however small it is drawn.</summary>
+    /// <summary>
+    /// Pixels that a fingertip needs, 9 mm of a usual phone; 0 where there is a mouse. Whatever can be tapped takes fingers on at least so much,
+    /// however small it is drawn.
+    /// </summary>
     public static float FingerSize => AppState.Device.IsPhone ? 0.13f * Math.Min(Screen.Width, Screen.Height) : 0;
 
     /// <summary>The object that has the keyboard.</summary>

@@ -1,6 +1,7 @@
 using System.Reflection.Metadata;
 using System.Reflection.Metadata.Ecma335;
 using System.Reflection.PortableExecutable;
+using System.Text;
 using System.Text.RegularExpressions;
 using Engine.Assets;
 
@@ -26,6 +27,7 @@ sealed partial class Reach {
     readonly List<string> paths;                        // sorted
     readonly HashSet<Imported> taken = new(ReferenceEqualityComparer.Instance);
     readonly Queue<Imported> next = [];
+    readonly HashSet<(string, bool)> heard = [];
 
     /// <summary>All texts that were come across, such as the names of sounds.</summary>
     public HashSet<string> Texts { get; } = [];
@@ -34,12 +36,12 @@ sealed partial class Reach {
     public List<Imported> Files { get; }
 
     /// <summary>None: the sample game, which needs everything.</summary>
-    public static Reach? From(List<Imported> imported, string root, string game, string programFolder) {
-        var reach = new Reach(imported, root, game, programFolder);
+    public static Reach? From(List<Imported> imported, string game, string programFolder) {
+        var reach = new Reach(imported, game, programFolder);
         return reach.Files.Exists(static f => f.Path.StartsWith(OfSample, StringComparison.Ordinal)) ? null : reach;
     }
 
-    Reach(List<Imported> imported, string root, string game, string programFolder) {
+    Reach(List<Imported> imported, string game, string programFolder) {
         foreach (var file in imported) {
             Add(named, file.Path, file);
             if (file.Path.StartsWith(Scripts, StringComparison.Ordinal)) Add(named, file.Path[Scripts.Length..].Split('.')[0].Replace('/', '.'), file);
@@ -51,11 +53,11 @@ sealed partial class Reach {
         }
         paths = [.. named.Keys.Where(static n => n.Contains('/')).Order(StringComparer.OrdinalIgnoreCase)];
         foreach (var file in imported) if (file.Path == First || Array.Exists(always, a => file.Path.StartsWith(a, StringComparison.Ordinal))) Take(file);
-        foreach (string assembly in Directory.GetFiles(programFolder, "*.dll")) if (!others.Contains(Path.GetFileNameWithoutExtension(assembly))) foreach (string text in TextsOf(assembly)) if (text.Contains('.') || text.Contains('/')) Hear(text);
+        foreach (string assembly in Directory.GetFiles(programFolder, "*.dll")) if (!others.Contains(Path.GetFileNameWithoutExtension(assembly))) foreach (string text in TextsOf(assembly)) Hear(text, isWhole: true);
         while (next.TryDequeue(out var file)) {
             foreach (var reference in file.References) foreach (var other in named.GetValueOrDefault(reference.Text) ?? []) Take(other);
-            var texts = Path.GetExtension(file.Path) switch { ".lua" or ".json" => Quoted(), ".txt" or ".csv" => Word(), _ => null };
-            if (texts != null) foreach (Match text in texts.Matches(File.ReadAllText(Path.Combine(root, file.Path)))) Hear(text.Value);
+            foreach (var asset in file.Assets)
+                if (TextOf(asset) is { } texts) foreach (Match text in texts) Hear(text.Value, isWhole: file.Path.StartsWith("builtin/", StringComparison.Ordinal) || !asset.Path.EndsWith(".lua", StringComparison.Ordinal) && !asset.Path.EndsWith(".json", StringComparison.Ordinal));
         }
         Files = imported.FindAll(taken.Contains);
     }
@@ -67,13 +69,24 @@ sealed partial class Reach {
 
     void Take(Imported file) { if (taken.Add(file)) next.Enqueue(file); }
 
-    void Hear(string text) {
-        if (text.Length < 3 || !Texts.Add(text)) return;
+    void Hear(string text, bool isWhole = false) {
+        Texts.Add(text);
+        if (text.Length < 3 || !heard.Add((text, isWhole)) || isWhole && !text.Contains('.') && !text.Contains('/')) return;
         foreach (var file in named.GetValueOrDefault(text) ?? bare.GetValueOrDefault(text.Split('.')[0]) ?? []) Take(file);
         // A name that goes on while the game runs.
-        if (text.IndexOf('/') is < 2) return;
+        if (isWhole || text.IndexOf('/') < 2) return;
         int at = paths.BinarySearch(text, StringComparer.OrdinalIgnoreCase);
         for (at = at < 0 ? ~at : at; at < paths.Count && paths[at].StartsWith(text, StringComparison.OrdinalIgnoreCase); at++) foreach (var file in named[paths[at]]) Take(file);
+    }
+
+    // As it lies in the game, where what it was built from doesn't matter any more. Data begin otherwise.
+    static MatchCollection? TextOf(ImportedAsset asset) {
+        string path = asset.Path;
+        if (path.EndsWith(".txt", StringComparison.Ordinal) || path.EndsWith(".csv", StringComparison.Ordinal)) return Word().Matches(Encoding.UTF8.GetString(asset.Data()));
+        bool isScript = path.EndsWith(".lua", StringComparison.Ordinal);
+        if (!isScript && !path.EndsWith(".json", StringComparison.Ordinal)) return null;
+        byte[] data = asset.Data();
+        return isScript || data.AsSpan().TrimStart("\uFEFF \t\r\n"u8) is [(byte)'{' or (byte)'[' or (byte)'/', ..] ? Quoted().Matches(Encoding.UTF8.GetString(data)) : null;
     }
 
     /// <summary>The texts that stand in the code of an assembly of ours.</summary>

@@ -11,6 +11,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     const float Sight = 40;
     const int StaysSeconds = 20, BetweenGreetings = 500; // milliseconds
     const int MostNames = 512, LongestName = 64, LongestText = 512, LongestTitle = 24;
+    const int MostLetters = 1 << 14;                // of all texts of a guest together: whoever comes is one, and is kept for good
 
     /// <summary>Nobody carries more of a thing.</summary>
     public const int MostOfAThing = 9999;
@@ -103,7 +104,9 @@ public partial class Guest(string? id) : BaseAvatar(id) {
 
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Write(string name, string text) {
-        if (IsText(text)) Keep(Texts, name, text, text == "");
+        if (!IsText(text)) return;
+        int others = Texts.Sum(kept => kept.Key == name ? 0 : kept.Value?.Length ?? 0);
+        if (text == "" || others + text.Length <= MostLetters) Keep(Texts, name, text, text == "");
     }
 
     [RpcMethod(RpcKind.CLIENT_ONLY)]

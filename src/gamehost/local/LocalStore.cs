@@ -194,7 +194,7 @@ sealed class LocalStore : IStore {
     public void SetAside(string collection, string id) {
         if (_doc.GetValue(collection, null) is not BsonDocument records || records.GetValue(id, null) is not { } record) return;
         string name = $"{id} {DateTime.UtcNow:yyyy-MM-dd HH:mm:ss}";
-        Log.Error($"What was noted as {id} of \"{collection}\" can't be used. It lies aside in {(_isFileStorage ? _storageFile : "memory")}, as \"{name}\" of \"{Unreadable}\"");
+        Log.Error($"What was noted as {id} of \"{collection}\" can't be used. It lies aside in the same file, as \"{name}\" of \"{Unreadable}\"");
         SaveEntity(Unreadable, name, new BsonDocument { { "_id", id }, { collection, record } });
         Remove(collection, id);
     }

@@ -316,7 +316,7 @@ function string.rep(text, count, between)
     return rep(text, count, between)
 end
 
--- Nothing can stop a pattern while it is matched. Wildcards side by side try each way to share the text among them, which takes for ever with some thousand letters.
+-- Nothing can stop a pattern while it is matched. Wildcards side by side try each way to share the text among them: with some thousand letters for ever.
 local short <const>, most_ways <const>, wild <const> = 300, 1000, "%.[*+-][()]*"
 local plain = { find = string.find, gsub = string.gsub }
 for _, name in ipairs { "find", "match", "gmatch", "gsub" } do
@@ -325,7 +325,9 @@ for _, name in ipairs { "find", "match", "gmatch", "gsub" } do
         if type(text) == "string" and #text > short and type(pattern) == "string" then
             local sought, beside = plain.gsub(pattern, "%%.", "x"), 2
             while plain.find(sought, wild:rep(beside + 1)) do beside = beside + 1 end
-            if beside > 2 and beside * #text > most_ways then error(("this pattern would take for ever: it has %d wildcards side by side, for %d letters"):format(beside, #text), 2) end
+            if beside > 2 and beside * #text > most_ways then
+                error(("this pattern would take for ever: it has %d wildcards side by side, for %d letters"):format(beside, #text), 2)
+            end
         end
         return does(text, pattern, ...)
     end

@@ -17,7 +17,7 @@ public static partial class RD_Utils {
 
     static readonly ValueName m_iDissolveTex = "_DissolveTex_ST", m_fDissolveStrength = "_DissolveStrength", scaleX = "_ScaleX", scaleY = "_ScaleY";
     static readonly Dictionary<long, GfxRequest> m_kCallBackDic = new(128);
-    static readonly Stack<GfxRequest> idleRequests = new();
+    static readonly PerRun<Stack<GfxRequest>> idleRequests = new(static () => new());
     static readonly Action<long> onAction = static id => Deliver(id, actionGfxCallback), onBuff = static id => Deliver(id, buffGfxCallback);
     static Dictionary<string, Dictionary<int, string>>? m_kGfxConfig;
     static Action<RD_Gfx?, long>? actionGfxCallback, buffGfxCallback;
@@ -49,7 +49,7 @@ public static partial class RD_Utils {
 
     /// <summary>Asks for a resource as it is named, without regard to quality.</summary>
     public static long AllocGfxHandle(string name, Action<RD_Gfx?, long>? callback) {
-        if (!idleRequests.TryPop(out var request)) request = new();
+        if (!idleRequests.Value.TryPop(out var request)) request = new();
         request.Callback = callback;
         request.Handle = Pool.Instance.AllocAsyncToID(Pool.PrefabType.PT_GFX, name, request.Done, null, false);
         m_kCallBackDic[request.Handle] = request;
@@ -85,7 +85,7 @@ public static partial class RD_Utils {
     static void Forget(GfxRequest request) {
         m_kCallBackDic.Remove(request.Handle);
         request.Callback = null;
-        idleRequests.Push(request);
+        idleRequests.Value.Push(request);
     }
 
     static void Deliver(long id, Action<RD_Gfx?, long>? callback) {

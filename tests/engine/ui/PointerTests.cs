@@ -205,7 +205,8 @@ public class PointerTests : EngineTest {
         }
         Assert.Equal("map", Tap(60, 115));
         App.Device = DeviceProfile.Phone;
-        Assert.Equal(["a", "a", "a", "b", "map", "map", "map"], [Tap(60, 115), Tap(128, 115), Tap(138, 115), Tap(144, 115), Tap(300, 115), Tap(40, 115), Tap(470, 515)]);
+        Assert.Equal(["a", "a", "a", "b"], [Tap(60, 115), Tap(128, 115), Tap(138, 115), Tap(144, 115)]);
+        Assert.Equal(["map", "map", "map"], [Tap(300, 115), Tap(40, 115), Tap(470, 515)]);
     }
 
     [Fact]

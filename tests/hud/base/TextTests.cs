@@ -34,6 +34,7 @@ public sealed class TextTests : EngineTest {
     [InlineData("aaa i", 10, 35, 0, true, false, "3 1")]                    // none follows a blank that had no room
     [InlineData(" xxxxx", 10, 47, 0, true, false, "4 2")]                   // a word that no line can hold breaks where it stands
     [InlineData("一二三四五六七八", 10, 50, 0, true, false, "5 3")]
+    [InlineData("一二三四五，六七八", 10, 50, 0, true, false, "4 5")]       // no line begins with a comma
     [InlineData("a\nb", 10, 0, 0, true, false, "1 1")]
     [InlineData("a\nb", 10, 0, 0, false, false, "3")]
     [InlineData("a?b", 10, 0, 0, false, false, "3")]                        // what the font lacks takes no room

@@ -52,6 +52,24 @@ public sealed class ContentBuildTests : IDisposable {
         Put("builtin/Words/Hello.txt", "hello");
     }
 
+    [Theory]
+    [InlineData("isle", new[] { "builtin", "isle", "isle.yard.scene", "scripts", "town" })]
+    [InlineData("bay", new[] { "builtin", "isle", "isle.yard.scene", "other", "other.far.scene", "scripts", "town" })]        // the sample game keeps everything
+    public void A_game_takes_along_what_its_first_script_can_reach(string first, string[] bundles) {
+        Put("scripts/launch.lua", $"require '{first}.start'");
+        Put($"scripts/{first}/start.lua", "Scene.load 'isle/yard' function Boat(name) return Asset.load('isle/boats/' .. name, ObjectTemplate) end");
+        Put("isle/yard.scene.json", """{ "objects": [ { "components": [ { "type": "MeshRenderer", "mesh": "town/post.mesh.json" } ] } ] }""");
+        Put("isle/boats/red.object.json", """{ "name": "Red" }""");
+        Put("town/post.mesh.json", """{ "shapes": [ { "shape": "Box" } ] }""");
+        Put("town/never.mesh.json", """{ "shapes": [ { "shape": "Box" } ] }""");
+        Put("other/far.scene.json", """{ "objects": [] }""");
+        Put("other/boat.object.json", """{ "name": "Boat" }""");
+        Assert.Empty(new ContentBuild(folder + "/in", folder + "/out", folder + "/cache", "", told.Add, onlyReached: folder + "/user").Run());
+        Assert.Equal(bundles, Directory.GetFiles(folder + "/out", "*.bundle").Select(static f => Path.GetFileNameWithoutExtension(f)).Order(StringComparer.Ordinal));
+        using var town = new FileStream(folder + "/out/town.bundle", FileMode.Open);
+        Assert.Equal(first == "bay", new StreamReader(town).ReadToEnd().Contains("never"));
+    }
+
     [Fact]
     public void Files_become_bundles_that_the_engine_opens() {
         PutTown();
