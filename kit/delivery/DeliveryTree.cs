@@ -41,7 +41,6 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
 
     /// <summary>From now on patches are made for this one, too.</summary>
     public void Know(ShippedContent content) {
-        Kit.Ignored.Make(folder);
         string file = Path.Combine(Directory.CreateDirectory(Contents).FullName, content.Tree + ".txt");
         if (!File.Exists(file)) content.Write(file);
     }

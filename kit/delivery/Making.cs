@@ -60,6 +60,7 @@ static class Making {
     public static int Run(string command, Arguments words) {
         if (command == "lighten") return TakeOut(words);
         string folder = words.Option("--folder") ?? UsualFolder;
+        Ignored.Make(folder);
         string zone = words.Option("--zone") ?? LauncherConfig.ZoneName;
         var tree = new DeliveryTree(folder, words.Option("--region") ?? "na", zone);
         if (ServersIn(words) is { } servers) tree.Servers = servers;

@@ -212,7 +212,9 @@ sealed class Tour(string folder) {
         if (!Is(has)) Log.Error($"Where the {who}'s words lead, nothing can be picked up");
     }
 
-    static bool CanTake() => Scene.FindAll<Label>().Exists(static l => l.Text.EndsWith("Pick it up", StringComparison.Ordinal) && l.SceneObject.ActiveInTree && new Rect(0, 0, Screen.Width, Screen.Height).Contains(l.Transform.ToWorld(new(l.Rect.Area.Centre, 0)).AsVector2()));
+    static bool CanTake() => Scene.FindAll<Label>().Exists(static l => l.Text.EndsWith("Pick it up", StringComparison.Ordinal) && l.SceneObject.ActiveInTree && IsOnScreen(l));
+
+    static bool IsOnScreen(Label label) => new Rect(0, 0, Screen.Width, Screen.Height).Contains(label.Transform.ToWorld(new(label.Rect.Area.Centre, 0)).AsVector2());
 
     /// <summary>As a click leads her there, or as near as one gets; no farther than she needs.</summary>
     static void WalkTo(Vector3 place, Func<bool> isEnough) {

@@ -177,7 +177,8 @@ function figure.isBefore(one, eye, wide)
         if other == one then return false end
         local dx, dz = other.x - eye.x, other.z - eye.z
         local far, along = dx * dx + dz * dz, x * dx + z * dz
-        hides = hides or not other.isAway and far < sees * sees and along > 0 and along < far and (x * dz - z * dx) ^ 2 < wide * wide * far and math.abs(one.y - other.y) < 1.5
+        local isBetween = along > 0 and along < far and (x * dz - z * dx) ^ 2 < wide * wide * far and math.abs(one.y - other.y) < 1.5
+        hides = hides or isBetween and not other.isAway and far < sees * sees
     end
     return hides
 end

@@ -196,9 +196,9 @@ end
 
 -- A place near by is walked to; to others the boat and the cart go: map.travel says how.
 local function visit(name)
-    local stop = coast.stops[name]
-    if (stop[1] - hero.x) ^ 2 + (stop[2] - hero.z) ^ 2 > walked ^ 2 or not ways.go(Vector3(stop[1], TqSpace.GetHighestWalkHeight(stop[1], stop[2]), stop[2])) then return map.travel(name) end
-    return true
+    local x, z = coast.stops[name][1], coast.stops[name][2]
+    local isNear = (x - hero.x) ^ 2 + (z - hero.z) ^ 2 < walked ^ 2
+    return isNear and ways.go(Vector3(x, TqSpace.GetHighestWalkHeight(x, z), z)) or map.travel(name)
 end
 
 local function go(screen)

@@ -72,13 +72,17 @@ public static class LauncherConfig {
     /// </summary>
     public static string ContentServers =>
         GetBuildConfig("content_server") is { Length: > 0 } told ? told
-        : GetBuildConfig("town_server") is { Length: > 0 } town ? $"https://{HostOf(town)}:{ContentPort}" : "";
+        : GetBuildConfig("town_server") is { Length: > 0 } town ? $"https://{Split(town).Host}:{ContentPort}" : "";
 
     /// <summary>Nobody has named a server of patches, so there may be none.</summary>
     public static bool IsContentServerSupposed => GetBuildConfig("content_server").Length == 0 && ContentServers.Length > 0;
 
-    /// <summary>Of host:port, or of a host alone.</summary>
-    public static string HostOf(string address) => address.LastIndexOf(':') is > 0 and var colon && !address.EndsWith(']') ? address[..colon] : address;
+    /// <summary>The parts of host:port, where the port may be missing.</summary>
+    public static (string Host, string? Port) Split(string address) =>
+        address.EndsWith(']') ? (address, null)
+        : address.LastIndexOf(':') is var colon && colon < 0 ? (address, null)
+        : address[0] != '[' && address.IndexOf(':') != colon ? ($"[{address}]", null)           // IPv6 alone
+        : (address[..colon], address[(colon + 1)..]);
 
     public static string[] BigAreaList {
         get {

@@ -9,7 +9,7 @@ namespace Client.Net;
 /// address it runs in this process.
 /// </summary>
 public static class WorldServer {
-    const int UsualPort = 20000;
+    const string UsualPort = "20000";
 
     static PlayerSeat? seat;
     static string? name;
@@ -20,11 +20,11 @@ public static class WorldServer {
         set => field = value == null ? null : WithPort(value);
     }
 
-    static string WithPort(string address) => LauncherConfig.HostOf(address) is var host && host.Length == address.Length ? $"{host}:{UsualPort}" : address;
+    static string WithPort(string address) => LauncherConfig.Split(address) is var (host, port) ? $"{host}:{port ?? UsualPort}" : address;
 
     /// <summary>Whether an address is on this machine.</summary>
     public static bool IsHere(string address) {
-        string host = LauncherConfig.HostOf(address).Trim('[', ']');
+        string host = LauncherConfig.Split(address).Host.Trim('[', ']');
         return host == "localhost" || IPAddress.TryParse(host, out var ip) && IPAddress.IsLoopback(ip);
     }
 

@@ -54,6 +54,29 @@ public sealed class DeliveryFeedTests : EngineTest {
     }
 
     [Theory]
+    [InlineData("bay.example", "https://bay.example:8123")]
+    [InlineData("bay.example:21000", "https://bay.example:8123")]
+    [InlineData("[2001:db8::1]:21000", "https://[2001:db8::1]:8123")]
+    [InlineData("2001:db8::1", "https://[2001:db8::1]:8123")]
+    [InlineData("", "")]
+    public void Patches_are_looked_for_beside_the_town(string town, string server) {
+        LauncherConfig.UpdateBuildConfig("town_server", town);
+        Assert.NotEqual(server, LauncherConfig.ContentServers);         // unless somebody says otherwise
+        LauncherConfig.UpdateBuildConfig("content_server", "");
+        Assert.Equal(server, LauncherConfig.ContentServers);
+    }
+
+    [Fact]
+    public void A_feed_that_names_no_server_means_its_own() {
+        string moved = Feed("na").Replace(Server + "/android/rodavadezov2689684/na", "../na/");
+        Assert.False(AndroidQaCdnUpdates.Validate(moved, "na", tree, "", out _));
+        string whole = AndroidQaCdnUpdates.WithPlaces(moved, AndroidQaCdnUpdates.ConfigUrls[1]);
+        Assert.True(AndroidQaCdnUpdates.Validate(whole, "na", tree, "", out string reason), reason);
+        Assert.Contains("http://127.0.0.1:81/android/rodavadezov2689684/na/", whole);
+        Assert.Equal("no feed", AndroidQaCdnUpdates.WithPlaces("no feed", AndroidQaCdnUpdates.ConfigUrls[0]));
+    }
+
+    [Theory]
     [InlineData("remotePatchMeta.data.temp", 1, 8, true)]
     [InlineData("remotePatchMeta.data.temp", 1, 3, false)]
     [InlineData("remotePatchMeta.data.temp", 2, 8, false)]
