@@ -50,7 +50,8 @@ static unsafe class SdlWindow {
     }
 
     /// <summary>What to do about a missing or old driver.</summary>
-    public static string DriverAdvice => OperatingSystem.IsWindows() ? "Update the driver of the graphics card." : "Update the graphics driver; on Debian, install libegl1 and libgl1-mesa-dri.";
+    public static string DriverAdvice =>
+        OperatingSystem.IsWindows() ? "Update the driver of the graphics card." : "Update the graphics driver; on Debian, install libegl1 and libgl1-mesa-dri.";
 
     // While somebody drags the window, some systems hold the program inside the call that takes events. They ask for a new picture now and then.
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]

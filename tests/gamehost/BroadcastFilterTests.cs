@@ -16,5 +16,6 @@ public class BroadcastFilterTests {
     public void The_text_shows_the_expression(BroadcastFilter filter, string text) => Assert.Equal(text, filter.ToString());
 
     [Fact]
-    public void An_unknown_operator_is_refused() => Assert.Throws<IndexOutOfRangeException>(() => BroadcastFilter.PropertyCompare("level", BroadcastFilterOperator.EnumEnd, 1));
+    public void An_unknown_operator_is_refused() =>
+        Assert.Throws<IndexOutOfRangeException>(() => BroadcastFilter.PropertyCompare("level", BroadcastFilterOperator.EnumEnd, 1));
 }

@@ -213,12 +213,13 @@ sealed class ContentSchemas {
         var curves = List(Fields(BankText.CurveNames, new() {
             ["by"] = Text("A parameter"), ["volume"] = List(Numbers(2)), ["pitch"] = List(Numbers(2))
         }, "by"));
-        definitions["play"] = new JsonObject { ["anyOf"] = new JsonArray(Text("A sound"), Fields(BankText.PlayNames, new() {
+        var play = Fields(BankText.PlayNames, new() {
             ["file"] = Text("A sound beside the bank"), ["any"] = List(Ref("play")),
             ["by"] = Text("A group"), ["cases"] = new JsonObject { ["type"] = "object", ["additionalProperties"] = Ref("play") },
             ["input"] = Bool(), ["volume"] = Number(), ["pitch"] = Number(), ["loops"] = Bool(), ["range"] = Number("How far it is heard"),
             ["bus"] = Text(), ["streamed"] = Bool(), ["curves"] = curves.DeepClone().AsObject()
-        })) };
+        });
+        definitions["play"] = new JsonObject { ["anyOf"] = new JsonArray(Text("A sound"), play) };
         definitions["bank"] = Fields(BankText.FileNames, new() {
             ["parameters"] = Map(Number()), ["groups"] = Map(List(Text())),
             ["buses"] = Map(Fields(BankText.BusNames, new() { ["into"] = Text("Another bus"), ["reverb"] = Number("Seconds"), ["curves"] = curves })),

@@ -238,7 +238,7 @@ public partial class DownloadManager : Singleton<DownloadManager> {
         var (first, last) = (files[0], files[^1]);
         var source = new RemoteMeta {
             filename = first.PackageName, savePath = RuntimeUtils.CombinationFullDownloadPath(first.PackageName),
-                patchVerison = GameVersionProxy.RemotePatchVersion,
+            patchVerison = GameVersionProxy.RemotePatchVersion,
             offset = first.Offset, size = (long)last.Offset + last.FileSize - first.Offset
         };
         var records = ListPool<DownloadMeta>.Pop(files.Count);

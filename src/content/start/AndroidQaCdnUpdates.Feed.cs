@@ -91,11 +91,11 @@ public static partial class AndroidQaCdnUpdates {
         if (TextOf(feed, "schema") != Schema || TextOf(feed, "region") != region || TextOf(feed, "platform") != "android"
             || TextOf(feed, "application_identifier") != App.Options.Identifier || Member(feed, "resource_revision")?.GetRawText() != RevisionText
             || expectedBaseTree is not { Length: 64 } || TextOf(feed, "base_tree_sha256") != expectedBaseTree)
-                return "Android channel or installed base does not match";
+            return "Android channel or installed base does not match";
 
         if (Member(feed, "data") is not { } data || Member(data, "client_config") is not { ValueKind: JsonValueKind.Object } config
             || !LauncherUtils.ParseVersion(TextOf(config, "latest_version"), out uint major, out uint minor, out uint patch) || (major, minor) != (1, 1))
-                return "Incompatible Android engine or game version";
+            return "Incompatible Android engine or game version";
         if (LauncherUtils.ParseVersion(installedVersion, out uint ownMajor, out uint ownMinor, out uint ownPatch)
             && (ownMajor, ownMinor) == (major, minor) && ownPatch > patch)
             return "Stale feed would downgrade the installed patch";

@@ -22,11 +22,16 @@ public static class ModelAstarHelper {
     }
 
     internal static SurfaceMaskData? Read(string name, byte[]? bytes) {
-        if (bytes == null) GS_Debug.LogError("模型格子数据加载失败1:" + name + " Error!!!");
-        else try { return SurfaceMaskData.Parser.ParseFrom(bytes); } catch (InvalidProtocolBufferException) {
-            GS_Debug.LogError("模型格子数据加载失败2:" + name + " Error!!!");
+        if (bytes == null) {
+            GS_Debug.LogError("模型格子数据加载失败1:" + name + " Error!!!");
+            return null;
         }
-        return null;
+        try {
+            return SurfaceMaskData.Parser.ParseFrom(bytes);
+        } catch (InvalidProtocolBufferException) {
+            GS_Debug.LogError("模型格子数据加载失败2:" + name + " Error!!!");
+            return null;
+        }
     }
 
     public static GridReplacer? SyncToGridReplacer(GridReplacer? gridReplacer, int dataId, float x, float y, float z, float rot, int priority) =>

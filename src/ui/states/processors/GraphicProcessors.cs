@@ -53,7 +53,7 @@ sealed class UITransparentColorGroupSwitcherProcessor()
         Enable = panel.m_bIsEnable, Alpha = panel.m_alpha, Exposure = panel.m_exposure,
         OpenCustomCopyBgColor = panel.m_bIsCustomCopyBgColor, BackgroundColor = panel.m_kCopyImageColor,
         ImageColorGroup = [.. panel.m_kImageColorPairs.Select(static p => p.color)],
-            RawImageColorGroup = [.. panel.m_kRImageColorPairs.Select(static p => p.color)],
+        RawImageColorGroup = [.. panel.m_kRImageColorPairs.Select(static p => p.color)],
     };
 
     static void Set(UITransparent panel, UDUITranspanrentColorGroup state) {
