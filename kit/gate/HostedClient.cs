@@ -36,6 +36,9 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     public string Ip => "";
     public int Port => 0;
 
+    /// <summary>By which name its player is in the town.</summary>
+    public required string Player { get; init; }
+
     /// <summary>Whoever gets a client that left on the way in hears of it at once.</summary>
     public IAvatarEntity? Owner {
         get;

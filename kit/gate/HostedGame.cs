@@ -136,7 +136,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         }
         LeaveFigure(session);
         session.Note($"is {player}, who comes in");
-        _world.Enter(_clients[session] = new HostedClient(session), player);
+        _world.Enter(_clients[session] = new HostedClient(session) { Player = player }, player);
     }
 
     void LeaveFigure(Session session) {
@@ -153,7 +153,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
             session.Send("connectResponse", new ConnectServerResp { Type = isRight ? RespType.Reconnected : RespType.ReconnectRefused });
         });
         if (!isRight) return;
-        HostedClient client = _clients[session] = new HostedClient(session);
+        HostedClient client = _clients[session] = new HostedClient(session) { Player = _world.Server.GetEntity<BaseAvatar>(id!)?.GetUsername() ?? "" };
         if (!_world.Return(client, id!, right!)) client.NotifyGateDisconnect(DisconnectClientReason.LOGIC_ERROR, null);
     }
 
@@ -196,7 +196,9 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     // ---- who is there
 
     /// <summary>The names of all who are in the town, also of those whose line is lost for a moment.</summary>
-    public Task<string[]> Players() => Ask(static world => (string[])[.. world.Server.GetServerAvatars().OfType<BaseAvatar>().Select(static player => player.GetUsername()).Order(StringComparer.Ordinal)]);
+    public Task<string[]> Players() =>
+        Ask(static world => (string[])[.. world.Server.GetServerAvatars().OfType<BaseAvatar>()
+        .Select(static player => player.GetUsername()).Order(StringComparer.Ordinal)]);
 
     /// <summary>Sends a player home, who can come back. False when nobody is there by that name.</summary>
     public Task<bool> SendHome(string player) => Ask(world => {
@@ -233,9 +235,8 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         IOManager.Instance.ExecuteAsync(() => {
             if (!_clients.Remove(session, out HostedClient? client)) return;
             Hear(session, client, int.MaxValue);
-            string who = (client.Owner as BaseAvatar)?.GetUsername() ?? "nobody yet";
             client.Leave();
-            session.Note($"has left, who was {who}");
+            session.Note($"has left, who was {client.Player}");
         });
     }
 

@@ -82,7 +82,7 @@ public sealed partial class GameMain {
         if (m_kStartError == null) {
             if (!IsShown) return;
             if (LauncherConfig.SettingsFault is { } fault && !m_bFaultRead) {
-                DrawNotice(new("The settings beside the game don't all hold. {0}", fault), 4);
+                DrawNotice(new("The settings beside the game don't all hold. {0}", fault.Replace(Path.Combine(ProgramSettings.Folder, ProgramSettings.FileName), ProgramSettings.FileName)), 3);
                 m_bFaultRead = Time.Real > m_dShownAt + NoticeSeconds && (Input.WentDown(Key.AnyKey) || Input.WentDown(Key.MouseLeft));
             }
             if (Settings.WereBroken && Time.Real < m_dShownAt + NoticeSeconds) DrawNotice("Your settings could not be read and begin anew.", 1);
@@ -96,7 +96,7 @@ public sealed partial class GameMain {
     /// <summary>Some lines at the lower edge that go by themselves.</summary>
     static void DrawNotice(StartText text, int lines) {
         float s = Screen.Height / 540f, width = (lines == 1 ? 420 : 620) * s, height = (16 + 20 * lines) * s;
-        var style = new GuiStyle(GuiStyle.Window) { Align = Align.MiddleCentre, Bold = false, FontSize = 14 * s, Padding = new() };
+        var style = new GuiStyle(GuiStyle.Window) { Align = Align.MiddleCentre, Bold = false, Wrap = lines > 1, FontSize = 14 * s, Padding = new() };
         Gui.Box(new Rect((Screen.Width - width) / 2, Screen.Height - height - 20 * s, width, height), text.Shown, style);
     }
 }

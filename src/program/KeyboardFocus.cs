@@ -51,7 +51,7 @@ public sealed class KeyboardFocus : Component {
 
     void Take(Key key) {
         var control = Selected;
-        bool isWriting = control is InputField;
+        bool isWriting = control is InputField || TextInput.IsOn;         // also into a window of developers
         switch (key) {
             case Key.Tab: Step(Input.IsDown(Key.Shift) ? -1 : 1); break;
             case Key.Down or Key.Up when !isWriting: Go(new(0, key == Key.Up ? 1 : -1)); break;

@@ -88,7 +88,8 @@ public sealed class RideTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
-    static float Veil => Scene.FindObject("Veil")!.GetBelow<Image>()!.Colour.A;
+    /// <summary>It is switched off once it hides nothing.</summary>
+    static float Veil => Scene.FindObject("Veil")!.GetBelow<Image>()?.Colour.A ?? 0;
 
     static void Stand(int x, int z) {
         Do($"require('bay.coast').comeBack({x}, TqSpace.GetHighestWalkHeight({x}, {z}), {z}, 0)");

@@ -148,8 +148,6 @@ function talk.on.refused(why) notice(why == talk.badWord and words.badWord or wh
 
 function talk.on.came()
     isIn = true
-    if not hasGreeted and not chat.isOpen then glanceAt(keys.sign "Chat" .. words.chatHint, glance * 2) end
-    hasGreeted = true
     for _, one in ipairs(order) do
         one.asked = 0                                   -- what wasn't answered before won't be
         if one.kind == talk.group then talk.join(one.with) else recall(one) end
@@ -256,6 +254,10 @@ function chat.update(delta)
             chat.hasAsked, used, me = true, mine, name()
             talk.enter(me, mine)
         end
+    end
+    if isIn and keys.leads and not hasGreeted then      -- as soon as she is ashore
+        hasGreeted = true
+        glanceAt(keys.sign "Chat" .. words.chatHint, glance * 2)
     end
     if sign.object.active then
         shownFor = shownFor - delta

@@ -16,7 +16,8 @@ local places <const> = {
 local detail <const>, pace <const> = 1, Animator.idOf("Pace")
 local models <const> = PrefabType.PT_MODEL
 local close <const> = 1.3                               -- metres
-local near <const>, rod <const>, sees <const> = 0.5, 1.5, 12             -- metres beside a line of sight, for those who hold a rod, too, and the longest that this is
+-- Metres beside a line of sight, for those who hold a rod, too, and the longest that this is.
+local near <const>, rod <const>, sees <const> = 0.5, 1.5, 12
 local last = 0
 local ground <const> = Sound.idOf("Ground")
 
@@ -177,7 +178,8 @@ function figure.isBefore(one, eye, wide)
         if other == one then return false end
         local dx, dz = other.x - eye.x, other.z - eye.z
         local far, along = dx * dx + dz * dz, x * dx + z * dz
-        hides = hides or not other.isAway and far < sees * sees and along > 0 and along < far and (x * dz - z * dx) ^ 2 < wide * wide * far and math.abs(one.y - other.y) < 1.5
+        local isBetween = along > 0 and along < far and (x * dz - z * dx) ^ 2 < wide * wide * far and math.abs(one.y - other.y) < 1.5
+        hides = hides or isBetween and not other.isAway and far < sees * sees
     end
     return hides
 end

@@ -21,7 +21,8 @@ local x, z, zoom = 0, 0, 9                              -- the middle of the lar
 local middle, isChosen = nil, false                     -- a mark there for pads, which have no pointer; whether their button went down on the map, not before
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
 local names = {}                                        -- of places: what they are called, where they are, and what a click on them does
-local thumb <const>, walked <const> = 22, 150           -- units beside the middle of a mark that still mean it; metres to a place that are walked, not travelled
+-- Units beside the middle of a mark that still mean it; metres to a place that are walked, not travelled.
+local thumb <const>, walked <const> = 22, 150
 local drawn <const> = {}                                -- from where the small one shows the world, and which way up; none when something is new on it
 
 -- ---- the pictures ----
@@ -196,9 +197,9 @@ end
 
 -- A place near by is walked to; to others the boat and the cart go: map.travel says how.
 local function visit(name)
-    local stop = coast.stops[name]
-    if (stop[1] - hero.x) ^ 2 + (stop[2] - hero.z) ^ 2 > walked ^ 2 or not ways.go(Vector3(stop[1], TqSpace.GetHighestWalkHeight(stop[1], stop[2]), stop[2])) then return map.travel(name) end
-    return true
+    local x, z = coast.stops[name][1], coast.stops[name][2]
+    local isNear = (x - hero.x) ^ 2 + (z - hero.z) ^ 2 < walked ^ 2
+    return isNear and ways.go(Vector3(x, TqSpace.GetHighestWalkHeight(x, z), z)) or map.travel(name)
 end
 
 local function go(screen)

@@ -1,7 +1,8 @@
 -- Whom the player points at: a sign tells who it is, the cursor what a click does. People are greeted, things are used, anywhere else a click leads there.
 -- And who stands in the way of the camera fades.
 local hero, ways = require "bay.hero", require "bay.ways"
-local keys, ui, words, figure, turns, eye = require "bay.keys", require "bay.ui", require "bay.words", require "bay.figure", require "bay.turns", require "bay.eye"
+local keys, ui, words = require "bay.keys", require "bay.ui", require "bay.words"
+local figure, turns, eye = require "bay.figure", require "bay.turns", require "bay.eye"
 
 local sight = {}
 local bodies, inWay = {}, {}
@@ -11,7 +12,8 @@ local over, picked, sign, goal                          -- whom the mouse is ove
 local frame, pointed, rests <const> = 0, Vector3(-1, -1, 0), 4        -- under a mouse that rests, it is looked once in so many frames
 local outlined                                          -- who has an outline, as it is seen now
 local talks <const> = 5                                 -- metres, from farther away she would have to shout
-local wide <const>, drawn <const>, far <const> = 0.55, 0.24, 60        -- metres beside the middle of a grown body that still mean it, and that are drawn; and the farthest that anybody is pointed at
+local wide <const>, drawn <const> = 0.55, 0.24          -- metres beside the middle of a grown body that still mean it, and that are drawn
+local far <const> = 60                                  -- metres, the farthest that anybody is pointed at
 local walls <const> = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 
 -- Gives somebody something to hit.
@@ -69,8 +71,8 @@ local function pointer()
     return Vector3(Input.mousePosition.x, Input.mousePosition.y, 0)
 end
 
-local function isBehindWall(from, x, y, z)
-    local way = Vector3(x - from.x, y - from.y, z - from.z)
+local function isHidden(from, place, height)
+    local way = Vector3(place.x - from.x, place.y + height - from.y, place.z - from.z)
     return Physics.hit(Ray(from, way), way:length() - 0.3, walls) ~= nil
 end
 
@@ -88,7 +90,9 @@ local function pick(at)
                 local along = math.max(0, math.min(1, ((at.x - foot.x) * x + (at.y - foot.y) * y) / long))
                 local off = math.sqrt(((at.x - foot.x - along * x) ^ 2 + (at.y - foot.y - along * y) ^ 2) / long) * body.height
                 local counts = off < drawn * size and foot.z or off < wide * size and far + off or math.huge
-                if counts < least and not (isBehindWall(from, place.x, place.y + body.height * 0.9, place.z) and isBehindWall(from, place.x, place.y + body.height * 0.5, place.z)) then best, least = body, counts end
+                if counts < least and not (isHidden(from, place, body.height * 0.9) and isHidden(from, place, body.height * 0.5)) then
+                    best, least = body, counts
+                end
             end
         end
     end

@@ -39,7 +39,8 @@ internal sealed class ShorterPrograms(ShaderFile file, Func<List<(ShaderType Typ
     }
 
     // Apart, or every look for a program would take memory for what the words need.
-    ProgramDraft Begin(GlContext context, ulong zeros) => new(context, () => write().ConvertAll(stage => (stage.Type, ZeroValues.Without(file, stage.Text, zeros))), beside: true);
+    ProgramDraft Begin(GlContext context, ulong zeros) =>
+        new(context, () => write().ConvertAll(stage => (stage.Type, ZeroValues.Without(file, stage.Text, zeros))), beside: true);
 
     public void Delete(GlContext context) {
         foreach (var entry in all) if (entry.Program is { Shorter: null } made) made.Delete(context); else if (entry.Program == null) entry.Draft?.Drop();

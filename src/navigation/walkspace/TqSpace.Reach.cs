@@ -41,7 +41,8 @@ public static partial class TqSpace {
             foreach (var (dx, dz) in s_eightDirs) {
                 var (x, z) = (at.X + dx, at.Z + dz);
                 var (awayX, awayZ) = (x - s_gridRadius, z - s_gridRadius);
-                if ((uint)x < s_curCntPerRow && (uint)z < s_curCntPerRow && awayX * awayX + awayZ * awayZ <= most && m_kSharedReachableAreaAccess!.GetInt(SlotOf(x, z)) == 0) Examine(at, (x, z));
+                if ((uint)x >= s_curCntPerRow || (uint)z >= s_curCntPerRow || awayX * awayX + awayZ * awayZ > most) continue;
+                if (m_kSharedReachableAreaAccess!.GetInt(SlotOf(x, z)) == 0) Examine(at, (x, z));
             }
     }
 
@@ -90,13 +91,15 @@ public static partial class TqSpace {
             for (int layer = StaticGrid.GetLayerCount(x, z) - 1; layer >= 0; layer--) {
                 if (StaticGrid.PieceOf(x, z, layer) != piece) continue;
                 // As far into the cell as one wanted to go.
-                var at = new SpacePosition(Math.Clamp(wanted.X, x + Beside, x + 1 - Beside), Math.Clamp(wanted.Y, z + Beside, z + 1 - Beside), SpaceCommon.NormalizeValueToHeight(StaticGrid.GetHeightNormalizeValue(x, z, layer)));
+                float height = HeightOf(x, z, layer);
+                var at = new SpacePosition(Math.Clamp(wanted.X, x + Beside, x + 1 - Beside), Math.Clamp(wanted.Y, z + Beside, z + 1 - Beside), height);
                 float away = at.DistanceSquare2D(wanted) + MathF.Pow(Math.Max(0, Math.Abs(at.Z - wanted.Z) - MostStep), 2);
                 if (away < nearest && _sceneSpace!.IsWalkable(null, at, out _)) (nearest, found) = (away, at.ToClientPos());
             }
         }
     }
 
+    static float HeightOf(int x, int z, int layer) => SpaceCommon.NormalizeValueToHeight(StaticGrid.GetHeightNormalizeValue(x, z, layer));
     static SceneSpaceStatic StaticGrid => _sceneSpace!.BaseSpace;
 
     // Of several levels the one where she stands.
@@ -105,7 +108,7 @@ public static partial class TqSpace {
         var (x, z) = ((int)MathF.Floor(at.X), (int)MathF.Floor(at.Y));
         var (piece, least) = (0, MostStep);
         for (int layer = 0; layer < StaticGrid.GetLayerCount(x, z); layer++)
-            if (Math.Abs(SpaceCommon.NormalizeValueToHeight(StaticGrid.GetHeightNormalizeValue(x, z, layer)) - at.Z) is var away && away <= least) (piece, least) = (StaticGrid.PieceOf(x, z, layer), away);
+            if (Math.Abs(HeightOf(x, z, layer) - at.Z) is var away && away <= least) (piece, least) = (StaticGrid.PieceOf(x, z, layer), away);
         return piece;
     }
 }
