@@ -8,11 +8,11 @@ local random = math.random
 -- Body, place, kind, side, then names, titles, guilds and sayings in both languages.
 local cast <const> = {
     { "hero", 0.2, -3.4, ERoleType.Player, ECampRelation.FriendActive, { "Mira", "米拉" }, { "Just arrived", "初来乍到" }, { "Guests", "客人" }, { "Is this the market?", "这里是集市吗？" } },
-    { "sailor", -3.4, 0.2, ERoleType.TeamMate, ECampRelation.FriendActive, { "Rosa", "阿红" }, { "Sailor", "水手" }, { "Quay", "码头" }, { "We leave with the wind. Not before, and never without the tea.", "风来了我们就走，不早不晚，也不能不带茶。" } },
-    { "fisher", -1.6, 1.2, ERoleType.Other, ECampRelation.EnemyPassive, { "Henk", "老陈" }, { "Fisher", "渔夫" }, { "Quay", "码头" }, { "Mind the third plank.", "小心第三块木板。" } },
-    { "gardener", 1.5, 1.2, ERoleType.EnemyPlayer, ECampRelation.EnemyActive, { "Amadi", "阿木" }, { "Gardener", "园丁" }, { "Light", "灯塔" }, { "That was my cabbage!", "那是我的白菜！" } },
-    { "keeper", 3, -0.8, ERoleType.NormalNpc, ECampRelation.FriendPassive, { "Mrs Lin", "林嫂" }, shop = { "Tea and cakes", "茶和点心" } },
-    { "sailor", 0.4, 4, ERoleType.Monster, ECampRelation.EnemyPassive, { "Old pirate", "老海盗" }, says = { "Arr.", "哈！" } },
+    { "sailor", -4.7, 0.2, ERoleType.TeamMate, ECampRelation.FriendActive, { "Rosa", "阿红" }, { "Sailor", "水手" }, { "Quay", "码头" }, { "We leave with the wind. Not before, and never without the tea.", "风来了我们就走，不早不晚，也不能不带茶。" } },
+    { "fisher", -2.1, 1.2, ERoleType.Other, ECampRelation.EnemyPassive, { "Henk", "老陈" }, { "Fisher", "渔夫" }, { "Quay", "码头" }, { "Mind the third plank.", "小心第三块木板。" } },
+    { "gardener", 2, 1.2, ERoleType.EnemyPlayer, ECampRelation.EnemyActive, { "Amadi", "阿木" }, { "Gardener", "园丁" }, { "Light", "灯塔" }, { "That was my cabbage!", "那是我的白菜！" } },
+    { "keeper", 3.3, -0.8, ERoleType.NormalNpc, ECampRelation.FriendPassive, { "Mrs Lin", "林嫂" }, shop = { "Tea and cakes", "茶和点心" } },
+    { "sailor", -5, 4.4, ERoleType.Monster, ECampRelation.EnemyPassive, { "Old pirate", "老海盗" }, says = { "Arr.", "哈！" } },
 }
 local moods <const> = { "heart", "note", "surprise", "ask", "tea" }
 
@@ -58,7 +58,7 @@ write()
 
 -- A gang that stands close together: names make room for each other, bars don't.
 local gang = {}
-for number, at in ipairs { { 8.2, 5.6 }, { 8.9, 6.3 }, { 7.4, 6.4 }, { 8.3, 7.2 }, { 9.5, 7.5 } } do
+for number, at in ipairs { { 7.2, 5.6 }, { 8.6, 6.3 }, { 10, 7 } } do
     local object = Asset.load("people/sailor", ObjectTemplate):instantiate()
     object.transform.position, object.transform.eulerAngles = { at[1], 0, at[2] }, { 0, 200, 0 }
     gang[number] = plate(head(object, 1.95), ERoleType.Monster, language == 1 and "Pirate" or "海盗", ECampRelation.EnemyActive)
@@ -83,12 +83,12 @@ end
 -- Somebody is busy, somebody is about to speak, one leads in a fight, one has lost it.
 local function fight(speaker)
     HUD_Helper.HUDSetSkillDisplayText(people[3].id, turn % 3 == 1 and (language == 1 and "Mends a net" or "补渔网") or "")
-    HUD_Helper.HUDSetBubble(people[2].id, speaker ~= people[2] and turn % 4 == 2 and 1 or 0)
+    HUD_Helper.HUDSetBubble(people[2].id, speaker ~= people[2] and turn % 4 == 0 and 1 or 0)
     HUD_Helper.HUDUpdateByMonsterStatus(people[6].id, turn % 2 == 0 and EMonsterBattleStatus.Battle or EMonsterBattleStatus.Normal)
     HUD_Helper.HUDSetDeath(gang[1], turn % 3 == 2)
     throw(people[turn % 4 + 1].transform, people[6].transform)
-    HUD_Helper.HUDSetIsGvG(gang[4], true)
-    HUD_Helper.HUDSetCommanderOrMarkIcon(gang[4], "star")
+    HUD_Helper.HUDSetIsGvG(gang[3], true)
+    HUD_Helper.HUDSetCommanderOrMarkIcon(gang[3], "star")
 end
 
 -- Somebody speaks, somebody has a mood, and the next one is chosen.

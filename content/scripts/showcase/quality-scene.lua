@@ -58,7 +58,7 @@ function Update(delta)
         if Input.wentDown(key) then touched = true; switch(effect, not on[effect]) end
     end
     if not touched and time > turn * 2 then
-        local order <const> = { 4, 16, 8, 9, 10 }
+        local order <const> = { 10, 8, 16, 4, 9 }
         switch(order[turn % #order + 1], false)
         turn = turn + 1
         switch(order[turn % #order + 1], true)

@@ -1,8 +1,19 @@
 -- Questions to space: where a line goes through shapes, which lights are near, where a throw lands, what on a map is meant, what stands there, and who runs into a wall.
 -- A finger of its own goes round until the mouse moves.
-local Panel = require "showcase.panel"
+local Panel, ui = require "showcase.panel", require "bay.ui"
 
 local panel = Panel("Questions", "through", "near by", "lands at", "map", "glade", "runs into")
+
+-- Each question stands where it is asked.
+local asked, words = {}, ui.canvas("Words", -1)
+for _, one in ipairs {
+    { "Through what? 穿过什么", -5.3, 1 }, { "Who is near? 谁在附近", -5.5, -8.6 }, { "Where does it land? 落在哪里", 3.6, -8.2 },
+    { "What is clicked? 点了什么", 5.3, -1 }, { "What stands here? 这里有什么", 12.6, 10.4 }, { "Which wall? 哪面墙", -5.6, 11.6 }
+} do
+    local sign = ui.sign(words.transform, 22, 400)
+    sign.set(one[1])
+    asked[#asked + 1] = function() sign.stand(one[2], 0, one[3]) end
+end
 local camera = Camera.main
 local time, still = 0, math.huge
 
@@ -224,6 +235,7 @@ function Update(delta)
     askThrow()
     askGlade(delta)
     askWalls(delta)
+    for _, stand in ipairs(asked) do stand() end
 end
 
 function Close()
