@@ -2,8 +2,8 @@
 local flight, eye = Scene.findObject("World"):get(WorldFlight), Scene.findObject("Eye").transform
 local walker = Asset.load("people/gardener", ObjectTemplate):instantiate()
 local animator = walker:get(Animator)
-local down <const>, speed <const>, every <const> = Vector3(0, -1, 0), 1.4, 2.5
-local x, z, face, untilDrop, time = 38, 204, 5, 1, 0
+local down <const>, speed <const>, every <const> = Vector3(0, -1, 0), 1.4, 4
+local x, z, face, untilDrop, time = 38, 204, 5, 2, 0
 local crates = {}
 
 local function axis(less, more) return (Input.isDown(more) and 1 or 0) - (Input.isDown(less) and 1 or 0) end
@@ -15,9 +15,9 @@ local function height(atX, atZ)
 end
 
 local function drop(y)
-    local side = math.rad(face + 22)
+    local side = math.rad(face + 50)
     local crate = Asset.load("showcase/loose-crate", ObjectTemplate):instantiate()
-    crate.transform.position = { x + math.sin(side) * 6, y + 4, z + math.cos(side) * 6 }
+    crate.transform.position = { x + math.sin(side) * 3, y + 5, z + math.cos(side) * 3 }
     crates[#crates + 1] = crate
     if #crates > 12 then table.remove(crates, 1):destroy() end
 end
