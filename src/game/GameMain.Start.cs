@@ -83,7 +83,7 @@ public sealed partial class GameMain {
             if (!IsShown) return;
             if (LauncherConfig.SettingsFault is { } fault && !m_bFaultRead) {
                 DrawNotice(new("The settings beside the game don't all hold. {0}", fault.Replace(Path.Combine(ProgramSettings.Folder, ProgramSettings.FileName), ProgramSettings.FileName)), 3);
-                m_bFaultRead = Time.Real > m_dShownAt + NoticeSeconds && (Input.WentDown(Key.AnyKey) || Input.WentDown(Key.MouseLeft));
+                m_bFaultRead = Time.Real > m_dShownAt + NoticeSeconds && Input.AnyWentDown;
             }
             if (Settings.WereBroken && Time.Real < m_dShownAt + NoticeSeconds) DrawNotice("Your settings could not be read and begin anew.", 1);
             return;

@@ -59,7 +59,9 @@ public sealed class PreLoadBundleManager : Singleton<PreLoadBundleManager> {
     }
 
     /// <summary>Compiles the shaders of their bundle, so that no picture waits for one.</summary>
-    public void WarmUpShader() { foreach (var list in abs.GetValueOrDefault(Shaders)?.ab?.LoadAll(typeof(ShaderVariants)) ?? []) ((ShaderVariants)list).Prepare(); }
+    public void WarmUpShader() {
+        foreach (var list in abs.GetValueOrDefault(Shaders)?.ab?.LoadAll(typeof(ShaderVariants)) ?? []) ((ShaderVariants)list).Prepare().Finish();
+    }
 
     public override void Uninit() {
         abs.Clear();
