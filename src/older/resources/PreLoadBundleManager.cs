@@ -22,7 +22,8 @@ public sealed class PreLoadBundleManager : Singleton<PreLoadBundleManager> {
     public override bool Init() {
         if (IsInited) return true;
         FileSwitch.TryFinish();
-        foreach (string name in (IEnumerable<string>)[Shaders, "tmpshader", "fontttf", "tqfonts", .. AppConst.LoadSceneDepend, Splash]) LoadAssetBundleFromFile(name);
+        foreach (string name in (IEnumerable<string>)[Shaders, "tmpshader", "fontttf", "tqfonts", .. AppConst.LoadSceneDepend, Splash])
+            LoadAssetBundleFromFile(name);
         if (abs[Splash].ab?.Load<ObjectTemplate>("splashscreen.prefab")?.Instantiate() is { } splash) {
             (splash.Scene, splash.Active, splashObject) = (Scene.Persistent, true, splash);
             (splash.Transform.LocalPosition, splash.Transform.LocalRotation, splash.Transform.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
@@ -59,7 +60,9 @@ public sealed class PreLoadBundleManager : Singleton<PreLoadBundleManager> {
     }
 
     /// <summary>Compiles the shaders of their bundle, so that no picture waits for one.</summary>
-    public void WarmUpShader() { foreach (var list in abs.GetValueOrDefault(Shaders)?.ab?.LoadAll(typeof(ShaderVariants)) ?? []) ((ShaderVariants)list).Prepare(); }
+    public void WarmUpShader() {
+        foreach (var list in abs.GetValueOrDefault(Shaders)?.ab?.LoadAll(typeof(ShaderVariants)) ?? []) ((ShaderVariants)list).Prepare();
+    }
 
     public override void Uninit() {
         abs.Clear();
