@@ -38,7 +38,8 @@ public static class WaysBench {
         Box(new(0, -1, 0), new(Size, 0, Size));
         for (int z = 20; z < Size; z += 40) Box(new(z % 80 == 20 ? 0 : 30, 0, z), new(z % 80 == 20 ? Size - 30 : Size, 3, z + 1));
         var map = new WalkMap(new(AppContext.BaseDirectory, "Bench.dll"), default, new(Size), -1, solids, null);
-        string folder = Directory.CreateTempSubdirectory("bench").FullName, grid = Path.Combine(folder, "grid"), points = Path.Combine(folder, "points");
+        string folder = Directory.CreateTempSubdirectory("bench").FullName;
+        string grid = Path.Combine(folder, "grid"), points = Path.Combine(folder, "points");
         File.WriteAllBytes(grid, map.ToFile());
         File.WriteAllBytes(points, new WalkNet(map, null).ToFile());
         var data = DynamicMapData.ParseFromFilePath(grid, true)!;

@@ -25,12 +25,15 @@ public static class PlacesBench {
             before.Add(Play(older));
         }
         var crowded = BesideOthers(() => Play(root));
-        report.Line($"{"",-8}{"a second",10}{"at " + commit,14}{Taken + " cores taken",16}{"corners",10}{"pixels",10}{"ours",8}{"triangles",11}   (ms of processors for a picture)");
+        report.Line(
+            $"{"",-8}{"a second",10}{"at " + commit,14}{Taken + " cores taken",16}{"corners",10}{"pixels",10}{"ours",8}{"triangles",11}"
+            + "   (ms of processors for a picture)");
         foreach (string place in now[0].Keys) {
             Figures best = Best(now, place), was = Best(before, place);
             double ours = idle[place].Main;
             report.Line(string.Create(CultureInfo.InvariantCulture,
-                $"{place,-8}{1000 / best.Clock,10:0.0}{1000 / was.Clock,14:0.0}{1000 / crowded[place].Clock,16:0.0}{best.Main - ours,10:0.0}{best.Driver,10:0.0}{ours,8:0.0}{best.Triangles,11:0}"));
+                $"{place,-8}{1000 / best.Clock,10:0.0}{1000 / was.Clock,14:0.0}{1000 / crowded[place].Clock,16:0.0}"
+                + $"{best.Main - ours,10:0.0}{best.Driver,10:0.0}{ours,8:0.0}{best.Triangles,11:0}"));
             report.Line(string.Create(CultureInfo.InvariantCulture, $"{"  then",-48}{was.Main - ours,10:0.0}{was.Driver,10:0.0}{"",8}{was.Triangles,11:0}"));
         }
     }
@@ -55,7 +58,9 @@ public static class PlacesBench {
     }
 
     static Dictionary<string, Figures> Play(string tree, bool isIdle = false) {
-        string text = Tell(tree, "env", $"GALLIUM_NOOP={(isIdle ? "true" : "false")}", $"GALLIUM_THREAD={(isIdle ? "false" : "true")}", "DOTNET_GCgen0size=0x4000000", "dotnet", "artifacts/bin/Bench/release/Bench.dll", "one/places");
+        string text = Tell(
+            tree, "env", $"GALLIUM_NOOP={(isIdle ? "true" : "false")}", $"GALLIUM_THREAD={(isIdle ? "false" : "true")}",
+            "DOTNET_GCgen0size=0x4000000", "dotnet", "artifacts/bin/Bench/release/Bench.dll", "one/places");
         var found = new Dictionary<string, Figures>();
         foreach (string line in text.Split('\n')) {
             string[] words = line.Split(' ', StringSplitOptions.RemoveEmptyEntries);

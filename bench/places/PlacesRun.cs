@@ -20,7 +20,9 @@ public static class PlacesRun {
     ];
 
     /// <summary>For each place: milliseconds of a frame by the clock, of the main thread's processor, and of those of the driver's own threads.</summary>
-    [Bench("one/places", "this game alone at five places: milliseconds of a frame, of the main thread, of the driver's threads, and triangles", NeedsPictures = true)]
+    [Bench(
+        "one/places", "this game alone at five places: milliseconds of a frame, of the main thread, of the driver's threads, and triangles",
+        NeedsPictures = true)]
     public static void Run(BenchReport report) => Play(report);
 
     /// <summary>What of it is the game's own.</summary>
@@ -29,7 +31,9 @@ public static class PlacesRun {
 
     static void Play(BenchReport report) {
         string folder = Directory.CreateTempSubdirectory("bench").FullName, content = Path.Combine(AppContext.BaseDirectory, "../../Program/release/content");
-        App.Start(new AppOptions { Mode = AppMode.OffScreen, Identifier = Product.Identifier, PersistentFolder = folder, ShippedFolder = Path.GetFullPath(content), IsUnheard = true });
+        App.Start(new AppOptions {
+            Mode = AppMode.OffScreen, Identifier = Product.Identifier, PersistentFolder = folder, ShippedFolder = Path.GetFullPath(content), IsUnheard = true
+        });
         try {
             Settings.SetInt("arrived", 1);
             (string, int)[] held = [("time", 4), ("weather", 2)];               // a clear evening that stays
@@ -50,7 +54,9 @@ public static class PlacesRun {
                 App.RunFrames(Frames);
                 double clock = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
                 var after = Times();
-                report.Line(string.Create(CultureInfo.InvariantCulture, $"{name} {clock / Frames:0.00} {(after.Main - before.Main) / Frames:0.00} {(after.Driver - before.Driver) / Frames:0.00} {Gpu.LastFrame.Triangles}"));
+                report.Line(string.Create(CultureInfo.InvariantCulture,
+                    $"{name} {clock / Frames:0.00} {(after.Main - before.Main) / Frames:0.00} "
+                    + $"{(after.Driver - before.Driver) / Frames:0.00} {Gpu.LastFrame.Triangles}"));
             }
         } finally {
             App.Stop();

@@ -12,9 +12,11 @@ public abstract partial class Asset : EngineObject {
 
     /// <summary>Belongs to whoever makes it.</summary>
     protected Asset() {
-        bool has = givesBack.GetOrAdd(GetType(), static t => t.GetMethod(nameof(OnReleased), BindingFlags.Instance | BindingFlags.NonPublic)!.DeclaringType != typeof(Asset));
+        bool has = givesBack.GetOrAdd(GetType(), static t => OnReleasedOf(t).DeclaringType != typeof(Asset));
         if (has) watch = new(this);
     }
+
+    static MethodInfo OnReleasedOf(Type type) => type.GetMethod(nameof(OnReleased), BindingFlags.Instance | BindingFlags.NonPublic)!;
 
     /// <summary>Stored members are filled and references resolved.</summary>
     protected virtual void OnLoaded() { }
@@ -50,7 +52,10 @@ public abstract partial class Asset : EngineObject {
         return into;
     }
 
-    /// <summary>Also drops what only open bundles still hold. Looks through all objects for that, which takes a tenth of a second beside the frames; a visible pause for who finishes it at once.</summary>
+    /// <summary>
+    /// Also drops what only open bundles still hold. Looks through all objects for that, which takes a tenth of a second beside the frames; a visible pause
+    /// for who finishes it at once.
+    /// </summary>
     public static Operation UnloadUnused() => new UnusedSweep();
 
     /// <summary>Before it is looked for what nobody refers to any more: those above let go of what they only keep.</summary>

@@ -17,7 +17,8 @@ static class AssetIndex {
         if (all.TryGetValue(name, out var same) && same.Remove(entry) && same.Count == 0) all.Remove(name);
     }
 
-    static (Dictionary<string, List<AssetEntry>> All, string Name) Place(AssetEntry entry) => entry.IsScene ? (scenes, entry.RequestName) : (byPath, entry.Path);
+    static (Dictionary<string, List<AssetEntry>> All, string Name) Place(AssetEntry entry) =>
+        entry.IsScene ? (scenes, entry.RequestName) : (byPath, entry.Path);
 
     public static AssetEntry? Scene(string name) {
         if (scenes.TryGetValue(name, out var same)) return same[0];

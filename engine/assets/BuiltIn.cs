@@ -62,10 +62,12 @@ internal static class BuiltInFiles {
 
     /// <summary>The names of all files below a folder, such as "shaders/".</summary>
     public static IEnumerable<string> Below(string folder) =>
-        typeof(BuiltInFiles).Assembly.GetManifestResourceNames().Where(n => n.StartsWith("builtin/" + folder, StringComparison.Ordinal)).Select(static n => n["builtin/".Length..]);
+        typeof(BuiltInFiles).Assembly.GetManifestResourceNames()
+            .Where(n => n.StartsWith("builtin/" + folder, StringComparison.Ordinal)).Select(static n => n["builtin/".Length..]);
 
     public static byte[] Bytes(string name) {
-        using var from = typeof(BuiltInFiles).Assembly.GetManifestResourceStream("builtin/" + name) ?? throw new FileNotFoundException($"The program holds no file \"{name}\"");
+        using var from = typeof(BuiltInFiles).Assembly.GetManifestResourceStream("builtin/" + name)
+            ?? throw new FileNotFoundException($"The program holds no file \"{name}\"");
         var all = new byte[from.Length];
         from.ReadExactly(all);
         return all;
@@ -73,7 +75,8 @@ internal static class BuiltInFiles {
 
     /// <summary>A file where it lies in the memory of the program, which stays as long as that runs.</summary>
     public static unsafe (nint Address, int Length) Memory(string name) {
-        using var from = (UnmanagedMemoryStream?)typeof(BuiltInFiles).Assembly.GetManifestResourceStream("builtin/" + name) ?? throw new FileNotFoundException($"The program holds no file \"{name}\"");
+        using var from = (UnmanagedMemoryStream?)typeof(BuiltInFiles).Assembly.GetManifestResourceStream("builtin/" + name)
+            ?? throw new FileNotFoundException($"The program holds no file \"{name}\"");
         return ((nint)from.PositionPointer, (int)from.Length);
     }
 

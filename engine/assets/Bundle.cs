@@ -67,7 +67,8 @@ public sealed class Bundle : EngineObject {
         return text;
     }
 
-    static bool IsBadInput(Exception e) => e is IOException or InvalidDataException or UnauthorizedAccessException or ArgumentException or NotSupportedException;
+    static bool IsBadInput(Exception e) =>
+        e is IOException or InvalidDataException or UnauthorizedAccessException or ArgumentException or NotSupportedException;
 
     sealed class Opening : Operation<Bundle> {
         readonly string path;

@@ -57,7 +57,8 @@ sealed class BundleFile : IDisposable {
         long whole = BinaryPrimitives.ReadInt64LittleEndian(head[8..]), at = BinaryPrimitives.ReadInt64LittleEndian(head[16..]);
         int count = BinaryPrimitives.ReadInt32LittleEndian(head[24..]), flags = BinaryPrimitives.ReadInt32LittleEndian(head[28..]);
         if (whole > available) throw new InvalidDataException($"it ends after {available} of {whole} bytes");
-        if (at < HeadBytes || at > whole || whole - at > int.MaxValue || count < 0 || count > (whole - at) / LeastItemBytes) throw new InvalidDataException("its table is broken");
+        if (at < HeadBytes || at > whole || whole - at > int.MaxValue || count < 0 || count > (whole - at) / LeastItemBytes)
+            throw new InvalidDataException("its table is broken");
 
         var table = new byte[whole - at];
         ReadAt(at, table);
@@ -66,7 +67,8 @@ sealed class BundleFile : IDisposable {
         var items = new BundleItem[count];
         for (int i = 0; i < count; i++) {
             var item = items[i] = new(rest.Text(), rest.Text(), rest.Text(), rest.Long(), rest.Int(), rest.Int());
-            if (item.StoredLength < 0 || item.FullLength < 0 || item.Position < HeadBytes || item.Position > whole - item.StoredLength || item.FullLength > (item.StoredLength + 1L) * LargestShrink)
+            bool isInside = item is { StoredLength: >= 0, FullLength: >= 0, Position: >= HeadBytes } && item.Position <= whole - item.StoredLength;
+            if (!isInside || item.FullLength > (item.StoredLength + 1L) * LargestShrink)
                 throw new InvalidDataException($"its entry \"{item.Path}\" is broken");
         }
         return (name, items, (flags & HoldsScene) != 0);

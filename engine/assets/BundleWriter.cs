@@ -9,7 +9,8 @@ public sealed class BundleWriter(string name) {
 
     /// <summary>Adds an asset. The kind is an asset class, or that of scenes; the request name is what it is asked for by.</summary>
     public void Add(string path, string requestName, Type kind, ReadOnlySpan<byte> data, bool compress = false) {
-        if (kind.Name != BundleFile.Scene && !kind.IsSubclassOf(typeof(Asset))) throw new ArgumentException($"{kind.Name} is neither an asset class nor Scene", nameof(kind));
+        if (kind.Name != BundleFile.Scene && !kind.IsSubclassOf(typeof(Asset)))
+            throw new ArgumentException($"{kind.Name} is neither an asset class nor Scene", nameof(kind));
         Add(path, requestName, kind.Name, data, compress);
     }
 

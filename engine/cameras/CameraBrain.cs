@@ -56,7 +56,8 @@ public sealed partial class CameraBrain : Component {
             for (int i = brain.views.Count - 1; i >= 0; i--) {
                 var (view, share) = brain.views[i];
                 float alpha = view.Alpha * (i == 0 ? above : above * share);
-                if (alpha > 0) camera.Cover(view.Image.Alive() ? view.Image : null, view.Colour with { A = view.Colour.A * Math.Min(alpha, 1) }, new(0, 0, 1, 1));
+                if (alpha > 0)
+                    camera.Cover(view.Image.Alive() ? view.Image : null, view.Colour with { A = view.Colour.A * Math.Min(alpha, 1) }, new(0, 0, 1, 1));
                 above *= 1 - share;
             }
         }

@@ -54,7 +54,8 @@ public sealed partial class CameraPath : Component {
         point = float.IsNaN(point) ? 0 : Calc.Clamp(point, 0, points.Length - 1);
         int i = Math.Min((int)point, points.Length - 2);
         float t = point - i, u = 1 - t;
-        Vector4 b = Value(points[i]), c = Value(points[i + 1]), a = i > 0 ? Value(points[i - 1]) : 2 * b - c, d = i + 2 < points.Length ? Value(points[i + 2]) : 2 * c - b;
+        Vector4 b = Value(points[i]), c = Value(points[i + 1]);
+        Vector4 a = i > 0 ? Value(points[i - 1]) : 2 * b - c, d = i + 2 < points.Length ? Value(points[i + 2]) : 2 * c - b;
         float ab = Gap(a, b), bc = Gap(b, c), cd = Gap(c, d);
         var atB = ((b - a) / ab - (c - a) / (ab + bc) + (c - b) / bc) * bc;
         var atC = ((c - b) / bc - (d - b) / (bc + cd) + (d - c) / cd) * bc;

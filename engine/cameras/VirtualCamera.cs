@@ -57,7 +57,8 @@ public sealed partial class VirtualCamera : Component {
         Body?.Move(this, delta, isNew);
         Aim?.Turn(this, delta, isNew);
         var rotation = Transform.Rotation;
-        return new(Transform.Position + rotation.Turn(PictureOffset), Quaternion.Normalize(rotation * Quaternion.Euler(PictureRotation.X, PictureRotation.Y, PictureRotation.Z)), FieldOfView, Near, Far,
+        var turned = Quaternion.Normalize(rotation * Quaternion.Euler(PictureRotation.X, PictureRotation.Y, PictureRotation.Z));
+        return new(Transform.Position + rotation.Turn(PictureOffset), turned, FieldOfView, Near, Far,
             OverlayImage, OverlayColour, OverlayAlpha);
     }
 

@@ -36,7 +36,8 @@ public sealed record DeviceProfile {
         DeviceName = Environment.MachineName,
         DeviceId = Machine.Id(),
         OperatingSystem = RuntimeInformation.OSDescription,
-        ProcessorType = Machine.ProcessorFact("model name") ?? Environment.GetEnvironmentVariable("PROCESSOR_IDENTIFIER") ?? RuntimeInformation.ProcessArchitecture.ToString(),
+        ProcessorType = Machine.ProcessorFact("model name") ?? Environment.GetEnvironmentVariable("PROCESSOR_IDENTIFIER")
+            ?? RuntimeInformation.ProcessArchitecture.ToString(),
         ProcessorMegahertz = float.TryParse(Machine.ProcessorFact("cpu MHz"), CultureInfo.InvariantCulture, out float megahertz) ? (int)megahertz : 0,
         Language = Machine.LanguageOf(Machine.Locale()),
         Country = Machine.CountryOf(Machine.Locale()),

@@ -20,7 +20,8 @@ public static class Folders {
     internal static void Start(AppOptions options) {
         try {
             string root = options.PersistentFolder
-                ?? Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), options.Identifier);
+                ?? Path.Combine(
+                    Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), options.Identifier);
             Persistent = Made(Path.Combine(root, "data"));
             Private = Made(Path.Combine(root, "private"));
             Cache = Made(Path.Combine(root, "cache"));

@@ -62,7 +62,8 @@ public static class Log {
     /// <summary>Code threw; the program goes on.</summary>
     public static void Exception(Exception e, EngineObject? about = null) {
         string stack = e.ToString(), head = $"{e.GetType()}: {e.Message}";
-        Write(LogKind.Exception, With($"{e.GetType().Name}: {e.Message}", about), stack.StartsWith(head, StringComparison.Ordinal) ? stack[head.Length..].TrimStart('\r', '\n') : stack);
+        string rest = stack.StartsWith(head, StringComparison.Ordinal) ? stack[head.Length..].TrimStart('\r', '\n') : stack;
+        Write(LogKind.Exception, With($"{e.GetType().Name}: {e.Message}", about), rest);
     }
 
     /// <summary>Writes one line of any kind, with the place it came from if that is known.</summary>
@@ -86,7 +87,9 @@ public static class Log {
         }
     }
 
-    /// <summary>Prints what still waits, unless the console takes longer than a second; on the main thread it also hands the lines of other threads to the handlers.</summary>
+    /// <summary>
+    /// Prints what still waits, unless the console takes longer than a second; on the main thread it also hands the lines of other threads to the handlers.
+    /// </summary>
     public static void Flush() {
         if (MainThread.IsCurrent) Deliver();
         PrintRest();
@@ -143,7 +146,9 @@ public static class Log {
             }
             PrintBatch(lines, toError);
             int missing = Interlocked.Exchange(ref dropped, 0);
-            if (missing > 0) PrintBatch(lines.AppendLine($"Warning: {missing} lines of the log are missing here: they came faster than they could be written"), toError: true);
+            if (missing > 0)
+                PrintBatch(
+                    lines.AppendLine($"Warning: {missing} lines of the log are missing here: they came faster than they could be written"), toError: true);
         }
     }
 

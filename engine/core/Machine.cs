@@ -9,7 +9,8 @@ namespace Engine;
 static class Machine {
     public static NetworkKind Network() {
         foreach (var card in NetworkInterface.GetAllNetworkInterfaces())
-            if (card.OperationalStatus == OperationalStatus.Up && card.NetworkInterfaceType is not (NetworkInterfaceType.Loopback or NetworkInterfaceType.Tunnel))
+            if (card.OperationalStatus == OperationalStatus.Up
+                && card.NetworkInterfaceType is not (NetworkInterfaceType.Loopback or NetworkInterfaceType.Tunnel))
                 return card.NetworkInterfaceType is NetworkInterfaceType.Wwanpp or NetworkInterfaceType.Wwanpp2 ? NetworkKind.Mobile : NetworkKind.Local;
         return NetworkKind.None;
     }
@@ -43,7 +44,8 @@ static class Machine {
     // The base library knows no locales here, so that numbers and texts are the same on every machine.
     public static unsafe string Locale() {
         if (!System.OperatingSystem.IsWindows())
-            return new[] { "LC_ALL", "LC_MESSAGES", "LANG" }.Select(Environment.GetEnvironmentVariable).FirstOrDefault(static v => !string.IsNullOrEmpty(v)) ?? "";
+            return new[] { "LC_ALL", "LC_MESSAGES", "LANG" }.Select(Environment.GetEnvironmentVariable)
+                .FirstOrDefault(static v => !string.IsNullOrEmpty(v)) ?? "";
         char* name = stackalloc char[85];
         int length = GetUserDefaultLocaleName(name, 85);
         return length > 0 ? new(name, 0, length - 1) : "";
@@ -56,7 +58,8 @@ static class Machine {
     public static string Id() {
         string id = Environment.MachineName;
         try {
-            if (System.OperatingSystem.IsWindows()) id = Microsoft.Win32.Registry.GetValue(@"HKEY_LOCAL_MACHINE\SOFTWARE\Microsoft\Cryptography", "MachineGuid", null) as string ?? id;
+            if (System.OperatingSystem.IsWindows())
+                id = Microsoft.Win32.Registry.GetValue(@"HKEY_LOCAL_MACHINE\SOFTWARE\Microsoft\Cryptography", "MachineGuid", null) as string ?? id;
             else if (File.Exists("/etc/machine-id")) id = File.ReadAllText("/etc/machine-id");
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException or System.Security.SecurityException) {
             // The name has to do.

@@ -27,7 +27,10 @@ public abstract class Operation : Wait {
     /// <inheritdoc/>
     public sealed override bool IsOver(double gameTime, double realTime) => IsDone;
 
-    /// <summary>Brings it to its end inside the call. In a callback of this very work, or of a scene change that it would disturb, it ends after that one, with the next frame at the latest.</summary>
+    /// <summary>
+    /// Brings it to its end inside the call. In a callback of this very work, or of a scene change that it would disturb, it ends after that one, with the
+    /// next frame at the latest.
+    /// </summary>
     public void Finish() {
         MainThread.Check();
         IsFinishing = true;

@@ -39,12 +39,20 @@ public static unsafe class Screen {
     }
 
     /// <summary>LandscapeLeft on a desktop.</summary>
-    public static ScreenOrientation Orientation { get; set { if (field == value) return; field = value; Guard.Raise(Changed); } } = ScreenOrientation.LandscapeLeft;
+    public static ScreenOrientation Orientation {
+        get;
+        set {
+            if (field == value) return;
+            field = value;
+            Guard.Raise(Changed);
+        }
+    } = ScreenOrientation.LandscapeLeft;
 
     /// <summary>Changes the size of the picture, and whether it fills the display.</summary>
     public static void SetSize(int width, int height, bool fullScreen = false) {
         MainThread.Check();
-        if (width < 1 || height < 1 || Math.Max(width, height) > Most) throw new ArgumentOutOfRangeException(nameof(width), $"A screen of {width} x {height} pixels");
+        if (width < 1 || height < 1 || Math.Max(width, height) > Most)
+            throw new ArgumentOutOfRangeException(nameof(width), $"A screen of {width} x {height} pixels");
         if (Window != 0) SdlWindow.Resize(Window, width, height, fullScreen);
         if (Window == 0 || !fullScreen) TakeSize(width, height);
     }

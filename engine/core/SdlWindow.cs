@@ -50,7 +50,8 @@ static unsafe class SdlWindow {
     }
 
     /// <summary>What to do about a missing or old driver.</summary>
-    public static string DriverAdvice => OperatingSystem.IsWindows() ? "Update the driver of the graphics card." : "Update the graphics driver; on Debian, install libegl1 and libgl1-mesa-dri.";
+    public static string DriverAdvice =>
+        OperatingSystem.IsWindows() ? "Update the driver of the graphics card." : "Update the graphics driver; on Debian, install libegl1 and libgl1-mesa-dri.";
 
     // While somebody drags the window, some systems hold the program inside the call that takes events. They ask for a new picture now and then.
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
@@ -91,7 +92,8 @@ static unsafe class SdlWindow {
     public static void TakeEvents(nint window) {
         SDL_Event e;
         while (SDL_PollEvent(&e)) {
-            if (e.Type is >= SDL_EventType.SDL_EVENT_WINDOW_FIRST and <= SDL_EventType.SDL_EVENT_WINDOW_LAST && e.window.windowID != SDL_GetWindowID((SDL_Window*)window)) continue;      // one that nobody sees
+            bool isOfWindow = e.Type is >= SDL_EventType.SDL_EVENT_WINDOW_FIRST and <= SDL_EventType.SDL_EVENT_WINDOW_LAST;
+            if (isOfWindow && e.window.windowID != SDL_GetWindowID((SDL_Window*)window)) continue;      // one that nobody sees
             Screen.Pass(ref e);
             switch (e.Type) {
                 case SDL_EventType.SDL_EVENT_QUIT: tell?.Invoke(WindowNews.CloseAsked); break;

@@ -15,7 +15,8 @@ public static class Settings {
 
     /// <summary>A number.</summary>
     public static float GetFloat(string key, float missing = 0) =>
-        values.TryGetValue(key, out string? text) && float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out float value) && float.IsFinite(value) ? value : missing;
+        values.TryGetValue(key, out string? text) && float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out float value)
+        && float.IsFinite(value) ? value : missing;
 
     /// <summary>A text.</summary>
     public static string GetText(string key, string missing = "") => values.GetValueOrDefault(key, missing);
@@ -72,7 +73,8 @@ public static class Settings {
         if (!File.Exists(path)) return;
         try {
             using var json = JsonDocument.Parse(File.ReadAllText(path));
-            foreach (var value in json.RootElement.EnumerateObject()) if (value.Value.ValueKind != JsonValueKind.Null) values[value.Name] = value.Value.ToString();
+            foreach (var value in json.RootElement.EnumerateObject())
+                if (value.Value.ValueKind != JsonValueKind.Null) values[value.Name] = value.Value.ToString();
         } catch (Exception e) when (e is JsonException or InvalidOperationException or IOException or UnauthorizedAccessException) {
             values.Clear();
             WereBroken = true;

@@ -12,11 +12,16 @@ static class SystemMemory {
     /// </summary>
     public static void JoinAtOnce() => Tell((SmallBlocks, 0));
 
-    /// <summary>For a driver that draws with the processor: for every picture it takes many megabytes and gives them back. What the process keeps needn't be mapped and cleared each time, a quarter of a large picture's work.</summary>
-    public static void KeepMuch() => Tell((MapThreshold, 1 << 20), (TrimThreshold, 64 << 20), (TopPad, 16 << 20));       // what is larger are textures, and goes back with them
+    /// <summary>
+    /// For a driver that draws with the processor: for every picture it takes many megabytes and gives them back. What the process keeps needn't be mapped
+    /// and cleared each time, a quarter of a large picture's work.
+    /// </summary>
+    public static void KeepMuch() =>                    // what is larger are textures, and goes back with them
+        Tell((MapThreshold, 1 << 20), (TrimThreshold, 64 << 20), (TopPad, 16 << 20));
 
     static void Tell(params ReadOnlySpan<(int What, int Value)> settings) {
-        if (!OperatingSystem.IsLinux() || !NativeLibrary.TryLoad("libc.so.6", out nint library) || !NativeLibrary.TryGetExport(library, "mallopt", out _)) return;
+        if (!OperatingSystem.IsLinux() || !NativeLibrary.TryLoad("libc.so.6", out nint library)) return;
+        if (!NativeLibrary.TryGetExport(library, "mallopt", out _)) return;
         foreach (var (what, value) in settings) mallopt(what, value);
     }
 

@@ -13,7 +13,8 @@ static partial class WholeFile {
             try {
                 File.Move(made, path, overwrite: true);
                 return;
-            } catch (Exception e) when (OperatingSystem.IsWindows() && e is (IOException or UnauthorizedAccessException) and not DirectoryNotFoundException && File.Exists(made)) {
+            } catch (Exception e) when (OperatingSystem.IsWindows()
+                && e is (IOException or UnauthorizedAccessException) and not DirectoryNotFoundException && File.Exists(made)) {
                 if (Environment.TickCount64 - start < Patience) continue;
                 if (!File.Exists(path) || !TryMoveAside(path, out string aside)) throw;
                 try { File.Move(made, path); } catch {

@@ -3,7 +3,10 @@ using System.Globalization;
 
 namespace Engine;
 
-/// <summary>Writes files that are always the old one or the new one, also when the program or the machine ends in the middle, or another program writes the same file.</summary>
+/// <summary>
+/// Writes files that are always the old one or the new one, also when the program or the machine ends in the middle, or another program writes the same
+/// file.
+/// </summary>
 public static partial class WholeFile {
     /// <summary>Replaces the file, or makes it. Throws what files throw; the old one is then still there.</summary>
     public static void Write(string path, ReadOnlySpan<byte> bytes) {
@@ -27,8 +30,16 @@ public static partial class WholeFile {
         string name = Path.GetFileName(path) + ".";
         try {
             foreach (string left in Directory.EnumerateFiles(Path.GetDirectoryName(Path.GetFullPath(path))!, name + "*.tmp"))
-                if (int.TryParse(Path.GetFileNameWithoutExtension(left).AsSpan(name.Length), NumberStyles.None, CultureInfo.InvariantCulture, out int maker) && !IsRunning(maker)) File.Delete(left);
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Warning($"What an earlier run has left beside {path} stays: {e.Message}"); }
+                if (MakerOf(left, name) is { } maker && !IsRunning(maker))
+                    File.Delete(left);
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            Log.Warning($"What an earlier run has left beside {path} stays: {e.Message}");
+        }
+    }
+
+    static int? MakerOf(string file, string name) {
+        var number = Path.GetFileNameWithoutExtension(file).AsSpan(name.Length);
+        return int.TryParse(number, NumberStyles.None, CultureInfo.InvariantCulture, out int maker) ? maker : null;
     }
 
     /// <summary>Whether the program that has put its number into a file's name still runs.</summary>
@@ -37,5 +48,8 @@ public static partial class WholeFile {
     }
 
     /// <summary>The same, but leaves a file alone that is so already: waiting for the disk takes a while.</summary>
-    public static void Update(string path, ReadOnlySpan<byte> bytes) { if (!File.Exists(path) || new FileInfo(path).Length != bytes.Length || !bytes.SequenceEqual(File.ReadAllBytes(path))) Write(path, bytes); }
+    public static void Update(string path, ReadOnlySpan<byte> bytes) {
+        bool isSo = File.Exists(path) && new FileInfo(path).Length == bytes.Length && bytes.SequenceEqual(File.ReadAllBytes(path));
+        if (!isSo) Write(path, bytes);
+    }
 }

@@ -29,7 +29,8 @@ public abstract partial class BandRenderer : Renderer {
         if (Line.Length < 2 || !Material.Alive()) return;
         var eye = queue.View.WorldToView.Inverse.C3;
         writer.Clear();
-        new BandShape(Math.Max(0, CornerVertices), Math.Max(0, CapVertices)).Write(writer, Line, StartWidth, EndWidth, Colour.White, Colour.White, Colours, new(eye.X, eye.Y, eye.Z));
+        new BandShape(Math.Max(0, CornerVertices), Math.Max(0, CapVertices)).Write(writer, Line, StartWidth, EndWidth,
+            Colour.White, Colour.White, Colours, new(eye.X, eye.Y, eye.Z));
         if (writer.Indices.Count == 0) return;
         var mesh = queue.TakeMesh();
         writer.Fill(mesh);
@@ -114,7 +115,9 @@ public sealed partial class TrailRenderer : BandRenderer {
         var here = Transform.Position;
         if (points.Count < 2 || Vector3.DistanceSquared(here, points[1]) >= MinDistance * MinDistance) { points.Insert(0, here); times.Insert(0, now); }
         (points[0], times[0]) = (here, now);
-        while (points.Count > 1 && (now - times[^1] > Time || points.Count > MostPoints)) { points.RemoveAt(points.Count - 1); times.RemoveAt(times.Count - 1); }
+        while (points.Count > 1 && (now - times[^1] > Time || points.Count > MostPoints)) {
+            points.RemoveAt(points.Count - 1); times.RemoveAt(times.Count - 1);
+        }
         Changed();
     }
 }

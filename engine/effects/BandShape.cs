@@ -4,7 +4,8 @@ namespace Engine.Effects;
 internal readonly record struct BandShape(int CornerVertices, int CapVertices) {
     const float Sharp = 0.985f;                         // the cosine from which on a corner needs vertices of its own
 
-    public void Write(TriangleWriter to, ReadOnlySpan<Vector3> points, float startWidth, float endWidth, Colour start, Colour end, Gradient? colours, Vector3 eye) {
+    public void Write(
+        TriangleWriter to, ReadOnlySpan<Vector3> points, float startWidth, float endWidth, Colour start, Colour end, Gradient? colours, Vector3 eye) {
         float length = 0;
         for (int i = 1; i < points.Length; i++) length += Vector3.Distance(points[i - 1], points[i]);
         if (points.Length < 2 || length <= 0) return;
@@ -21,7 +22,8 @@ internal readonly record struct BandShape(int CornerVertices, int CapVertices) {
             Colour32 colour = colours?.At(at) ?? Colour.Lerp(start, end, at);
             if (i == 0) Cap(to, ref last, points[i], after, half, colour, 0, eye, true);
             if (CornerVertices > 0 && Vector3.Dot(before, after) < Sharp)
-                for (int k = 0; k <= CornerVertices + 1; k++) Cross(to, ref last, points[i], Calc.Slerp(before, after, k / (CornerVertices + 1f)), half, colour, at, eye);
+                for (int k = 0; k <= CornerVertices + 1; k++)
+                    Cross(to, ref last, points[i], Calc.Slerp(before, after, k / (CornerVertices + 1f)), half, colour, at, eye);
             else Cross(to, ref last, points[i], (before + after).Normalized() is var middle && middle != default ? middle : after, half, colour, at, eye);
             if (i == points.Length - 1) Cap(to, ref last, points[i], before, half, colour, 1, eye, false);
             before = after;

@@ -261,7 +261,8 @@ public sealed partial class ParticleEmitter : Component {
     Particle Make(in Matrix4 world, float part, float delta) {
         var (place, way) = Start();
         var p = new Particle {
-            Position = place, Velocity = way * random.Range(StartSpeed.X, StartSpeed.Y), Lifetime = random.Range(Lifetime.X, Lifetime.Y), Size = new(random.Range(StartSize.X, StartSize.Y)),
+            Position = place, Velocity = way * random.Range(StartSpeed.X, StartSpeed.Y), Lifetime = random.Range(Lifetime.X, Lifetime.Y),
+            Size = new(random.Range(StartSize.X, StartSize.Y)),
             Angle = random.Range(StartAngle.X, StartAngle.Y), Spin = random.Range(Spin.X, Spin.Y), Seed = (uint)random.Range(0, int.MaxValue), Trail = -1,
         };
         if (WorldSpace) {
@@ -340,7 +341,8 @@ public sealed partial class ParticleEmitter : Component {
 
     void Measure(in Matrix4 world, in Reach reach) {
         if (Count == 0 && LivingTrails is not { IsEmpty: false }) { WorldBounds = new(lastPlace, default); return; }
-        var box = Count == 0 ? new Bounds(lastPlace, default) : new Bounds((reach.Low + reach.High) / 2, (reach.High - reach.Low) / 2 + new Vector3(reach.Size));
+        var box = Count == 0 ? new Bounds(lastPlace, default)
+            : new Bounds((reach.Low + reach.High) / 2, (reach.High - reach.Low) / 2 + new Vector3(reach.Size));
         if (!WorldSpace && Count > 0) box = box.Transformed(world);
         WorldBounds = LivingTrails?.Around(box) ?? box;
     }

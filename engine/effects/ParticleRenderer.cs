@@ -75,7 +75,11 @@ public sealed partial class ParticleRenderer : Renderer {
             var size = p.Size * widths * (sizes[at] / 2);
             Colour32 colour = colours[at];
             var place = e.WorldSpace ? p.Position : world.Point(p.Position);
-            var (x, y) = Look switch { ParticleLook.Horizontal => (Vector3.UnitX, Vector3.UnitZ), ParticleLook.Vertical => (new Vector3(right.X, 0, right.Z).Normalized(), Vector3.UnitY), _ => (right, up) };
+            var (x, y) = Look switch {
+                ParticleLook.Horizontal => (Vector3.UnitX, Vector3.UnitZ),
+                ParticleLook.Vertical => (new Vector3(right.X, 0, right.Z).Normalized(), Vector3.UnitY),
+                _ => (right, up)
+            };
             if (Look == ParticleLook.Stretched) {
                 var way = e.WorldSpace ? p.Velocity : world.Direction(p.Velocity);
                 float speed = way.Length();
@@ -90,7 +94,10 @@ public sealed partial class ParticleRenderer : Renderer {
                 (x, y) = (x * c + y * s, y * c - x * s);
             }
             if (Look != ParticleLook.Mesh) to.Quad(place, x * size.X, y * size.Y, colour, e.PictureOf(p));
-            else if (Mesh.Alive()) AddMesh(to, Mesh, Matrix4.Pose(place, e.WorldSpace ? Turned(p) : e.Transform.Rotation * Turned(p), new(size.X * 2, size.Y * 2, size.X * 2)), colour);
+            else if (Mesh.Alive()) {
+                var turn = e.WorldSpace ? Turned(p) : e.Transform.Rotation * Turned(p);
+                AddMesh(to, Mesh, Matrix4.Pose(place, turn, new(size.X * 2, size.Y * 2, size.X * 2)), colour);
+            }
         }
     }
 

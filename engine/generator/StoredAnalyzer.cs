@@ -7,7 +7,8 @@ namespace Engine.Generator;
 /// <summary>Reports stored members that content files can't hold.</summary>
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
 public sealed class StoredAnalyzer : DiagnosticAnalyzer {
-    static readonly DiagnosticDescriptor cannotStore = new("ENGINE01", "A member can't be stored", "{0} can't be stored: {1}", "Engine", DiagnosticSeverity.Error, true);
+    static readonly DiagnosticDescriptor cannotStore =
+        new("ENGINE01", "A member can't be stored", "{0} can't be stored: {1}", "Engine", DiagnosticSeverity.Error, true);
 
     public override ImmutableArray<DiagnosticDescriptor> SupportedDiagnostics { get; } = [cannotStore];
 

@@ -20,8 +20,10 @@ static class StoredRules {
         foreach (var member in type.GetMembers()) {
             if (member.IsImplicitlyDeclared || member is not (IFieldSymbol or IPropertySymbol)) continue;
             var mark = MarkOf(member);
-            if (mark == null && !(isRecord && member is IFieldSymbol { DeclaredAccessibility: Accessibility.Public, IsStatic: false, IsConst: false })) continue;
-            yield return (member, member is IFieldSymbol field ? field.Type : ((IPropertySymbol)member).Type, mark?.ConstructorArguments.FirstOrDefault().Value as string ?? char.ToLowerInvariant(member.Name[0]) + member.Name.Substring(1));
+            if (mark == null && !(isRecord && member is IFieldSymbol { DeclaredAccessibility: Accessibility.Public, IsStatic: false, IsConst: false }))
+                continue;
+            string name = mark?.ConstructorArguments.FirstOrDefault().Value as string ?? char.ToLowerInvariant(member.Name[0]) + member.Name.Substring(1);
+            yield return (member, member is IFieldSymbol field ? field.Type : ((IPropertySymbol)member).Type, name);
         }
     }
 
@@ -37,7 +39,8 @@ static class StoredRules {
     /// <summary>Values that are copied by setting them.</summary>
     public static bool IsPlain(ITypeSymbol type) =>
         type.TypeKind == TypeKind.Enum || plain.Contains(NameOf(type)) ||
-        type.SpecialType is >= SpecialType.System_SByte and <= SpecialType.System_UInt64 or SpecialType.System_Boolean or SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_String;
+        type.SpecialType is >= SpecialType.System_SByte and <= SpecialType.System_UInt64
+            or SpecialType.System_Boolean or SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_String;
 
     static bool Fits(ITypeSymbol type) {
         if (type is ITypeParameterSymbol or IErrorTypeSymbol) return true;
@@ -47,14 +50,16 @@ static class StoredRules {
         switch (NameOf(named.ConstructedFrom)) {
             case "System.Collections.Generic.List<T>": return Fits(named.TypeArguments[0]);
             case "Engine.Maths.Curve" or "Engine.Maths.Gradient": return true;
-            case "System.Collections.Generic.Dictionary<TKey, TValue>": return named.TypeArguments[0].SpecialType == SpecialType.System_String && Fits(named.TypeArguments[1]);
+            case "System.Collections.Generic.Dictionary<TKey, TValue>":
+                return named.TypeArguments[0].SpecialType == SpecialType.System_String && Fits(named.TypeArguments[1]);
         }
         for (var t = named; t != null; t = t.BaseType)
             if (NameOf(t) == "Engine.EngineObject" || MarkOf(t) != null || t.GetMembers().Any(static m => MarkOf(m) != null)) return true;
         return false;
     }
 
-    static readonly SymbolDisplayFormat withoutMarks = SymbolDisplayFormat.CSharpErrorMessageFormat.RemoveMiscellaneousOptions(SymbolDisplayMiscellaneousOptions.IncludeNullableReferenceTypeModifier);
+    static readonly SymbolDisplayFormat withoutMarks =
+        SymbolDisplayFormat.CSharpErrorMessageFormat.RemoveMiscellaneousOptions(SymbolDisplayMiscellaneousOptions.IncludeNullableReferenceTypeModifier);
 
     static string NameOf(ITypeSymbol type) => type.ToDisplayString(withoutMarks);
 

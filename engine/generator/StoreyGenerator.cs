@@ -4,7 +4,9 @@ using Microsoft.CodeAnalysis.CSharp.Syntax;
 
 namespace Engine.Generator;
 
-/// <summary>Writes nothing, but refuses code that uses a type of a room above its own. Works in every project that has storeys.txt among its additional files.</summary>
+/// <summary>
+/// Writes nothing, but refuses code that uses a type of a room above its own. Works in every project that has storeys.txt among its additional files.
+/// </summary>
 [Generator]
 public sealed class StoreyGenerator : IIncrementalGenerator {
     static readonly DiagnosticDescriptor usesAbove = new("ENGINE02", "Uses a room above its own",
@@ -15,7 +17,8 @@ public sealed class StoreyGenerator : IIncrementalGenerator {
         // In builds only: an editor would go through the whole project after every key.
         context.RegisterImplementationSourceOutput(context.CompilationProvider.Combine(list), static (c, given) => {
             foreach (var file in given.Right)
-                foreach (var fault in FaultsIn(given.Left, new(file.Path, file.GetText(c.CancellationToken)?.ToString() ?? ""), c.CancellationToken)) c.ReportDiagnostic(fault);
+                foreach (var fault in FaultsIn(given.Left, new(file.Path, file.GetText(c.CancellationToken)?.ToString() ?? ""), c.CancellationToken))
+                    c.ReportDiagnostic(fault);
         });
     }
 
@@ -31,11 +34,13 @@ public sealed class StoreyGenerator : IIncrementalGenerator {
             var faults = new List<Diagnostic>();
             foreach (var node in file.Tree.GetRoot(cancelled).DescendantNodes()) {
                 // Only what bears the name of something above is worth the question what it means.
-                if (node is not SimpleNameSyntax name || !highest.TryGetValue(name.Identifier.ValueText, out int height) || height <= file.Room.Height) continue;
+                if (node is not SimpleNameSyntax name) continue;
+                if (!highest.TryGetValue(name.Identifier.ValueText, out int height) || height <= file.Room.Height) continue;
                 model ??= project.GetSemanticModel(file.Tree);
                 if (TypeOf(model.GetSymbolInfo(name, cancelled)) is not { DeclaringSyntaxReferences: { Length: > 0 } parts } type) continue;
                 var rooms = parts.Select(p => storeys.RoomOf(p.SyntaxTree.FilePath)).ToList();
-                if (rooms.TrueForAll(r => r.Height > file.Room.Height)) faults.Add(Diagnostic.Create(usesAbove, name.GetLocation(), file.Room.Folder, type.Name, rooms[0].Folder));
+                if (rooms.TrueForAll(r => r.Height > file.Room.Height))
+                    faults.Add(Diagnostic.Create(usesAbove, name.GetLocation(), file.Room.Folder, type.Name, rooms[0].Folder));
             }
             return faults;
         }).ToList();
@@ -45,7 +50,8 @@ public sealed class StoreyGenerator : IIncrementalGenerator {
     static IEnumerable<string> NamesIn(IEnumerable<MemberDeclarationSyntax> members) => members.SelectMany(static m => m switch {
         BaseNamespaceDeclarationSyntax space => NamesIn(space.Members),
         TypeDeclarationSyntax type => type.Members.SelectMany(static inner => inner switch {
-            MethodDeclarationSyntax method when method.ParameterList.Parameters.FirstOrDefault()?.Modifiers.Any(SyntaxKind.ThisKeyword) == true => [method.Identifier.ValueText],
+            MethodDeclarationSyntax method when method.ParameterList.Parameters.FirstOrDefault()?.Modifiers.Any(SyntaxKind.ThisKeyword) == true =>
+                [method.Identifier.ValueText],
             ExtensionBlockDeclarationSyntax block => block.Members.OfType<MethodDeclarationSyntax>().Select(static e => e.Identifier.ValueText),
             _ => Enumerable.Empty<string>()
         }).Append(type.Identifier.ValueText),

@@ -17,7 +17,11 @@ static class ActionKeys {
             CheckLimits();                              // what ran out before it
             keys[(int)key] = isDown;
             Key side = SideOf(key);
-            if (side != Key.None) keys[(int)side] = side switch { Key.Shift => Either(Key.LeftShift), Key.Alt => Either(Key.LeftAlt), _ => Either(Key.LeftCtrl) };
+            if (side != Key.None) keys[(int)side] = side switch {
+                Key.Shift => Either(Key.LeftShift),
+                Key.Alt => Either(Key.LeftAlt),
+                _ => Either(Key.LeftCtrl)
+            };
             if (key < Key.Shift) keys[(int)Key.AnyKey] = isDown || Array.IndexOf(keys, true, 0, (int)Key.Shift) >= 0;
             if (!isDown) { Release(isCancelled); continue; }
             if (isStale) SortByKey();

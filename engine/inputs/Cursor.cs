@@ -40,7 +40,10 @@ public static unsafe class Cursor {
     /// <summary>The window got or lost the focus.</summary>
     internal static void FollowFocus() => Locked = isWanted;
 
-    /// <summary>Gives it a picture, drawn this many pixels high; none: the system's arrow. The hot point is counted in pixels of the image, from its upper left corner.</summary>
+    /// <summary>
+    /// Gives it a picture, drawn this many pixels high; none: the system's arrow. The hot point is counted in pixels of the image, from its upper left
+    /// corner.
+    /// </summary>
     public static void Set(Texture? image, int height = 32, float hotX = 0, float hotY = 0) {
         MainThread.Check();
         if (Window == null) return;
@@ -69,7 +72,8 @@ public static unsafe class Cursor {
                 pixels.Slice((h - 1 - row) * w * 4, w * 4).CopyTo(new Span<byte>((byte*)surface->pixels + row * surface->pitch, w * 4));
             int width = Math.Max(1, (int)MathF.Round(w * scale));
             scaled = SDL_ScaleSurface(surface, width, height, SDL_ScaleMode.SDL_SCALEMODE_LINEAR);
-            if (scaled != null) cursor = SDL_CreateColorCursor(scaled, (int)Calc.Clamp(hotX * scale, 0, width - 1), (int)Calc.Clamp(hotY * scale, 0, height - 1));
+            if (scaled != null)
+                cursor = SDL_CreateColorCursor(scaled, (int)Calc.Clamp(hotX * scale, 0, width - 1), (int)Calc.Clamp(hotY * scale, 0, height - 1));
         }
         if (cursor == null) Log.Warning($"\"{image.Name}\" can't be a cursor: {SDL_GetError()}", image);
         SDL_DestroySurface(scaled);

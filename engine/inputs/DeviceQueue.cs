@@ -22,7 +22,8 @@ static class DeviceQueue {
 
     /// <summary>A press or release. Text fields also want to know of repeats.</summary>
     public static void PutKey(Key key, bool isDown, bool isCancelled = false) {
-        if (isDown && key < Key.MouseLeft) TextInput.TakeKey(key, keys[(int)Key.LeftShift] || keys[(int)Key.RightShift], keys[(int)Key.LeftCtrl] || keys[(int)Key.RightCtrl]);
+        if (isDown && key < Key.MouseLeft)
+            TextInput.TakeKey(key, keys[(int)Key.LeftShift] || keys[(int)Key.RightShift], keys[(int)Key.LeftCtrl] || keys[(int)Key.RightCtrl]);
         if (keys[(int)key] == isDown) return;
         keys[(int)key] = isDown;
         Add(new(DeviceEventKind.Key) { Key = key, IsDown = isDown, IsCancelled = isCancelled });
@@ -46,8 +47,13 @@ static class DeviceQueue {
     /// <summary>The mouse has left the window: puts it just beside the nearest edge. Where it comes back is no movement.</summary>
     public static void LoseMouse() {
         if (mouse is not { } at) return;
-        float left = at.X, right = Screen.Width - at.X, bottom = at.Y, top = Screen.Height - at.Y, least = Math.Min(Math.Min(left, right), Math.Min(bottom, top));
-        if (least >= 0) at = least == left ? at with { X = -1 } : least == right ? at with { X = Screen.Width } : least == bottom ? at with { Y = -1 } : at with { Y = Screen.Height };
+        float left = at.X, right = Screen.Width - at.X, bottom = at.Y, top = Screen.Height - at.Y;
+        float least = Math.Min(Math.Min(left, right), Math.Min(bottom, top));
+        if (least >= 0) {
+            if (least == left) at = at with { X = -1 };
+            else if (least == right) at = at with { X = Screen.Width };
+            else at = least == bottom ? at with { Y = -1 } : at with { Y = Screen.Height };
+        }
         PutMouse(at, Vector2.Zero);
         mouse = null;
     }

@@ -18,7 +18,10 @@ public static class Input {
     /// <summary>Whether it was released in this frame.</summary>
     public static bool WentUp(Key key) => (Devices.StateOf(key) & KeyState.WentUp) != 0;
 
-    /// <summary>Real seconds: when that happened which is being handled, such as a press; else the moment up to which all is known that the player did. Slow frames change neither.</summary>
+    /// <summary>
+    /// Real seconds: when that happened which is being handled, such as a press; else the moment up to which all is known that the player did. Slow frames
+    /// change neither.
+    /// </summary>
     public static double Time => Devices.Now;
 
     /// <summary>Pixels from the lower left; outside the window also outside the screen. The first finger is the mouse too.</summary>

@@ -64,7 +64,8 @@ public sealed partial class InputActions : Asset {
         }
         foreach (var (name, action) in All()) {
             if (!paths.Remove(name, out var list) && !dropOthers) continue;
-            string[] now = list == null ? action.ContentBindings : [.. list.OrderBy(static p => p.Id).Select(static p => p.Path).Where(static p => p.Length > 0)];
+            string[] now = list == null ? action.ContentBindings
+                : [.. list.OrderBy(static p => p.Id).Select(static p => p.Path).Where(static p => p.Length > 0)];
             if (!action.Bindings.AsSpan().SequenceEqual(now)) action.Bindings = now;
         }
         if (paths.Count > 0) Log.Warning($"The player has keys for actions that no longer exist: {string.Join(", ", paths.Keys)}", this);

@@ -44,7 +44,8 @@ public static class SimulatedInput {
 
     static int Checked(int finger) {
         MainThread.Check();
-        if ((uint)finger >= DeviceQueue.MostFingers) throw new ArgumentOutOfRangeException(nameof(finger), finger, $"Fingers are numbered from 0 to {DeviceQueue.MostFingers - 1}");
+        if ((uint)finger >= DeviceQueue.MostFingers)
+            throw new ArgumentOutOfRangeException(nameof(finger), finger, $"Fingers are numbered from 0 to {DeviceQueue.MostFingers - 1}");
         return finger;
     }
 }

@@ -18,7 +18,10 @@ public static unsafe class TextInput {
         isOn = true;
         if (Window == null) return;
         float density = Math.Max(SDL_GetWindowPixelDensity(Window), 0.01f);
-        var area = new SDL_Rect { x = (int)(field.X / density), y = (int)((Screen.Height - field.YMax) / density), w = (int)(field.Width / density), h = (int)(field.Height / density) };
+        var area = new SDL_Rect {
+            x = (int)(field.X / density), y = (int)((Screen.Height - field.YMax) / density),
+            w = (int)(field.Width / density), h = (int)(field.Height / density)
+        };
         SDL_SetTextInputArea(Window, &area, 0);
         if (!SDL_TextInputActive(Window)) SDL_StartTextInput(Window);
     }

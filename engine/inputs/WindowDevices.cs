@@ -28,7 +28,9 @@ static unsafe class WindowDevices {
                 break;
             case SDL_EventType.SDL_EVENT_TEXT_INPUT: TextInput.TakeText(Marshal.PtrToStringUTF8((nint)e.text.text) ?? ""); break;
             case SDL_EventType.SDL_EVENT_TEXT_EDITING: TextInput.TakeComposition(Marshal.PtrToStringUTF8((nint)e.edit.text) ?? ""); break;
-            case SDL_EventType.SDL_EVENT_KEYBOARD_REMOVED or SDL_EventType.SDL_EVENT_MOUSE_REMOVED: DeviceQueue.LetGo(); break;      // nobody tells which keys it held
+            case SDL_EventType.SDL_EVENT_KEYBOARD_REMOVED or SDL_EventType.SDL_EVENT_MOUSE_REMOVED:
+                DeviceQueue.LetGo();                            // nobody tells which keys it held
+                break;
             case SDL_EventType.SDL_EVENT_KEYMAP_CHANGED: KeyLabels.Forget(); break;
 
             case SDL_EventType.SDL_EVENT_MOUSE_MOTION:
@@ -60,7 +62,14 @@ static unsafe class WindowDevices {
     static float Density => SDL_GetWindowPixelDensity((SDL_Window*)Screen.Window);
     static Vector2 Place(float x, float y) => new(x * Density, Screen.Height - y * Density);
 
-    static Key ButtonOf(byte button) => button switch { 1 => Key.MouseLeft, 2 => Key.MouseMiddle, 3 => Key.MouseRight, 4 => Key.MouseBack, 5 => Key.MouseForward, _ => Key.None };
+    static Key ButtonOf(byte button) => button switch {
+        1 => Key.MouseLeft,
+        2 => Key.MouseMiddle,
+        3 => Key.MouseRight,
+        4 => Key.MouseBack,
+        5 => Key.MouseForward,
+        _ => Key.None
+    };
 
     // Small numbers, used again.
     static int NumberOf(SDL_FingerID id, bool isNew) {

@@ -35,6 +35,7 @@ static unsafe partial class Sleepers {
         _ = Futex(FutexCall, calls, WakePrivate, count, 0, 0, 0);
     }
 
-    [LibraryImport("libc", EntryPoint = "syscall")] private static partial nint Futex(nint call, int* address, int what, int value, nint time, nint second, int last);
+    [LibraryImport("libc", EntryPoint = "syscall")]
+    private static partial nint Futex(nint call, int* address, int what, int value, nint time, nint second, int last);
     [LibraryImport("libc", EntryPoint = "sched_setscheduler")] private static partial int SetScheduler(int thread, int how, int* priority);
 }

@@ -6,7 +6,8 @@ namespace Engine.Jobs;
 /// <summary>The threads behind <see cref="Job"/>, and the queue of jobs that may run. Idle ones sleep.</summary>
 static unsafe class Workers {
     const int SpinsBeforeSleep = 30;
-    const int MostCalls = 2;                            // waking takes long, for whoever calls too: each calls two, the main thread only one, and those the others
+    // Waking takes long, for whoever calls too: each calls two, the main thread only one, and those the others.
+    const int MostCalls = 2;
 
     static readonly Lock gate = new();                  // guards all of these
     static JobNode* free;

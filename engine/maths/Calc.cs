@@ -142,14 +142,20 @@ public static class Calc {
         return distance <= step || distance == 0 ? target : value + (target - value) * (step / distance);
     }
 
-    /// <summary>Moves the value softly to the target, like a critically damped spring that never swings past it. The caller keeps the speed; time is about how long it takes.</summary>
+    /// <summary>
+    /// Moves the value softly to the target, like a critically damped spring that never swings past it. The caller keeps the speed; time is about how long
+    /// it takes.
+    /// </summary>
     public static float Smooth(float value, float target, ref float speed, float time, float delta) {
         var velocity = new Vector3(speed, 0, 0);
         float result = Smooth(new Vector3(value, 0, 0), new(target, 0, 0), ref velocity, time, delta).X;
         speed = velocity.X;
         return result;
     }
-    /// <summary>Moves the value softly to the target, like a critically damped spring that never swings past it. The caller keeps the speed; time is about how long it takes.</summary>
+    /// <summary>
+    /// Moves the value softly to the target, like a critically damped spring that never swings past it. The caller keeps the speed; time is about how long
+    /// it takes.
+    /// </summary>
     public static Vector3 Smooth(Vector3 value, Vector3 target, ref Vector3 speed, float time, float delta) {
         if (!(delta > 0)) return value;
         float stiffness = 2 / MathF.Max(0.0001f, time), fade = MathF.Exp(-stiffness * delta);

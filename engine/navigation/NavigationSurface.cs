@@ -49,7 +49,8 @@ public partial class NavigationSurface : Component {
     public static PathStatus FindPath(Vector3 from, Vector3 to, List<Vector3> corners, int areas = -1) {
         MainThread.Check();
         corners.Clear();
-        if (Find(from, EndReach, areas, null) is not { Net: { } start } begin || Find(to, EndReach, areas, start) is not { Net: { } end } target) return PathStatus.None;
+        if (Find(from, EndReach, areas, null) is not { Net: { } start } begin) return PathStatus.None;
+        if (Find(to, EndReach, areas, start) is not { Net: { } end } target) return PathStatus.None;
         bool arrives = start.FindPath(begin.Place, begin.Triangle, target.Place, end == start ? target.Triangle : -1, areas, corners);
         return arrives ? PathStatus.Complete : PathStatus.Partial;
     }

@@ -31,7 +31,10 @@ sealed class SurfaceBuilder {
         this.agent = agent;
         low = new(float.MaxValue);
         var high = new Vector3(float.MinValue);
-        foreach (var t in triangles) (low, high) = (Vector3.Min(low, Vector3.Min(t.A, Vector3.Min(t.B, t.C))), Vector3.Max(high, Vector3.Max(t.A, Vector3.Max(t.B, t.C))));
+        foreach (var t in triangles) {
+            low = Vector3.Min(low, Vector3.Min(t.A, Vector3.Min(t.B, t.C)));
+            high = Vector3.Max(high, Vector3.Max(t.A, Vector3.Max(t.B, t.C)));
+        }
         cell = Math.Max(Finest, MathF.Sqrt((high.X - low.X) * (high.Z - low.Z) / MostColumns));
         (width, depth) = ((int)((high.X - low.X) / cell) + 1, (int)((high.Z - low.Z) / cell) + 1);
     }
@@ -91,18 +94,26 @@ sealed class SurfaceBuilder {
         for (int i = 0; i < spots.Length; i++) spots[i].Next = (None, None, None, None);
         for (int i = 0; i < spots.Length; i++) {
             int column = spots[i].Column;
-            if (column % width < width - 1 && Nearest(column + 1, i) is >= 0 and var right && Nearest(column, right) == i) (spots[i].Next.Right, spots[right].Next.Left) = (right, i);
-            if (column / width < depth - 1 && Nearest(column + width, i) is >= 0 and var ahead && Nearest(column, ahead) == i) (spots[i].Next.Ahead, spots[ahead].Next.Back) = (ahead, i);
+            if (column % width < width - 1 && Nearest(column + 1, i) is >= 0 and var right && Nearest(column, right) == i)
+                (spots[i].Next.Right, spots[right].Next.Left) = (right, i);
+            if (column / width < depth - 1 && Nearest(column + width, i) is >= 0 and var ahead && Nearest(column, ahead) == i)
+                (spots[i].Next.Ahead, spots[ahead].Next.Back) = (ahead, i);
         }
 
         int Nearest(int column, int from) {
             var (best, least) = (None, agent.Climb);
-            for (int i = first[column]; i < first[column + 1]; i++) if (MathF.Abs(spots[i].Y - spots[from].Y) is var away && away <= least) (best, least) = (i, away);
+            for (int i = first[column]; i < first[column + 1]; i++)
+                if (MathF.Abs(spots[i].Y - spots[from].Y) is var away && away <= least) (best, least) = (i, away);
             return best;
         }
     }
 
-    int Next(int spot, int direction) => spot == None ? None : direction switch { 0 => spots[spot].Next.Right, 1 => spots[spot].Next.Ahead, 2 => spots[spot].Next.Left, _ => spots[spot].Next.Back };
+    int Next(int spot, int direction) => spot == None ? None : direction switch {
+        0 => spots[spot].Next.Right,
+        1 => spots[spot].Next.Ahead,
+        2 => spots[spot].Next.Left,
+        _ => spots[spot].Next.Back
+    };
 
     // As far from walls and edges as somebody is wide.
     void KeepAway() {
@@ -182,7 +193,8 @@ sealed class SurfaceBuilder {
             if (!spots[i].IsTaken) {
                 var rows = PieceFrom(i);
                 pieces.Add(rows);
-                foreach (int corner in (ReadOnlySpan<int>)[rows[0][0] * 4, rows[^1][0] * 4 + 1, rows[^1][^1] * 4 + 2, rows[0][^1] * 4 + 3]) isEnd[Root(corner)] = true;
+                foreach (int corner in (ReadOnlySpan<int>)[rows[0][0] * 4, rows[^1][0] * 4 + 1, rows[^1][^1] * 4 + 2, rows[0][^1] * 4 + 3])
+                    isEnd[Root(corner)] = true;
             }
         var (sums, counts) = (new float[corners.Length], new int[corners.Length]);
         for (int i = 0; i < corners.Length; i++) {
@@ -201,7 +213,8 @@ sealed class SurfaceBuilder {
             for (int x = rows[0].Length - 1; x >= 0; x--) Add(rows[0][x] * 4 + 3);
             int middle = places.Count;
             var centre = Vector3.Zero;
-            foreach (int corner in (ReadOnlySpan<int>)[rows[0][0] * 4, rows[^1][0] * 4 + 1, rows[^1][^1] * 4 + 2, rows[0][^1] * 4 + 3]) centre += places[known[Root(corner)]] / 4;
+            foreach (int corner in (ReadOnlySpan<int>)[rows[0][0] * 4, rows[^1][0] * 4 + 1, rows[^1][^1] * 4 + 2, rows[0][^1] * 4 + 3])
+                centre += places[known[Root(corner)]] / 4;
             places.Add(centre);
             for (int i = 0; i < rim.Count; i++) indices.AddRange([middle, rim[i], rim[(i + 1) % rim.Count]]);
         }
@@ -224,7 +237,8 @@ sealed class SurfaceBuilder {
     // As many free spots as lie in one plane: first to the right, then row after row.
     int[][] PieceFrom(int first) {
         var row = new List<int> { first };
-        float slopeX = Next(first, 0) is >= 0 and var beside ? spots[beside].Y - spots[first].Y : 0, slopeZ = Next(first, 1) is >= 0 and var behind ? spots[behind].Y - spots[first].Y : 0;
+        float slopeX = Next(first, 0) is >= 0 and var beside ? spots[beside].Y - spots[first].Y : 0;
+        float slopeZ = Next(first, 1) is >= 0 and var behind ? spots[behind].Y - spots[first].Y : 0;
         while (Next(row[^1], 0) is >= 0 and var next && Fits(next, row.Count, 0)) row.Add(next);
         var rows = new List<int[]> { row.ToArray() };
         while (RowAfter(rows[^1]) is { } next) rows.Add(next);

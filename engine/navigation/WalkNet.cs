@@ -68,7 +68,8 @@ sealed class WalkNet {
             var place = TriangleAt(at).Nearest(to);
             float away = Vector3.DistanceSquared(place, to);
             if (away < endDistance) (end, endPlace, endDistance) = (at, place, away);
-            for (int edge = at * 3; edge < at * 3 + 3; edge++) if (neighbours[edge] is >= 0 and var next && (this.areas[next] & areas) != 0) Reach(next, at, edge, to);
+            for (int edge = at * 3; edge < at * 3 + 3; edge++)
+                if (neighbours[edge] is >= 0 and var next && (this.areas[next] & areas) != 0) Reach(next, at, edge, to);
         }
         way.Clear();
         for (int at = end; at >= 0; at = reached[at].From) way.Add(at);

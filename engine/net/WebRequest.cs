@@ -28,7 +28,14 @@ public sealed class WebRequest : Operation, IDisposable {
     }
 
     /// <summary>Where it goes. It can be changed until it is sent.</summary>
-    public string Address { get; set { ArgumentNullException.ThrowIfNull(value); if (exchange != null) throw new InvalidOperationException("Sent before"); field = value; } }
+    public string Address {
+        get;
+        set {
+            ArgumentNullException.ThrowIfNull(value);
+            if (exchange != null) throw new InvalidOperationException("Sent before");
+            field = value;
+        }
+    }
 
     /// <summary>Adds a header; a later value of the same name replaces the earlier one.</summary>
     public void SetHeader(string name, string value) {
@@ -107,15 +114,19 @@ public sealed class WebRequest : Operation, IDisposable {
 
     /// <summary>Sends a message of one's own over the connections of all requests, and gives the answer as soon as its head is there. It
     /// follows no redirect. The certificate must be that of the Host header, whatever the address says. Any thread.</summary>
-    public static Task<HttpResponseMessage> SendMessage(HttpRequestMessage question, CancellationToken cancelled) => Connections.Client.SendAsync(question, HttpCompletionOption.ResponseHeadersRead, cancelled);
+    public static Task<HttpResponseMessage> SendMessage(HttpRequestMessage question, CancellationToken cancelled) =>
+        Connections.Client.SendAsync(question, HttpCompletionOption.ResponseHeadersRead, cancelled);
 
     /// <summary>From now on a certificate with this public key shows that a server is the host, whoever has issued it.</summary>
     public static void TrustKey(string host, byte[] publicKey) => Connections.TrustKey(host, publicKey);
 
     /// <summary>Judges certificates, for whoever has connections of its own.</summary>
-    public static bool IsTrusted(object sender, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors errors) => Connections.IsTrusted(sender, certificate, chain, errors);
+    public static bool IsTrusted(object sender, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors errors) =>
+        Connections.IsTrusted(sender, certificate, chain, errors);
 
-    /// <summary>For tests: the host name leads to this address ("127.0.0.1:8443"), and a certificate is accepted that is this one or was issued by it.</summary>
+    /// <summary>
+    /// For tests: the host name leads to this address ("127.0.0.1:8443"), and a certificate is accepted that is this one or was issued by it.
+    /// </summary>
     public static void RouteForTests(string host, string toAddress, X509Certificate2 trusted) => Connections.Route(host, toAddress, trusted);
 
     internal override bool IsFileWork => FilePath() != null;
@@ -133,7 +144,8 @@ public sealed class WebRequest : Operation, IDisposable {
         string? error = null;
         try {
             if (FilePath() is { } path) await ReadFile(path).ConfigureAwait(false);
-            else if (Uri.TryCreate(Address, UriKind.Absolute, out var address) && address.Scheme is "http" or "https") await Ask(address!).ConfigureAwait(false);
+            else if (Uri.TryCreate(Address, UriKind.Absolute, out var address) && address.Scheme is "http" or "https")
+                await Ask(address!).ConfigureAwait(false);
             else error = "Not an address";
             if (Status >= 400) error = $"The answer was {Status}";
         } catch (OperationCanceledException) {
@@ -149,7 +161,8 @@ public sealed class WebRequest : Operation, IDisposable {
 
     string? FilePath() =>
         !Address.Contains("://") ? Address
-        : Address.StartsWith("file:", StringComparison.OrdinalIgnoreCase) && Uri.TryCreate(Address.Replace("#", "%23").Replace("?", "%3F"), UriKind.Absolute, out var address) ? address.LocalPath : null;
+        : Address.StartsWith("file:", StringComparison.OrdinalIgnoreCase)
+            && Uri.TryCreate(Address.Replace("#", "%23").Replace("?", "%3F"), UriKind.Absolute, out var address) ? address.LocalPath : null;
 
     async Task ReadFile(string path) {
         if (!File.Exists(path)) {
@@ -206,7 +219,8 @@ public sealed class WebRequest : Operation, IDisposable {
         if (body != null) question.Content = new ByteArrayContent(body);
         if (sameHost && ServerAddress != null) question.Options.Set(Connections.ServerAddress, ServerAddress);
         foreach (var (name, value) in headers) {
-            if (!sameHost && name.ToLowerInvariant() is "authorization" or "cookie" or "host" or "token" or "sign") continue;     // meant for the first server only
+            // Meant for the first server only.
+            if (!sameHost && name.ToLowerInvariant() is "authorization" or "cookie" or "host" or "token" or "sign") continue;
             if (!question.Headers.TryAddWithoutValidation(name, value) && body != null) question.Content!.Headers.TryAddWithoutValidation(name, value);
         }
         return question;
@@ -222,7 +236,8 @@ public sealed class WebRequest : Operation, IDisposable {
         string path = Path.GetFullPath(AppendTo);
         if (!written.TryAdd(path, this)) throw new IOException($"Another request is writing into {path}");
         try {
-            using var file = new FileStream(path, append ? FileMode.Append : FileMode.Create, FileAccess.Write, FileShare.ReadWrite | FileShare.Delete, 1, FileOptions.Asynchronous);
+            using var file = new FileStream(
+                path, append ? FileMode.Append : FileMode.Create, FileAccess.Write, FileShare.ReadWrite | FileShare.Delete, 1, FileOptions.Asynchronous);
             await Copy(content, file, most).ConfigureAwait(false);
         } finally { written.TryRemove(path, out _); }
     }

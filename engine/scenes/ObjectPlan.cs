@@ -40,7 +40,9 @@ sealed class ObjectPlan {
         var item = new Item(node, parent) { Name = name };
         int index = Items.Count;
         Items.Add(item);
-        if (visitor.WantsFaults) foreach (var (key, value) in node.Members) if (!Names.Contains(key)) visitor.Fault(value.Fault($"an object has no \"{key}\"; it has {string.Join(", ", Names)}"));
+        if (visitor.WantsFaults)
+            foreach (var (key, value) in node.Members)
+                if (!Names.Contains(key)) visitor.Fault(value.Fault($"an object has no \"{key}\"; it has {string.Join(", ", Names)}"));
         if (Read(node, "id", static n => n.Text) is { } id) item.Id = id;
         if (Read(node, "name", static n => n.Text) is { } ownName) item.Name = ownName;
         if (Read(node, "tag", static n => n.Text) is { } tag) item.Tag = tag;
@@ -68,7 +70,8 @@ sealed class ObjectPlan {
     void AddComponent(ContentNode node) {
         try {
             var name = node.Get("type") ?? throw node.Fault("expected a \"type\": the class of the component");
-            var type = StoredType.FindClass(name.Text, typeof(Component)) ?? throw name.Fault($"there is no component \"{name.Text}\"{Spelling.Hint(name.Text, StoredType.ClassNamesOf(typeof(Component)))}");
+            var type = StoredType.FindClass(name.Text, typeof(Component))
+                ?? throw name.Fault($"there is no component \"{name.Text}\"{Spelling.Hint(name.Text, StoredType.ClassNamesOf(typeof(Component)))}");
             if (type.IsAbstract) throw name.Fault($"\"{name.Text}\" is only a base of other components");
             components.Add((type, node, Read(node, "enabled", static n => (bool?)n.Bool) ?? true));
             StoredRecord.Visit(type, node, visitor, "type", "enabled");

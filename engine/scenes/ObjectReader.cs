@@ -60,7 +60,8 @@ sealed class ObjectReader(ObjectPlan plan) : IContentReader {
     public EngineObject? Find(ContentNode reference, Type type) {
         if (!reference.IsPlace) return AssetIndex.Find(reference, type);
         var text = reference.Text;
-        if (ids.GetAlternateLookup<ReadOnlySpan<char>>().TryGetValue(text.AsSpan(1), out var o) && (type.IsInstanceOfType(o) ? o : (EngineObject?)o.Get(type)) is { } found) return found;
+        if (ids.GetAlternateLookup<ReadOnlySpan<char>>().TryGetValue(text.AsSpan(1), out var o)
+            && (type.IsInstanceOfType(o) ? o : (EngineObject?)o.Get(type)) is { } found) return found;
         Warn(reference.Fault(o == null ? $"there is no object \"{text}\" in this file" : $"\"{text}\" has no {type.Name}").Message);
         return null;
     }

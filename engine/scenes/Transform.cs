@@ -243,7 +243,9 @@ public unsafe class Transform : Component {
     uint versionSeen;
     bool leadsToWatched, isWritten;                     // watched, or above one that is or was; written since the last look
 
-    /// <summary>From now on <see cref="TakeMoved"/> tells when this transform has moved, until it is destroyed or <see cref="Unwatch"/> was called as often.</summary>
+    /// <summary>
+    /// From now on <see cref="TakeMoved"/> tells when this transform has moved, until it is destroyed or <see cref="Unwatch"/> was called as often.
+    /// </summary>
     internal void Watch() {
         if (watchers++ > 0) return;
         versionSeen = PoseVersion - 1;

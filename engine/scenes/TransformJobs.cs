@@ -10,7 +10,8 @@ public static unsafe class TransformJobs {
     extension(Job) {
         /// <summary>Runs a job for every transform of a list. One that only reads sees them as they are now. While one that writes runs,
         /// the main thread waits for it at its next use of any transform, and no transform of the list may lie below another.</summary>
-        public static JobHandle Each<T>(in T job, TransformList list, bool writes, int batch = 16, JobHandle after = default) where T : unmanaged, ITransformJob =>
+        public static JobHandle Each<T>(
+            in T job, TransformList list, bool writes, int batch = 16, JobHandle after = default) where T : unmanaged, ITransformJob =>
             Schedule(job, list, writes, batch, after);
     }
 

@@ -11,7 +11,9 @@ internal sealed class ContentException(string file, int line, string text) : Exc
     public string Text => text;
 }
 
-/// <summary>A value in a JSON file that knows its line, so that a fault in it can be found. It is a light view of the text: values are read when they are asked for.</summary>
+/// <summary>
+/// A value in a JSON file that knows its line, so that a fault in it can be found. It is a light view of the text: values are read when they are asked for.
+/// </summary>
 internal sealed class ContentNode {
     readonly ContentText text;
     readonly int at;
@@ -37,7 +39,10 @@ internal sealed class ContentNode {
     public bool IsList => text.KindOf(at) == JsonTokenType.StartArray;
 
     // What is expected, is expected under a name: a line can hold many.
-    public ContentException Fault(string what) => new(File, Line, what.StartsWith("expected", StringComparison.Ordinal) && text.NameAbove(at) is { } name ? $"\"{name}\": {what}" : what);
+    public ContentException Fault(string what) {
+        bool isValue = what.StartsWith("expected", StringComparison.Ordinal);
+        return new(File, Line, isValue && text.NameAbove(at) is { } name ? $"\"{name}\": {what}" : what);
+    }
 
     // ---- what it consists of ----
 
@@ -69,16 +74,19 @@ internal sealed class ContentNode {
     /// <summary>Throws when there is a member with another name than these.</summary>
     public void Allow(params ReadOnlySpan<string> names) {
         if (!IsObject) throw Fault($"expected an object with {string.Join(", ", names)}");
-        foreach (var (name, value) in Members) if (!names.Contains(name)) throw value.Fault($"there is no \"{name}\" here; there are {string.Join(", ", names)}");
+        foreach (var (name, value) in Members)
+            if (!names.Contains(name)) throw value.Fault($"there is no \"{name}\" here; there are {string.Join(", ", names)}");
     }
 
     // ---- values ----
 
     public string Text => IsText ? text.TextOf(at) : throw Fault("expected a text");
-    public bool Bool => text.KindOf(at) is JsonTokenType.True or JsonTokenType.False ? text.KindOf(at) == JsonTokenType.True : throw Fault("expected true or false");
+    public bool Bool => text.KindOf(at) is JsonTokenType.True or JsonTokenType.False
+        ? text.KindOf(at) == JsonTokenType.True : throw Fault("expected true or false");
     public float Number => NumberAt(at);
     public double Double => IsNumber && Utf8Parser.TryParse(text.BytesOf(at), out double number, out _) ? number : throw Fault("expected a number");
-    public int Int => IsNumber && Double is var n && n == Math.Truncate(n) && n is >= int.MinValue and <= int.MaxValue ? (int)n : throw Fault("expected a whole number");
+    public int Int => IsNumber && Double is var n && n == Math.Truncate(n) && n is >= int.MinValue and <= int.MaxValue
+        ? (int)n : throw Fault("expected a whole number");
 
     public T Whole<T>() where T : struct, IBinaryInteger<T>, IMinMaxValue<T> =>
         IsNumber && Utf8Parser.TryParse(text.BytesOf(at), out decimal n, out int used) && used == text.BytesOf(at).Length && n == decimal.Truncate(n)
@@ -107,7 +115,8 @@ internal sealed class ContentNode {
     public Colour Colour => IsText && Colour.TryParse(Text, out var colour) ? colour : throw Fault("expected a colour such as \"#FFE0C0\"");
 
     float NumberAt(int at) {
-        if (text.KindOf(at) != JsonTokenType.Number || !Utf8Parser.TryParse(text.BytesOf(at), out double n, out _)) throw new ContentNode(text, at).Fault("expected a number");
+        if (text.KindOf(at) != JsonTokenType.Number || !Utf8Parser.TryParse(text.BytesOf(at), out double n, out _))
+            throw new ContentNode(text, at).Fault("expected a number");
         return float.IsFinite((float)n) ? (float)n : throw new ContentNode(text, at).Fault("expected a smaller number");
     }
 

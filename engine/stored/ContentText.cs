@@ -37,18 +37,22 @@ sealed class ContentText {
     ContentException Explained(JsonException e) {
         int line = (int)(e.LineNumber ?? 0) + 1, end = e.Message.IndexOf(" LineNumber:", StringComparison.Ordinal);
         string what = end < 0 ? e.Message : e.Message[..end];
-        if (what.StartsWith("'0x0A'", StringComparison.Ordinal) || what.StartsWith("'0x0D'", StringComparison.Ordinal)) return new(File, line, "a text has no \" at its end");
+        if (what.StartsWith("'0x0A'", StringComparison.Ordinal) || what.StartsWith("'0x0D'", StringComparison.Ordinal))
+            return new(File, line, "a text has no \" at its end");
         if (innermost < 0) return new(File, line, what);
         char open = KindOf(innermost) == JsonTokenType.StartObject ? '{' : '[';
         if (what.StartsWith("Expected depth", StringComparison.Ordinal)) return new(File, LineOf(innermost), $"the {open} that stands here is never closed");
-        if (what.EndsWith("without a matching open.", StringComparison.Ordinal)) return new(File, line, $"{what[1]} stands here, but the {open} of line {LineOf(innermost)} isn't closed");
+        if (what.EndsWith("without a matching open.", StringComparison.Ordinal))
+            return new(File, line, $"{what[1]} stands here, but the {open} of line {LineOf(innermost)} isn't closed");
         return new(File, line, what);
     }
 
     void ReadTokens() {
         var all = text.Span;
         if (!Utf8.IsValid(all)) throw new ContentException(File, 1 + all[..FirstBad(all)].Count((byte)'\n'), "here stands a character that isn't UTF-8");
-        var reader = new Utf8JsonReader(all, new JsonReaderOptions { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true, MaxDepth = Deepest });
+        var reader = new Utf8JsonReader(all, new JsonReaderOptions {
+            CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true, MaxDepth = Deepest
+        });
         Span<int> open = stackalloc int[Deepest + 1];
         int depth = 0;
         while (reader.Read()) {
@@ -118,6 +122,8 @@ sealed class ContentText {
         }
         var reader = new Utf8JsonReader(text.Span.Slice(At(index).Start - 1, At(index).Length + 2));
         reader.Read();
-        try { return reader.GetString()!; } catch (InvalidOperationException) { throw new ContentException(File, LineOf(index), "here stands half a character"); }
+        try { return reader.GetString()!; } catch (InvalidOperationException) {
+            throw new ContentException(File, LineOf(index), "here stands half a character");
+        }
     }
 }

@@ -6,7 +6,10 @@ namespace Engine;
 public static partial class Spelling {
     const int Few = 4;
 
-    /// <summary>The rest of a message about an unknown name: the nearest known one, or a few that share a word with it, or nothing. Folder and ending may be missing or wrong.</summary>
+    /// <summary>
+    /// The rest of a message about an unknown name: the nearest known one, or a few that share a word with it, or nothing. Folder and ending may be missing
+    /// or wrong.
+    /// </summary>
     public static string Hint(string wrong, IEnumerable<string> known) {
         string bare = Bare(wrong);
         var all = known.Distinct().Select(name => (Name: name, Bare: Bare(name))).ToList();

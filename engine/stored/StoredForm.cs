@@ -28,9 +28,11 @@ abstract class StoredForm {
         if (type.IsEnum) return New(typeof(EnumForm<>), type);
         if (typeof(EngineObject).IsAssignableFrom(type)) return New(typeof(ReferenceForm<>), type);
         if (type.IsArray) return type.GetArrayRank() == 1 && Fits(type.GetElementType()!) ? New(typeof(ArrayForm<>), type.GetElementType()!) : null;
-        if (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(List<>)) return Fits(type.GenericTypeArguments[0]) ? New(typeof(ListForm<>), type.GenericTypeArguments[0]) : null;
+        if (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(List<>))
+            return Fits(type.GenericTypeArguments[0]) ? New(typeof(ListForm<>), type.GenericTypeArguments[0]) : null;
         if (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(Dictionary<,>))
-            return type.GenericTypeArguments[0] == typeof(string) && Fits(type.GenericTypeArguments[1]) ? New(typeof(MapForm<>), type.GenericTypeArguments[1]) : null;
+            return type.GenericTypeArguments[0] == typeof(string) && Fits(type.GenericTypeArguments[1])
+                ? New(typeof(MapForm<>), type.GenericTypeArguments[1]) : null;
         return IsRecord(type) ? New(typeof(RecordForm<>), type) : null;
     }
 
@@ -39,8 +41,9 @@ abstract class StoredForm {
     static bool IsRecord(Type type) {
         if (type.IsInterface || type.IsPrimitive || type.IsPointer || type.IsByRefLike || typeof(Delegate).IsAssignableFrom(type)) return false;
         if (type.IsDefined(typeof(StoredAttribute), inherit: true)) return true;
+        const BindingFlags own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
         for (var t = type; t != null && t != typeof(object); t = t.BaseType)
-            if (t.GetMembers(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly).Any(static m => m.IsDefined(typeof(StoredAttribute)))) return true;
+            if (t.GetMembers(own).Any(static m => m.IsDefined(typeof(StoredAttribute)))) return true;
         return false;
     }
 }

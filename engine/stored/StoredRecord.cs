@@ -37,7 +37,9 @@ sealed class RecordForm<T> : StoredForm<T?> {
 
     public override void Visit(ContentNode node, ContentVisitor visitor) {
         if (node.IsNull) return;
-        try { StoredRecord.Visit(StoredRecord.ClassOf(node, typeof(T)), node, visitor, "type"); } catch (ContentException e) { if (visitor.WantsFaults) visitor.Fault(e); }
+        try { StoredRecord.Visit(StoredRecord.ClassOf(node, typeof(T)), node, visitor, "type"); } catch (ContentException e) {
+            if (visitor.WantsFaults) visitor.Fault(e);
+        }
     }
 }
 
@@ -48,7 +50,8 @@ static class StoredRecord {
         if (!node.IsObject) throw node.Fault("expected an object with names and values");
         var type = expected;
         if (node.Get("type") is { } name && StoredType.Of(expected).Member("type") == null)
-            type = StoredType.FindClass(name.Text, expected) ?? throw name.Fault($"there is no class \"{name.Text}\" that is a {expected.Name}{Spelling.Hint(name.Text, StoredType.ClassNamesOf(expected))}");
+            type = StoredType.FindClass(name.Text, expected) ?? throw name.Fault(
+                $"there is no class \"{name.Text}\" that is a {expected.Name}{Spelling.Hint(name.Text, StoredType.ClassNamesOf(expected))}");
         return type.IsAbstract ? throw node.Fault($"expected a \"type\": a class that is a {expected.Name}") : type;
     }
 

@@ -53,14 +53,17 @@ public sealed class StoredType {
 
     // The compiler writes accessors into every partial class.
     IEnumerable<StoredMember>? Generated(Type type) {
-        var access = type.GetMethod(StoredAccess.MethodName, BindingFlags.Static | BindingFlags.NonPublic | BindingFlags.DeclaredOnly)?.CreateDelegate<Func<StoredAccess>>()();
+        const BindingFlags own = BindingFlags.Static | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
+        var access = type.GetMethod(StoredAccess.MethodName, own)?.CreateDelegate<Func<StoredAccess>>()();
         if (access != null) levels.Insert(0, (access.Copy, access.Members.Length));
         return access?.Members;
     }
 
     IEnumerable<StoredMember> Reflected(Type type) {
         var members = ByReflection(type).ToArray();
-        if (members.Length > 0) levels.Insert(0, ((object from, object to, ref int at) => { for (; at < members.Length; at++) members[at].Copy(from, to); }, members.Length));
+        if (members.Length > 0) levels.Insert(0, ((object from, object to, ref int at) => {
+            for (; at < members.Length; at++) members[at].Copy(from, to);
+        }, members.Length));
         return members;
     }
 
@@ -86,7 +89,8 @@ public sealed class StoredType {
 
     static ReflectedMember<TOwner, T> Make<TOwner, T>(string name, MemberInfo member) where TOwner : class {
         if (typeof(TOwner) == typeof(object))           // of a struct: through its box
-            return member is FieldInfo of ? new(name, o => (T)of.GetValue(o)!, (o, v) => of.SetValue(o, v)) : throw new NotSupportedException($"{member.DeclaringType!.Name}.{member.Name}: a struct stores fields only");
+            return member is FieldInfo of ? new(name, o => (T)of.GetValue(o)!, (o, v) => of.SetValue(o, v))
+                : throw new NotSupportedException($"{member.DeclaringType!.Name}.{member.Name}: a struct stores fields only");
         if (member is PropertyInfo property)
             return new(name, property.GetMethod!.CreateDelegate<Func<TOwner, T>>(), property.SetMethod?.CreateDelegate<Action<TOwner, T>>());
         var field = (FieldInfo)member;
@@ -105,7 +109,9 @@ public sealed class StoredType {
         public Type? Type {
             get {
                 if (type != null || isBroken) return type;
-                try { type = module.ResolveType(token); } catch (Exception e) when (e is TypeLoadException or IOException or BadImageFormatException) { isBroken = true; }
+                try { type = module.ResolveType(token); } catch (Exception e) when (e is TypeLoadException or IOException or BadImageFormatException) {
+                    isBroken = true;
+                }
                 return type;
             }
         }
@@ -131,20 +137,23 @@ public sealed class StoredType {
                 AddNew();
                 return Known();
             }
-            Type? Known() => byName.GetValueOrDefault(last)?.Find(t => baseClass.IsAssignableFrom(t.Type) && (last.Length == name.Length || t.Type.FullName == name))?.Type;
+            Type? Known() => byName.GetValueOrDefault(last)?
+                .Find(t => baseClass.IsAssignableFrom(t.Type) && (last.Length == name.Length || t.Type.FullName == name))?.Type;
         }
 
         // A part of the program that nobody has called yet isn't loaded, though a scene may name its components.
         void LoadUnused() {
             var loaded = seen.Select(static a => a.GetName().Name).ToHashSet();
-            foreach (var used in seen.Where(static a => !a.IsDynamic && KnowsEngine(a)).SelectMany(static a => a.GetReferencedAssemblies()).Where(a => loaded.Add(a.Name)).ToList())
+            var needed = seen.Where(static a => !a.IsDynamic && KnowsEngine(a)).SelectMany(static a => a.GetReferencedAssemblies());
+            foreach (var used in needed.Where(a => loaded.Add(a.Name)).ToList())
                 if (File.Exists(Path.Combine(AppContext.BaseDirectory, used.Name + ".dll"))) Assembly.Load(used);
         }
 
         public List<string> All(Type baseClass) {
             lock (gate) {
                 AddNew();
-                return [.. byName.Values.SelectMany(static t => t).Select(static t => t.Type).OfType<Type>().Where(t => !t.IsAbstract && baseClass.IsAssignableFrom(t)).Select(static t => t.Name)];
+                var types = byName.Values.SelectMany(static t => t).Select(static t => t.Type).OfType<Type>();
+                return [.. types.Where(t => !t.IsAbstract && baseClass.IsAssignableFrom(t)).Select(static t => t.Name)];
             }
         }
 
@@ -172,7 +181,8 @@ public sealed class StoredType {
         }
 
         static bool IsEnum(MetadataReader metadata, TypeDefinition type) =>
-            type.BaseType.Kind == HandleKind.TypeReference && metadata.GetTypeReference((TypeReferenceHandle)type.BaseType) is var parent && metadata.StringComparer.Equals(parent.Name, nameof(Enum)) && metadata.StringComparer.Equals(parent.Namespace, nameof(System));
+            type.BaseType.Kind == HandleKind.TypeReference && metadata.GetTypeReference((TypeReferenceHandle)type.BaseType) is var parent
+            && metadata.StringComparer.Equals(parent.Name, nameof(Enum)) && metadata.StringComparer.Equals(parent.Namespace, nameof(System));
 
         static bool KnowsEngine(Assembly assembly) => assembly == engine || assembly.GetReferencedAssemblies().Any(static a => a.Name == engine.GetName().Name);
     }

@@ -9,7 +9,8 @@ static class StoredValues {
         new PlainForm<ulong>(static n => n.Whole<ulong>()),
         new PlainForm<short>(static n => n.Whole<short>()), new PlainForm<ushort>(static n => n.Whole<ushort>()),
         new PlainForm<sbyte>(static n => n.Whole<sbyte>()), new PlainForm<byte>(static n => n.Whole<byte>()),
-        new PlainForm<Vector2>(static n => new(n.Numbers(2))), new PlainForm<Vector3>(static n => n.Vector3), new PlainForm<Vector4>(static n => new(n.Numbers(4))),
+        new PlainForm<Vector2>(static n => new(n.Numbers(2))), new PlainForm<Vector3>(static n => n.Vector3),
+            new PlainForm<Vector4>(static n => new(n.Numbers(4))),
         new PlainForm<Vector2Int>(static n => { n.Numbers(2); return new(n.List[0].Int, n.List[1].Int); }),
         new PlainForm<Quaternion>(static n => { var v = n.Vector3; return Quaternion.Euler(v.X, v.Y, v.Z); }),
         new PlainForm<Colour>(static n => n.Colour), new PlainForm<Colour32>(static n => n.Colour),
@@ -38,11 +39,13 @@ static class StoredValues {
 
     /// <summary>A list of names.</summary>
     sealed class LayersForm : StoredForm<LayerMask> {
-        public override LayerMask Read(ContentNode node, LayerMask present, IContentReader reader) => Layers.Mask([.. node.List.Select(static name => name.Text)]);
+        public override LayerMask Read(ContentNode node, LayerMask present, IContentReader reader) =>
+            Layers.Mask([.. node.List.Select(static name => name.Text)]);
 
         public override void Visit(ContentNode node, ContentVisitor visitor) {
             base.Visit(node, visitor);
-            if (visitor.WantsFaults && node.IsList) foreach (var name in node.List) if (name.IsText && Layers.Number(name.Text) < 0) visitor.Fault(UnknownLayer(name));
+            if (!visitor.WantsFaults || !node.IsList) return;
+            foreach (var name in node.List) if (name.IsText && Layers.Number(name.Text) < 0) visitor.Fault(UnknownLayer(name));
         }
     }
 
@@ -81,7 +84,8 @@ static class StoredValues {
     /// <summary>[[time, colour], …].</summary>
     sealed class GradientForm : StoredForm<Gradient?> {
         public override Gradient? Read(ContentNode node, Gradient? present, IContentReader reader) => node.IsNull ? null
-            : new([.. node.List.Select(static key => key.List.Count == 2 ? new GradientKey(key.List[0].Number, key.List[1].Colour) : throw key.Fault("expected time and colour"))]);
+            : new([.. node.List.Select(static key => key.List.Count == 2
+                ? new GradientKey(key.List[0].Number, key.List[1].Colour) : throw key.Fault("expected time and colour"))]);
 
         public override Gradient? Copy(Gradient? value) => value == null ? null : new([.. value.Keys]);
 
@@ -99,7 +103,9 @@ sealed class EnumForm<T> : StoredForm<T> where T : struct, Enum {
         : throw node.Fault($"expected one of {string.Join(", ", Enum.GetNames<T>())}");
 }
 
-/// <summary>An object or asset, by "#id" or by the path of its file. Where a file gives several, { "type": "Sprite", "asset": "leaf.png" } says which.</summary>
+/// <summary>
+/// An object or asset, by "#id" or by the path of its file. Where a file gives several, { "type": "Sprite", "asset": "leaf.png" } says which.
+/// </summary>
 sealed class ReferenceForm<T> : StoredForm<T?> where T : EngineObject {
     public override T? Read(ContentNode node, T? present, IContentReader reader) {
         if (node.IsNull) return null;
@@ -121,7 +127,8 @@ sealed class ReferenceForm<T> : StoredForm<T?> where T : EngineObject {
 
     static (ContentNode Name, Type Type) Meant(ContentNode node) {
         if (node.IsText) return (node, typeof(T));
-        if (node.Get("type") is not { } type || node.Get("asset") is not { IsText: true } name) throw node.Fault($"expected a text that names a {typeof(T).Name}");
+        if (node.Get("type") is not { } type || node.Get("asset") is not { IsText: true } name)
+            throw node.Fault($"expected a text that names a {typeof(T).Name}");
         return (name, StoredType.FindClass(type.Text, typeof(T)) ?? throw type.Fault($"there is no class \"{type.Text}\" that is a {typeof(T).Name}"));
     }
 }

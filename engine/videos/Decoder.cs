@@ -12,7 +12,8 @@ static class Decoder {
     static readonly Lazy<nint> library = new(Find);
     static readonly Lazy<LibVLC> instance = new(static () => {
         Share(typeof(LibVLC).Assembly);
-        // Pictures are needed in memory; what its own log says is told by events too. It reads ahead for 0.3 s, not for a whole one, which takes ten pictures fewer.
+        // Pictures are needed in memory; what its own log says is told by events too. It reads ahead for 0.3 s, not for a whole one, which takes ten
+        // pictures fewer.
         return new("--quiet", "--no-lua", "--aout=dummy", "--avcodec-hw=none", "--no-video-title-show", "--no-sub-autodetect-file", "--file-caching=300");
     });
 
@@ -31,13 +32,17 @@ static class Decoder {
 
     static nint Find() {
         foreach (string place in Places()) if (NativeLibrary.TryLoad(place, out nint found)) return found;
-        Log.Warning($"Films can't be shown: no decoder was found on this computer. Install VLC media player{(OperatingSystem.IsWindows() ? "" : " (on Debian the packages libvlc5 and vlc-plugin-base)")}");
+        string packages = OperatingSystem.IsWindows() ? "" : " (on Debian the packages libvlc5 and vlc-plugin-base)";
+        Log.Warning($"Films can't be shown: no decoder was found on this computer. Install VLC media player{packages}");
         return 0;
     }
 
     static IEnumerable<string> Places() {
         if (!OperatingSystem.IsWindows()) return ["libvlc.so.5", "libvlc.so"];
-        var folders = new List<string?> { AppContext.BaseDirectory, Environment.GetEnvironmentVariable("ProgramW6432"), Environment.GetEnvironmentVariable("ProgramFiles") };
-        return folders.Where(static f => !string.IsNullOrEmpty(f)).Select(static (f, i) => Path.Combine(f!, i == 0 ? "" : "VideoLAN/VLC", "libvlc.dll")).Where(File.Exists);
+        string?[] folders = [
+            AppContext.BaseDirectory, Environment.GetEnvironmentVariable("ProgramW6432"), Environment.GetEnvironmentVariable("ProgramFiles")
+        ];
+        return folders.Where(static f => !string.IsNullOrEmpty(f))
+            .Select(static (f, i) => Path.Combine(f!, i == 0 ? "" : "VideoLAN/VLC", "libvlc.dll")).Where(File.Exists);
     }
 }

@@ -111,23 +111,33 @@ sealed unsafe class Film {
             bool isAddress = location.Contains("://", StringComparison.Ordinal);
             if (file == null && !isAddress && !File.Exists(location)) { Fail("there is no such file"); return; }
             var decoder = Decoder.Instance;
-            media = file != null ? new(decoder, input = new(new MemoryStream(file, writable: false))) : new Media(decoder, location, isAddress ? FromType.FromLocation : FromType.FromPath);
+            media = file != null ? new(decoder, input = new(new MemoryStream(file, writable: false)))
+                : new Media(decoder, location, isAddress ? FromType.FromLocation : FromType.FromPath);
             player = new(media) { EnableKeyInput = false, EnableMouseInput = false };
             SetCallbacks(player, decoder);
             Listen(player, true);
-        } catch (Exception e) when (e is VLCException or DllNotFoundException or EntryPointNotFoundException) { Fail($"the decoder doesn't work: {e.Message}"); }
+        } catch (Exception e) when (e is VLCException or DllNotFoundException or EntryPointNotFoundException) {
+            Fail($"the decoder doesn't work: {e.Message}");
+        }
     }
 
     void SetCallbacks(MediaPlayer of, LibVLC decoder) {
         of.SetVideoFormatCallbacks(Hold<MediaPlayer.LibVLCVideoFormatCb>(Shape), null);
-        of.SetVideoCallbacks(Hold<MediaPlayer.LibVLCVideoLockCb>((_, planes) => { *(nint*)planes = Pictures.Place; return 0; }), null, Hold<MediaPlayer.LibVLCVideoDisplayCb>((_, _) => Pictures.Show()));
+        nint Lock(nint planes) {
+            *(nint*)planes = Pictures.Place;
+            return 0;
+        }
+        of.SetVideoCallbacks(
+            Hold<MediaPlayer.LibVLCVideoLockCb>((_, planes) => Lock(planes)), null, Hold<MediaPlayer.LibVLCVideoDisplayCb>((_, _) => Pictures.Show()));
         of.SetAudioFormatCallback(Hold<MediaPlayer.LibVLCAudioSetupCb>((ref nint _, ref nint _, ref uint rate, ref uint channels) => {
             channels = Math.Min(channels, MostChannels);
             Samples.Shape((int)rate, (int)channels);
             return 0;
         }), null!);
-        of.SetAudioCallbacks(Hold<MediaPlayer.LibVLCAudioPlayCb>((_, samples, count, due) => Samples.Write((short*)samples, (int)count, (due - decoder.Clock) / 1e6)),
-            Hold<MediaPlayer.LibVLCAudioPauseCb>((_, _) => Samples.Pause()), Hold<MediaPlayer.LibVLCAudioResumeCb>((_, _) => Samples.Resume()), Hold<MediaPlayer.LibVLCAudioFlushCb>((_, _) => Samples.Clear()), null!);
+        of.SetAudioCallbacks(
+            Hold<MediaPlayer.LibVLCAudioPlayCb>((_, samples, count, due) => Samples.Write((short*)samples, (int)count, (due - decoder.Clock) / 1e6)),
+            Hold<MediaPlayer.LibVLCAudioPauseCb>((_, _) => Samples.Pause()), Hold<MediaPlayer.LibVLCAudioResumeCb>((_, _) => Samples.Resume()),
+                Hold<MediaPlayer.LibVLCAudioFlushCb>((_, _) => Samples.Clear()), null!);
     }
 
     void Listen(MediaPlayer to, bool on) {
@@ -161,7 +171,8 @@ sealed unsafe class Film {
     uint Shape(ref nint _, nint format, ref uint width, ref uint height, ref uint pitches, ref uint lines) {
         *(uint*)format = Rgba;
         foreach (var track in media!.Tracks)
-            if (track.TrackType == TrackType.Video && track.Data.Video is { Width: > 0, Height: > 0 } seen && width - seen.Width < 64 && height - seen.Height < 64) (width, height) = (seen.Width, seen.Height);
+            if (track.TrackType == TrackType.Video && track.Data.Video is { Width: > 0, Height: > 0 } seen
+                && width - seen.Width < 64 && height - seen.Height < 64) (width, height) = (seen.Width, seen.Height);
         Pictures.Shape((int)width, (int)height, out int pitch, out int rows);
         (pitches, lines) = ((uint)pitch, (uint)rows);
         return 1;

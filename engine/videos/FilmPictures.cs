@@ -2,7 +2,9 @@ using Engine.Graphics;
 
 namespace Engine.Videos;
 
-/// <summary>The newest picture of a film, on its way from the decoder to a texture. The program never waits for the decoder, which waits for a copy at most.</summary>
+/// <summary>
+/// The newest picture of a film, on its way from the decoder to a texture. The program never waits for the decoder, which waits for a copy at most.
+/// </summary>
 sealed unsafe class FilmPictures {
     readonly Lock gate = new();
     byte[] writing = [], ready = [];

@@ -71,7 +71,8 @@ sealed unsafe class FilmSamples {
 
     int FramesDue => FramesIn(0);
 
-    int FramesIn(float seconds) => (int)Math.Clamp(((pausedAt != 0 ? pausedAt : Now) - due) * Rate / Stopwatch.Frequency + (long)(seconds * Rate), 0, int.MaxValue);
+    int FramesIn(float seconds) =>
+        (int)Math.Clamp(((pausedAt != 0 ? pausedAt : Now) - due) * Rate / Stopwatch.Frequency + (long)(seconds * Rate), 0, int.MaxValue);
 
     int Read(Span<float> into, int most) {
         int count = Math.Min(most, into.Length / Channels), at = start * Channels;

@@ -4,7 +4,9 @@ using Engine.Sounds;
 
 namespace Engine.Videos;
 
-/// <summary>The sound of a film that somebody plays with the decoder's own functions: it goes through the mixer, as that of a <see cref="VideoPlayer"/>.</summary>
+/// <summary>
+/// The sound of a film that somebody plays with the decoder's own functions: it goes through the mixer, as that of a <see cref="VideoPlayer"/>.
+/// </summary>
 public sealed unsafe class FilmSound : IDisposable {
     const string Library = "libvlc";
     const int MostChannels = 8;

@@ -84,7 +84,8 @@ public sealed unsafe partial class VideoDisplay : Component {
         foreach (var display in onCameras) {
             if (display.SceneObject != camera.SceneObject || display.Alpha <= 0) continue;
             var shown = display.Shown;
-            float wide = shown == black ? 1 : (float)shown.Width / shown.Height * camera.PixelHeight / Math.Max(1, camera.PixelWidth), width = Math.Min(1, wide), height = Math.Min(1, 1 / wide);
+            float wide = shown == black ? 1 : (float)shown.Width / shown.Height * camera.PixelHeight / Math.Max(1, camera.PixelWidth);
+            float width = Math.Min(1, wide), height = Math.Min(1, 1 / wide);
             float side = (1 - width) / 2, edge = (1 - height) / 2;
             var (dark, light) = (Colour.Black with { A = display.Alpha }, Colour.White with { A = display.Alpha });
             if (side > 0) { camera.Cover(null, dark, new(0, 0, side, 1)); camera.Cover(null, dark, new(1 - side, 0, side, 1)); }

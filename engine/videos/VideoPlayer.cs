@@ -28,7 +28,9 @@ public sealed class VideoPlayer : Component {
     /// <summary>Imports of "libvlc" in this assembly find the same library.</summary>
     public static void ShareDecoder(Assembly user) => Decoder.Share(user);
 
-    /// <summary>Ends a film that somebody plays with the decoder's own functions, on a worker: it may take its time. The program waits for it at its end.</summary>
+    /// <summary>
+    /// Ends a film that somebody plays with the decoder's own functions, on a worker: it may take its time. The program waits for it at its end.
+    /// </summary>
     public static void CloseOnWorker(Action close) {
         MainThread.Check();
         Film.WaitFor(Task.Run(close));

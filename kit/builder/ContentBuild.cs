@@ -12,7 +12,8 @@ namespace Builder;
 /// Packs a folder of source files into bundles. Only what has changed is imported and written again. With the folder of a program, only that goes in which
 /// this and the first script can reach.
 /// </summary>
-sealed class ContentBuild(string root, string target, string cacheFolder, string typesKey, Action<string> tell, string game = "game/", string? onlyReached = null) {
+sealed class ContentBuild(
+    string root, string target, string cacheFolder, string typesKey, Action<string> tell, string game = "game/", string? onlyReached = null) {
     const string ListName = "bundles.list";             // beside the bundles: what each was made of
 
     // The first that takes a file gets it.
@@ -49,7 +50,8 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     List<Imported> Import(GameBuild build) {
         var imported = ImportAll([.. SourceFiles()]);
         CheckReferences(imported);
-        if (faults.Count == 0 && onlyReached != null && Reach.From(imported, game, onlyReached) is { } reach) (imported, sounds.Heard) = (reach.Files, reach.Texts);
+        if (faults.Count == 0 && onlyReached != null && Reach.From(imported, game, onlyReached) is { } reach)
+            (imported, sounds.Heard) = (reach.Files, reach.Texts);
         faults.AddRange(sounds.Check());
         if (faults.Count == 0 && sounds.Names() is { } names) imported.Add(names);
         if (faults.Count == 0) faults.AddRange(build.Check(imported));
@@ -118,7 +120,8 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
         catch (ContentException e) { source.Faults.Add(new(e.File, e.Line, e.Text)); }
         catch (ShaderException e) { source.Faults.Add(new(e.File, e.Line, e.Text)); }
         catch (Exception e) when (e is IOException or InvalidDataException or NotSupportedException or UnauthorizedAccessException) { source.Faults.Add(new(path, 1, e.Message)); }
-        catch (Exception e) { source.Faults.Add(new(path, 1, $"this file can't be read: {e.Message} ({e.GetType().Name})")); }      // a fault of its importer: the others go on
+        // A fault of its importer: the others go on.
+        catch (Exception e) { source.Faults.Add(new(path, 1, $"this file can't be read: {e.Message} ({e.GetType().Name})")); }
         if (source.Notes.Count > 0) {
             lock (notes) notes.AddRange(source.Notes);
             key += " noted";                            // so it is read again, and told again, until it is mended

@@ -27,7 +27,8 @@ sealed class FileMeanings {
 
     /// <summary>Whether a file still says what it said in this state; or is the same to the last blank.</summary>
     public bool IsSame(Stamp before, string meaning, bool isExact) =>
-        Stamp.Of(root, before.Path) is var now && (now == before || meaning.Length > 0 && Of(now) is var text && (isExact ? text == meaning : text.Split(':')[0] == meaning.Split(':')[0]));
+        Stamp.Of(root, before.Path) is var now
+            && (now == before || meaning.Length > 0 && Of(now) is var text && (isExact ? text == meaning : text.Split(':')[0] == meaning.Split(':')[0]));
 
     /// <summary>Reads those that have changed since the last time.</summary>
     public void Follow(IEnumerable<string> files) {

@@ -23,7 +23,10 @@ sealed record ImportedAsset(string File, long Position, int Length, string Path,
     }
 }
 
-/// <summary>Keeps what was imported, so that only what says something else is imported again; and the last few results of each file, so that taking a change back costs nothing.</summary>
+/// <summary>
+/// Keeps what was imported, so that only what says something else is imported again; and the last few results of each file, so that taking a change back
+/// costs nothing.
+/// </summary>
 sealed class ImportCache(string root, string folder) {
     const int Format = 3, Results = 6, LargeResults = 2, Large = 32_000_000;         // bytes
 
@@ -51,7 +54,10 @@ sealed class ImportCache(string root, string folder) {
             if (parts.Contains(null)) return null;
             byte[] kept = from.ReadBytes(from.ReadInt32());
             var assets = List(from, r => new ImportedAsset(file, r.ReadInt64(), r.ReadInt32(), r.ReadString(), r.ReadString(), r.ReadString(), r.ReadBoolean(), r.ReadString()));
-            return new(path, file, [.. read.Select(static r => r.State), .. parts.SelectMany(static p => p!.Read)], [.. references, .. parts.SelectMany(static p => p!.References)], [.. assets, .. parts.SelectMany(static p => p!.Assets)]) { Kept = kept, Mark = own };
+            return new(
+                path, file, [.. read.Select(static r => r.State), .. parts.SelectMany(static p => p!.Read)],
+                [.. references, .. parts.SelectMany(static p => p!.References)],
+                [.. assets, .. parts.SelectMany(static p => p!.Assets)]) { Kept = kept, Mark = own };
         } catch (Exception e) when (e is IOException or FormatException) { return null; }       // a build that was stopped may leave half a file
     }
 
@@ -59,7 +65,8 @@ sealed class ImportCache(string root, string folder) {
     public Imported Save(Source source, string importer, string? part = null) {
         string path = part == null ? source.Path : $"{source.Path}#{part}";
         int results = source.Outputs.Sum(static o => (long)o.Data.Length) > Large ? LargeResults : Results;
-        string file = Enumerable.Range(0, results).Select(i => FileOf(path, i)).MinBy(static f => File.Exists(f) ? File.GetLastWriteTimeUtc(f) : default)!, made = $"{file}.{Environment.ProcessId}";
+        string file = Enumerable.Range(0, results).Select(i => FileOf(path, i)).MinBy(static f => File.Exists(f) ? File.GetLastWriteTimeUtc(f) : default)!;
+        string made = $"{file}.{Environment.ProcessId}";
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         for (int i = 0; i < Results; i++) if (IsOutdated(FileOf(path, i))) File.Delete(FileOf(path, i));
         using (var to = new BinaryWriter(File.Create(made))) {

@@ -4,7 +4,10 @@ using Engine;
 
 namespace Builder;
 
-/// <summary>What the pieces of a step have given, in a file. Those that nobody needs any more stay as long as there is room, so that taking a change back costs nothing.</summary>
+/// <summary>
+/// What the pieces of a step have given, in a file. Those that nobody needs any more stay as long as there is room, so that taking a change back costs
+/// nothing.
+/// </summary>
 sealed class KeptPieces(string? file) {
     const int Format = 1, Room = 100_000_000;           // bytes for those
 

@@ -59,7 +59,9 @@ App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Path.Comb
 SceneLayers.Register();
 bool isWell;
 if (isSource) {
-    var build = new ContentBuild(root, target, cache, typesKey, command == "check" ? static _ => { } : tell.WriteLine, command == "pack" ? "" : "game/", onlyReached ? Path.GetDirectoryName(Path.GetFullPath(program!)) : null);
+    string? reachedBy = onlyReached ? Path.GetDirectoryName(Path.GetFullPath(program!)) : null;
+    var build = new ContentBuild(
+        root, target, cache, typesKey, command == "check" ? static _ => { } : tell.WriteLine, command == "pack" ? "" : "game/", reachedBy);
     var faults = command == "check" ? build.Check() : build.Run();
     // In the form that the build shows as errors, and editors open at the line.
     foreach (var fault in faults) Console.Error.WriteLine($"{Path.Combine(root, fault.File)}({fault.Line}): error CONTENT: {fault.Text}");

@@ -51,7 +51,9 @@ sealed class PatchKeys {
 
     /// <summary>The same for a game that trusts this public key.</summary>
     public void MustFit(string trusted, string content) {
-        if (trusted != PublicHalf) throw new CryptographicException($"Players' games would refuse this: {content} trusts another key than the one that this is signed with. --key names the private half of theirs");
+        if (trusted == PublicHalf) return;
+        throw new CryptographicException($"Players' games would refuse this: {content} trusts another key than the one that this is signed with. "
+            + "--key names the private half of theirs");
     }
 
     /// <summary>Puts the public half into a content folder, for the game to trust.</summary>

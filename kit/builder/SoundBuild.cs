@@ -56,7 +56,8 @@ sealed class SoundBuild(string root, string cacheFolder, string game) {
     /// <summary>Puts them among the files of the game, and gives their paths there.</summary>
     public List<string> CopyTo(StoredFiles vfs) {
         if (Key.Length == 0) return [];
-        var files = Directory.EnumerateFiles(banks, "*", SearchOption.AllDirectories).Select(f => Path.GetRelativePath(banks, f).Replace('\\', '/')).Where(NeededFiles()).Order(StringComparer.Ordinal).ToList();
+        var files = Directory.EnumerateFiles(banks, "*", SearchOption.AllDirectories)
+            .Select(f => Path.GetRelativePath(banks, f).Replace('\\', '/')).Where(NeededFiles()).Order(StringComparer.Ordinal).ToList();
         var paths = platforms.SelectMany(platform => files.Select(file => $"Audio/GeneratedSoundBanks/{platform}/{file}")).ToList();
         var digestOf = files.ToDictionary(static f => f, f => Convert.ToHexStringLower(MD5.HashData(File.ReadAllBytes(Path.Combine(banks, f)))));
         foreach (string path in paths) vfs.Put(path, digestOf[path.Split('/', 4)[3]], to => File.Copy(Path.Combine(banks, path.Split('/', 4)[3]), to));
@@ -71,9 +72,12 @@ sealed class SoundBuild(string root, string cacheFolder, string game) {
         if (Heard == null) return static _ => true;
         using var all = JsonDocument.Parse(File.ReadAllBytes(definitions));
         static string NameOf(JsonElement one) => one.GetProperty("Name").GetString()!;
-        var heard = all.RootElement.GetProperty("Events").EnumerateArray().Where(e => Heard.Contains(NameOf(e))).Select(static e => e.GetProperty("Bank").GetUInt32()).ToHashSet();
-        var needed = all.RootElement.GetProperty("Banks").EnumerateArray().Where(b => heard.Contains(b.GetProperty("Id").GetUInt32()) || Heard.Contains(NameOf(b))).ToList();
-        var files = needed.SelectMany(static b => b.GetProperty("Media").EnumerateArray().Select(static m => m.GetProperty("Path").GetString()!.Replace('\\', '/')).Append(NameOf(b))).ToHashSet();
+        var heard = all.RootElement.GetProperty("Events").EnumerateArray()
+            .Where(e => Heard.Contains(NameOf(e))).Select(static e => e.GetProperty("Bank").GetUInt32()).ToHashSet();
+        var needed = all.RootElement.GetProperty("Banks").EnumerateArray()
+            .Where(b => heard.Contains(b.GetProperty("Id").GetUInt32()) || Heard.Contains(NameOf(b))).ToList();
+        var files = needed.SelectMany(static b => b.GetProperty("Media").EnumerateArray()
+            .Select(static m => m.GetProperty("Path").GetString()!.Replace('\\', '/')).Append(NameOf(b))).ToHashSet();
         return file => files.Contains(file) || files.Contains(Path.GetFileName(file));
     }
 

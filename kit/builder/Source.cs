@@ -42,7 +42,8 @@ sealed class Source(string root, string path, byte[]? made = null, string? cache
     }
 
     /// <summary>
-    /// A part of the import that is made again only when a file that it reads itself says something else, or the key does. Gives what it keeps for the other parts.
+    /// A part of the import that is made again only when a file that it reads itself says something else, or the key does. Gives what it keeps for the
+    /// other parts.
     /// </summary>
     public byte[] Part(string name, string key, Action<Source> make) {
         string by = $"{importer} {name} {key}";

@@ -61,13 +61,15 @@ sealed class DeliveryServer : IDisposable {
         try {
             string path = Path.GetFullPath(Path.Combine(folder, name));
             string? feed = null;
-            if (request.Headers[AndroidQaCdnUpdates.BaseHeader] is [{ Length: 64 } content] && content.All(char.IsAsciiHexDigit) && DeliveryTree.NothingNew(name, content) is { } nothingNew) {
+            if (request.Headers[AndroidQaCdnUpdates.BaseHeader] is [{ Length: 64 } content] && content.All(char.IsAsciiHexDigit)
+                && DeliveryTree.NothingNew(name, content) is { } nothingNew) {
                 if (DeliveryTree.FeedOf(path, content) is { } published) path = published;
                 else feed = nothingNew;
             }
             if (wrong == DeliveryFault.Silence) await Task.Delay(Timeout.Infinite, gone.Token);
             if (wrong == DeliveryFault.None && feed != null) await response.WriteAsync(feed, gone.Token);
-            else if (wrong != DeliveryFault.NotFound && path.StartsWith(folder, StringComparison.Ordinal) && File.Exists(path)) await Send(path, request.Headers.Range, response, wrong, gone.Token);
+            else if (wrong != DeliveryFault.NotFound && path.StartsWith(folder, StringComparison.Ordinal) && File.Exists(path))
+                await Send(path, request.Headers.Range, response, wrong, gone.Token);
             else response.StatusCode = StatusCodes.Status404NotFound;
             Served?.Invoke($"{response.StatusCode} {name} {request.Headers.Range}");
         } catch (InvalidDataException e) {

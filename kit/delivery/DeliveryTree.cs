@@ -46,11 +46,14 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
     }
 
     /// <summary>The oldest first.</summary>
-    public IEnumerable<ShippedContent> Known => Directory.Exists(Contents) ? Directory.EnumerateFiles(Contents, "*.txt").Select(ShippedContent.Read).OrderBy(static content => content.Made) : [];
+    public IEnumerable<ShippedContent> Known =>
+        Directory.Exists(Contents) ? Directory.EnumerateFiles(Contents, "*.txt").Select(ShippedContent.Read).OrderBy(static content => content.Made) : [];
 
     /// <summary>The last patch for such games changes something in them.</summary>
     public bool HasChanges(ShippedContent content) {
-        if (FeedOf(FeedFile, content.Tree) is not { } feed || !LauncherUtils.ParseVersion((string)Read(feed)["data"]!["client_config"]!["latest_version"]!, out _, out _, out uint patch)) return false;
+        if (FeedOf(FeedFile, content.Tree) is not { } feed) return false;
+        string latest = (string)Read(feed)["data"]!["client_config"]!["latest_version"]!;
+        if (!LauncherUtils.ParseVersion(latest, out _, out _, out uint patch)) return false;
         string records = Path.Combine(PackageFolder(content.Version, patch), PatchMetaContainer.FileName);
         if (!File.Exists(records)) return false;
         using var archive = ZipFile.OpenRead(records);
@@ -88,7 +91,10 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
         Save(FeedFile, MakeFeed(version, baseTree, region, Places(), hasPatch: true));
     }
 
-    /// <summary>For games with a content that nothing was published for, when they ask for the feed: they are as new as it gets. None when it isn't the feed that they ask for.</summary>
+    /// <summary>
+    /// For games with a content that nothing was published for, when they ask for the feed: they are as new as it gets. None when it isn't the feed that
+    /// they ask for.
+    /// </summary>
     public static string? NothingNew(string name, string baseTree) =>
         Array.Find(regions, region => name == AndroidQaCdnUpdates.FeedOf(AndroidQaCdnUpdates.FolderOf(region), region)) is { } region
             ? MakeFeed("1.1.0", baseTree, region, PlacesOf(region, []), hasPatch: false).ToJsonString() : null;
@@ -119,7 +125,8 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
 
     static JsonArray PlacesOf(string region, IReadOnlyList<string> servers) {
         string folder = AndroidQaCdnUpdates.FolderOf(region);
-        if (servers.Count > 0) return [.. servers.Select((server, i) => new JsonObject { ["cdn_url"] = $"{server.TrimEnd('/')}/{folder}", ["weight"] = servers.Count - i })];
+        if (servers.Count > 0)
+            return [.. servers.Select((server, i) => new JsonObject { ["cdn_url"] = $"{server.TrimEnd('/')}/{folder}", ["weight"] = servers.Count - i })];
         string fromFeed = Path.GetRelativePath(Path.GetDirectoryName(AndroidQaCdnUpdates.FeedOf(folder, region))!, folder.TrimEnd('/')).Replace('\\', '/');
         return [new JsonObject { ["cdn_url"] = fromFeed + "/", ["weight"] = 1 }];
     }

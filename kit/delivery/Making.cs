@@ -71,7 +71,8 @@ static class Making {
             "patch" => MakePatch(tree, keys, wanted, words),
             "servers" => MakeServers(tree, keys, words),
             "older" => MakeOlder(Path.Combine(folder, zone, Vexmoor.AppConst.os_system), keys, words),
-            "code" => MakeCode(new(folder, keys, tree.Servers is { Count: > 0 } told ? told : ["http://127.0.0.1:8123"], zone, channel ?? LauncherConfig.ChannelName), keys, words),
+            "code" => MakeCode(
+                new(folder, keys, tree.Servers is { Count: > 0 } told ? told : ["http://127.0.0.1:8123"], zone, channel ?? LauncherConfig.ChannelName), keys, words),
             _ => MakeHotfix(tree, keys, words)
         };
     }
@@ -106,7 +107,10 @@ static class Making {
             var build = new PatchBuild(tree, keys, shipped, folders[^1]);
             string? version = build.Write(patch);
             if (version != null) patch++;
-            Console.WriteLine($"Players with {shipped.Name}: {(version == null ? "nothing is different" : build.Count == 0 ? $"patch {version} takes them back to it" : $"patch {version} with {build.Count} files, {build.Bytes / 1024.0 / 1024:0.0} MB")}");
+            string what = version == null ? "nothing is different"
+                : build.Count == 0 ? $"patch {version} takes them back to it"
+                : $"patch {version} with {build.Count} files, {build.Bytes / 1024.0 / 1024:0.0} MB";
+            Console.WriteLine($"Players with {shipped.Name}: {what}");
             return build.Left;
         }
     }
@@ -167,10 +171,12 @@ static class Making {
         return 0;
     }
 
-    static string FolderIn(Arguments words) => ContentIn(words.Word() ?? throw new FormatException("A game, or its folder \"content\", is missing; --help says more"));
+    static string FolderIn(Arguments words) =>
+        ContentIn(words.Word() ?? throw new FormatException("A game, or its folder \"content\", is missing; --help says more"));
 
     static string ContentIn(string folder) =>
-        Array.Find([folder, Path.Combine(folder, "content")], static content => Directory.Exists(Path.Combine(content, "VFS"))) is { } found ? Path.GetFullPath(found)
+        Array.Find([folder, Path.Combine(folder, "content")], static content => Directory.Exists(Path.Combine(content, "VFS"))) is { } found
+            ? Path.GetFullPath(found)
             : throw new FormatException($"{folder} is no game, and no built content either: it has no folder \"VFS\"");
 
     static int MakeHotfix(DeliveryTree tree, PatchKeys keys, Arguments words) {

@@ -39,7 +39,8 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, ShippedContent shippe
         FindChangedScripts();
         FindWhatIsLeft();
         if (changed.Count == 0 && !tree.HasChanges(shipped)) return null;
-        string version = string.Create(CultureInfo.InvariantCulture, $"{shipped.Version}.{shipped.Version}.{patch}"), folder = tree.PackageFolder(shipped.Version, patch);
+        string version = string.Create(CultureInfo.InvariantCulture, $"{shipped.Version}.{shipped.Version}.{patch}");
+        string folder = tree.PackageFolder(shipped.Version, patch);
         if (Directory.Exists(folder)) Directory.Delete(folder, true);
         Directory.CreateDirectory(folder);
 

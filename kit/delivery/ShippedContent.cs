@@ -31,16 +31,19 @@ sealed class ShippedContent {
     /// <summary>Reads all of a built content folder.</summary>
     public static ShippedContent Of(string folder) {
         string digest = Path.Combine(folder, ContentTree.DigestFile);
-        var content = new ShippedContent(File.ReadAllText(digest).Trim(), VersionOf(folder), File.GetLastWriteTimeUtc(digest), File.ReadAllText(Path.Combine(folder, PatchKey.FileName)));
+        var content = new ShippedContent(
+            File.ReadAllText(digest).Trim(), VersionOf(folder), File.GetLastWriteTimeUtc(digest), File.ReadAllText(Path.Combine(folder, PatchKey.FileName)));
         foreach (var file in GameFiles.In(Path.Combine(folder, "VFS"))) content.files[Packed + file.Name] = $"{DigestOf(file.Read())} {file.Place}";
         foreach (string file in Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories))
-            if (Path.GetRelativePath(folder, file).Replace('\\', '/') is var name && !name.StartsWith(Packed, StringComparison.Ordinal)) content.files[name] = ContentTree.DigestOf(file);
+            if (Path.GetRelativePath(folder, file).Replace('\\', '/') is var name && !name.StartsWith(Packed, StringComparison.Ordinal))
+                content.files[name] = ContentTree.DigestOf(file);
         return content;
     }
 
     public static uint VersionOf(string folder) {
         string text = File.ReadAllText(Path.Combine(folder, Path.GetFileName(Vexmoor.AppConst.ResVersionPath))).Trim();
-        return uint.TryParse(text.Split('.')[0], NumberStyles.None, CultureInfo.InvariantCulture, out uint number) ? number : throw new InvalidDataException($"{folder} has no version: {text}");
+        return uint.TryParse(text.Split('.')[0], NumberStyles.None, CultureInfo.InvariantCulture, out uint number)
+            ? number : throw new InvalidDataException($"{folder} has no version: {text}");
     }
 
     /// <summary>It has the same file in the same pack. One that has moved to another pack comes too: the new index would look for it there.</summary>
@@ -54,15 +57,21 @@ sealed class ShippedContent {
     // ---- as a text: tree, version, time and key, then a line for each file ----
 
     public void Write(string path) => File.WriteAllText(path, string.Join('\n', (string[])[
-        Tree, Version.ToString(CultureInfo.InvariantCulture), Made.ToString("O", CultureInfo.InvariantCulture), Key.Replace("\n", "\\n", StringComparison.Ordinal),
+        Tree, Version.ToString(CultureInfo.InvariantCulture), Made.ToString("O", CultureInfo.InvariantCulture),
+        Key.Replace("\n", "\\n", StringComparison.Ordinal),
         .. files.OrderBy(static file => file.Key, StringComparer.Ordinal).Select(static file => $"{file.Key}\t{file.Value}")]));
 
     public static ShippedContent Read(string path) {
         try {
             string[] lines = File.ReadAllLines(path);
-            var content = new ShippedContent(lines[0], uint.Parse(lines[1], CultureInfo.InvariantCulture), DateTime.Parse(lines[2], CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind), lines[3].Replace("\\n", "\n", StringComparison.Ordinal));
+            var content = new ShippedContent(
+                lines[0], uint.Parse(lines[1], CultureInfo.InvariantCulture),
+                DateTime.Parse(lines[2], CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind),
+                lines[3].Replace("\\n", "\n", StringComparison.Ordinal));
             foreach (string line in lines.AsSpan(4)) content.files[line[..line.IndexOf('\t')]] = line[(line.IndexOf('\t') + 1)..];
             return content;
-        } catch (Exception e) when (e is FormatException or IndexOutOfRangeException or ArgumentException) { throw new InvalidDataException($"{path} is damaged: put a copy of it back, or take it away"); }
+        } catch (Exception e) when (e is FormatException or IndexOutOfRangeException or ArgumentException) {
+            throw new InvalidDataException($"{path} is damaged: put a copy of it back, or take it away");
+        }
     }
 }

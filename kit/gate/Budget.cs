@@ -15,5 +15,6 @@ sealed class Budget {
     public void Add(long bytes) => Interlocked.Add(ref _held, bytes);
 
     /// <summary>Whether a client may hold so many bytes now.</summary>
-    public bool Allows(long bytes, bool isPlayer) => bytes <= (isPlayer ? PlayersMost : StrangersMost) && (bytes <= FairShare || Interlocked.Read(ref _held) <= Most);
+    public bool Allows(long bytes, bool isPlayer) =>
+        bytes <= (isPlayer ? PlayersMost : StrangersMost) && (bytes <= FairShare || Interlocked.Read(ref _held) <= Most);
 }

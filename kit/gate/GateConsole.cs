@@ -44,7 +44,8 @@ static class GateConsole {
         var accounts = new AccountBook(town) { TrustsNames = IPAddress.IsLoopback(address) };
         PracticeGate gate;
         try {
-            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") {
+            gate = new PracticeGate(
+                port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") {
                 Accounts = accounts, MostClients = ConnectionsOfPlayer * most + Doorstep.Places,
                 Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null)
             };
@@ -77,7 +78,9 @@ static class GateConsole {
         string weather = Path.Combine(Path.GetDirectoryName(people) ?? "", "weather.txt");
         try {
             var game = Town.Of(Read(people), weather: File.Exists(weather) ? Read(weather) : "");
-            return new HostedGame(game, storage, new NoteLog(traffic, LogLevel.Warning), traffic.Note, most) { Emptied = () => traffic.Note("nobody is left in the town") };
+            return new HostedGame(game, storage, new NoteLog(traffic, LogLevel.Warning), traffic.Note, most) {
+                Emptied = () => traffic.Note("nobody is left in the town")
+            };
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException) {
             bool isDamaged = e is FormatException && storage != "" && e.Message.EndsWith(storage, StringComparison.Ordinal);
             throw new NotationException($"The town can't open: {e.Message}{(isDamaged ? ". This file is damaged: put a copy of it back, or take it away, and the town begins anew" : "")}");
@@ -152,7 +155,9 @@ static class GateConsole {
                 Console.WriteLine(players.Length == 0 ? "Nobody is in the town." : $"{players.Length} in the town: {string.Join(", ", players)}");
                 break;
             case "home" when rest == "all": town.SendAllHome(); break;
-            case "home" when rest != "": Console.WriteLine(town.SendHome(rest).Result ? $"{rest} goes home." : $"Nobody called {rest} is in the town. Type who."); break;
+            case "home" when rest != "":
+                Console.WriteLine(town.SendHome(rest).Result ? $"{rest} goes home." : $"Nobody called {rest} is in the town. Type who.");
+                break;
             case "hotfix": Mend(town, Number(rest)); break;
             default: throw new NotationException($"'{line}' is not understood. There are:\n{TownHelp}");
         }

@@ -196,7 +196,9 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     // ---- who is there
 
     /// <summary>The names of all who are in the town, also of those whose line is lost for a moment.</summary>
-    public Task<string[]> Players() => Ask(static world => (string[])[.. world.Server.GetServerAvatars().OfType<BaseAvatar>().Select(static player => player.GetUsername()).Order(StringComparer.Ordinal)]);
+    public Task<string[]> Players() =>
+        Ask(static world => (string[])[.. world.Server.GetServerAvatars().OfType<BaseAvatar>()
+        .Select(static player => player.GetUsername()).Order(StringComparer.Ordinal)]);
 
     /// <summary>Sends a player home, who can come back. False when nobody is there by that name.</summary>
     public Task<bool> SendHome(string player) => Ask(world => {

@@ -26,7 +26,8 @@ static int Print(string text) {
 static int PrintHelp() {
     if (ServerSettings.Get("town") != null) {
         Console.WriteLine($"""
-            The town where players meet. Start it without any words; what it needs stands in {Client.Content.ProgramSettings.FileName}, and README.txt explains it.
+            The town where players meet. Start it without any words; what it needs stands in {Client.Content.ProgramSettings.FileName},
+            and README.txt explains it.
 
               town                     opens it, until somebody types quit, or it gets Ctrl+C or SIGTERM; everybody is saved
               town --calls             the same, and says everything that its players' games ask

@@ -19,7 +19,9 @@ sealed class PracticeAccounts(AccountBook book) {
         "/sdk/register" => book.Has(form.GetValueOrDefault("identity", "")) ? Answer(409, "this name is taken", new JsonObject()) : await SignIn(form, token),
         "/sdk/bind" => await Bind(form, token),
         "/sdk/user/login-channels" => Ways(book.PlayerWith(token)),
-        "/sdk/region-agreement/check" => Ok(new JsonObject { ["need_agree"] = true, ["agreement_id"] = 1, ["region"] = "practice", ["text"] = Agreement(language) }),
+        "/sdk/region-agreement/check" => Ok(new JsonObject {
+            ["need_agree"] = true, ["agreement_id"] = 1, ["region"] = "practice", ["text"] = Agreement(language)
+        }),
         "/sdk/anti-addiction/report/online" => Ok(Age(book.PlayerWith(token) ?? "", language)),
         "/sdk/idcard/check-with-token" => book.PlayerWith(token) is { } user ? Verify(form, user, language) : Refusal(),
         "/sdk/region-code" => Answer(200, "", JsonValue.Create("practice")),
@@ -35,7 +37,8 @@ sealed class PracticeAccounts(AccountBook book) {
         bool isNew = way == Guest && form.GetValueOrDefault("client_channel_code", "") == "";
         string player = way == Guest ? identity : book.PlayerOf(identity, out isNew);
         return Ok(new JsonObject {
-            ["token"] = book.TicketOf(player), ["account_id"] = PracticeUsers.IdOf(player, "account"), ["account_name"] = player, ["channel_id"] = way.ToString(), ["is_register"] = isNew ? "true" : "false"
+            ["token"] = book.TicketOf(player), ["account_id"] = PracticeUsers.IdOf(player, "account"), ["account_name"] = player,
+            ["channel_id"] = way.ToString(), ["is_register"] = isNew ? "true" : "false"
         });
     }
 
@@ -44,7 +47,8 @@ sealed class PracticeAccounts(AccountBook book) {
         int way = int.TryParse(form.GetValueOrDefault("channel_id"), out int number) ? number : Account;
         if (identity == "") return (null, way);
         return (way switch {
-            Guest => book.PlayerWith(form.GetValueOrDefault("client_channel_code")) ?? AccountBook.GuestOf(identity),     // whoever was signed in before shows the token of then
+            // Whoever was signed in before shows the token of then.
+            Guest => book.PlayerWith(form.GetValueOrDefault("client_channel_code")) ?? AccountBook.GuestOf(identity),
             PhoneNumber when proof == identity => book.TrustsNames ? identity : null,       // no network vouches for it here
             Publisher => book.CheckTicket(proof) == identity ? identity : null,
             _ => await book.Open(identity, form.GetValueOrDefault("credential", ""), book.CheckTicket(token)) ? identity : null
@@ -56,7 +60,7 @@ sealed class PracticeAccounts(AccountBook book) {
     // ---- ways to sign in
 
     async Task<JsonObject> Bind(Dictionary<string, string> form, string token) {
-        if (book.PlayerWith(token) is not { } player || await Who(form, "") is not ({ } identity, var way)) return Refusal();
+        if (book.PlayerWith(token) is not { } player || await Who(form, "") is not (not null and var identity, var way)) return Refusal();
         if (!book.Bind(identity, player, way)) return Answer(409, "this account belongs to somebody else", new JsonObject());
         return Ok(new JsonObject { ["channel_id"] = way.ToString(), ["account_name"] = identity });
     }
@@ -74,7 +78,10 @@ sealed class PracticeAccounts(AccountBook book) {
 
     JsonObject Age(string user, string language) {
         bool isMinor, isUnknown;
-        lock (_access) (isMinor, isUnknown) = (_minors.Contains(user), user.StartsWith("young", StringComparison.OrdinalIgnoreCase) && !_adults.Contains(user) && !_minors.Contains(user));
+        lock (_access) {
+            isMinor = _minors.Contains(user);
+            isUnknown = user.StartsWith("young", StringComparison.OrdinalIgnoreCase) && !_adults.Contains(user) && !isMinor;
+        }
         return new JsonObject {
             ["id_card_check"] = !isUnknown, ["is_adult"] = !isUnknown && !isMinor, ["online_minutes"] = 0, ["force_logout"] = isUnknown, ["left_minutes"] = isMinor ? 60 : 0,
             ["msg"] = "", ["left_msg"] = isMinor ? language.StartsWith("zh") ? "今天还可以玩60分钟" : "You can play for 60 minutes today" : ""

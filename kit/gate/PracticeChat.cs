@@ -17,7 +17,8 @@ sealed class PracticeChat : IDisposable {
     // What clients are told, as their own numbers say it.
     const int Done = 0, BadLogin = 2, BadRequest = 3, NotThere = 5, BadWord = 80001;
     const uint Player = 1, Group = 2, Text = 0, Voice = 2;
-    const int MostKept = 200, MostVoices = 100, LongestText = 500, LongestExtra = 200, LongestId = 64, MostParts = 4, LongestVoice = 1 << 20, MostGroups = 50, MostAway = 2000, LongestHistory = 1 << 16;
+    const int MostKept = 200, MostVoices = 100, LongestText = 500, LongestExtra = 200,
+        LongestId = 64, MostParts = 4, LongestVoice = 1 << 20, MostGroups = 50, MostAway = 2000, LongestHistory = 1 << 16;
     const long MostTalks = 16 << 20, MostVoice = 32 << 20;                      // bytes of memory
 
     static readonly TimeSpan s_pause = TimeSpan.FromSeconds(1);
@@ -82,7 +83,8 @@ sealed class PracticeChat : IDisposable {
             case "join": return new() { Code = Join(player, ask.Target) };
             case "quit": return new() { Code = Quit(player, ask.Target) ? Done : NotThere };
             case "groups": return new() { Groups = { _groups.GetValueOrDefault(player, []).Order(StringComparer.Ordinal) } };
-            case "send" or "history" or "fetch" when !TurnsOf(session).Take(): return new() { Code = BadRequest };     // all others hear each of them, or wait for it
+            // All others hear each of them, or wait for it.
+            case "send" or "history" or "fetch" when !TurnsOf(session).Take(): return new() { Code = BadRequest };
             case "send": return Send(player, ask.Message);
             case "history": return History(player, ask);
             case "clear":
@@ -99,7 +101,8 @@ sealed class PracticeChat : IDisposable {
     /// <summary>A signature is the token that the gate's login has given that player.</summary>
     int LogIn(Session session, Ask ask) {
         Span<byte> token = new byte[ask.Sign.Length];
-        if (!Convert.TryFromBase64String(ask.Sign, token, out int length) || session.Accounts.Check(token[..length].ToArray()) is not { } player || player != ask.User) return BadLogin;
+        if (!Convert.TryFromBase64String(ask.Sign, token, out int length)) return BadLogin;
+        if (session.Accounts.Check(token[..length].ToArray()) is not { } player || player != ask.User) return BadLogin;
         foreach (Session other in _players.Where(entry => entry.Value == player && entry.Key != session).Select(static entry => entry.Key).ToArray()) {
             _players.Remove(other);
             Push(other, player, "kicked", new());
@@ -276,7 +279,8 @@ sealed class PracticeChat : IDisposable {
 
     bool IsLetter(Said said) => said.Kind == Player && _letters.TryGetValue(said.Target, out List<Said>? letters) && letters.Contains(said);
 
-    // In the file a message has its voices with it, and a count of 1 while it waits for a player. What was said never changes, so the file may be written beside.
+    // In the file a message has its voices with it, and a count of 1 while it waits for a player. What was said never changes, so the file may be written
+    // beside.
     Ask Entry(Said said, bool isLetter) {
         if (said.Parts.Any(static part => part.Kind == Voice)) {
             said = said.Clone();
@@ -306,7 +310,8 @@ sealed class PracticeChat : IDisposable {
             ILookup<string, string>? cleared = talk.Cleared.Count == 0 ? null : talk.Cleared.ToLookup(static pair => pair.Value, static pair => pair.Key);
             foreach (Said said in talk.All) {
                 all.Add(Entry(said, letters.Contains(said)));
-                foreach (string player in cleared?[said.Id] ?? []) all.Add(new() { User = player, Target = said.Kind == Player && said.Target == player ? said.Sender : said.Target, Kind = said.Kind });
+                foreach (string player in cleared?[said.Id] ?? [])
+                    all.Add(new() { User = player, Target = said.Kind == Player && said.Target == player ? said.Sender : said.Target, Kind = said.Kind });
             }
         }
         return all;

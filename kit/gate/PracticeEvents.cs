@@ -19,7 +19,8 @@ sealed class PracticeEvents {
     /// <summary>Takes a batch, and says in a line each what was new. Throws when something in it is no event, and then keeps nothing.</summary>
     public List<string> Take(byte[] body) {
         string records = Encoding.UTF8.GetString(Convert.FromBase64String((string)JsonNode.Parse(body)!["data"]!));
-        (string Text, string Line)[] batch = [.. JsonNode.Parse(records)!.AsArray().Select(static record => (record!.ToJsonString(), string.Join(' ', Row(record.AsObject()).Cells[..3])))];
+        (string Text, string Line)[] batch =
+            [.. JsonNode.Parse(records)!.AsArray().Select(static record => (record!.ToJsonString(), string.Join(' ', Row(record.AsObject()).Cells[..3])))];
         var lines = new List<string>();
         lock (_access) {
             foreach ((string text, string line) in batch) {

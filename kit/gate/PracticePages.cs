@@ -22,8 +22,10 @@ sealed class PracticePages(AccountBook book) {
     async Task<string> SignIn(string language, Dictionary<string, string> query, Dictionary<string, string> form) {
         bool isChinese = language.StartsWith("zh");
         string user = form.GetValueOrDefault("user", "").Trim();
-        if (user != "" && await book.Open(user, form.GetValueOrDefault("password", "")))
-            return Tell(query, "fennixLogin", Write(new JsonObject { ["success"] = true, ["data"] = new JsonObject { ["token"] = book.TicketOf(user), ["user_id"] = user, ["action"] = "login" } }));
+        if (user != "" && await book.Open(user, form.GetValueOrDefault("password", ""))) {
+            var login = new JsonObject { ["token"] = book.TicketOf(user), ["user_id"] = user, ["action"] = "login" };
+            return Tell(query, "fennixLogin", Write(new JsonObject { ["success"] = true, ["data"] = login }));
+        }
         string wrong = form.Count == 0 ? "" : $"<p class=wrong>{(isChinese ? "密码不对，或者这个名字不能用。" : "That is not the password, or the name can't be had.")}";
         return Page(query, $"""
             <h1>{(isChinese ? "灯笼湾" : "Lantern Bay")}</h1>{wrong}
@@ -34,7 +36,8 @@ sealed class PracticePages(AccountBook book) {
 
     async Task<string> LogOff(Dictionary<string, string> query, Dictionary<string, string> form) {
         if (form.Count == 0) return Page(query, $"<h1>{(Is(query, "info") ? "注销账号？" : "Close your account?")}</h1><form method=post><button name=sure value=yes>{(Is(query, "info") ? "注销并删除一切" : "Close it and delete everything")}</button></form>");
-        if (book.PlayerWith(Read(query, "info", LoginKey)["token"]?.ToString()) is not { } player) return Page(query, $"<p>{(Is(query, "info") ? "没有人登录，所以什么也没有删除。" : "Nobody is signed in, so nothing was deleted.")}");
+        if (book.PlayerWith(Read(query, "info", LoginKey)["token"]?.ToString()) is not { } player)
+            return Page(query, $"<p>{(Is(query, "info") ? "没有人登录，所以什么也没有删除。" : "Nobody is signed in, so nothing was deleted.")}");
         await book.Close(player);
         return Tell(query, "logOffSuccess", "");
     }

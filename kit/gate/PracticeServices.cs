@@ -38,7 +38,8 @@ sealed class PracticeServices(PracticeGate gate, string? chatFile) : IDisposable
                 return Write(new LoginAgent.GetServerInfosResponse { Total = 1, To = 1, Servers = [server] });
             case ("KestrixGate", "bind"):
                 GameClient.ClientBindRequest bind = Read<GameClient.ClientBindRequest>(data);
-                if (!PracticeUsers.RightToCall(bind.Id).AsSpan().SequenceEqual(bind.Auth)) return Write(new MicroResponse { Ret = [false, "this is no proof of that player"] });
+                if (!PracticeUsers.RightToCall(bind.Id).AsSpan().SequenceEqual(bind.Auth))
+                    return Write(new MicroResponse { Ret = [false, "this is no proof of that player"] });
                 (session.CallerId, session.IsLoggedIn) = (bind.Id, true);
                 return Write(new MicroResponse());
             case ("KestrixGate", "unbind"):

@@ -30,7 +30,8 @@ sealed class PracticeWeb : IDisposable {
     /// <param name="detail">Hears of each request and event; the same one without it.</param>
     /// <param name="accounts">Those of the gate that the players go to.</param>
     /// <param name="pages">The port of what only the operator sees; any that is free unless told otherwise.</param>
-    public PracticeWeb(IPAddress address, int port, string? notices, Action<string> note, Action<string>? detail = null, AccountBook? accounts = null, int pages = 0) {
+    public PracticeWeb(
+        IPAddress address, int port, string? notices, Action<string> note, Action<string>? detail = null, AccountBook? accounts = null, int pages = 0) {
         _notices = notices ?? Path.Combine(Path.GetDirectoryName(typeof(PracticeWeb).Assembly.Location)!, "notices");
         (_note, _detail) = (note, detail ?? note);
         accounts ??= new();

@@ -33,7 +33,8 @@ sealed class Traffic(TextWriter output) {
     public void Note(string text) => Print("-- " + (text.Length <= LongestNote ? text : text[..LongestNote] + "..."));
 
     void Print(string text) {
-        string time = HasDate ? DateTime.Now.ToString("yyyy-MM-dd HH:mm:ss", CultureInfo.InvariantCulture) : Stopwatch.GetElapsedTime(_start).TotalSeconds.ToString("0.000", CultureInfo.InvariantCulture).PadLeft(8);
+        string time = HasDate ? DateTime.Now.ToString("yyyy-MM-dd HH:mm:ss", CultureInfo.InvariantCulture)
+            : Stopwatch.GetElapsedTime(_start).TotalSeconds.ToString("0.000", CultureInfo.InvariantCulture).PadLeft(8);
         _log.WriteLine($"{time}  {text}");
     }
 }

@@ -29,7 +29,8 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>People and kinds of weather as texts of the content have them.</summary>
     public TownWorld(string people, string weather = "") {
-        world = WorldServer.Address is { } address ? new JoinedWorld(address, WorldServer.GivenName) : Start(Town.Of(people, Ways, weather), Path.Combine(Folders.Persistent, "town.json"));
+        world = WorldServer.Address is { } address ? new JoinedWorld(address, WorldServer.GivenName)
+            : Start(Town.Of(people, Ways, weather), Path.Combine(Folders.Persistent, "town.json"));
         world.Client.SetGlobalContext(this);
     }
 

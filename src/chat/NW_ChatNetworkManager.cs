@@ -94,7 +94,8 @@ public sealed class NW_ChatNetworkManager : SingletonBehaviour<NW_ChatNetworkMan
     }
 
     /// <summary>Hears of a notification, while the chat runs.</summary>
-    public void RegisterNotifyCallback(uint msgId, Action? kLuaCallback, LuaArrAccess? luaArrAccess) => chatClient?.RegisterNotifyEvent(msgId, kLuaCallback, luaArrAccess);
+    public void RegisterNotifyCallback(uint msgId, Action? kLuaCallback, LuaArrAccess? luaArrAccess) =>
+        chatClient?.RegisterNotifyEvent(msgId, kLuaCallback, luaArrAccess);
 
     /// <summary>The body of a result as a text, while its callback runs.</summary>
     public ReadOnlySpan<byte> ReadBytes(long address, int length) => adapter == null ? default : adapter.ReadBytes(address, length);

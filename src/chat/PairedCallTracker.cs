@@ -44,7 +44,8 @@ public static class PairedCallTracker {
     static void AssertMainThread(string name, string op) {
         int thread = Environment.CurrentManagedThreadId;
         if (m_iMainThreadId == -1 || m_iMainThreadId == thread) return;
-        GS_Debug.LogFormat(LogKind.Error, true, "{0} 非主线程调用: item={1} op={2} thread={3}(main={4})\n{5}", m_sLogPrefix, name, op, thread, m_iMainThreadId, new StackTrace(true));
+        GS_Debug.LogFormat(LogKind.Error, true, "{0} 非主线程调用: item={1} op={2} thread={3}(main={4})\n{5}",
+            m_sLogPrefix, name, op, thread, m_iMainThreadId, new StackTrace(true));
     }
 
     static void Report(string name, string reason, int count) =>

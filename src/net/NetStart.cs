@@ -16,7 +16,8 @@ public static class NetStart {
         NetworkHooks.AdmitEndpoint = Guard.Admit;
         NetworkHooks.FrameEncoded = static (method, frame, offset, length) => HeartbeatTiming.HandoffEncoded(method, frame, offset, length);
         steps.Add("HttpNetworkManager.Init", static () => HttpNetworkManager.Instance.Init(LauncherConfig.UseHttpDns, null, null));
-        steps.Add("NW_VUVNetworkManager.Init", static () => NW_VUVNetworkManager.Instance.Init(GS_Debug.m_bShowLog, GS_Debug.m_bShowKcpConnect, GS_Debug.m_bOnRedundancy, false));
+        steps.Add("NW_VUVNetworkManager.Init", static () =>
+            NW_VUVNetworkManager.Instance.Init(GS_Debug.m_bShowLog, GS_Debug.m_bShowKcpConnect, GS_Debug.m_bOnRedundancy, false));
         steps.Add("NW_VUVNetworkManager.Poll", static () => NW_VUVNetworkManager.Instance.Poll());
         EngineConsole.LogNormal = GS_Debug.Log;
         EngineConsole.LogWarning = GS_Debug.LogWarning;

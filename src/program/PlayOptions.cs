@@ -23,7 +23,8 @@ sealed record PlayOptions {
         """;
 
     /// <summary>The same by the name of the program that runs: players have no "./play".</summary>
-    public static string OwnHelp => Path.GetFileNameWithoutExtension(Environment.ProcessPath) is { } name and not "dotnet" ? Help.Replace("./play", name, StringComparison.Ordinal) : Help;
+    public static string OwnHelp =>
+        Path.GetFileNameWithoutExtension(Environment.ProcessPath) is { } name and not "dotnet" ? Help.Replace("./play", name, StringComparison.Ordinal) : Help;
 
     public string? Scene;
     public int Frames;

@@ -14,7 +14,9 @@ static class Told {
     // Runs before everything else, also before the code that can't be loaded.
     [ModuleInitializer]
     internal static void HearFaults() => AppDomain.CurrentDomain.UnhandledException += static (_, e) => {
-        if (e.ExceptionObject is Exception fault) ShowBox($"{fault.GetBaseException().Message}\n\nThe game has to end. If a file of it is missing or damaged, unpack or install the game again.", true);
+        if (e.ExceptionObject is Exception fault)
+            ShowBox($"{fault.GetBaseException().Message}\n\n"
+                + "The game has to end. If a file of it is missing or damaged, unpack or install the game again.", true);
     };
 
     /// <summary>Says it to whoever has started the program.</summary>
@@ -25,8 +27,10 @@ static class Told {
 
     // Programs that start it without a window read what it writes.
     static void ShowBox(string text, bool isFault) {
-        if (OperatingSystem.IsWindows() && !Environment.GetCommandLineArgs().Any(static word => word is "--headless" or "--picture" or "--tour")) _ = MessageBox(0, text, Product.Name, isFault ? Error : 0);
+        if (OperatingSystem.IsWindows() && !Environment.GetCommandLineArgs().Any(static word => word is "--headless" or "--picture" or "--tour"))
+            _ = MessageBox(0, text, Product.Name, isFault ? Error : 0);
     }
 
-    [DllImport("user32", EntryPoint = "MessageBoxW", CharSet = CharSet.Unicode)] static extern int MessageBox(nint window, string text, string title, uint kind);
+    [DllImport("user32", EntryPoint = "MessageBoxW", CharSet = CharSet.Unicode)]
+    static extern int MessageBox(nint window, string text, string title, uint kind);
 }

@@ -19,10 +19,18 @@ sealed class Tour(string folder) {
 
     /// <summary>What people say about what they miss, and the place that somebody would think of who knows the bay and not the thing's place.</summary>
     static readonly Dictionary<string, (string Says, Vector3 Means)> hints = new() {
-        ["angler"] = ("By the bell", new(-2.8f, 1.3f, 5.2f)), ["neighbour"] = ("up there", new(-14, 8.8f, 34)), ["porter"] = ("Half way up", new(2, 4.9f, 11.3f)),
-        ["sailor"] = ("Where the quay ends", new(16, 1.3f, 2.5f)), ["miller"] = ("The edge of the terrace", new(9.4f, 2, 5)), ["lamplighter"] = ("Up the long stairs", new(2, 8.8f, 25.5f)),
-        ["child"] = ("Under the bridge", new(25.5f, 1, 33)), ["fisher"] = ("The boat is upside down", new(-440, 2, -3)), ["friend"] = ("At the water's edge", new(-424, 0.5f, -5)),
-        ["keeper"] = ("Behind the mill", new(91, 76, 331)), ["watchman"] = ("By the tower", new(-318, 87, 504)), ["gardener"] = ("By the steps of the shrine", new(622, 52, -171)),
+        ["angler"] = ("By the bell", new(-2.8f, 1.3f, 5.2f)),
+        ["neighbour"] = ("up there", new(-14, 8.8f, 34)),
+        ["porter"] = ("Half way up", new(2, 4.9f, 11.3f)),
+        ["sailor"] = ("Where the quay ends", new(16, 1.3f, 2.5f)),
+        ["miller"] = ("The edge of the terrace", new(9.4f, 2, 5)),
+        ["lamplighter"] = ("Up the long stairs", new(2, 8.8f, 25.5f)),
+        ["child"] = ("Under the bridge", new(25.5f, 1, 33)),
+        ["fisher"] = ("The boat is upside down", new(-440, 2, -3)),
+        ["friend"] = ("At the water's edge", new(-424, 0.5f, -5)),
+        ["keeper"] = ("Behind the mill", new(91, 76, 331)),
+        ["watchman"] = ("By the tower", new(-318, 87, 504)),
+        ["gardener"] = ("By the steps of the shrine", new(622, 52, -171)),
     };
 
     public void Play() {
@@ -198,7 +206,8 @@ sealed class Tour(string folder) {
     /// <summary>Looks where the words lead, in growing rings, until the screen says that something can be taken.</summary>
     static void PickUp(string who) {
         var (says, means) = hints[who];
-        if (!Is($"require('bay.folk').of.{who}.waits[1]:find([[{says}]], 1, true) ~= nil")) Log.Error($"The {who} no longer says \"{says}\": where do the words lead now?");
+        if (!Is($"require('bay.folk').of.{who}.waits[1]:find([[{says}]], 1, true) ~= nil"))
+            Log.Error($"The {who} no longer says \"{says}\": where do the words lead now?");
         string has = $"require('bay.bag').count(require('bay.folk').of.{who}.wants) > 0";
         for (int ring = 0; ring <= MostRings && !Is(has); ring++)                // she may have come by it before
             for (int i = 0, all = Math.Max(1, ring * 5); i < all && !Is(has); i++) {
@@ -212,9 +221,11 @@ sealed class Tour(string folder) {
         if (!Is(has)) Log.Error($"Where the {who}'s words lead, nothing can be picked up");
     }
 
-    static bool CanTake() => Scene.FindAll<Label>().Exists(static l => l.Text.EndsWith("Pick it up", StringComparison.Ordinal) && l.SceneObject.ActiveInTree && IsOnScreen(l));
+    static bool CanTake() =>
+        Scene.FindAll<Label>().Exists(static l => l.Text.EndsWith("Pick it up", StringComparison.Ordinal) && l.SceneObject.ActiveInTree && IsOnScreen(l));
 
-    static bool IsOnScreen(Label label) => new Rect(0, 0, Screen.Width, Screen.Height).Contains(label.Transform.ToWorld(new(label.Rect.Area.Centre, 0)).AsVector2());
+    static bool IsOnScreen(Label label) =>
+        new Rect(0, 0, Screen.Width, Screen.Height).Contains(label.Transform.ToWorld(new(label.Rect.Area.Centre, 0)).AsVector2());
 
     /// <summary>As a click leads her there, or as near as one gets; no farther than she needs.</summary>
     static void WalkTo(Vector3 place, Func<bool> isEnough) {

@@ -24,7 +24,8 @@ public static class UI_Utils {
     public static bool IsPointerOverUIObject() => Pointer.Cast(Input.MousePosition, hits).Count > 0;
 
     /// <summary>The point one unit before the camera of the interface, at a point of the screen.</summary>
-    public static Vector3 Screen2UIPos(Vector3 kPosition) => LC_WorldManager.Instance.m_kUICamera is { } camera ? camera.ScreenToWorld(kPosition with { Z = 1 }) : kPosition with { Z = 0 };
+    public static Vector3 Screen2UIPos(Vector3 kPosition) =>
+        LC_WorldManager.Instance.m_kUICamera is { } camera ? camera.ScreenToWorld(kPosition with { Z = 1 }) : kPosition with { Z = 0 };
 
     /// <summary>The mouse, in pixels.</summary>
     public static Vector2 GetCurMousePos() => Input.MousePosition;
@@ -41,7 +42,8 @@ public static class UI_Utils {
 
     /// <summary>Whether everything from an object down can become grey.</summary>
     public static void SetIsOpenFulness(SceneObject? obj, bool value) {
-        if (obj.Alive()) foreach (var graphic in obj.GetAllBelow<Graphic>(true)) if (graphic is Label or Image or RawImage) graphic.m_IsOpenColorFulness = value;
+        if (!obj.Alive()) return;
+        foreach (var graphic in obj.GetAllBelow<Graphic>(true)) if (graphic is Label or Image or RawImage) graphic.m_IsOpenColorFulness = value;
     }
 
     /// <summary>How colourful everything from an object down is, 1 to 0 for grey.</summary>
@@ -55,7 +57,8 @@ public static class UI_Utils {
 
     /// <summary>Both cameras draw for themselves.</summary>
     public static void CameraAddStack(Transform? camera, Transform? addCamera) {
-        if (!camera.Alive() || !addCamera.Alive() || camera.SceneObject.Get<Camera>() is not { } first || addCamera.SceneObject.Get<Camera>() is not { } second) return;
+        if (!camera.Alive() || camera.SceneObject.Get<Camera>() is not { } first) return;
+        if (!addCamera.Alive() || addCamera.SceneObject.Get<Camera>() is not { } second) return;
         foreach (var one in (ReadOnlySpan<Camera>)[first, second]) if (one.IsOverlay) one.Clear = CameraClear.Sky;
     }
 
@@ -73,7 +76,8 @@ public static class UI_Utils {
 
     // ---- links that are clicked with the right button ----
 
-    static readonly System.Runtime.CompilerServices.ConditionalWeakTable<Label, Dictionary<Action<float, float, string, string>, Action<LinkClick>>> rightClicks = [];
+    static readonly System.Runtime.CompilerServices.ConditionalWeakTable<Label,
+        Dictionary<Action<float, float, string, string>, Action<LinkClick>>> rightClicks = [];
 
     /// <summary>Calls with the place in pixels, what the link leads to, and its text.</summary>
     public static void AddLinkRightClickListener(Label? text, Action<float, float, string, string>? callback) {
@@ -85,7 +89,8 @@ public static class UI_Utils {
 
     /// <summary>Doesn't call any more.</summary>
     public static void RemoveLinkRightClickListener(Label? text, Action<float, float, string, string>? callback) {
-        if (text.Alive() && callback != null && rightClicks.TryGetValue(text, out var all) && all.Remove(callback, out var listener)) text.LinkClicked.Remove(listener);
+        if (text.Alive() && callback != null && rightClicks.TryGetValue(text, out var all) && all.Remove(callback, out var listener))
+            text.LinkClicked.Remove(listener);
     }
 
     /// <summary>Calls nobody any more.</summary>

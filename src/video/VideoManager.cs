@@ -21,7 +21,8 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
         public int PlayRequestId;
     }
 
-    const string MainChannelHostName = "VideoChannel_Main", SecondaryChannelHostName = "VideoChannel_Secondary", LoadingChannelHostName = "VideoChannel_Loading";
+    const string
+        MainChannelHostName = "VideoChannel_Main", SecondaryChannelHostName = "VideoChannel_Secondary", LoadingChannelHostName = "VideoChannel_Loading";
 
     readonly Dictionary<VideoChannel, PlayerChannelContext> _channelContexts = new(3);
 
@@ -72,14 +73,17 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
         Play(VideoChannel.Main, fileNameWithExtension, md5, onVideoStarted, onVideoFinished, loop, autoPlay);
 
     /// <summary>Plays a film. The last callback also comes when it can't be shown; after a stop none comes.</summary>
-    public void Play(VideoChannel channel, string fileNameWithExtension, string md5, Action? onVideoStarted, Action? onVideoFinished, bool loop, bool autoPlay) {
+    public void Play(
+        VideoChannel channel, string fileNameWithExtension, string md5, Action? onVideoStarted, Action? onVideoFinished, bool loop, bool autoPlay) {
         if (!TryGetContextWithPlayer(channel, out var context)) {
             onVideoFinished?.Invoke();
             return;
         }
-        bool hasStartCb = context.OnVideoStartedCallback != null, hasFinishCb = context.OnVideoFinishedCallback != null, isLoading = context.LoadingCoroutine != null, isPlaying = context.Player.IsPlaying();
+        bool hasStartCb = context.OnVideoStartedCallback != null, hasFinishCb = context.OnVideoFinishedCallback != null;
+        bool isLoading = context.LoadingCoroutine != null, isPlaying = context.Player.IsPlaying();
         if (hasStartCb || hasFinishCb || isLoading || isPlaying)
-            Log.Warning($"[VideoManager] 通道 '{channel}' 正在被新播放请求覆盖。旧状态: hasStartCb={hasStartCb}, hasFinishCb={hasFinishCb}, isLoading={isLoading}, isPlaying={isPlaying}。新视频: {fileNameWithExtension}");
+            Log.Warning($"[VideoManager] 通道 '{channel}' 正在被新播放请求覆盖。旧状态: hasStartCb={hasStartCb}, hasFinishCb={hasFinishCb}, "
+                + $"isLoading={isLoading}, isPlaying={isPlaying}。新视频: {fileNameWithExtension}");
         (context.OnVideoStartedCallback, context.OnVideoFinishedCallback) = (onVideoStarted, onVideoFinished);
         Cancel(context);
         context.Player.CloseMedia();                    // else its end would be taken for that of the new one
@@ -87,8 +91,10 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
     }
 
     /// <summary>Plays a film on the channel of this number.</summary>
-    public void PlayByChannel(int channel, string fileNameWithExtension, string md5, Action? onVideoStarted, Action? onVideoFinished, bool loop, bool autoPlay) {
-        if (TryParseChannelWithLog(channel, nameof(PlayByChannel), out var known)) Play(known, fileNameWithExtension, md5, onVideoStarted, onVideoFinished, loop, autoPlay);
+    public void PlayByChannel(
+        int channel, string fileNameWithExtension, string md5, Action? onVideoStarted, Action? onVideoFinished, bool loop, bool autoPlay) {
+        if (TryParseChannelWithLog(channel, nameof(PlayByChannel), out var known))
+            Play(known, fileNameWithExtension, md5, onVideoStarted, onVideoFinished, loop, autoPlay);
         else onVideoFinished?.Invoke();
     }
 
@@ -105,7 +111,9 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
             }
             Log.Info($"[VideoManager] 视频 '{fileName}' 下载完成，路径: {path}。准备播放。");
             bool isShipped = path.Contains(AppConst.StreamAssetsPath, StringComparison.Ordinal);
-            context.Player.OpenMedia(path.Replace((isShipped ? AppConst.StreamAssetsPath : Folders.Persistent) + "/", ""), autoPlay, loop, isShipped ? PlayerPathType.RelativeToStreamingAssetsFolder : PlayerPathType.RelativeToPersistentDataFolder);
+            string folder = isShipped ? AppConst.StreamAssetsPath : Folders.Persistent;
+            var kind = isShipped ? PlayerPathType.RelativeToStreamingAssetsFolder : PlayerPathType.RelativeToPersistentDataFolder;
+            context.Player.OpenMedia(path.Replace(folder + "/", ""), autoPlay, loop, kind);
         });
     }
 
@@ -167,8 +175,12 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
     /// <summary>1 is as fast as the film was made.</summary>
     public void SetSpeedRate(float fSpeed) => SetSpeedRate(VideoChannel.Main, fSpeed);
     /// <summary>1 is as fast as the film was made.</summary>
-    public void SetSpeedRate(VideoChannel channel, float fSpeed) { if (TryGetContextWithPlayer(channel, out var context)) context.Player.SetPlaybackRate(fSpeed); }
-    public void SetSpeedRateByChannel(int channel, float fSpeed) { if (TryParseChannelWithLog(channel, nameof(SetSpeedRateByChannel), out var known)) SetSpeedRate(known, fSpeed); }
+    public void SetSpeedRate(VideoChannel channel, float fSpeed) {
+        if (TryGetContextWithPlayer(channel, out var context)) context.Player.SetPlaybackRate(fSpeed);
+    }
+    public void SetSpeedRateByChannel(int channel, float fSpeed) {
+        if (TryParseChannelWithLog(channel, nameof(SetSpeedRateByChannel), out var known)) SetSpeedRate(known, fSpeed);
+    }
 
     /// <summary>In seconds; 0 until it is known.</summary>
     public double GetDuration() => GetDuration(VideoChannel.Main);
@@ -188,7 +200,9 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
         else Log.Error("[VideoManager] SetDisplayTarget 失败：targetDisplayTransform 为空。");
     }
 
-    public void SetDisplayTargetByChannel(int channel, Transform? targetDisplayTransform) { if (TryParseChannelWithLog(channel, nameof(SetDisplayTargetByChannel), out var known)) SetDisplayTarget(known, targetDisplayTransform); }
+    public void SetDisplayTargetByChannel(int channel, Transform? targetDisplayTransform) {
+        if (TryParseChannelWithLog(channel, nameof(SetDisplayTargetByChannel), out var known)) SetDisplayTarget(known, targetDisplayTransform);
+    }
 
     internal void SetDisplayTargetToMesh(VideoChannel channel, Transform? targetDisplayTransform) {
         if (!targetDisplayTransform.Alive()) Log.Error("[VideoManager] SetDisplayTargetToMesh 失败：targetDisplayTransform 为空。");
@@ -196,7 +210,9 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
     }
 
     /// <summary>A mesh shows the film.</summary>
-    public void SetDisplayTargetToMeshByChannel(int channel, Transform? targetDisplayTransform) { if (TryParseChannelWithLog(channel, nameof(SetDisplayTargetToMeshByChannel), out var known)) SetDisplayTargetToMesh(known, targetDisplayTransform); }
+    public void SetDisplayTargetToMeshByChannel(int channel, Transform? targetDisplayTransform) {
+        if (TryParseChannelWithLog(channel, nameof(SetDisplayTargetToMeshByChannel), out var known)) SetDisplayTargetToMesh(known, targetDisplayTransform);
+    }
 
     // ---- files ----
 
@@ -234,7 +250,8 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
     // ---- channels ----
 
     /// <summary>Whether the latest film of a channel is the one that was asked for with this callback.</summary>
-    internal bool HasFilmOf(int channel, Action onVideoStarted) => _channelContexts.GetValueOrDefault((VideoChannel)channel)?.OnVideoStartedCallback == onVideoStarted;
+    internal bool HasFilmOf(int channel, Action onVideoStarted) =>
+        _channelContexts.GetValueOrDefault((VideoChannel)channel)?.OnVideoStartedCallback == onVideoStarted;
 
     bool TryGetContextWithPlayer(VideoChannel channel, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out PlayerChannelContext? context) {
         if (_channelContexts.TryGetValue(channel, out context)) return true;

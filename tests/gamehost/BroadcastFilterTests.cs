@@ -13,8 +13,9 @@ public class BroadcastFilterTests {
 
     [Theory]
     [MemberData(nameof(Texts))]
-    public void TheTextShowsTheExpression(BroadcastFilter filter, string text) => Assert.Equal(text, filter.ToString());
+    public void The_text_shows_the_expression(BroadcastFilter filter, string text) => Assert.Equal(text, filter.ToString());
 
     [Fact]
-    public void AnUnknownOperatorIsRefused() => Assert.Throws<IndexOutOfRangeException>(() => BroadcastFilter.PropertyCompare("level", BroadcastFilterOperator.EnumEnd, 1));
+    public void An_unknown_operator_is_refused() =>
+        Assert.Throws<IndexOutOfRangeException>(() => BroadcastFilter.PropertyCompare("level", BroadcastFilterOperator.EnumEnd, 1));
 }

@@ -36,7 +36,9 @@ local function lay(one)
     local at = one.lies
     local object = Asset.load("people/wanted", ObjectTemplate):instantiate()
     object.name, object.transform.position = "Wanted by " .. one.who, { at.x, at.y, at.z }
-    one.thing = { place = at, height = 0.75, reach = 2.8, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(one) end }
+    one.thing = {
+        place = at, height = 0.75, reach = 2.8, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(one) end
+    }
     one.thing.picture = finds.show(one.wants, at.x, at.y, at.z, 0.5)
     things.add(one.thing)
     sight.addThing(one.thing, object, { 0, 0.3, 0 }, { 0.8, 0.8, 0.8 })

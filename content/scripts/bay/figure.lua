@@ -16,7 +16,8 @@ local places <const> = {
 local detail <const>, pace <const> = 1, Animator.idOf("Pace")
 local models <const> = PrefabType.PT_MODEL
 local close <const> = 1.3                               -- metres
-local near <const>, rod <const>, sees <const> = 0.5, 1.5, 12             -- metres beside a line of sight, for those who hold a rod, too, and the longest that this is
+-- Metres beside a line of sight, for those who hold a rod, too, and the longest that this is.
+local near <const>, rod <const>, sees <const> = 0.5, 1.5, 12
 local last = 0
 local ground <const> = Sound.idOf("Ground")
 

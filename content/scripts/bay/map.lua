@@ -21,7 +21,8 @@ local x, z, zoom = 0, 0, 9                              -- the middle of the lar
 local middle, isChosen = nil, false                     -- a mark there for pads, which have no pointer; whether their button went down on the map, not before
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
 local names = {}                                        -- of places: what they are called, where they are, and what a click on them does
-local thumb <const>, walked <const> = 22, 150           -- units beside the middle of a mark that still mean it; metres to a place that are walked, not travelled
+-- Units beside the middle of a mark that still mean it; metres to a place that are walked, not travelled.
+local thumb <const>, walked <const> = 22, 150
 local drawn <const> = {}                                -- from where the small one shows the world, and which way up; none when something is new on it
 
 -- ---- the pictures ----

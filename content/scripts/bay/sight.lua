@@ -1,7 +1,8 @@
 -- Whom the player points at: a sign tells who it is, the cursor what a click does. People are greeted, things are used, anywhere else a click leads there.
 -- And who stands in the way of the camera fades.
 local hero, ways = require "bay.hero", require "bay.ways"
-local keys, ui, words, figure, turns, eye = require "bay.keys", require "bay.ui", require "bay.words", require "bay.figure", require "bay.turns", require "bay.eye"
+local keys, ui, words = require "bay.keys", require "bay.ui", require "bay.words"
+local figure, turns, eye = require "bay.figure", require "bay.turns", require "bay.eye"
 
 local sight = {}
 local bodies, inWay = {}, {}
@@ -89,7 +90,9 @@ local function pick(at)
                 local along = math.max(0, math.min(1, ((at.x - foot.x) * x + (at.y - foot.y) * y) / long))
                 local off = math.sqrt(((at.x - foot.x - along * x) ^ 2 + (at.y - foot.y - along * y) ^ 2) / long) * body.height
                 local counts = off < drawn * size and foot.z or off < wide * size and far + off or math.huge
-                if counts < least and not (isHidden(from, place, body.height * 0.9) and isHidden(from, place, body.height * 0.5)) then best, least = body, counts end
+                if counts < least and not (isHidden(from, place, body.height * 0.9) and isHidden(from, place, body.height * 0.5)) then
+                    best, least = body, counts
+                end
             end
         end
     end

@@ -4,7 +4,8 @@ local hero, ground = require "bay.hero", require "bay.ground"
 local ways = { number = 0 }                             -- rises whenever the way that is left is another one
 local map <const>, most <const>, step <const> = "coastdata.bytes", 400, 0.05
 local near <const>, slow <const>, patience <const> = 0.35, 1.6, 1.2     -- metres to a point, and to the end; seconds without getting on
-local taken <const>, around <const> = 1.2, 150          -- metres to an end where somebody stands already, and from a place to the nearest one that can be reached
+-- Metres to an end where somebody stands already, and from a place to the nearest one that can be reached.
+local taken <const>, around <const> = 1.2, 150
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local points, path = {}, nil
 local dodges, side = 0, 1                               -- seconds that she still goes round somebody who stands in the way, and on which side

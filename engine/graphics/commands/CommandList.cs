@@ -318,7 +318,9 @@ public sealed unsafe partial class CommandList : IDisposable {
             sets.Add(sets[look.KeptSet] with { Keywords = keywords });
         } else {
             var place = look.PlaceOn(Shelf(GlContext.Current!));
-            var set = new ValueSet { File = look.File, Keywords = keywords, Buffer = place.Buffer, Constants = place.Offset, Objects = objects.Count, Zeros = look.Zeros };
+            var set = new ValueSet {
+                File = look.File, Keywords = keywords, Buffer = place.Buffer, Constants = place.Offset, Objects = objects.Count, Zeros = look.Zeros
+            };
             if (place.Buffer == 0) {
                 set.Constants = Room(look.File.ConstantBytes, 256);
                 look.Write(memory.AsSpan(set.Constants, look.File.ConstantBytes));

@@ -169,7 +169,8 @@ public sealed unsafe partial class CommandList {
         if (draw.Mask.Clip is { } clip) program.SetClip(gl, clip);
 
         if (draw.Data is { Buffer: not 0 } data) {
-            if (context.IsSoftware) context.UseTexels(GlslWriter.DataStorage, data.Buffer, SizedInternalFormat.Rgba32ui, 0, 0); else context.UseStorage(GlslWriter.DataStorage, data.Buffer, 0, 0);
+            if (context.IsSoftware) context.UseTexels(GlslWriter.DataStorage, data.Buffer, SizedInternalFormat.Rgba32ui, 0, 0);
+            else context.UseStorage(GlslWriter.DataStorage, data.Buffer, 0, 0);
         }
         if ((set.Keywords & ShaderFile.HasValues) != 0) program.SetAddresses(gl, set.File, draw.Data!);
         int stride = draw.Places < 0 ? 0 : draw.IsListed ? 4 : InstanceRecord.Bytes;
@@ -283,15 +284,15 @@ public sealed unsafe partial class CommandList {
                         image.AfterWrite(0);
                     } else context.Gl.BindImageTexture((uint)v.Binding, 0, 0, false, 0, BufferAccessARB.ReadWrite, InternalFormat.Rgba8);
                     break;
-                default: {
+                default:
                     var buffer = bound.Object as GpuBuffer;
                     if (!buffer.Alive() || buffer.GlId == 0) { buffer = Nothing; bound = default; }
                     int bytes = bound.Bytes > 0 ? bound.Bytes : buffer.Bytes - bound.Offset;
-                    if (context.IsSoftware && v.Use == ValueUse.Buffer && file.Kernels.Count == 0 && file.Texels.TryGetValue(v.Binding, out var format)) context.UseTexels(v.Binding, buffer.GlId, format, bound.Offset, bytes);
+                    if (context.IsSoftware && v.Use == ValueUse.Buffer && file.Kernels.Count == 0 && file.Texels.TryGetValue(v.Binding, out var format))
+                        context.UseTexels(v.Binding, buffer.GlId, format, bound.Offset, bytes);
                     else if (v.Use == ValueUse.Buffer) context.UseStorage(v.Binding, buffer.GlId, bound.Offset, bytes);
                     else context.UseConstants(v.Binding, buffer.GlId, bound.Offset, Math.Min(bytes, context.ConstantBytes));
                     break;
-                }
             }
         }
     }

@@ -75,7 +75,8 @@ internal static class SkyLight {
         found = (up * 0.6f + around * 0.4f, around * 0.6f + (up + down) * 0.2f, down * 0.6f + around * 0.4f);
     }
 
-    static bool IsSame(in LightConstants one, in LightConstants other) => MemoryMarshal.AsBytes(new ReadOnlySpan<LightConstants>(in one)).SequenceEqual(MemoryMarshal.AsBytes(new ReadOnlySpan<LightConstants>(in other)));
+    static bool IsSame(in LightConstants one, in LightConstants other) =>
+        MemoryMarshal.AsBytes(new ReadOnlySpan<LightConstants>(in one)).SequenceEqual(MemoryMarshal.AsBytes(new ReadOnlySpan<LightConstants>(in other)));
 
     static Vector3 Linear(Colour colour) { var c = colour.Linear; return new(c.R, c.G, c.B); }
 }

@@ -34,14 +34,19 @@ internal static partial class BufferTexels {
             if (at > 0 && (char.IsAsciiLetterOrDigit(text[at - 1]) || text[at - 1] == '_')) { made.Append(text, from, at + 1 - from); from = at + 1; continue; }
             int end = at + begin.Length;
             for (int depth = 1; depth > 0; end++) depth += text[end] == '[' ? 1 : text[end] == ']' ? -1 : 0;
-            made.Append(text, from, at - from).Append($"texelFetch({name}, int(").Append(Fetched(text[(at + begin.Length)..(end - 1)], member, name, part)).Append("))").Append(part);
+            made.Append(text, from, at - from).Append($"texelFetch({name}, int(")
+                .Append(Fetched(text[(at + begin.Length)..(end - 1)], member, name, part)).Append("))").Append(part);
             from = end;
         }
         return made.Append(text, from, text.Length - from).ToString();
     }
 
     /// <summary>What the texels of the buffers in a text are like, by binding.</summary>
-    public static Dictionary<int, SizedInternalFormat> FormatsIn(string text) => Block.Matches(text).DistinctBy(static m => m.Groups[1].Value).ToDictionary(static m => int.Parse(m.Groups[1].ValueSpan), static m => m.Groups[3].Value switch {
+    public static Dictionary<int, SizedInternalFormat> FormatsIn(string text) =>
+        Block.Matches(text).DistinctBy(static m => m.Groups[1].Value)
+            .ToDictionary(static m => int.Parse(m.Groups[1].ValueSpan), static m => FormatOf(m.Groups[3].Value));
+
+    static SizedInternalFormat FormatOf(string type) => type switch {
         "vec4" => SizedInternalFormat.Rgba32f, "uvec4" => SizedInternalFormat.Rgba32ui, "uvec2" => SizedInternalFormat.RG32ui, _ => SizedInternalFormat.R32ui
-    });
+    };
 }

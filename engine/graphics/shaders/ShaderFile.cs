@@ -37,7 +37,8 @@ internal sealed partial class ShaderFile {
     ShaderValue[]? bound;
 
     /// <summary>The buffers that draws read as textures, by binding.</summary>
-    public Dictionary<int, SizedInternalFormat> Texels => texels ??= BufferTexels.FormatsIn(Engine.Whole + Common + string.Concat(Passes.Select(static p => p.Common + p.Vertex + p.Fragment)));
+    public Dictionary<int, SizedInternalFormat> Texels =>
+        texels ??= BufferTexels.FormatsIn(Engine.Whole + Common + string.Concat(Passes.Select(static p => p.Common + p.Vertex + p.Fragment)));
     Dictionary<int, SizedInternalFormat>? texels;
 
     /// <summary>Its constants that are no arrays.</summary>

@@ -13,7 +13,9 @@ internal static partial class ZeroValues {
     // In the words of shaders, with their places among the shared ones. They change with the weather, not from draw to draw.
     static readonly (string Text, int Place, int Part)[] ofLight = [
         ("light.sunDirection.w", -1, 0), ("light.lampCount.x", -1, 1),
-        .. ((string[])["_isRain.x", "_RainMaskIntensity.x", "_SnowTransition.x", "_BlindEnable.x", "HeightFog_Intensity.x", "_Saturation.x", "_CloudTexSpeedDarkness.z", "_FogEndDistance.x", "_BaseDensity.x", "_FakerLightCount.x"])
+        .. ((string[])[
+            "_isRain.x", "_RainMaskIntensity.x", "_SnowTransition.x", "_BlindEnable.x", "HeightFog_Intensity.x",
+            "_Saturation.x", "_CloudTexSpeedDarkness.z", "_FogEndDistance.x", "_BaseDensity.x", "_FakerLightCount.x"])
             .Select(static text => ("light." + text, SharedValues.IndexOf(text[..^2]), "xyzw".IndexOf(text[^1])))
     ];
 

@@ -3,7 +3,10 @@ using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
 
-/// <summary>Brings what a texture or buffer contains on the GPU, some frames later, so that nobody waits; with exact frames in the next one, so that all runs are alike.</summary>
+/// <summary>
+/// Brings what a texture or buffer contains on the GPU, some frames later, so that nobody waits; with exact frames in the next one, so that all runs are
+/// alike.
+/// </summary>
 internal sealed unsafe class ReadBack : Operation<byte[]> {
     readonly Asset source;
     readonly byte[] bytes;

@@ -2,7 +2,10 @@ using Engine.Jobs;
 
 namespace Engine.Native;
 
-/// <summary>Bits in native memory. A copy of this struct means the same bits, and only one of the copies is disposed. Several jobs may write if each keeps to 64-bit words of its own.</summary>
+/// <summary>
+/// Bits in native memory. A copy of this struct means the same bits, and only one of the copies is disposed. Several jobs may write if each keeps to 64-bit
+/// words of its own.
+/// </summary>
 public struct NativeBits : IDisposable {
     NativeArray<ulong> words;
 

@@ -2,7 +2,9 @@ using Engine.Jobs;
 
 namespace Engine.Native;
 
-/// <summary>A list in native memory. A copy of this struct means the same list, and only one of the copies is disposed. Items keep their address until it grows.</summary>
+/// <summary>
+/// A list in native memory. A copy of this struct means the same list, and only one of the copies is disposed. Items keep their address until it grows.
+/// </summary>
 public unsafe struct NativeList<T> : IDisposable where T : unmanaged {
     struct Body {
         public T* Items;

@@ -4,7 +4,10 @@ using Engine.Jobs;
 
 namespace Engine.Native;
 
-/// <summary>Values by key in native memory. A copy of this struct means the same map, and only one of the copies is disposed. Values keep their address until it grows; unchanged, it lists them in the same order.</summary>
+/// <summary>
+/// Values by key in native memory. A copy of this struct means the same map, and only one of the copies is disposed. Values keep their address until it
+/// grows; unchanged, it lists them in the same order.
+/// </summary>
 public unsafe struct NativeMap<TKey, TValue> : IDisposable where TKey : unmanaged, IEquatable<TKey> where TValue : unmanaged {
     struct Entry {
         public int Next;                                // in the chain of its bucket, -1 at the end; free ones: below -1

@@ -77,7 +77,11 @@ static class CanvasStack {
         frontToBack.Sort(static (a, b) => {
             Camera? first = a.Root.RayCamera, second = b.Root.RayCamera;
             if (first == second) {
-                if (first != null && a.SortingLayer == b.SortingLayer && a.SortingOrder == b.SortingOrder && a.Root != b.Root && Ahead(first, a) is var near && Ahead(first, b) is var far && near != far) return near.CompareTo(far);
+                bool isEven = a.SortingLayer == b.SortingLayer && a.SortingOrder == b.SortingOrder && a.Root != b.Root;
+                if (first != null && isEven) {
+                    float one = Ahead(first, a), other = Ahead(first, b);
+                    if (one != other) return one.CompareTo(other);
+                }
                 return backToFront(b, a);
             }
             if (first == null || second == null) return first == null ? -1 : 1;

@@ -34,7 +34,8 @@ static class FingerReach {
                 continue;
             }
             if (item.Graphic is not { PointerTarget: true, EnabledInTree: true } graphic || Nearest(graphic.Rect, finger) is not { } point) continue;
-            if (ControlAt(graphic.SceneObject) is { } control && control.Get<Selectable>() is not { CanInteract: false }) near.Add((Vector2.DistanceSquared(point, finger), point, control));
+            if (ControlAt(graphic.SceneObject) is { } control && control.Get<Selectable>() is not { CanInteract: false })
+                near.Add((Vector2.DistanceSquared(point, finger), point, control));
         }
     }
 

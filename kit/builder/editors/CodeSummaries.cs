@@ -24,14 +24,19 @@ sealed partial class CodeSummaries {
 
     /// <summary>That of a stored member, by its name in content files.</summary>
     public string? Of(Type type, string stored) {
-        for (var t = type; t != null; t = t.BaseType)
-            if (all.TryGetValue($"{KeyOf(t)}.{char.ToUpperInvariant(stored[0])}{stored[1..]}", out string? found) || all.TryGetValue($"{KeyOf(t)}.{stored}", out found)) return found;
+        for (var t = type; t != null; t = t.BaseType) {
+            string owner = KeyOf(t), asProperty = char.ToUpperInvariant(stored[0]) + stored[1..];
+            if (all.TryGetValue($"{owner}.{asProperty}", out string? found) || all.TryGetValue($"{owner}.{stored}", out found)) return found;
+        }
         return null;
     }
 
     static string KeyOf(Type type) => (type.FullName ?? type.Name).Split('`')[0].Replace('+', '.');
 
-    static string KeyOf(INamedTypeSymbol type) => type.ContainingType is { } outer ? $"{KeyOf(outer)}.{type.Name}" : type.ContainingNamespace.IsGlobalNamespace ? type.Name : $"{type.ContainingNamespace.ToDisplayString()}.{type.Name}";
+    static string KeyOf(INamedTypeSymbol type) {
+        if (type.ContainingType is { } outer) return $"{KeyOf(outer)}.{type.Name}";
+        return type.ContainingNamespace.IsGlobalNamespace ? type.Name : $"{type.ContainingNamespace.ToDisplayString()}.{type.Name}";
+    }
 
     void Read(string file) {
         string text = File.ReadAllText(file);
@@ -48,7 +53,10 @@ sealed partial class CodeSummaries {
                     if (type is TypeDeclarationSyntax holder) Read(holder.Members, $"{inside}{type.Identifier.ValueText}.");
                     if (type is EnumDeclarationSyntax choices) Read(choices.Members, $"{inside}{type.Identifier.ValueText}.");
                     break;
-                case MethodDeclarationSyntax method: Add($"{inside}{method.Identifier.ValueText}({string.Join(',', method.ParameterList.Parameters.Select(static p => p.Identifier.ValueText))})", method); break;
+                case MethodDeclarationSyntax method:
+                    string parameters = string.Join(',', method.ParameterList.Parameters.Select(static p => p.Identifier.ValueText));
+                    Add($"{inside}{method.Identifier.ValueText}({parameters})", method);
+                    break;
                 case PropertyDeclarationSyntax property: Add(inside + property.Identifier.ValueText, property); break;
                 case EnumMemberDeclarationSyntax choice: Add(inside + choice.Identifier.ValueText, choice); break;
                 case BaseFieldDeclarationSyntax field: foreach (var one in field.Declaration.Variables) Add(inside + one.Identifier.ValueText, field); break;

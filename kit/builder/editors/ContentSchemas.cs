@@ -18,7 +18,9 @@ sealed class ContentSchemas {
     readonly CodeSummaries summaries;
     readonly JsonObject definitions = [];
 
-    internal static readonly string[] Kinds = ["scene", "object", "asset", "mesh", "sound", "bank", "motion", "film", "part", "states", "ground", "level", "walk", "light"];
+    internal static readonly string[] Kinds = [
+        "scene", "object", "asset", "mesh", "sound", "bank", "motion", "film", "part", "states", "ground", "level", "walk", "light"
+    ];
 
     ContentSchemas(CodeSummaries summaries) => this.summaries = summaries;
 
@@ -31,10 +33,14 @@ sealed class ContentSchemas {
         schemas.AddGrounds();
         var options = new JsonSerializerOptions { Encoder = JavaScriptEncoder.UnsafeRelaxedJsonEscaping };
         foreach (string kind in (string[])Kinds) {
-            var file = new JsonObject { ["$schema"] = "http://json-schema.org/draft-07/schema#", ["allowComments"] = true, ["allowTrailingCommas"] = true, ["$ref"] = $"content.json#/definitions/{kind}" };
+            var file = new JsonObject {
+                ["$schema"] = "http://json-schema.org/draft-07/schema#", ["allowComments"] = true, ["allowTrailingCommas"] = true,
+                ["$ref"] = $"content.json#/definitions/{kind}"
+            };
             File.WriteAllText(Path.Combine(target, kind + ".schema.json"), file.ToJsonString(options));
         }
-        File.WriteAllText(Path.Combine(target, "content.json"), new JsonObject { ["$schema"] = "http://json-schema.org/draft-07/schema#", ["definitions"] = schemas.definitions }.ToJsonString(options));
+        var all = new JsonObject { ["$schema"] = "http://json-schema.org/draft-07/schema#", ["definitions"] = schemas.definitions };
+        File.WriteAllText(Path.Combine(target, "content.json"), all.ToJsonString(options));
     }
 
     // ---- objects and data assets: the stored members of the classes ----
@@ -59,7 +65,10 @@ sealed class ContentSchemas {
             ["type"] = "object", ["required"] = new JsonArray("type"),
             ["properties"] = new JsonObject { ["type"] = new JsonObject { ["enum"] = Names(all.Select(static t => t.Name)) } },
             ["allOf"] = new JsonArray([.. all.Select(type => new JsonObject {
-                ["if"] = new JsonObject { ["required"] = new JsonArray("type"), ["properties"] = new JsonObject { ["type"] = new JsonObject { ["const"] = type.Name } } },
+                ["if"] = new JsonObject {
+                    ["required"] = new JsonArray("type"),
+                    ["properties"] = new JsonObject { ["type"] = new JsonObject { ["const"] = type.Name } }
+                },
                 ["then"] = Record(type, ["type", .. more])
             })])
         };
@@ -85,8 +94,10 @@ sealed class ContentSchemas {
     // As authors write them; the builder makes bytes of it.
     JsonObject States() {
         var all = new JsonObject();
-        foreach (string name in ProcessorFactory.GetAllProcessorTypes().Keys)
-            all[name] = List(FormOf(ProcessorFactory.Create(name)!.GetElementType()), ProcessorFactory.GetAttributeForType(name)!.Description + ": one value for each state");
+        foreach (string name in ProcessorFactory.GetAllProcessorTypes().Keys) {
+            string says = ProcessorFactory.GetAttributeForType(name)!.Description;
+            all[name] = List(FormOf(ProcessorFactory.Create(name)!.GetElementType()), says + ": one value for each state");
+        }
         return new() { ["type"] = "object", ["properties"] = all, ["additionalProperties"] = false };
     }
 
@@ -106,21 +117,28 @@ sealed class ContentSchemas {
         if (type == typeof(Colour) || type == typeof(Colour32)) return Colour();
         if (type == typeof(System.Numerics.Quaternion)) return Numbers(3, "Degrees about x, y and z");
         if (type == typeof(LayerMask)) return List(Text("The name of a layer"));
-        if (type == typeof(Curve)) return OrNull(List(new() { ["type"] = "array", ["minItems"] = 2, ["maxItems"] = 4, ["items"] = Number() }, "Time and value, perhaps with the slopes before and after"));
+        if (type == typeof(Curve)) {
+            var key = new JsonObject { ["type"] = "array", ["minItems"] = 2, ["maxItems"] = 4, ["items"] = Number() };
+            return OrNull(List(key, "Time and value, perhaps with the slopes before and after"));
+        }
         if (type == typeof(Gradient)) return OrNull(List(new() { ["type"] = "array", ["minItems"] = 2, ["maxItems"] = 2 }, "Time and colour"));
         if (Widths.TryGetValue(type, out int width)) return Numbers(width);
         if (type.IsEnum) return Enumeration(type);
         // Where a name could mean several, it stands together with the class.
         if (typeof(EngineObject).IsAssignableFrom(type)) return new() {
-            ["type"] = new JsonArray("string", "null", "object"), ["properties"] = new JsonObject { ["type"] = Text(), ["asset"] = Text() }, ["required"] = new JsonArray("type", "asset"), ["additionalProperties"] = false,
+            ["type"] = new JsonArray("string", "null", "object"),
+            ["properties"] = new JsonObject { ["type"] = Text(), ["asset"] = Text() }, ["required"] = new JsonArray("type", "asset"),
+            ["additionalProperties"] = false,
             ["description"] = typeof(Asset).IsAssignableFrom(type) ? $"names a {type.Name}" : $"\"#id\" of a {type.Name} in this file"
         };
         if (type.IsArray) return OrNull(List(FormOf(type.GetElementType()!)));
         if (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(List<>)) return OrNull(List(FormOf(type.GenericTypeArguments[0])));
-        if (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(Dictionary<,>)) return new() { ["type"] = new JsonArray("object", "null"), ["additionalProperties"] = FormOf(type.GenericTypeArguments[1]) };
+        if (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(Dictionary<,>))
+            return new() { ["type"] = new JsonArray("object", "null"), ["additionalProperties"] = FormOf(type.GenericTypeArguments[1]) };
         if (StoredType.Of(type).Members.Any(static m => m.Name == "type")) return Record(type);
         var heirs = type.ContainsGenericParameters ? [] : StoredType.ClassNamesOf(type);
-        return heirs.Exists(n => n != type.Name) ? HeirOf(type) : new() { ["anyOf"] = new JsonArray(Record(type, "type"), new JsonObject { ["type"] = "null" }) };
+        if (heirs.Exists(n => n != type.Name)) return HeirOf(type);
+        return new() { ["anyOf"] = new JsonArray(Record(type, "type"), new JsonObject { ["type"] = "null" }) };
     }
 
     // Without a "type" it is the class itself, if that can be made.
@@ -132,7 +150,8 @@ sealed class ContentSchemas {
         choice["type"] = new JsonArray("object", "null");
         if (!type.IsAbstract) {
             choice.Remove("required");
-            choice["allOf"]!.AsArray().Add(new JsonObject { ["if"] = new JsonObject { ["type"] = "object", ["not"] = new JsonObject { ["required"] = new JsonArray("type") } }, ["then"] = Record(type, "type") });
+            var hasNoType = new JsonObject { ["type"] = "object", ["not"] = new JsonObject { ["required"] = new JsonArray("type") } };
+            choice["allOf"]!.AsArray().Add(new JsonObject { ["if"] = hasNoType, ["then"] = Record(type, "type") });
         }
         definitions[name] = choice;
         return Ref(name);
@@ -151,17 +170,26 @@ sealed class ContentSchemas {
             ["weights"] = List(new() { ["type"] = "array" }, "For each vertex: pairs of bone and weight")
         }, "bones");
         var shape = Fields(MeshImporter.ShapeNames, new() {
-            ["shape"] = new JsonObject { ["enum"] = Names(MeshImporter.Kinds) }, ["size"] = new JsonObject { ["type"] = new JsonArray("number", "array"), ["items"] = Number(), ["description"] = "Width, height and depth, also of what is round; or one number for all three" },
-            ["position"] = Numbers(3), ["rotation"] = Numbers(3, "Degrees about x, y and z"), ["part"] = Whole("The number of its material"), ["colour"] = Colour(), ["foot"] = Colour("At its lower end"),
-            ["bone"] = Text(), ["squares"] = Numbers(2, "Of a grid"), ["sides"] = Whole("Of what is round"), ["bevel"] = Number("Of a box"), ["taper"] = Number("How wide its upper end is beside the lower one"),
-            ["uneven"] = Number(), ["flat"] = Bool("With edges instead of soft light"), ["open"] = Bool("A cylinder or cone without its ends, which nobody sees")
+            ["shape"] = new JsonObject { ["enum"] = Names(MeshImporter.Kinds) },
+            ["size"] = new JsonObject {
+                ["type"] = new JsonArray("number", "array"), ["items"] = Number(),
+                ["description"] = "Width, height and depth, also of what is round; or one number for all three"
+            },
+            ["position"] = Numbers(3), ["rotation"] = Numbers(3, "Degrees about x, y and z"),
+            ["part"] = Whole("The number of its material"), ["colour"] = Colour(), ["foot"] = Colour("At its lower end"), ["bone"] = Text(),
+            ["squares"] = Numbers(2, "Of a grid"), ["sides"] = Whole("Of what is round"), ["bevel"] = Number("Of a box"),
+            ["taper"] = Number("How wide its upper end is beside the lower one"), ["uneven"] = Number(), ["flat"] = Bool("With edges instead of soft light"),
+            ["open"] = Bool("A cylinder or cone without its ends, which nobody sees")
         }, "shape");
+        const string corners = "Numbers of vertices, three for each, clockwise for whoever looks at the side that is seen; "
+            + "a list for each part if there are several";
         const string stored = "It can have stored light: pixels for each metre";
         definitions["mesh"] = new JsonObject {
             ["if"] = new JsonObject { ["required"] = new JsonArray("positions") },
             ["then"] = Fields(MeshImporter.ListNames, new() {
-                ["positions"] = List(Numbers(3)), ["normals"] = List(Numbers(3)), ["uv"] = List(Numbers(2)), ["uv1"] = List(Numbers(2)), ["colours"] = List(Colour()),
-                ["triangles"] = List([], "Numbers of vertices, three for each, clockwise for whoever looks at the side that is seen; a list for each part if there are several"), ["skin"] = skin.DeepClone().AsObject(), ["light"] = Number(stored)
+                ["positions"] = List(Numbers(3)), ["normals"] = List(Numbers(3)), ["uv"] = List(Numbers(2)), ["uv1"] = List(Numbers(2)),
+                ["colours"] = List(Colour()), ["triangles"] = List([], corners),
+                ["skin"] = skin.DeepClone().AsObject(), ["light"] = Number(stored)
             }, "triangles"),
             ["else"] = Fields(MeshImporter.ShapesNames, new() { ["shapes"] = List(shape), ["skin"] = skin, ["light"] = Number(stored) }, "shapes")
         };
@@ -169,23 +197,37 @@ sealed class ContentSchemas {
 
     void AddSounds() {
         definitions["sound"] = Fields(SoundRecipe.Names, new() {
-            ["seconds"] = Number(), ["loops"] = Bool(), ["stereo"] = Bool(), ["volume"] = Number(), ["rate"] = Whole("Samples a second, 48000 without it; 24000 for long sounds without high tones"),
+            ["seconds"] = Number(), ["loops"] = Bool(), ["stereo"] = Bool(), ["volume"] = Number(),
+            ["rate"] = Whole("Samples a second, 48000 without it; 24000 for long sounds without high tones"),
             ["layers"] = List(Fields(SoundRecipe.LayerNames, new() {
-                ["wave"] = Enumeration(typeof(SoundRecipe.Wave)), ["pitch"] = Number("Waves a second"), ["slide"] = Number("The pitch that it ends with"), ["notes"] = Text("Such as \"A4:1 C5+E5:2 -:1\", with lengths in beats"),
-                ["tempo"] = Number("Beats a minute"), ["partials"] = List(Numbers(3), "Pitch, loudness and length beside the first"), ["volume"] = Number(), ["side"] = Number("-1 left, 1 right"), ["at"] = Number("Seconds before it begins"),
-                ["attack"] = Number("Seconds until it is full"), ["fall"] = Number("Seconds until it is gone"), ["low"] = Number("Only what is lower"), ["high"] = Number("Only what is higher"), ["swell"] = Numbers(3, "Seconds, depth, and where it begins"), ["seed"] = Whole()
+                ["wave"] = Enumeration(typeof(SoundRecipe.Wave)), ["pitch"] = Number("Waves a second"), ["slide"] = Number("The pitch that it ends with"),
+                ["notes"] = Text("Such as \"A4:1 C5+E5:2 -:1\", with lengths in beats"), ["tempo"] = Number("Beats a minute"),
+                ["partials"] = List(Numbers(3), "Pitch, loudness and length beside the first"),
+                ["volume"] = Number(), ["side"] = Number("-1 left, 1 right"), ["at"] = Number("Seconds before it begins"),
+                ["attack"] = Number("Seconds until it is full"), ["fall"] = Number("Seconds until it is gone"),
+                ["low"] = Number("Only what is lower"), ["high"] = Number("Only what is higher"),
+                ["swell"] = Numbers(3, "Seconds, depth, and where it begins"), ["seed"] = Whole()
             }))
         }, "layers");
 
-        var curves = List(Fields(BankText.CurveNames, new() { ["by"] = Text("A parameter"), ["volume"] = List(Numbers(2)), ["pitch"] = List(Numbers(2)) }, "by"));
-        definitions["play"] = new JsonObject { ["anyOf"] = new JsonArray(Text("A sound"), Fields(BankText.PlayNames, new() {
-            ["file"] = Text("A sound beside the bank"), ["any"] = List(Ref("play")), ["by"] = Text("A group"), ["cases"] = new JsonObject { ["type"] = "object", ["additionalProperties"] = Ref("play") }, ["input"] = Bool(),
-            ["volume"] = Number(), ["pitch"] = Number(), ["loops"] = Bool(), ["range"] = Number("How far it is heard"), ["bus"] = Text(), ["streamed"] = Bool(), ["curves"] = curves.DeepClone().AsObject()
-        })) };
+        var curves = List(Fields(BankText.CurveNames, new() {
+            ["by"] = Text("A parameter"), ["volume"] = List(Numbers(2)), ["pitch"] = List(Numbers(2))
+        }, "by"));
+        var play = Fields(BankText.PlayNames, new() {
+            ["file"] = Text("A sound beside the bank"), ["any"] = List(Ref("play")),
+            ["by"] = Text("A group"), ["cases"] = new JsonObject { ["type"] = "object", ["additionalProperties"] = Ref("play") },
+            ["input"] = Bool(), ["volume"] = Number(), ["pitch"] = Number(), ["loops"] = Bool(), ["range"] = Number("How far it is heard"),
+            ["bus"] = Text(), ["streamed"] = Bool(), ["curves"] = curves.DeepClone().AsObject()
+        });
+        definitions["play"] = new JsonObject { ["anyOf"] = new JsonArray(Text("A sound"), play) };
         definitions["bank"] = Fields(BankText.FileNames, new() {
             ["parameters"] = Map(Number()), ["groups"] = Map(List(Text())),
             ["buses"] = Map(Fields(BankText.BusNames, new() { ["into"] = Text("Another bus"), ["reverb"] = Number("Seconds"), ["curves"] = curves })),
-            ["events"] = Map(List(Fields(BankText.ActionNames, new() { ["play"] = Ref("play"), ["stop"] = Text("An event"), ["set"] = Text("A parameter or group"), ["to"] = new JsonObject { ["type"] = new JsonArray("number", "string") }, ["fade"] = Number("Seconds"), ["delay"] = Number("Seconds") })))
+            ["events"] = Map(List(Fields(BankText.ActionNames, new() {
+                ["play"] = Ref("play"), ["stop"] = Text("An event"),
+                ["set"] = Text("A parameter or group"), ["to"] = new JsonObject { ["type"] = new JsonArray("number", "string") },
+                ["fade"] = Number("Seconds"), ["delay"] = Number("Seconds")
+            })))
         });
     }
 
@@ -194,69 +236,107 @@ sealed class ContentSchemas {
     void AddPeople() {
         var keys = List(Numbers(4), "Each a time and three numbers");
         definitions["motion"] = Fields(MotionImporter.Names, new() {
-            ["duration"] = Number("Seconds"), ["loops"] = Bool(), ["rate"] = Number("Pictures a second, 30 without it"), ["straight"] = Bool("From key to key without a swing"),
-            ["curves"] = Map(Fields(MotionImporter.CurveNames, new() { ["rotation"] = keys.DeepClone().AsObject(), ["position"] = keys.DeepClone().AsObject(), ["scale"] = keys, ["straight"] = Bool() })),
+            ["duration"] = Number("Seconds"), ["loops"] = Bool(), ["rate"] = Number("Pictures a second, 30 without it"),
+            ["straight"] = Bool("From key to key without a swing"),
+            ["curves"] = Map(Fields(MotionImporter.CurveNames, new() {
+                ["rotation"] = keys.DeepClone().AsObject(), ["position"] = keys.DeepClone().AsObject(), ["scale"] = keys, ["straight"] = Bool()
+            })),
             ["events"] = List(Fields(MotionImporter.EventNames, new() { ["time"] = Number(), ["call"] = Text("A method"), ["argument"] = Whole() }, "call"))
         }, "duration", "curves");
-        definitions["film"] = Fields(FilmImporter.Names, new() { ["shows"] = Enumeration(typeof(FilmImporter.Drawing)), ["width"] = Whole("Pixels, a multiple of 64") }, "shows");
+        definitions["film"] = Fields(FilmImporter.Names, new() {
+            ["shows"] = Enumeration(typeof(FilmImporter.Drawing)), ["width"] = Whole("Pixels, a multiple of 64")
+        }, "shows");
         definitions["part"] = Fields(PartImporter.Names, new() {
-            ["part"] = Text("Where it goes, such as Body, Hair, WeaponR"), ["bones"] = Text("A .bones.json file"), ["rigid"] = Bool("It hangs on a node and doesn't bend"), ["states"] = Text("What the figure can do, such as \"human\""),
-            ["role"] = Text(), ["pattern"] = Text("A picture over all of it"), ["shapes"] = List(new() { ["type"] = "object" }, "As those of meshes; \"both\" repeats one on the right side"), ["colours"] = Map(Map(Colour()))
+            ["part"] = Text("Where it goes, such as Body, Hair, WeaponR"), ["bones"] = Text("A .bones.json file"),
+            ["rigid"] = Bool("It hangs on a node and doesn't bend"), ["states"] = Text("What the figure can do, such as \"human\""),
+            ["role"] = Text(), ["pattern"] = Text("A picture over all of it"),
+            ["shapes"] = List(new() { ["type"] = "object" }, "As those of meshes; \"both\" repeats one on the right side"), ["colours"] = Map(Map(Colour()))
         }, "part", "bones", "shapes", "colours");
         definitions["states"] = Map(Fields(StatesImporter.Names, new() {
             ["clip"] = Text("A .motion.json file"), ["speed"] = Text("A parameter that it is multiplied with"), ["preload"] = Bool(),
             ["effects"] = List(Fields(StatesImporter.EffectNames, new() {
-                ["show"] = Text("An effect"), ["bone"] = Text(), ["at"] = Number("Seconds after the beginning"), ["lasts"] = Number("Seconds"), ["stays"] = Bool("Where it began"), ["repeats"] = Bool(), ["curves"] = Map(List(Numbers(2)))
+                ["show"] = Text("An effect"), ["bone"] = Text(), ["at"] = Number("Seconds after the beginning"), ["lasts"] = Number("Seconds"),
+                ["stays"] = Bool("Where it began"), ["repeats"] = Bool(), ["curves"] = Map(List(Numbers(2)))
             }, "show")),
-            ["sounds"] = List(Fields(StatesImporter.SoundNames, new() { ["play"] = Text("An event of a bank"), ["at"] = Number("Seconds after the beginning"), ["lasts"] = Number("Seconds"), ["always"] = Bool("It stays with the figure") }, "play"))
+            ["sounds"] = List(Fields(StatesImporter.SoundNames, new() {
+                ["play"] = Text("An event of a bank"), ["at"] = Number("Seconds after the beginning"), ["lasts"] = Number("Seconds"),
+                ["always"] = Bool("It stays with the figure")
+            }, "play"))
         }, "clip"));
     }
 
     // ---- grounds and levels ----
 
     void AddGrounds() {
-        var area = new Dictionary<string, JsonObject> { ["at"] = Numbers(2, "x and z"), ["size"] = Numbers(2), ["turn"] = Number("Degrees") };
-        JsonObject Areas() => List(Fields(Ground.AreaNames, area.ToDictionary(static a => a.Key, static a => a.Value.DeepClone().AsObject()), "at", "size"));
-        JsonObject Line(string third) => List(new() { ["type"] = "array", ["minItems"] = 2, ["maxItems"] = 3, ["items"] = Number() }, "x and z, perhaps with " + third);
-        JsonObject Hills() => List(Fields(Ground.HillNames, new(area.ToDictionary(static a => a.Key, static a => a.Value.DeepClone().AsObject())) { ["height"] = Number("Metres"), ["soft"] = Number("How wide its edge is, 0 to 1") }, "at", "size", "height"));
+        Dictionary<string, JsonObject> Area() => new() { ["at"] = Numbers(2, "x and z"), ["size"] = Numbers(2), ["turn"] = Number("Degrees") };
+        JsonObject Areas() => List(Fields(Ground.AreaNames, Area(), "at", "size"));
+        JsonObject Line(string third) =>
+            List(new() { ["type"] = "array", ["minItems"] = 2, ["maxItems"] = 3, ["items"] = Number() }, "x and z, perhaps with " + third);
+        JsonObject Hills() => List(Fields(Ground.HillNames, new(Area()) {
+            ["height"] = Number("Metres"), ["soft"] = Number("How wide its edge is, 0 to 1")
+        }, "at", "size", "height"));
         JsonObject Way() => Fields(Ground.NamesOfWay, new() { ["width"] = Number("Metres"), ["points"] = Line("a height") }, "width", "points");
         definitions["ground"] = Fields(Ground.Names, new() {
-            ["corner"] = Numbers(2, "Its lowest x and z"), ["size"] = Number("Metres along each side"), ["lowest"] = Number("Over the sea"), ["highest"] = Number("Over the sea"), ["seed"] = Whole("Another one gives other details"),
+            ["corner"] = Numbers(2, "Its lowest x and z"), ["size"] = Number("Metres along each side"),
+            ["lowest"] = Number("Over the sea"), ["highest"] = Number("Over the sea"), ["seed"] = Whole("Another one gives other details"),
             ["shore"] = Line("the height of a cliff; the sea lies on its right"), ["hills"] = Hills(), ["islands"] = Hills(),
-            ["places"] = Map(Fields(Ground.NamesOfPlace, new() { ["at"] = Numbers(2, "x and z"), ["radius"] = Number("Metres that are level"), ["trodden"] = Number("Metres of bare earth in its middle, where that is less"), ["height"] = Number("Over the sea; as the ground is there without it"), ["turn"] = Number("Degrees") }, "at")),
+            ["places"] = Map(Fields(Ground.NamesOfPlace, new() {
+                ["at"] = Numbers(2, "x and z"), ["radius"] = Number("Metres that are level"),
+                ["trodden"] = Number("Metres of bare earth in its middle, where that is less"),
+                ["height"] = Number("Over the sea; as the ground is there without it"), ["turn"] = Number("Degrees")
+            }, "at")),
             ["roads"] = Map(Way()), ["rivers"] = List(Way()), ["fields"] = Areas(), ["woods"] = Areas(),
-            ["low"] = List(Fields(Ground.LowNames, new() { ["from"] = Numbers(2), ["to"] = Numbers(2), ["below"] = Number("The ground is no higher there"), ["slope"] = Number("Of its edges") }, "from", "to", "below")),
-            ["meshes"] = Map(Fields(GroundMesh.Names, new() { ["from"] = Numbers(2), ["to"] = Numbers(2), ["step"] = Number("Metres from point to point"), ["origin"] = Text("A place") }, "from", "to", "step"))
+            ["low"] = List(Fields(Ground.LowNames, new() {
+                ["from"] = Numbers(2), ["to"] = Numbers(2), ["below"] = Number("The ground is no higher there"), ["slope"] = Number("Of its edges")
+            }, "from", "to", "below")),
+            ["meshes"] = Map(Fields(GroundMesh.Names, new() {
+                ["from"] = Numbers(2), ["to"] = Numbers(2), ["step"] = Number("Metres from point to point"), ["origin"] = Text("A place")
+            }, "from", "to", "step"))
         }, "corner", "size", "lowest", "highest");
 
         var walk = Fields(WalkImporter.Names, new() {
-            ["scenes"] = List(Text(), "Whose colliders count"), ["from"] = Numbers(2), ["to"] = Numbers(2), ["lowest"] = Number("Nobody walks below that height"), ["reach"] = Map(Numbers(2, "One must get there on foot"))
+            ["scenes"] = List(Text(), "Whose colliders count"), ["from"] = Numbers(2), ["to"] = Numbers(2),
+            ["lowest"] = Number("Nobody walks below that height"), ["reach"] = Map(Numbers(2, "One must get there on foot"))
         }, "from", "to");
         var solid = new JsonObject { ["type"] = new JsonArray("number", "boolean"), ["description"] = "The radius that one walks into, or true for its box" };
         definitions["walk"] = walk.DeepClone().AsObject();
-        definitions["light"] = Fields(LitSceneImporter.Names, new() { ["picture"] = Text("Made for the scene beside it"), ["level"] = Text("The one round it, whose sun goes its way here, too") }, LitSceneImporter.Names);
+        definitions["light"] = Fields(LitSceneImporter.Names, new() {
+            ["picture"] = Text("Made for the scene beside it"), ["level"] = Text("The one round it, whose sun goes its way here, too")
+        }, LitSceneImporter.Names);
         definitions["level"] = Fields(LevelImporter.Names, new() {
             ["qualities"] = List(Text()), ["grass"] = Fields(["mesh", "material"], new() { ["mesh"] = Text(), ["material"] = Text() }, "material"),
             ["terrain"] = Fields(TerrainSource.Names, new() {
-                ["size"] = Numbers(3), ["material"] = Text(), ["levels"] = Whole("Of detail"), ["heights"] = Text("A picture; black is low"), ["layers"] = List(Text(), "Kinds of ground, or square pictures")
+                ["size"] = Numbers(3), ["material"] = Text(), ["levels"] = Whole("Of detail"),
+                ["heights"] = Text("A picture; black is low"), ["layers"] = List(Text(), "Kinds of ground, or square pictures")
             }, "material"),
             ["ground"] = Text("A .ground.json file"), ["scenes"] = Map(Text("The scene that stands at this place of the ground")),
             ["growth"] = List(Fields(Growth.Names, new() {
-                ["mesh"] = Text(), ["close"] = Text("A mesh that comes on top near the player"), ["materials"] = List(Text()), ["apart"] = Number("Metres"), ["on"] = List(new() { ["enum"] = Names(Ground.Kinds) }), ["slope"] = Number("The steepest, in degrees"),
-                ["height"] = Numbers(2, "From and to, over the sea"), ["size"] = Numbers(2, "From and to"), ["share"] = Number("How many tries succeed, 0 to 1"), ["gates"] = Number("Metres between two gaps of what stands along a road"), ["clumps"] = Number("Metres: how large the groups are"), ["solid"] = solid,
-                ["quality"] = Whole("The lowest that has it"), ["grass"] = Bool("Drawn by the thousand near the player"), ["road"] = Text("Along this one"), ["beside"] = Number("Metres from the road"),
-                ["sides"] = new() { ["enum"] = new JsonArray("left", "right", "both", "turns") }, ["from"] = Number("Metres along the road"), ["to"] = Number("Metres along the road"), ["turn"] = Number("Degrees"), ["layer"] = Layer()
+                ["mesh"] = Text(), ["close"] = Text("A mesh that comes on top near the player"), ["materials"] = List(Text()),
+                ["apart"] = Number("Metres"), ["on"] = List(new() { ["enum"] = Names(Ground.Kinds) }), ["slope"] = Number("The steepest, in degrees"),
+                ["height"] = Numbers(2, "From and to, over the sea"), ["size"] = Numbers(2, "From and to"), ["turn"] = Number("Degrees"),
+                ["share"] = Number("How many tries succeed, 0 to 1"), ["clumps"] = Number("Metres: how large the groups are"),
+                ["gates"] = Number("Metres between two gaps of what stands along a road"), ["solid"] = solid, ["layer"] = Layer(),
+                ["quality"] = Whole("The lowest that has it"), ["grass"] = Bool("Drawn by the thousand near the player"),
+                ["road"] = Text("Along this one"), ["beside"] = Number("Metres from the road"),
+                ["sides"] = new() { ["enum"] = new JsonArray("left", "right", "both", "turns") },
+                ["from"] = Number("Metres along the road"), ["to"] = Number("Metres along the road")
             }, "mesh", "apart", "materials")),
             ["sectors"] = List(Fields(LevelImporter.SectorNames, new() {
-                ["centre"] = Numbers(3), ["size"] = Numbers(3), ["layer"] = Layer(), ["subscene"] = Text("The name of what stands there"), ["templates"] = List(Text(), "One for each quality, on top of those before it"),
+                ["centre"] = Numbers(3), ["size"] = Numbers(3), ["layer"] = Layer(), ["subscene"] = Text("The name of what stands there"),
+                ["templates"] = List(Text(), "One for each quality, on top of those before it"),
                 ["objects"] = List(Fields(LevelImporter.ObjectNames, new() {
-                    ["mesh"] = Text(), ["materials"] = List(Text()), ["position"] = Numbers(3), ["rotation"] = Numbers(3), ["scale"] = Numbers(3), ["quality"] = Whole("The lowest that has it"),
-                    ["turn"] = Fields(SceneryMotion.TurnNames, new() { ["axis"] = new() { ["enum"] = new JsonArray("X", "Y", "Z") }, ["seconds"] = Number(), ["degrees"] = Number("To both sides; all round without it") }, "seconds"),
+                    ["mesh"] = Text(), ["materials"] = List(Text()), ["position"] = Numbers(3), ["rotation"] = Numbers(3), ["scale"] = Numbers(3),
+                    ["quality"] = Whole("The lowest that has it"),
+                    ["turn"] = Fields(SceneryMotion.TurnNames, new() {
+                        ["axis"] = new() { ["enum"] = new JsonArray("X", "Y", "Z") }, ["seconds"] = Number(),
+                        ["degrees"] = Number("To both sides; all round without it")
+                    }, "seconds"),
                     ["move"] = Fields(SceneryMotion.MoveNames, new() { ["by"] = Numbers(3), ["seconds"] = Number("There and back") }, "by", "seconds")
                 }, "mesh")),
                 ["grass"] = Fields(GrassField.Names, new() { ["count"] = Whole(), ["seed"] = Whole(), ["colour"] = Colour(), ["height"] = Number() })
             })),
-            ["walk"] = walk, ["light"] = new() { ["type"] = "object", ["description"] = "Stored light: \"metres\" a pixel, the way of the \"sun\", and \"sets\" by name" }
+            ["walk"] = walk,
+            ["light"] = new() { ["type"] = "object", ["description"] = "Stored light: \"metres\" a pixel, the way of the \"sun\", and \"sets\" by name" }
         });
     }
 
@@ -266,8 +346,10 @@ sealed class ContentSchemas {
 
     /// <summary>An object with the names that the builder allows, each in its form.</summary>
     static JsonObject Fields(string[] names, Dictionary<string, JsonObject> forms, params string[] required) {
-        if (names.Except(forms.Keys).Concat(forms.Keys.Except(names)).FirstOrDefault() is { } odd) throw new InvalidOperationException($"The schemas know \"{odd}\" otherwise than the builder");
-        var made = new JsonObject { ["type"] = "object", ["properties"] = new JsonObject(names.Select(n => KeyValuePair.Create(n, (JsonNode?)forms[n]))), ["additionalProperties"] = false };
+        if (names.Except(forms.Keys).Concat(forms.Keys.Except(names)).FirstOrDefault() is { } odd)
+            throw new InvalidOperationException($"The schemas know \"{odd}\" otherwise than the builder");
+        var properties = new JsonObject(names.Select(n => KeyValuePair.Create(n, (JsonNode?)forms[n])));
+        var made = new JsonObject { ["type"] = "object", ["properties"] = properties, ["additionalProperties"] = false };
         if (required.Length > 0) made["required"] = Names(required);
         return made;
     }
@@ -303,7 +385,10 @@ sealed class ContentSchemas {
 
     // Several stand with commas between.
     static JsonObject Enumeration(Type type) {
-        var one = new JsonObject { ["enum"] = Names(Enum.GetNames(type)) };
-        return !type.IsDefined(typeof(FlagsAttribute)) ? one : new() { ["anyOf"] = new JsonArray(one, new JsonObject { ["type"] = "string", ["pattern"] = $"^({string.Join('|', Enum.GetNames(type))})(, *({string.Join('|', Enum.GetNames(type))}))+$" }) };
+        string[] names = Enum.GetNames(type);
+        var one = new JsonObject { ["enum"] = Names(names) };
+        if (!type.IsDefined(typeof(FlagsAttribute))) return one;
+        string any = string.Join('|', names);
+        return new() { ["anyOf"] = new JsonArray(one, new JsonObject { ["type"] = "string", ["pattern"] = $"^({any})(, *({any}))+$" }) };
     }
 }

@@ -18,7 +18,9 @@ sealed class EditorFiles(string project, string program, string programKey) {
             return;
         }
         // With pipes of its own, since whoever waits for the end of this output would wait for that process too.
-        var start = new ProcessStartInfo(Environment.ProcessPath!, [typeof(EditorFiles).Assembly.Location, "editors", project, "--types", program]) { RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = true };
+        var start = new ProcessStartInfo(Environment.ProcessPath!, [typeof(EditorFiles).Assembly.Location, "editors", project, "--types", program]) {
+            RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = true
+        };
         using var process = Process.Start(start)!;
         try { process.PriorityClass = ProcessPriorityClass.BelowNormal; } catch (InvalidOperationException) { }        // it is over already
     }

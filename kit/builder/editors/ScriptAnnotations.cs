@@ -9,7 +9,8 @@ namespace Builder;
 /// <summary>What scripts can call, as files that editors of Lua read: a file for each namespace of the program.</summary>
 static class ScriptAnnotations {
     public static void Write(string program, string target, CodeSummaries summaries) {
-        var files = Directory.EnumerateFiles(Path.GetDirectoryName(program)!, "*.dll").Concat(((string)AppContext.GetData("TRUSTED_PLATFORM_ASSEMBLIES")!).Split(Path.PathSeparator))
+        string[] libraries = ((string)AppContext.GetData("TRUSTED_PLATFORM_ASSEMBLIES")!).Split(Path.PathSeparator);
+        var files = Directory.EnumerateFiles(Path.GetDirectoryName(program)!, "*.dll").Concat(libraries)
             .DistinctBy(Path.GetFileName).Where(static f => !f.Contains("Native")).Select(static f => MetadataReference.CreateFromFile(f));
         var compilation = CSharpCompilation.Create("Annotations", [], files);
         var exported = new Dictionary<INamedTypeSymbol, Exported>(SymbolEqualityComparer.Default);
@@ -27,7 +28,8 @@ static class ScriptAnnotations {
             text.Append(annotation);
         }
         // Vectors are scripts themselves, and annotated there.
-        using (var values = new StreamReader(typeof(LuaEnv).Assembly.GetManifestResourceStream("values.lua")!)) texts["Vectors"] = new("---@meta _\n\n" + values.ReadToEnd());
+        using (var values = new StreamReader(typeof(LuaEnv).Assembly.GetManifestResourceStream("values.lua")!))
+            texts["Vectors"] = new("---@meta _\n\n" + values.ReadToEnd());
         Directory.CreateDirectory(target);
         foreach (string old in Directory.GetFiles(target, "*.lua")) if (!texts.ContainsKey(Path.GetFileNameWithoutExtension(old))) File.Delete(old);
         foreach (var (space, text) in texts) File.WriteAllText(Path.Combine(target, space + ".lua"), text.ToString());

@@ -31,7 +31,8 @@ sealed class LevelImporter : IImporter {
     public void Import(Source file) {
         byte[] solids = file.Part("level", "", static part => new Level(part).Make());
         if (file.Node.Get("walk") != null)
-            file.Part("walk", Convert.ToHexString(SHA256.HashData(solids)), part => WalkImporter.Make(part, part.Node.Get("walk")!, new(part, solids), GroundPoints.Of(part, part.Node)));
+            file.Part("walk", Convert.ToHexString(SHA256.HashData(solids)),
+                part => WalkImporter.Make(part, part.Node.Get("walk")!, new(part, solids), GroundPoints.Of(part, part.Node)));
     }
 
     sealed class Level(Source file) {
@@ -76,7 +77,9 @@ sealed class LevelImporter : IImporter {
                 Add(name + "_terrain.vgdf", DataFileWriter.Write(new TerrainSource(file, $"{place}{name}_terrain").Make(terrain, whole, points?.Field)));
             }
             if (from.Get("light") is { } light) {
-                (level.InstanceLightmaps, level.InstanceShadowmasks) = new LevelLightSource(file, place + name, light).Make(points?.Field ?? throw light.Fault("only a level with a \"ground\" has stored light"), whole, standing, lamps);
+                var bare = points?.Field ?? throw light.Fault("only a level with a \"ground\" has stored light");
+                (level.InstanceLightmaps, level.InstanceShadowmasks) =
+                    new LevelLightSource(file, place + name, light).Make(bare, whole, standing, lamps);
                 level.LightmapCount = level.InstanceLightmaps.Count;                // one for each set
             }
             Add(name + "_core.zksf", DataFileWriter.Write(level));

@@ -53,7 +53,8 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
 
     IEnumerable<int> Around(int block) {
         var (left, low, right, top) = PlaceOf(block, Reach);
-        for (int y = low / (Block * Fine); y <= top / (Block * Fine); y++) for (int x = left / (Block * Fine); x <= right / (Block * Fine); x++) yield return y * columns + x;
+        for (int y = low / (Block * Fine); y <= top / (Block * Fine); y++)
+            for (int x = left / (Block * Fine); x <= right / (Block * Fine); x++) yield return y * columns + x;
     }
 
     List<MapWorld.Thing> InPicture => field ??= [.. Between(world.Things, (0, 0, across - 1, up - 1))];
@@ -103,7 +104,9 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
         Vector3 ColourAt(Vector2 at) {
             int first = (int)at.Y * side + (int)at.X;
             var part = at - new Vector2((int)at.X, (int)at.Y);
-            return Vector3.Lerp(Vector3.Lerp(patches[first], patches[first + 1], part.X), Vector3.Lerp(patches[first + side], patches[first + side + 1], part.X), part.Y);
+            var near = Vector3.Lerp(patches[first], patches[first + 1], part.X);
+            var far = Vector3.Lerp(patches[first + side], patches[first + side + 1], part.X);
+            return Vector3.Lerp(near, far, part.Y);
         }
     }
 
@@ -122,7 +125,8 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
     void PaintTriangle(Vector3 a, Vector3 b, Vector3 c, Vector3 colour, (int Left, int Low, int Right, int Top) place) {
         float area = (b.X - a.X) * (c.Y - a.Y) - (c.X - a.X) * (b.Y - a.Y);
         if (Math.Abs(area) < 1e-6f) return;
-        int left = Math.Max(place.Left, (int)MathF.Floor(Math.Min(a.X, Math.Min(b.X, c.X)))), right = Math.Min(place.Right, (int)Math.Max(a.X, Math.Max(b.X, c.X)));
+        int left = Math.Max(place.Left, (int)MathF.Floor(Math.Min(a.X, Math.Min(b.X, c.X))));
+        int right = Math.Min(place.Right, (int)Math.Max(a.X, Math.Max(b.X, c.X)));
         int low = Math.Max(place.Low, (int)MathF.Floor(Math.Min(a.Y, Math.Min(b.Y, c.Y)))), top = Math.Min(place.Top, (int)Math.Max(a.Y, Math.Max(b.Y, c.Y)));
         for (int y = low; y <= top; y++)
             for (int x = left; x <= right; x++) {

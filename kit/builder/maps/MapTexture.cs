@@ -24,17 +24,23 @@ static class MapTexture {
         var all = new MemoryStream();
         for (int level = 0; level < Levels; level++) {
             int across = (side >> level) / BlockSide, row = across * BlockBytes;
-            for (int y = 0; y < rows * across; y++) for (int x = 0; x < columns; x++) all.Write(squares[y / across * columns + x], from + y % across * row, row);
+            for (int y = 0; y < rows * across; y++)
+                for (int x = 0; x < columns; x++) all.Write(squares[y / across * columns + x], from + y % across * row, row);
             from += across * row;
         }
         // What is smaller than that lies in several squares.
         var (width, height, pixels) = (columns * last, rows * last, new byte[squares.Length * last * last * 4]);
-        for (int y = 0; y < height; y++) for (int x = 0; x < columns; x++) squares[y / last * columns + x].AsSpan(from + y % last * last * 4, last * 4).CopyTo(pixels.AsSpan((y * width + x * last) * 4));
+        for (int y = 0; y < height; y++)
+            for (int x = 0; x < columns; x++)
+                squares[y / last * columns + x].AsSpan(from + y % last * last * 4, last * 4).CopyTo(pixels.AsSpan((y * width + x * last) * 4));
         int mips = BitOperations.Log2((uint)Math.Max(columns, rows) * (uint)side) + 1;
         for (int level = Levels; level < mips; level++) {
             (width, height, pixels) = TextureImporter.Half(width, height, pixels, true);
             all.Write(BlockPacking.Pack(pixels, width, height, TextureFormat.Bc1));
         }
-        return new TextureFile { Width = columns * side, Height = rows * side, Format = TextureFormat.Bc1, Mips = mips, WrapU = TextureWrap.Clamp, WrapV = TextureWrap.Clamp, Pixels = all.ToArray() }.Write();
+        return new TextureFile {
+            Width = columns * side, Height = rows * side, Format = TextureFormat.Bc1, Mips = mips,
+            WrapU = TextureWrap.Clamp, WrapV = TextureWrap.Clamp, Pixels = all.ToArray()
+        }.Write();
     }
 }

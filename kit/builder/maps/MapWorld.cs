@@ -75,7 +75,9 @@ sealed class MapWorld {
         var mesh = MeshImporter.Read(ContentNode.Read(name.Text, text));
         var (places, colours) = (mesh.Positions, mesh.Colours);
         int[] corners = [.. Enumerable.Range(0, mesh.PartCount).Where(p => !mesh.IsLines(p)).SelectMany(p => mesh.IndicesOf(p).ToArray())];
-        var shape = new Shape([.. corners.Select(i => places[i])], [.. corners.Select(i => colours.Length > i ? Of(colours[i]) : Vector3.One)], mesh.Bounds, SHA256.HashData(text));
+        var shape = new Shape(
+            [.. corners.Select(i => places[i])], [.. corners.Select(i => colours.Length > i ? Of(colours[i]) : Vector3.One)],
+            mesh.Bounds, SHA256.HashData(text));
         mesh.DestroyNow();
         return shapes[name.Text] = shape;
 

@@ -23,7 +23,8 @@ sealed partial class Reach {
     /// <summary>Only the sample game and the showcases ask for what these name.</summary>
     static readonly string[] others = ["Bay", "Bay.Server", "Program", "Older"];
 
-    readonly Dictionary<string, List<Imported>> named = new(StringComparer.OrdinalIgnoreCase), bare = new(StringComparer.OrdinalIgnoreCase);       // by path, and what the game asks for without one
+    // By path, and what the game asks for without one.
+    readonly Dictionary<string, List<Imported>> named = new(StringComparer.OrdinalIgnoreCase), bare = new(StringComparer.OrdinalIgnoreCase);
     readonly List<string> paths;                        // sorted
     readonly HashSet<Imported> taken = new(ReferenceEqualityComparer.Instance);
     readonly Queue<Imported> next = [];
@@ -53,11 +54,18 @@ sealed partial class Reach {
         }
         paths = [.. named.Keys.Where(static n => n.Contains('/')).Order(StringComparer.OrdinalIgnoreCase)];
         foreach (var file in imported) if (file.Path == First || Array.Exists(always, a => file.Path.StartsWith(a, StringComparison.Ordinal))) Take(file);
-        foreach (string assembly in Directory.GetFiles(programFolder, "*.dll")) if (!others.Contains(Path.GetFileNameWithoutExtension(assembly))) foreach (string text in TextsOf(assembly)) Hear(text, isWhole: true);
+        foreach (string assembly in Directory.GetFiles(programFolder, "*.dll")) {
+            if (others.Contains(Path.GetFileNameWithoutExtension(assembly))) continue;
+            foreach (string text in TextsOf(assembly)) Hear(text, isWhole: true);
+        }
         while (next.TryDequeue(out var file)) {
             foreach (var reference in file.References) foreach (var other in named.GetValueOrDefault(reference.Text) ?? []) Take(other);
-            foreach (var asset in file.Assets)
-                if (TextOf(asset) is { } texts) foreach (Match text in texts) Hear(text.Value, isWhole: file.Path.StartsWith("builtin/", StringComparison.Ordinal) || !asset.Path.EndsWith(".lua", StringComparison.Ordinal) && !asset.Path.EndsWith(".json", StringComparison.Ordinal));
+            foreach (var asset in file.Assets) {
+                if (TextOf(asset) is not { } texts) continue;
+                bool isWhole = file.Path.StartsWith("builtin/", StringComparison.Ordinal)
+                    || !asset.Path.EndsWith(".lua", StringComparison.Ordinal) && !asset.Path.EndsWith(".json", StringComparison.Ordinal);
+                foreach (Match text in texts) Hear(text.Value, isWhole);
+            }
         }
         Files = imported.FindAll(taken.Contains);
     }
@@ -76,17 +84,20 @@ sealed partial class Reach {
         // A name that goes on while the game runs.
         if (isWhole || text.IndexOf('/') < 2) return;
         int at = paths.BinarySearch(text, StringComparer.OrdinalIgnoreCase);
-        for (at = at < 0 ? ~at : at; at < paths.Count && paths[at].StartsWith(text, StringComparison.OrdinalIgnoreCase); at++) foreach (var file in named[paths[at]]) Take(file);
+        for (at = at < 0 ? ~at : at; at < paths.Count && paths[at].StartsWith(text, StringComparison.OrdinalIgnoreCase); at++)
+            foreach (var file in named[paths[at]]) Take(file);
     }
 
     // As it lies in the game, where what it was built from doesn't matter any more. Data begin otherwise.
     static MatchCollection? TextOf(ImportedAsset asset) {
         string path = asset.Path;
-        if (path.EndsWith(".txt", StringComparison.Ordinal) || path.EndsWith(".csv", StringComparison.Ordinal)) return Word().Matches(Encoding.UTF8.GetString(asset.Data()));
+        if (path.EndsWith(".txt", StringComparison.Ordinal) || path.EndsWith(".csv", StringComparison.Ordinal))
+            return Word().Matches(Encoding.UTF8.GetString(asset.Data()));
         bool isScript = path.EndsWith(".lua", StringComparison.Ordinal);
         if (!isScript && !path.EndsWith(".json", StringComparison.Ordinal)) return null;
         byte[] data = asset.Data();
-        return isScript || data.AsSpan().TrimStart("\uFEFF \t\r\n"u8) is [(byte)'{' or (byte)'[' or (byte)'/', ..] ? Quoted().Matches(Encoding.UTF8.GetString(data)) : null;
+        return isScript || data.AsSpan().TrimStart("\uFEFF \t\r\n"u8) is [(byte)'{' or (byte)'[' or (byte)'/', ..]
+            ? Quoted().Matches(Encoding.UTF8.GetString(data)) : null;
     }
 
     /// <summary>The texts that stand in the code of an assembly of ours.</summary>

@@ -14,7 +14,8 @@ sealed class Talk(string name) {
 
     public string Name => name;
 
-    public static string NameOf(string player, string target, bool isGroup) => isGroup ? "#" + target : string.CompareOrdinal(player, target) < 0 ? $"{player}\n{target}" : $"{target}\n{player}";
+    public static string NameOf(string player, string target, bool isGroup) =>
+        isGroup ? "#" + target : string.CompareOrdinal(player, target) < 0 ? $"{player}\n{target}" : $"{target}\n{player}";
 
     /// <summary>Bytes of memory, about.</summary>
     public static long Weight(Said said) => said.CalculateSize() + Overhead;

@@ -35,7 +35,8 @@ public sealed partial class AD_WwiseManager {
         bool isThere = IdOf(eventName, out id);
         if (eventName == null) return false;
         if (platform == null) earlyEvents.Add(eventName);
-        else if (!isThere && !WwiseDefine.IsEmpty && unknownEvents.Add(eventName)) Log.Warning($"No bank has the sound event \"{eventName}\"{Spelling.Hint(eventName, WwiseDefine.dataRevEvents.Keys)}");
+        else if (!isThere && !WwiseDefine.IsEmpty && unknownEvents.Add(eventName))
+            Log.Warning($"No bank has the sound event \"{eventName}\"{Spelling.Hint(eventName, WwiseDefine.dataRevEvents.Keys)}");
         return isThere;
     }
 

@@ -37,7 +37,8 @@ public sealed class AreaSteps {
     public IReadOnlyList<Action> Place(string name) {
         placed.Add(name);
         if (steps.TryGetValue(name, out var found)) return found;
-        return name is nameof(AtStart) or nameof(EachFrame) or nameof(AtRestart) or nameof(AtEnd) ? [] : throw new InvalidOperationException($"No area brings the step {name}");
+        return name is nameof(AtStart) or nameof(EachFrame) or nameof(AtRestart) or nameof(AtEnd)
+            ? [] : throw new InvalidOperationException($"No area brings the step {name}");
     }
 
     /// <summary>Those that nobody has asked for, and that would never run.</summary>

@@ -4,7 +4,9 @@ namespace Client.Base;
 
 /// <summary>Ids of the events that the whole program hears.</summary>
 public static class GlobalEventType {
-    public const int ChangeLanguage = 1, GMShowLanguageKey = 2, GMHideLanguageKey = 3, PostEffectRequest = 4, InitFinish = 5, CommonRequest = 6, ChangeQuality = 7;
+    public const int
+        ChangeLanguage = 1, GMShowLanguageKey = 2, GMHideLanguageKey = 3,
+        PostEffectRequest = 4, InitFinish = 5, CommonRequest = 6, ChangeQuality = 7;
 
     /// <summary>Which argument belongs to which id.</summary>
     public static Dictionary<int, Type> Arguments() => new() {

@@ -179,8 +179,12 @@ public static class FileStreamNI {
     public static unsafe string PtrToUTF8String(nint address, int length) =>
         address == 0 || length <= 0 ? "" : Encoding.UTF8.GetString((byte*)address, length);
 
-    /// <summary>An open file as a block that can only be read, and takes memory only where that is done; the null view when it can't be had so, as on Windows: nobody could replace the file there.</summary>
-    public static UnmanagedDataView ReadInPlace(nint fp, int size) => !OperatingSystem.IsWindows() && fsni_mmap(fp, 0, size, 1, 1) is var start && start != 0 ? new(start, size) : UnmanagedDataView.NullValue;
+    /// <summary>
+    /// An open file as a block that can only be read, and takes memory only where that is done; the null view when it can't be had so, as on Windows:
+    /// nobody could replace the file there.
+    /// </summary>
+    public static UnmanagedDataView ReadInPlace(nint fp, int size) =>
+        !OperatingSystem.IsWindows() && fsni_mmap(fp, 0, size, 1, 1) is var start && start != 0 ? new(start, size) : UnmanagedDataView.NullValue;
 
     /// <summary>Opens a file and maps it, if asked to. Without a map the caller reads ranges through the handle.</summary>
     public static MMapPtr ApplyMMapPtr(string fileName, bool useMMapPtr) {

@@ -20,7 +20,8 @@ public static class UT_DebugDraw {
     }
 
     /// <summary>A piece of a flat ring that opens towards forward.</summary>
-    public static void DrawFanRing(Vector3 center, float innerRadius, float outerRadius, Vector3 forward, float angleDeg, Colour color, float duration = 0, int fullSegmentCount = 360) {
+    public static void DrawFanRing(
+        Vector3 center, float innerRadius, float outerRadius, Vector3 forward, float angleDeg, Colour color, float duration = 0, int fullSegmentCount = 360) {
         float angle = angleDeg * MathF.PI / 180, first = MathF.Atan2(forward.Z, forward.X) - angle / 2;
         int count = (int)MathF.Ceiling(fullSegmentCount * angleDeg / 360);
         if (count < 1) return;

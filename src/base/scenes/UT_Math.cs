@@ -48,12 +48,16 @@ public static partial class UT_Math {
     // ---- texts: 0 for whatever isn't such a number ----
 
     public static int ParseInt(string? kNumberStr) => int.TryParse(kNumberStr, NumberStyles.Integer, CultureInfo.InvariantCulture, out int number) ? number : 0;
-    public static uint ParseUInt(string? kNumberStr) => uint.TryParse(kNumberStr, NumberStyles.Integer, CultureInfo.InvariantCulture, out uint number) ? number : 0;
-    public static long ParseLong(string? kNumberStr) => long.TryParse(kNumberStr, NumberStyles.Integer, CultureInfo.InvariantCulture, out long number) ? number : 0;
-    public static ulong ParseULong(string? kNumberStr) => ulong.TryParse(kNumberStr, NumberStyles.Integer, CultureInfo.InvariantCulture, out ulong number) ? number : 0;
+    public static uint ParseUInt(string? kNumberStr) =>
+        uint.TryParse(kNumberStr, NumberStyles.Integer, CultureInfo.InvariantCulture, out uint number) ? number : 0;
+    public static long ParseLong(string? kNumberStr) =>
+        long.TryParse(kNumberStr, NumberStyles.Integer, CultureInfo.InvariantCulture, out long number) ? number : 0;
+    public static ulong ParseULong(string? kNumberStr) =>
+        ulong.TryParse(kNumberStr, NumberStyles.Integer, CultureInfo.InvariantCulture, out ulong number) ? number : 0;
 
     public static float ParseFloat(string? kNumberStr) =>
-        float.TryParse(kNumberStr, NumberStyles.Float | NumberStyles.AllowThousands, CultureInfo.InvariantCulture, out float number) && float.IsFinite(number) ? number : 0;
+        float.TryParse(kNumberStr, NumberStyles.Float | NumberStyles.AllowThousands, CultureInfo.InvariantCulture, out float number)
+        && float.IsFinite(number) ? number : 0;
 
     // ---- whole numbers; products wrap ----
 
@@ -96,7 +100,12 @@ public static partial class UT_Math {
 
     /// <summary>The codes of a square's four sides after turns of 90 degrees; any other angle leaves them.</summary>
     public static int[]? ComputeRotateChunkSide(int[]? kChunkCode, int iAngle) =>
-        kChunkCode is { Length: 4 } c ? (iAngle % 360) switch { 90 => [c[3], c[0], c[1], c[2]], 180 => [c[2], c[3], c[0], c[1]], 270 => [c[1], c[2], c[3], c[0]], _ => c } : kChunkCode;
+        kChunkCode is not { Length: 4 } c ? kChunkCode : (iAngle % 360) switch {
+            90 => [c[3], c[0], c[1], c[2]],
+            180 => [c[2], c[3], c[0], c[1]],
+            270 => [c[1], c[2], c[3], c[0]],
+            _ => c
+        };
 
     // ---- curves and planes ----
 
@@ -147,8 +156,10 @@ public static partial class UT_Math {
     }
 
     /// <summary>How much of a way to go in this step, so that a hundredth is left after dampTime seconds.</summary>
-    public static float Damp(float delta, float dampTime, float deltaTime, float epsilon = Epsilon) =>
-        dampTime < epsilon || MathF.Abs(delta) < epsilon ? delta : deltaTime < epsilon ? 0 : (float)(1 - Math.Exp(m_fLogNegligibleResidual * deltaTime / dampTime)) * delta;
+    public static float Damp(float delta, float dampTime, float deltaTime, float epsilon = Epsilon) {
+        if (dampTime < epsilon || MathF.Abs(delta) < epsilon) return delta;
+        return deltaTime < epsilon ? 0 : (float)(1 - Math.Exp(m_fLogNegligibleResidual * deltaTime / dampTime)) * delta;
+    }
 
     public static Vector3 Damp(Vector3 delta, float dampTime, float deltaTime, float epsilon = Epsilon) =>
         new(Damp(delta.X, dampTime, deltaTime, epsilon), Damp(delta.Y, dampTime, deltaTime, epsilon), Damp(delta.Z, dampTime, deltaTime, epsilon));

@@ -27,7 +27,12 @@ public sealed class UT_Shape_Fan : UT_ShapeBase {
 
     public UT_Shape_Fan() => _eShapeType = ShapeType.ST_FAN;
 
-    public UT_Shape_Fan(float _fAngle, float _fRadius, Vector3 _kCenter, Vector3 _kAxis) : this() => (fAngle, fRadius, kCenter, kAxis) = (_fAngle, _fRadius, _kCenter, _kAxis);
+    public UT_Shape_Fan(float _fAngle, float _fRadius, Vector3 _kCenter, Vector3 _kAxis) : this() {
+        fAngle = _fAngle;
+        fRadius = _fRadius;
+        kCenter = _kCenter;
+        kAxis = _kAxis;
+    }
 }
 
 /// <summary>A rectangle that begins at the middle of its near edge and runs along its axis, whose length is 1.</summary>
@@ -37,5 +42,10 @@ public sealed class UT_Shape_Rect : UT_ShapeBase {
 
     public UT_Shape_Rect() => _eShapeType = ShapeType.ST_RECT;
 
-    public UT_Shape_Rect(float _fHalfWidth, float _fHeight, Vector3 _kAxis, Vector3 _kBase) : this() => (fHalfWidth, fHeight, kAxis, kBase) = (_fHalfWidth, _fHeight, _kAxis, _kBase);
+    public UT_Shape_Rect(float _fHalfWidth, float _fHeight, Vector3 _kAxis, Vector3 _kBase) : this() {
+        fHalfWidth = _fHalfWidth;
+        fHeight = _fHeight;
+        kAxis = _kAxis;
+        kBase = _kBase;
+    }
 }

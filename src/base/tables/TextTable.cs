@@ -70,16 +70,17 @@ public sealed partial class TextTable {
         }
         var words = fitting.FindAll(static f => f.Parts[0].IsWord);
         string first = line.Split((char[]?)null, 2, StringSplitOptions.RemoveEmptyEntries)[0];
-        if (worst.Part == 0 && words.Count == fitting.Count && words.Count > 1) worst.Text = $"nobody knows \"{first}\"{Spelling.Hint(first, words.Select(static f => f.Parts[0].Text))}";
+        if (worst.Part == 0 && words.Count == fitting.Count && words.Count > 1)
+            worst.Text = $"nobody knows \"{first}\"{Spelling.Hint(first, words.Select(static f => f.Parts[0].Text))}";
         Faults.Add(new(number, worst.Text));
         if (!isBelow) above = null;
     }
 
     /// <summary>What the rows of another table begin with; none when there is no such table.</summary>
     HashSet<string>? FirstOf(string path) {
-        if (!others.TryGetValue(path, out var first))
-            others[path] = first = open(path)?.Split('\n').Where(static l => l.Length > 0 && char.IsLetter(l[0])).Select(static l => l.Split((char[]?)null, 2)[0]).ToHashSet();
-        return first;
+        if (others.TryGetValue(path, out var first)) return first;
+        var rows = open(path)?.Split('\n').Where(static l => l.Length > 0 && char.IsLetter(l[0]));
+        return others[path] = rows?.Select(static l => l.Split((char[]?)null, 2)[0]).ToHashSet();
     }
 
     /// <summary>A value, or something that stands in each row as it is.</summary>
@@ -88,6 +89,8 @@ public sealed partial class TextTable {
     }
 
     sealed class Form {
+        static readonly string[] Kinds = ["word", "count", "number", "text", "places"];
+
         public readonly string Text;
         public readonly bool IsBelow;
         public readonly List<Part> Parts = [];
@@ -97,12 +100,17 @@ public sealed partial class TextTable {
             // One blank stands between the mark and the form.
             IsBelow = text.StartsWith("  ", StringComparison.Ordinal) || text.Contains('\t');
             Text = text.Trim();
-            foreach (Match part in PartOfForm().Matches(Text))
-                Parts.Add(part.Groups["name"] is { Success: true, Value: var name } ? new(name, part.Groups["kind"] is { Success: true, Value: var kind } ? kind : "word") : new(part.Value, null));
-            if (Parts.Find(static p => p.Kind is not (null or "word" or "count" or "number" or "text" or "places") && !p.Kind.Contains('/')) is { Kind: { } odd })
+            foreach (Match part in PartOfForm().Matches(Text)) {
+                string kind = part.Groups["kind"] is { Success: true, Value: var given } ? given : "word";
+                Parts.Add(part.Groups["name"] is { Success: true, Value: var name } ? new(name, kind) : new(part.Value, null));
+            }
+            if (Parts.Find(static p => p.Kind is { } kind && !Kinds.Contains(kind) && !kind.Contains('/')) is { Kind: { } odd })
                 throw new FormatException($"\"{odd}\" is no kind of value{Spelling.Hint(odd, ["count", "number", "text", "places"])}");
-            foreach (var (part, next) in Parts.Zip(Parts.Skip(1)))
-                if (part.Kind is "text" or "places" && next.Kind != null) throw new FormatException($"\"{part.Text}\" goes on to the end of the row, and leaves nothing for \"{next.Text}\": write a | between them, in the rows, too");
+            foreach (var (part, next) in Parts.Zip(Parts.Skip(1))) {
+                if (part.Kind is not ("text" or "places") || next.Kind == null) continue;
+                throw new FormatException($"\"{part.Text}\" goes on to the end of the row, and leaves nothing for \"{next.Text}\": "
+                    + "write a | between them, in the rows, too");
+            }
             if (Parts.Count == 0) throw new FormatException("expected the form of a row, such as \"#= <thing> <price:count>\"");
             Lists = [.. Parts.Where(static p => p.Kind != null).GroupBy(static p => p.Text).Where(static g => g.Count() > 1).Select(static g => g.Key)];
         }
@@ -134,7 +142,8 @@ public sealed partial class TextTable {
 
         bool Skip(Part part) {
             int end = at + part.Text.Length;
-            if (!line.AsSpan(at).StartsWith(part.Text, StringComparison.Ordinal) || part.IsWord && end < line.Length && !char.IsWhiteSpace(line[end])) return false;
+            if (!line.AsSpan(at).StartsWith(part.Text, StringComparison.Ordinal)) return false;
+            if (part.IsWord && end < line.Length && !char.IsWhiteSpace(line[end])) return false;
             at = end;
             return true;
         }
@@ -157,7 +166,9 @@ public sealed partial class TextTable {
         object? Value(Part part, string found) {
             bool isNumber = double.TryParse(found, NumberStyles.Float, CultureInfo.InvariantCulture, out double number) && double.IsFinite(number);
             switch (part.Kind) {
-                case "count": return isNumber && number >= 0 && number <= int.MaxValue && number == Math.Floor(number) ? (int)number : Expected(part, "a whole number");
+                case "count":
+                    bool isCount = isNumber && number >= 0 && number <= int.MaxValue && number == Math.Floor(number);
+                    return isCount ? (int)number : Expected(part, "a whole number");
                 case "number": return isNumber ? number : Expected(part, "a number");
                 case "places": return PlacesOnly().IsMatch(found) ? found : Expected(part, "x y z, with > or | between several,");
             }

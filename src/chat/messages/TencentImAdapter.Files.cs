@@ -22,7 +22,8 @@ public sealed unsafe partial class TencentImAdapter {
 
     /// <summary>Ids come from others: only a plain one names a file as it is.</summary>
     static string FileName(string id) =>
-        id.Length is > 0 and <= LongestName && id.All(static c => char.IsAsciiLetterOrDigit(c) || c is '-' or '_') ? id : Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(id)));
+        id.Length is > 0 and <= LongestName && id.All(static c => char.IsAsciiLetterOrDigit(c) || c is '-' or '_')
+            ? id : Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(id)));
 
     /// <summary>Deletes what is older than a week, then the oldest until the rest has room.</summary>
     public static void ClearAudioCachePath(string cachePath) {

@@ -24,7 +24,8 @@ public sealed unsafe partial class TencentImAdapter {
     void Receive(ImMessage message) {
         try {
             foreach (var element in message.message_elem_array) {
-                if (element.elem_type == ImElementKind.kTIMElem_Text) Result(TIMMsgId.NotifyNewTextMessage, 0, new NotifyNewTextChatMessage { Msg = TextOf(message, element.text_elem_content) });
+                if (element.elem_type == ImElementKind.kTIMElem_Text)
+                    Result(TIMMsgId.NotifyNewTextMessage, 0, new NotifyNewTextChatMessage { Msg = TextOf(message, element.text_elem_content) });
                 else if (element.elem_type == ImElementKind.kTIMElem_Sound) ReceiveVoice(message, element);
             }
         } catch (Exception e) { GS_Debug.LogError("[Chat:ProviderDiagnostic] {0}", e.Message); }
@@ -57,22 +58,27 @@ public sealed unsafe partial class TencentImAdapter {
     }
 
     TextChatMessage TextOf(ImMessage message, string? content) => new() {
-        MessageId = message.message_msg_id ?? "", SenderId = message.message_sender ?? "", ReceiveId = ReceiverOf(message), SendTime = message.message_server_time,
+        MessageId = message.message_msg_id ?? "", SendTime = message.message_server_time,
+        SenderId = message.message_sender ?? "", ReceiveId = ReceiverOf(message),
         Content = content ?? "", ExtraParam = message.message_cloud_custom_str ?? ""
     };
 
     AudioChatMessage VoiceOf(ImMessage message, ImElement element, string file) => new() {
-        MessageId = message.message_msg_id ?? "", SenderId = message.message_sender ?? "", ReceiveId = ReceiverOf(message), SendTime = message.message_server_time,
-        AudioFile = file, ExtraParam = message.message_cloud_custom_str ?? "", AudioDuration = (uint)element.sound_elem_file_time, IsFromServer = string.IsNullOrEmpty(element.sound_elem_file_path)
+        MessageId = message.message_msg_id ?? "", SendTime = message.message_server_time,
+        SenderId = message.message_sender ?? "", ReceiveId = ReceiverOf(message),
+        AudioFile = file, AudioDuration = (uint)element.sound_elem_file_time,
+        ExtraParam = message.message_cloud_custom_str ?? "", IsFromServer = string.IsNullOrEmpty(element.sound_elem_file_path)
     };
 
-    string ReceiverOf(ImMessage message) => message is { message_conv_type: ImConversation.kTIMConv_C2C, message_is_from_self: false } ? m_kLoginUserId : message.message_conv_id;
+    string ReceiverOf(ImMessage message) =>
+        message is { message_conv_type: ImConversation.kTIMConv_C2C, message_is_from_self: false } ? m_kLoginUserId : message.message_conv_id;
 
     // ---- earlier ----
 
     void GetHistory(byte[]? body) {
         var request = Read<GetHistoryMessageRequest>(body);
-        service.MsgGetMsgList(request.TargetId, (ImConversation)request.ChatType, request.Count == 0 ? m_uiDefaultHistoryCount : request.Count, (code, messages) => m_kHistoryBatchQueue.Enqueue(new() {
+        uint count = request.Count == 0 ? m_uiDefaultHistoryCount : request.Count;
+        service.MsgGetMsgList(request.TargetId, (ImConversation)request.ChatType, count, (code, messages) => m_kHistoryBatchQueue.Enqueue(new() {
             TargetId = request.TargetId, ChatType = request.ChatType, MsgList = code == 0 ? messages : null,
             Response = new() { ChatResult = code == 0, TargetId = request.TargetId, ChatType = request.ChatType }
         }));

@@ -30,18 +30,23 @@ public sealed unsafe partial class TencentImAdapter {
         void On(TIMMsgId id, Action<byte[]?> handler) => m_kHandlers.Add((uint)id, handler);
     }
 
-    static T Read<T>(byte[]? body) where T : class, Google.Protobuf.IMessage<T>, new() => ProtoSerializer.Decode<T>(body) ?? throw new InvalidDataException("it has no body");
+    static T Read<T>(byte[]? body) where T : class, Google.Protobuf.IMessage<T>, new() =>
+        ProtoSerializer.Decode<T>(body) ?? throw new InvalidDataException("it has no body");
 
     // ---- channels ----
 
     void Join(byte[]? body) {
         string id = Read<JoinChannelRequest>(body).ChannelId;
-        service.GroupJoin(id, code => { if (code == 0) Result(TIMMsgId.JoinChannelRequest, 0, new JoinChannelResponse { ChatResult = true, ChannelId = id }); });
+        service.GroupJoin(id, code => {
+            if (code == 0) Result(TIMMsgId.JoinChannelRequest, 0, new JoinChannelResponse { ChatResult = true, ChannelId = id });
+        });
     }
 
     void Quit(byte[]? body) {
         string id = Read<QuitChannelRequest>(body).ChannelId;
-        service.GroupQuit(id, code => { if (code == 0) Result(TIMMsgId.QuitChannelRequest, 0, new QuitChannelResponse { ChatResult = true, ChannelId = id }); });
+        service.GroupQuit(id, code => {
+            if (code == 0) Result(TIMMsgId.QuitChannelRequest, 0, new QuitChannelResponse { ChatResult = true, ChannelId = id });
+        });
     }
 
     // ---- texts ----
@@ -49,7 +54,8 @@ public sealed unsafe partial class TencentImAdapter {
     void SendText(byte[]? body) {
         var request = Read<SendTextChatMessageRequest>(body);
         Log.Info("[Chat:SendAttempt]");
-        service.MsgSendMessage(Message(request.ReceiveId, request.ChatType, request.ExtraParam, new() { elem_type = ImElementKind.kTIMElem_Text, text_elem_content = request.Content }), (code, sent) => {
+        var text = new ImElement { elem_type = ImElementKind.kTIMElem_Text, text_elem_content = request.Content };
+        service.MsgSendMessage(Message(request.ReceiveId, request.ChatType, request.ExtraParam, text), (code, sent) => {
             if (code == 0) Log.Info("[Chat:SendResult] errorCode=0"); else Log.Warning($"[Chat:SendResult] errorCode={code}");
             var text = sent == null ? null : TextOf(sent, sent.message_elem_array.Count > 0 ? sent.message_elem_array[0].text_elem_content : "");
             Result(TIMMsgId.SendTextMessageRequest, code, new SendTextChatMessageResponse { ChatResult = code == 0, Msg = text });
@@ -60,7 +66,8 @@ public sealed unsafe partial class TencentImAdapter {
     }
 
     static ImMessage Message(string to, uint chatType, string extra, ImElement element) => new() {
-        message_conv_id = to, message_conv_type = (ImConversation)chatType, message_elem_array = [element], message_cloud_custom_str = extra.Length > 0 ? extra : null
+        message_conv_id = to, message_conv_type = (ImConversation)chatType, message_elem_array = [element],
+        message_cloud_custom_str = extra.Length > 0 ? extra : null
     };
 
     // ---- voices ----
@@ -85,7 +92,8 @@ public sealed unsafe partial class TencentImAdapter {
     void SendAudioMessage(string filePath, StartRecordAudioRequest request) {
         var voice = new ImElement {
             elem_type = ImElementKind.kTIMElem_Sound, sound_elem_file_path = filePath,
-            sound_elem_file_size = VoiceCallAdapter.Instance.GetFileSize(filePath), sound_elem_file_time = VoiceCallAdapter.Instance.GetVoiceFileDuration(filePath) / 1000
+            sound_elem_file_size = VoiceCallAdapter.Instance.GetFileSize(filePath),
+            sound_elem_file_time = VoiceCallAdapter.Instance.GetVoiceFileDuration(filePath) / 1000
         };
         service.MsgSendMessage(Message(request.ReceiveId, request.ChatType, request.ExtraParam, voice), (code, sent) => {
             if (code == 0 && sent != null) m_kChatMessageQueue.Enqueue(sent);

@@ -139,8 +139,10 @@ public sealed unsafe partial class TencentImAdapter : INetworkLibrary {
         }
     }
 
-    internal ReadOnlySpan<byte> ReadBytes(long address, int length) =>
-        length == 0 ? default
-        : length > 0 && address >= reading.Address && address - reading.Address <= reading.Length - length ? MemoryMarshal.CreateReadOnlySpan(ref Unsafe.AsRef<byte>((void*)address), length)
-        : throw new ArgumentException($"no message lies at {address} with {length} bytes");
+    internal ReadOnlySpan<byte> ReadBytes(long address, int length) {
+        if (length == 0) return default;
+        bool isThere = length > 0 && address >= reading.Address && address - reading.Address <= reading.Length - length;
+        if (!isThere) throw new ArgumentException($"no message lies at {address} with {length} bytes");
+        return MemoryMarshal.CreateReadOnlySpan(ref Unsafe.AsRef<byte>((void*)address), length);
+    }
 }

@@ -163,13 +163,17 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
         foreach (var element in message.message_elem_array) said.Parts.Add(PartOf(element));
         Call("send", new() { Message = said }, (code, answer) => {
             var sent = answer.Messages.Count > 0 ? MessageOf(answer.Messages[0]) : null;
-            for (int i = 0; i < sent?.message_elem_array.Count && i < message.message_elem_array.Count; i++) sent.message_elem_array[i].sound_elem_file_path = message.message_elem_array[i].sound_elem_file_path;
+            var (parts, known) = (sent?.message_elem_array, message.message_elem_array);
+            for (int i = 0; i < parts?.Count && i < known.Count; i++) parts[i].sound_elem_file_path = known[i].sound_elem_file_path;
             done(code, sent);
         });
     }
 
     static Part PartOf(ImElement element) {
-        var part = new Part { Kind = (uint)element.elem_type, Text = element.text_elem_content ?? "", Bytes = (uint)element.sound_elem_file_size, Seconds = (uint)element.sound_elem_file_time };
+        var part = new Part {
+            Kind = (uint)element.elem_type, Text = element.text_elem_content ?? "",
+            Bytes = (uint)element.sound_elem_file_size, Seconds = (uint)element.sound_elem_file_time
+        };
         if (element.sound_elem_file_path is not { } path) return part;
         if (new FileInfo(path).Length > LongestVoice) throw new InvalidDataException($"{path} is too long for a message");
         part.File = ByteString.CopyFrom(File.ReadAllBytes(path));
@@ -181,10 +185,12 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
     ImMessage MessageOf(Said said) {
         bool isOwn = said.Sender == login?.User;
         return new() {
-            message_msg_id = said.Id, message_sender = said.Sender, message_conv_type = (ImConversation)said.Kind, message_server_time = said.Time, message_cloud_custom_str = said.Extra,
+            message_msg_id = said.Id, message_sender = said.Sender, message_conv_type = (ImConversation)said.Kind,
+            message_server_time = said.Time, message_cloud_custom_str = said.Extra,
             message_is_from_self = isOwn, message_conv_id = said.Kind == (uint)ImConversation.kTIMConv_C2C && !isOwn ? said.Sender : said.Target,
             message_elem_array = [.. said.Parts.Select(static part => new ImElement {
-                elem_type = (ImElementKind)part.Kind, text_elem_content = part.Text, sound_elem_url = part.Url, sound_elem_file_size = (int)part.Bytes, sound_elem_file_time = (int)part.Seconds
+                elem_type = (ImElementKind)part.Kind, text_elem_content = part.Text, sound_elem_url = part.Url,
+                sound_elem_file_size = (int)part.Bytes, sound_elem_file_time = (int)part.Seconds
             })]
         };
     }
@@ -195,7 +201,8 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
     public void MsgGetMsgList(string id, ImConversation kind, uint count, Action<int, IReadOnlyList<ImMessage>> done) =>
         Call("history", new() { Target = id, Kind = (uint)kind, Count = count }, (code, answer) => done(code, [.. answer.Messages.Select(MessageOf)]));
 
-    public void MsgClearHistoryMessage(string id, ImConversation kind, Action<int> done) => Call("clear", new() { Target = id, Kind = (uint)kind }, (code, _) => done(code));
+    public void MsgClearHistoryMessage(string id, ImConversation kind, Action<int> done) =>
+        Call("clear", new() { Target = id, Kind = (uint)kind }, (code, _) => done(code));
 
     public void MsgDownloadElemToPath(string url, string path, Action<int, string> done) => Call("fetch", new() { Url = url }, (code, answer) => {
         try {

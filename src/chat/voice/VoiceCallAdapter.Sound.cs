@@ -59,5 +59,7 @@ public sealed partial class VoiceCallAdapter {
     public void AddPlayFileCompleteCallback(Action<int, string> callback) { if (Recorder is { } recorder) recorder.OnPlayFileComplete += callback; }
     public void RemovePlayFileCompleteCallback(Action<int, string> callback) { if (Recorder is { } recorder) recorder.OnPlayFileComplete -= callback; }
     public void AddUploadFileCompleteCallback(Action<int, string, string> callback) { if (Recorder is { } recorder) recorder.OnUploadFileComplete += callback; }
-    public void AddDownloadFileCompleteCallback(Action<int, string, string> callback) { if (Recorder is { } recorder) recorder.OnDownloadFileComplete += callback; }
+    public void AddDownloadFileCompleteCallback(Action<int, string, string> callback) {
+        if (Recorder is { } recorder) recorder.OnDownloadFileComplete += callback;
+    }
 }

@@ -40,7 +40,8 @@ public sealed partial class VoiceCallAdapter : Singleton<VoiceCallAdapter> {
         }
         m_kChannelHandlers.Clear();
         foreach (var (id, channel) in m_kChannelMap) {
-            if (PairedCallTracker.GetCount("GME.Room:" + id) > 0) GS_Debug.LogFormat(LogKind.Warning, true, "[PairedCallTracker] 在房状态下销毁子实例(P1-4 存量现象): channel={0}", id);
+            if (PairedCallTracker.GetCount("GME.Room:" + id) > 0)
+                GS_Debug.LogFormat(LogKind.Warning, true, "[PairedCallTracker] 在房状态下销毁子实例(P1-4 存量现象): channel={0}", id);
             voiceApi!.DestroySubInstance(channel);
         }
         m_kChannelMap.Clear();
@@ -137,7 +138,8 @@ public sealed partial class VoiceCallAdapter : Singleton<VoiceCallAdapter> {
     }
 
     internal void Tell(string function, params object?[] arguments) {
-        if (m_voiceUtilTable is not { Env.IsClosed: false }) m_voiceUtilTable = LA_LuaManager.Instance.GetLuaGlobalEnv()?.Global.Get<LuaTable>("VoiceCall_Util");
+        if (m_voiceUtilTable is not { Env.IsClosed: false })
+            m_voiceUtilTable = LA_LuaManager.Instance.GetLuaGlobalEnv()?.Global.Get<LuaTable>("VoiceCall_Util");
         LA_LuaManager.Instance.CallLuaFunction(m_voiceUtilTable, function, arguments);
     }
 }

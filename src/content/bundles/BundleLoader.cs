@@ -76,7 +76,9 @@ public sealed class BundleLoader : IRecycle {
     }
 
     /// <summary>One callback for each key.</summary>
-    public void AddToAssetCallback(Action<BundleLoader>? callback, ulong assetHash) { if (callback != null && assetHash != 0) _callBackToAssetDict.TryAdd(assetHash, callback); }
+    public void AddToAssetCallback(Action<BundleLoader>? callback, ulong assetHash) {
+        if (callback != null && assetHash != 0) _callBackToAssetDict.TryAdd(assetHash, callback);
+    }
 
     /// <summary>An asset was given up before its file came.</summary>
     internal void RemoveAssetCallback(ulong assetHash) => _callBackToAssetDict.Remove(assetHash);
@@ -208,7 +210,8 @@ public sealed class BundleLoader : IRecycle {
     /// <summary>None for plain bytes and for scenes.</summary>
     public Operation<Asset>? LoadAssetAsync(string path) {
         if (!IsBundle || !CanTake("LoadAssetAsync", path) || IsStreamedSceneAssetBundle) return null;
-        return AssetMetaMapper.Instance.GetAssetMeta(path, true) is { } meta ? _bundleLoaded!.LoadAsync(NameOf(meta), RuntimeUtils.ConvertLoadType(meta.LoadType)) : null;
+        if (AssetMetaMapper.Instance.GetAssetMeta(path, true) is not { } meta) return null;
+        return _bundleLoaded!.LoadAsync(NameOf(meta), RuntimeUtils.ConvertLoadType(meta.LoadType));
     }
 
     /// <summary>Inside the call. Plain bytes come as their kind says: bytes, a text, or an open file.</summary>
@@ -228,8 +231,10 @@ public sealed class BundleLoader : IRecycle {
     }
 
     bool CanTake(string operation, string path) {
-        if (LoadStep != LoaderState.ELoaderBundleLoaded) AssetLogger.ReleaseLogError($"[{operation}] LoadStep is {LoadStep} can not load asset, please check! ");
-        else if (IsBundle && _bundleLoaded == null) AssetLogger.ReleaseLogError($"[LoadAsset] LoadStep is {LoadStep} but bundleLoaded is null, fullPath is {path}, please check! ");
+        if (LoadStep != LoaderState.ELoaderBundleLoaded)
+            AssetLogger.ReleaseLogError($"[{operation}] LoadStep is {LoadStep} can not load asset, please check! ");
+        else if (IsBundle && _bundleLoaded == null)
+            AssetLogger.ReleaseLogError($"[LoadAsset] LoadStep is {LoadStep} but bundleLoaded is null, fullPath is {path}, please check! ");
         else return true;
         return false;
     }
@@ -243,7 +248,9 @@ public sealed class BundleLoader : IRecycle {
         Generation++;
         if (_bundleCreateRequest is { } late) CloseWhenOpen(late, BundleHash);
         _bundleLoaded?.Unload(true);
-        (BundleHash, LoadStep, _bundleLoaded, _bundleCreateRequest, _checkIsComplete, _downloadFailedCount, _refs) = (0, LoaderState.ELoaderInit, null, null, false, 0, 0);
+        (BundleHash, LoadStep) = (0, LoaderState.ELoaderInit);
+        (_bundleLoaded, _bundleCreateRequest, _checkIsComplete) = (null, null, false);
+        (_downloadFailedCount, _refs) = (0, 0);
         _callBackToAssetDict.Clear();
         ReleaseDependencies();
     }

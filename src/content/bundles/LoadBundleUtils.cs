@@ -39,7 +39,8 @@ public static class LoadBundleUtils {
     public static Operation<Bundle>? LoadFromFileAsync(ulong bundleHash) {
         var meta = AssetMetaMapper.Instance.GetAssetMetaByBundleHash(bundleHash);
         if (meta is not BundleFileMeta file) {
-            AssetLogger.ReleaseLogError($"[RodavadEzovBundleNull] bundleHash={bundleHash:x16} metaType={meta?.GetType().Name ?? "none"} file={meta?.FileName}\n{Environment.StackTrace}");
+            string kind = meta?.GetType().Name ?? "none";
+            AssetLogger.ReleaseLogError($"[RodavadEzovBundleNull] bundleHash={bundleHash:x16} metaType={kind} file={meta?.FileName}\n{Environment.StackTrace}");
             return null;
         }
         if (PatchedCache.Instance.IsFilePatched(file.FileName)) return Bundle.OpenAsync(RuntimeUtils.CombinationFullPatchPath(file.FileName));

@@ -16,8 +16,10 @@ public sealed class Tq5Manifest {
 
     static Tq5Manifest Current => _manifest.GetValue(RuntimeConst.Folders, static _ => LoadManifest());
 
-    public static Tq5Manifest LoadManifest() =>
-        LoadByFullPath(PatchedCache.Instance.IsFilePatched(FileName) ? RuntimeUtils.CombinationFullPatchPath(FileName) : RuntimeUtils.CombinationFullVFSPath(FileName));
+    public static Tq5Manifest LoadManifest() {
+        bool isPatched = PatchedCache.Instance.IsFilePatched(FileName);
+        return LoadByFullPath(isPatched ? RuntimeUtils.CombinationFullPatchPath(FileName) : RuntimeUtils.CombinationFullVFSPath(FileName));
+    }
 
     /// <summary>A broken file keeps what comes before the fault.</summary>
     public static Tq5Manifest LoadByFullPath(string fullPath) {
@@ -31,7 +33,8 @@ public sealed class Tq5Manifest {
                 if (data.length - reader.GetPtrOffset() < LeastRecord) throw new InvalidDataException($"{fullPath} ends after {i} of {count} bundles");
                 ulong key = reader.ReadUInt64();
                 uint needed = reader.ReadUInt32();
-                if (needed > (data.length - reader.GetPtrOffset()) / sizeof(ulong)) throw new InvalidDataException($"{fullPath} ends within the needs of bundle {key:x}");
+                if (needed > (data.length - reader.GetPtrOffset()) / sizeof(ulong))
+                    throw new InvalidDataException($"{fullPath} ends within the needs of bundle {key:x}");
                 var needs = new ulong[needed];
                 for (int n = 0; n < needs.Length; n++) needs[n] = reader.ReadUInt64();
                 manifest._allAssetBundleInfo.Add(key, needs);

@@ -3,7 +3,10 @@ using Engine;
 
 namespace ZkAsset;
 
-/// <summary>Writes a little-endian file in memory, as <see cref="PtrBufferReader"/> and <see cref="ByteBufferReader"/> read it. What can't be written leaves nothing behind.</summary>
+/// <summary>
+/// Writes a little-endian file in memory, as <see cref="PtrBufferReader"/> and <see cref="ByteBufferReader"/> read it. What can't be written leaves nothing
+/// behind.
+/// </summary>
 public sealed class ByteBufferWriter(int capacity) {
     byte[] buffer = new byte[Math.Max(capacity, 16)];
     int position;
@@ -64,7 +67,10 @@ public sealed class ByteBufferWriter(int capacity) {
         Copy(text, Next(text.Length));
     }
 
-    static void Check(string text) { foreach (char letter in text) if (letter > 127) throw new ArgumentException($"Non-ASCII character detected: '{letter}' (U+{(int)letter:X4})"); }
+    static void Check(string text) {
+        foreach (char letter in text)
+            if (letter > 127) throw new ArgumentException($"Non-ASCII character detected: '{letter}' (U+{(int)letter:X4})");
+    }
 
     static void Copy(string text, Span<byte> target) { for (int i = 0; i < text.Length; i++) target[i] = (byte)text[i]; }
 

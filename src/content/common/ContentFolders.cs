@@ -12,7 +12,8 @@ sealed class ContentFolders(string? vfs = null, string? patch = null) {
     public string Patch => Made(ref madePatch, patch ?? Path.Combine(AppConst.ExternalDataPath, "patch"));
 
     /// <summary>Apart for each process.</summary>
-    public string TemporaryPatch => Made(ref madeTemporary, patch != null ? patch + "_temp" : Path.Combine(AppConst.ExternalDataPath, string.Create(CultureInfo.InvariantCulture, $"patch_temp_{Environment.ProcessId}")));
+    public string TemporaryPatch => Made(ref madeTemporary, patch != null ? patch + "_temp"
+        : Path.Combine(AppConst.ExternalDataPath, string.Create(CultureInfo.InvariantCulture, $"patch_temp_{Environment.ProcessId}")));
 
     /// <summary>The same with shipped content from elsewhere.</summary>
     public ContentFolders With(string otherVfs) => new(otherVfs, patch);

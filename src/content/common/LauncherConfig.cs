@@ -67,9 +67,12 @@ public static class LauncherConfig {
     /// <summary>Where the delivery network says what is new; empty without a network.</summary>
     public static string ClientConfigUrl => CdnUrlManager.Instance.BuildConfigUrl.FirstOrDefault("");
 
-    /// <summary>Where patches come from, with blanks between several servers: beside the town, unless somebody says otherwise. Empty for a game that is alone.</summary>
+    /// <summary>
+    /// Where patches come from, with blanks between several servers: beside the town, unless somebody says otherwise. Empty for a game that is alone.
+    /// </summary>
     public static string ContentServers =>
-        GetBuildConfig("content_server") is { Length: > 0 } told ? told : GetBuildConfig("town_server") is { Length: > 0 } town ? $"https://{Split(town).Host}:{ContentPort}" : "";
+        GetBuildConfig("content_server") is { Length: > 0 } told ? told
+        : GetBuildConfig("town_server") is { Length: > 0 } town ? $"https://{Split(town).Host}:{ContentPort}" : "";
 
     /// <summary>Nobody has named a server of patches, so there may be none.</summary>
     public static bool IsContentServerSupposed => GetBuildConfig("content_server").Length == 0 && ContentServers.Length > 0;
@@ -140,7 +143,9 @@ public static class LauncherConfig {
         return true;
     }
 
-    /// <summary>The members of an object as text; the texts of a list are joined by ";". What can't be read is in the log, with the file if there is one.</summary>
+    /// <summary>
+    /// The members of an object as text; the texts of a list are joined by ";". What can't be read is in the log, with the file if there is one.
+    /// </summary>
     public static bool TryParseJsonToDict(string text, Dictionary<string, string> values, string? file = null) {
         var members = new Dictionary<string, JsonElement>();
         if (!TryParseJsonToDict(text, members, file)) return false;
@@ -210,7 +215,8 @@ public static class LauncherConfig {
             if (TextBeside(ServicesName) is not { } text) return;
             local[ServicesName] = text;
             var services = new Dictionary<string, string>();
-            if (TryParseJsonToDict(text, services, ServicesName + ".json") && services.GetValueOrDefault("clientApiHost") is { Length: > 0 } host) local["gmt_url"] = "https://" + host;
+            bool isRead = TryParseJsonToDict(text, services, ServicesName + ".json");
+            if (isRead && services.GetValueOrDefault("clientApiHost") is { Length: > 0 } host) local["gmt_url"] = "https://" + host;
         }
 
         static string? TextBeside(string name) {

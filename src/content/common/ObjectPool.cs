@@ -4,7 +4,9 @@ using Client.Content;
 namespace Vexmoor.Runtime.Resource;
 
 /// <summary>Keeps a limited number of used objects; the last that came back goes first.</summary>
-public sealed class ObjectPool<T>(Func<T>? createFunc, Action<T>? actionOnRelease, Action<T>? actionOnGet, Action<T>? actionOnDestroy, int initialCapacity, int maxCapacity) where T : class {
+public sealed class ObjectPool<T>(
+    Func<T>? createFunc, Action<T>? actionOnRelease, Action<T>? actionOnGet, Action<T>? actionOnDestroy,
+    int initialCapacity, int maxCapacity) where T : class {
     readonly Stack<T> _pool = new(initialCapacity);
 
     public int CreateCount { get; private set; }

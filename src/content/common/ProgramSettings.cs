@@ -37,9 +37,12 @@ static class ProgramSettings {
         string given = Path.Combine(program, Given);
         string own = Path.GetDirectoryName(program)!;
         try {
-            foreach (string file in Directory.GetFiles(given, "*", SearchOption.AllDirectories)) GiveOnce(file, Path.Combine(own, Path.GetRelativePath(given, file)));
+            foreach (string file in Directory.GetFiles(given, "*", SearchOption.AllDirectories))
+                GiveOnce(file, Path.Combine(own, Path.GetRelativePath(given, file)));
             return own;
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { throw new FormatException($"{own} must be writable, for what belongs to this server: {e.Message}", e); }
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            throw new FormatException($"{own} must be writable, for what belongs to this server: {e.Message}", e);
+        }
     }
 
     static void GiveOnce(string file, string place) {
@@ -67,7 +70,8 @@ static class ProgramSettings {
             foreach (var one in text.RootElement.EnumerateObject()) found[one.Name] = one.Value.Clone();
             return found;
         } catch (JsonException e) {
-            throw new FormatException($"{file} can't be understood from line {(e.LineNumber ?? 0) + 1} on. Each setting is written as \"name\": \"value\", with a comma before the next one", e);
+            throw new FormatException($"{file} can't be understood from line {(e.LineNumber ?? 0) + 1} on. "
+                + "Each setting is written as \"name\": \"value\", with a comma before the next one", e);
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             throw new FormatException($"{file} can't be read: {e.Message}", e);
         }
@@ -79,12 +83,15 @@ static class ProgramSettings {
             if (Spelling.Hint(name, usual) is [':', ..] hint) yield return $"\"{name}\" in {FileName} is no setting{hint}";
     }
 
-    /// <summary>A key as PEM text, where the setting has that or the name of a file with it. Throws a <see cref="FormatException"/> when there is none.</summary>
+    /// <summary>
+    /// A key as PEM text, where the setting has that or the name of a file with it. Throws a <see cref="FormatException"/> when there is none.
+    /// </summary>
     public static string Key(string folder, string name, string value) {
         if (value.Contains("-----BEGIN ", StringComparison.Ordinal)) return value;
         try {
             string text = File.ReadAllText(Path.Combine(folder, value));
-            return text.Contains("-----BEGIN ", StringComparison.Ordinal) ? text : throw new FormatException($"\"{name}\" in {FileName} names {value}, which holds no key");
+            if (text.Contains("-----BEGIN ", StringComparison.Ordinal)) return text;
+            throw new FormatException($"\"{name}\" in {FileName} names {value}, which holds no key");
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException or ArgumentException) {
             throw new FormatException($"\"{name}\" in {FileName} must be a key or a file with one: {e.Message}", e);
         }

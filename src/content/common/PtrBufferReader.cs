@@ -42,7 +42,9 @@ public sealed unsafe class PtrBufferReader : IDisposable {
         lock (ReadLock) return TakeAscii();
     }
 
-    /// <summary>Reads so many names, each with its value behind it, into a table that compares with <see cref="StoredNames"/>. Of equal names the last one counts.</summary>
+    /// <summary>
+    /// Reads so many names, each with its value behind it, into a table that compares with <see cref="StoredNames"/>. Of equal names the last one counts.
+    /// </summary>
     public void ReadNamed<T>(int count, Dictionary<string, T> into) where T : unmanaged {
         var names = into.GetAlternateLookup<ReadOnlySpan<byte>>();
         lock (ReadLock) {

@@ -27,9 +27,13 @@ public static class RuntimeConst {
 
     /// <summary>Deletes what programs that were killed have left among the downloads.</summary>
     public static void DropOldDownloads() {
-        foreach (string folder in Directory.EnumerateDirectories(Path.GetDirectoryName(TemporaryPatchPath)!, "patch_temp_*"))
-            if (int.TryParse(folder.AsSpan(folder.LastIndexOf('_') + 1), NumberStyles.None, CultureInfo.InvariantCulture, out int owner) && !WholeFile.IsRunning(owner))
-                try { Directory.Delete(folder, recursive: true); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogWarning($"{folder} stays: {e.Message}"); }
+        foreach (string folder in Directory.EnumerateDirectories(Path.GetDirectoryName(TemporaryPatchPath)!, "patch_temp_*")) {
+            bool hasOwner = int.TryParse(folder.AsSpan(folder.LastIndexOf('_') + 1), NumberStyles.None, CultureInfo.InvariantCulture, out int owner);
+            if (!hasOwner || WholeFile.IsRunning(owner)) continue;
+            try { Directory.Delete(folder, recursive: true); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+                AssetLogger.ReleaseLogWarning($"{folder} stays: {e.Message}");
+            }
+        }
     }
 
     public static string GetDynamicPatchPath() => PatchPath;

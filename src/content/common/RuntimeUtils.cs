@@ -22,7 +22,8 @@ public static class RuntimeUtils {
     // ---- paths ----
 
     public static string CombinationFullVFSPath(string relative) => Path.Combine(RuntimeConst.VFSPath, relative);
-    public static string CombinationFullPatchPath(string relative) => Path.Combine(IsLauncherStage ? RuntimeConst.PatchPath : RuntimeConst.GetDynamicPatchPath(), relative);
+    public static string CombinationFullPatchPath(string relative) =>
+        Path.Combine(IsLauncherStage ? RuntimeConst.PatchPath : RuntimeConst.GetDynamicPatchPath(), relative);
     public static string CombinationFullDownloadPath(string relative) => Path.Combine(RuntimeConst.TemporaryPatchPath, relative);
 
     public static string GetRelativeVFSPath(string fullPath) {
@@ -58,7 +59,8 @@ public static class RuntimeUtils {
 
     /// <summary>The main scene and the launcher replace everything; all others are added.</summary>
     public static SceneMode GetLoadSceneMode(string sceneName) =>
-        sceneName.EndsWith("gamemain", StringComparison.OrdinalIgnoreCase) || sceneName.EndsWith("launcher", StringComparison.OrdinalIgnoreCase) ? SceneMode.Replace : SceneMode.Add;
+        sceneName.EndsWith("gamemain", StringComparison.OrdinalIgnoreCase) || sceneName.EndsWith("launcher", StringComparison.OrdinalIgnoreCase)
+            ? SceneMode.Replace : SceneMode.Add;
 
     /// <summary>What a bundle is asked for. Kinds without a class of their own are taken as any asset.</summary>
     public static Type ConvertLoadType(LoadType loadType) => loadType switch {

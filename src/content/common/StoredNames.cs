@@ -21,7 +21,8 @@ sealed class StoredNames : IEqualityComparer<string>, IAlternateEqualityComparer
     public int GetHashCode(ReadOnlySpan<byte> bytes) => Hash(bytes);
 
     /// <summary>Throws for bytes that are no letters of names.</summary>
-    public string Create(ReadOnlySpan<byte> bytes) => Ascii.IsValid(bytes) ? Encoding.ASCII.GetString(bytes) : throw new InvalidDataException($"\"{Encoding.ASCII.GetString(bytes)}\" is no name");
+    public string Create(ReadOnlySpan<byte> bytes) =>
+        Ascii.IsValid(bytes) ? Encoding.ASCII.GetString(bytes) : throw new InvalidDataException($"\"{Encoding.ASCII.GetString(bytes)}\" is no name");
 
     /// <summary>Eight letters at once: names are long, and there are many.</summary>
     public static int Hash(ReadOnlySpan<byte> bytes) {

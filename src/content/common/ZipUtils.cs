@@ -33,7 +33,9 @@ public static class ZipUtils {
         byte[] buffer = new byte[CopyBuffer];
         int failed = 0;
         foreach (var entry in archive.Entries) {
-            try { Extract(entry, root, overWrite, buffer); } catch (Exception e) when (e is IOException or UnauthorizedAccessException or InvalidDataException or NotSupportedException or ArgumentException) {
+            try {
+                Extract(entry, root, overWrite, buffer);
+            } catch (Exception e) when (e is IOException or UnauthorizedAccessException or InvalidDataException or NotSupportedException or ArgumentException) {
                 Log.Warning($"[Unzip] 解压失败: {entry.FullName} - {e.Message}");
                 failed++;
             }

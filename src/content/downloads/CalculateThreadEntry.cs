@@ -18,8 +18,11 @@ public sealed class CalculateThreadEntry {
     public bool Done => _done;
     public int ProcessedFileCount => Volatile.Read(ref _processedFileCount);
 
-    public void Init(int[] fileNames, IReadOnlyDictionary<int, PatchMeta> allMetas, int threadIndex, int threadCount, bool checkLocalPath, bool checkCachePath) {
-        (_fileNames, _allMetas, _threadIndex, _threadCount, _checkLocalPath, _checkCachePath) = (fileNames, allMetas, threadIndex, threadCount, checkLocalPath, checkCachePath);
+    public void Init(
+        int[] fileNames, IReadOnlyDictionary<int, PatchMeta> allMetas, int threadIndex, int threadCount, bool checkLocalPath, bool checkCachePath) {
+        (_fileNames, _allMetas) = (fileNames, allMetas);
+        (_threadIndex, _threadCount) = (threadIndex, threadCount);
+        (_checkLocalPath, _checkCachePath) = (checkLocalPath, checkCachePath);
         NeedDownloadMetas.Clear();
         (TotalSize, _processedFileCount, Error, _done) = (0, 0, false, false);
     }

@@ -3,7 +3,9 @@ using Vexmoor.Base;
 
 namespace Client.Content;
 
-/// <summary>Knows the servers that patches come from, which of them is in use, and where files lie there. Asked from any thread; the list is set on the main thread.</summary>
+/// <summary>
+/// Knows the servers that patches come from, which of them is in use, and where files lie there. Asked from any thread; the list is set on the main thread.
+/// </summary>
 public class CdnUrlManager : Singleton<CdnUrlManager> {
     volatile List<string> _cdnUrls = [];                // never changed, only replaced
     int _urlIndex;
@@ -86,7 +88,8 @@ public class CdnUrlManager : Singleton<CdnUrlManager> {
     // ---- addresses of files ----
 
     /// <summary>Of a patch file on the server in use.</summary>
-    public string GetRemotePatchMetaUrl(string fileName, uint gameVersion, uint patchVersion) => UrlOf(GetReachableCdnUrl(), fileName, gameVersion, patchVersion);
+    public string GetRemotePatchMetaUrl(string fileName, uint gameVersion, uint patchVersion) =>
+        UrlOf(GetReachableCdnUrl(), fileName, gameVersion, patchVersion);
 
     /// <summary>The same on every server of the list.</summary>
     public List<string> GetRemotePatchMetaUrls(string fileName, uint gameVersion, uint patchVersion) =>

@@ -16,7 +16,8 @@ public partial class DownloadManager {
     // In the order that the content gives, then what it has put off.
     void LoadDownloadSequence(PatchMetaContainer container) {
         if (AssetMetaMapper.Instance.GetAssetMeta(SequenceName, false) is { } asset) {
-            var data = LoadBytesUtils.LoadDataFromFilePath(LauncherUtils.IsFilePatched(SequenceName) ? LauncherUtils.GetPatchedFilePath(SequenceName) : asset.VFSFullPath, false);
+            string list = LauncherUtils.IsFilePatched(SequenceName) ? LauncherUtils.GetPatchedFilePath(SequenceName) : asset.VFSFullPath;
+            var data = LoadBytesUtils.LoadDataFromFilePath(list, false);
             if (!data.IsNull()) {
                 using (var reader = new PtrBufferReader(data)) {
                     uint count = reader.ReadUInt32();
@@ -29,7 +30,9 @@ public partial class DownloadManager {
         foreach (var (index, summary) in container.PathMetaSummaries) if (summary.DynamicId == LaterContent) Consider(index);
         foreach (var (index, meta) in container.PatchMetas) if (meta.DynamicId == LaterContent) Consider(index);
 
-        void Consider(int index) { if (index > 0 && _downloadSet.Add(index) && !LauncherUtils.IsFilePatched(FileNameCache.GetFileName(index))) _downloadSequence.Enqueue(index); }
+        void Consider(int index) {
+            if (index > 0 && _downloadSet.Add(index) && !LauncherUtils.IsFilePatched(FileNameCache.GetFileName(index))) _downloadSequence.Enqueue(index);
+        }
     }
 
     void ClearDownloadSequence() {

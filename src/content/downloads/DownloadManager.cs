@@ -66,7 +66,9 @@ public partial class DownloadManager : Singleton<DownloadManager> {
         _needDownloadMetas.Clear();
         _patchMetaContainer?.Clear();
         _patchMetaContainer = null;
-        try { if (Directory.Exists(RuntimeConst.TemporaryPatchPath)) Directory.Delete(RuntimeConst.TemporaryPatchPath, recursive: true); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+        try {
+            if (Directory.Exists(RuntimeConst.TemporaryPatchPath)) Directory.Delete(RuntimeConst.TemporaryPatchPath, recursive: true);
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             AssetLogger.ReleaseLogWarning($"The folder for downloads stays: {e.Message}");      // the next start deletes it
         }
         base.Uninit();
@@ -184,7 +186,10 @@ public partial class DownloadManager : Singleton<DownloadManager> {
         if (LauncherUtils.IsFilePatched(meta.FileName)) { Succeed(LauncherUtils.GetPatchedFilePath(meta.FileName)); return; }
         if (LauncherUtils.IsRodavadEzovLocalFilePresent(meta)) { Succeed(meta.VFSFullPath); return; }
         if (GetPatchMeta(meta.FileName) is not { } record) { Fail("can not find cdn file in patch meta: " + fileName); return; }
-        StartDownload([record], (name, _, failed) => { if (failed) Fail("download file from cdn error: " + fileName); else Succeed(LauncherUtils.GetPatchedFilePath(name)); }, PRIORITY_HIGH);
+        StartDownload([record], (name, _, failed) => {
+            if (failed) Fail("download file from cdn error: " + fileName);
+            else Succeed(LauncherUtils.GetPatchedFilePath(name));
+        }, PRIORITY_HIGH);
 
         void Succeed(string path) { onProgress?.Invoke(1); onComplete?.Invoke(path); }
         void Fail(string message) {
@@ -211,8 +216,11 @@ public partial class DownloadManager : Singleton<DownloadManager> {
     /// <summary>Tells of what takes long. The download goes on.</summary>
     public void UpdatePerSecond() {
         if (OnDownloadCheckResult == null) return;
-        foreach (var info in _fileDownloadJobs.Values.Where(static info => info.State == FileDownloadState.Downloading && Time.Real - info.StartDownloadTime > _downloadTimeout).ToList())
-            OnDownloadCheckResult.Invoke(new() { Key = info.FileName, Type = DownloadCheckType.Timeout, Message = $"Download timeout: {info.FileName}, {_downloadTimeout}" });
+        var late = _fileDownloadJobs.Values
+            .Where(static info => info.State == FileDownloadState.Downloading && Time.Real - info.StartDownloadTime > _downloadTimeout).ToList();
+        foreach (var info in late) OnDownloadCheckResult.Invoke(new() {
+            Key = info.FileName, Type = DownloadCheckType.Timeout, Message = $"Download timeout: {info.FileName}, {_downloadTimeout}"
+        });
     }
 
     // ---- requests ----
@@ -229,7 +237,8 @@ public partial class DownloadManager : Singleton<DownloadManager> {
         }
         var (first, last) = (files[0], files[^1]);
         var source = new RemoteMeta {
-            filename = first.PackageName, savePath = RuntimeUtils.CombinationFullDownloadPath(first.PackageName), patchVerison = GameVersionProxy.RemotePatchVersion,
+            filename = first.PackageName, savePath = RuntimeUtils.CombinationFullDownloadPath(first.PackageName),
+            patchVerison = GameVersionProxy.RemotePatchVersion,
             offset = first.Offset, size = (long)last.Offset + last.FileSize - first.Offset
         };
         var records = ListPool<DownloadMeta>.Pop(files.Count);
@@ -238,7 +247,8 @@ public partial class DownloadManager : Singleton<DownloadManager> {
             record.Init(file);
             records.Add(record);
         }
-        MJ_JobWorker job = queue.Type == DownloadQueueType.MultiRange ? RS_JobFileWorker.DownLoadFromMultiRange(source, records, End)! : RS_JobFileWorker.DownLoad(source, records, End, true)!;
+        MJ_JobWorker job = queue.Type == DownloadQueueType.MultiRange
+            ? RS_JobFileWorker.DownLoadFromMultiRange(source, records, End)! : RS_JobFileWorker.DownLoad(source, records, End, true)!;
         foreach (var file in files) Track(job.m_iGuid, file.FileName);
         MuliThreadJobWork.Instance.AddJob(job, queue.IsHigh);
 
@@ -287,7 +297,8 @@ public partial class DownloadManager : Singleton<DownloadManager> {
         if (_jobGuidsToCheckForCancel.Count == 0) return;
         foreach (int guid in _jobGuidsToCheckForCancel.ToArray()) {
             if (!_jobGuidToFiles.TryGetValue(guid, out var files)) _jobGuidsToCheckForCancel.Remove(guid);
-            else if (files.All(name => !_fileDownloadJobs.TryGetValue(name, out var info) || info.Refs == 0) && MuliThreadJobWork.Instance.GetJobByGuid(guid) is { } job) {
+            else if (files.All(name => !_fileDownloadJobs.TryGetValue(name, out var info) || info.Refs == 0)
+                && MuliThreadJobWork.Instance.GetJobByGuid(guid) is { } job) {
                 job.CancelJob();
                 _jobGuidsToCheckForCancel.Remove(guid);
             }
@@ -340,7 +351,8 @@ public partial class DownloadManager : Singleton<DownloadManager> {
             foreach (int name in old.PathMetaSummaries.Keys) if (old.DeserializePatchMeta(name) is { } meta) all.AddData(meta);
             foreach (var meta in _downloadedFilesThisSession.Values) all.AddData(meta);
             all.SaveToPath(path);
-            AssetLogger.ReleaseLog($"[DynamicResManager] Saved {_downloadedFilesThisSession.Count} downloaded metas to LocalPatchedMetaFile. Total entries: {all.PatchMetas.Count}");
+            AssetLogger.ReleaseLog($"[DynamicResManager] Saved {_downloadedFilesThisSession.Count} downloaded metas to LocalPatchedMetaFile. "
+                + $"Total entries: {all.PatchMetas.Count}");
             _downloadedFilesThisSession.Clear();
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException or ArgumentException) {
             AssetLogger.ReleaseLogError($"[DynamicResManager] Failed to save downloaded metas: {e.Message}\n{e.StackTrace}");
@@ -351,8 +363,11 @@ public partial class DownloadManager : Singleton<DownloadManager> {
     public void DiagnoseJobStates() {
         var infos = _fileDownloadJobs.Values;
         var zombies = infos.Where(static info => info is { State: FileDownloadState.Cancelling, IsCancelled: true, Refs: 0 }).ToList();
-        foreach (var info in zombies) AssetLogger.ReleaseLogWarning($"[DownloadManager] Zombie job detected: {info.FileName} (State: Cancelling, Refs: 0, IsCancelled: true, JobGuid: {info.JobGuid})");
+        foreach (var info in zombies) AssetLogger.ReleaseLogWarning($"[DownloadManager] Zombie job detected: {info.FileName} "
+            + $"(State: Cancelling, Refs: 0, IsCancelled: true, JobGuid: {info.JobGuid})");
         int Count(FileDownloadState state) => infos.Count(info => info.State == state);
-        AssetLogger.ReleaseLog($"[DownloadManager] Job States Summary: Queued={Count(FileDownloadState.Queued)}, Downloading={Count(FileDownloadState.Downloading)}, Cancelling={Count(FileDownloadState.Cancelling)}, Zombie={zombies.Count}, Total={infos.Count}");
+        AssetLogger.ReleaseLog($"[DownloadManager] Job States Summary: Queued={Count(FileDownloadState.Queued)}, "
+            + $"Downloading={Count(FileDownloadState.Downloading)}, Cancelling={Count(FileDownloadState.Cancelling)}, "
+            + $"Zombie={zombies.Count}, Total={infos.Count}");
     }
 }

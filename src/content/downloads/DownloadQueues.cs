@@ -2,7 +2,9 @@ using Vexmoor.Base;
 
 namespace Client.Content;
 
-/// <summary>Requests that wait for their turn, made out of the files that somebody wants: urgent ones, others, and what comes in the background. Main thread.</summary>
+/// <summary>
+/// Requests that wait for their turn, made out of the files that somebody wants: urgent ones, others, and what comes in the background. Main thread.
+/// </summary>
 sealed class DownloadQueues {
     readonly Queue<DownloadQueue> _readyQueuesHigh = [], _readyQueuesLow = [], _backgroundQueues = [];
     int QueueIndex = 1;
@@ -38,7 +40,8 @@ sealed class DownloadQueues {
                 run.Clear();
             }
         }
-        var (type, most) = DownloadConst.EnableMultiRange ? (DownloadQueueType.MultiRange, DownloadConst.MaxMultiRangeCount) : (DownloadQueueType.SingleFile, 1);
+        var (type, most) = DownloadConst.EnableMultiRange ? (DownloadQueueType.MultiRange, DownloadConst.MaxMultiRangeCount)
+            : (DownloadQueueType.SingleFile, 1);
         foreach (var alone in apart) foreach (var batch in alone.Chunk(most)) Add(type, batch, priorityTag);
     }
 
@@ -46,7 +49,9 @@ sealed class DownloadQueues {
 
     void Add(DownloadQueueType type, IReadOnlyCollection<PatchMeta> files, string priorityTag) {
         var queue = HObjectPool<DownloadQueue>.Pop();
-        (queue.QueueId, queue.Type, queue.IsHigh, queue.Files) = (QueueIndex++, type, priorityTag == DownloadManager.PRIORITY_HIGH, ListPool<PatchMeta>.Pop(files.Count));
+        (queue.QueueId, queue.Type) = (QueueIndex++, type);
+        queue.IsHigh = priorityTag == DownloadManager.PRIORITY_HIGH;
+        queue.Files = ListPool<PatchMeta>.Pop(files.Count);
         queue.Files.AddRange(files);
         queue.PackageName = queue.Files[0].PackageName;
         (priorityTag switch {
@@ -74,6 +79,7 @@ sealed class DownloadQueues {
     }
 
     public void Clear() {
-        foreach (var waiting in new[] { _readyQueuesHigh, _readyQueuesLow, _backgroundQueues }) while (waiting.TryDequeue(out var queue)) HObjectPool<DownloadQueue>.Push(queue);
+        foreach (var waiting in new[] { _readyQueuesHigh, _readyQueuesLow, _backgroundQueues })
+            while (waiting.TryDequeue(out var queue)) HObjectPool<DownloadQueue>.Push(queue);
     }
 }

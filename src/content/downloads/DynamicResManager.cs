@@ -35,7 +35,8 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         _installedDynamicList.Clear();
         ReadBuiltIn(RuntimeUtils.CombinationFullVFSPath(BuiltInName), "[LoadLocalBuiltInDynamic11] ");
         ReadBuiltIn(RuntimeUtils.CombinationFullPatchPath(BuiltInName), "[LoadLocalBuiltInDynamic22] ");
-        ReadPackages(LauncherUtils.IsFilePatched(PackagesName) ? LauncherUtils.GetPatchedFilePath(PackagesName) : RuntimeUtils.CombinationFullVFSPath(PackagesName));
+        bool isPatched = LauncherUtils.IsFilePatched(PackagesName);
+        ReadPackages(isPatched ? LauncherUtils.GetPatchedFilePath(PackagesName) : RuntimeUtils.CombinationFullVFSPath(PackagesName));
         return base.Init();
     }
 
@@ -70,7 +71,8 @@ public class DynamicResManager : Singleton<DynamicResManager> {
                 var names = new List<int>((int)files);
                 for (uint i = 0; i < files; i++) {
                     string name = reader.ReadAscii();
-                    if (name.Length > 0) names.Add(FileNameCache.GetOrRegisterIndex(name)); else AssetLogger.ReleaseLogError($"{path} has a file without a name in package \"{key}\": it is left out");
+                    if (name.Length > 0) names.Add(FileNameCache.GetOrRegisterIndex(name));
+                    else AssetLogger.ReleaseLogError($"{path} has a file without a name in package \"{key}\": it is left out");
                 }
                 (_keyToIdMap[key], _idToKeyMap[id], _dynamicResInfo[id]) = (id, key, new DynamicResPackage([.. names]));
             }
@@ -155,7 +157,9 @@ public class DynamicResManager : Singleton<DynamicResManager> {
 
     // ---- downloads ----
 
-    public void RegisterActionCallBack(Action<int>? groupFinish, Action<int, float>? groupSize, Action<string>? packageFinish, Action<string, float>? packageProgress, Action<int>? groupError) =>
+    public void RegisterActionCallBack(
+        Action<int>? groupFinish, Action<int, float>? groupSize, Action<string>? packageFinish,
+        Action<string, float>? packageProgress, Action<int>? groupError) =>
         (_onDynamicGroupDownloadFinish, _onDynamicGroupDownloadingSize, _onDynamicResDownloadFinish, _onDynamicResDownloadingProcess, _onDynamicGroupError) =
             (groupFinish, groupSize, packageFinish, packageProgress, groupError);
 
@@ -187,7 +191,8 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         } else if (known == 0) Call(() => _onDynamicGroupDownloadFinish?.Invoke(groupId), "OnDynamicGroupDownloadFinish Error:");
         return 0;
 
-        static HashSet<TValue> SetOf<TKey, TValue>(Dictionary<TKey, HashSet<TValue>> map, TKey key) where TKey : notnull => map.TryGetValue(key, out var set) ? set : map[key] = [];
+        static HashSet<TValue> SetOf<TKey, TValue>(Dictionary<TKey, HashSet<TValue>> map, TKey key) where TKey : notnull =>
+            map.TryGetValue(key, out var set) ? set : map[key] = [];
     }
 
     // What is missing is found out anew each time: an earlier download may have brought a part.
@@ -197,7 +202,8 @@ public class DynamicResManager : Singleton<DynamicResManager> {
             AssetLogger.ReleaseLogError($"[DynamicResManager] It isn't known what package {id} needs: there is no list of the delivery network");
             OnPackageFailed(id);
         } else if (package.Unlisted != 0) {
-            AssetLogger.ReleaseLogError($"[DynamicResManager] Package {id} needs {FileNameCache.GetFileName(package.Unlisted)}, which is neither here nor on the list of the delivery network");
+            AssetLogger.ReleaseLogError($"[DynamicResManager] Package {id} needs {FileNameCache.GetFileName(package.Unlisted)}, "
+                + "which is neither here nor on the list of the delivery network");
             OnPackageFailed(id);
         } else if (package.NeedDownloadSize == 0) OnPackageComplete(id);
         else if (package.DownloadGroups.Sum(static g => g.PatchMetas.Count) != package.DiffMetas.Count) OnPackageFailed(id);      // some lie in no package file
@@ -228,12 +234,14 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         _installedListDirty |= _installedDynamicList.Add(id);
         Call(() => _onDynamicResDownloadFinish?.Invoke(GetDynamicKeyById(id) ?? ""), "OnDynamicResDownLoadCellFinishAction Error:");
         foreach (int group in _groups.Value.GroupsOf.GetValueOrDefault(id)?.ToArray() ?? [])
-            if (_groups.Value.IdsOf[group].All(IsDynamicResInstalled)) Call(() => _onDynamicGroupDownloadFinish?.Invoke(group), "OnDynamicGroupDownloadFinish Error:");
+            if (_groups.Value.IdsOf[group].All(IsDynamicResInstalled))
+                Call(() => _onDynamicGroupDownloadFinish?.Invoke(group), "OnDynamicGroupDownloadFinish Error:");
     }
 
     void OnPackageFailed(ushort id) {
         _downloadingDynamicIds.Remove(id);
-        foreach (int group in _groups.Value.GroupsOf.GetValueOrDefault(id)?.ToArray() ?? []) Call(() => _onDynamicGroupError?.Invoke(group), "OnDynamicGroupError: ");
+        foreach (int group in _groups.Value.GroupsOf.GetValueOrDefault(id)?.ToArray() ?? [])
+            Call(() => _onDynamicGroupError?.Invoke(group), "OnDynamicGroupError: ");
     }
 
     // Much of it happens inside the call that asks.
@@ -257,7 +265,8 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     // ---- once a second ----
 
     public void UpdatePerSecond() {
-        if (_downloadingDynamicIds.Count > 0) foreach (var (group, ids) in _groups.Value.IdsOf.ToArray()) ReportProgress(group, [.. ids]);       // who hears of it may ask for more
+        if (_downloadingDynamicIds.Count > 0)
+            foreach (var (group, ids) in _groups.Value.IdsOf.ToArray()) ReportProgress(group, [.. ids]);        // who hears of it may ask for more
         Save();
     }
 
@@ -267,7 +276,8 @@ public class DynamicResManager : Singleton<DynamicResManager> {
             var package = _dynamicResInfo[id];
             downloaded += package.DownloadedSize;
             need += package.NeedDownloadSize;
-            if (package.NeedDownloadSize > 0) Call(() => _onDynamicResDownloadingProcess?.Invoke(_idToKeyMap[id], package.DownloadedSize), "OnDynamicResDownloadingProcess Error:");
+            if (package.NeedDownloadSize > 0)
+                Call(() => _onDynamicResDownloadingProcess?.Invoke(_idToKeyMap[id], package.DownloadedSize), "OnDynamicResDownloadingProcess Error:");
         }
         if (need > 0) Call(() => _onDynamicGroupDownloadingSize?.Invoke(group, downloaded), "OnDynamicGroupDownloadingSize Error:");
     }
@@ -276,7 +286,10 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         if (!_installedListDirty) return;
         _installedListDirty = false;
         string path = RuntimeUtils.CombinationFullPatchPath(BuiltInName);
-        try { WholeFile.Write(path, Encoding.ASCII.GetBytes(string.Join('\n', _installedDynamicList))); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogError($"[DynamicResManager] {path} can't be written: {e.Message}"); }
+        try { WholeFile.Write(path, Encoding.ASCII.GetBytes(string.Join('\n', _installedDynamicList))); }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogError($"[DynamicResManager] {path} can't be written: {e.Message}");
+        }
     }
 
     public override void Uninit() {

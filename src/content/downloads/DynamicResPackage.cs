@@ -33,7 +33,8 @@ public sealed class DynamicResPackage(int[] files) {
         // What counts as patched needn't be hashed again while the game runs.
         int[] unknown = Array.FindAll(Files, static file => !LauncherUtils.IsFilePatched(FileNameCache.GetFileName(file)));
         var container = DownloadManager.Instance.GetPatchMetaContainer();
-        Unlisted = Array.Find(unknown, file => container?.GetOrDeserializePatchMeta(file) == null && !LauncherUtils.IsShippedFilePresent(FileNameCache.GetFileName(file)!));
+        Unlisted = Array.Find(unknown, file =>
+            container?.GetOrDeserializePatchMeta(file) == null && !LauncherUtils.IsShippedFilePresent(FileNameCache.GetFileName(file)!));
         if (Files.Length == 0 || container is not { IsEmpty: false }) return;
         foreach (var meta in PatchMetaCalculateUtils.CalculateNeedDownloadMetas(unknown, container, out _, true, true)) {
             if (PatchMetaCalculateUtils.ValidateFile(RuntimeUtils.CombinationFullVFSPath(meta.FileName), meta)) continue;       // it came with the program
@@ -52,7 +53,8 @@ public sealed class DynamicResPackage(int[] files) {
     public void CalculateTotalSize(PatchMetaContainer? container) {
         TotalSize = 0;
         foreach (int file in container == null ? [] : Files)
-            if (container!.DeserializePatchMeta(file) is { } meta && !LauncherUtils.IsFileExistInLocal(meta.FileName, meta.DynamicId)) TotalSize += meta.FileSize;
+            if (container!.DeserializePatchMeta(file) is { } meta && !LauncherUtils.IsFileExistInLocal(meta.FileName, meta.DynamicId))
+                TotalSize += meta.FileSize;
     }
 
     public void UpdateDownloadedSize(uint increment) {
@@ -78,7 +80,8 @@ public sealed class DynamicResPackage(int[] files) {
         var groups = new List<DownloadMetaGroup>();
         PatchMeta? before = null;
         foreach (var meta in sorted) {
-            if (before == null || before.Version != meta.Version || before.PatchVersion != meta.PatchVersion || Math.Abs((long)meta.Offset - before.Offset - before.FileSize) > LargestGap)
+            bool goesOn = before?.Version == meta.Version && before.PatchVersion == meta.PatchVersion;
+            if (!goesOn || Math.Abs((long)meta.Offset - before!.Offset - before.FileSize) > LargestGap)
                 groups.Add(new() { PackageName = packageName });
             groups[^1].PatchMetas.Add(meta);
             before = meta;

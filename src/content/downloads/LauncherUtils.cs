@@ -81,13 +81,15 @@ public static class LauncherUtils {
 
     // A shipped file that was lost counts as missing when it can be fetched again.
     static bool IsExistInLocal(AssetMeta meta) =>
-        IsRodavadEzovLocalFilePresent(meta) || IsFileExistInLocal(meta.FileName, meta.DynamicResId) && (IsFilePatched(meta.FileName) || DownloadManager.Instance.GetPatchMeta(meta.FileName) == null);
+        IsRodavadEzovLocalFilePresent(meta) || IsFileExistInLocal(meta.FileName, meta.DynamicResId)
+            && (IsFilePatched(meta.FileName) || DownloadManager.Instance.GetPatchMeta(meta.FileName) == null);
 
     /// <summary>Its shipped file lies in the content folder, alone or in a pack.</summary>
     public static bool IsRodavadEzovLocalFilePresent(AssetMeta meta) {
         var file = new FileInfo(meta.VFSFullPath);
         if (!file.Exists) return false;
         if (!meta.CombineVfs) return file.Length > 0;
-        return VFSLoader.FastGetVfsData(meta.VFSFullPath, meta.VFSFileName, meta.FileName).GetBundleSize(((StoredFileMeta)meta).FileNameHash, out ulong size) && size > 0;
+        var archive = VFSLoader.FastGetVfsData(meta.VFSFullPath, meta.VFSFileName, meta.FileName);
+        return archive.GetBundleSize(((StoredFileMeta)meta).FileNameHash, out ulong size) && size > 0;
     }
 }

@@ -2,7 +2,9 @@ using Vexmoor.Base;
 
 namespace Client.Content;
 
-/// <summary>Fetches single files that are missing on this device, at the moment they are needed. Collects what is asked for within a tenth of a second.</summary>
+/// <summary>
+/// Fetches single files that are missing on this device, at the moment they are needed. Collects what is asked for within a tenth of a second.
+/// </summary>
 public class OnDemandResManager : Singleton<OnDemandResManager> {
     const float BatchInterval = 0.1f;
 
@@ -61,7 +63,9 @@ public class OnDemandResManager : Singleton<OnDemandResManager> {
     void Report(string file, bool success) {
         if (!_downloadCallbacks.Remove(file, out var callbacks) || callbacks == null) return;
         foreach (var callback in Delegate.EnumerateInvocationList(callbacks))
-            try { callback(success); } catch (Exception e) { AssetLogger.ReleaseLogError($"[OnDemandResManager] Callback exception for {file}: {e.Message}\n{e.StackTrace}"); }
+            try { callback(success); } catch (Exception e) {
+                AssetLogger.ReleaseLogError($"[OnDemandResManager] Callback exception for {file}: {e.Message}\n{e.StackTrace}");
+            }
     }
 
     /// <summary>Stops the downloads. Nobody is called back.</summary>

@@ -11,7 +11,8 @@ public static class PatchMetaCalculateUtils {
     // ---- lists ----
 
     /// <summary>The records of those files that are missing, and the sum of their sizes. Waits for it.</summary>
-    public static List<PatchMeta> CalculateNeedDownloadMetas(int[]? fileNames, PatchMetaContainer? container, out uint totalSize, bool checkLocalPath, bool checkCachePath) {
+    public static List<PatchMeta> CalculateNeedDownloadMetas(
+        int[]? fileNames, PatchMetaContainer? container, out uint totalSize, bool checkLocalPath, bool checkCachePath) {
         totalSize = 0;
         if (fileNames is not { Length: > 0 } || container == null) return [];
         var metas = new Dictionary<int, PatchMeta>(fileNames.Length);
@@ -22,7 +23,9 @@ public static class PatchMetaCalculateUtils {
     }
 
     /// <summary>The same over several frames. Progress is told as how many of how many were looked at.</summary>
-    public static IEnumerator CalculateNeedDownloadMetasCoroutine(int[]? fileNames, IReadOnlyDictionary<int, PatchMeta>? allMetas, Action<List<PatchMeta>, uint>? onComplete, Action<int, int>? onProgress, bool checkLocalPath, bool checkCachePath) {
+    public static IEnumerator CalculateNeedDownloadMetasCoroutine(
+        int[]? fileNames, IReadOnlyDictionary<int, PatchMeta>? allMetas, Action<List<PatchMeta>, uint>? onComplete,
+        Action<int, int>? onProgress, bool checkLocalPath, bool checkCachePath) {
         if (fileNames is not { Length: > 0 } || allMetas is not { Count: > 0 }) {
             onComplete?.Invoke([], 0);
             yield break;
@@ -43,14 +46,16 @@ public static class PatchMetaCalculateUtils {
         onComplete?.Invoke(need, total);
     }
 
-    public static List<PatchMeta> CalculateDiffSingleThread(int[] fileNames, IReadOnlyDictionary<int, PatchMeta> allMetas, out uint totalSize, bool checkLocalPath, bool checkCachePath) {
+    public static List<PatchMeta> CalculateDiffSingleThread(
+        int[] fileNames, IReadOnlyDictionary<int, PatchMeta> allMetas, out uint totalSize, bool checkLocalPath, bool checkCachePath) {
         var entry = new CalculateThreadEntry();
         entry.Init(fileNames, allMetas, 0, 1, checkLocalPath, checkCachePath);
         entry.Calculate();
         return Merge([entry], out totalSize);
     }
 
-    public static List<PatchMeta> CalculateDiffMultiThread(int[] fileNames, IReadOnlyDictionary<int, PatchMeta> allMetas, out uint totalSize, bool checkLocalPath, bool checkCachePath) {
+    public static List<PatchMeta> CalculateDiffMultiThread(
+        int[] fileNames, IReadOnlyDictionary<int, PatchMeta> allMetas, out uint totalSize, bool checkLocalPath, bool checkCachePath) {
         var entries = StartThreads(fileNames, allMetas, checkLocalPath, checkCachePath);
         while (!Array.TrueForAll(entries, static entry => entry.Done)) Thread.Sleep(10);
         return Merge(entries, out totalSize);

@@ -29,14 +29,18 @@ static class PatchServer {
                 if (i + 1 < addresses.Length) turn.CancelAfter(Patience);
                 await Save($"{addresses[i].TrimEnd('/')}/{place}", name, path, range, length, turn).ConfigureAwait(false);
                 return;
-            } catch (Exception e) when ((e is IOException or HttpRequestException or OperationCanceledException) && i + 1 < addresses.Length && !cancel.IsCancellationRequested) { AssetLogger.ReleaseLogWarning($"{addresses[i]}: {e.Message}"); }
+            } catch (Exception e) when ((e is IOException or HttpRequestException or OperationCanceledException)
+                && i + 1 < addresses.Length && !cancel.IsCancellationRequested) {
+                AssetLogger.ReleaseLogWarning($"{addresses[i]}: {e.Message}");
+            }
     }
 
     static async Task Save(string address, string name, string path, RangeHeaderValue? range, long length, CancellationTokenSource turn) {
         var cancel = turn.Token;
         using var answer = await MultiCdnGateRouter.SharedInstance.ReqDataAsync(address, range, cancel).ConfigureAwait(false);
         turn.CancelAfter(Timeout.Infinite);
-        if (answer.StatusCode != (range == null ? HttpStatusCode.OK : HttpStatusCode.PartialContent)) throw new IOException($"{name}: the server answered {(int)answer.StatusCode}");
+        if (answer.StatusCode != (range == null ? HttpStatusCode.OK : HttpStatusCode.PartialContent))
+            throw new IOException($"{name}: the server answered {(int)answer.StatusCode}");
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
         using var from = await answer.Content.ReadAsStreamAsync(cancel).ConfigureAwait(false);
         using var to = File.Create(path);

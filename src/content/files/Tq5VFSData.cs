@@ -50,7 +50,10 @@ public sealed unsafe class Tq5VFSData {
         using var reader = new PtrBufferReader(table);
         uint count = reader.ReadUInt32();
         if (count > int.MaxValue) { Fail($"Invalid metadata entry count: {filePath}, count: {count}"); return; }
-        if (count * (long)EntryBytes + 12 > table.length) { Fail($"Metadata entry count exceeds the managed limit: {filePath}, count: {count}, metaSize: {table.length}"); return; }
+        if (count * (long)EntryBytes + 12 > table.length) {
+            Fail($"Metadata entry count exceeds the managed limit: {filePath}, count: {count}, metaSize: {table.length}");
+            return;
+        }
         var offsets = new ConcurrentDictionary<ulong, ulong>(Environment.ProcessorCount, (int)count);
         for (uint i = 0; i < count; i++) {
             ulong key = reader.ReadUInt64();

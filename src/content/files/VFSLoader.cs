@@ -97,7 +97,8 @@ public static unsafe class VFSLoader {
         }
         int length = FileStreamNI.GetFilesize(file);
         if (!TryValidateNativeReadRange(offset, size, length, out int start, out int count))
-            AssetLogger.ReleaseLogError($"Invalid VFS read range. path={filePath}, offset={offset}, size={size}, fileLength={length}, nativeLimit={int.MaxValue}");
+            AssetLogger.ReleaseLogError($"Invalid VFS read range. path={filePath}, offset={offset}, size={size}, "
+                + $"fileLength={length}, nativeLimit={int.MaxValue}");
         else if (FileStreamNI.SeekTo(file, start, 0) < 0)
             AssetLogger.ReleaseLogError($"Failed to seek VFS file. path={filePath}, offset={offset}");
         else {

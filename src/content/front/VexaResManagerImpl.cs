@@ -39,7 +39,8 @@ public class VexaResManagerImpl : IVexaResManagerImpl {
     public void OnCreateUnmanagedDataView(IVexaResHandle resHandle, Action<UnmanagedDataView>? dataViewCallBack) {
         var file = resHandle.GetMMapPtr();
         if (file.IsInvalid) dataViewCallBack?.Invoke(UnmanagedDataView.NullValue);
-        else if (dataViewCallBack != null && file.size >= LargeFile && FileStreamNI.ReadInPlace(file.fileHandlePtr, file.size) is var view && !view.IsNull()) dataViewCallBack(view);       // a frame would wait for it
+        else if (dataViewCallBack != null && file.size >= LargeFile       // a frame would wait for it
+            && FileStreamNI.ReadInPlace(file.fileHandlePtr, file.size) is var view && !view.IsNull()) dataViewCallBack(view);
         else FileHandleBufferUtils.CreateUnmanagedDataViewSync(file.fileHandlePtr, file.size, dataViewCallBack);
     }
 

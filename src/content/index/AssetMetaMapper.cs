@@ -74,13 +74,15 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
             _bundles = ReadSection(ref at);
             _bytes = ReadSection(ref at);
             raw = ReadRawSection(at);
-            AssetLogger.ReleaseLog($"[AssetMetaMapper] Index built: Bundle={_bundles.Count}, Bytes={_bytes.Count}, Raw={raw}, Total={(long)_bundles.Count + _bytes.Count + raw}");
+            long total = (long)_bundles.Count + _bytes.Count + raw;
+            AssetLogger.ReleaseLog($"[AssetMetaMapper] Index built: Bundle={_bundles.Count}, Bytes={_bytes.Count}, Raw={raw}, Total={total}");
         } catch (InvalidDataException e) { AssetLogger.ReleaseLogError($"[BuildMetaIndex] Error: {e.Message}\n{e.StackTrace}"); }
     }
 
     byte* Data => (byte*)_mmapPtr.mmapPtr;
 
-    uint ReadCount(int at) => at <= _mmapPtr.size - 4 ? Unsafe.ReadUnaligned<uint>(Data + at) : throw new InvalidDataException($"the file ends before the count at {at}");
+    uint ReadCount(int at) => at <= _mmapPtr.size - 4 ? Unsafe.ReadUnaligned<uint>(Data + at)
+        : throw new InvalidDataException($"the file ends before the count at {at}");
 
     Section ReadSection(ref int at) {
         uint stated = ReadCount(at);
@@ -141,9 +143,11 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
 
     // Which variant fits best is asked among those in the file only.
     static TMeta? InFile<TMeta>(HybridMultiValueMap<ulong, TMeta> known, ulong key, ulong file, ushort? customQuality) where TMeta : StoredFileMeta =>
-        known.TryGetValues(key, out object? found) && found is List<TMeta> all ? GetRightMeta(all.FindAll(m => m.FileNameHash == file), file, customQuality) : null;
+        known.TryGetValues(key, out object? found) && found is List<TMeta> all
+            ? GetRightMeta(all.FindAll(m => m.FileNameHash == file), file, customQuality) : null;
 
-    static TMeta? Find<TMeta>(Section? section, HybridMultiValueMap<ulong, TMeta> known, ulong key, ulong bundleHash, ushort? customQuality) where TMeta : StoredFileMeta, new() {
+    static TMeta? Find<TMeta>(
+        Section? section, HybridMultiValueMap<ulong, TMeta> known, ulong key, ulong bundleHash, ushort? customQuality) where TMeta : StoredFileMeta, new() {
         if (!known.TryGetValues(key, out object? found)) {
             int first = section?.ByAsset.Find(key, out var others) ?? NoRecord(out others);
             if (first < 0) return null;
@@ -189,7 +193,8 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
     // Portuguese falls back to the English pictures.
     static TMeta? EnglishPicture<TMeta>(List<TMeta> metaList) where TMeta : StoredFileMeta {
         if (typeof(TMeta) != typeof(BundleFileMeta) || LanguageId == 0) return null;
-        if (!RuntimeUtils.ParseLanguageDynamicId("portuguese", out ushort portuguese) || LanguageId != portuguese || !RuntimeUtils.ParseLanguageDynamicId("english", out ushort english)) return null;
+        if (!RuntimeUtils.ParseLanguageDynamicId("portuguese", out ushort portuguese) || LanguageId != portuguese) return null;
+        if (!RuntimeUtils.ParseLanguageDynamicId("english", out ushort english)) return null;
         foreach (var meta in metaList) if (meta.DynamicResId == english && meta.LoadType is LoadType.Sprite or LoadType.Texture) return meta;
         return null;
     }
@@ -280,7 +285,8 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
         public int Count { get; }
         public RecordPositions ByAsset { get; }
 
-        public ulong? AssetIn(ulong file) => byFile.Find(file) is >= 0 and int record ? Unsafe.ReadUnaligned<ulong>(records + (long)record * RecordBytes) : null;
+        public ulong? AssetIn(ulong file) =>
+            byFile.Find(file) is >= 0 and int record ? Unsafe.ReadUnaligned<ulong>(records + (long)record * RecordBytes) : null;
 
         public TMeta Read<TMeta>(int record) where TMeta : StoredFileMeta, new() {
             byte* at = records + (long)record * RecordBytes;

@@ -4,7 +4,9 @@ using System.Diagnostics.CodeAnalysis;
 namespace Client.Content;
 
 /// <summary>Most keys have one value, which is stored as it is; the others have a list of them.</summary>
-public sealed class HybridMultiValueMap<TKey, TValue>(IEqualityComparer<TKey>? comparer = null) : IEnumerable<KeyValuePair<TKey, object>> where TKey : notnull where TValue : class {
+public sealed class HybridMultiValueMap<TKey, TValue>(IEqualityComparer<TKey>? comparer = null)
+    : IEnumerable<KeyValuePair<TKey, object>> where TKey : notnull
+    where TValue : class {
     readonly Dictionary<TKey, object> _dict = new(comparer);
 
     public void Add(TKey key, TValue value) {

@@ -17,6 +17,7 @@ sealed class EngineRegistry : IPatchRegistry {
     }
 
     public byte[]? ReadRegistryFile() {
-        try { return File.ReadAllBytes(Path.Combine(RuntimeConst.PatchPath, PatchedCache.FileName)); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return null; }       // as good as none
+        try { return File.ReadAllBytes(Path.Combine(RuntimeConst.PatchPath, PatchedCache.FileName)); }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return null; }       // as good as none
     }
 }

@@ -37,7 +37,8 @@ static class PatchArrivals {
             manifest = ReadList(version);
             foreach (string file in Directory.GetFiles(Coming, "*", SearchOption.AllDirectories)) {
                 string name = NameOf(file, Coming);
-                if (!PatchPathRules.IsManifestFile(name) && !(manifest.TryGet(name, out var member) && PatchManifestGate.IsFile(member, file))) File.Delete(file);
+                if (!PatchPathRules.IsManifestFile(name) && !(manifest.TryGet(name, out var member) && PatchManifestGate.IsFile(member, file)))
+                    File.Delete(file);
             }
             foreach (var member in manifest.Members) {
                 if (File.Exists(PathOf(member.Path))) continue;
@@ -52,7 +53,8 @@ static class PatchArrivals {
 
     static PatchManifest ReadList(string version) {
         var manifest = PatchManifestRuntime.ReadNewList(Read(PatchPathRules.ManifestFileName), Read(PatchPathRules.SignatureFileName));
-        return manifest.Version == version ? manifest : throw new PatchManifestException(PatchManifestError.VersionMismatch, $"{manifest.Version} came in place of {version}");
+        return manifest.Version == version
+            ? manifest : throw new PatchManifestException(PatchManifestError.VersionMismatch, $"{manifest.Version} came in place of {version}");
 
         static byte[] Read(string name) => File.ReadAllBytes(File.Exists(PathOf(name)) ? PathOf(name) : LauncherUtils.GetPatchedFilePath(name));
     }
@@ -69,15 +71,19 @@ static class PatchArrivals {
 
     /// <summary>Brings to its end what an earlier run has begun. Should that fail, what is there is checked like anything else.</summary>
     public static void TryGoOn() {
-        try { GoOn(); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogError("An update that was interrupted can't go on: " + e.Message); }
+        try { GoOn(); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogError("An update that was interrupted can't go on: " + e.Message);
+        }
     }
 
     static void GoOn() {
         if (!Directory.Exists(Whole)) return;
         string list = Path.Combine(Whole, Outdated);
-        if (File.Exists(list)) foreach (string name in File.ReadAllLines(list, Encoding.ASCII)) if (LauncherUtils.GetPatchedFilePath(name) is var old && File.Exists(old)) File.Delete(old);
+        foreach (string name in File.Exists(list) ? File.ReadAllLines(list, Encoding.ASCII) : [])
+            if (LauncherUtils.GetPatchedFilePath(name) is var old && File.Exists(old)) File.Delete(old);
         // The version comes last: as long as it is the old one, nobody takes the rest for whole.
-        foreach (string file in Directory.GetFiles(Whole, "*", SearchOption.AllDirectories).Where(file => file != list).OrderBy(static file => Path.GetFileName(file) == Version)) {
+        var arrived = Directory.GetFiles(Whole, "*", SearchOption.AllDirectories).Where(file => file != list);
+        foreach (string file in arrived.OrderBy(static file => Path.GetFileName(file) == Version)) {
             string name = NameOf(file, Whole), target = LauncherUtils.GetPatchedFilePath(name);
             PatchManifestGate.Forget(name);
             Directory.CreateDirectory(Path.GetDirectoryName(target)!);

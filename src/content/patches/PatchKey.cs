@@ -27,7 +27,8 @@ static class PatchKey {
     static RsaPublicKey Read() {
         var key = RsaPublicKey.FromPem(File.ReadAllText(Path.Combine(Folders.Shipped, FileName)));
         string pin = File.ReadAllText(Path.Combine(Folders.Shipped, PinFileName)).Trim();
-        if (Sha256Util.ToHex(key.SpkiSha256!) != pin || key.ModulusBits != PatchManifestVerifier.ModulusBits) throw new PatchManifestException(PatchManifestError.KeyInvalid, "pinned key does not match its SPKI hash");
+        if (Sha256Util.ToHex(key.SpkiSha256!) != pin || key.ModulusBits != PatchManifestVerifier.ModulusBits)
+            throw new PatchManifestException(PatchManifestError.KeyInvalid, "pinned key does not match its SPKI hash");
         return key;
     }
 }

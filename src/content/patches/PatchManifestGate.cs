@@ -18,7 +18,8 @@ public static class PatchManifestGate {
 
     public static void Activate(PatchManifest manifest, IEnumerable<string> verifiedPresent) {
         ArgumentNullException.ThrowIfNull(manifest);
-        s_active.Value = new(manifest, new(verifiedPresent.Where(manifest.Contains).Distinct().Select(static path => KeyValuePair.Create(path, true)), StringComparer.Ordinal));
+        var present = verifiedPresent.Where(manifest.Contains).Distinct().Select(static path => KeyValuePair.Create(path, true));
+        s_active.Value = new(manifest, new(present, StringComparer.Ordinal));
     }
 
     public static void Deactivate() => s_active.Value = null;
@@ -70,7 +71,8 @@ public static class PatchManifestGate {
     }
 
     /// <summary>The patch in force has the same file, and it was found right.</summary>
-    internal static bool HasSame(PatchManifestMember member) => IsPatched(member.Path) && TryGetMember(member.Path, out var known) && known.Sha256Hex == member.Sha256Hex;
+    internal static bool HasSame(PatchManifestMember member) =>
+        IsPatched(member.Path) && TryGetMember(member.Path, out var known) && known.Sha256Hex == member.Sha256Hex;
 
     internal static bool IsFile(PatchManifestMember member, string fullPath) {
         try {

@@ -17,16 +17,20 @@ public static partial class PatchManifestRuntime {
     public static bool IsPatched(string fileName) => PatchManifestGate.IsPatched(fileName);
 
     // Whoever reads a file as it is asks here, data files among them that are named like bundles. Bundles themselves were checked at the start.
-    public static bool CheckLoadedMemory(string fileName, nint pointer, long length) => Allow(fileName, "load", !Enabled || PatchManifestGate.CheckMemory(fileName, pointer, length));
+    public static bool CheckLoadedMemory(string fileName, nint pointer, long length) =>
+        Allow(fileName, "load", !Enabled || PatchManifestGate.CheckMemory(fileName, pointer, length));
     public static bool CheckLoadedBytes(string fileName, byte[]? bytes) => Allow(fileName, "load", !Enabled || PatchManifestGate.CheckBytes(fileName, bytes));
-    public static bool CheckFileBeforeMap(string fileName, string fullPath) => Allow(fileName, "map", !Enabled || PatchManifestGate.CheckFile(fileName, fullPath));
+    public static bool CheckFileBeforeMap(string fileName, string fullPath) =>
+        Allow(fileName, "map", !Enabled || PatchManifestGate.CheckFile(fileName, fullPath));
 
     static bool Allow(string fileName, string what, bool isRight) {
         if (!isRight) AssetLogger.ReleaseLogError($"[PatchManifest] {what} refused (digest): {fileName}");
         return isRight;
     }
 
-    /// <summary>A file has come to the patch folder while the game runs. True when it is what the signed list says, and it counts as patched then. Any thread.</summary>
+    /// <summary>
+    /// A file has come to the patch folder while the game runs. True when it is what the signed list says, and it counts as patched then. Any thread.
+    /// </summary>
     public static bool Admit(string fileName) {
         if (!Enabled) return true;
         string path = RuntimeUtils.CombinationFullPatchPath(fileName);
@@ -55,7 +59,8 @@ public static partial class PatchManifestRuntime {
     public static void ForgetProof() {
         if (!Enabled) return;
         (s_proof, s_hasNewProof) = (null, false);
-        try { PrivateFiles.Delete(ProofFile); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Warn("forget proof: " + e.GetType().Name); }
+        try { PrivateFiles.Delete(ProofFile); }
+            catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Warn("forget proof: " + e.GetType().Name); }
     }
 
     /// <summary>These files are gone, or go now. A check that still knew them would miss them, and refuse everything else with them.</summary>
@@ -66,7 +71,8 @@ public static partial class PatchManifestRuntime {
             kept.Forget(name);
             s_proof?.Forget(name);
         }
-        if (s_startRecord is { VerifiedPresent: { } present } start) s_startRecord = start with { VerifiedPresent = [.. present.Except(fileNames, StringComparer.Ordinal)] };
+        if (s_startRecord is { VerifiedPresent: { } present } start)
+            s_startRecord = start with { VerifiedPresent = [.. present.Except(fileNames, StringComparer.Ordinal)] };
         try { WriteProof(kept); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             Warn("forget files: " + e.GetType().Name);
             ForgetProof();                              // that takes no room on a full disk
@@ -76,7 +82,8 @@ public static partial class PatchManifestRuntime {
     /// <summary>The highest patch that was ever accepted. An older one is refused, however well it is signed.</summary>
     static long ReadCounter() {
         if (PrivateFiles.Read(CounterFile) is not { } bytes) return 0;
-        if (long.TryParse(Encoding.ASCII.GetString(bytes).Trim(), NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out long counter) && counter >= 0) return counter;
+        string text = Encoding.ASCII.GetString(bytes).Trim();
+        if (long.TryParse(text, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out long counter) && counter >= 0) return counter;
         Warn("rollback counter unreadable, reset");
         PrivateFiles.Delete(CounterFile);
         return 0;
@@ -114,14 +121,17 @@ public static partial class PatchManifestRuntime {
             // Some come back only when they are needed, and the update is right without them.
             ForgetFiles([.. damaged, .. result?.Members?.Vanished.Select(static member => member.Path) ?? []]);
             foreach (string path in damaged) DeleteRelative(path);
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogError("[PatchManifest] drop cleanup incomplete: " + e.GetType().Name); }
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogError("[PatchManifest] drop cleanup incomplete: " + e.GetType().Name);
+        }
     }
 
     /// <summary>Deletes a file below the patch folder, or a link, and never what that leads to. True when it is gone.</summary>
     static bool DeleteRelative(string path) {
         if (path.StartsWith(PatchTreeAudit.LinkPrefix, StringComparison.Ordinal)) path = path[PatchTreeAudit.LinkPrefix.Length..];
         path = path.TrimEnd('/');
-        string folder = Path.GetFullPath(RuntimeConst.PatchPath) + Path.DirectorySeparatorChar, full = Path.GetFullPath(Path.Combine(folder, path.Replace('/', Path.DirectorySeparatorChar)));
+        string folder = Path.GetFullPath(RuntimeConst.PatchPath) + Path.DirectorySeparatorChar;
+        string full = Path.GetFullPath(Path.Combine(folder, path.Replace('/', Path.DirectorySeparatorChar)));
         if (path.Length == 0 || !full.StartsWith(folder, StringComparison.Ordinal)) return false;
         if (PatchTreeAudit.TryGetAttributes(full) is not { } attributes) return true;
         if (!attributes.HasFlag(FileAttributes.Directory)) File.Delete(full);

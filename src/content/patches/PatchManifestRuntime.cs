@@ -72,10 +72,13 @@ public static partial class PatchManifestRuntime {
         foreach (string name in result.Audit!.RegisteredUnlisted) PatchedCache.Instance.RemoveFile(name);
         var present = result.Members!.VerifiedPresent;
         PatchManifestGate.Activate(result.Manifest!, present);
-        s_startPlan = RegistryRetirement.Plan(result, registeredNames, static name => File.Exists(InPatch(name)), present, RuntimeConst.PatchPath, new FileRetirementStore().Load());
+        s_startPlan = RegistryRetirement.Plan(
+            result, registeredNames, static name => File.Exists(InPatch(name)), present, RuntimeConst.PatchPath, new FileRetirementStore().Load());
         s_startPlan.DeferSave = s_wasInterrupted;
-        if (s_startPlan.Malformed is { Count: > 0 } malformed)
-            Warn($"registry: {malformed.Count} malformed key(s) unregistered without disk access, first: {string.Join(',', malformed.Take(3).Select(static name => name.Length <= 80 ? name : name[..80]))}");
+        if (s_startPlan.Malformed is { Count: > 0 } malformed) {
+            string first = string.Join(',', malformed.Take(3).Select(static name => name.Length <= 80 ? name : name[..80]));
+            Warn($"registry: {malformed.Count} malformed key(s) unregistered without disk access, first: {first}");
+        }
         s_proof = proof;
         WriteProof(proof);
         WriteCounter(PatchManifestVerifier.NextRollbackCounter(ReadCounter(), result.Manifest!));
@@ -88,8 +91,11 @@ public static partial class PatchManifestRuntime {
         s_startPlan = null;
         try {
             var done = RegistryRetirement.Apply(new EngineRegistry(), plan, new FileRetirementStore(), Warn);
-            AssetLogger.ReleaseLog($"[PatchManifest] registry reconcile at start: retired {done.Retired}, kept registered {plan.KeepRegistered.Count}, save confirmed={done.Saved}");
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogError($"[PatchManifest] registry reconcile failed: {e.GetType().Name}"); }
+            AssetLogger.ReleaseLog($"[PatchManifest] registry reconcile at start: retired {done.Retired}, "
+                + $"kept registered {plan.KeepRegistered.Count}, save confirmed={done.Saved}");
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogError($"[PatchManifest] registry reconcile failed: {e.GetType().Name}");
+        }
     }
 
     // A scene can be opened without the launcher, which reads it otherwise.
@@ -131,7 +137,8 @@ public static partial class PatchManifestRuntime {
             proof = ReadProof();
             worker = new(() => {
                 AssetLogger.ReleaseLog("[PatchManifest] after-download worker enter");
-                try { result = PatchLayerCheck.Run(root, key, expected, counter, proof, false, Threads, null, DeleteRelative, options); } catch (Exception e) { fault = e; }      // told below
+                try { result = PatchLayerCheck.Run(root, key, expected, counter, proof, false, Threads, null, DeleteRelative, options); }
+                catch (Exception e) { fault = e; }                  // told below
             }) { IsBackground = true, Name = "tq5-patch-verify" };
             worker.Start();
         } catch (Exception e) { fault = e; }
@@ -166,12 +173,14 @@ public static partial class PatchManifestRuntime {
     static bool TryReuseStart(int filesQueuedThisRun) {
         if (filesQueuedThisRun != 0 || s_startRecord is not { Manifest: { } manifest, VerifiedPresent: { } present } start) return false;
         try {
-            string digest = ZeroDeltaFinalize.ManifestDigest(File.ReadAllBytes(InPatch(PatchPathRules.ManifestFileName)), File.ReadAllBytes(InPatch(PatchPathRules.SignatureFileName)));
+            byte[] list = File.ReadAllBytes(InPatch(PatchPathRules.ManifestFileName)), signature = File.ReadAllBytes(InPatch(PatchPathRules.SignatureFileName));
+            string digest = ZeroDeltaFinalize.ManifestDigest(list, signature);
             if (!ZeroDeltaFinalize.CanReuse(start, digest, RemoteVersion, filesQueuedThisRun)) return false;
             PatchManifestGate.Activate(manifest, present);
             (s_pendingCommit, s_pendingProof, s_pendingPlan) = (manifest, null, null);
             LastOutcome = nameof(PatchLayerOutcome.Ok);
-            AssetLogger.ReleaseLog($"[PatchManifest] after-download outcome=Ok reused-start (0 files downloaded, same signed manifest) present {present.Count} version={manifest.Version}");
+            AssetLogger.ReleaseLog("[PatchManifest] after-download outcome=Ok reused-start (0 files downloaded, same signed manifest) "
+                + $"present {present.Count} version={manifest.Version}");
             return true;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             Warn("after-download reuse skipped: " + e.GetType().Name);
@@ -187,7 +196,9 @@ public static partial class PatchManifestRuntime {
         try {
             var done = RegistryRetirement.Apply(new EngineRegistry(), plan, new FileRetirementStore(), Warn);
             if (done.Retired > 0) AssetLogger.ReleaseLog($"[PatchManifest] retirement: unregistered {done.Retired} path(s), save confirmed={done.Saved}");
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogError("[PatchManifest] retirement failed: " + e.GetType().Name); }
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogError("[PatchManifest] retirement failed: " + e.GetType().Name);
+        }
         try {
             if (proof != null) WriteProof(s_proof = proof);
             WriteCounter(PatchManifestVerifier.NextRollbackCounter(ReadCounter(), manifest));
@@ -196,12 +207,14 @@ public static partial class PatchManifestRuntime {
 
     static void Log(string phase, PatchLayerCheckResult result) {
         LastOutcome = result.Outcome == PatchLayerOutcome.Drop ? $"{result.Outcome}:{result.Error}" : result.Outcome.ToString();
-        if (result.ListingMisses is { Count: > 0 } misses) Warn($"{phase}: directory listing omitted {misses.Count} existing member(s), confirmed by direct lookup: {string.Join(',', misses.Take(10))}");
+        if (result.ListingMisses is { Count: > 0 } misses)
+            Warn($"{phase}: directory listing omitted {misses.Count} existing member(s), confirmed by direct lookup: {string.Join(',', misses.Take(10))}");
         string line = $"[PatchManifest] {phase} outcome={LastOutcome} {result.Detail}";
         if (result.IsTrusted) AssetLogger.ReleaseLog($"{line} version={result.Manifest!.Version}");
         else {
             AssetLogger.ReleaseLogError(line);
-            if (result.ToDeleteForRepair.Count > 0) AssetLogger.ReleaseLogError("[PatchManifest] repair members: " + string.Join(',', result.ToDeleteForRepair.Take(20)));
+            if (result.ToDeleteForRepair.Count > 0)
+                AssetLogger.ReleaseLogError("[PatchManifest] repair members: " + string.Join(',', result.ToDeleteForRepair.Take(20)));
         }
     }
 

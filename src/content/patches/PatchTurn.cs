@@ -10,7 +10,9 @@ static class PatchTurn {
         turn = null;
         try { turn = new(RuntimeConst.PatchPath + ".lock", FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None); }
         catch (IOException e) when (e.HResult is HeldOnLinux or HeldOnMac or HeldOnWindows) { return false; }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogWarning($"Other windows of this game may update it at the same time: {e.Message}"); }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogWarning($"Other windows of this game may update it at the same time: {e.Message}");
+        }
         return true;
     }
 }

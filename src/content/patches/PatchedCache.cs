@@ -24,7 +24,9 @@ public class PatchedCache : Singleton<PatchedCache> {
 
     public override void Uninit() {
         if (!IsInited) return;
-        try { Save(); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogError("[PatchedCache] Save failed: " + e.Message); }
+        try { Save(); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogError("[PatchedCache] Save failed: " + e.Message);
+        }
         PatchManifestRuntime.KeepProof();
         _inited = false;
         base.Uninit();
@@ -50,7 +52,8 @@ public class PatchedCache : Singleton<PatchedCache> {
         string path = Path.Combine(RuntimeConst.PatchPath, FileName);
         try {
             if (!File.Exists(path)) return [];
-            if (!PatchRegistryFile.TryParse(File.ReadAllBytes(path), out var names, out string error)) AssetLogger.ReleaseLogError("[PatchedCache] LoadPatched failed: " + error);
+            if (!PatchRegistryFile.TryParse(File.ReadAllBytes(path), out var names, out string error))
+                AssetLogger.ReleaseLogError("[PatchedCache] LoadPatched failed: " + error);
             return names;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             AssetLogger.ReleaseLogError("[PatchedCache] LoadPatched failed: " + e.Message);
@@ -69,7 +72,10 @@ public class PatchedCache : Singleton<PatchedCache> {
 
     // ---- single files ----
 
-    /// <summary>A file has come to the patch folder. While the game runs it counts at once, if it is what the signed list says; the launcher has all checked together.</summary>
+    /// <summary>
+    /// A file has come to the patch folder. While the game runs it counts at once, if it is what the signed list says; the launcher has all checked
+    /// together.
+    /// </summary>
     public void AddFile(string? fileName) {
         if (string.IsNullOrEmpty(fileName)) return;
         if (RuntimeUtils.IsLauncherStage) Register(fileName);
@@ -96,8 +102,14 @@ public class PatchedCache : Singleton<PatchedCache> {
     /// <summary>It lies in the patch folder, and is what the signed list says.</summary>
     public bool IsFilePatched(string? fileName) => !string.IsNullOrEmpty(fileName) && PatchManifestRuntime.IsPatched(fileName);
 
-    public bool IsFileInLauncherCache(string? fileName) { lock (_launcherFilesLock) return !string.IsNullOrEmpty(fileName) && _launcherPatchedFiles.Contains(FileNameCache.GetOrRegisterIndex(fileName)); }
-    public bool IsFileInRuntimeCache(string? fileName) { lock (_runtimeFilesLock) return !string.IsNullOrEmpty(fileName) && _runtimePatchedFiles.Contains(FileNameCache.GetOrRegisterIndex(fileName)); }
+    public bool IsFileInLauncherCache(string? fileName) {
+        if (string.IsNullOrEmpty(fileName)) return false;
+        lock (_launcherFilesLock) return _launcherPatchedFiles.Contains(FileNameCache.GetOrRegisterIndex(fileName));
+    }
+    public bool IsFileInRuntimeCache(string? fileName) {
+        if (string.IsNullOrEmpty(fileName)) return false;
+        lock (_runtimeFilesLock) return _runtimePatchedFiles.Contains(FileNameCache.GetOrRegisterIndex(fileName));
+    }
 
     /// <summary>Files on record that aren't there any more.</summary>
     public ConcurrentDictionary<string, bool> GetMissingPatchedFiles() {
@@ -105,7 +117,9 @@ public class PatchedCache : Singleton<PatchedCache> {
         lock (_launcherFilesLock) all = [.. _launcherPatchedFiles];
         lock (_runtimeFilesLock) all.UnionWith(_runtimePatchedFiles);
         var missing = new ConcurrentDictionary<string, bool>(StringComparer.Ordinal);
-        Parallel.ForEach(all, index => { if (FileNameCache.GetFileName(index) is { } name && !File.Exists(LauncherUtils.GetPatchedFilePath(name))) missing[name] = true; });
+        Parallel.ForEach(all, index => {
+            if (FileNameCache.GetFileName(index) is { } name && !File.Exists(LauncherUtils.GetPatchedFilePath(name))) missing[name] = true;
+        });
         return missing;
     }
 }

@@ -2,7 +2,10 @@ using Engine;
 
 namespace Client.Content;
 
-/// <summary>What is remembered of patches lies apart from them, so that dropping them doesn't lose it. A file is always the old one or the new one, never half of it.</summary>
+/// <summary>
+/// What is remembered of patches lies apart from them, so that dropping them doesn't lose it. A file is always the old one or the new one, never half of
+/// it.
+/// </summary>
 static class PrivateFiles {
     /// <summary>None when it isn't there or can't be read.</summary>
     public static byte[]? Read(string name) {

@@ -65,7 +65,8 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         Alloc(type, resName, callback, parent, Vector3.Zero, Quaternion.Identity, autoActive);
 
     /// <summary>The callback gets the copy and its number; no copy when it failed.</summary>
-    public long AllocAsyncToSceneNode(PrefabType type, string? resName, Action<SceneObject?, long>? callback, Transform? parent = null, bool autoActive = true) =>
+    public long AllocAsyncToSceneNode(
+        PrefabType type, string? resName, Action<SceneObject?, long>? callback, Transform? parent = null, bool autoActive = true) =>
         AllocAsyncToID(type, resName, callback == null ? null : id => {
             if (Callbacks.HasEnded(callback)) DeallocByID(type, id, false);
             else callback(id > 0 ? m_kResourceLoader!.GetIDObject(id) as SceneObject : null, id);
@@ -90,7 +91,10 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         node.PreSetParent(parent, position, rotation);
         // A copy that is at hand may be reported before the number is known here.
         bool isKnown = false, isDone = false;
-        long id = m_kResourceLoader!.PoolLoadUObjectAsync(resName, loaded => { if (isKnown) OnLoadObjectAsync(loaded); else isDone = true; }, autoActive && type != PrefabType.PT_UI);
+        long id = m_kResourceLoader!.PoolLoadUObjectAsync(resName, loaded => {
+            if (isKnown) OnLoadObjectAsync(loaded);
+            else isDone = true;
+        }, autoActive && type != PrefabType.PT_UI);
         isKnown = true;
         if (id > 0) {
             node.SetResId(id);
@@ -163,7 +167,8 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
             if (!m_kCallbackDataDic.Remove(id, out var data)) continue;
             if (m_kResourceLoader!.GetIDObject(id).Alive()) {
                 try { data.pooledSceneNode.OnGet(); } catch (Exception e) { Log.Exception(e); }       // whoever waits must hear of it all the same
-                if (Callbacks.HasEnded(data.callback)) DeallocByID((PrefabType)data.pooledSceneNode.loadType, id, false);       // its scripts have ended: nobody else gives it back
+                // Its scripts have ended: nobody else gives it back.
+                if (Callbacks.HasEnded(data.callback)) DeallocByID((PrefabType)data.pooledSceneNode.loadType, id, false);
                 else Call(data.callback, id);
             } else {
                 Forget(id, data.pooledSceneNode);
@@ -243,7 +248,8 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
 
     /// <summary>After the scripts have ended: copies that were destroyed in place of being given back leave their records.</summary>
     internal void ForgetDestroyed() {
-        foreach (long id in m_kAllSceneNodes.Where(node => node.Value.m_inUse && !m_kResourceLoader!.GetIDObject(node.Key).Alive()).Select(static node => node.Key).ToArray()) DestroySceneNodeById(id);
+        var gone = m_kAllSceneNodes.Where(node => node.Value.m_inUse && !m_kResourceLoader!.GetIDObject(node.Key).Alive()).Select(static node => node.Key);
+        foreach (long id in gone.ToArray()) DestroySceneNodeById(id);
     }
 
     /// <summary>Lets go of all idle copies.</summary>

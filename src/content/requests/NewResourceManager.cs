@@ -138,8 +138,10 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
     public ResHandle AsyncLoadAsset(string resName) => AsyncLoadAsset(resName, null);
     public ResHandle AsyncLoadAsset(string resName, Action<ResHandle>? callback) => AsyncLoadAsset(resName, callback, LoadGroupTag.Default);
-    public ResHandle AsyncLoadAsset(string resName, LoadType loadType, Action<ResHandle>? callback) => AsyncLoadAsset(resName, loadType, callback, LoadGroupTag.Default);
-    public ResHandle AsyncLoadAsset(string resName, Action<ResHandle>? callback, LoadGroupTag tag) => AsyncLoadAsset(resName, LoadType.SceneNode, callback, tag);
+    public ResHandle AsyncLoadAsset(string resName, LoadType loadType, Action<ResHandle>? callback) =>
+        AsyncLoadAsset(resName, loadType, callback, LoadGroupTag.Default);
+    public ResHandle AsyncLoadAsset(string resName, Action<ResHandle>? callback, LoadGroupTag tag) =>
+        AsyncLoadAsset(resName, LoadType.SceneNode, callback, tag);
 
     /// <summary>
     /// Asks for a copy of a template (".prefab"), a scene (".engine") or an asset. The callback comes once, also when it
@@ -153,7 +155,8 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         RequestBegins?.Invoke(id);
         if (resName.EndsWith(TemplateEnd, StringComparison.Ordinal)) {
             handle.Type = HandleType.Prefab;
-            PrefabPoolManager.Instance.TryGetInstanceFromPool(resName, tag == LoadGroupTag.UI ? PrefabType.PT_UI : PrefabType.PT_DEFAULT, priority, id, handle.OnComplete);
+            var kind = tag == LoadGroupTag.UI ? PrefabType.PT_UI : PrefabType.PT_DEFAULT;
+            PrefabPoolManager.Instance.TryGetInstanceFromPool(resName, kind, priority, id, handle.OnComplete);
         } else if (resName.EndsWith(SceneEnd, StringComparison.Ordinal)) {
             handle.Type = HandleType.Scene;
             SceneLoadManager.Instance.RequestLoadScene(resName, priority, id);
@@ -200,6 +203,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
     public void LogHandleInfo(string prefix) {
         AssetLogger.ReleaseLog($"{prefix}ResHandle Info: ActiveCount={_handleMap.Count}, DeadPoolCount={GetDeadPoolCount()}");
-        foreach (var (id, handle) in _handleMap) AssetLogger.ReleaseLog($"  HandleId={id}, AssetPath={handle.AssetPath}, IsDone={handle.IsDone}, IsValid={handle.IsValid}");
+        foreach (var (id, handle) in _handleMap)
+            AssetLogger.ReleaseLog($"  HandleId={id}, AssetPath={handle.AssetPath}, IsDone={handle.IsDone}, IsValid={handle.IsValid}");
     }
 }

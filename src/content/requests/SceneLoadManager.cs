@@ -102,7 +102,9 @@ public class SceneLoadManager : Singleton<SceneLoadManager> {
         }
         var (id, name, turn) = (request.HandleId, request.SceneName, request.Generation);
         Tell($"ExecuteLoadRequest START: {name}, assetName: {handle.AssetName}");
-        var element = AssetLoader.Instance.LoadAssetByPriority(handle.AssetName, handle.Priority, loaded => { if (request.Generation == turn) OnBundleLoadCompleted(request, loaded); });
+        var element = AssetLoader.Instance.LoadAssetByPriority(handle.AssetName, handle.Priority, loaded => {
+            if (request.Generation == turn) OnBundleLoadCompleted(request, loaded);
+        });
         if (handle.HandleId == id) handle.Init(element);        // else its owner disposed it, as the load failed at once
         Tell($"ExecuteLoadRequest Bundle loading initiated: {name}");
     }
@@ -146,7 +148,9 @@ public class SceneLoadManager : Singleton<SceneLoadManager> {
             OnRequestCompleted(request);
             return;
         }
-        try { request.Operation = Scene.Unload(scene); } catch (Exception e) { Fault($"ExecuteUnloadRequest Exception: {request.SceneName}, error: {e.Message}"); }
+        try { request.Operation = Scene.Unload(scene); } catch (Exception e) {
+            Fault($"ExecuteUnloadRequest Exception: {request.SceneName}, error: {e.Message}");
+        }
         if (request.Operation != null) {
             Tell($"Engine scene unload started: {request.SceneName}");
             return;
@@ -180,7 +184,8 @@ public class SceneLoadManager : Singleton<SceneLoadManager> {
 
     void OnTimeout(SceneRequest request) {
         string operation = request.Type == RequestType.Load ? "sceneLoadOp" : "sceneUnloadOp";
-        Fault($"Operation TIMEOUT: {request.SceneName} {request.Type}, elapsed: {Time.Real - request.RequestTime:F1}s, state: {request.State}, {operation}: {request.Operation != null}, progress: {request.Operation?.Progress:F2}");
+        Fault($"Operation TIMEOUT: {request.SceneName} {request.Type}, elapsed: {Time.Real - request.RequestTime:F1}s, state: {request.State}, "
+            + $"{operation}: {request.Operation != null}, progress: {request.Operation?.Progress:F2}");
         if (request is LoadRequest load) {
             UnloadWhenThere(load.Operation);
             if (NewResourceManager.Instance.GetHandle(load.HandleId) is { } handle) CallBackWithout(handle);

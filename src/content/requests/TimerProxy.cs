@@ -14,7 +14,11 @@ public static class TimerProxy {
     public static void OnTickAlone() { if (!NewResourceManager.Instance.IsInited) OnTick(); }
 
     public static Vexmoor.Base.Timer? AddTimer(Action? callback, float delay, int repeatCount, bool useRealTime) =>
-        _timerManager is { } other ? other.AddTimer(callback, delay, repeatCount, useRealTime) : TimerManager.Instance.AddTimer(callback, delay, repeatCount, useRealTime);
+        _timerManager is { } other ? other.AddTimer(callback, delay, repeatCount, useRealTime)
+            : TimerManager.Instance.AddTimer(callback, delay, repeatCount, useRealTime);
 
-    public static void RemoveTimer(Vexmoor.Base.Timer? timer) { if (_timerManager is { } other) other.RemoveTimer(timer); else TimerManager.Instance.RemoveTimer(timer); }
+    public static void RemoveTimer(Vexmoor.Base.Timer? timer) {
+        if (_timerManager is { } other) other.RemoveTimer(timer);
+        else TimerManager.Instance.RemoveTimer(timer);
+    }
 }

@@ -108,7 +108,8 @@ public partial class NewResourceManager {
         ulong containerSize = (ulong)container.Length;
         if (offset > containerSize || size == 0 || size > containerSize - offset)
             return Refuse($"invalid_entry_range module={moduleName} offset={offset} size={size} containerSize={containerSize}");
-        string what = $"module={moduleName} assetHash={packed.AssetHash:x} vfs={packed.VFSFileName} offset={offset} size={size} payloadLength={data.length} containerSize={containerSize}";
+        string what = $"module={moduleName} assetHash={packed.AssetHash:x} vfs={packed.VFSFileName} "
+            + $"offset={offset} size={size} payloadLength={data.length} containerSize={containerSize}";
         if (size != (ulong)data.length || size == containerSize || HasTq5VHeader(data)) return Refuse("container_passed_instead_of_entry " + what);
         AssetLogger.ReleaseLog("[LuaRecovery] classification=ok " + what);
         return true;

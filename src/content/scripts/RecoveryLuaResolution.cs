@@ -19,5 +19,6 @@ public sealed class RecoveryLuaResolution(RecoveryLuaModuleRecord module, string
     public byte[] ReadPayloadBytes() => payload;
 
     public string CreateDiagnosticMessage(int payloadLength) => string.Create(CultureInfo.InvariantCulture,
-        $"module={LogicalModule} provider={Provider} sourceSha256={SourceSha256} payloadSha256={PayloadSha256} compilerEvidenceId={CompilerEvidenceId} chunkName={ChunkName} payloadLength={payloadLength}");
+        $"module={LogicalModule} provider={Provider} sourceSha256={SourceSha256} payloadSha256={PayloadSha256}")
+        + string.Create(CultureInfo.InvariantCulture, $" compilerEvidenceId={CompilerEvidenceId} chunkName={ChunkName} payloadLength={payloadLength}");
 }

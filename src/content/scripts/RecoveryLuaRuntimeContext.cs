@@ -33,14 +33,20 @@ public static class RecoveryLuaRuntimeContext {
             if (!reader.Exists(RecoveryContentLayout.Manifest)) throw new RecoveryPolicyException("recovery_compatibility_manifest_missing");
             var manifest = ReadManifest(reader);
             manifest.Validate();
-            if (RecoveryBuildIdentity.Compute(manifest) != manifest.compiled_identity_sha256) throw new RecoveryPolicyException("recovery_build_identity_mismatch");
+            if (RecoveryBuildIdentity.Compute(manifest) != manifest.compiled_identity_sha256)
+                throw new RecoveryPolicyException("recovery_build_identity_mismatch");
             accepted = reader;
             return new(reader, new(manifest, reader), null);
-        } catch (RecoveryPolicyException e) { return new(accepted, null, e.Code); } catch (Exception e) { return new(accepted, null, "recovery_manifest_load_failed:" + e.GetType().Name); }
+        } catch (RecoveryPolicyException e) {
+            return new(accepted, null, e.Code);
+        } catch (Exception e) {
+            return new(accepted, null, "recovery_manifest_load_failed:" + e.GetType().Name);
+        }
     }
 
     static RecoveryCompatibilityManifest ReadManifest(IRecoveryContentReader reader) {
-        try { return Json.Read<RecoveryCompatibilityManifest>(reader.ReadAllText(RecoveryContentLayout.Manifest, Encoding.UTF8)); } catch (JsonException) { throw new RecoveryPolicyException("recovery_compatibility_manifest_invalid"); }
+        try { return Json.Read<RecoveryCompatibilityManifest>(reader.ReadAllText(RecoveryContentLayout.Manifest, Encoding.UTF8)); }
+        catch (JsonException) { throw new RecoveryPolicyException("recovery_compatibility_manifest_invalid"); }
     }
 
     /// <summary>Names are given as scripts write them: parts between dots or slashes, in any letter case, with ".lua" or without.</summary>
@@ -56,7 +62,8 @@ public static class RecoveryLuaRuntimeContext {
         try {
             var reader = Current.Reader ?? throw new RecoveryPolicyException("recovery_content_reader_not_initialized");
             string path = RecoveryPathRules.NormalizeRelativeFile(logicalPath);
-            if (!path.StartsWith("Protocol/", StringComparison.Ordinal) && !path.StartsWith("Config/", StringComparison.Ordinal)) throw new RecoveryPolicyException("recovery_runtime_content_kind_unsupported");
+            if (!path.StartsWith("Protocol/", StringComparison.Ordinal) && !path.StartsWith("Config/", StringComparison.Ordinal))
+                throw new RecoveryPolicyException("recovery_runtime_content_kind_unsupported");
             if (!reader.Exists(path)) throw new RecoveryPolicyException("recovery_runtime_content_missing");
             bytes = reader.ReadAllBytes(path);
         } catch (RecoveryPolicyException e) { error = e.Code; }

@@ -7,7 +7,8 @@ namespace Client.Content;
 public sealed class RecoveryLuaSourceResolver {
     const string Payloads = "LuaPayload/";
 
-    readonly Dictionary<string, RecoveryLuaModuleRecord> _modules = new(StringComparer.OrdinalIgnoreCase), _uniqueBasenameAliases = new(StringComparer.OrdinalIgnoreCase);
+    readonly Dictionary<string, RecoveryLuaModuleRecord>
+        _modules = new(StringComparer.OrdinalIgnoreCase), _uniqueBasenameAliases = new(StringComparer.OrdinalIgnoreCase);
     readonly HashSet<string> _ambiguousBasenameAliases = new(StringComparer.OrdinalIgnoreCase);
     readonly IRecoveryContentReader _contentReader;
 
@@ -15,7 +16,8 @@ public sealed class RecoveryLuaSourceResolver {
         ArgumentNullException.ThrowIfNull(manifest);
         ArgumentNullException.ThrowIfNull(contentReader);
         manifest.Validate();
-        if (manifest.build_variant != nameof(HybridRecoveryBuildVariant.ReconstructedPayload)) throw new RecoveryPolicyException("resolver_variant_not_reconstructed");
+        if (manifest.build_variant != nameof(HybridRecoveryBuildVariant.ReconstructedPayload))
+            throw new RecoveryPolicyException("resolver_variant_not_reconstructed");
         _contentReader = contentReader;
         foreach (var module in manifest.modules!) _modules.Add(module!.logical_module!, module);
         foreach (var same in _modules.Values.GroupBy(static module => module.logical_module!.Split('/')[^1], StringComparer.OrdinalIgnoreCase)) {
@@ -42,7 +44,8 @@ public sealed class RecoveryLuaSourceResolver {
         try {
             string name = RecoveryPathRules.NormalizeLogicalModule(requestedModule, convertDots: true, removeLuaSuffix: true);
             if (!_modules.TryGetValue(name, out var module) && !_uniqueBasenameAliases.TryGetValue(name, out module))
-                throw new RecoveryPolicyException(_ambiguousBasenameAliases.Contains(name) ? "ambiguous_reconstructed_module_alias" : "reconstructed_module_not_admitted");
+                throw new RecoveryPolicyException(
+                    _ambiguousBasenameAliases.Contains(name) ? "ambiguous_reconstructed_module_alias" : "reconstructed_module_not_admitted");
             string path = Payloads + RecoveryPathRules.NormalizeRelativeFile(module.payload_relative_path);
             resolution = new(module, _contentReader.GetPhysicalPath(Existing(path)), path, ReadChecked(module, path));
             LastSelectedProvider = resolution.Provider;
@@ -55,7 +58,9 @@ public sealed class RecoveryLuaSourceResolver {
     byte[] ReadChecked(RecoveryLuaModuleRecord module, string path) {
         if (_contentReader.GetLength(path) != module.payload_size) throw new RecoveryPolicyException("reconstructed_payload_length_mismatch");
         byte[] payload = _contentReader.ReadAllBytes(path);
-        if (payload.Length <= CustomHeader.Length || !payload.AsSpan().StartsWith(CustomHeader)) throw new RecoveryPolicyException("reconstructed_payload_static_format_invalid");
-        return Sha256Util.ToHex(Sha256Util.Hash(payload)) == module.payload_sha256 ? payload : throw new RecoveryPolicyException("reconstructed_payload_hash_mismatch");
+        if (payload.Length <= CustomHeader.Length || !payload.AsSpan().StartsWith(CustomHeader))
+            throw new RecoveryPolicyException("reconstructed_payload_static_format_invalid");
+        return Sha256Util.ToHex(Sha256Util.Hash(payload)) == module.payload_sha256
+            ? payload : throw new RecoveryPolicyException("reconstructed_payload_hash_mismatch");
     }
 }

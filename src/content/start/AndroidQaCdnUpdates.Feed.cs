@@ -29,7 +29,8 @@ public static partial class AndroidQaCdnUpdates {
     /// <summary>Where content may come from, each with "/" at its end.</summary>
     public static List<string> ContentRoots(string region) {
         string folder = FolderOf(region);
-        return [.. LauncherConfig.ContentServers.Split(' ', StringSplitOptions.RemoveEmptyEntries).Where(IsSafe).Select(server => $"{server.TrimEnd('/')}/{folder}")];
+        var servers = LauncherConfig.ContentServers.Split(' ', StringSplitOptions.RemoveEmptyEntries);
+        return [.. servers.Where(IsSafe).Select(server => $"{server.TrimEnd('/')}/{folder}")];
     }
 
     /// <summary>Below a server; with "/" at its end.</summary>
@@ -40,11 +41,13 @@ public static partial class AndroidQaCdnUpdates {
     };
 
     /// <summary>The feed that belongs to a content root.</summary>
-    internal static string FeedOf(string root, string region) => region == "na" ? root.TrimEnd('/') + "-full-en-r1/clientconfig.json" : root + "clientconfig.json";
+    internal static string FeedOf(string root, string region) =>
+        region == "na" ? root.TrimEnd('/') + "-full-en-r1/clientconfig.json" : root + "clientconfig.json";
 
     // Without encryption only from this machine, for whoever develops.
     static bool IsSafe(string server) {
-        if (Uri.TryCreate(server, UriKind.Absolute, out var address) && (address.Scheme == "https" || address.Scheme == "http" && address.IsLoopback)) return true;
+        if (Uri.TryCreate(server, UriKind.Absolute, out var address) && (address.Scheme == "https" || address.Scheme == "http" && address.IsLoopback))
+            return true;
         Log.Error($"[AndroidCdnUpdate] {server} is left out: a content server begins with https://");
         return false;
     }
@@ -69,7 +72,8 @@ public static partial class AndroidQaCdnUpdates {
             if (all?["data"]?["client_config"]?["cdn_list"] is not JsonArray places) return feed;
             string server = address[..address.IndexOf('/', address.IndexOf("://", StringComparison.Ordinal) + 3)];     // as the settings write it
             foreach (var place in places)
-                if ((string?)place?["cdn_url"] is { Length: > 0 } url && Uri.TryCreate(url, UriKind.Relative, out var from)) place["cdn_url"] = server + new Uri(new(address), from).AbsolutePath;
+                if ((string?)place?["cdn_url"] is { Length: > 0 } url && Uri.TryCreate(url, UriKind.Relative, out var from))
+                    place["cdn_url"] = server + new Uri(new(address), from).AbsolutePath;
             return all.ToJsonString();
         } catch (Exception e) when (e is JsonException or InvalidOperationException) { return feed; }         // the check says what is wrong with it
     }
@@ -86,25 +90,31 @@ public static partial class AndroidQaCdnUpdates {
     static string FindFault(JsonElement feed, string region, string expectedBaseTree, string installedVersion) {
         if (TextOf(feed, "schema") != Schema || TextOf(feed, "region") != region || TextOf(feed, "platform") != "android"
             || TextOf(feed, "application_identifier") != App.Options.Identifier || Member(feed, "resource_revision")?.GetRawText() != RevisionText
-            || expectedBaseTree is not { Length: 64 } || TextOf(feed, "base_tree_sha256") != expectedBaseTree) return "Android channel or installed base does not match";
+            || expectedBaseTree is not { Length: 64 } || TextOf(feed, "base_tree_sha256") != expectedBaseTree)
+            return "Android channel or installed base does not match";
 
         if (Member(feed, "data") is not { } data || Member(data, "client_config") is not { ValueKind: JsonValueKind.Object } config
-            || !LauncherUtils.ParseVersion(TextOf(config, "latest_version"), out uint major, out uint minor, out uint patch) || (major, minor) != (1, 1)) return "Incompatible Android engine or game version";
-        if (LauncherUtils.ParseVersion(installedVersion, out uint ownMajor, out uint ownMinor, out uint ownPatch) && (ownMajor, ownMinor) == (major, minor) && ownPatch > patch)
+            || !LauncherUtils.ParseVersion(TextOf(config, "latest_version"), out uint major, out uint minor, out uint patch) || (major, minor) != (1, 1))
+            return "Incompatible Android engine or game version";
+        if (LauncherUtils.ParseVersion(installedVersion, out uint ownMajor, out uint ownMinor, out uint ownPatch)
+            && (ownMajor, ownMinor) == (major, minor) && ownPatch > patch)
             return "Stale feed would downgrade the installed patch";
-        if (Member(config, "FirstDownloadDynamicRes") is { } first && (first.ValueKind != JsonValueKind.String || first.GetString() != "all")) return "This complete-art channel requires the full patch before login";
+        if (Member(config, "FirstDownloadDynamicRes") is { } first && (first.ValueKind != JsonValueKind.String || first.GetString() != "all"))
+            return "This complete-art channel requires the full patch before login";
 
         if (Member(config, "cdn_list") is not { ValueKind: JsonValueKind.Array } places || places.GetArrayLength() == 0) return "No Android CDN content origin";
         var roots = ContentRoots(region);
         foreach (var place in places.EnumerateArray())
-            if (TextOf(place, "cdn_url") is not { Length: > 0 } address || !roots.Contains(address.TrimEnd('/') + "/")) return "Content origin is outside the selected Android region";
+            if (TextOf(place, "cdn_url") is not { Length: > 0 } address || !roots.Contains(address.TrimEnd('/') + "/"))
+                return "Content origin is outside the selected Android region";
 
         if (region == "na") {
             if (Member(config, "DM_EnableMultiRange") is { ValueKind: not JsonValueKind.False }) return "Unsupported NA multi-range setting";
             if (Member(config, "DM_MaxMultiRangeCount") is { } count && count.GetRawText() != "1") return "Unsupported NA range count";
         }
         foreach (var setting in config.EnumerateObject())
-            if (!settings.Contains(setting.Name) && !(region == "na" && setting.Name is "DM_EnableMultiRange" or "DM_MaxMultiRangeCount")) return "Client configuration contains a non-update setting";
+            if (!settings.Contains(setting.Name) && !(region == "na" && setting.Name is "DM_EnableMultiRange" or "DM_MaxMultiRangeCount"))
+                return "Client configuration contains a non-update setting";
         return "";
     }
 

@@ -61,7 +61,8 @@ public static partial class AndroidQaCdnUpdates {
                 if (!request.Succeeded) {
                     lastError = $"HTTP {request.Status}: {request.Error}";
                     Log.Warning($"[AndroidCdnUpdate] region={region} config={new Uri(address).AbsolutePath} attempt={attempt} failure={lastError}");
-                } else if (Validate(feed, region, baseTree, installed, out string reason) || Validate(feed, region, baseTree, "", out _) && DropForeignPatches(baseTree)) {
+                } else if (Validate(feed, region, baseTree, installed, out string reason)
+                    || Validate(feed, region, baseTree, "", out _) && DropForeignPatches(baseTree)) {
                     NoteBase(baseTree);
                     (PreparedConfig, LastResult, HasServer) = (feed, "ready", true);
                     Log.Info("[AndroidCdnUpdate] verified Android config region=" + region);
@@ -79,9 +80,13 @@ public static partial class AndroidQaCdnUpdates {
 
     // Whoever has no certificate that all know shows the key that patches are signed with.
     static void KnowServers() {
-        string[] hosts = [.. ConfigUrls.Select(static address => new Uri(address)).Where(static address => address.Scheme == "https").Select(static address => address.IdnHost)];
+        var places = ConfigUrls.Select(static address => new Uri(address));
+        string[] hosts = [.. places.Where(static address => address.Scheme == "https").Select(static address => address.IdnHost)];
         if (hosts.Length == 0) return;
-        try { foreach (string host in hosts) WebRequest.TrustKey(host, PatchKey.GetSpki()); } catch (Exception e) when (e is IOException or PatchManifestException) { Log.Warning($"[AndroidCdnUpdate] the key for patches can't be read: {e.Message}"); }
+        try { foreach (string host in hosts) WebRequest.TrustKey(host, PatchKey.GetSpki()); }
+        catch (Exception e) when (e is IOException or PatchManifestException) {
+            Log.Warning($"[AndroidCdnUpdate] the key for patches can't be read: {e.Message}");
+        }
     }
 
     static void GoOnAsInstalled() => (PreparedConfig, LastResult) = (FeedWithoutServer, "ready");
@@ -108,7 +113,9 @@ public static partial class AndroidQaCdnUpdates {
     static string BaseNote => RuntimeConst.PatchPath + ".base";
 
     static void NoteBase(string baseTree) {
-        try { File.WriteAllText(BaseNote, baseTree); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Warning($"[AndroidCdnUpdate] {BaseNote}: {e.Message}"); }
+        try { File.WriteAllText(BaseNote, baseTree); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            Log.Warning($"[AndroidCdnUpdate] {BaseNote}: {e.Message}");
+        }
     }
 
     static string ReadInstalledVersion() {
@@ -122,7 +129,8 @@ public static partial class AndroidQaCdnUpdates {
     static void Retain(string installed) {
         if (!LauncherUtils.ParseVersion(installed, out uint engine, out uint game, out uint patch)
             || (engine, game) != (GameVersionProxy.LocalEngineVersion, GameVersionProxy.LocalGameVersion)
-            || !File.Exists(RuntimeUtils.CombinationFullPatchPath(PatchedCache.FileName)) || !File.Exists(RuntimeUtils.CombinationFullPatchPath(PatchMetaContainer.LocalFileName))) return;
+            || !File.Exists(RuntimeUtils.CombinationFullPatchPath(PatchedCache.FileName))
+            || !File.Exists(RuntimeUtils.CombinationFullPatchPath(PatchMetaContainer.LocalFileName))) return;
         (GameVersionProxy.LocalPatchVersion, GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion) = (patch, game, patch);
         Log.Info("[AndroidCdnUpdate] retaining installed patch " + installed);
     }
@@ -134,10 +142,13 @@ public static partial class AndroidQaCdnUpdates {
         && LauncherUtils.ParseVersion(installedVersion, out uint ownEngine, out uint ownGame, out uint ownPatch)
         && (engine, game) == (ownEngine, ownGame) && ownPatch >= patch;
 
-    /// <summary>Unpacks the list of a patch's files, which comes alone in an archive. Throws, and leaves the old file, when anything is wrong with it.</summary>
+    /// <summary>
+    /// Unpacks the list of a patch's files, which comes alone in an archive. Throws, and leaves the old file, when anything is wrong with it.
+    /// </summary>
     public static void ExtractPatchMetadata(byte[] buffer, string destination) {
         using var archive = new ZipArchive(new MemoryStream(buffer, writable: false), ZipArchiveMode.Read, false, Encoding.UTF8);
-        if (archive.Entries.Count != 1 || archive.Entries[0].FullName != MetadataEntry) throw new InvalidDataException("Unexpected Android patch metadata archive entry");
+        if (archive.Entries.Count != 1 || archive.Entries[0].FullName != MetadataEntry)
+            throw new InvalidDataException("Unexpected Android patch metadata archive entry");
         var entry = archive.Entries[0];
         if (entry.Length is < 4 or > LargestMetadata) throw new InvalidDataException("Invalid Android patch metadata size");
         Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(destination))!);

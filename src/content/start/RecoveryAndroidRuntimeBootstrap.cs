@@ -12,7 +12,8 @@ public static class RecoveryAndroidRuntimeBootstrap {
     /// <summary>Calls one of the two back, once.</summary>
     public static IEnumerator Initialize(RecoveryContentRoot root, Action<RecoveryContentRoot> completed, Action<string> failed) {
         string text = "", error = "";
-        yield return RecoveryBootstrapReader.ReadText(Folders.Shipped, "Recovery/" + RecoveryContentLayout.Bootstrap, read => text = read, code => error = code);
+        yield return RecoveryBootstrapReader.ReadText(
+            Folders.Shipped, "Recovery/" + RecoveryContentLayout.Bootstrap, read => text = read, code => error = code);
         if (error.Length == 0) error = Open(root, text);
         if (error.Length == 0) completed(root); else failed(error);
     }
@@ -37,12 +38,14 @@ public static class RecoveryAndroidRuntimeBootstrap {
 
         static string Checked(string folder, string missing) =>
             !Directory.Exists(folder) ? throw new RecoveryPolicyException(missing)
-            : File.GetAttributes(folder).HasFlag(FileAttributes.ReparsePoint) ? throw new RecoveryPolicyException("android_recovery_vfs_root_symlink_unsupported") : folder;
+            : !File.GetAttributes(folder).HasFlag(FileAttributes.ReparsePoint) ? folder
+            : throw new RecoveryPolicyException("android_recovery_vfs_root_symlink_unsupported");
     }
 
     /// <summary>Staged content has one language until the game chooses another.</summary>
     public static void ApplyAssetLanguagePolicy() {
-        if (!RuntimeUtils.ParseLanguageDynamicId(StagedLanguage, out ushort id)) throw new RecoveryPolicyException("android_recovery_asset_language_policy_invalid");
+        if (!RuntimeUtils.ParseLanguageDynamicId(StagedLanguage, out ushort id))
+            throw new RecoveryPolicyException("android_recovery_asset_language_policy_invalid");
         AppConst.SetRecoveryDefaultLanguage(StagedLanguage);
         AssetMetaMapper.Instance.SetCurrentLanguage(StagedLanguage);
         if (AssetMetaMapper.LanguageId != id) throw new RecoveryPolicyException("android_recovery_asset_language_policy_failed");

@@ -2,7 +2,9 @@ namespace Client.Content;
 
 /// <summary>The files of a content root that belong to none of the game's packs.</summary>
 public static class RecoveryContentLayout {
-    public const string Bootstrap = "recovery-bootstrap.json", Active = "active.json", Manifest = "recovery-compatibility-manifest.json", Identity = "recovery-build-identity.json", Payloads = "LuaPayload/";
+    public const string
+        Bootstrap = "recovery-bootstrap.json", Active = "active.json", Manifest = "recovery-compatibility-manifest.json",
+        Identity = "recovery-build-identity.json", Payloads = "LuaPayload/";
 
     /// <summary>Where content lies that was staged for this program.</summary>
     public static string ResolveRoot(string persistentDataPath) =>

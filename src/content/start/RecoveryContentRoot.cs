@@ -53,7 +53,9 @@ public sealed class RecoveryContentRoot {
 
     IEnumerable<string> FindIn(string name, string pattern) {
         string folder = PathOf(Recovery + name);
-        return !Directory.Exists(folder) ? [] : Directory.EnumerateFiles(folder, pattern, SearchOption.AllDirectories).Select(file => $"{Recovery}{name}/{Path.GetRelativePath(folder, file).Replace('\\', '/')}");
+        if (!Directory.Exists(folder)) return [];
+        return Directory.EnumerateFiles(folder, pattern, SearchOption.AllDirectories)
+            .Select(file => $"{Recovery}{name}/{Path.GetRelativePath(folder, file).Replace('\\', '/')}");
     }
 
     // ---- opening it ----
@@ -74,7 +76,8 @@ public sealed class RecoveryContentRoot {
             Require(active.staging_complete, "recovery_staging_incomplete");
             Require(active.layout_version == bootstrap.layout_version, "recovery_layout_version_mismatch");
             Require(active.staging_mode == bootstrap.staging_mode, "recovery_staging_mode_mismatch");
-            Require((active.manifest_sha256, active.identity_sha256) == (bootstrap.manifest_sha256, bootstrap.identity_sha256), "recovery_active_descriptor_hash_mismatch");
+            Require((active.manifest_sha256, active.identity_sha256) == (bootstrap.manifest_sha256, bootstrap.identity_sha256),
+                "recovery_active_descriptor_hash_mismatch");
             RequireFile(reader, RecoveryContentLayout.Manifest, bootstrap.manifest_sha256, "recovery_manifest_missing", "recovery_manifest_hash_mismatch");
             RequireFile(reader, RecoveryContentLayout.Identity, bootstrap.identity_sha256, "recovery_identity_missing", "recovery_identity_hash_mismatch");
             (Reader, Active, ContentSha256) = (reader, active, reader.ComputeTreeSha256());
@@ -85,7 +88,8 @@ public sealed class RecoveryContentRoot {
 
     static RecoveryActiveDescriptor ReadActive(RecoveryFileContentReader reader) {
         Require(reader.Exists(RecoveryContentLayout.Active), "recovery_active_descriptor_missing");
-        try { return Json.Read<RecoveryActiveDescriptor>(reader.ReadAllText(RecoveryContentLayout.Active, Encoding.UTF8)); } catch (JsonException) { throw new RecoveryPolicyException("recovery_active_descriptor_invalid"); }
+        try { return Json.Read<RecoveryActiveDescriptor>(reader.ReadAllText(RecoveryContentLayout.Active, Encoding.UTF8)); }
+        catch (JsonException) { throw new RecoveryPolicyException("recovery_active_descriptor_invalid"); }
     }
 
     static void RequireFile(RecoveryFileContentReader reader, string path, string? digest, string missing, string different) {
@@ -100,4 +104,5 @@ public sealed class RecoveryContentRoot {
 }
 
 /// <summary>What logs and reports say of the content.</summary>
-public sealed record RecoveryContentRuntimeEvidence(string layout_version, string manifest_sha256, string identity_sha256, string content_sha256, string staging_mode, bool staging_complete);
+public sealed record RecoveryContentRuntimeEvidence(
+    string layout_version, string manifest_sha256, string identity_sha256, string content_sha256, string staging_mode, bool staging_complete);

@@ -1,6 +1,8 @@
 namespace Client.Content;
 
-/// <summary>What a content root is known by: the digests of its two lists, and whether all of it has arrived. The keys of the files are the names here.</summary>
+/// <summary>
+/// What a content root is known by: the digests of its two lists, and whether all of it has arrived. The keys of the files are the names here.
+/// </summary>
 public abstract class RecoveryDescriptor {
     public const string StagingMode = "adb_app_owned";
 

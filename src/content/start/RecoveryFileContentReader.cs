@@ -42,7 +42,8 @@ public sealed class RecoveryFileContentReader : IRecoveryContentReader {
 
     // A file that must be there and can't be read has the next start check everything.
     T Read<T>(string what, string logicalPath, Func<string, T> read) {
-        try { return read(GetPhysicalPath(logicalPath)); } catch (Exception e) when (e is IOException or UnauthorizedAccessException || e.GetType() == typeof(RecoveryPolicyException)) {
+        try { return read(GetPhysicalPath(logicalPath)); }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException || e.GetType() == typeof(RecoveryPolicyException)) {
             BaseContentHealth.ReportBaseReadFailure(what + e.GetType().Name);
             throw;
         }
@@ -63,6 +64,7 @@ public sealed class RecoveryFileContentReader : IRecoveryContentReader {
     }
 
     static void RefuseLink(string path) {
-        if (PatchTreeAudit.TryGetAttributes(path)?.HasFlag(FileAttributes.ReparsePoint) == true) throw new RecoveryPolicyException("recovery_content_symlink_unsupported");
+        if (PatchTreeAudit.TryGetAttributes(path)?.HasFlag(FileAttributes.ReparsePoint) == true)
+            throw new RecoveryPolicyException("recovery_content_symlink_unsupported");
     }
 }

@@ -25,7 +25,8 @@ public class CdnNetManager : Singleton<CdnNetManager> {
 
     public string GetReachableCdnUrl() {
         if (m_urlIndex < m_CndURL.Count) return m_CndURL[m_urlIndex];
-        if (internalUrl == null && MappingServerManager.Instance.GetCdnMapPath().Length == 0) GS_Debug.LogError("CdnNetManager GetReachableCdnUrl mapPath is null");
+        if (internalUrl == null && MappingServerManager.Instance.GetCdnMapPath().Length == 0)
+            GS_Debug.LogError("CdnNetManager GetReachableCdnUrl mapPath is null");
         return internalUrl ??= InternalCdn + "/seaTest";
     }
 

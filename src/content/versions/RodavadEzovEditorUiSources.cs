@@ -1,6 +1,9 @@
 namespace Client.Content;
 
-/// <summary>Parts of the user interface that the program itself can carry, for a start on content that lacks them: their names, and the paths that authors know them under.</summary>
+/// <summary>
+/// Parts of the user interface that the program itself can carry, for a start on content that lacks them: their names, and the paths that authors know them
+/// under.
+/// </summary>
 public static class RodavadEzovEditorUiSources {
     const string Root = "Assets/Editor/Resources/ArtRes/Bundle/UI/", Template = ".prefab";
 
@@ -12,7 +15,8 @@ public static class RodavadEzovEditorUiSources {
         "Main/MainFunction/UI_Sys_MainFunctionMenuWidget", "Soul/UI_Sys_SoulPanel", "Chat/Chat_BarRoom/UI_Sys_Chat_BarRoom_LanguageWidget", "Main/MainWidget/UI_Sys_Main_ChatBoxWidget", "Card/UI_Sys_CardPanel",
         "Main/JoyStickMove/UI_Sys_Main_JoyStickMoveWidget", "Bag/BagWidget/UI_Sys_EquipInfoWidget", "Skill/UI_Sys_Skill_SeasonTalentPanel", "Main/MainFunction/UI_Sys_MainFunctionMenu_ListWidget",
         "Common/Common_Btn/UI_Com_GenreManual_Dropdown_BlackWidget"
-    }.Select(static path => $"{Root}Prefab/{path}{Template}").Append(Root + "RawImage/Guild_BG/guild_flagnull_01.png").ToDictionary(static path => Path.GetFileName(path).ToLowerInvariant());
+    }.Select(static path => $"{Root}Prefab/{path}{Template}").Append(Root + "RawImage/Guild_BG/guild_flagnull_01.png")
+        .ToDictionary(static path => Path.GetFileName(path).ToLowerInvariant());
 
     /// <summary>By the name that the game asks for, in any letter case; none for all others.</summary>
     public static string? Find(string name) => sources.GetValueOrDefault(name.ToLowerInvariant());

@@ -7,7 +7,9 @@ using Vexmoor.Base;
 namespace Client.Content;
 
 /// <summary>Steps of an update, for reports.</summary>
-public enum HotUpdateEventStage { Null, ReqPackageData, AnalyzeUpdateInfo, GetVersionUpdateList, ReqManifestPatchInfo, ReqVersionPackageData, ApplyVersion, ReqFallbackCndFile }
+public enum HotUpdateEventStage {
+    Null, ReqPackageData, AnalyzeUpdateInfo, GetVersionUpdateList, ReqManifestPatchInfo, ReqVersionPackageData, ApplyVersion, ReqFallbackCndFile
+}
 
 /// <summary>Why a step of an update failed, for reports.</summary>
 public enum HotUpdateEventError {
@@ -62,7 +64,8 @@ public class VersionManager : Singleton<VersionManager> {
     // ---- what a server's version asks for ----
 
     /// <summary>A new program.</summary>
-    public bool NeedUpdateApp(AppVersion serverAppVer) => !AppConst.UseResources && (serverAppVer.CurCode > localAppVersion.CurCode || serverAppVer.MajorVersion > localAppVersion.MajorVersion);
+    public bool NeedUpdateApp(AppVersion serverAppVer) =>
+        !AppConst.UseResources && (serverAppVer.CurCode > localAppVersion.CurCode || serverAppVer.MajorVersion > localAppVersion.MajorVersion);
 
     /// <summary>New content.</summary>
     public bool NeedUpdateRes(AppVersion serverAppVer) => !AppConst.UseResources && serverAppVer.PatchVersion > localAppVersion.PatchVersion;
@@ -75,7 +78,8 @@ public class VersionManager : Singleton<VersionManager> {
     /// <summary>Takes over what the server says. Throws when that is no version.</summary>
     public void ParseServerVersion(JsonElement? versionJson) {
         if (versionJson is not { ValueKind: JsonValueKind.Object } json) throw new ArgumentException("versionJson is null");
-        newFullVersion = json.TryGetProperty("FullVersion", out var full) && full.GetString() is { } text ? text : throw new ArgumentException("version is null");
+        newFullVersion = json.TryGetProperty("FullVersion", out var full) && full.GetString() is { } text ? text
+            : throw new ArgumentException("version is null");
         string[] pieces = newFullVersion.Split('.');
         if (pieces.Length < 5) throw new FormatException($"\"{newFullVersion}\" has fewer than five numbers");
         int Number(int piece) => int.Parse(pieces[piece], CultureInfo.InvariantCulture);
@@ -110,7 +114,8 @@ public class VersionManager : Singleton<VersionManager> {
     void Report(string package, Download download, long percent, long bytes) {
         long passed = Now - download.ReportedAt;
         long speed = passed < 1 ? bytes > 0 ? -1 : 0 : (long)((float)bytes / passed * 1000);
-        ReportCustomEvent?.Invoke(ResDownloadEvent, ResDownloadEventId, Json.Write(new ResDownloadPercentEventData(package, Now - download.Start, percent, speed)));
+        string told = Json.Write(new ResDownloadPercentEventData(package, Now - download.Start, percent, speed));
+        ReportCustomEvent?.Invoke(ResDownloadEvent, ResDownloadEventId, told);
     }
 
     // The steps of an update are told, and nobody wants to know.

@@ -63,8 +63,10 @@ static class RecordCode {
 
     static void Dump(StringBuilder code, Record record) {
         code.AppendLine($"\n    public override readonly string ToString() => new RecordDump({(record.IsValue ? "" : "Offset")})");
-        foreach (Field field in record.Fields)
-            code.AppendLine($"        .Add(\"{field.Name}\", \"{ShownType(field.Type)}\", {field.Name}{(field.Type.Kind == Kind.Reference ? $", {field.Name}.IsValid" : "")})");
+        foreach (Field field in record.Fields) {
+            string isValid = field.Type.Kind == Kind.Reference ? $", {field.Name}.IsValid" : "";
+            code.AppendLine($"        .Add(\"{field.Name}\", \"{ShownType(field.Type)}\", {field.Name}{isValid})");
+        }
         code.AppendLine("        .ToString();");
     }
 
@@ -98,7 +100,8 @@ static class RecordCode {
                 public int BinarySearch({{name}} key, Offset offset, int count) => throw new System.NotSupportedException();
             """);
         if (record.IsValue) {
-            code.AppendLine($"    public {name} ReadAsField(Offset offset) => ReadAsFieldImpl(offset);\n    public static {name} ReadAsFieldImpl(Offset offset) => new() {{");
+            code.AppendLine($"    public {name} ReadAsField(Offset offset) => ReadAsFieldImpl(offset);");
+            code.AppendLine($"    public static {name} ReadAsFieldImpl(Offset offset) => new() {{");
             foreach (Field field in record.Fields) code.AppendLine($"        {field.Name} = {Read(field.Type, $"offset + {field.Position}")},");
             code.AppendLine("    };");
         } else {
@@ -164,7 +167,8 @@ static class RecordCode {
         Kind.Reference => $"to.Put({place}, to.Record({value}))",
         Kind.Value => $"{value}.Store(to, {place})",
         Kind.Array => $"to.Put({place}, to.Array({value}, {type.Element!.Size}, static (to, at, item) => {Store(type.Element!, "item", "at")}))",
-        Kind.Map => $"to.Put({place}, to.Map({value}, static (to, key) => {(type.Key!.Kind == Kind.Text ? "(uint)to.Text(key)" : "key")}, {type.Element!.Size}, static (to, at, item) => {Store(type.Element!, "item", "at")}))",
+        Kind.Map => $"to.Put({place}, to.Map({value}, static (to, key) => {(type.Key!.Kind == Kind.Text ? "(uint)to.Text(key)" : "key")}, "
+            + $"{type.Element!.Size}, static (to, at, item) => {Store(type.Element!, "item", "at")}))",
         _ => $"to.Put({place}, {value})"
     };
 }

@@ -12,14 +12,16 @@ public sealed class RecordGenerator : IIncrementalGenerator {
     static readonly DiagnosticDescriptor s_badSchema = new("FORMAT1", "Record error", "{0}", "Records", DiagnosticSeverity.Error, true);
 
     public void Initialize(IncrementalGeneratorInitializationContext context) {
-        IncrementalValueProvider<ImmutableArray<AdditionalText>> files = context.AdditionalTextsProvider.Where(file => file.Path.EndsWith(".records", StringComparison.Ordinal)).Collect();
+        IncrementalValueProvider<ImmutableArray<AdditionalText>> files = context.AdditionalTextsProvider
+            .Where(file => file.Path.EndsWith(".records", StringComparison.Ordinal)).Collect();
         context.RegisterSourceOutput(files, Generate);
     }
 
     static void Generate(SourceProductionContext context, ImmutableArray<AdditionalText> files) {
         var schema = new Schema();
         try {
-            foreach (AdditionalText file in files.OrderBy(file => file.Path, StringComparer.Ordinal)) schema.Read(file.Path, file.GetText(context.CancellationToken)!.ToString());
+            foreach (AdditionalText file in files.OrderBy(file => file.Path, StringComparer.Ordinal))
+                schema.Read(file.Path, file.GetText(context.CancellationToken)!.ToString());
             schema.Place();
         } catch (SchemaError error) {
             var place = new LinePosition(error.Line, 0);

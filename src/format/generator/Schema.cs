@@ -93,7 +93,8 @@ sealed class Schema {
             } else {
                 bool job = words[0] == "job";
                 string[] rest = [.. words.Skip(job ? 1 : 0)];
-                if (rest.Length < 3 || rest[0] is not ("record" or "value") || rest[rest.Length - 1] != "{") throw new SchemaError(file, i, "Expected a record, a value or an enum");
+                if (rest.Length < 3 || rest[0] is not ("record" or "value") || rest[rest.Length - 1] != "{")
+                    throw new SchemaError(file, i, "Expected a record, a value or an enum");
                 open = new Record(file, i, rest[1], rest[0] == "value", job, rest[2] == ":" ? rest[3] : null, above);
                 Records.Add(open.Name, open);
             }
@@ -124,7 +125,8 @@ sealed class Schema {
     }
 
     FieldType TypeOf(Record owner, Field field, string text) {
-        if (text.EndsWith("[]", StringComparison.Ordinal)) return new FieldType(Kind.Array, text, 4) { Element = TypeOf(owner, field, text.Substring(0, text.Length - 2)) };
+        if (text.EndsWith("[]", StringComparison.Ordinal))
+            return new FieldType(Kind.Array, text, 4) { Element = TypeOf(owner, field, text.Substring(0, text.Length - 2)) };
         if (text.StartsWith("map ", StringComparison.Ordinal)) {
             string[] words = text.Split(' ');
             return new FieldType(Kind.Map, text, 4) { Key = TypeOf(owner, field, words[1]), Element = TypeOf(owner, field, words[2]) };

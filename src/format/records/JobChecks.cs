@@ -56,18 +56,24 @@ public partial struct AnimationClipInfo : IJobData {
         JobCheck.Inside(Offset, sizeof(Unmanaged));
         JobCheck.Texts(boneNames);
         JobCheck.Whole(curves);
-        foreach (var bone in curves)
-            foreach (var set in (ReadOnlySpan<TVexaArray<AnimationCurveInfo, AnimationCurveInfo_TypeInfo>>)[bone.scaleCurve, bone.positionCurve, bone.quaternionCurve]) {
-                JobCheck.Whole(set);
-                foreach (var curve in set) JobCheck.Whole(curve.keys);
-            }
+        foreach (var bone in curves) {
+            Check(bone.scaleCurve);
+            Check(bone.positionCurve);
+            Check(bone.quaternionCurve);
+        }
+    }
+
+    static void Check(TVexaArray<AnimationCurveInfo, AnimationCurveInfo_TypeInfo> set) {
+        JobCheck.Whole(set);
+        foreach (var curve in set) JobCheck.Whole(curve.keys);
     }
 }
 
 static class JobCheck {
     const int MostLevels = 64;                          // walks through trees call themselves, on the small stacks of workers
 
-    public static void Whole<T, TTypeInfo>(TVexaArray<T, TTypeInfo> array) where TTypeInfo : struct, ITypeInfo<T> => Require(array.IsWhole, "an array leads out of the layer");
+    public static void Whole<T, TTypeInfo>(TVexaArray<T, TTypeInfo> array) where TTypeInfo : struct, ITypeInfo<T> =>
+        Require(array.IsWhole, "an array leads out of the layer");
 
     /// <summary>It has an entry for each of so many things.</summary>
     public static void Each<T, TTypeInfo>(TVexaArray<T, TTypeInfo> array, int things) where TTypeInfo : struct, ITypeInfo<T> {

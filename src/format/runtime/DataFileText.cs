@@ -15,7 +15,8 @@ public static class DataFileText {
 
     /// <summary>Throws for an unknown extension, and what reading throws for a damaged file.</summary>
     public static void Write(string extension, byte[] file, TextWriter to) {
-        if (!s_roots.TryGetValue(extension, out var textOf)) throw new ArgumentException($"No data file ends in \"{extension}\"; known are {string.Join(", ", Extensions)}");
+        if (!s_roots.TryGetValue(extension, out var textOf))
+            throw new ArgumentException($"No data file ends in \"{extension}\"; known are {string.Join(", ", Extensions)}");
         using var data = DataFile.FromBytes(file);
         for (int i = 0; i < data.NumDataLayers; i++) {
             using var layer = data.GetDataLayer(i);

@@ -47,7 +47,8 @@ sealed class LayerWriter {
     }
 
     /// <summary>Always stores a map: readers take none for a damaged file.</summary>
-    public int Map<TKey, TValue>(Dictionary<TKey, TValue>? map, Func<LayerWriter, TKey, uint> keyOf, int stride, Action<LayerWriter, int, TValue> store) where TKey : notnull {
+    public int Map<TKey, TValue>(
+        Dictionary<TKey, TValue>? map, Func<LayerWriter, TKey, uint> keyOf, int stride, Action<LayerWriter, int, TValue> store) where TKey : notnull {
         var entries = (map ?? []).Select(entry => (Key: keyOf(this, entry.Key), entry.Value)).OrderBy(entry => entry.Key).ToList();
         int at = Reserve(Header + entries.Count * (sizeof(uint) + stride));
         int values = at + Header + entries.Count * sizeof(uint);

@@ -101,7 +101,9 @@ public sealed partial class GameServer {
         }
     }
 
-    /// <summary>Ends all entities, with a last save of what is stored. Their answers still have to be waited for; see <see cref="CheckGameServerCanClose"/>.</summary>
+    /// <summary>
+    /// Ends all entities, with a last save of what is stored. Their answers still have to be waited for; see <see cref="CheckGameServerCanClose"/>.
+    /// </summary>
     public void Shutdown() {
         if (_globalTimerId != 0) RemoveTimer(_globalTimerId);
         _globalTimerId = 0;

@@ -12,7 +12,8 @@ sealed class GameServerHeartbeatSender(GameServer gameServer) : IHeartbeatSender
             Log.Error("HeartbeatMap is null");
             return;
         }
-        gameServer.CallServiceExt(ServiceNames.AVATAR_SERVICE, "SendAvatarChannelHeartbeat", request, null, null, new RouteOptions { Hints = [.. request.HeartbeatMap.Keys] });
+        gameServer.CallServiceExt(ServiceNames.AVATAR_SERVICE, "SendAvatarChannelHeartbeat", request, null, null,
+            new RouteOptions { Hints = [.. request.HeartbeatMap.Keys] });
     }
 
     public void SendServerEntityHeartbeat(ServerChannelHeartbeatRequest request) {

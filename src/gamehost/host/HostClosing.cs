@@ -11,7 +11,8 @@ public sealed partial class GameServer {
 
     public PlayerCounts Players { get; } = new();
 
-    public void PrintServerInfo() => Log.Info($"account num: {Players.Accounts}, queue account num:{Players.QueuedAccounts} avatar num: {Players.Avatars}, timer num: {TotalTimerCount()}");
+    public void PrintServerInfo() => Log.Info($"account num: {Players.Accounts}, queue account num:{Players.QueuedAccounts} "
+        + $"avatar num: {Players.Avatars}, timer num: {TotalTimerCount()}");
 
     /// <summary>Players are being sent home.</summary>
     public bool IsKickingOff => _kickoffAccountAndAvatarTimerId != 0;

@@ -27,7 +27,8 @@ public sealed partial class GameServer {
     /// Makes an entity that is stored from now on. The initializer may give it its first values; the completion gets it when the store has
     /// it, or else the reason why there is none.
     /// </summary>
-    public void CreatePersistentEntity<T>(string entityType, string? entityId, object? userdata, Action<T>? initializer, Action<bool, string, T?>? completion) where T : ServerEntity {
+    public void CreatePersistentEntity<T>(
+        string entityType, string? entityId, object? userdata, Action<T>? initializer, Action<bool, string, T?>? completion) where T : ServerEntity {
         T entity = CreateEntityInternal<T>(entityType, entityId, userdata, null, null, CreateEntityFlag.CREATING_IN_DB);
         try {
             initializer?.Invoke(entity);
@@ -64,11 +65,13 @@ public sealed partial class GameServer {
 
     void Load(string entityType, string entityId, Action<bool, string?, ServerEntity?>? callback) {
         GenLoadFilterAndUpdate(CreateMailbox(entityId, false), out BsonDocument query, out BsonDocument update);
-        StoreImpl.DbFindAndModifyDoc(DatabaseName, GlobalConst.ENTITIES_COLLECTION, query, update, new FindAndModifyOptions { StrandKey = entityId, New = true }, (ok, error, document) => {
+        var options = new FindAndModifyOptions { StrandKey = entityId, New = true };
+        StoreImpl.DbFindAndModifyDoc(DatabaseName, GlobalConst.ENTITIES_COLLECTION, query, update, options, (ok, error, document) => {
             ServerEntity? entity = null;
             if (ok && document != null) {
                 try {
-                    entity = CreateEntityInternal<ServerEntity>(entityType, document["_id"].AsString, null, null, PropertyDocuments.ToDictionary(document), CreateEntityFlag.NONE);
+                    var stored = PropertyDocuments.ToDictionary(document);
+                    entity = CreateEntityInternal<ServerEntity>(entityType, document["_id"].AsString, null, null, stored, CreateEntityFlag.NONE);
                     error = null;
                 } catch (Exception e) {
                     Log.Exception(e, $"the stored entity {entityId} can't be created as {entityType}: ");
@@ -99,7 +102,9 @@ public sealed partial class GameServer {
     }
 
     /// <summary>The way of all of them. What fails leaves no entity behind.</summary>
-    internal T CreateEntityInternal<T>(string entityType, string? entityId, object? userdata, byte[]? properties, Dictionary<string, object?>? document, CreateEntityFlag flag) where T : ServerEntity {
+    internal T CreateEntityInternal<T>(
+        string entityType, string? entityId, object? userdata, byte[]? properties, Dictionary<string, object?>? document,
+        CreateEntityFlag flag) where T : ServerEntity {
         if (entityId != null) EndDuplicate(entityId);
         T entity = EntityFactory.CreateEntity<T>(entityType, entityId);
         entity.SetGameServer(this);
@@ -109,7 +114,8 @@ public sealed partial class GameServer {
                 return entity;
             }
             if ((flag & CreateEntityFlag.CREATING_IN_DB) != 0) entity.SetCreatingDb();
-            else if ((flag & CreateEntityFlag.TELEPORT) == 0 && entity.GetSaveIntervalSecondsInternal() != 0) throw new InvalidOperationException("persistent entity can not be created using CreateEntity, please use CreatePersistentEntity");
+            else if ((flag & CreateEntityFlag.TELEPORT) == 0 && entity.GetSaveIntervalSecondsInternal() != 0)
+                throw new InvalidOperationException("persistent entity can not be created using CreateEntity, please use CreatePersistentEntity");
             entity.PutPropertiesFromMemory(properties, userdata);
             return entity;
         } catch {
@@ -124,5 +130,6 @@ public sealed partial class GameServer {
             new FindAndModifyOptions { StrandKey = avatarId, Upsert = true, WriteMajority = true }, (ok, error, _) => callback?.Invoke(ok, error), null);
 
     public void LoadAvatarSummaryInfo(string avatarId, Action<bool, BsonDocument?> callback) =>
-        StoreImpl.DbFindDoc(DatabaseName, GlobalConst.AVATAR_SUMMARY_COLLECTION, new BsonDocument("_id", avatarId), null, (ok, _, documents) => callback(ok, ok ? documents?.FirstOrDefault() : null), null);
+        StoreImpl.DbFindDoc(DatabaseName, GlobalConst.AVATAR_SUMMARY_COLLECTION, new BsonDocument("_id", avatarId), null,
+            (ok, _, documents) => callback(ok, ok ? documents?.FirstOrDefault() : null), null);
 }

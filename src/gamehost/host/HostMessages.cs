@@ -108,10 +108,12 @@ public sealed partial class GameServer : IMicroPushDispatcher {
         if (mailbox.IsProxy) {
             SendToAvatar(mailbox.Id!, Method, new RpcArguments().And(peerEntityId).And(version), null);
         } else if (mailbox.ClusterId == ClusterId) {
-            if (ClusterImpl.GetRandomGateProxy() is { } gate) gate.ForwardEntityMessage(Utils.CreateForwardEntityMessage(false, Method, peerEntityId, version), mailbox);
+            if (ClusterImpl.GetRandomGateProxy() is { } gate)
+                gate.ForwardEntityMessage(Utils.CreateForwardEntityMessage(false, Method, peerEntityId, version), mailbox);
             else Log.Error($"failed to send OnChannelReset, no gate proxy available, remote entity_id: {mailbox.Id}, channel version: {version}");
         } else {
-            if (ClusterImpl.GetRandomHubProxy() is { } hub) hub.SendForwardEntityMessage(Utils.CreateForwardEntityMessage(false, Method, peerEntityId, version), mailbox);
+            if (ClusterImpl.GetRandomHubProxy() is { } hub)
+                hub.SendForwardEntityMessage(Utils.CreateForwardEntityMessage(false, Method, peerEntityId, version), mailbox);
             else Log.Error($"failed to send OnChannelReset, no hub proxy available, remote entity_id: {mailbox.Id}, channel version: {version}");
         }
     }
@@ -129,7 +131,8 @@ public sealed partial class GameServer : IMicroPushDispatcher {
             } else if (requester.Peer is not { } mailbox) {
                 Log.Warn($"Invalid channel address in attach failure for entity {missingId}");
             } else if (ClusterImpl.GetRandomGateProxy() is { } gate) {
-                gate.ForwardEntityMessage(Utils.CreateForwardEntityMessage(mailbox.IsProxy, Method, Status, "", new ChannelAddr("", CreateMailbox(missingId, false))), mailbox);
+                gate.ForwardEntityMessage(
+                    Utils.CreateForwardEntityMessage(mailbox.IsProxy, Method, Status, "", new ChannelAddr("", CreateMailbox(missingId, false))), mailbox);
                 Log.Warn($"Sent entity channel attach failure response to Entity {mailbox.Id} for missing avatar {missingId}, error: {Status}");
             } else {
                 Log.Error("Failed to send entity channel attach failure response: no gate proxy available");
@@ -159,7 +162,10 @@ public sealed partial class GameServer : IMicroPushDispatcher {
                 break;
             case PushType.PUSH_ORG_TYPE_WORLD or PushType.PUSH_ORG_TYPE_CLUSTER:
                 if (_localProcessEntity != null) _localProcessEntity.CallEntityRpcMethod(RpcKind.SRV_PUSH_STUB, method, body, null, ctx);
-                else Log.Warn($"OnMicroServicePush range: {(ctx.PushType == PushType.PUSH_ORG_TYPE_WORLD ? "world" : "cluster")}, but no local process entity found.");
+                else {
+                    string range = ctx.PushType == PushType.PUSH_ORG_TYPE_WORLD ? "world" : "cluster";
+                    Log.Warn($"OnMicroServicePush range: {range}, but no local process entity found.");
+                }
                 break;
             default:
                 Log.Warn($"OnMicroServicePush, unsupported push type: {ctx.PushType}");
@@ -224,7 +230,9 @@ public sealed partial class GameServer : IMicroPushDispatcher {
             Log.Error($"unexpected type for Avatar service kick off - expected KickOffEntityRequest: {e.Message}");
             return;
         }
-        void Answer(KickOffResult result) => CallService<InnerKickOffEntityResponse, MicroResponse>(ServiceNames.AVATAR_SERVICE, "OnInnerKickOffEntityResponse", new InnerKickOffEntityResponse { Request = request, Result = result }, null, null, new RouteOptions { Hint = request.EntityId });
+        void Answer(KickOffResult result) => CallService<InnerKickOffEntityResponse, MicroResponse>(
+            ServiceNames.AVATAR_SERVICE, "OnInnerKickOffEntityResponse",
+            new InnerKickOffEntityResponse { Request = request, Result = result }, null, null, new RouteOptions { Hint = request.EntityId });
         if (entity == null) {
             Log.Info($"entity {request.EntityId} not found, not need kickoff");
             // One that has ended may still be saving; before that is over, nobody else may load it.

@@ -50,7 +50,8 @@ sealed class LocalStore : IStore {
             try {
                 _doc = StoreText.Read(File.ReadAllText(_storageFile, Encoding.UTF8));
                 foreach (BsonElement collection in _doc) _changed.UnionWith(collection.Value.AsBsonDocument.Names.Select(id => (collection.Name, id)));
-                foreach ((string collection, string id) in _changed.Where(one => !_doc[one.Collection][one.Id].IsBsonDocument).ToArray()) SetAside(collection, id);
+                foreach ((string collection, string id) in _changed.Where(one => !_doc[one.Collection][one.Id].IsBsonDocument).ToArray())
+                    SetAside(collection, id);
             } catch (Exception e) when (e is FormatException or BsonException or InvalidOperationException or InvalidCastException) {
                 throw new FormatException($"JsonDocument.Parse failed : {_storageFile}", e);
             }
@@ -205,7 +206,8 @@ sealed class LocalStore : IStore {
         foreach (BsonElement one in aside.Elements.Where(one => one.Value["_id"] == id).ToArray()) Remove(Unreadable, one.Name);
     }
 
-    internal IEnumerable<BsonDocument> Records(string collection) => _doc.GetValue(collection, null) is BsonDocument records ? records.Values.OfType<BsonDocument>() : [];
+    internal IEnumerable<BsonDocument> Records(string collection) =>
+        _doc.GetValue(collection, null) is BsonDocument records ? records.Values.OfType<BsonDocument>() : [];
 
     /// <summary>Fields must be equal, or pass each operator that the store knows.</summary>
     internal static bool FilterQuery(BsonDocument query, BsonDocument? doc) {

@@ -84,7 +84,9 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     /// <summary>Keeps such a record from now on, under its "_id".</summary>
     public void Keep(string collection, BsonDocument record) => _server.Store.SaveEntity(collection, record["_id"].AsString, record);
 
-    /// <summary>Sends a player away and deletes her, together with the records that are hers. In the file all of it goes in one step; done when it has.</summary>
+    /// <summary>
+    /// Sends a player away and deletes her, together with the records that are hers. In the file all of it goes in one step; done when it has.
+    /// </summary>
     public Task Forget(string player, string collection, IEnumerable<string> records) {
         _server.Forget(player);
         foreach (string record in records) _server.Store.Remove(collection, record);

@@ -34,7 +34,8 @@ sealed class KeptPlaces {
         if (!Meet(box)) return default;
         var (best, shortest) = (default(Vector2), float.MaxValue);
         foreach (var kept in boxes)
-            foreach (var way in (ReadOnlySpan<Vector2>)[new(kept.Z - box.X + Gap, 0), new(kept.X - box.Z - Gap, 0), new(0, kept.W - box.Y + Gap), new(0, kept.Y - box.W - Gap)]) {
+            foreach (var way in (ReadOnlySpan<Vector2>)[
+                new(kept.Z - box.X + Gap, 0), new(kept.X - box.Z - Gap, 0), new(0, kept.W - box.Y + Gap), new(0, kept.Y - box.W - Gap)]) {
                 var moved = box + new Vector4(way, way.X, way.Y);
                 if (way.Length() >= shortest || moved.X < -half.X || moved.Y < -half.Y || moved.Z > half.X || moved.W > half.Y || Meet(moved)) continue;
                 (best, shortest) = (way, way.Length());

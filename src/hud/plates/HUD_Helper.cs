@@ -83,7 +83,8 @@ public static partial class HUD_Helper {
     /// <summary>Tells the sign of a stall or shop that it was tapped, if one is at this place of the screen.</summary>
     public static bool HUDTryClick(Vector3 pos) {
         var display = HUD_DisplayMgr.singleton;
-        if (m_kUseBaseHUDDictionary.Count == 0 || display.Eye is not { } eye || display.GetUIHUDNode() is not { SceneObject.ActiveInTree: true } root) return false;
+        if (m_kUseBaseHUDDictionary.Count == 0 || display.Eye is not { } eye || display.GetUIHUDNode() is not { SceneObject.ActiveInTree: true } root)
+            return false;
         var view = DrawView.Of(eye, root.Size);
         foreach (var one in Live) {
             if (one is not RoleHUDComponent { TappedSign: { IsThere: true, Shown: > 0.5f } sign } role || !one.HeadHUDTransform.Alive()) continue;

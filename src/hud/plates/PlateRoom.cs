@@ -11,7 +11,8 @@ namespace Client.Hud;
 
 /// <summary>
 /// Sees to it that plates leave faces free, and that each can be read: a name that would lie over a nearer plate or face goes, one over a face
-/// farther away lets it shine through; bars and marks stay, as one fights by them. Behind walls and under the interface there are none. All that happens slowly. Whoever speaks or is selected comes first, and what is said lies beside the interface.
+/// farther away lets it shine through; bars and marks stay, as one fights by them. Behind walls and under the interface there are none. All that happens
+/// slowly. Whoever speaks or is selected comes first, and what is said lies beside the interface.
 /// Signs over places take part.
 /// </summary>
 sealed unsafe class PlateRoom : IDisposable {
@@ -83,10 +84,14 @@ sealed unsafe class PlateRoom : IDisposable {
                 continue;
             }
             bool isFar = !role.ComesFirst && player != null && Vector3.Distance(at, player.Position) > NameDistance + role.Wanted;      // a step farther to lose it than to read it
-            Add(role, new() { Box = BoxOf(role.PlateExtent), Wanted = role.Wanted, IsFirst = role.ComesFirst, IsFar = isFar, Depth = depth, Face = face, FaceSize = faceSize });
-            foreach (var sign in role.Signs) if (sign.IsThere) Add(sign, new() { Box = BoxOf(sign.Extent), Wanted = sign.Wanted, IsFirst = role.ComesFirst, IsFar = isFar, Depth = depth });
+            Add(role, new() {
+                Box = BoxOf(role.PlateExtent), Wanted = role.Wanted, IsFirst = role.ComesFirst, IsFar = isFar, Depth = depth, Face = face, FaceSize = faceSize
+            });
+            foreach (var sign in role.Signs)
+                if (sign.IsThere) Add(sign, new() { Box = BoxOf(sign.Extent), Wanted = sign.Wanted, IsFirst = role.ComesFirst, IsFar = isFar, Depth = depth });
 
-            Vector4 BoxOf(Vector4 extent) => isFar || extent == default ? nowhere : extent * scale + new Vector4(place + role.Shift, place.X + role.Shift.X, place.Y + role.Shift.Y);
+            Vector4 BoxOf(Vector4 extent) =>
+                isFar || extent == default ? nowhere : extent * scale + new Vector4(place + role.Shift, place.X + role.Shift.X, place.Y + role.Shift.Y);
         }
         foreach (var (one, box, at, depth) in Signs) {
             var place = view.ToCanvas(at);
@@ -175,7 +180,8 @@ sealed unsafe class PlateRoom : IDisposable {
         }
 
         readonly float Room(Vector4 box, float depth, int taken, bool isFirst) {
-            for (int i = 0; i < taken; i++) if (Plates[Order[i]].Depth != depth && Meet(box, Plates[Order[i]].Box)) return 0;          // as deep: of the same one
+            // As deep: of the same one.
+            for (int i = 0; i < taken; i++) if (Plates[Order[i]].Depth != depth && Meet(box, Plates[Order[i]].Box)) return 0;
             if (isFirst) return 1;
             float room = 1;
             for (int i = 0; i < Count; i++) {

@@ -50,7 +50,8 @@ public sealed partial class RoleHUDComponent {
         if (hasTitle) Display.m_kTitleTextHelper.WordMove(m_kTitleWordCellIdx, isRow ? row : -titleWidth / 2, titleY);
         if (right != null) Display.m_kRoleIconHelper.SetSpriteCell(right, m_kRoleIconCellIdx, (isRow ? row + widest : lineWidth - name.X / 2) + rightSize.X / 2, nameY, Colour.White, false);
 
-        PlateExtent = height == 0 ? default : new(-half - leftSize.X - guildSize.X, y - height / 2, Math.Max(lineWidth - name.X / 2 + rightSize.X, titleWidth / 2), y + height / 2);
+        PlateExtent = height == 0 ? default
+            : new(-half - leftSize.X - guildSize.X, y - height / 2, Math.Max(lineWidth - name.X / 2 + rightSize.X, titleWidth / 2), y + height / 2);
 
         float Next(float width) {
             row += width;

@@ -34,7 +34,11 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
     internal Vector4 Extent {
         get {
             var all = PlateExtent;
-            foreach (var sign in Signs) if (sign.IsThere) all = all == default ? sign.Extent : new(Math.Min(all.X, sign.Extent.X), Math.Min(all.Y, sign.Extent.Y), Math.Max(all.Z, sign.Extent.Z), Math.Max(all.W, sign.Extent.W));
+            foreach (var sign in Signs) {
+                if (!sign.IsThere) continue;
+                var one = sign.Extent;
+                all = all == default ? one : new(Math.Min(all.X, one.X), Math.Min(all.Y, one.Y), Math.Max(all.Z, one.Z), Math.Max(all.W, one.W));
+            }
             return all;
         }
     }

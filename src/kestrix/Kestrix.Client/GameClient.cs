@@ -35,7 +35,10 @@ public sealed partial class GameClient : BaseGameClient {
 
     /// <summary>Before the framework starts. The first resolver that knows a type serves it.</summary>
     public static void RegisterDefaultMessagePackFormatterResolver() {
-        IFormatterResolver[] resolvers = [KestrixClientGeneratedResolver.Instance, KestrixCommonGeneratedResolver.Instance, KestrixGameHostGeneratedResolver.Instance, KestrixResolver.Instance, StandardResolverExt.Instance];
+        IFormatterResolver[] resolvers = [
+            KestrixClientGeneratedResolver.Instance, KestrixCommonGeneratedResolver.Instance, KestrixGameHostGeneratedResolver.Instance,
+            KestrixResolver.Instance, StandardResolverExt.Instance
+        ];
         foreach (IFormatterResolver resolver in resolvers) KestrixFramework.RegisterMessagePackFormatterResolver(resolver);
         KestrixFramework.SetMessagePackInitialized();
     }
@@ -134,16 +137,23 @@ public sealed partial class GameClient : BaseGameClient {
 
     protected override void OnBindAvatarInternal(string username, LoginInfo loginInfo) {
         byte[] auth = MessagePackSerializer.Serialize(new[] { username, loginInfo.Auth });
-        GateConnector.BindAvatarInternal(new GateClient.BindInfo(auth, loginInfo.BinaryMailbox ?? []), loginInfo.OnlineInfo?.ClusterId ?? 0, loginInfo.OnlineInfo);
+        var player = new GateClient.BindInfo(auth, loginInfo.BinaryMailbox ?? []);
+        GateConnector.BindAvatarInternal(player, loginInfo.OnlineInfo?.ClusterId ?? 0, loginInfo.OnlineInfo);
     }
 
-    public override ulong CallServiceRaw(string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) =>
+    public override ulong CallServiceRaw(
+        string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) =>
         Invoker(callback)?.CallServiceRaw(serviceName, methodName, request, callback, options, routeOptions, ctx) ?? 0;
 
-    public override void CallService<M, R>(string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) where R : default =>
+    public override void CallService<M, R>(
+        string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) where R : default =>
         Invoker(callback)?.CallService(serviceName, methodName, request, callback, options, routeOptions, ctx);
 
-    public override ulong CallServiceExt<M>(string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) =>
+    public override ulong CallServiceExt<M>(
+        string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) =>
         Invoker(callback)?.CallServiceExt(serviceName, methodName, request, callback, options, routeOptions, ctx) ?? 0;
 
     /// <summary>Without a connection there is none, and the callback hears that in a later poll.</summary>

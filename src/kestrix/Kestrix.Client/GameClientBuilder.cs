@@ -41,7 +41,8 @@ public sealed partial class GameClient {
         public GameClient Build() {
             var client = new GameClient();
             client.SetGateList(_microGateList.Length > 0 ? _microGateList : _defaultMicroGateList);
-            foreach ((int clusterId, string clusterName, string[] addrs) in _serverInfos.Count > 0 ? _serverInfos : [.. _defaultServerInfos]) client.AddStaticServerInfo(clusterId, clusterName, addrs);
+            (int, string, string[])[] servers = _serverInfos.Count > 0 ? [.. _serverInfos] : [.. _defaultServerInfos];
+            foreach ((int clusterId, string clusterName, string[] addrs) in servers) client.AddStaticServerInfo(clusterId, clusterName, addrs);
             client.SetBackoffReconnectTimes(_backoffSeconds);
             client.UseMsDirService(_useMsDirServcie);
             client.IgnorePropertyNotFound = _ignorePropertyNotFound;

@@ -70,7 +70,9 @@ public sealed partial class GateClientHandler {
         EntityMessage message = EntityMessage.PoolNew();
         if (entityId != null) IdManager.StrToBin(entityId, bytes, parameters.Length);
         Encoding.ASCII.GetBytes(name, bytes.AsSpan(parameters.Length + idLength));
-        message.AttachSlices(entityId == null ? default : new(bytes, parameters.Length, idLength), new(bytes, parameters.Length + idLength, name.Length), new(bytes, 0, parameters.Length));
+        message.AttachSlices(
+            entityId == null ? default : new(bytes, parameters.Length, idLength), new(bytes, parameters.Length + idLength, name.Length),
+            new(bytes, 0, parameters.Length));
         Send(message, bytes);
         FrameworkProfiler.Tell(name, static (profiler, name) => profiler.AfterCallRpc(name));
     }

@@ -14,7 +14,8 @@ using Void = Kestrix.Protocol.Void;
 namespace Kestrix.Client;
 
 /// <summary>Answers the calls of one game gate connection. What the client says is in the other half.</summary>
-public sealed partial class GateClientHandler(GateClient gateClient, GameClient gameClient) : IGateClientService<IClientGateServiceStub>, IChannelMessageSender {
+public sealed partial class GateClientHandler(GateClient gateClient, GameClient gameClient)
+    : IGateClientService<IClientGateServiceStub>, IChannelMessageSender {
     readonly GateClient _gateClient = gateClient;
     readonly GameClient _gameClient = gameClient;
     ServerProxy? _serverProxy;
@@ -102,7 +103,9 @@ public sealed partial class GateClientHandler(GateClient gateClient, GameClient 
     }
 
     public override void propertySync2Client(PropertySyncClientMessage message) {
-        if (IsCurrent) _gameClient.SyncPropertiesToClient(message.Ownerid.ToStringUtf8(), (uint)message.Propertyid, (byte)message.Optype, message.Name, message.Value);
+        if (!IsCurrent) return;
+        string owner = message.Ownerid.ToStringUtf8();
+        _gameClient.SyncPropertiesToClient(owner, (uint)message.Propertyid, (byte)message.Optype, message.Name, message.Value);
     }
 
     public override void disconnectClient(DisconnectClientInfo message) {

@@ -11,7 +11,9 @@ public sealed class GateConnector {
     /// <summary>Gates of other clusters, for players who are sent there. All clients of the process share them.</summary>
     static readonly Dictionary<int, string[]> _crossClusterGate = [];
 
-    /// <summary>So long a gate may take to bind an avatar that comes over a new connection. Nobody else watches over that: the game has been let in before.</summary>
+    /// <summary>
+    /// So long a gate may take to bind an avatar that comes over a new connection. Nobody else watches over that: the game has been let in before.
+    /// </summary>
     internal static TimeSpan BindTimeout { get; set; } = TimeSpan.FromSeconds(10);
 
     readonly GameClient _gameClient;
@@ -100,7 +102,8 @@ public sealed class GateConnector {
         _selected = Random.Shared.Next(_gateList.Length);
         string address = _gateList[_selected];
         int colon = address.LastIndexOf(':');
-        return colon > 0 && ushort.TryParse(address.AsSpan(colon + 1), NumberStyles.None, CultureInfo.InvariantCulture, out ushort port) ? (address[..colon].Trim('[', ']'), port) : default;
+        bool hasPort = ushort.TryParse(address.AsSpan(colon + 1), NumberStyles.None, CultureInfo.InvariantCulture, out ushort port);
+        return colon > 0 && hasPort ? (address[..colon].Trim('[', ']'), port) : default;
     }
 
     void OnConnectResponse(ConnectResult result) {

@@ -26,7 +26,8 @@ public sealed partial class LoginAgent(GameClient gameClient) {
     /// <summary>With a ticket of the platform's SDK.</summary>
     public void VerifyWithSdk(string ticket, Action<bool> callback) {
         int login = ++_logins;
-        _gameClient.CallService<VerifyWithSdkRequest, VerifyWithSdkResponse>(ClientServiceNames.LOGIN_SERVICE, "verifySdk", new VerifyWithSdkRequest { Ticket = ticket },
+        _gameClient.CallService<VerifyWithSdkRequest, VerifyWithSdkResponse>(
+            ClientServiceNames.LOGIN_SERVICE, "verifySdk", new VerifyWithSdkRequest { Ticket = ticket },
             (status, response) => Verified("verifyWithSdk", login, status, response, response?.Token, callback));
         Log.Info("VerifyWithSdk");
     }
@@ -38,7 +39,8 @@ public sealed partial class LoginAgent(GameClient gameClient) {
             return;
         }
         int login = ++_logins;
-        _gameClient.CallService<VerifyWithoutSdkRequest, VerifyWithoutSdkResponse>(ClientServiceNames.LOGIN_SERVICE, "verifyWithoutSdk", new VerifyWithoutSdkRequest { Username = username },
+        _gameClient.CallService<VerifyWithoutSdkRequest, VerifyWithoutSdkResponse>(
+            ClientServiceNames.LOGIN_SERVICE, "verifyWithoutSdk", new VerifyWithoutSdkRequest { Username = username },
             (status, response) => Verified("verifyWithoutSdk", login, status, response, response?.Token, callback));
         Log.Info("VerifyWithoutSdk");
     }
@@ -68,7 +70,8 @@ public sealed partial class LoginAgent(GameClient gameClient) {
             return;
         }
         var request = new GetServerInfosRequest { From = from, To = to, Fields = s_serverFields };
-        _gameClient.CallService<GetServerInfosRequest, GetServerInfosResponse>(ClientServiceNames.DIRECTORY_SERVICE, "getServerInfos", request, (status, response) => {
+        _gameClient.CallService<GetServerInfosRequest, GetServerInfosResponse>(
+            ClientServiceNames.DIRECTORY_SERVICE, "getServerInfos", request, (status, response) => {
             if (ServiceUtil.IsResponseOk(status, response, out _)) {
                 callback(Convert(response!.Servers));
             } else {
@@ -84,7 +87,8 @@ public sealed partial class LoginAgent(GameClient gameClient) {
             return null;
         }
         Log.Info($"Found ServerList: {string.Join("; ", (object[])servers)}");
-        return [.. servers.Where(server => server != null).Select(server => new ServerGateInfo(server.ClusterId, server.ClusterName, server.Status, server.Addrs))];
+        return [.. servers.Where(server => server != null)
+            .Select(server => new ServerGateInfo(server.ClusterId, server.ClusterName, server.Status, server.Addrs))];
     }
 
     /// <summary>Connects to the first server of this client's own list.</summary>

@@ -12,7 +12,9 @@ public sealed class MicroClientGateAgent : BaseMicroGateAgent<MicroInvoker> {
     TaskCompletionSource<bool>? _connectResultTask;
     bool _stopped;
 
-    public MicroClientGateAgent(AddressSelector selector, Func<IMicroClientListener, MicroInvoker> invokerFactory, IGameClientListener? listener, uint[] backoffSeconds) : base(selector, invokerFactory) {
+    public MicroClientGateAgent(
+        AddressSelector selector, Func<IMicroClientListener, MicroInvoker> invokerFactory, IGameClientListener? listener, uint[] backoffSeconds)
+        : base(selector, invokerFactory) {
         if (backoffSeconds.Length < 3) throw new ArgumentException("backoffSeconds must be more than 2");
         (_listener, _backoffSeconds) = (listener, backoffSeconds);
     }

@@ -31,7 +31,8 @@ public class ClientAccount : BaseClientAccount {
     public override void OnCallRpcMessage(uint messageTypeId, ReadOnlyMemory<byte> memory) => _engineClient?.RaiseMsgReceived(messageTypeId, memory);
 
     [RpcMethod(RpcKind.CLIENT_STUB)]
-    public void OnLoginQueueNotify(long queueNo, long totalQueNum, long remaingWaitTime) => _engineClient?.RaiseLoginQueueNotify(queueNo, totalQueNum, remaingWaitTime);
+    public void OnLoginQueueNotify(long queueNo, long totalQueNum, long remaingWaitTime) =>
+        _engineClient?.RaiseLoginQueueNotify(queueNo, totalQueNum, remaingWaitTime);
 
     [RpcMethod(RpcKind.CLIENT_STUB)]
     public void OnQueueFinishedNotify() => _engineClient?.RaiseQueueFinishedNotify();

@@ -39,7 +39,8 @@ public sealed partial class VexmoorClient {
     }
 
     void OnBeginConnectToGameGate(long timeoutMilliSeconds) {
-        TimeSpan timeout = timeoutMilliSeconds < TimeSpan.MaxValue.TotalMilliseconds ? TimeSpan.FromMilliseconds(Math.Max(0, timeoutMilliSeconds)) : TimeSpan.MaxValue;
+        TimeSpan timeout = TimeSpan.MaxValue;
+        if (timeoutMilliSeconds < timeout.TotalMilliseconds) timeout = TimeSpan.FromMilliseconds(Math.Max(0, timeoutMilliSeconds));
         Log.Info("begin connecting");
         EndSwitching();
         _connectRun++;

@@ -52,8 +52,10 @@ public sealed partial class VexmoorClient {
 
     // For the listener and the entities.
     internal void RaiseKickOut(DisconnectClientReason reason, byte[] customData) => Tell(() => OnKickOut?.Invoke(reason, customData));
-    internal void RaiseMsgReceived(uint msgId, ReadOnlyMemory<byte> memory) => OnMsgReceived?.Invoke(msgId, memory); // nothing follows that a failure could hold up
-    internal void RaiseLoginQueueNotify(long queueNo, long totalQueNum, long remaingWaitTime) => Tell(() => OnLoginQueueNotify?.Invoke(queueNo, totalQueNum, remaingWaitTime));
+    // Nothing follows that a failure could hold up.
+    internal void RaiseMsgReceived(uint msgId, ReadOnlyMemory<byte> memory) => OnMsgReceived?.Invoke(msgId, memory);
+    internal void RaiseLoginQueueNotify(long queueNo, long totalQueNum, long remaingWaitTime) =>
+        Tell(() => OnLoginQueueNotify?.Invoke(queueNo, totalQueNum, remaingWaitTime));
     internal void RaiseQueueFinishedNotify() => Tell(() => OnQueueFinishedNotify?.Invoke());
     internal void RaiseAccountCreated() => Tell(() => OnAccountCreated?.Invoke());
     internal void RaiseAccountDestroyed() => Tell(() => OnAccountDestroyed?.Invoke());

@@ -53,9 +53,11 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
         answers.Give(() => callback?.Invoke(status));
     }
 
-    public void VerifyWithSDK(string ticket, OnVerify? cb) => VerifyAsync("VerifyWithSDK", "VerifyWithSdk failed", done => _gameClient.VerifyWithSdk(ticket, done), cb).LogFailure("VerifyWithSDK");
+    public void VerifyWithSDK(string ticket, OnVerify? cb) =>
+        VerifyAsync("VerifyWithSDK", "VerifyWithSdk failed", done => _gameClient.VerifyWithSdk(ticket, done), cb).LogFailure("VerifyWithSDK");
 
-    public void VerifyWithoutSDK(string username, OnVerify? cb) => VerifyAsync("VerifyWithoutSDK", "VerifyWithoutSdk failed", done => _gameClient.VerifyWithoutSdk(username, done), cb).LogFailure("VerifyWithoutSDK");
+    public void VerifyWithoutSDK(string username, OnVerify? cb) =>
+        VerifyAsync("VerifyWithoutSDK", "VerifyWithoutSdk failed", done => _gameClient.VerifyWithoutSdk(username, done), cb).LogFailure("VerifyWithoutSDK");
 
     async Task VerifyAsync(string flow, string failure, Action<Action<bool>> verify, OnVerify? cb) {
         bool answered = false;
@@ -109,7 +111,8 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
     Task<bool> WaitForMicroServiceAsync(string flow, int milliseconds) {
         if (IsOver || _wasMicroServiceConnected) return Task.FromResult(!IsOver);
         var step = new TaskCompletionSource<bool>(); // goes on right where it is completed, which keeps the order
-        ulong timer = TimerManager.Instance.AddTimeout(TimeSpan.FromMilliseconds(milliseconds), _ => step.TrySetException(new TimeoutException($"{flow}: microservice connect timeout")));
+        ulong timer = TimerManager.Instance.AddTimeout(TimeSpan.FromMilliseconds(milliseconds),
+            _ => step.TrySetException(new TimeoutException($"{flow}: microservice connect timeout")));
         _waiting.Enqueue((step, timer));
         return step.Task;
     }
@@ -152,7 +155,8 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
 
     public override void OnGateConnectFailed(GateConnectFailReason reason) {
         Log.Error("gate connect failed");
-        _engineClient.OnGameGateConnectFailed(reason == GateConnectFailReason.ClusterShutdown ? GateConnectFailedReason.ClusterShutdown : GateConnectFailedReason.GateConnectFailed);
+        _engineClient.OnGameGateConnectFailed(
+            reason == GateConnectFailReason.ClusterShutdown ? GateConnectFailedReason.ClusterShutdown : GateConnectFailedReason.GateConnectFailed);
     }
 
     public override void OnGateDisconnected() {

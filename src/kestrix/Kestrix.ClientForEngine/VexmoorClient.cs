@@ -11,7 +11,8 @@ using MessagePack;
 namespace Kestrix.ClientForEngine;
 
 /// <summary>
-/// A game's way to its servers. <see cref="Initialize(bool, NetworkProviderType, KcpConfig?, LogLevel, LogType)"/> once, make one of these for every attempt to get in,
+/// A game's way to its servers. <see cref="Initialize(bool, NetworkProviderType, KcpConfig?, LogLevel, LogType)"/> once, make one of these for every
+/// attempt to get in,
 /// subscribe to its events, then InitNetwork, Verify…, ConnectToServer, SendMsg. <see cref="PollOnce"/> each frame: everything that has
 /// arrived is delivered there. All on the main thread.
 /// </summary>
@@ -133,7 +134,9 @@ public sealed partial class VexmoorClient : IDisposable {
     }
 
     /// <summary>Calls a micro service, with request and reply as MessagePack bytes. Returns the request's number, 0 if it was not sent.</summary>
-    public ulong CallService(string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null) {
+    public ulong CallService(
+        string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null) {
         ObjectDisposedException.ThrowIf(IsDisposed, this);
         if (!_isMsGateConnected) Log.Warn("micro client gate is not ready");
         return _gameClient.CallServiceRaw(serviceName, methodName, request, callback, options, routeOptions);

@@ -26,7 +26,8 @@ public static partial class Utils {
             TLSUtils.ImportPublicKey(GatePublicKey).Dispose();
             return true;
         } catch (Exception e) when (e is ArgumentException or CryptographicException) {
-            Log.Error($"the gates' public key is {(GatePublicKey == "" ? "missing" : "no key")}: {nameof(Utils)}.{nameof(GatePublicKey)} must hold its PEM text before the first connect; {e.Message}");
+            Log.Error($"the gates' public key is {(GatePublicKey == "" ? "missing" : "no key")}: "
+                + $"{nameof(Utils)}.{nameof(GatePublicKey)} must hold its PEM text before the first connect; {e.Message}");
             return false;
         }
     }

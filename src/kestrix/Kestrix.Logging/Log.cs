@@ -30,7 +30,8 @@ public static class Log {
         Write(LogLevel.Error, message, file, member, line);
 
     /// <summary>Writes the exception with its stack as part of the text.</summary>
-    public static void Exception(Exception exception, string extmsg = "", [CallerFilePath] string file = "", [CallerMemberName] string member = "", [CallerLineNumber] int line = 0) =>
+    public static void Exception(
+        Exception exception, string extmsg = "", [CallerFilePath] string file = "", [CallerMemberName] string member = "", [CallerLineNumber] int line = 0) =>
         Write(LogLevel.Error, $"extmsg: {extmsg}, catchedexception:{exception}", file, member, line);
 
     /// <summary>Writes the message with the stack that led here.</summary>

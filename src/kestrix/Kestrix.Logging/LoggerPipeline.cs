@@ -10,7 +10,8 @@ sealed class LoggerPipeline : ILogger, IDisposable {
         if (options.LogType == LogType.BriselConsole) _outputs.Add(new ConsoleOutput(options.BackgroundBufferCapacity));
         if (options.LogType == LogType.Engine) _outputs.Add(new EngineLogger("", logManager));
         if (!string.IsNullOrEmpty(options.LogDir)) {
-            _outputs.Add(new RollingFileOutput(options.LogDir, options.LogFilePrefix ?? "kestrixsharp", options.LogMaxSizeKB, options.BackgroundBufferCapacity));
+            _outputs.Add(
+                new RollingFileOutput(options.LogDir, options.LogFilePrefix ?? "kestrixsharp", options.LogMaxSizeKB, options.BackgroundBufferCapacity));
         }
     }
 

@@ -45,7 +45,9 @@ public sealed class Kcp : IDisposable {
     RecvSegment[] _recv = new RecvSegment[8];
     uint _readNext, _recvNext;
 
-    /// <summary>What came out of order, or again. For the rest it is enough to acknowledge the newest: each header says up to where nothing is missing.</summary>
+    /// <summary>
+    /// What came out of order, or again. For the rest it is enough to acknowledge the newest: each header says up to where nothing is missing.
+    /// </summary>
     (uint Sn, uint Ts)[] _acks = new (uint, uint)[8];
     int _ackCount;
     (uint Sn, uint Ts) _newestInOrder;

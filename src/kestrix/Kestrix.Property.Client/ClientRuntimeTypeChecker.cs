@@ -10,7 +10,8 @@ public static class ClientRuntimeTypeChecker {
     /// <summary>Where a callback's path leads. There is a key type only when the path ends with "*".</summary>
     public sealed record PathNodeContext(Type? KeyType, Type ParentType, Type LeafType);
 
-    public static bool IsClientEntityOrClientComponent(Type type) => type.IsAssignableTo(typeof(IPropertyEntityClient)) || type.IsAssignableTo(typeof(IPropertyComponentClient));
+    public static bool IsClientEntityOrClientComponent(Type type) =>
+        type.IsAssignableTo(typeof(IPropertyEntityClient)) || type.IsAssignableTo(typeof(IPropertyComponentClient));
 
     public static bool CheckClientDefinitions(IReadOnlyCollection<Assembly> assemblies) => CheckPropertyTypes(assemblies) && CheckPropertyCallbacks(assemblies);
 
@@ -27,7 +28,8 @@ public static class ClientRuntimeTypeChecker {
 
     public static bool CheckPropertyCallbacks(IReadOnlyCollection<Assembly> assemblies) {
         long start = Stopwatch.GetTimestamp();
-        bool sound = CommonRuntimeTypeChecker.CheckAll(assemblies, "check client property callback", type => !IsClientEntityOrClientComponent(type) || CheckPropertyCallbacks(type));
+        bool sound = CommonRuntimeTypeChecker.CheckAll(assemblies, "check client property callback",
+            type => !IsClientEntityOrClientComponent(type) || CheckPropertyCallbacks(type));
         Log.Info($"check property callback cost time: {Stopwatch.GetElapsedTime(start)}");
         return sound;
     }
@@ -59,7 +61,8 @@ public static class ClientRuntimeTypeChecker {
         if (parameters.Length != 5) Log.Error($"found invalid property callback parameter number, should be 5, callback path: {path}, type: {type}");
         Type? At(int position) => position < parameters.Length ? parameters[position].ParameterType : null;
         void Expect(int position, Type expected, bool orObject, string what, string tail) {
-            if (At(position) is { } actual && actual != expected && !(orObject && actual == typeof(object))) Log.Error($"found invalid property callback, {what} type should be {expected}, callback path: {path}{tail}");
+            if (At(position) is not { } actual || actual == expected || orObject && actual == typeof(object)) return;
+            Log.Error($"found invalid property callback, {what} type should be {expected}, callback path: {path}{tail}");
         }
         string inType = $", type: {type}";
         Expect(0, leaf.ParentType, true, "container", inType);
@@ -74,7 +77,8 @@ public static class ClientRuntimeTypeChecker {
     public static PathNodeContext? GetPathLeafType(string[] elems, Type? parentType, Type type, int depth) {
         PathNodeContext? node;
         if (elems[depth] != "*") {
-            FieldInfo? field = TypeFieldCache.GetTypeProperties(type).Find(elems[depth])?.Field ?? ReflectionUtil.GetAllInstanceFields(type).FirstOrDefault(field => field.Name == elems[depth]);
+            FieldInfo? field = TypeFieldCache.GetTypeProperties(type).Find(elems[depth])?.Field
+                ?? ReflectionUtil.GetAllInstanceFields(type).FirstOrDefault(field => field.Name == elems[depth]);
             node = field == null ? null : new PathNodeContext(null, type, field.FieldType);
         } else if (PropertyAttribute.IsCustomDict(type) && Generic(type) is { } dict) {
             node = new PathNodeContext(dict.GetGenericArguments()[0], dict, dict.GetGenericArguments()[1]);

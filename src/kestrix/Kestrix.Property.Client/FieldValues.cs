@@ -23,8 +23,14 @@ static class FieldValues {
 
     /// <summary>Only this one value is lost; its place keeps what the class begins with.</summary>
     public static void LeaveOut(IPropertyContainer holder, string name, Type wanted, object? stored) {
-        string path = holder.GetFullFieldPath(), kind = stored switch { null => "nothing", Dictionary<string, object?> => "a document", object?[] => "a list", _ => $"{stored.GetType().Name} \"{stored}\"" };
-        Log.Error($"{(holder.GetRootContainer() ?? holder).GetType().Name}.{(path == "" ? "" : path + ".")}{name} is left out: the store has {kind}, where a {ReflectionUtil.NameOf(wanted)} is wanted");
+        string path = holder.GetFullFieldPath(), kind = stored switch {
+            null => "nothing",
+            Dictionary<string, object?> => "a document",
+            object?[] => "a list",
+            _ => $"{stored.GetType().Name} \"{stored}\""
+        };
+        Log.Error($"{(holder.GetRootContainer() ?? holder).GetType().Name}.{(path == "" ? "" : path + ".")}{name} is left out: "
+            + $"the store has {kind}, where a {ReflectionUtil.NameOf(wanted)} is wanted");
     }
 
     public static object? Convert(Type type, object? value, bool fromDb) {

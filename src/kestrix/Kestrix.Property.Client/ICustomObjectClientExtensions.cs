@@ -12,7 +12,8 @@ public static class ICustomObjectClientExtensions {
     public static void AutoResetClientPropertiesAfterTeleport(this ICustomObjectClient customObject, IPropertyRepo repo) {
         foreach (PropertyDescriptor property in TypeFieldCache.GetTypeProperties(customObject.GetType()).PropertDiscriptors) {
             if (!PropertyAttribute.IsCustomType(property.Field.FieldType) || property.Access.Get(customObject) is not { } value) continue;
-            if ((property.Property.Flag & (PropertyFlag.PERSISTENT | PropertyFlag.MIGRATABLE)) != 0) ((TCustomTypeClient)value).AutoResetClientPropertiesAfterTeleport(repo);
+            if ((property.Property.Flag & (PropertyFlag.PERSISTENT | PropertyFlag.MIGRATABLE)) != 0)
+                ((TCustomTypeClient)value).AutoResetClientPropertiesAfterTeleport(repo);
             else if (value is ICustomListClient list) list.ClientPropertiesAutoReset(repo);
             else if (value is ICustomDictClient dict) dict.ClientPropertiesAutoReset(repo);
             else {
@@ -27,11 +28,14 @@ public static class ICustomObjectClientExtensions {
     /// Fills the object from a document. On a server, with an owner, its containers get their place and new ids; on a client, with a
     /// repository, they enter it under the ids that the document gives.
     /// </summary>
-    public static void PopulateProperties(this ICustomObjectClient customObject, ref Dictionary<string, object?> props, ref IPropertyOwner? propertyOwner, ref IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, bool isRoot) {
+    public static void PopulateProperties(
+        this ICustomObjectClient customObject, ref Dictionary<string, object?> props, ref IPropertyOwner? propertyOwner,
+        ref IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, bool isRoot) {
         Type type = customObject.GetType();
         TypeProperties properties = TypeFieldCache.GetTypeProperties(type);
         if (PropertyUtil.EnableDebug) {
-            foreach (string key in props.Keys.Where(key => !s_reserved.Contains(key) && properties.Find(key) == null)) Log.Warn($"PropertySystem: the type `{type.FullName}` does not contain the field `{key}`");
+            foreach (string key in props.Keys.Where(key => !s_reserved.Contains(key) && properties.Find(key) == null))
+                Log.Warn($"PropertySystem: the type `{type.FullName}` does not contain the field `{key}`");
         }
         if (propertyRepo != null && !isRoot) {
             if (!props.TryGetValue(PropertyMeta.Key, out object? meta)) throw new MetaInfoNotFoundException();
@@ -57,7 +61,9 @@ public static class ICustomObjectClientExtensions {
         }
     }
 
-    static void Populate(ICustomObjectClient parent, PropertyDescriptor property, object? stored, bool isThere, ref IPropertyOwner? owner, ref IPropertyRepo? repo, bool withMeta, bool fromDb) {
+    static void Populate(
+        ICustomObjectClient parent, PropertyDescriptor property, object? stored, bool isThere,
+        ref IPropertyOwner? owner, ref IPropertyRepo? repo, bool withMeta, bool fromDb) {
         if (isThere && fromDb && !Fits(property.Field.FieldType, stored)) {
             FieldValues.LeaveOut((IPropertyContainer)parent, property.Name, property.Field.FieldType, stored);
             isThere = false;
@@ -78,7 +84,8 @@ public static class ICustomObjectClientExtensions {
         if (isThere) Fill(container, stored!, ref owner, ref repo, withMeta, fromDb);
     }
 
-    static bool Fits(Type container, object? stored) => typeof(ICustomListClient).IsAssignableFrom(container) ? stored is object[] : stored is Dictionary<string, object?>;
+    static bool Fits(Type container, object? stored) =>
+        typeof(ICustomListClient).IsAssignableFrom(container) ? stored is object[] : stored is Dictionary<string, object?>;
 
     internal static void Fill(object container, object stored, ref IPropertyOwner? owner, ref IPropertyRepo? repo, bool withMeta, bool fromDb) {
         if (container is ICustomDictClient dict) {

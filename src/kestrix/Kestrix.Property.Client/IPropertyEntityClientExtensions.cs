@@ -9,7 +9,9 @@ namespace Kestrix.Property.Client;
 public static class IPropertyEntityClientExtensions {
     const int LongestName = 128;
 
-    /// <summary>Applies one change. With <paramref name="ignoreErr"/>, a change for something that this client doesn't know is dropped without a word.</summary>
+    /// <summary>
+    /// Applies one change. With <paramref name="ignoreErr"/>, a change for something that this client doesn't know is dropped without a word.
+    /// </summary>
     public static void HandlePropertyChange(this IPropertyEntityClient entity, in PropertyChange change, bool ignoreErr) {
         IPropertyRepo repo = entity.GetPropertyRepo() ?? throw new InvalidOperationException($"property repo is not found for entity: {entity}");
         uint target = change.PropertyId, id = target >> 1;

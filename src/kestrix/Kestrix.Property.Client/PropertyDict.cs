@@ -5,7 +5,8 @@ using MessagePack;
 namespace Kestrix.Property.Client;
 
 /// <summary>A replicated dictionary. Read it like any other; only the server changes it.</summary>
-public class PropertyDict<TKey, TValue> : CustomType, ICustomTypeClient, ICustomDictClient, TCustomTypeClient, IReadOnlyDictionary<TKey, TValue?> where TKey : notnull {
+public class PropertyDict<TKey, TValue> : CustomType, ICustomTypeClient,
+    ICustomDictClient, TCustomTypeClient, IReadOnlyDictionary<TKey, TValue?> where TKey : notnull {
     private protected readonly Dictionary<TKey, TValue?> _entries = [];
 
     public int Count => _entries.Count;
@@ -18,7 +19,8 @@ public class PropertyDict<TKey, TValue> : CustomType, ICustomTypeClient, ICustom
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 
     /// <summary>An image is a map; the id of the dictionary stands in front, under "$".</summary>
-    public void ILPopulateProperties(ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
+    public void ILPopulateProperties(
+        ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
         _entries.Clear();
         int count = reader.ReadMapHeader();
         if (withMeta && count > 0) {
@@ -47,7 +49,11 @@ public class PropertyDict<TKey, TValue> : CustomType, ICustomTypeClient, ICustom
             if (opType == PropertyOp.REMOVE) {
                 op = PNotify.DICT_REMOVE;
             } else {
-                op = opType switch { PropertyOp.ADD => PNotify.DICT_ADD, PropertyOp.MODIFY => PNotify.DICT_MODIFY, _ => throw new InvalidOperationException($"a dictionary has no change of kind {opType}") };
+                op = opType switch {
+                    PropertyOp.ADD => PNotify.DICT_ADD,
+                    PropertyOp.MODIFY => PNotify.DICT_MODIFY,
+                    _ => throw new InvalidOperationException($"a dictionary has no change of kind {opType}")
+                };
                 _entries[where] = now = ReadValue(ref reader, repo);
             }
         }
@@ -60,7 +66,8 @@ public class PropertyDict<TKey, TValue> : CustomType, ICustomTypeClient, ICustom
         _entries.Clear();
     }
 
-    public void OnFullFieldChanged(string fieldPath, object obj, PNotify op, object? old, object? now, object? key) => PropertyContainer.Report(this, fieldPath, op, old, now, key);
+    public void OnFullFieldChanged(string fieldPath, object obj, PNotify op, object? old, object? now, object? key) =>
+        PropertyContainer.Report(this, fieldPath, op, old, now, key);
 
     public void RemoveAllElementsFromRepo(IPropertyRepo repo) {
         foreach (TValue? value in _entries.Values) PropertyContainer.Forget(value, repo);
@@ -73,17 +80,20 @@ public class PropertyDict<TKey, TValue> : CustomType, ICustomTypeClient, ICustom
         foreach (TValue? value in _entries.Values) (value as TCustomTypeClient)?.AutoResetClientPropertiesAfterTeleport(repo);
     }
 
-    void ICustomDictClient.PopulateProperties(ref Dictionary<string, object?> dict, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb) {
+    void ICustomDictClient.PopulateProperties(
+        ref Dictionary<string, object?> dict, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb) {
         _entries.Clear();
         foreach ((string key, object? value) in dict) {
             try {
                 if (key != PropertyMeta.Key) _entries[StoredKey(key)] = FieldValues.Element<TValue>(value, this, propertyOwner, propertyRepo, withMeta, fromDb);
-                else if (propertyRepo != null) PropertyContainer.Register(this, PropertyMeta.FromMetaDict((Dictionary<string, object?>)value!).PropertyId, propertyRepo);
+                else if (propertyRepo != null)
+                    PropertyContainer.Register(this, PropertyMeta.FromMetaDict((Dictionary<string, object?>)value!).PropertyId, propertyRepo);
             } catch (Exception e) when (fromDb && FieldValues.IsMisfit(e)) {
                 FieldValues.LeaveOut(this, key, typeof(KeyValuePair<TKey, TValue>), value);
             }
         }
     }
 
-    static TKey StoredKey(string key) => typeof(TKey).IsEnum ? (TKey)Enum.Parse(typeof(TKey), key) : (TKey)Convert.ChangeType(key, typeof(TKey), System.Globalization.CultureInfo.InvariantCulture);
+    static TKey StoredKey(string key) => typeof(TKey).IsEnum
+        ? (TKey)Enum.Parse(typeof(TKey), key) : (TKey)Convert.ChangeType(key, typeof(TKey), System.Globalization.CultureInfo.InvariantCulture);
 }

@@ -14,7 +14,8 @@ public class PropertyList<T> : CustomType, ICustomTypeClient, ICustomListClient,
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 
     /// <summary>An image is an array; a map with the id of the list comes first.</summary>
-    public void ILPopulateProperties(ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
+    public void ILPopulateProperties(
+        ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
         _elements.Clear();
         int count = reader.ReadArrayHeader();
         if (withMeta && count-- > 0) PropertyContainer.Register(this, ref reader, propertyRepo);
@@ -47,7 +48,8 @@ public class PropertyList<T> : CustomType, ICustomTypeClient, ICustomListClient,
         _elements.Clear();
     }
 
-    public void OnFullFieldChanged(string fieldPath, object obj, PNotify op, object? old, object? now, object? key) => PropertyContainer.Report(this, fieldPath, op, old, now, key);
+    public void OnFullFieldChanged(string fieldPath, object obj, PNotify op, object? old, object? now, object? key) =>
+        PropertyContainer.Report(this, fieldPath, op, old, now, key);
 
     public void RemoveAllElementsFromRepo(IPropertyRepo repo) {
         foreach (T? element in _elements) PropertyContainer.Forget(element, repo);
@@ -62,7 +64,8 @@ public class PropertyList<T> : CustomType, ICustomTypeClient, ICustomListClient,
 
     void ICustomListClient.PopulateProperties(ref object?[] list, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb) {
         _elements.Clear();
-        if (withMeta && propertyRepo != null && list is [Dictionary<string, object?> meta, ..]) PropertyContainer.Register(this, PropertyMeta.FromMetaDict(meta).PropertyId, propertyRepo);
+        if (withMeta && propertyRepo != null && list is [Dictionary<string, object?> meta, ..])
+            PropertyContainer.Register(this, PropertyMeta.FromMetaDict(meta).PropertyId, propertyRepo);
         foreach (object? element in withMeta ? list.Skip(1) : list) {
             try {
                 _elements.Add(FieldValues.Element<T>(element, this, propertyOwner, propertyRepo, withMeta, fromDb));

@@ -9,7 +9,8 @@ namespace Kestrix.Property.Client;
 public abstract class PropertyObject : CustomObject, ICustomTypeClient {
     TypeProperties Properties => TypeFieldCache.GetTypeProperties(GetType());
 
-    public void ILPopulateProperties(ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
+    public void ILPopulateProperties(
+        ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
         for (int count = reader.ReadMapHeader(); count > 0; count--) {
             string? name = reader.ReadString();
             if (name == PropertyMeta.Key) PropertyContainer.Register(this, ref reader, propertyRepo);
@@ -31,7 +32,8 @@ public abstract class PropertyObject : CustomObject, ICustomTypeClient {
         PropertyContainer.TellProfiler((Self: this, name), static (profiler, about) => profiler.AfterCustomObjectOnFieldChanged(about.Self, about.name!));
     }
 
-    public void OnFullFieldChanged(string fieldPath, object obj, PNotify op, object? old, object? now, object? key) => PropertyContainer.Report(this, fieldPath, op, old, now, key);
+    public void OnFullFieldChanged(string fieldPath, object obj, PNotify op, object? old, object? now, object? key) =>
+        PropertyContainer.Report(this, fieldPath, op, old, now, key);
 
     public override void AutoResetClientPropertiesAfterTeleport(IPropertyRepo repo) => ((ICustomObjectClient)this).AutoResetClientPropertiesAfterTeleport(repo);
 }
@@ -47,7 +49,8 @@ static class FieldReader {
     }
 
     /// <summary>Skips what the class doesn't have: the server may know more than this client.</summary>
-    public static void Read(object target, IPropertyContainer place, TypeProperties properties, string? name, ref MessagePackReader reader, IPropertyRepo? repo) {
+    public static void Read(
+        object target, IPropertyContainer place, TypeProperties properties, string? name, ref MessagePackReader reader, IPropertyRepo? repo) {
         if (properties.Find(name) is not { } property) {
             reader.Skip();
         } else if (!property.Access.IsContainer) {

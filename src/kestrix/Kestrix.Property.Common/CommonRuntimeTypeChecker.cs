@@ -20,7 +20,8 @@ public static class CommonRuntimeTypeChecker {
         return true;
     }
 
-    internal static IEnumerable<PropertyDescriptor> DeclaredProperties(Type type) => type.GetFields(Declared).OrderBy(field => field.MetadataToken).Select(TypeFieldCache.Describe).OfType<PropertyDescriptor>();
+    internal static IEnumerable<PropertyDescriptor> DeclaredProperties(Type type) => type.GetFields(Declared)
+        .OrderBy(field => field.MetadataToken).Select(TypeFieldCache.Describe).OfType<PropertyDescriptor>();
 
     /// <summary>Runs the check for each class of the libraries; one that cannot be loaded whole is logged and left out.</summary>
     internal static bool CheckAll(IEnumerable<Assembly> assemblies, string what, Func<Type, bool> check) {

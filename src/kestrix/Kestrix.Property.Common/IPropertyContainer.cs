@@ -14,7 +14,8 @@ public interface IPropertyContainer {
 
 public interface IPropertyContainerClient : IPropertyContainer {
     /// <summary>Reads the values of the container's fields.</summary>
-    void ILPopulateProperties(ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit);
+    void ILPopulateProperties(
+        ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit);
 
     /// <summary>Runs the callback that is declared for the path, if there is one.</summary>
     void OnFullFieldChanged(string fieldPath, object obj, PNotify op, object? old, object? now, object? key);

@@ -74,10 +74,13 @@ public class KestrixPropertyFormatter : IMessagePackFormatter<object?>, IMessage
                 } finally {
                     reader.Depth--;
                 }
-            case MessagePackType.Extension when reader.CreatePeekReader().ReadExtensionFormatHeader().TypeCode == ReservedMessagePackExtensionTypeCode.DateTime: return reader.ReadDateTime();
+            case MessagePackType.Extension when IsTime(ref reader): return reader.ReadDateTime();
             default: throw new MessagePackSerializationException("Invalid primitive bytes.");
         }
     }
+
+    static bool IsTime(ref MessagePackReader reader) =>
+        reader.CreatePeekReader().ReadExtensionFormatHeader().TypeCode == ReservedMessagePackExtensionTypeCode.DateTime;
 
     static object?[] ReadArray(ref MessagePackReader reader, MessagePackSerializerOptions options) {
         int count = reader.ReadArrayHeader();
@@ -103,7 +106,8 @@ public class KestrixPropertyFormatter : IMessagePackFormatter<object?>, IMessage
         return map;
     }
 
-    public virtual void SerializeExt(ref MessagePackWriter writer, object? value, MessagePackSerializerOptions options) => Serialize(ref writer, value, options);
+    public virtual void SerializeExt(ref MessagePackWriter writer, object? value, MessagePackSerializerOptions options) =>
+        Serialize(ref writer, value, options);
 
     public virtual object? DeserializeExt(ref MessagePackReader reader, MessagePackSerializerOptions options) => Deserialize(ref reader, options);
 }
@@ -111,7 +115,8 @@ public class KestrixPropertyFormatter : IMessagePackFormatter<object?>, IMessage
 /// <summary>Serves property values and nothing else. Not part of the framework's own resolvers: whoever reads properties passes the options.</summary>
 public sealed class KestrixPropertyResolver : IFormatterResolver, IFormatterResolverExt {
     public static readonly KestrixPropertyResolver Instance = new();
-    public static readonly MessagePackSerializerOptions Options = MessagePackSerializerOptions.Standard.WithResolver(Instance).WithSecurity(MessagePackLimits.Nesting);
+    public static readonly MessagePackSerializerOptions Options = MessagePackSerializerOptions.Standard
+        .WithResolver(Instance).WithSecurity(MessagePackLimits.Nesting);
 
     KestrixPropertyResolver() { }
 
@@ -120,6 +125,7 @@ public sealed class KestrixPropertyResolver : IFormatterResolver, IFormatterReso
     public IMessagePackFormatterExt GetFormatterExt(Type type) => KestrixPropertyFormatter.Instance;
 
     static class FormatterCache<T> {
-        public static readonly IMessagePackFormatter<T>? Formatter = typeof(T) == typeof(object) ? (IMessagePackFormatter<T>)(object)KestrixPropertyFormatter.Instance : null;
+        public static readonly IMessagePackFormatter<T>? Formatter = typeof(T) == typeof(object)
+            ? (IMessagePackFormatter<T>)(object)KestrixPropertyFormatter.Instance : null;
     }
 }

@@ -7,7 +7,8 @@ namespace Kestrix.Property.Common;
 
 /// <summary>One field of a class, with code of its own to read, store and receive its value.</summary>
 public abstract class PropertyAccess {
-    public static PropertyAccess Of(FieldInfo field) => (PropertyAccess)Activator.CreateInstance(typeof(PropertyAccess<>).MakeGenericType(field.FieldType), field)!;
+    public static PropertyAccess Of(FieldInfo field) =>
+        (PropertyAccess)Activator.CreateInstance(typeof(PropertyAccess<>).MakeGenericType(field.FieldType), field)!;
 
     public abstract bool IsContainer { get; }
 
@@ -28,7 +29,8 @@ public abstract class PropertyAccess {
 
 /// <summary>Reads values whose type is known; see <see cref="KestrixPropertyFormatter"/> for how they are written.</summary>
 public sealed class PropertyAccess<T> : PropertyAccess {
-    static readonly Func<T>? s_create = typeof(T).GetConstructor([]) is { } constructor && !typeof(T).IsAbstract ? Expression.Lambda<Func<T>>(Expression.New(constructor)).Compile() : null;
+    static readonly Func<T>? s_create = typeof(T).GetConstructor([]) is { } constructor && !typeof(T).IsAbstract
+        ? Expression.Lambda<Func<T>>(Expression.New(constructor)).Compile() : null;
 
     readonly FieldInfo _field;
     Func<object, T>? _getter;
@@ -47,7 +49,8 @@ public sealed class PropertyAccess<T> : PropertyAccess {
         }
     }
 
-    MemberExpression PlaceIn(out ParameterExpression target) => Expression.Field(Expression.Convert(target = Expression.Parameter(typeof(object)), _field.DeclaringType!), _field);
+    MemberExpression PlaceIn(out ParameterExpression target) =>
+        Expression.Field(Expression.Convert(target = Expression.Parameter(typeof(object)), _field.DeclaringType!), _field);
 
     public override bool IsContainer => typeof(ICustomTypeClient).IsAssignableFrom(typeof(T));
 
@@ -83,7 +86,8 @@ public sealed class PropertyAccess<T> : PropertyAccess {
 
     static T As<TValue>(TValue value) => Unsafe.As<TValue, T>(ref value);
 
-    public override void Write(object target, ref MessagePackWriter writer, uint propertyFlag, byte retrieveFlag) => Write(ref writer, _get(target), propertyFlag, retrieveFlag);
+    public override void Write(object target, ref MessagePackWriter writer, uint propertyFlag, byte retrieveFlag) =>
+        Write(ref writer, _get(target), propertyFlag, retrieveFlag);
 
     public static void Write(ref MessagePackWriter writer, T value, uint propertyFlag, byte retrieveFlag) {
         if (value is ICustomTypeServer container) container.ILRetrieveProperties(ref writer, propertyFlag, retrieveFlag);
@@ -97,5 +101,6 @@ public sealed class PropertyAccess<T> : PropertyAccess {
 
     static TValue To<TValue>(T value) => Unsafe.As<T, TValue>(ref value);
 
-    public override object Create() => s_create != null ? s_create()! : throw new MissingMethodException($"{typeof(T).FullName} has no public constructor without parameters");
+    public override object Create() => s_create != null ? s_create()!
+        : throw new MissingMethodException($"{typeof(T).FullName} has no public constructor without parameters");
 }

@@ -8,7 +8,10 @@ namespace Kestrix.Property.Common;
 /// </summary>
 [AttributeUsage(AttributeTargets.Field | AttributeTargets.Property)]
 public sealed class PropertyAttribute(uint flag) : Attribute {
-    static readonly HashSet<Type> s_allowTypes = [typeof(ulong), typeof(long), typeof(sbyte), typeof(byte), typeof(short), typeof(ushort), typeof(int), typeof(uint), typeof(float), typeof(double), typeof(bool), typeof(string)];
+    static readonly HashSet<Type> s_allowTypes = [
+        typeof(ulong), typeof(long), typeof(sbyte), typeof(byte), typeof(short), typeof(ushort), typeof(int), typeof(uint),
+        typeof(float), typeof(double), typeof(bool), typeof(string)
+    ];
     static readonly HashSet<Type> s_allowBinaryTypes = [typeof(byte[])];
 
     public uint Flag { get; } = flag;

@@ -62,7 +62,8 @@ public static class PropertyChanges {
         }
     }
 
-    static IPropertyChangePublisher? PublisherOf(IPropertyContainer holder) => (holder as IPropertyChangePublisher) ?? holder.GetRootContainer() as IPropertyChangePublisher;
+    static IPropertyChangePublisher? PublisherOf(IPropertyContainer holder) =>
+        (holder as IPropertyChangePublisher) ?? holder.GetRootContainer() as IPropertyChangePublisher;
 }
 
 /// <summary>What a change says besides its place: a name, key or index, a value, both or nothing.</summary>

@@ -31,7 +31,8 @@ public sealed class TypeProperties {
         _byName.TryAdd(descriptor.Name, descriptor);
     }
 
-    public PropertyDescriptor? Find(ReadOnlySpan<char> name) => _byName.GetAlternateLookup<ReadOnlySpan<char>>().TryGetValue(name, out PropertyDescriptor? found) ? found : null;
+    public PropertyDescriptor? Find(ReadOnlySpan<char> name) =>
+        _byName.GetAlternateLookup<ReadOnlySpan<char>>().TryGetValue(name, out PropertyDescriptor? found) ? found : null;
 }
 
 public static class TypeFieldCache {
@@ -50,7 +51,8 @@ public static class TypeFieldCache {
     /// <summary>None for a field that isn't replicated.</summary>
     internal static PropertyDescriptor? Describe(FieldInfo field) {
         if (field.GetCustomAttribute<PropertyAttribute>() is { } attribute) return new PropertyDescriptor(field, attribute);
-        if (FrontOf(field) is { } front && front.GetCustomAttribute<PropertyAttribute>() is { } onProperty) return new PropertyDescriptor(field, onProperty, front);
+        if (FrontOf(field) is { } front && front.GetCustomAttribute<PropertyAttribute>() is { } onProperty)
+            return new PropertyDescriptor(field, onProperty, front);
         return null;
     }
 

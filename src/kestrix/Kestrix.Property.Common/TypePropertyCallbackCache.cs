@@ -20,7 +20,8 @@ public static class TypePropertyCallbackCache {
     static readonly Dictionary<Type, TypePropertyCallbacks> s_typeOnMethodsCache = [];
 
     public static TypePropertyCallbacks GetPropertyCallbacks(Type type) {
-        if (!s_typeOnMethodsCache.TryGetValue(type, out TypePropertyCallbacks? callbacks)) s_typeOnMethodsCache.Add(type, callbacks = PreBuildTypePropertyCallbacks(type));
+        if (!s_typeOnMethodsCache.TryGetValue(type, out TypePropertyCallbacks? callbacks))
+            s_typeOnMethodsCache.Add(type, callbacks = PreBuildTypePropertyCallbacks(type));
         return callbacks;
     }
 
@@ -28,7 +29,8 @@ public static class TypePropertyCallbackCache {
         var callbacks = new TypePropertyCallbacks();
         foreach (MethodInfo method in ReflectionUtil.GetAllInstanceMethods(type)) {
             foreach (string path in method.GetCustomAttributes<PropertyCallbackAttribute>(false).SelectMany(callback => callback.Paths)) {
-                if (!callbacks.OnMethodDescriptorMap.TryAdd(path, new PropertyCallbackDescriptor(method))) throw new Exception($"Duplicate properety callback path: {path} in {type.FullName}");
+                if (!callbacks.OnMethodDescriptorMap.TryAdd(path, new PropertyCallbackDescriptor(method)))
+                    throw new Exception($"Duplicate properety callback path: {path} in {type.FullName}");
             }
         }
         return callbacks;

@@ -30,7 +30,8 @@ public abstract class CustomObject : Common.CustomType, ICustomObjectServer, TCu
         SetParentCustomType(parent);
         SetPropertyPath(fieldName);
         if (!recursive) return;
-        foreach ((PropertyDescriptor property, object value) in Containers) ((TCustomTypeServer)value).SetupPropertyTree((IPropertyContainer)this, property.Name, true);
+        foreach ((PropertyDescriptor property, object value) in Containers)
+            ((TCustomTypeServer)value).SetupPropertyTree((IPropertyContainer)this, property.Name, true);
     }
 
     public virtual void RemoveAllElementsFromRepo(IPropertyRepo repo) {

@@ -8,14 +8,17 @@ public static class ICustomObjectServerExtensions {
         foreach (PropertyDescriptor property in TypeFieldCache.GetTypeProperties(customObject.GetType()).PropertDiscriptors) {
             if ((property.Property.Flag & propertyFlag) != propertyFlag) continue;
             object? value = property.Access.Get(customObject);
-            props.Add(property.Name, value == null || PropertyAttribute.IsPrimitive(property.Field) ? value : Retrieve(customObject, property, value, propertyFlag, withMeta));
+            bool isPlain = value == null || PropertyAttribute.IsPrimitive(property.Field);
+            props.Add(property.Name, isPlain ? value : Retrieve(customObject, property, value!, propertyFlag, withMeta));
         }
     }
 
-    internal static object? RetrieveElement(object? value, uint propertyFlag, bool withMeta) => value is ICustomTypeServer ? Retrieve(value, null, value, propertyFlag, withMeta) : value;
+    internal static object? RetrieveElement(object? value, uint propertyFlag, bool withMeta) =>
+        value is ICustomTypeServer ? Retrieve(value, null, value, propertyFlag, withMeta) : value;
 
     static object Retrieve(object parent, PropertyDescriptor? property, object value, uint propertyFlag, bool withMeta) {
-        Dictionary<string, object?>? meta = withMeta && value is ICustomTypeServer container ? new PropertyMeta(container.FieldTarget >> 1, 0).ToDictionary() : null;
+        Dictionary<string, object?>? meta = withMeta && value is ICustomTypeServer container
+            ? new PropertyMeta(container.FieldTarget >> 1, 0).ToDictionary() : null;
         if (value is ICustomListServer list) {
             object?[] elements = meta == null ? [] : [meta];
             list.RetrieveProperties(propertyFlag, withMeta, ref elements);

@@ -30,7 +30,9 @@ public sealed class PropertyMonitorManager {
     }
 }
 
-public readonly record struct RpcMonitorSummary(ConcurrentDictionary<string, RpcMonitorInfo> CallClientInfos, ConcurrentDictionary<string, RpcMonitorInfo> CallAoiDynRpcInfos, ConcurrentDictionary<ushort, RpcMonitorInfo> CallAoiRawRpcInfos);
+public readonly record struct RpcMonitorSummary(
+    ConcurrentDictionary<string, RpcMonitorInfo> CallClientInfos, ConcurrentDictionary<string, RpcMonitorInfo> CallAoiDynRpcInfos,
+    ConcurrentDictionary<ushort, RpcMonitorInfo> CallAoiRawRpcInfos);
 
 /// <summary>The same for calls, from any thread.</summary>
 public sealed class RpcMonitorManager {

@@ -82,10 +82,12 @@ public class PropertyDict<TKey, TValue> : Client.PropertyDict<TKey, TValue>, ICu
     }
 
     void ICustomDictServer.RetrieveProperties(uint propertyFlag, bool withMeta, ref Dictionary<string, object?> dict) {
-        foreach ((TKey key, TValue? value) in _entries) dict.Add(Convert.ToString(key, CultureInfo.InvariantCulture)!, ICustomObjectServerExtensions.RetrieveElement(value, propertyFlag, withMeta));
+        foreach ((TKey key, TValue? value) in _entries)
+            dict.Add(Convert.ToString(key, CultureInfo.InvariantCulture)!, ICustomObjectServerExtensions.RetrieveElement(value, propertyFlag, withMeta));
     }
 
     void ICustomTypeServer.DebugMetaInfo() => ServerPlace.DebugMetaInfo(_entries.Values);
 
-    bool ICustomTypeServer.DebugQueryPropertyPathById(uint propertyId, out string? propertyPath) => ServerPlace.FindPath(this, _entries.Values, propertyId, out propertyPath);
+    bool ICustomTypeServer.DebugQueryPropertyPathById(uint propertyId, out string? propertyPath) =>
+        ServerPlace.FindPath(this, _entries.Values, propertyId, out propertyPath);
 }

@@ -96,5 +96,6 @@ public class PropertyList<T> : Client.PropertyList<T>, ICustomListServer, ICusto
 
     void ICustomTypeServer.DebugMetaInfo() => ServerPlace.DebugMetaInfo(_elements);
 
-    bool ICustomTypeServer.DebugQueryPropertyPathById(uint propertyId, out string? propertyPath) => ServerPlace.FindPath(this, _elements, propertyId, out propertyPath);
+    bool ICustomTypeServer.DebugQueryPropertyPathById(uint propertyId, out string? propertyPath) =>
+        ServerPlace.FindPath(this, _elements, propertyId, out propertyPath);
 }

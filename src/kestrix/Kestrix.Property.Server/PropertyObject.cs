@@ -13,9 +13,11 @@ public abstract class PropertyObject : CustomObject, ICustomTypeClient, ICustomT
 
     void ICustomTypeClient.SetupPropertyId(uint propertyId) { }
 
-    void ICustomTypeClient.OnPropertyChanged(IPropertyRepo repo, byte opType, ReadOnlyMemory<byte> opData) => throw new NotSupportedException("nobody but its server changes a server's object");
+    void ICustomTypeClient.OnPropertyChanged(IPropertyRepo repo, byte opType, ReadOnlyMemory<byte> opData) =>
+        throw new NotSupportedException("nobody but its server changes a server's object");
 
-    public void ILPopulateProperties(ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
+    public void ILPopulateProperties(
+        ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
         TypeProperties properties = TypeFieldCache.GetTypeProperties(GetType());
         for (int count = reader.ReadMapHeader(); count > 0; count--) {
             string? name = reader.ReadString();
@@ -24,5 +26,6 @@ public abstract class PropertyObject : CustomObject, ICustomTypeClient, ICustomT
         }
     }
 
-    void IPropertyContainerClient.OnFullFieldChanged(string fieldPath, object obj, PNotify op, object? old, object? now, object? key) => PropertyContainer.Report(this, fieldPath, op, old, now, key);
+    void IPropertyContainerClient.OnFullFieldChanged(string fieldPath, object obj, PNotify op, object? old, object? now, object? key) =>
+        PropertyContainer.Report(this, fieldPath, op, old, now, key);
 }

@@ -15,7 +15,8 @@ public static class ServerRuntimeTypeChecker {
         ("MIGRATABLE", PropertyFlag.MIGRATABLE, PropertyFlag.MIGRATABLE),
     ];
 
-    public static bool IsServerEntityOrServerComponent(Type type) => type.IsAssignableTo(typeof(IPropertyEntityServer)) || type.IsAssignableTo(typeof(IPropertyComponentServer));
+    public static bool IsServerEntityOrServerComponent(Type type) =>
+        type.IsAssignableTo(typeof(IPropertyEntityServer)) || type.IsAssignableTo(typeof(IPropertyComponentServer));
 
     public static bool CheckServerDefinitions(IReadOnlyCollection<Assembly> assemblies) {
         long start = Stopwatch.GetTimestamp();
@@ -47,7 +48,9 @@ public static class ServerRuntimeTypeChecker {
         bool sound = true;
         foreach ((string name, uint parent, uint child) in s_rules) {
             if ((parentFlag & parent) == 0 || children.Any(property => (property.Property.Flag & child) == child)) continue;
-            Log.Error($"Type: `{parentField.DeclaringType}`, Field: `{TypeFieldCache.Describe(parentField)?.Name ?? parentField.Name}` Is Tagged With {name}, but No Child Field Is Tagged With {name}, Child Type: {type.Name}");
+            string tagged = TypeFieldCache.Describe(parentField)?.Name ?? parentField.Name;
+            Log.Error($"Type: `{parentField.DeclaringType}`, Field: `{tagged}` Is Tagged With {name}, "
+                + $"but No Child Field Is Tagged With {name}, Child Type: {type.Name}");
             sound = false;
         }
         return sound;
@@ -60,7 +63,8 @@ public static class ServerRuntimeTypeChecker {
             if (arguments.Length is not (1 or 2)) throw new InvalidOperationException($"type name: {type.FullName}");
             Type element = arguments[^1];
             if (!element.IsGenericType) {
-                if (element == typeof(CustomObject) || element.IsSubclassOf(typeof(CustomObject)) || !PropertyAttribute.IsCustomTypeServer(element)) return element;
+                bool isObject = element == typeof(CustomObject) || element.IsSubclassOf(typeof(CustomObject));
+                if (isObject || !PropertyAttribute.IsCustomTypeServer(element)) return element;
                 element = ClientRuntimeTypeChecker.Generic(element)!;
             }
             type = element;

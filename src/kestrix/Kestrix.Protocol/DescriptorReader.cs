@@ -29,12 +29,15 @@ sealed class DescriptorReader {
         MessageDescriptor[] messages = DeclareMessages(file.Records(4), package, code);
         // Fields name types that may stand further down, so all types are declared first.
         ReadFields(file.Records(4), messages, code);
-        ServiceDescriptor[] services = [.. file.Records(6).Select(service => new ServiceDescriptor(service.Text(1), [.. service.Records(2).Select(ReadMethod)]))];
+        ServiceDescriptor[] services = [
+            .. file.Records(6).Select(service => new ServiceDescriptor(service.Text(1), [.. service.Records(2).Select(ReadMethod)]))
+        ];
         return new FileDescriptor(file.Text(1), package, dependencies, messages, enums, services, data);
     }
 
     EnumDescriptor[] ReadEnums(IEnumerable<Record> records, string scope) {
-        EnumDescriptor[] enums = [.. records.Select(record => new EnumDescriptor($"{scope}.{record.Text(1)}", record.Records(2).ToDictionary(value => value.Number(2), value => value.Text(1))))];
+        EnumDescriptor[] enums = [.. records.Select(record => new EnumDescriptor(
+            $"{scope}.{record.Text(1)}", record.Records(2).ToDictionary(value => value.Number(2), value => value.Text(1))))];
         foreach (EnumDescriptor type in enums) _enums.Add(type.FullName, type);
         return enums;
     }
@@ -58,7 +61,8 @@ sealed class DescriptorReader {
         const int required = 2, repeated = 3;
         var type = (FieldType)field.Number(5);
         string typeName = field.Text(6).TrimStart('.');
-        return new FieldDescriptor(field.Text(1), propertyName, (uint)field.Number(3), type, field.Number(4) == required, field.Number(4) == repeated, field.Text(7),
+        return new FieldDescriptor(
+            field.Text(1), propertyName, (uint)field.Number(3), type, field.Number(4) == required, field.Number(4) == repeated, field.Text(7),
             type == FieldType.Message ? _messages[typeName] : null,
             type == FieldType.Enum ? _enums[typeName] : null);
     }

@@ -3,8 +3,10 @@ using MessagePack.Resolvers;
 namespace MessagePack.Formatters;
 
 /// <summary>A collection whose elements are found by their declared type, through the options' resolver or through the registry.</summary>
-public abstract class CollectionFormatterExt<TCollection>(IMessagePackFormatter<TCollection?> typed) : IMessagePackFormatter<TCollection?>, IMessagePackFormatterExt where TCollection : class {
-    public void Serialize(ref MessagePackWriter writer, TCollection? value, MessagePackSerializerOptions options) => typed.Serialize(ref writer, value, options);
+public abstract class CollectionFormatterExt<TCollection>(IMessagePackFormatter<TCollection?> typed)
+    : IMessagePackFormatter<TCollection?>, IMessagePackFormatterExt where TCollection : class {
+    public void Serialize(ref MessagePackWriter writer, TCollection? value, MessagePackSerializerOptions options) =>
+        typed.Serialize(ref writer, value, options);
     public TCollection? Deserialize(ref MessagePackReader reader, MessagePackSerializerOptions options) => typed.Deserialize(ref reader, options);
 
     public void SerializeExt(ref MessagePackWriter writer, object? value, MessagePackSerializerOptions options) {
@@ -23,8 +25,10 @@ public abstract class CollectionFormatterExt<TCollection>(IMessagePackFormatter<
     protected abstract void WriteElements(ref MessagePackWriter writer, TCollection value, MessagePackSerializerOptions options);
     protected abstract TCollection ReadElements(ref MessagePackReader reader, MessagePackSerializerOptions options);
 
-    protected static void Write<T>(ref MessagePackWriter writer, T value, MessagePackSerializerOptions options) => ResolverRegistry.Instance.GetFormatterExt<T>().SerializeExt(ref writer, value, options);
-    protected static T Read<T>(ref MessagePackReader reader, MessagePackSerializerOptions options) => (T)ResolverRegistry.Instance.GetFormatterExt<T>().DeserializeExt(ref reader, options)!;
+    protected static void Write<T>(ref MessagePackWriter writer, T value, MessagePackSerializerOptions options) =>
+        ResolverRegistry.Instance.GetFormatterExt<T>().SerializeExt(ref writer, value, options);
+    protected static T Read<T>(ref MessagePackReader reader, MessagePackSerializerOptions options) =>
+        (T)ResolverRegistry.Instance.GetFormatterExt<T>().DeserializeExt(ref reader, options)!;
 }
 
 public sealed class ArrayFormatterExt<T>() : CollectionFormatterExt<T[]>(new ArrayFormatter<T>()) {
@@ -68,7 +72,8 @@ public sealed class LinkedListFormatterExt<T>() : CollectionFormatterExt<LinkedL
     }
 }
 
-public sealed class DictionaryFormatterExt<TKey, TValue>() : CollectionFormatterExt<Dictionary<TKey, TValue>>(new DictionaryFormatter<TKey, TValue>()) where TKey : notnull {
+public sealed class DictionaryFormatterExt<TKey, TValue>()
+    : CollectionFormatterExt<Dictionary<TKey, TValue>>(new DictionaryFormatter<TKey, TValue>()) where TKey : notnull {
     protected override void WriteElements(ref MessagePackWriter writer, Dictionary<TKey, TValue> value, MessagePackSerializerOptions options) {
         writer.WriteMapHeader(value.Count);
         foreach ((TKey key, TValue element) in value) {

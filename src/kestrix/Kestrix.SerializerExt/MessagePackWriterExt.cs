@@ -7,7 +7,8 @@ public static class MessagePackWriterExt {
     public static int FlushAndGetLength(this ref MessagePackWriter writer) => GlobalMessagePackWriter.Written(ref writer, out _).Length;
 
     /// <summary>Copies all that was written.</summary>
-    public static void PeekArray(this ref MessagePackWriter writer, byte[] buffer, int start) => GlobalMessagePackWriter.Written(ref writer, out _).CopyTo(buffer.AsSpan(start));
+    public static void PeekArray(this ref MessagePackWriter writer, byte[] buffer, int start) =>
+        GlobalMessagePackWriter.Written(ref writer, out _).CopyTo(buffer.AsSpan(start));
 
     /// <summary>The written bytes themselves, as long as they fit into the array that the thread keeps.</summary>
     public static bool GetUncommittedSpan(this ref MessagePackWriter writer, out ReadOnlySpan<byte> span) {

@@ -21,7 +21,8 @@ public sealed class StandardResolverExt : IFormatterResolver, IFormatterResolver
     }
 
     sealed class BuiltinFormatterExt<T>(IMessagePackFormatter<T> formatter) : IMessagePackFormatterExt {
-        public void SerializeExt(ref MessagePackWriter writer, object? value, MessagePackSerializerOptions options) => formatter.Serialize(ref writer, (T)value!, options);
+        public void SerializeExt(ref MessagePackWriter writer, object? value, MessagePackSerializerOptions options) =>
+            formatter.Serialize(ref writer, (T)value!, options);
         public object? DeserializeExt(ref MessagePackReader reader, MessagePackSerializerOptions options) => formatter.Deserialize(ref reader, options);
     }
 }

@@ -6,7 +6,8 @@ public interface IMetricFactory {
     IMetricCounter<T> CreateCounter<T>(string? metricName, UnitType unit = UnitType.None, string description = "") where T : struct;
 
     /// <summary>The callback is asked whenever somebody collects.</summary>
-    IMetricObservableGauge<T> CreateObservableGauge<T>(string? metricName, Func<T> observe, UnitType unit = UnitType.None, string description = "") where T : struct;
+    IMetricObservableGauge<T> CreateObservableGauge<T>(
+        string? metricName, Func<T> observe, UnitType unit = UnitType.None, string description = "") where T : struct;
 }
 
 public interface IMetricCounter<in T> where T : struct {

@@ -20,7 +20,8 @@ public sealed class TelemetryProvider {
             ? new MetricCounter<T>(_meter.CreateCounter<T>(name, null, description))
             : new NoopMetricCounter<T>();
 
-    internal IMetricObservableGauge<T> CreateObservableGaugeInternal<T>(string? prefix, string? metricName, Func<T> observe, UnitType unit, string description) where T : struct =>
+    internal IMetricObservableGauge<T> CreateObservableGaugeInternal<T>(
+        string? prefix, string? metricName, Func<T> observe, UnitType unit, string description) where T : struct =>
         _meter != null && MetricNameBuilder.BuildMetricName(prefix, metricName, unit) is { } name
             ? new MetricObservableGauge<T>(_meter.CreateObservableGauge(name, observe, null, description))
             : new NoopMetricObservableGauge<T>();

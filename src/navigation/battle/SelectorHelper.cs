@@ -15,16 +15,19 @@ public static class SelectorHelper {
     // ---- areas ----
 
     /// <summary>The cells of an area round a cell. Its height goes along the direction, its width across; "zFill" closes the gaps of a thin diagonal.</summary>
-    public static List<Cell> FindRangeCellsLua(int x, int y, SelectorType selectorType, AnchorType anchorType, int width, int height, Direction direction, bool zFill) =>
+    public static List<Cell> FindRangeCellsLua(
+        int x, int y, SelectorType selectorType, AnchorType anchorType, int width, int height, Direction direction, bool zFill) =>
         FindRangeCells(new(x, y), selectorType, anchorType, height, width, direction, zFill);
 
     /// <summary>Puts the cells of an area round a cell into a table, from 0 on; what it has beyond them stays.</summary>
-    public static void FindRangeCellsLuaNoGC(LuaTable luaTable, int x, int y, SelectorType selectorType, AnchorType anchorType, int width, int height, Direction direction, bool zFill) {
+    public static void FindRangeCellsLuaNoGC(
+        LuaTable luaTable, int x, int y, SelectorType selectorType, AnchorType anchorType, int width, int height, Direction direction, bool zFill) {
         var cells = FindRangeCells(new(x, y), selectorType, anchorType, height, width, direction, zFill);
         for (int i = 0; i < cells.Count; i++) luaTable.Set(i, cells[i]);
     }
 
-    public static List<Cell> FindRangeCells(Cell cell, SelectorType selectorType, AnchorType anchorType, int height, int width, Direction direction, bool zFill) {
+    public static List<Cell> FindRangeCells(
+        Cell cell, SelectorType selectorType, AnchorType anchorType, int height, int width, Direction direction, bool zFill) {
         kTempList.Clear();
         if (selectorType is SelectorType.Quad or SelectorType.Circle) AddSquare(cell, height, selectorType == SelectorType.Circle);
         else if (selectorType == SelectorType.Rect) AddRect(kTempList, cell, anchorType, height, width, direction, zFill);
@@ -60,11 +63,13 @@ public static class SelectorHelper {
 
     // ---- single cells ----
 
-    public static bool CheckCellValidLua(int x, int z, int centerX, int centerZ, SelectorType selectorType, AnchorType anchorType, int height, int width, Direction direction, bool zFill) =>
+    public static bool CheckCellValidLua(
+        int x, int z, int centerX, int centerZ, SelectorType selectorType, AnchorType anchorType, int height, int width, Direction direction, bool zFill) =>
         CheckCellValid(x, z, new(centerX, centerZ), selectorType, anchorType, height, width, direction, zFill);
 
     /// <summary>Whether a cell lies in an area. Height and width are those to each side here, unless the area lies diagonally.</summary>
-    public static bool CheckCellValid(int x, int z, Cell cell, SelectorType selectorType, AnchorType anchorType, int height, int width, Direction direction, bool zFill) {
+    public static bool CheckCellValid(
+        int x, int z, Cell cell, SelectorType selectorType, AnchorType anchorType, int height, int width, Direction direction, bool zFill) {
         if (selectorType is not (SelectorType.Quad or SelectorType.Circle or SelectorType.Rect)) return false;
         if (selectorType != SelectorType.Rect || (int)direction % 2 != 0) return Math.Abs(x - cell.x) <= width && Math.Abs(z - cell.y) <= height;
         checkedCells.Clear();

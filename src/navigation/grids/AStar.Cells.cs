@@ -13,7 +13,8 @@ public sealed unsafe partial class AStar {
 
     public GridNormalData* GetBaseHeightGridNormalDataPtr(int x, int z) => m_kDynamicMapData == null ? null : m_kDynamicMapData.GetGridNormalData(x, z);
 
-    public GridHeightData* FindGridNormalDataNearestMeshY(int x, int z, int meshY) => m_kDynamicMapData == null ? null : m_kDynamicMapData.FindGridHeightDataNearestMeshY(x, z, meshY);
+    public GridHeightData* FindGridNormalDataNearestMeshY(int x, int z, int meshY) =>
+        m_kDynamicMapData == null ? null : m_kDynamicMapData.FindGridHeightDataNearestMeshY(x, z, meshY);
 
     public GridData? point_to_grid(Point pt) => get_can_move_grid(m_ppg_y == 0 ? 0 : pt.z / m_ppg_y, m_ppg_x == 0 ? 0 : pt.x / m_ppg_x, pt.MeshY);
 
@@ -34,7 +35,8 @@ public sealed unsafe partial class AStar {
         }
         if (data->HeightCount == 1) return GetGridData(column, row, 0);
         var layer = FindGridNormalDataNearestMeshY(column, row, curMeshY);
-        return layer != null && DynamicMapDataUtil.IsMeshYCanMove(layer->NormalData.MeshY, curMeshY) ? GetGridData(column, row, layer->NormalData.HeightLayer) : null;
+        if (layer == null || !DynamicMapDataUtil.IsMeshYCanMove(layer->NormalData.MeshY, curMeshY)) return null;
+        return GetGridData(column, row, layer->NormalData.HeightLayer);
     }
 
     public static int CalDistance(GridData a, GridData b) =>
@@ -50,7 +52,8 @@ public sealed unsafe partial class AStar {
 
     /// <summary>All cells between two corners, without the last row and column.</summary>
     public bool set_grids_walkable(Point src, Point dst, int walkable) {
-        if (src.x == dst.x || src.z == dst.z || m_ppg_x == 0 || m_ppg_y == 0 || src.x % m_ppg_x != 0 || dst.x % m_ppg_x != 0 || src.z % m_ppg_y != 0 || dst.z % m_ppg_y != 0) return false;
+        if (src.x == dst.x || src.z == dst.z || m_ppg_x == 0 || m_ppg_y == 0) return false;
+        if (src.x % m_ppg_x != 0 || dst.x % m_ppg_x != 0 || src.z % m_ppg_y != 0 || dst.z % m_ppg_y != 0) return false;
         if (point_to_grid(src) is not { } from || point_to_grid(dst) is not { } to) return false;
         for (int row = Math.Min(from.row, to.row); row < Math.Min(Math.Max(from.row, to.row), m_max_grids_row); row++)
             for (int column = Math.Min(from.column, to.column); column < Math.Min(Math.Max(from.column, to.column), m_max_grids_column); column++) {

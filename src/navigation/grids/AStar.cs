@@ -116,13 +116,15 @@ public sealed unsafe partial class AStar {
 
     void Expand(GridData at, bool allowSlash) {
         int row = at.row, column = at.column, meshY = at.GetMeshY();
-        GridData? west = Neighbour(row, column - 1, meshY), east = Neighbour(row, column + 1, meshY), south = Neighbour(row - 1, column, meshY), north = Neighbour(row + 1, column, meshY);
+        GridData? west = Neighbour(row, column - 1, meshY), east = Neighbour(row, column + 1, meshY);
+        GridData? south = Neighbour(row - 1, column, meshY), north = Neighbour(row + 1, column, meshY);
         Try(west, at, astar_constant_t.astar_grid_dist_strl);
         Try(east, at, astar_constant_t.astar_grid_dist_strl);
         Try(south, at, astar_constant_t.astar_grid_dist_strl);
         Try(north, at, astar_constant_t.astar_grid_dist_strl);
         if (!allowSlash) return;
-        bool isWest = west?.IsWalkAble() == true, isEast = east?.IsWalkAble() == true, isSouth = south?.IsWalkAble() == true, isNorth = north?.IsWalkAble() == true;
+        bool isWest = west?.IsWalkAble() == true, isEast = east?.IsWalkAble() == true;
+        bool isSouth = south?.IsWalkAble() == true, isNorth = north?.IsWalkAble() == true;
         if (isWest && isNorth) Try(Neighbour(row + 1, column - 1, meshY), at, astar_constant_t.astar_grid_dist_oblique);
         if (isWest && isSouth) Try(Neighbour(row - 1, column - 1, meshY), at, astar_constant_t.astar_grid_dist_oblique);
         if (isEast && isNorth) Try(Neighbour(row + 1, column + 1, meshY), at, astar_constant_t.astar_grid_dist_oblique);
@@ -157,8 +159,10 @@ public sealed unsafe partial class AStar {
         var end = HObjectPool<Point>.Pop();
         end.Copy(endPoint);
         m_points.Add(end);
-        for (GridData before = goal, record = goal.parent; record.parent is { } next; before = record, record = next)
-            if (before.row - record.row != record.row - next.row || before.column - record.column != record.column - next.column) m_points.Add(grid_idx_to_point(record));
+        for (GridData before = goal, record = goal.parent; record.parent is { } next; before = record, record = next) {
+            bool isStraight = before.row - record.row == record.row - next.row && before.column - record.column == record.column - next.column;
+            if (!isStraight) m_points.Add(grid_idx_to_point(record));
+        }
     }
 
     // A cell between two layers of one and the same cell leads nowhere.

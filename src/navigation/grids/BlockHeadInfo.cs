@@ -30,5 +30,6 @@ public struct BlockHeadInfo {
     }
 
     public override readonly string ToString() =>
-        $"normalDataPos:{NormalDataPos}, normalDataCount:{NormalDataCount}, OtherHeightDataPos:{OtherHeightDataPos}, OtherHeightDataCount:{OtherHeightDataCount}";
+        $"normalDataPos:{NormalDataPos}, normalDataCount:{NormalDataCount}, "
+        + $"OtherHeightDataPos:{OtherHeightDataPos}, OtherHeightDataCount:{OtherHeightDataCount}";
 }

@@ -26,14 +26,16 @@ public sealed unsafe partial class DynamicMapData {
         (xBlockIndex, zBlockIndex) = MapHeadInfo.XBlockCount == 0 ? (0, 0) : (mapBlockIndex % MapHeadInfo.XBlockCount, mapBlockIndex / MapHeadInfo.XBlockCount);
 
     public void CalcBlockXZIndex(int x, int z, out int xBlockIndex, out int zBlockIndex) {
-        if (x >= MapHeadInfo.Width || z >= MapHeadInfo.Height) throw new ArgumentOutOfRangeException(null, $"x or z is too big! x:{x}, z:{z}, width:{MapHeadInfo.Width}, height:{MapHeadInfo.Height}");
+        if (x >= MapHeadInfo.Width || z >= MapHeadInfo.Height)
+            throw new ArgumentOutOfRangeException(null, $"x or z is too big! x:{x}, z:{z}, width:{MapHeadInfo.Width}, height:{MapHeadInfo.Height}");
         (xBlockIndex, zBlockIndex) = (x / MapHeadInfo.BlockSize, z / MapHeadInfo.BlockSize);
     }
 
     public int CalcBlockIndex(int xBlockIndex, int zBlockIndex) => xBlockIndex + zBlockIndex * MapHeadInfo.XBlockCount;
 
     /// <summary>There is no block of these coordinates.</summary>
-    public bool IsInValidMapBlockIndex(int xBlockIndex, int zBlockIndex) => (uint)xBlockIndex >= MapHeadInfo.XBlockCount || (uint)zBlockIndex >= MapHeadInfo.ZBlockCount;
+    public bool IsInValidMapBlockIndex(int xBlockIndex, int zBlockIndex) =>
+        (uint)xBlockIndex >= MapHeadInfo.XBlockCount || (uint)zBlockIndex >= MapHeadInfo.ZBlockCount;
 
     /// <summary>There is no block of this number.</summary>
     public bool IsInValidBlockIndex(int blockIndex) => (uint)blockIndex >= (MapHeadInfo.BlockHeadInfoList?.Count ?? 0);
@@ -53,7 +55,8 @@ public sealed unsafe partial class DynamicMapData {
         return Math.Max(Math.Abs(ax - bx), Math.Abs(az - bz));
     }
 
-    public static bool IsArrive(float curX, float curZ, float otherX, float otherZ, float stopDist) => Math.Abs(curX - otherX) <= stopDist && Math.Abs(curZ - otherZ) <= stopDist;
+    public static bool IsArrive(float curX, float curZ, float otherX, float otherZ, float stopDist) =>
+        Math.Abs(curX - otherX) <= stopDist && Math.Abs(curZ - otherZ) <= stopDist;
 
     // ---- single blocks ----
 
@@ -150,7 +153,8 @@ public sealed unsafe partial class DynamicMapData {
     }
 
     void UpdateMapBlockAOI() {
-        if (m_bIsLoadAll || LocalPlayerPos is { X: 0, Z: 0 } || !TryCalcLocalMapBlockInfo(out int here, out int blockX, out int blockZ) || here == m_iLastLocalMapBlockIndex) return;
+        if (m_bIsLoadAll || LocalPlayerPos is { X: 0, Z: 0 }) return;
+        if (!TryCalcLocalMapBlockInfo(out int here, out int blockX, out int blockZ) || here == m_iLastLocalMapBlockIndex) return;
         m_iLastLocalMapBlockIndex = here;
         StartLoadMapBlock(here);
         for (int i = -1; i <= 1; i++)

@@ -27,7 +27,8 @@ public sealed unsafe partial class DynamicMapData {
         return block == null ? null : block.GetGridHeightData(x, z, heightLayer, false);
     }
 
-    public GridNormalData* GetGridNormalData(int x, int z, int height) => height == MapHeadInfo.BaseHeight ? GetGridNormalData(x, z) : (GridNormalData*)GetGridHeightData(x, z, height);
+    public GridNormalData* GetGridNormalData(int x, int z, int height) =>
+        height == MapHeadInfo.BaseHeight ? GetGridNormalData(x, z) : (GridNormalData*)GetGridHeightData(x, z, height);
 
     /// <summary>The layer of a cell that is nearest to a height, in hundredths of a metre. Its block must be there.</summary>
     public bool TryFindNearestMeshYData(int x, int z, int curMeshY, out int height, out int findMeshY) {
@@ -35,7 +36,8 @@ public sealed unsafe partial class DynamicMapData {
         var block = LoadedBlockOf(x, z, out int offset);
         var data = block == null ? null : block.GetGridNormalData(offset);
         if (data == null) return false;
-        if (data->HeightCountOrHeightLayer != GridNormalData.SingleLayer && data->MeshY != (short)curMeshY) return block!.TryFindNearestMeshYDataInHeightList(x, z, curMeshY, out height, out findMeshY);
+        if (data->HeightCountOrHeightLayer != GridNormalData.SingleLayer && data->MeshY != (short)curMeshY)
+            return block!.TryFindNearestMeshYDataInHeightList(x, z, curMeshY, out height, out findMeshY);
         findMeshY = data->MeshY;
         return true;
     }
@@ -58,8 +60,10 @@ public sealed unsafe partial class DynamicMapData {
             for (int x = 1; x < MapHeadInfo.Width - 1; x++) {
                 var cell = GetGridNormalData(x, z);
                 if (cell == null || !cell->Walkable) continue;
-                GridNormalData* top = GetGridNormalData(x, z + 1), left = GetGridNormalData(x - 1, z), right = GetGridNormalData(x + 1, z), bottom = GetGridNormalData(x, z - 1);
-                if (top != null && left != null && right != null && bottom != null) cell->SetCornerType(CornerOf(!top->Walkable, !left->Walkable, !right->Walkable, !bottom->Walkable));
+                GridNormalData* top = GetGridNormalData(x, z + 1), left = GetGridNormalData(x - 1, z);
+                GridNormalData* right = GetGridNormalData(x + 1, z), bottom = GetGridNormalData(x, z - 1);
+                if (top != null && left != null && right != null && bottom != null)
+                    cell->SetCornerType(CornerOf(!top->Walkable, !left->Walkable, !right->Walkable, !bottom->Walkable));
             }
     }
 

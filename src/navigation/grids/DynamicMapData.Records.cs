@@ -42,7 +42,9 @@ public sealed unsafe partial class DynamicMapData {
     public void RecycleGridData(GridData? gridData) {
         if (gridData is not { IsFromPool: true } || gridData is { column: 0, row: 0 }) return;
         var gridIndexPtr = GetGridIndexPtr(gridData.column, gridData.row, gridData.heightLayer);
-        if (gridIndexPtr == null) GS_Debug.Log("RecycleGridData gridIndexPtr is null! sceneName:{0}, x:{1}, z:{2}, heightLayer:{3}", SceneName, gridData.column, gridData.row, gridData.heightLayer);
+        if (gridIndexPtr == null)
+            GS_Debug.Log("RecycleGridData gridIndexPtr is null! sceneName:{0}, x:{1}, z:{2}, heightLayer:{3}",
+                SceneName, gridData.column, gridData.row, gridData.heightLayer);
         else if (*gridIndexPtr != DynamicMapDataConst.INVALID_GRID_INDEX) RecycleGridData(*gridIndexPtr);
     }
 

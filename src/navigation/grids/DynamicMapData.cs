@@ -70,7 +70,8 @@ public sealed unsafe partial class DynamicMapData : IDisposable {
 
     bool ReadHead() {
         int size = 0;
-        if (ReadAt(0, (nint)(&size), sizeof(int)) == sizeof(int) && size > 0 && size <= m_kFilePtr!.FileSize) MapHeadPtr = MemoryBufferFactory.Instance.AllocateBlock(size, MemoryTag.DynamicMap);
+        if (ReadAt(0, (nint)(&size), sizeof(int)) == sizeof(int) && size > 0 && size <= m_kFilePtr!.FileSize)
+            MapHeadPtr = MemoryBufferFactory.Instance.AllocateBlock(size, MemoryTag.DynamicMap);
         if (MapHeadPtr == 0) {
             GS_Debug.LogError("ParseFromFilePtr read error! readSize:{0}, mapHeadLen:{1}", m_kFilePtr!.FileSize, size);
             return false;

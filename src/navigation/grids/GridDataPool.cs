@@ -61,7 +61,8 @@ public sealed class GridDataPool : Singleton<GridDataPool> {
     }
 
     public GridData? GetGridData(uint gridIndex) {
-        if (gridIndex != DynamicMapDataConst.INVALID_GRID_INDEX && gridIndex < m_iTotalCount) return m_kGridDataArrList[(int)gridIndex / m_iBuffSize][gridIndex % m_iBuffSize];
+        if (gridIndex != DynamicMapDataConst.INVALID_GRID_INDEX && gridIndex < m_iTotalCount)
+            return m_kGridDataArrList[(int)gridIndex / m_iBuffSize][gridIndex % m_iBuffSize];
         if (gridIndex == DynamicMapDataConst.INVALID_GRID_INDEX) GS_Debug.LogError("Invalid gridIndex:{0}", gridIndex);
         else GS_Debug.LogError("Invalid gridIndex:{0}, totalCount:{1}", gridIndex, m_iTotalCount);
         return null;

@@ -30,20 +30,30 @@ sealed class GridMapWriter(int width, int height, int blockSize = DynamicMapData
     }
 
     static GridNormalData Record(Layer layer) =>
-        new() { BaseData = GridNormalData.EncodeBaseData(layer.Walkable, layer.Level, GridCornerType.None, layer.Height), MeshY = DynamicMapDataUtil.ConvertMeshY(layer.Height) };
+        new() {
+            BaseData = GridNormalData.EncodeBaseData(layer.Walkable, layer.Level, GridCornerType.None, layer.Height),
+            MeshY = DynamicMapDataUtil.ConvertMeshY(layer.Height)
+        };
 
     public unsafe byte[] Write() {
-        int blocksX = DynamicMapDataUtil.CalcBlockCount(width, blockSize), blocksZ = DynamicMapDataUtil.CalcBlockCount(height, blockSize), count = blocksX * blocksZ;
-        var layers = others.OrderBy(static o => o.Key).GroupBy(o => o.Key.X / blockSize + o.Key.Z / blockSize * blocksX, static o => o.Value).ToDictionary(static b => b.Key, static b => b.SelectMany(static o => o).ToArray());
+        int blocksX = DynamicMapDataUtil.CalcBlockCount(width, blockSize), blocksZ = DynamicMapDataUtil.CalcBlockCount(height, blockSize);
+        int count = blocksX * blocksZ;
+        var layers = others.OrderBy(static o => o.Key)
+            .GroupBy(o => o.Key.X / blockSize + o.Key.Z / blockSize * blocksX, static o => o.Value)
+            .ToDictionary(static b => b.Key, static b => b.SelectMany(static o => o).ToArray());
         var head = new MapHeadInfo {
-            MapHeadSize = MapHeadInfo.GetSizeBytes(count), Version = MapHeadInfo.VersionWithPlace, CenterX = Corner.X + width / 2, CenterZ = Corner.Z + height / 2, Width = width, Height = height, BlockSize = blockSize,
+            MapHeadSize = MapHeadInfo.GetSizeBytes(count), Version = MapHeadInfo.VersionWithPlace, BlockSize = blockSize,
+            CenterX = Corner.X + width / 2, CenterZ = Corner.Z + height / 2, Width = width, Height = height,
             BlockHeadInfoCount = count, BlockHeadInfoList = [], OtherHeightCount = layers.Values.Sum(static l => l.Length)
         };
         byte[] file = new byte[DynamicMapDataUtil.CalcClientMapDataLen(width, height, blockSize, head.OtherHeightCount)];
         int place = head.MapHeadSize;
         for (int i = 0; i < count; i++) {
             var more = layers.GetValueOrDefault(i, []);
-            var block = new BlockHeadInfo { NormalDataPos = place, NormalDataCount = blockSize * blockSize, OtherHeightDataPos = place + 4 * blockSize * blockSize, OtherHeightDataCount = more.Length };
+            int plain = blockSize * blockSize;
+            var block = new BlockHeadInfo {
+                NormalDataPos = place, NormalDataCount = plain, OtherHeightDataPos = place + 4 * plain, OtherHeightDataCount = more.Length
+            };
             var records = MemoryMarshal.Cast<byte, GridNormalData>(file.AsSpan(place, 4 * block.NormalDataCount));
             for (int k = 0; k < records.Length; k++) {
                 DynamicMapDataUtil.CalcXZByBlockIndexAndOffset(i, k, blocksX, blockSize, out int x, out int z);

@@ -43,5 +43,6 @@ public struct GridNormalData {
     public void SetHeightCount(int heightCount) => SetHeightLayer(heightCount);
 
     public override readonly string ToString() =>
-        $"Walkable:{Walkable}, MeshY:{MeshY}, GridLevel:{GridLevel}, CornerType:{CornerType}, isNormalGrid:{IsNormalGrid}, heightCount:{HeightCount}, heightLayer:{HeightLayer}";
+        $"Walkable:{Walkable}, MeshY:{MeshY}, GridLevel:{GridLevel}, CornerType:{CornerType}, "
+        + $"isNormalGrid:{IsNormalGrid}, heightCount:{HeightCount}, heightLayer:{HeightLayer}";
 }

@@ -132,7 +132,8 @@ public sealed unsafe class MapBlock : IPool, IDisposable {
     }
 
     void Free() {
-        foreach (nint block in (ReadOnlySpan<nint>)[(nint)NormalGridDataPtr, (nint)OtherHeightDataPtr, (nint)NormalGridIndexArrPtr, (nint)OtherHeightGridIndexArrPtr])
+        ReadOnlySpan<nint> blocks = [(nint)NormalGridDataPtr, (nint)OtherHeightDataPtr, (nint)NormalGridIndexArrPtr, (nint)OtherHeightGridIndexArrPtr];
+        foreach (nint block in blocks)
             if (block != 0) MemoryBufferFactory.Instance.FreeBlock(block);
         NormalGridDataPtr = null;
         OtherHeightDataPtr = null;

@@ -11,12 +11,14 @@ static class MapFiles {
 
     /// <summary>The grid map of a scene: "town_data.bytes" means "town__dynamicmapdata.bytes".</summary>
     public static string GridNameOf(string fileName) =>
-        fileName.Contains("_dynamicmapdata.bytes", StringComparison.Ordinal) ? fileName : fileName.Replace("data.bytes", "_dynamicmapdata.bytes", StringComparison.Ordinal);
+        fileName.Contains("_dynamicmapdata.bytes", StringComparison.Ordinal)
+            ? fileName : fileName.Replace("data.bytes", "_dynamicmapdata.bytes", StringComparison.Ordinal);
 
     /// <summary>The waypoints of a scene.</summary>
     public static string WayPointNameOf(string fileName) =>
         fileName.Contains("_waypointruntimedata.bytes", StringComparison.Ordinal) ? fileName
-        : fileName.Contains("_waypointmap", StringComparison.Ordinal) ? fileName.Replace("_waypointmap.bytes", "_waypointruntimedata.bytes", StringComparison.Ordinal)
+        : fileName.Contains("_waypointmap", StringComparison.Ordinal)
+            ? fileName.Replace("_waypointmap.bytes", "_waypointruntimedata.bytes", StringComparison.Ordinal)
         : fileName.Replace("data.bytes", "_waypointruntimedata.bytes", StringComparison.Ordinal);
 
     public static FilePtrInfo? Open(string name) {
@@ -26,7 +28,8 @@ static class MapFiles {
     }
 
     /// <summary>Bytes from a place of the file on; answers how many came. Any thread.</summary>
-    public static int Read(FilePtrInfo file, int place, nint to, int size) => Math.Max(0, FileStreamNI.ReadFileAt(file.FilePtr, to, size, (long)file.StartOffset + place));
+    public static int Read(FilePtrInfo file, int place, nint to, int size) =>
+        Math.Max(0, FileStreamNI.ReadFileAt(file.FilePtr, to, size, (long)file.StartOffset + place));
 
     /// <summary>Once for each time that it was opened.</summary>
     public static void Close(string name) {

@@ -36,11 +36,16 @@ public sealed unsafe class MapHeadInfo {
         }
         int* field = (int*)pointer;
         if (isWrite) {
-            int[] values = [MapHeadSize, Version, (int)CenterX, (int)CenterZ, BaseHeight, Width, Height, BlockSize, BlockMaxOtherHeightDataCount, BlockMaxSizeBytes, OtherHeightCount, BlockHeadInfoCount];
+            int[] values = [
+                MapHeadSize, Version, (int)CenterX, (int)CenterZ, BaseHeight, Width, Height,
+                BlockSize, BlockMaxOtherHeightDataCount, BlockMaxSizeBytes, OtherHeightCount, BlockHeadInfoCount
+            ];
             values.CopyTo(new Span<int>(field, Fields));
         } else {
             (MapHeadSize, Version, CenterX, CenterZ, BaseHeight, Width, Height) = (field[0], field[1], field[2], field[3], field[4], field[5], field[6]);
-            (BlockSize, BlockMaxOtherHeightDataCount, BlockMaxSizeBytes, OtherHeightCount, BlockHeadInfoCount) = (field[7], field[8], field[9], field[10], field[11]);
+            BlockSize = field[7];
+            (BlockMaxOtherHeightDataCount, BlockMaxSizeBytes) = (field[8], field[9]);
+            (OtherHeightCount, BlockHeadInfoCount) = (field[10], field[11]);
             XBlockCount = DynamicMapDataUtil.CalcBlockCount(Width, BlockSize);
             ZBlockCount = DynamicMapDataUtil.CalcBlockCount(Height, BlockSize);
             BlockHeadInfoList = BlockHeadInfoCount > 0 ? [.. new BlockHeadInfo[BlockHeadInfoCount]] : null;
@@ -68,13 +73,16 @@ public sealed unsafe class MapHeadInfo {
     }
 
     string? Fault(long fileSize) {
-        if (Width is < 0 or > ushort.MaxValue || Height is < 0 or > ushort.MaxValue || BlockSize is < 1 or > ushort.MaxValue) return $"no map has {Width} x {Height} cells in blocks of {BlockSize}";
-        if (BlockHeadInfoCount != 0 && (long)XBlockCount * ZBlockCount != BlockHeadInfoCount) return $"{XBlockCount} x {ZBlockCount} blocks are not {BlockHeadInfoCount}";
+        if (Width is < 0 or > ushort.MaxValue || Height is < 0 or > ushort.MaxValue || BlockSize is < 1 or > ushort.MaxValue)
+            return $"no map has {Width} x {Height} cells in blocks of {BlockSize}";
+        if (BlockHeadInfoCount != 0 && (long)XBlockCount * ZBlockCount != BlockHeadInfoCount)
+            return $"{XBlockCount} x {ZBlockCount} blocks are not {BlockHeadInfoCount}";
         for (int i = 0; i < BlockHeadInfoCount; i++)
             if (BlockHeadInfoList![i].FaultIn(fileSize, MapHeadSize, BlockSize) is { } fault) return $"block {i} has {fault}: {BlockHeadInfoList[i]}";
         return null;
     }
 
     public override string ToString() =>
-        $"MapHeadSize:{MapHeadSize}, width:{Width}, height:{Height}, BaseHeight:{BaseHeight}, BlockCount:{BlockHeadInfoCount}, maxOtherHeightCount:{BlockMaxOtherHeightDataCount}, blockMaxSize:{BlockMaxSizeBytes}";
+        $"MapHeadSize:{MapHeadSize}, width:{Width}, height:{Height}, BaseHeight:{BaseHeight}, BlockCount:{BlockHeadInfoCount}, "
+        + $"maxOtherHeightCount:{BlockMaxOtherHeightDataCount}, blockMaxSize:{BlockMaxSizeBytes}";
 }

@@ -37,7 +37,9 @@ public sealed partial class MapInfo {
             if ((uint)node.X >= mapInfo.ColumnCount || (uint)node.Z >= mapInfo.RowCount) return false;
             var grid = mapInfo._grids![node.X][node.Z];
             (grid.Walkable, grid.GridLevel, grid.MeshY) = (node.Walkable == 1, (byte)node.GridLevel, node.MeshY);
-            if (node.Layers.Count > 0) grid.m_kOtherLayerDatas = [.. node.Layers.Select(static l => new OtherLayerData { m_iLayerIndex = (byte)l.LayerId, m_iMeshY = l.Height, m_bWalkable = l.Walkable == 1, m_iGridLevel = (byte)l.GridLevel })];
+            if (node.Layers.Count > 0) grid.m_kOtherLayerDatas = [.. node.Layers.Select(static l => new OtherLayerData {
+                m_iLayerIndex = (byte)l.LayerId, m_iMeshY = l.Height, m_bWalkable = l.Walkable == 1, m_iGridLevel = (byte)l.GridLevel
+            })];
         }
         mapInfo.InitAStar();
         return true;

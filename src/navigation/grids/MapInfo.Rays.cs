@@ -34,7 +34,8 @@ public sealed unsafe partial class MapInfo {
         for (var at = begin; ; at += step, left--) {
             if (left <= 0) at = end;
             var cell = CellOf(at);
-            if (MeshYOf(cell.X, cell.Z, height) is not { } here || skillLevel == Walker && !DynamicMapDataUtil.IsMeshYCanMove(meshY, here) || !CanSkillPath(cell.X, cell.Z, height, skillLevel)) return false;
+            if (MeshYOf(cell.X, cell.Z, height) is not { } here || !CanSkillPath(cell.X, cell.Z, height, skillLevel)) return false;
+            if (skillLevel == Walker && !DynamicMapDataUtil.IsMeshYCanMove(meshY, here)) return false;
             (endX, endY) = (at.X, at.Y);
             if (cell == to) return true;
         }
@@ -58,7 +59,8 @@ public sealed unsafe partial class MapInfo {
         int layer = startHeight, step = Math.Sign(targetHeight - startHeight);
         for (int steps = 0; layer != targetHeight; steps++) {
             if (steps == MostLayers) {
-                GS_Debug.LogError("RayVertical 迭代次数过多! sceneName:{0}, x:{1}, z:{2}, startHeight:{3}, targetHeight:{4}, skillLevel:{5}", SceneName, x, z, startHeight, targetHeight, skillLevel);
+                GS_Debug.LogError("RayVertical 迭代次数过多! sceneName:{0}, x:{1}, z:{2}, startHeight:{3}, targetHeight:{4}, skillLevel:{5}",
+                    SceneName, x, z, startHeight, targetHeight, skillLevel);
                 return false;
             }
             layer += step;
@@ -67,5 +69,6 @@ public sealed unsafe partial class MapInfo {
         return true;
     }
 
-    public bool RayHorizontalMultilayer(float beginX, float beginY, int beginLayer, ref float endX, ref float endY, int endLayer, int skillLevel, bool isCheckMeshY) => false;
+    public bool RayHorizontalMultilayer(
+        float beginX, float beginY, int beginLayer, ref float endX, ref float endY, int endLayer, int skillLevel, bool isCheckMeshY) => false;
 }

@@ -19,7 +19,8 @@ public sealed unsafe partial class MapInfo {
     /// <summary>Without blocks each cell has a record of its own.</summary>
     public MapInfo(int width, int height, DynamicMapData? blockMap) {
         (ColumnCount, RowCount, DynamicMapData) = ((ushort)width, (ushort)height, blockMap);
-        if (blockMap == null) _grids = [.. Enumerable.Range(0, ColumnCount).Select(x => Enumerable.Range(0, RowCount).Select(z => new GridData(x, z, 0, true)).ToArray())];
+        if (blockMap == null)
+            _grids = [.. Enumerable.Range(0, ColumnCount).Select(x => Enumerable.Range(0, RowCount).Select(z => new GridData(x, z, 0, true)).ToArray())];
     }
 
     public static bool DecodeFromDynamicMapDataFilePtr(string filePath, FilePtrInfo? filePtr, bool isLoadAll, out MapInfo? mapInfo) {
@@ -73,7 +74,9 @@ public sealed unsafe partial class MapInfo {
 
     public void UnInitAStar() => _astar = null;
 
-    public void SetLimitSearchInfo(bool isUseLimit, int limitDist) { if (_astar != null) (_astar.IsUseSearchLimit, _astar.SearchLimit) = (isUseLimit, limitDist); }
+    public void SetLimitSearchInfo(bool isUseLimit, int limitDist) {
+        if (_astar != null) (_astar.IsUseSearchLimit, _astar.SearchLimit) = (isUseLimit, limitDist);
+    }
 
     public void SetLimitSearchInfoSeparate(bool isUseLimit, int limitDistX, int limitDistZ) {
         if (_astar != null) (_astar.IsUseSearchLimit, _astar.SearchLimitX, _astar.SearchLimitZ) = (isUseLimit, limitDistX, limitDistZ);

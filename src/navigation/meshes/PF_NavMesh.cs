@@ -30,7 +30,8 @@ public static class PF_NavMesh {
     }
 
     /// <summary>Whether there is a way, as <see cref="CalculatePath"/> tells it; writes no path.</summary>
-    public static int CanMoveTo(Vector3 source, Vector3 target, int areaMask) => !enabled ? NoPath : NavigationSurface.FindPath(source, target, m_kNavMeshPath, areaMask) switch {
+    public static int CanMoveTo(Vector3 source, Vector3 target, int areaMask) =>
+        !enabled ? NoPath : NavigationSurface.FindPath(source, target, m_kNavMeshPath, areaMask) switch {
         PathStatus.Complete => 0,
         PathStatus.Partial => 1,
         _ => NoPath
@@ -52,7 +53,8 @@ public static class PF_NavMesh {
         return false;
 
         bool Hits(float y, out float found) {
-            bool isHit = NavigationSurface.Nearest(new(posX, y, posZ), xzTolerance, out var hit, out _, areaMask) && new Vector2(hit.X - posX, hit.Z - posZ).Length() < xzTolerance;
+            bool isHit = NavigationSurface.Nearest(new(posX, y, posZ), xzTolerance, out var hit, out _, areaMask)
+                && new Vector2(hit.X - posX, hit.Z - posZ).Length() < xzTolerance;
             found = hit.Y;
             return isHit;
         }

@@ -22,12 +22,20 @@ public static class ModelAstarHelper {
     }
 
     internal static SurfaceMaskData? Read(string name, byte[]? bytes) {
-        if (bytes == null) GS_Debug.LogError("模型格子数据加载失败1:" + name + " Error!!!");
-        else try { return SurfaceMaskData.Parser.ParseFrom(bytes); } catch (InvalidProtocolBufferException) { GS_Debug.LogError("模型格子数据加载失败2:" + name + " Error!!!"); }
-        return null;
+        if (bytes == null) {
+            GS_Debug.LogError("模型格子数据加载失败1:" + name + " Error!!!");
+            return null;
+        }
+        try {
+            return SurfaceMaskData.Parser.ParseFrom(bytes);
+        } catch (InvalidProtocolBufferException) {
+            GS_Debug.LogError("模型格子数据加载失败2:" + name + " Error!!!");
+            return null;
+        }
     }
 
-    public static GridReplacer? SyncToGridReplacer(GridReplacer? gridReplacer, int dataId, float x, float y, float z, float rot, int priority) => SyncToGridReplacer(gridReplacer, dataId, new(x, y, z), rot, priority);
+    public static GridReplacer? SyncToGridReplacer(GridReplacer? gridReplacer, int dataId, float x, float y, float z, float rot, int priority) =>
+        SyncToGridReplacer(gridReplacer, dataId, new(x, y, z), rot, priority);
 
     /// <summary>Gives a replacer, or a new one, the cells that a surface covers at a place, turned by degrees.</summary>
     public static GridReplacer? SyncToGridReplacer(GridReplacer? gridReplacer, int dataId, Vector3 pos, float rot, int priority) {

@@ -34,7 +34,8 @@ public sealed partial class PF_AStar {
     /// <summary>Takes over the cells that it has been given since <see cref="ClearReplacer"/>.</summary>
     public void UpdateReplacer(GridReplacer rep) {
         foreach (int gridId in rep.m_kGrids.Keys) {
-            if (!m_kAllRepacedGrids.TryGetValue(gridId, out var ids)) m_kAllRepacedGrids[gridId] = ids = m_kGridReplacerListPool.TryPop(out var free) ? free : [];
+            if (!m_kAllRepacedGrids.TryGetValue(gridId, out var ids))
+                m_kAllRepacedGrids[gridId] = ids = m_kGridReplacerListPool.TryPop(out var free) ? free : [];
             ids.Insert(ids.FindLastIndex(id => m_kAllGridReplacers.TryGetValue(id, out var other) && other.m_iPriority < rep.m_iPriority) + 1, rep.m_usId);
         }
     }
@@ -82,12 +83,14 @@ public sealed partial class PF_AStar {
     public int GetReplacerMeshY(int intX, int intZ, int heightLayer) {
         if (GetReplacer(intX, intZ) is not { } replacer) return DynamicMapDataConst.INVALID_MESH_Y;
         if (replacer.TryGeReplacerData(intX, intZ, out var data)) return ((int)replacer.m_fBaseHeight + (int)data.HeightOffset) / 10;
-        GS_Debug.LogError("sceneName:{0}, can't find replacerData repUsId:{1}, x:{2}, z:{3}, heightLayer:{4}", SceneName, replacer.m_usId, intX, intZ, heightLayer);
+        GS_Debug.LogError("sceneName:{0}, can't find replacerData repUsId:{1}, x:{2}, z:{3}, heightLayer:{4}",
+            SceneName, replacer.m_usId, intX, intZ, heightLayer);
         return DynamicMapDataConst.INVALID_MESH_Y;
     }
 
     // What searches go by: the height that one stands at, ground and all.
-    int HeightOfReplaced(int x, int z, int layer) => GetReplacer(x, z) == null ? DynamicMapDataConst.INVALID_MESH_Y : (int)GetGridDynamicData(x, z, layer).MeshY;
+    int HeightOfReplaced(int x, int z, int layer) =>
+        GetReplacer(x, z) == null ? DynamicMapDataConst.INVALID_MESH_Y : (int)GetGridDynamicData(x, z, layer).MeshY;
 
     // ---- air walls ----
 

@@ -53,7 +53,8 @@ public sealed partial class SceneAirWallEfffectController {
     }
 
     public void SetReplacerRenderGoMat(GridReplacer gridReplacer, int matId) {
-        if (!m_kReplacerToRenderGos.TryGetValue(gridReplacer.m_usId, out var wall)) GS_Debug.LogError("SetReplacerMatById go is null! id:{0}", gridReplacer.m_usId);
+        if (!m_kReplacerToRenderGos.TryGetValue(gridReplacer.m_usId, out var wall))
+            GS_Debug.LogError("SetReplacerMatById go is null! id:{0}", gridReplacer.m_usId);
         else if (wall.Get<MeshRenderer>() is not { } look) GS_Debug.LogError("SetReplacerMatById renderer is null!");
         else if (matId == 0) look.Material = m_kDefaultMat;
         else if (m_kMatDict.TryGetValue(matId, out var material)) look.Material = material;

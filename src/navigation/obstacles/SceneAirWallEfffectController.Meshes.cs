@@ -63,7 +63,8 @@ public sealed partial class SceneAirWallEfffectController {
     // Where the first corner stands that one can walk to.
     float FindGround() {
         foreach (var (x, z) in m_kAirWallLines) {
-            if (TqSpace.IsInitialized ? TqSpace.IsWalkable(x, z) : PF_AStar.Instance.IsWalkable(x, 0, z)) return TqSpace.IsInitialized ? TqSpace.GetHighestWalkHeight(x, z) : GetMeshHeightLua(x, 0, z, true);
+            if (TqSpace.IsInitialized ? TqSpace.IsWalkable(x, z) : PF_AStar.Instance.IsWalkable(x, 0, z))
+                return TqSpace.IsInitialized ? TqSpace.GetHighestWalkHeight(x, z) : GetMeshHeightLua(x, 0, z, true);
         }
         return 0;
     }

@@ -10,10 +10,13 @@ public sealed unsafe partial class PF_AStar {
 
     GridNormalData* CellAt(int x, int z) => m_kMapInfo == null ? null : m_kMapInfo.GetGridNormalDataPtr(x - corner.X, z - corner.Z, 0);
 
-    GridNormalData* LayerAt(int x, int z, int layer) => m_kMapInfo == null || layer < 0 ? null : m_kMapInfo.GetGridNormalDataPtr(x - corner.X, z - corner.Z, layer);
+    GridNormalData* LayerAt(int x, int z, int layer) =>
+        m_kMapInfo == null || layer < 0 ? null : m_kMapInfo.GetGridNormalDataPtr(x - corner.X, z - corner.Z, layer);
 
     /// <summary>The cell lies outside the map, whose first row and column count as outside too.</summary>
-    public bool IsPosInValid(int x, int z) => m_kMapInfo?.DynamicMapData == null || x <= corner.X || z <= corner.Z || x - corner.X >= m_kMapInfo.ColumnCount || z - corner.Z >= m_kMapInfo.RowCount;
+    public bool IsPosInValid(int x, int z) =>
+        m_kMapInfo?.DynamicMapData == null || x <= corner.X || z <= corner.Z
+        || x - corner.X >= m_kMapInfo.ColumnCount || z - corner.Z >= m_kMapInfo.RowCount;
     public bool IsPosInValid(float x, float z) => IsPosInValid(CellOf(x), CellOf(z));
 
     // ---- layers ----
@@ -24,23 +27,28 @@ public sealed unsafe partial class PF_AStar {
         layer = meshY = count = 0;
         var cell = CellAt(x, z);
         if (cell == null) {
-            if (isForLayer) GS_Debug.Log("GetHeightLayer normalDataPtr is null! sceneName:{0}, pos:({1}, {2}, {3}), heightLayer:0", SceneName, pos.X, pos.Y, pos.Z);
+            if (isForLayer) GS_Debug.Log("GetHeightLayer normalDataPtr is null! sceneName:{0}, pos:({1}, {2}, {3}), heightLayer:0",
+                SceneName, pos.X, pos.Y, pos.Z);
             else GS_Debug.Log("ConvertToPoint normalDataPtr is null! sceneName:{0}, x:{1}, z:{2}, heightLayer:0", SceneName, x, z);
             return false;
         }
         count = cell->HeightCount;
         if (count == 1) meshY = cell->MeshY;
         else if (!m_kMapInfo!.TryFindNearestMeshYData(x - corner.X, z - corner.Z, height, out layer, out meshY)) {
-            if (isForLayer) GS_Debug.Log("GetHeightLayer can't FindNearestMeshYData! sceneName:{0}, pos:({1}, {2}, {3}), curMeshY:{4}", SceneName, pos.X, pos.Y, pos.Z, height);
+            if (isForLayer) GS_Debug.Log("GetHeightLayer can't FindNearestMeshYData! sceneName:{0}, pos:({1}, {2}, {3}), curMeshY:{4}",
+                SceneName, pos.X, pos.Y, pos.Z, height);
             else GS_Debug.Log("ConvertToPoint can't FindNearestMeshYData! sceneName:{0}, x:{1}, z:{2}, curMeshY:{3}", SceneName, x, z, height);
             return false;
         }
         return true;
     }
 
-    /// <summary>The cell of a place and its nearest layer, which goes back to the pool; none outside the map, nor with "isCheckY" more than a step away.</summary>
+    /// <summary>
+    /// The cell of a place and its nearest layer, which goes back to the pool; none outside the map, nor with "isCheckY" more than a step away.
+    /// </summary>
     public Point? ConvertToPoint(Vector3 pos, bool isCheckY = false) {
-        if (!TryNearest(pos, out int layer, out int meshY, out int count) || isCheckY && !DynamicMapDataUtil.IsMeshYCanMove(meshY, DynamicMapDataUtil.ConvertMeshY(pos.Y))) return null;
+        if (!TryNearest(pos, out int layer, out int meshY, out int count)) return null;
+        if (isCheckY && !DynamicMapDataUtil.IsMeshYCanMove(meshY, DynamicMapDataUtil.ConvertMeshY(pos.Y))) return null;
         var point = HObjectPool<Point>.Pop();
         point.SetData(CellOf(pos.X), CellOf(pos.Z), (ushort)layer, (short)meshY);
         point.HeightCount = count;
@@ -85,7 +93,8 @@ public sealed unsafe partial class PF_AStar {
     public int GetHeightLayer(float x, float y, float z) {
         if (!TryNearest(new(x, y, z), out int layer, out int meshY, out int count, isForLayer: true)) return -1;
         if (count == 1 || DynamicMapDataUtil.IsMeshYCanMove(meshY, DynamicMapDataUtil.ConvertMeshY(y))) return layer;
-        GS_Debug.Log("GetHeightLayer meshY cant move! sceneName:{0}, pos:({1}, {2}, {3}), meshY:{4}, findMeshY:{5}", SceneName, x, y, z, DynamicMapDataUtil.ConvertMeshY(y), meshY);
+        GS_Debug.Log("GetHeightLayer meshY cant move! sceneName:{0}, pos:({1}, {2}, {3}), meshY:{4}, findMeshY:{5}",
+            SceneName, x, y, z, DynamicMapDataUtil.ConvertMeshY(y), meshY);
         return -1;
     }
 
@@ -118,7 +127,8 @@ public sealed unsafe partial class PF_AStar {
 
     /// <summary>Whether a skill of this level passes a layer of a cell.</summary>
     public bool IsGridShootable(int intX, int intZ, int height, int skillLevel) {
-        if (GetReplacer(intX, intZ) is { } replacer) return replacer.TryGeReplacerData(intX, intZ, out var covered) && (covered.Walkable || skillLevel >= covered.GridLevel);
+        if (GetReplacer(intX, intZ) is { } replacer)
+            return replacer.TryGeReplacerData(intX, intZ, out var covered) && (covered.Walkable || skillLevel >= covered.GridLevel);
         var layer = LayerAt(intX, intZ, height);
         return layer != null && (layer->Walkable || skillLevel >= layer->GridLevel);
     }
@@ -140,8 +150,10 @@ public sealed unsafe partial class PF_AStar {
             m_bUsing = true, column = (ushort)(x - corner.X), row = (ushort)(z - corner.Z), IsMultiLayer = cell->HeightCount > 1,
             Walkable = layer->Walkable, GridLevel = layer->GridLevel, MeshY = layer->MeshY
         };
-        if (GetReplacer(x, z) is { } replacer && replacer.TryGeReplacerData(x, z, out var covered))
-            (data.Walkable, data.GridLevel, data.MeshY) = (covered.Walkable, covered.GridLevel, covered.HeightOffset / 10 + (replacer.m_bUseBaseHeight ? replacer.m_fBaseHeight / 10 : data.MeshY));
+        if (GetReplacer(x, z) is { } replacer && replacer.TryGeReplacerData(x, z, out var covered)) {
+            (data.Walkable, data.GridLevel) = (covered.Walkable, covered.GridLevel);
+            data.MeshY = covered.HeightOffset / 10 + (replacer.m_bUseBaseHeight ? replacer.m_fBaseHeight / 10 : data.MeshY);
+        }
         return data;
     }
 

@@ -31,7 +31,8 @@ public sealed partial class PF_AStar {
         grid.SetParams(Vector3.Zero, m_kMapInfo.ColumnCount, m_kMapInfo.RowCount, 1);
         for (int x = 0; x < m_kMapInfo.ColumnCount; x++)
             for (int z = 0; z < m_kMapInfo.RowCount; z++)
-                if (GetGridDynamicData(x + corner.X, z + corner.Z, 0) is { m_bUsing: true } cell) grid.SetGridInfo(x, z, Metres(cell), GetGridColor(cell.Walkable, cell.GridLevel));
+                if (GetGridDynamicData(x + corner.X, z + corner.Z, 0) is { m_bUsing: true } cell)
+                    grid.SetGridInfo(x, z, Metres(cell), GetGridColor(cell.Walkable, cell.GridLevel));
         grid.ComputeMesh(false);
         ShowWayPoints();
     }
@@ -41,13 +42,16 @@ public sealed partial class PF_AStar {
         m_kWayPointSpheresGo.Active = true;
         if (m_kWayPointSpheresGo.Transform.ChildCount > 0 || m_kWayPointRuntimeData == null) return;
         m_kWayPointSphereDict.Clear();
-        foreach (var node in m_kWayPointRuntimeData.WayPointNodeDict.Values)
-            if (node.Layer == 0) CreateWayPointSphere(node.PosX + corner.X, node.PosZ + corner.Z, Metres(GetGridDynamicData(node.PosX + corner.X, node.PosZ + corner.Z, 0)), (int)node.Id);
+        foreach (var node in m_kWayPointRuntimeData.WayPointNodeDict.Values) {
+            int x = node.PosX + corner.X, z = node.PosZ + corner.Z;
+            if (node.Layer == 0) CreateWayPointSphere(x, z, Metres(GetGridDynamicData(x, z, 0)), (int)node.Id);
+        }
     }
 
     internal void CreateWayPointSphere(int gridX, int gridZ, float meshY, int wayPointId) {
         if (!ballLook.Alive()) ballLook = TqSpaceDebug.CreateLook(new(0, 1, 0, 0.8f));
-        m_kWayPointSphereDict[wayPointId] = TqSpaceDebug.CreateBall($"WayPoint_ID{wayPointId}_Pos({gridX},{gridZ})", new(gridX + 0.5f, meshY + OverWayPoint, gridZ + 0.5f), m_kWayPointSpheresGo!.Transform, ballLook);
+        m_kWayPointSphereDict[wayPointId] = TqSpaceDebug.CreateBall($"WayPoint_ID{wayPointId}_Pos({gridX},{gridZ})",
+            new(gridX + 0.5f, meshY + OverWayPoint, gridZ + 0.5f), m_kWayPointSpheresGo!.Transform, ballLook);
     }
 
     public void HideNavGrid() {

@@ -30,7 +30,8 @@ public sealed unsafe partial class PF_AStar {
         if (!TryGetGridDynamicDataByPos(new(posX, posY, posZ), out var cell)) return NoHeight;
         if (ignoreWalkable) return cell.m_bUsing ? Metres(cell) : NoCell;
         if (cell.Walkable) return Metres(cell);
-        foreach (var (dx, dz) in around) if (GetGridDynamicData(CellOf(posX) + dx, CellOf(posZ) + dz, 0) is { m_bUsing: true, Walkable: true } beside) return Metres(beside);
+        foreach (var (dx, dz) in around)
+            if (GetGridDynamicData(CellOf(posX) + dx, CellOf(posZ) + dz, 0) is { m_bUsing: true, Walkable: true } beside) return Metres(beside);
         return NoHeight;
     }
 

@@ -128,6 +128,8 @@ public sealed partial class PF_AStar {
         return null;
     }
 
-    public string GetMapDataRelativeFilePath(string fileName) => DynamicMapDataConst.IsSingleTestMode ? Path.Combine(DynamicMapDataConst.DATA_SAVE_DIR, fileName + ".bytes") : "";
-    public string GetWayPointMapRelativeFilePath(string fileName) => DynamicMapDataConst.IsSingleTestMode ? Path.Combine(DynamicMapDataConst.WAY_POINT_MAP_SAVE_DIR, fileName + ".bytes") : "";
+    public string GetMapDataRelativeFilePath(string fileName) =>
+        DynamicMapDataConst.IsSingleTestMode ? Path.Combine(DynamicMapDataConst.DATA_SAVE_DIR, fileName + ".bytes") : "";
+    public string GetWayPointMapRelativeFilePath(string fileName) =>
+        DynamicMapDataConst.IsSingleTestMode ? Path.Combine(DynamicMapDataConst.WAY_POINT_MAP_SAVE_DIR, fileName + ".bytes") : "";
 }

@@ -39,8 +39,10 @@ public sealed partial class PF_AStar {
         m_kFindPathSw.Stop();
         if (m_kFindPathSw.ElapsedMilliseconds > SlowMilliseconds && m_kReportCount < MostReports) {
             m_kReportCount++;
-            GS_Debug.LogWarning("nav_cost_time costTime:{0}ms sceneName:{1}, haveWayPoint:{2}, width:{3}, height:{4}, blockSize:{5}, startPos:{6}, endPos:{7}", m_kFindPathSw.ElapsedMilliseconds,
-                m_kCurDataPath, m_kWayPointRuntimeData != null, m_kMapInfo?.ColumnCount, m_kMapInfo?.RowCount, m_kMapInfo?.DynamicMapData?.MapHeadInfo.BlockSize, startPos, endPos);
+            GS_Debug.LogWarning("nav_cost_time costTime:{0}ms sceneName:{1}, haveWayPoint:{2}, "
+                + "width:{3}, height:{4}, blockSize:{5}, startPos:{6}, endPos:{7}",
+                m_kFindPathSw.ElapsedMilliseconds, m_kCurDataPath, m_kWayPointRuntimeData != null,
+                m_kMapInfo?.ColumnCount, m_kMapInfo?.RowCount, m_kMapInfo?.DynamicMapData?.MapHeadInfo.BlockSize, startPos, endPos);
         }
         Write(path);
     }

@@ -25,11 +25,13 @@ public sealed partial class PF_AStar {
     static bool CanCheck(float beginX, float beginY, int height, float endX, float endY, int skillLevel) {
         if (Instance.IsPosInValid(beginX, beginY) || Instance.IsPosInValid(endX, endY)) return false;
         if (height >= 0) return true;
-        GS_Debug.LogError("CheckRayLine error! height < 0! sceneName:{0}, beginX:{1}, beginY:{2}, height:{3}, endX:{4}, endY:{5}, skillLevel:{6}", Instance.SceneName, beginX, beginY, height, endX, endY, skillLevel);
+        GS_Debug.LogError("CheckRayLine error! height < 0! sceneName:{0}, beginX:{1}, beginY:{2}, height:{3}, endX:{4}, endY:{5}, skillLevel:{6}",
+            Instance.SceneName, beginX, beginY, height, endX, endY, skillLevel);
         return false;
     }
 
-    public static bool CheckRayLineMultilayer(float beginX, float beginY, int beginLayer, float endX, float endY, int endLayer, int skillLevel, bool isCheckMeshY) {
+    public static bool CheckRayLineMultilayer(
+        float beginX, float beginY, int beginLayer, float endX, float endY, int endLayer, int skillLevel, bool isCheckMeshY) {
         var finder = Instance;
         if (finder.m_kMapInfo == null) GS_Debug.LogError("CheckRayLineMultilayer Instance.m_kMapInfo is null! sceneName:" + finder.m_kCurDataPath);
         if (finder.IsPosInValid(beginX, beginY) || finder.IsPosInValid(endX, endY)) return false;
@@ -38,6 +40,7 @@ public sealed partial class PF_AStar {
             return false;
         }
         (endX, endY) = (endX - finder.corner.X, endY - finder.corner.Z);
-        return finder.m_kMapInfo!.RayHorizontalMultilayer(beginX - finder.corner.X, beginY - finder.corner.Z, beginLayer, ref endX, ref endY, endLayer, skillLevel, isCheckMeshY);
+        return finder.m_kMapInfo!.RayHorizontalMultilayer(
+            beginX - finder.corner.X, beginY - finder.corner.Z, beginLayer, ref endX, ref endY, endLayer, skillLevel, isCheckMeshY);
     }
 }

@@ -22,7 +22,8 @@ public sealed partial class PF_AStar {
     public bool IsReachable(IntVector2 kCurPos, IntVector2 kTargetPos, int iLayer, out int iNewLayer) {
         var here = GetGridDynamicData(kCurPos.X, kCurPos.Y, iLayer);
         foreach (int layer in (ReadOnlySpan<int>)[iLayer, iLayer + 1, iLayer - 1]) {
-            if (!here.m_bUsing || layer < 0 || GetGridDynamicData(kTargetPos.X, kTargetPos.Y, layer) is not { Walkable: true } there || !DynamicMapDataUtil.IsMeshYCanMove(here.MeshY, there.MeshY)) continue;
+            if (!here.m_bUsing || layer < 0 || GetGridDynamicData(kTargetPos.X, kTargetPos.Y, layer) is not { Walkable: true } there) continue;
+            if (!DynamicMapDataUtil.IsMeshYCanMove(here.MeshY, there.MeshY)) continue;
             iNewLayer = layer;
             return true;
         }

@@ -14,7 +14,8 @@ public sealed partial class PF_AStar {
     ushort m_iVisitWidth, m_iVisitHeight;
 
     /// <summary>
-    /// Numbers the ground in a rectangle that can't be reached from a centre, so that <see cref="CanArriveTo"/> needs no search. An end of 0 is that of the map.
+    /// Numbers the ground in a rectangle that can't be reached from a centre, so that <see cref="CanArriveTo"/> needs no search. An end of 0 is that of the
+    /// map.
     /// </summary>
     public void MarkCantArriveRegion(int centerX, int centerZ, int startX, int startZ, int endX, int endZ, int startRegionIndex) {
         if (m_kMapInfo == null) {
@@ -100,5 +101,6 @@ public sealed partial class PF_AStar {
         return true;
     }
 
-    internal bool IsVisited(int x, int z) => m_kVisitBitArr != null && (!TryGetVisitParam(x, z, out int index, out int bit) || (m_kVisitBitArr[index] & 1 << bit) != 0);
+    internal bool IsVisited(int x, int z) =>
+        m_kVisitBitArr != null && (!TryGetVisitParam(x, z, out int index, out int bit) || (m_kVisitBitArr[index] & 1 << bit) != 0);
 }

@@ -177,7 +177,8 @@ public sealed partial class PF_AStar {
             GS_Debug.Log("Wait For Call SetLocalPos()");
             return PathFindErrorEnum.WaitNextUpdate;
         }
-        if (!DynamicMapData.IsArrive((int)player.X + corner.X, (int)player.Z + corner.Z, request.NextPt.x, request.NextPt.z, ArrivedCells)) return PathFindErrorEnum.WaitNextUpdate;
+        if (!DynamicMapData.IsArrive((int)player.X + corner.X, (int)player.Z + corner.Z, request.NextPt.x, request.NextPt.z, ArrivedCells))
+            return PathFindErrorEnum.WaitNextUpdate;
         if (request.CurNavWayPointIndex >= request.WayPointRefList.Count) return Arrive(request);
         request.PathFindStateEnum = PathFindStateEnum.StartLoadNextWayPointBlock;
         return null;

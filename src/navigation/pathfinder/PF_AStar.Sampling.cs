@@ -50,14 +50,16 @@ public sealed unsafe partial class PF_AStar : ISegmentPointChecker {
     }
 
     bool ISegmentPointChecker.CheckSegmentPoint(Vector2 at, float t1, float t2) {
-        if (!TryGetGridDynamicDataByPos(new(at.X, walkHeight, at.Y), out var cell) || !cell.Walkable || !DynamicMapDataUtil.IsMeshYCanMove(cell.MeshY, walkHeight * DynamicMapDataConst.MESH_Y_PRECISION)) return false;
+        if (!TryGetGridDynamicDataByPos(new(at.X, walkHeight, at.Y), out var cell) || !cell.Walkable) return false;
+        if (!DynamicMapDataUtil.IsMeshYCanMove(cell.MeshY, walkHeight * DynamicMapDataConst.MESH_Y_PRECISION)) return false;
         walkHeight = Metres(cell);
         return true;
     }
 
     /// <summary>Whether one can stand at the target, and its height is a step from that of the start, which is told apart.</summary>
     public bool CanMoveTo(float startX, float startY, float startZ, float targetX, float targetY, float targetZ, out bool meshYCanMove) {
-        meshYCanMove = TryGetGridDynamicDataByPos(new(startX, startY, startZ), out var start) & TryGetGridDynamicDataByPos(new(targetX, targetY, targetZ), out var target)
+        meshYCanMove = TryGetGridDynamicDataByPos(new(startX, startY, startZ), out var start)
+            & TryGetGridDynamicDataByPos(new(targetX, targetY, targetZ), out var target)
             && DynamicMapDataUtil.IsMeshYCanMove(start.MeshY, target.MeshY);
         return meshYCanMove && target.Walkable;
     }
@@ -80,7 +82,9 @@ public sealed unsafe partial class PF_AStar : ISegmentPointChecker {
         GetAllGridDataByRect(startX, startZ, endX, endZ);
         if (m_kGridDataAccess is not { } array) return;
         for (int i = 0, slot = 2; i < array.GetInt(1); i++, slot += GRID_DATA_COLUMN_COUNT)
-            resList.Add(new((ushort)array.GetInt(slot), (ushort)array.GetInt(slot + 1), (byte)array.GetInt(slot + 5), array.GetInt(slot + 4) > 0) { MeshY = array.GetInt(slot + 2), heightLayer = (byte)array.GetInt(slot + 3) });
+            resList.Add(new((ushort)array.GetInt(slot), (ushort)array.GetInt(slot + 1), (byte)array.GetInt(slot + 5), array.GetInt(slot + 4) > 0) {
+                MeshY = array.GetInt(slot + 2), heightLayer = (byte)array.GetInt(slot + 3)
+            });
     }
 
     /// <summary>
@@ -108,7 +112,8 @@ public sealed unsafe partial class PF_AStar : ISegmentPointChecker {
         if (IsPosInValid(x, z)) return;
         var cell = CellAt(x, z);
         if (cell == null) return;
-        for (int layer = 0, layers = Math.Max(1, cell->HeightCount); layer < layers; layer++) SetGridDynamicDataToAccess(count++, x, z, layer, GetGridDynamicData(x, z, layer));
+        for (int layer = 0, layers = Math.Max(1, cell->HeightCount); layer < layers; layer++)
+            SetGridDynamicDataToAccess(count++, x, z, layer, GetGridDynamicData(x, z, layer));
     }
 
     internal void SetGridDynamicDataToAccess(int gridIndex, int x, int z, int layer, in GridDynamicData gridDynamicData) =>
@@ -162,9 +167,12 @@ public sealed unsafe partial class PF_AStar : ISegmentPointChecker {
     public bool IsNeighborMapBlock(uint wayPointRefA, uint wayPointRefB) {
         if (wayPointRefA == 0 && wayPointRefB == 0) return true;
         if (m_kWayPointRuntimeData is not { } net) GS_Debug.LogError("IsNeighborMapBlock m_kWayPointMap is null!");
-        else if (!net.WayPointNodeDict.TryGetValue(wayPointRefA, out var a)) GS_Debug.LogError("IsNeighborMapBlock cant find node wayPointRefA:{0}", wayPointRefA);
-        else if (!net.WayPointNodeDict.TryGetValue(wayPointRefB, out var b)) GS_Debug.LogError("IsNeighborMapBlock cant find node wayPointRefB:{0}", wayPointRefB);
-        else return m_kMapInfo?.DynamicMapData?.IsNeighborMapBlock(GetMapBlockIndex(a.PosX + corner.X, a.PosZ + corner.Z), GetMapBlockIndex(b.PosX + corner.X, b.PosZ + corner.Z)) == true;
+        else if (!net.WayPointNodeDict.TryGetValue(wayPointRefA, out var a))
+            GS_Debug.LogError("IsNeighborMapBlock cant find node wayPointRefA:{0}", wayPointRefA);
+        else if (!net.WayPointNodeDict.TryGetValue(wayPointRefB, out var b))
+            GS_Debug.LogError("IsNeighborMapBlock cant find node wayPointRefB:{0}", wayPointRefB);
+        else return m_kMapInfo?.DynamicMapData?.IsNeighborMapBlock(
+            GetMapBlockIndex(a.PosX + corner.X, a.PosZ + corner.Z), GetMapBlockIndex(b.PosX + corner.X, b.PosZ + corner.Z)) == true;
         return false;
     }
 

@@ -91,5 +91,8 @@ public sealed partial class PF_AStar : SingletonBehaviour<PF_AStar> {
     }
 
     // The walk space takes what is loaded here.
-    void ShareMaps() => (LoadedMaps.GridName, LoadedMaps.Grid, LoadedMaps.WayPointName, LoadedMaps.WayPoints) = (m_kCurDataPath, m_kMapInfo, m_kCurMonsterMapDataPath, m_kWayPointRuntimeData);
+    void ShareMaps() {
+        (LoadedMaps.GridName, LoadedMaps.Grid) = (m_kCurDataPath, m_kMapInfo);
+        (LoadedMaps.WayPointName, LoadedMaps.WayPoints) = (m_kCurMonsterMapDataPath, m_kWayPointRuntimeData);
+    }
 }

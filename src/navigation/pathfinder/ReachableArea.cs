@@ -29,7 +29,8 @@ public sealed class ReachableArea {
         while (m_kQueue.TryDequeue(out var cell))
             foreach (var step in Step) {
                 var next = cell + step;
-                if (next.IsInRange(default, m_iCurCntPerRow) && (next - m_kCenterGrid).Square() <= most && GetAutoAtkReachableHelper(next) != 1) Try(cell, next);
+                if (next.IsInRange(default, m_iCurCntPerRow) && (next - m_kCenterGrid).Square() <= most && GetAutoAtkReachableHelper(next) != 1)
+                    Try(cell, next);
             }
     }
 

@@ -64,7 +64,9 @@ public sealed partial class NavPerformanceTest : Component {
             request.Send();
             yield return request;
             string? error = request.Succeeded ? null : request.Error;
-            if (request.Succeeded) try { File.WriteAllBytes(target, request.Bytes!); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { error = e.Message; }
+            if (request.Succeeded)
+                try { File.WriteAllBytes(target, request.Bytes!); }
+                catch (Exception e) when (e is IOException or UnauthorizedAccessException) { error = e.Message; }
             if (error == null) GS_Debug.Log("Successfully copied: " + name);
             else GS_Debug.LogError("Failed to copy " + source + ": " + error);
             isWhole &= error == null;
@@ -98,7 +100,8 @@ public sealed partial class NavPerformanceTest : Component {
             return;
         }
         AddMarkers(points.Count);
-        for (int i = 0; i < m_kGoList.Count; i++) m_kGoList[i].Transform.Position = i < points.Count ? new(points[i].x, points[i].MeshY / DynamicMapDataConst.MESH_Y_PRECISION, points[i].z) : Vector3.Zero;
+        for (int i = 0; i < m_kGoList.Count; i++) m_kGoList[i].Transform.Position = i >= points.Count ? Vector3.Zero
+            : new(points[i].x, points[i].MeshY / DynamicMapDataConst.MESH_Y_PRECISION, points[i].z);
     }
 
     protected override void OnUpdate() {

@@ -42,7 +42,8 @@ public static partial class TqSpace {
             for (int n = iStepR; n > 0; n--) {
                 float away = fRadius * n / iStepR;
                 var (x, z) = (Towards(iCenterX, way.X * away), Towards(iCenterZ, way.Y * away));
-                if (s_searchedGrids.Add(z + x * 100000) && (uint)(x - Corner.X) < _sceneSpace.Width && (uint)(z - Corner.Z) < _sceneSpace.Height) WriteCell(array, x, z, ref count);
+                if (s_searchedGrids.Add(z + x * 100000) && (uint)(x - Corner.X) < _sceneSpace.Width && (uint)(z - Corner.Z) < _sceneSpace.Height)
+                    WriteCell(array, x, z, ref count);
             }
         }
         array.SetInt(1, count);
@@ -54,12 +55,14 @@ public static partial class TqSpace {
 
     static void WriteCell(LuaArrAccess array, int x, int z, ref int count) {
         var cell = CellAt(x, z);
-        if (_sceneSpace!.FetchGridAllWalkableHeights(cell.X, cell.Y, heights)) for (int layer = 0; layer < heights.Count; layer++) Write(array, x, z, heights[layer], layer, 1, ref count);
+        if (_sceneSpace!.FetchGridAllWalkableHeights(cell.X, cell.Y, heights))
+            for (int layer = 0; layer < heights.Count; layer++) Write(array, x, z, heights[layer], layer, 1, ref count);
         else if (_sceneSpace.GetBaseHeight(cell.X, cell.Y) is >= HeightBase and var height) Write(array, x, z, height, 0, 0, ref count);
     }
 
     static void Write(LuaArrAccess array, int x, int z, float height, int layer, int walkable, ref int count) {
         int slot = 2 + CellFields * count++;
-        foreach (int value in (ReadOnlySpan<int>)[x, z, (int)(height * 1000), layer, walkable, _sceneSpace!.GetBlockLevel(x - Corner.X, z - Corner.Z, height)]) array.SetInt(slot++, value);
+        int level = _sceneSpace!.GetBlockLevel(x - Corner.X, z - Corner.Z, height);
+        foreach (int value in (ReadOnlySpan<int>)[x, z, (int)(height * 1000), layer, walkable, level]) array.SetInt(slot++, value);
     }
 }

@@ -13,14 +13,17 @@ public static partial class TqSpace {
     static readonly Func<Vector2, bool> isSafe = static at => DetectPosSafeDiagnal(at.X, searchHeight, at.Y);
 
     // The lines that part safe from unsafe, in the cell: two rise with x, two fall.
-    static readonly (Vector2 From, Vector2 To) below = (new(CLAMP_MARGIN, 0), new(1, Far)), above = (new(0, CLAMP_MARGIN), new(Far, 1)), near = (new(0, Far), new(Far, 0)), far = (new(CLAMP_MARGIN, 1), new(1, CLAMP_MARGIN));
+    static readonly (Vector2 From, Vector2 To)
+        below = (new(CLAMP_MARGIN, 0), new(1, Far)), above = (new(0, CLAMP_MARGIN), new(Far, 1)),
+        near = (new(0, Far), new(Far, 0)), far = (new(CLAMP_MARGIN, 1), new(1, CLAMP_MARGIN));
 
     /// <summary>Which sides of a cell are walls; north is where z grows. With three walls the one side that is open.</summary>
     public enum CornerType { None, NorthWest, NorthEast, SouthEast, SouthWest, ThreeWallsNorth, ThreeWallsEast, ThreeWallsSouth, ThreeWallsWest }
 
     public static CornerType DetectCornerType(int gridX, int gridZ) {
         if (!IsWalkable(gridX + 0.5f, gridZ + 0.5f)) return CornerType.None;
-        bool west = !IsWalkable(gridX - 0.5f, gridZ + 0.5f), east = !IsWalkable(gridX + 1.5f, gridZ + 0.5f), north = !IsWalkable(gridX + 0.5f, gridZ + 1.5f), south = !IsWalkable(gridX + 0.5f, gridZ - 0.5f);
+        bool west = !IsWalkable(gridX - 0.5f, gridZ + 0.5f), east = !IsWalkable(gridX + 1.5f, gridZ + 0.5f);
+        bool north = !IsWalkable(gridX + 0.5f, gridZ + 1.5f), south = !IsWalkable(gridX + 0.5f, gridZ - 0.5f);
         return (north, east, south, west) switch {
             (true, false, false, true) => CornerType.NorthWest,
             (true, true, false, false) => CornerType.NorthEast,
@@ -60,7 +63,9 @@ public static partial class TqSpace {
     }
 
     /// <summary>Whether two stretches cross, where, and in what part of each their lines do.</summary>
-    public static bool LineSegmentIntersection(float fromX1, float fromZ1, float toX1, float toZ1, float fromX2, float fromZ2, float toX2, float toZ2, out float intersectX, out float intersectZ, out float t1, out float t2) {
+    public static bool LineSegmentIntersection(
+        float fromX1, float fromZ1, float toX1, float toZ1, float fromX2, float fromZ2, float toX2, float toZ2,
+        out float intersectX, out float intersectZ, out float t1, out float t2) {
         Vector2 r = new(toX1 - fromX1, toZ1 - fromZ1), s = new(toX2 - fromX2, toZ2 - fromZ2), w = new(fromX2 - fromX1, fromZ2 - fromZ1);
         float den = r.X * s.Y - r.Y * s.X;
         intersectX = intersectZ = 0;
@@ -76,7 +81,8 @@ public static partial class TqSpace {
 
     /// <summary>In what part of a move it enters the cell, shifted a little: inwards for 1, outwards for any other but 0.</summary>
     public static void _clampLerpValueInnerGrid(float fromX, float fromY, float toXInGrid, float toYInGrid, out float t, int adjustType) {
-        float margin = adjustType == 0 ? 0 : Math.Max(CLAMP_EPSILON / Math.Max(Math.Abs(toXInGrid - fromX), Math.Abs(toYInGrid - fromY)), CLAMP_EPSILON) * (adjustType == 1 ? 1 : -1);
+        float way = Math.Max(Math.Abs(toXInGrid - fromX), Math.Abs(toYInGrid - fromY));
+        float margin = adjustType == 0 ? 0 : Math.Max(CLAMP_EPSILON / way, CLAMP_EPSILON) * (adjustType == 1 ? 1 : -1);
         t = 0;
         if (fromX < 0) t = Math.Min(margin - fromX / (toXInGrid - fromX), 1);
         else if (fromX >= 1) t = Math.Min((fromX - 1) / (fromX - toXInGrid) + margin, 1);
@@ -86,7 +92,8 @@ public static partial class TqSpace {
 
     /// <summary>Draws the end of a move back to the safe side of its cell.</summary>
     public static void ClampToSafeDiagonal(ref float x, ref float z, CornerType cornerType, int gridX, int gridZ, float fromX, float fromZ) {
-        for (int i = 0; i < MostClamps && Clamp(ref x, ref z, cornerType, gridX, gridZ, fromX, fromZ); i++) (gridX, gridZ) = ((int)MathF.Floor(x), (int)MathF.Floor(z));
+        for (int i = 0; i < MostClamps && Clamp(ref x, ref z, cornerType, gridX, gridZ, fromX, fromZ); i++)
+            (gridX, gridZ) = ((int)MathF.Floor(x), (int)MathF.Floor(z));
     }
 
     // Whether it has gone to another corner, which is to be looked at as well.
@@ -130,7 +137,8 @@ public static partial class TqSpace {
     }
 
     /// <summary>The nearest safe place along a line, to both sides; true when it is another one and there is any.</summary>
-    public static bool TryFixPosSafeDiagonal(float startX, float startY, float startZ, float dirX, float dirZ, out float resultX, out float resultY, out float resultZ) {
+    public static bool TryFixPosSafeDiagonal(
+        float startX, float startY, float startZ, float dirX, float dirZ, out float resultX, out float resultY, out float resultZ) {
         (resultX, resultY, resultZ) = (startX, startY, startZ);
         for (float s = 0; s <= FixReach; s += FixStep)
             foreach (float way in (ReadOnlySpan<float>)[s, -s]) {
@@ -140,7 +148,8 @@ public static partial class TqSpace {
                 return s > 0;
             }
         searchHeight = startY;
-        if (!SpaceCommon.SearchAround(new(startX, startZ), FixReach, FixReach, FixStep, isSafe, out var found, Low, Low + GetMapSize(), MostChecks)) return false;
+        if (!SpaceCommon.SearchAround(new(startX, startZ), FixReach, FixReach, FixStep, isSafe, out var found, Low, Low + GetMapSize(), MostChecks))
+            return false;
         (resultX, resultY, resultZ) = (found.X, GetNearlyWalkHeight(new(found.X, startY, found.Y), true), found.Y);
         return true;
     }
@@ -155,7 +164,8 @@ public static partial class TqSpace {
         ClampToSafeDiagonal(ref arrivePosX, ref arrivePosZ, type, gridX, gridZ, from.X, from.Z);
         var way = new Vector2(to.X - from.X, to.Z - from.Z);
         way = way.Length() > Nothing ? Vector2.Normalize(way) : default;
-        if (TryFixPosSafeDiagonal(arrivePosX, arrivePosY, arrivePosZ, way.X, way.Y, out float x, out float y, out float z)) (arrivePosX, arrivePosY, arrivePosZ) = (x, y, z);
+        if (TryFixPosSafeDiagonal(arrivePosX, arrivePosY, arrivePosZ, way.X, way.Y, out float x, out float y, out float z))
+            (arrivePosX, arrivePosY, arrivePosZ) = (x, y, z);
         return arrives;
     }
 }

@@ -63,7 +63,8 @@ public static partial class TqSpace {
             return;
         }
         SpaceLog.Debug($"[LoadDynamicRectMask] Loaded dynamic rect mask: {maskFile} with size {data.XLength}x{data.ZLength}");
-        callback(new(data.XLength, data.ZLength, new(data.CenterX, data.CenterZ), [.. data.NodeDatas.Select(static n => n is { BHeightValid: true, BWalkAble: true } ? n.Height * 0.01f : NoSurface)]));
+        float[] heights = [.. data.NodeDatas.Select(static n => n is { BHeightValid: true, BWalkAble: true } ? n.Height * 0.01f : NoSurface)];
+        callback(new(data.XLength, data.ZLength, new(data.CenterX, data.CenterZ), heights));
     });
 
     static void _asyncLoadBytes(string maskFile, Action<byte[]?> callback) => NewResourceManager.Instance.AsyncLoadAsset(maskFile, handle => {
@@ -130,7 +131,8 @@ public static partial class TqSpace {
     /// <summary>From now on nobody walks through the cells of a group, and only what passes such a level flies through.</summary>
     public static void AddAirWall(int groupId, int blockLevel) {
         if (_sceneSpace == null) SpaceLog.Error("[AddAirWall] Scene space is not initialized!");
-        else if (!ms_dictAirWallPosition.TryGetValue(groupId, out var places)) SpaceLog.Error($"[AddAirWall] No air wall positions found for group ID:{groupId}");
+        else if (!ms_dictAirWallPosition.TryGetValue(groupId, out var places))
+            SpaceLog.Error($"[AddAirWall] No air wall positions found for group ID:{groupId}");
         else {
             if (_sceneSpace.HasGroup((uint)groupId)) SpaceLog.Debug($"[AddAirWall] Group ID:{groupId} already exists.");
             else _sceneSpace.AddDynamic((uint)groupId, null, places, null, blockLevel, null);

@@ -17,7 +17,8 @@ public static unsafe partial class TqSpace {
             return false;
         }
         try {
-            return HeadOf(file, "[CheckMapWalkable]") is { } head && _checkSpaceGridWalkableDirectWithHeightFromFilePtr(head, file, 0, gridX - head.Corner.X, gridZ - head.Corner.Z, out _);
+            return HeadOf(file, "[CheckMapWalkable]") is { } head
+                && _checkSpaceGridWalkableDirectWithHeightFromFilePtr(head, file, 0, gridX - head.Corner.X, gridZ - head.Corner.Z, out _);
         } finally { MapFiles.Close(name); }
     }
 
@@ -73,13 +74,15 @@ public static unsafe partial class TqSpace {
     }
 
     /// <summary>The highest place to stand at in a cell of an open file; false when there is none.</summary>
-    internal static bool _checkSpaceGridWalkableDirectWithHeightFromFilePtr(MapHeadInfo mapHeadInfo, FilePtrInfo filePtr, int headSizeBytes, int gridX, int gridZ, out float height) {
+    internal static bool _checkSpaceGridWalkableDirectWithHeightFromFilePtr(
+        MapHeadInfo mapHeadInfo, FilePtrInfo filePtr, int headSizeBytes, int gridX, int gridZ, out float height) {
         height = InValidHeight;
         if ((uint)gridX >= mapHeadInfo.Width || (uint)gridZ >= mapHeadInfo.Height || mapHeadInfo.BlockHeadInfoList == null) return false;
         int size = mapHeadInfo.BlockSize, index = gridZ % size * size + gridX % size;
         var block = mapHeadInfo.BlockHeadInfoList[gridX / size + gridZ / size * mapHeadInfo.XBlockCount];
         GridNormalData cell;
-        if (block.IsNull || index >= block.NormalDataCount || MapFiles.Read(filePtr, block.NormalDataPos + 4 * index, (nint)(&cell), sizeof(GridNormalData)) < sizeof(GridNormalData)) return false;
+        if (block.IsNull || index >= block.NormalDataCount) return false;
+        if (MapFiles.Read(filePtr, block.NormalDataPos + 4 * index, (nint)(&cell), sizeof(GridNormalData)) < sizeof(GridNormalData)) return false;
         if (cell.Walkable) height = cell.MeshY / DynamicMapDataConst.MESH_Y_PRECISION;
         if (cell.HeightCount >= 2 && block.OtherHeightDataCount > 0) height = Math.Max(height, HighestOf(filePtr, block, gridX, gridZ));
         return height > InValidHeight;
@@ -88,9 +91,13 @@ public static unsafe partial class TqSpace {
     static float HighestOf(FilePtrInfo file, BlockHeadInfo block, int x, int z) {
         var layers = new GridHeightData[block.OtherHeightDataCount];
         float highest = InValidHeight;
+        int size = sizeof(GridHeightData) * layers.Length;
         fixed (GridHeightData* start = layers)
-            if (MapFiles.Read(file, block.NormalDataPos + 4 * block.NormalDataCount, (nint)start, sizeof(GridHeightData) * layers.Length) < sizeof(GridHeightData) * layers.Length) return highest;
-        foreach (var layer in layers) if (layer.X == x && layer.Z == z && layer.NormalData.Walkable) highest = Math.Max(highest, layer.NormalData.MeshY / DynamicMapDataConst.MESH_Y_PRECISION);
+            if (MapFiles.Read(file, block.NormalDataPos + 4 * block.NormalDataCount, (nint)start, size) < size) return highest;
+        foreach (var layer in layers) {
+            if (layer.X != x || layer.Z != z || !layer.NormalData.Walkable) continue;
+            highest = Math.Max(highest, layer.NormalData.MeshY / DynamicMapDataConst.MESH_Y_PRECISION);
+        }
         return highest;
     }
 }

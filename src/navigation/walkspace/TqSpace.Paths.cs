@@ -64,7 +64,8 @@ public static partial class TqSpace {
     }
 
     static List<SpacePosition>? ShortPath(SpacePosition start, SpacePosition end, bool isSmooth) {
-        if (start.DistanceSquare2D(end) >= ShortWay * ShortWay || !_sceneSpace!.AStarFindPath(null, start, end, out var path, false, MostDepth, MostCells, false)) return null;
+        if (start.DistanceSquare2D(end) >= ShortWay * ShortWay) return null;
+        if (!_sceneSpace!.AStarFindPath(null, start, end, out var path, false, MostDepth, MostCells, false)) return null;
         if (isSmooth) path = _sceneSpace.SmoothPathShortest(null, path);
         _optimizePath(path!);
         return path;
@@ -158,16 +159,20 @@ public static partial class TqSpace {
     /// Which of several targets, tables with x, y and z, one gets to first, and where that is; the nearest that may be reached when none is near by.
     /// Targets count from 0.
     /// </summary>
-    public static bool FindMostReachableTarget(Vector3 startPos, LuaTable targets, float reachDistance, float reachHeightDiff, out float reachableX, out float reachableY, out float reachableZ, out int targetIndex) {
+    public static bool FindMostReachableTarget(
+        Vector3 startPos, LuaTable targets, float reachDistance, float reachHeightDiff,
+        out float reachableX, out float reachableY, out float reachableZ, out int targetIndex) {
         (reachableX, reachableY, reachableZ, targetIndex) = (0, 0, 0, -1);
         if (_sceneSpace == null) return false;
         var start = startPos.ToSpacePos();
         ReadTargets(targets);
         SpacePosition reached;
         try {
-            targetIndex = _sceneSpace.FindMostReachableTarget(null, start, _sharedPositionList, reachDistance, reachHeightDiff, out reached, TargetDepth, TargetCells);
+            targetIndex = _sceneSpace.FindMostReachableTarget(
+                null, start, _sharedPositionList, reachDistance, reachHeightDiff, out reached, TargetDepth, TargetCells);
         } catch (Exception e) {
-            GS_Debug.LogError("[TqSpace] FindMostReachableTarget exception: {0}, scene={1}, reachDistance={2}, reachHeightDiff={3}, targetCount={4}, startPos=({5:F1},{6:F1},{7:F1})",
+            GS_Debug.LogError("[TqSpace] FindMostReachableTarget exception: {0}, scene={1}, reachDistance={2}, reachHeightDiff={3}, "
+                + "targetCount={4}, startPos=({5:F1},{6:F1},{7:F1})",
                 e, _currentSceneName, reachDistance, reachHeightDiff, _sharedPositionList.Count, startPos.X, startPos.Y, startPos.Z);
             return false;
         }
@@ -192,7 +197,8 @@ public static partial class TqSpace {
         var (nearest, least) = (-1, float.MaxValue);
         for (int i = 0; i < _sharedPositionList.Count; i++) {
             var target = _sharedPositionList[i];
-            if (target.DistanceSquare2D(start) is var away && away < least && _sceneSpace!.IsWalkableAndCanArriveTo(null, (int)start.X, (int)start.Y, (int)target.X, (int)target.Y)) (nearest, least) = (i, away);
+            if (target.DistanceSquare2D(start) is var away && away < least
+                && _sceneSpace!.IsWalkableAndCanArriveTo(null, (int)start.X, (int)start.Y, (int)target.X, (int)target.Y)) (nearest, least) = (i, away);
         }
         return nearest;
     }

@@ -23,12 +23,14 @@ public static partial class TqSpace {
     public static bool IsWalkable(Vector3 pos) => _sceneSpace?.IsWalkable(null, pos.ToSpacePos(), out _) == true;
 
     /// <summary>One could stand there if nothing had come since.</summary>
-    internal static bool IsClosed(Vector3 pos) => _sceneSpace != null && pos.ToSpacePos() is var place && _sceneSpace.IsWalkable(null, place, out _, bStatic: true) && !_sceneSpace.IsWalkable(null, place, out _);
+    internal static bool IsClosed(Vector3 pos) => _sceneSpace != null && pos.ToSpacePos() is var place
+        && _sceneSpace.IsWalkable(null, place, out _, bStatic: true) && !_sceneSpace.IsWalkable(null, place, out _);
 
     /// <summary>One can stand there at any height.</summary>
     public static bool IsWalkable(float x, float z) => _sceneSpace?.GetHighestWalkHeight(null, CellAt((int)MathF.Floor(x), (int)MathF.Floor(z)), out _) == true;
 
-    public static float GetHighestWalkHeight(float x, float z) => _sceneSpace?.GetHighestWalkHeight(null, new((int)(x - Corner.X), (int)(z - Corner.Z)), out float height) == true ? height : InValidHeight;
+    public static float GetHighestWalkHeight(float x, float z) =>
+        _sceneSpace?.GetHighestWalkHeight(null, new((int)(x - Corner.X), (int)(z - Corner.Z)), out float height) == true ? height : InValidHeight;
 
     /// <summary>The height to stand at that is nearest to the place's own; with "bSmooth" without steps from cell to cell.</summary>
     public static float GetNearlyWalkHeight(Vector3 pos, bool bSmooth) {
@@ -49,7 +51,8 @@ public static partial class TqSpace {
     }
 
     /// <summary>Whether something gets there by one level and one upright move.</summary>
-    public static bool CheckIndirectPass(Vector3 from, Vector3 to, int passLevel) => _sceneSpace?.CheckInDirectPassFromTo(null, from.ToSpacePos(), to.ToSpacePos(), passLevel) == true;
+    public static bool CheckIndirectPass(Vector3 from, Vector3 to, int passLevel) =>
+        _sceneSpace?.CheckInDirectPassFromTo(null, from.ToSpacePos(), to.ToSpacePos(), passLevel) == true;
 
     /// <summary>Whether something that flies is stopped on the way, and where.</summary>
     public static bool HitBlock(Vector3 from, Vector3 to, int passLevel, out float arriveX, out float arriveY, out float arriveZ) {
@@ -64,7 +67,8 @@ public static partial class TqSpace {
         resultPos = pos;
         if (_sceneSpace == null) return false;
         searchHeight = pos.Y;
-        bool isFound = SpaceCommon.SearchAround(new(pos.X, pos.Z), minRangeAabb, rangeAabb, 1, isWalkableNear, out var found, Low, Low + GetMapSize(), MostChecks);
+        bool isFound = SpaceCommon.SearchAround(
+            new(pos.X, pos.Z), minRangeAabb, rangeAabb, 1, isWalkableNear, out var found, Low, Low + GetMapSize(), MostChecks);
         if (isFound) resultPos = new(found.X, searchHeight, found.Y);
         return isFound;
     }
@@ -75,7 +79,8 @@ public static partial class TqSpace {
     public static Vector2 GetMapSize() => _sceneSpace == null ? default : new(_sceneSpace.Width, _sceneSpace.Height);
 
     /// <summary>Whether there may be a way: both lie on the same piece of ground.</summary>
-    public static bool CanArriveTo(int startX, int startZ, int endX, int endZ) => _sceneSpace?.IsWalkableAndCanArriveTo(null, startX - Corner.X, startZ - Corner.Z, endX - Corner.X, endZ - Corner.Z) ?? true;
+    public static bool CanArriveTo(int startX, int startZ, int endX, int endZ) =>
+        _sceneSpace?.IsWalkableAndCanArriveTo(null, startX - Corner.X, startZ - Corner.Z, endX - Corner.X, endZ - Corner.Z) ?? true;
 
     /// <summary>Whether something that moves is in the way, and where one ends then; "bSlide" goes on beside it.</summary>
     public static bool CheckDynamicObstruct(Vector3 from, Vector3 to, bool bSlide, out float arriveX, out float arriveY, out float arriveZ) {

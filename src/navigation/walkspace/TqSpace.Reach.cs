@@ -41,7 +41,8 @@ public static partial class TqSpace {
             foreach (var (dx, dz) in s_eightDirs) {
                 var (x, z) = (at.X + dx, at.Z + dz);
                 var (awayX, awayZ) = (x - s_gridRadius, z - s_gridRadius);
-                if ((uint)x < s_curCntPerRow && (uint)z < s_curCntPerRow && awayX * awayX + awayZ * awayZ <= most && m_kSharedReachableAreaAccess!.GetInt(SlotOf(x, z)) == 0) Examine(at, (x, z));
+                if ((uint)x >= s_curCntPerRow || (uint)z >= s_curCntPerRow || awayX * awayX + awayZ * awayZ > most) continue;
+                if (m_kSharedReachableAreaAccess!.GetInt(SlotOf(x, z)) == 0) Examine(at, (x, z));
             }
     }
 
@@ -90,7 +91,8 @@ public static partial class TqSpace {
             for (int layer = StaticGrid.GetLayerCount(x, z) - 1; layer >= 0; layer--) {
                 if (StaticGrid.PieceOf(x, z, layer) != piece) continue;
                 // As far into the cell as one wanted to go.
-                var at = new SpacePosition(Math.Clamp(wanted.X, x + Beside, x + 1 - Beside), Math.Clamp(wanted.Y, z + Beside, z + 1 - Beside), HeightOf(x, z, layer));
+                float height = HeightOf(x, z, layer);
+                var at = new SpacePosition(Math.Clamp(wanted.X, x + Beside, x + 1 - Beside), Math.Clamp(wanted.Y, z + Beside, z + 1 - Beside), height);
                 float away = at.DistanceSquare2D(wanted) + MathF.Pow(Math.Max(0, Math.Abs(at.Z - wanted.Z) - MostStep), 2);
                 if (away < nearest && _sceneSpace!.IsWalkable(null, at, out _)) (nearest, found) = (away, at.ToClientPos());
             }

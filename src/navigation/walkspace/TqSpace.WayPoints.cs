@@ -57,7 +57,8 @@ public static partial class TqSpace {
             m_mapWayPointIdToSimpleWalkPos[id] = cell.Data;
             m_mapSimpleWalkPosToWayPointId[cell.Data] = id;
             foreach (var link in node.LinkDataList)
-                if (data.WayPointNodeDict.TryGetValue((uint)link.TargetId, out var target) && CellOf(target, out var targetCell)) _sceneSpace!.AddWayPointLink(cell, targetCell, (int)(link.Cost * 1000));
+                if (data.WayPointNodeDict.TryGetValue((uint)link.TargetId, out var target) && CellOf(target, out var targetCell))
+                    _sceneSpace!.AddWayPointLink(cell, targetCell, (int)(link.Cost * 1000));
             foreach (int monster in node.MonsterIdDict?.Keys ?? Enumerable.Empty<int>()) _sceneSpace!.AddMonsterToWayPoint(monster, cell);
         }
         SpaceLog.Debug($"[LoadWayPoints] _importWayPointsRuntimeData {m_mapWayPointIdToSimpleWalkPos.Count} waypoints loaded in {time.ElapsedMilliseconds} ms");
@@ -71,10 +72,13 @@ public static partial class TqSpace {
         return isThere;
     }
 
-    /// <summary>Writes the waypoints that have a monster, the nearest first; only that one unless the whole group is asked for. False when there is none.</summary>
+    /// <summary>
+    /// Writes the waypoints that have a monster, the nearest first; only that one unless the whole group is asked for. False when there is none.
+    /// </summary>
     public static bool FindNearestMonsterWayPoints(float fX, float fZ, int monsterId, bool isGroupPoint) {
         if (m_kSharedMonsterWayPointsAccess is not { } array) {
-            GS_Debug.LogError((object)"FindNearestMonsterWayPoints: m_kSharedMonsterWayPointsAccess is null! Please call SetSharedMonsterWayPointsAccess first.");
+            GS_Debug.LogError((object)("FindNearestMonsterWayPoints: m_kSharedMonsterWayPointsAccess is null! "
+                + "Please call SetSharedMonsterWayPointsAccess first."));
             return false;
         }
         array.SetInt(1, 0);
@@ -83,10 +87,12 @@ public static partial class TqSpace {
             return false;
         }
         (fX, fZ) = (Math.Clamp(fX, Corner.X, Corner.X + _sceneSpace.Width), Math.Clamp(fZ, Corner.Z, Corner.Z + _sceneSpace.Height));
-        var here = new SimpleWalkPos((int)MathF.Floor(fX) - Corner.X, (int)MathF.Floor(fZ) - Corner.Z, SpaceCommon.HeightToNormalizeValue(GetHighestWalkHeight(fX, fZ)));
+        int height = SpaceCommon.HeightToNormalizeValue(GetHighestWalkHeight(fX, fZ));
+        var here = new SimpleWalkPos((int)MathF.Floor(fX) - Corner.X, (int)MathF.Floor(fZ) - Corner.Z, height);
         var found = _sceneSpace.FindNearestMonsterWayPoints(here, monsterId, isGroupPoint);
         for (int i = 0; i < found.Count; i++) {
-            if (!m_mapSimpleWalkPosToWayPointId.TryGetValue(found[i].Data, out uint id)) SpaceLog.Error($"not found way point id for way point data {found[i].Data}");
+            if (!m_mapSimpleWalkPosToWayPointId.TryGetValue(found[i].Data, out uint id))
+                SpaceLog.Error($"not found way point id for way point data {found[i].Data}");
             array.SetInt(i + 2, (int)id);
         }
         array.SetInt(1, found.Count);

@@ -180,7 +180,10 @@ public static partial class TqSpace {
             for (int x = fromX; x < fromX + head.BlockSize; x++, cell++)
                 if (cell->HeightCount > 0) grid.AddHeight(x, z, cell->MeshY / DynamicMapDataConst.MESH_Y_PRECISION, cell->Walkable);
         var layer = (GridHeightData*)cell;
-        for (int k = 0; k < head.BlockHeadInfoList![index].OtherHeightDataCount; k++, layer++) grid.AddHeight(layer->X, layer->Z, layer->NormalData.MeshY / DynamicMapDataConst.MESH_Y_PRECISION, layer->NormalData.Walkable);
+        for (int k = 0; k < head.BlockHeadInfoList![index].OtherHeightDataCount; k++, layer++) {
+            var ground = layer->NormalData;
+            grid.AddHeight(layer->X, layer->Z, ground.MeshY / DynamicMapDataConst.MESH_Y_PRECISION, ground.Walkable);
+        }
     }
 
     /// <summary>Loads the space out of the path finder's map, when it has one; then it must be that of this scene.</summary>
@@ -222,8 +225,11 @@ public static partial class TqSpace {
         int lowest = map.DynamicMapData?.MapHeadInfo.BaseHeight ?? 0;
         for (int x = 0; x < map.ColumnCount; x++)
             for (int z = 0; z < map.RowCount; z++)
-                for (int layer = lowest; map.GetGridNormalDataPtr(x, z, layer) is var cell && cell != null && (layer > lowest || cell->HeightCount > 0); layer++)
+                for (int layer = lowest; ; layer++) {
+                    var cell = map.GetGridNormalDataPtr(x, z, layer);
+                    if (cell == null || layer == lowest && cell->HeightCount == 0) break;
                     grid.AddHeight(x, z, cell->MeshY / DynamicMapDataConst.MESH_Y_PRECISION, cell->Walkable);
+                }
         Use(grid, map.DynamicMapData?.MapHeadInfo.Corner ?? default);
         SpaceLog.Debug($"[LoadSpace] Built SceneSpaceDynamic for {name} in {time.ElapsedMilliseconds} ms");
     }

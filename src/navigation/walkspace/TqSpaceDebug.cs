@@ -35,7 +35,11 @@ public sealed partial class TqSpaceDebug(SceneSpaceDynamic scene) {
     }
 
     public static Colour GetGridColor(bool walkable, int blockLevel) =>
-        walkable ? new(0, 0, 1, Opacity) : blockLevel switch { 0 => new(0, 1, 1, Opacity), 1 => new(1, 0.92156863f, 0.015686275f, Opacity), _ => new(1, 0, 0, Opacity) };
+        walkable ? new(0, 0, 1, Opacity) : blockLevel switch {
+            0 => new(0, 1, 1, Opacity),
+            1 => new(1, 0.92156863f, 0.015686275f, Opacity),
+            _ => new(1, 0, 0, Opacity)
+        };
 
     public void ShowGridsAndWayPoints() {
         if (!m_kDebugSceneGridGo.Alive()) {
@@ -66,7 +70,8 @@ public sealed partial class TqSpaceDebug(SceneSpaceDynamic scene) {
         if (m_kDebugSceneWayPointsGo.Alive()) m_kDebugSceneWayPointsGo.Active = false;
     }
 
-    public void CreateWayPointSphere(SpacePosition pos) => CreateBall($"WayPoint_{pos.X}_{pos.Y}_{pos.Z}", Raised(pos), m_kDebugSceneWayPointsGo!.Transform, LookOf(new(0, 1, 0, 0.8f)));
+    public void CreateWayPointSphere(SpacePosition pos) =>
+        CreateBall($"WayPoint_{pos.X}_{pos.Y}_{pos.Z}", Raised(pos), m_kDebugSceneWayPointsGo!.Transform, LookOf(new(0, 1, 0, 0.8f)));
 
     internal static SceneObject CreateBall(string name, Vector3 position, Transform parent, Material look) {
         var ball = Asset.BuiltIn<ObjectTemplate>("Sphere")!.Instantiate(parent);
@@ -82,7 +87,8 @@ public sealed partial class TqSpaceDebug(SceneSpaceDynamic scene) {
     }
 
     public void CreateConnectionLine(SpacePosition from, SpacePosition to) =>
-        Line(new($"Connection_{from.X}_{from.Y}_{from.Z}_to_{to.X}_{to.Y}_{to.Z}", m_kDebugSceneConnectionsGo!.Transform), [Raised(from), Raised(to)], 0.05f, new(1, 1, 0, 0.5f));
+        Line(new($"Connection_{from.X}_{from.Y}_{from.Z}_to_{to.X}_{to.Y}_{to.Z}", m_kDebugSceneConnectionsGo!.Transform),
+            [Raised(from), Raised(to)], 0.05f, new(1, 1, 0, 0.5f));
 
     /// <summary>Shows a way for some seconds.</summary>
     public void DrawAutoDestoryPath(List<SpacePosition>? path, Colour color, float duration, Vector3 offset) {

@@ -19,7 +19,8 @@ public sealed class MonsterMapInfo : IWayPointNet, IDisposable {
     public static bool DecodeFromData(WayPointMap monsterMap, out MonsterMapInfo monsterMapInfo) {
         monsterMapInfo = new() { m_iWidth = (int)monsterMap.MIWidth, m_iHeight = (int)monsterMap.MIHeight };
         foreach (var (key, point) in monsterMap.MKMonsterPoints)
-            monsterMapInfo.m_kMonsterPoints[(int)key] = new((int)point.MLId, (int)point.MIPosX, (int)point.MIPosZ, (int)point.MILayer, [.. point.MKMonsterIds.Select(static m => (int)m)],
+            monsterMapInfo.m_kMonsterPoints[(int)key] = new(
+                (int)point.MLId, (int)point.MIPosX, (int)point.MIPosZ, (int)point.MILayer, [.. point.MKMonsterIds.Select(static m => (int)m)],
                 [.. point.MKLinks.Select(static l => new WayPointLinkData { TargetId = (int)l.MITarget, Cost = l.MFCost })]);
         monsterMapInfo.m_kMapGridRef.AddRange(monsterMap.MKMapGridRefs.Select(static c => (int)c.MIWayPointRef));
         return true;

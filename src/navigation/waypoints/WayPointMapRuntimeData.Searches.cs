@@ -27,7 +27,8 @@ public sealed partial class WayPointMapRuntimeData {
 
     /// <summary>The cheapest way, both ends with it; empty when there is none, nothing for ends that aren't there.</summary>
     public List<int>? FindShortestWayRefPath(int start, int end) =>
-        start == end ? search.Only(start) : WayPointNodeDict.ContainsKey((uint)start) && WayPointNodeDict.ContainsKey((uint)end) ? search.Shortest(start, end) : null;
+        start == end ? search.Only(start)
+        : WayPointNodeDict.ContainsKey((uint)start) && WayPointNodeDict.ContainsKey((uint)end) ? search.Shortest(start, end) : null;
 
     /// <summary>
     /// The waypoints that have a monster, the nearest first, from where somebody stands; only one, and its cell, unless the whole group is asked for.
@@ -74,7 +75,8 @@ public sealed partial class WayPointMapRuntimeData {
             if (Vector2.Distance(PlaceOf(goal), PlaceOf(current)) < SamePlace) break;
             FindCandidates(current, goal, searchRadius, minAngleCos);
             if (m_kCandidateList.Count == 0) {
-                GS_Debug.LogError("FindNearestWayRefPath: 经过两次放宽仍无法找到候选路点 current:{0}, end:{1}, steps:{2}, linkCount:{3}", current.Id, end, steps, current.Links.Length);
+                GS_Debug.LogError("FindNearestWayRefPath: 经过两次放宽仍无法找到候选路点 current:{0}, end:{1}, steps:{2}, linkCount:{3}",
+                    current.Id, end, steps, current.Links.Length);
                 GS_Debug.LogError("FindNearestWayRefPath: 提前使用Dijkstra后备方案");
                 if (FindShortestWayRefPath(start, end) is { Count: > 0 } shortest) return shortest;
                 GS_Debug.LogError("FindNearestWayRefPath: Dijkstra后备也失败了！返回已有部分路径，长度:{0}", m_kGreedyPathList.Count);
@@ -103,7 +105,8 @@ public sealed partial class WayPointMapRuntimeData {
         for (int pass = 0; pass < passes.Length && m_kCandidateList.Count == 0; pass++) {
             float mostCost = searchRadius * passes[pass].Cost, leastCos = pass == passes.Length - 1 ? -0.5f : minAngleCos * passes[pass].Cos;
             foreach (var link in current.Links) {
-                if (m_kGreedyVisited.Contains(link.TargetId) || link.Cost > mostCost || !WayPointNodeDict.TryGetValue((uint)link.TargetId, out var target)) continue;
+                if (m_kGreedyVisited.Contains(link.TargetId) || link.Cost > mostCost) continue;
+                if (!WayPointNodeDict.TryGetValue((uint)link.TargetId, out var target)) continue;
                 var way = PlaceOf(target) - here;
                 float step = way.Length(), cos = Vector2.Dot(ahead, way / step);
                 if (step >= SamePlace && cos >= leastCos) m_kCandidateList.Add(new(link.TargetId, Vector2.Distance(PlaceOf(goal), PlaceOf(target)), step, cos));

@@ -52,7 +52,8 @@ public sealed unsafe partial class WayPointMapRuntimeData : IWayPointNet, IDispo
         try {
             int readSize = MapFiles.Read(filePtr, (int)tail, buffer, (int)left);
             if (readSize == left && ReadLayers(new((void*)buffer, (int)left / 4), out var nodes) && ReadNodes(nodes)) return;
-            if (readSize < left) GS_Debug.LogError("WayPointMapRuntimeData ReadFromFile Error! readSize:{0}, leftSizeBytes:{1}, fileSize:{2}", readSize, left, filePtr.FileSize);
+            if (readSize < left)
+                GS_Debug.LogError("WayPointMapRuntimeData ReadFromFile Error! readSize:{0}, leftSizeBytes:{1}, fileSize:{2}", readSize, left, filePtr.FileSize);
             else GS_Debug.LogError("{0} ends in the middle of its waypoints", fileName);
             DropNodes();
             GridLayerDict.Clear();
@@ -105,7 +106,8 @@ public sealed unsafe partial class WayPointMapRuntimeData : IWayPointNet, IDispo
 
     public int BuildGridLayerKey(int x, int z, int layer) {
         if ((uint)x < MAX_INDEX_NUM && (uint)z < MAX_INDEX_NUM && (uint)layer < MAX_LAYER_NUM) return x << 20 | z << 8 | layer;
-        GS_Debug.LogError("BuildGridLayerKey params Error! x:{0}, z:{1}, MAX_INDEX_NUM:{2}, layer:{3}, MAX_LAYER_NUM:{4}", x, z, MAX_INDEX_NUM, layer, MAX_LAYER_NUM);
+        GS_Debug.LogError("BuildGridLayerKey params Error! x:{0}, z:{1}, MAX_INDEX_NUM:{2}, layer:{3}, MAX_LAYER_NUM:{4}",
+            x, z, MAX_INDEX_NUM, layer, MAX_LAYER_NUM);
         return 0;
     }
 

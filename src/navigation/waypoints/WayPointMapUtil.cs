@@ -14,7 +14,8 @@ public static class WayPointMapUtil {
         for (int x = 0, index = 0; x < data.Width; x++)
             for (int z = 0; z < data.Height; z++, index++) {
                 map.AppendLine($"\t index:{index}, x:{x}, z:{z}, wayPointRef:{data.GetWayPointRef(x, z, 0)}");
-                for (int layer = 1; layer <= MostLayers && data.GridLayerDict.TryGetValue(data.BuildGridLayerKey(x, z, layer), out uint id); layer++) map.AppendLine($"\t\t layer:{layer}, pointRef:{id}");
+                for (int layer = 1; layer <= MostLayers && data.GridLayerDict.TryGetValue(data.BuildGridLayerKey(x, z, layer), out uint id); layer++)
+                    map.AppendLine($"\t\t layer:{layer}, pointRef:{id}");
             }
         map.AppendLine("MonsterPointInfo:");
         foreach (var node in data.WayPointNodeDict.Values) map.Append(node);
@@ -22,18 +23,22 @@ public static class WayPointMapUtil {
     }
 
     public static string MonsterPointToStr(MonsterPoint monsterPoint) {
-        point.Clear().AppendLine($"monsterPoint: id:{monsterPoint.MLId}, pos:{monsterPoint.MIPosX}, {monsterPoint.MIPosZ}, layer:{monsterPoint.MILayer}").AppendLine("\t linkData:");
-        for (int i = 0; i < monsterPoint.MKLinks.Count; i++) point.AppendLine($"\t\t i:{i}, target:{monsterPoint.MKLinks[i].MITarget}, cost:{monsterPoint.MKLinks[i].MFCost}");
+        point.Clear().AppendLine($"monsterPoint: id:{monsterPoint.MLId}, pos:{monsterPoint.MIPosX}, {monsterPoint.MIPosZ}, layer:{monsterPoint.MILayer}");
+        point.AppendLine("\t linkData:");
+        for (int i = 0; i < monsterPoint.MKLinks.Count; i++)
+            point.AppendLine($"\t\t i:{i}, target:{monsterPoint.MKLinks[i].MITarget}, cost:{monsterPoint.MKLinks[i].MFCost}");
         point.AppendLine("\t monsterIdData:");
         for (int i = 0; i < monsterPoint.MKMonsterIds.Count; i++) point.AppendLine($"\t\t i:{i}, monsterId:{monsterPoint.MKMonsterIds[i]}");
         return point.ToString();
     }
 
     public static string WayPointMapToStr(WayPointMap wayPointMap) {
-        map.Clear().AppendLine($"WayPointMapData: width:{wayPointMap.MIWidth}, height:{wayPointMap.MIHeight}").AppendLine($"normalDataCount:{wayPointMap.MKMapGridRefs.Count}");
+        map.Clear().AppendLine($"WayPointMapData: width:{wayPointMap.MIWidth}, height:{wayPointMap.MIHeight}");
+        map.AppendLine($"normalDataCount:{wayPointMap.MKMapGridRefs.Count}");
         for (int i = 0; i < wayPointMap.MKMapGridRefs.Count; i++) {
             map.AppendLine($"\t i:{i}, wayPointRef:{wayPointMap.MKMapGridRefs[i].MIWayPointRef}");
-            foreach (var layer in wayPointMap.MKMapGridRefs[i].LayerDatas) map.AppendLine($"\t\t layer:{layer.MILayerIndex}, wayPointRef:{layer.MIWayPointRef}");
+            foreach (var layer in wayPointMap.MKMapGridRefs[i].LayerDatas)
+                map.AppendLine($"\t\t layer:{layer.MILayerIndex}, wayPointRef:{layer.MIWayPointRef}");
         }
         map.AppendLine("MonsterPointInfo:");
         foreach (var monsterPoint in wayPointMap.MKMonsterPoints.Values) map.AppendLine(MonsterPointToStr(monsterPoint));

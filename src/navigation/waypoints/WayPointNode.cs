@@ -44,7 +44,8 @@ public sealed unsafe class WayPointNode : IPool, IDisposable {
         word += 5;
         if (monsters > 0) MonsterIdDict = new(monsters);
         for (int i = 0; i < monsters; i++, word += 2)
-            if (!MonsterIdDict!.TryAdd(word[0], word[1])) GS_Debug.LogError("MonsterId Conflict! monsterId:{0}, id:{1}, posX:{2}, posZ:{3}, layer:{4}", word[0], Id, PosX, PosZ, Layer);
+            if (!MonsterIdDict!.TryAdd(word[0], word[1]))
+                GS_Debug.LogError("MonsterId Conflict! monsterId:{0}, id:{1}, posX:{2}, posZ:{3}, layer:{4}", word[0], Id, PosX, PosZ, Layer);
         int links = *word++;
         LinkDataList = links > 0 ? new(links) : null;
         for (int i = 0; i < links; i++, word += 2) {

@@ -54,7 +54,9 @@ sealed class WayPointSearch(IWayPointNet net) {
         return m_kPathList;
     }
 
-    /// <summary>Fills the list with the waypoints that have a monster, in the order in which one gets there; only with the first unless all are asked for.</summary>
+    /// <summary>
+    /// Fills the list with the waypoints that have a monster, in the order in which one gets there; only with the first unless all are asked for.
+    /// </summary>
     public void WithMonster(int start, int monsterId, bool isAll, List<uint> found) {
         m_kVisited.Clear();
         m_kCost.Clear();

@@ -58,7 +58,9 @@ public sealed class EdgePolicy {
     /// <summary>For the log.</summary>
     public string Describe() {
         var set = active;
-        return string.Create(CultureInfo.InvariantCulture, $"TQ5_EDGE source={(set == null ? "baseline" : "signed")} version={set?.Version ?? 0} mode={(ModeOf(set) == EdgeMode.Observe ? "observe" : "enforce")} edges={set?.Count ?? baseline.Count} admitted={Admitted} refused={Refused} observed={Observed}");
+        string source = set == null ? "baseline" : "signed", mode = ModeOf(set) == EdgeMode.Observe ? "observe" : "enforce";
+        return string.Create(CultureInfo.InvariantCulture, $"TQ5_EDGE source={source} version={set?.Version ?? 0} mode={mode}")
+            + string.Create(CultureInfo.InvariantCulture, $" edges={set?.Count ?? baseline.Count} admitted={Admitted} refused={Refused} observed={Observed}");
     }
 
     bool Decide(string? digest) {

@@ -67,14 +67,16 @@ public sealed class EdgeSetVerifier {
             || Field(lines[6], "mode") is not { } mode || mode is not ("enforce" or "observe")) return "format";
         var edges = new string[lines.Length - LinesBeforeEdges];
         for (int i = 0; i < edges.Length; i++) {
-            if (Field(lines[LinesBeforeEdges + i], "edge") is not { } edge || !EdgeDigest.IsDigest(edge) || i > 0 && string.CompareOrdinal(edge, edges[i - 1]) <= 0) return "format";
+            if (Field(lines[LinesBeforeEdges + i], "edge") is not { } edge || !EdgeDigest.IsDigest(edge)) return "format";
+            if (i > 0 && string.CompareOrdinal(edge, edges[i - 1]) <= 0) return "format";
             edges[i] = edge;
         }
         set = new(edges, region, keyId, version, published, expires, mode == "enforce" ? EdgeMode.Enforce : EdgeMode.Observe);
         return null;
     }
 
-    static readonly System.Buffers.SearchValues<byte> allowed = System.Buffers.SearchValues.Create([(byte)'\n', .. Enumerable.Range(0x20, 0x5F).Select(static c => (byte)c)]);
+    static readonly System.Buffers.SearchValues<byte> allowed =
+        System.Buffers.SearchValues.Create([(byte)'\n', .. Enumerable.Range(0x20, 0x5F).Select(static c => (byte)c)]);
 
     static string? Field(string line, string name) {
         if (line.Length > LongestLine || !line.StartsWith(name + "=", StringComparison.Ordinal)) return null;
@@ -84,10 +86,12 @@ public sealed class EdgeSetVerifier {
 
     static bool TryPositiveLong(string? text, out long value) {
         value = 0;
-        return text is { Length: <= 15 } && text[0] != '0' && !text.AsSpan().ContainsAnyExceptInRange('0', '9') && long.TryParse(text, CultureInfo.InvariantCulture, out value);
+        return text is { Length: <= 15 } && text[0] != '0' && !text.AsSpan().ContainsAnyExceptInRange('0', '9')
+            && long.TryParse(text, CultureInfo.InvariantCulture, out value);
     }
 
     static bool TryUtc(string? text, out DateTime time) =>
-        DateTime.TryParseExact(text, "yyyy-MM-dd'T'HH:mm:ss'Z'", CultureInfo.InvariantCulture, DateTimeStyles.AssumeUniversal | DateTimeStyles.AdjustToUniversal, out time)
+        DateTime.TryParseExact(text, "yyyy-MM-dd'T'HH:mm:ss'Z'",
+            CultureInfo.InvariantCulture, DateTimeStyles.AssumeUniversal | DateTimeStyles.AdjustToUniversal, out time)
         && time.Year is >= 2026 and <= 2100;
 }

@@ -30,7 +30,8 @@ public static class Guard {
     }
 
     /// <summary>Takes a signed list, which must be newer than the present one.</summary>
-    public static bool Install(byte[]? document, byte[]? signature, long versionFloor, out string? reason) => policy.Install(document, signature, versionFloor, DateTime.UtcNow, out reason);
+    public static bool Install(byte[]? document, byte[]? signature, long versionFloor, out string? reason) =>
+        policy.Install(document, signature, versionFloor, DateTime.UtcNow, out reason);
 
     /// <summary>Whether a connection may be made.</summary>
     public static bool Admit(string ip, int port) => policy.Admit(ip, port);

@@ -28,7 +28,8 @@ sealed class MessageDispatch {
     // ---- how
 
     public void Open(Action? callback, int groupSize, LuaArrAccess array) {
-        if (array.IsValid() && array.GetArrayCapacity() < SlotsPerMessage) throw new ArgumentException($"the shared array needs {SlotsPerMessage} places for each message of a group");
+        if (array.IsValid() && array.GetArrayCapacity() < SlotsPerMessage)
+            throw new ArgumentException($"the shared array needs {SlotsPerMessage} places for each message of a group");
         (m_kServerRequestCallbackList, m_iOneCallArrayCount, m_kServerSessionArray) = (callback, groupSize, array);
     }
 
@@ -39,7 +40,9 @@ sealed class MessageDispatch {
 
     public void Configure(LuaArrAccess settings) {
         (m_iOneCallArrayCount, m_iMaxOncCallArrayCount) = (settings.GetInt(1), settings.GetInt(2));
-        (m_fMessageDropTimeOut, m_fMessageReplaceTimeOut, m_fNextFrameTimeOut) = ((float)settings.GetDouble(3), (float)settings.GetDouble(4), (float)settings.GetDouble(5));
+        m_fMessageDropTimeOut = (float)settings.GetDouble(3);
+        m_fMessageReplaceTimeOut = (float)settings.GetDouble(4);
+        m_fNextFrameTimeOut = (float)settings.GetDouble(5);
     }
 
     // ---- in
@@ -65,7 +68,8 @@ sealed class MessageDispatch {
             at += HeadBytes;
             bodies.Hold(block);
             m_kCacheCircularQueue.Enqueue(new() {
-                m_ePrioritySetting = priority, m_kCacheRefIndex = block, m_iCount = (int)length, m_uMessageId = kind, m_fReciveTime = now, m_kAddress = address + at, Batch = newestBatch,
+                m_ePrioritySetting = priority, m_uMessageId = kind, m_fReciveTime = now, Batch = newestBatch,
+                m_kCacheRefIndex = block, m_kAddress = address + at, m_iCount = (int)length,
             });
             at += (int)length;
         }
@@ -112,7 +116,8 @@ sealed class MessageDispatch {
     }
 
     /// <summary>Never more than the table has room for.</summary>
-    int GroupSize => Math.Max(1, m_kServerSessionArray?.IsValid() == true ? Math.Min(m_iOneCallArrayCount, (int)m_kServerSessionArray.GetArrayCapacity() / SlotsPerMessage) : m_iOneCallArrayCount);
+    int GroupSize => Math.Max(1, m_kServerSessionArray?.IsValid() != true ? m_iOneCallArrayCount
+        : Math.Min(m_iOneCallArrayCount, (int)m_kServerSessionArray.GetArrayCapacity() / SlotsPerMessage));
 
     bool TryTake(out MessageInfoCache message) {
         if (!m_kTopLevelQueue.TryDequeue(out message) && !m_kCacheCircularQueue.TryDequeue(out message)) return false;
@@ -122,7 +127,8 @@ sealed class MessageDispatch {
 
     bool IsStale(in MessageInfoCache message, double now) => message.m_ePrioritySetting switch {
         PrioritySetting.Discardable => now - message.m_fReciveTime > m_fMessageDropTimeOut,
-        PrioritySetting.Replaceable => now - message.m_fReciveTime > m_fMessageReplaceTimeOut && message.Batch != newestBatch && m_kProtoPolicyIndexList.Contains(message.m_uMessageId),
+        PrioritySetting.Replaceable =>
+            now - message.m_fReciveTime > m_fMessageReplaceTimeOut && message.Batch != newestBatch && m_kProtoPolicyIndexList.Contains(message.m_uMessageId),
         _ => false,
     };
 

@@ -7,7 +7,9 @@ namespace Client.Net;
 
 // Getting in: the gate of the services first, there the player's ticket is looked at, then the game server.
 public sealed partial class NW_VUVNetworkManager {
-    public const int CONNECT_SUCCESS_REASON = 0, CONNECT_FAILED_REASON = 7, KICK_OUT_REASON = 8, CONNECT_MICRO_SUCCESS_REASON = 100, CONNECT_MICRO_FAILED_REASON = 101, RECONNECT_COUNT_MAX = 3;
+    public const int
+        CONNECT_SUCCESS_REASON = 0, CONNECT_FAILED_REASON = 7, KICK_OUT_REASON = 8,
+        CONNECT_MICRO_SUCCESS_REASON = 100, CONNECT_MICRO_FAILED_REASON = 101, RECONNECT_COUNT_MAX = 3;
 
     const int ConnectMs = 10000, ReconnectMs = 20000, Tries = 3;
 

@@ -28,8 +28,14 @@ public sealed partial class NW_VUVNetworkManager {
     public Action? m_kSwitchAccountCallBack { get; set; }
 
     /// <summary>Any of them may be none.</summary>
-    public void SetConnectionSuccessfulCallback(Action<int>? connect, Action<int>? microConnect, Action<long, long, long>? loginQueue, Action? switchAccount, Action<byte[]>? kick) =>
-        (m_kConnectLuaCallback, m_kMicroConnectLuaCallback, m_kLoginQueueNotifyCallback, m_kSwitchAccountCallBack, m_kKickCallback) = (connect, microConnect, loginQueue, switchAccount, kick);
+    public void SetConnectionSuccessfulCallback(
+        Action<int>? connect, Action<int>? microConnect, Action<long, long, long>? loginQueue, Action? switchAccount, Action<byte[]>? kick) {
+        m_kConnectLuaCallback = connect;
+        m_kMicroConnectLuaCallback = microConnect;
+        m_kLoginQueueNotifyCallback = loginQueue;
+        m_kSwitchAccountCallBack = switchAccount;
+        m_kKickCallback = kick;
+    }
 
     /// <summary>Whether the last that was told of the game server is good news; also before anything was.</summary>
     public bool IsConnected() => m_iCurrentConnectResult == CONNECT_SUCCESS_REASON;

@@ -75,7 +75,10 @@ public sealed unsafe partial class NW_VUVNetworkManager {
     /// <summary>Makes the groups larger, never smaller.</summary>
     public void ChangeMessageCallBackCount(int iCount) => messages.m_iOneCallArrayCount = Math.Max(iCount, messages.m_iOneCallArrayCount);
 
-    /// <summary>Which kinds of messages may be dropped when they come late. The array has the index of its last pair, then pairs of kind and <see cref="PrioritySetting"/>.</summary>
+    /// <summary>
+    /// Which kinds of messages may be dropped when they come late. The array has the index of its last pair, then pairs of kind and <see
+    /// cref="PrioritySetting"/>.
+    /// </summary>
     public void SetPrioritySetting(LuaArrAccess prioritySetting) => messages.SetPriorities(prioritySetting);
 
     /// <summary>Size of a group, most messages a frame, seconds after which the two droppable kinds are old, seconds a frame has for messages.</summary>
@@ -90,7 +93,8 @@ public sealed unsafe partial class NW_VUVNetworkManager {
     /// <summary>The bytes of a message, an answer or a push as a text, while its callback runs.</summary>
     public ReadOnlySpan<byte> ReadBytes(long address, int length) {
         if (length == 0) return default;
-        if (length < 0 || !messages.Holds(address, length) && !IsLent(address, length)) throw new ArgumentException($"no message lies at {address} with {length} bytes");
+        if (length < 0 || !messages.Holds(address, length) && !IsLent(address, length))
+            throw new ArgumentException($"no message lies at {address} with {length} bytes");
         return new((void*)address, length);
     }
 }

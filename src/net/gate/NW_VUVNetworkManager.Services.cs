@@ -33,7 +33,8 @@ public sealed unsafe partial class NW_VUVNetworkManager {
     }
 
     /// <summary>Calls a service with a request in native memory; the script reads the answer where it lies.</summary>
-    public void SendMicroMessageUnSafe(string strServiceName, string strMethodName, long address, int length, Action<RpcStatus, long, long>? luaCallBackUnsafe, string? hint = null) {
+    public void SendMicroMessageUnSafe(
+        string strServiceName, string strMethodName, long address, int length, Action<RpcStatus, long, long>? luaCallBackUnsafe, string? hint = null) {
         // The client takes a request as a whole array, so none out of a pool would fit.
         byte[] request = length < 1 ? zeroBytes : new ReadOnlySpan<byte>((void*)address, length).ToArray();
         if (!_wrapperPool.TryDequeue(out var answer)) answer = new(this);
@@ -95,7 +96,8 @@ public sealed unsafe partial class NW_VUVNetworkManager {
             }
             return;
         }
-        foreach (var message in MessagePackSerializer.Deserialize<PushMessageToClientNotify[]?>(parameters, pushOptions) ?? []) OnMsgReceived((uint)message.MsgId, message.MsgData);
+        foreach (var message in MessagePackSerializer.Deserialize<PushMessageToClientNotify[]?>(parameters, pushOptions) ?? [])
+            OnMsgReceived((uint)message.MsgId, message.MsgData);
     }
 
     // ---- reading in place

@@ -2,7 +2,10 @@ using Client.Content;
 
 namespace Client.Net;
 
-/// <summary>Where the operator's web services are. The build setting "web_origins" names five, the usual one first, and "content_origin" that of pictures and signed lists.</summary>
+/// <summary>
+/// Where the operator's web services are. The build setting "web_origins" names five, the usual one first, and "content_origin" that of pictures and signed
+/// lists.
+/// </summary>
 static class DeploymentOrigins {
     // Names that exist nowhere: a game without an operator.
     const string Practice = "https://web1.bay.test https://web2.bay.test https://web3.bay.test https://web4.bay.test https://web5.bay.test";

@@ -10,7 +10,8 @@ namespace Client.Net;
 
 /// <summary>Brings the signed list of game servers: first what an earlier run kept, then, once a run, the newest one.</summary>
 public static class EdgeSetBootstrap {
-    public const string DocumentName = "edge-set.txt", SignatureName = "edge-set.sig", FloorName = "edge-set.floor", FeedPath = "/android/rodavadezov2689684/na/";
+    public const string
+        DocumentName = "edge-set.txt", SignatureName = "edge-set.sig", FloorName = "edge-set.floor", FeedPath = "/android/rodavadezov2689684/na/";
     const string FolderName = "tq5-edge";
     const double RefreshBudgetSeconds = 4;
 
@@ -35,8 +36,10 @@ public static class EdgeSetBootstrap {
         try {
             string folder = PrivateDirectory();
             var (document, signature) = (new FileInfo(Path.Combine(folder, DocumentName)), new FileInfo(Path.Combine(folder, SignatureName)));
-            if (!document.Exists || !signature.Exists || document.Length > EdgeSetVerifier.MaxDocumentBytes || signature.Length != EdgeSetVerifier.SignatureBytes) return "none";
-            return Guard.Install(File.ReadAllBytes(document.FullName), File.ReadAllBytes(signature.FullName), ReadFloor(folder), out string? reason) ? "ok" : $"rejected:{reason}";
+            if (!document.Exists || document.Length > EdgeSetVerifier.MaxDocumentBytes) return "none";
+            if (!signature.Exists || signature.Length != EdgeSetVerifier.SignatureBytes) return "none";
+            return Guard.Install(File.ReadAllBytes(document.FullName), File.ReadAllBytes(signature.FullName), ReadFloor(folder), out string? reason)
+                ? "ok" : $"rejected:{reason}";
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return "unreadable"; }
     }
 
@@ -87,8 +90,11 @@ public static class EdgeSetBootstrap {
     static string Take(byte[] document, byte[] signature) {
         if (document.Length > EdgeSetVerifier.MaxDocumentBytes || signature.Length != EdgeSetVerifier.SignatureBytes) return "rejected:size";
         string? folder = null;
-        try { folder = PrivateDirectory(); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Warning($"The list of game servers can't be kept: {e.Message}"); }
-        if (!Guard.Install(document, signature, folder == null ? 1 : ReadFloor(folder), out string? reason)) return reason == "stale" ? "current" : $"rejected:{reason}";
+        try { folder = PrivateDirectory(); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            Log.Warning($"The list of game servers can't be kept: {e.Message}");
+        }
+        if (!Guard.Install(document, signature, folder == null ? 1 : ReadFloor(folder), out string? reason))
+            return reason == "stale" ? "current" : $"rejected:{reason}";
         if (folder == null) return "ok_not_cached";
         try {
             PrivateFiles.Write(Path.Combine(FolderName, DocumentName), document);

@@ -22,7 +22,8 @@ public sealed class EngineOriginPreflight {
     }
 
     /// <summary>All places of the service, the usual one first.</summary>
-    public static string[] CompiledOrigins(string region, string primaryOrigin) => region == "na" ? DeploymentOrigins.Web : throw new ArgumentException("Invalid region", nameof(region));
+    public static string[] CompiledOrigins(string region, string primaryOrigin) => region == "na"
+        ? DeploymentOrigins.Web : throw new ArgumentException("Invalid region", nameof(region));
 
     /// <summary>The chosen one; the usual one until there is any.</summary>
     public string CurrentOrigin => selected ?? candidates[0];
@@ -101,7 +102,9 @@ public sealed class EngineOriginPreflight {
         if (complete) return;
         (selected, complete) = (candidates[index], !failOpen);
         Log.Info($"TQ5_ORIGIN selected=host#{index + 1} fail_open={(failOpen ? 1 : 0)}");
-        try { Keep(candidates[index]); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Info($"The chosen web service isn't noted: {e.Message}"); }
+        try { Keep(candidates[index]); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            Log.Info($"The chosen web service isn't noted: {e.Message}");
+        }
     }
 
     // Never through a link: it could lead out of the player's folder.
@@ -117,7 +120,8 @@ public sealed class EngineOriginPreflight {
     static bool IsLink(FileSystemInfo place) => place.Exists && (place.Attributes & FileAttributes.ReparsePoint) != 0;
 
     static void LogCandidate(int index, long status, double seconds, string outcome) =>
-        Log.Info(string.Create(CultureInfo.InvariantCulture, $"TQ5_ORIGIN host#{index + 1} status={status} ms={Math.Max(0, (long)(seconds * 1000))} outcome={outcome}"));
+        Log.Info(string.Create(CultureInfo.InvariantCulture,
+            $"TQ5_ORIGIN host#{index + 1} status={status} ms={Math.Max(0, (long)(seconds * 1000))} outcome={outcome}"));
 
     /// <summary>Puts "host#1" and so on in place of the operator's hosts.</summary>
     public string? RedactDiagnostic(string? text) {
@@ -129,7 +133,8 @@ public sealed class EngineOriginPreflight {
         const string scheme = "https://";
         StringBuilder? changed = null;
         int kept = 0;
-        for (int at = text.IndexOf(host, StringComparison.OrdinalIgnoreCase); at >= 0; at = text.IndexOf(host, at + host.Length, StringComparison.OrdinalIgnoreCase)) {
+        int Next(int from) => text.IndexOf(host, from, StringComparison.OrdinalIgnoreCase);
+        for (int at = Next(0); at >= 0; at = Next(at + host.Length)) {
             int end = at + host.Length;
             bool hasScheme = at - kept >= scheme.Length && text.AsSpan(at - scheme.Length, scheme.Length).Equals(scheme, StringComparison.OrdinalIgnoreCase);
             bool begins = hasScheme || at == 0 || !IsHostCharacter(text[at - 1]);

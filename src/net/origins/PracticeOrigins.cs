@@ -41,7 +41,8 @@ public static class PracticeOrigins {
     }
 
     /// <summary>Where a gate has them, as host:port: one port above its own.</summary>
-    public static string Beside(string gate) => int.TryParse(gate[(gate.LastIndexOf(':') + 1)..], out int port) ? $"{gate[..gate.LastIndexOf(':')]}:{port + 1}" : gate;
+    public static string Beside(string gate) =>
+        int.TryParse(gate[(gate.LastIndexOf(':') + 1)..], out int port) ? $"{gate[..gate.LastIndexOf(':')]}:{port + 1}" : gate;
 
     /// <summary>Uses them from now on. False, and nothing changes, when nobody answers there who has that key.</summary>
     public static bool Use(string services, string publicKey) => Take(Find(services, publicKey));
@@ -61,7 +62,8 @@ public static class PracticeOrigins {
             int colon = services.LastIndexOf(':');
             var place = new IPEndPoint(Dns.GetHostAddresses(services[..colon].Trim('[', ']')).First(), int.Parse(services[(colon + 1)..]));
             return (services, place, Meet(place, publicKey));
-        } catch (Exception e) when (e is SocketException or IOException or TimeoutException or System.Security.Authentication.AuthenticationException or FormatException or ArgumentException) {
+        } catch (Exception e) when (e is SocketException or IOException or TimeoutException or FormatException or ArgumentException
+            or System.Security.Authentication.AuthenticationException) {
             Log.Tell($"No web services at {services}: {e.Message}");
             return null;
         }
@@ -70,7 +72,11 @@ public static class PracticeOrigins {
     static bool Take((string Services, IPEndPoint Place, X509Certificate2 Certificate)? found) {
         if (found is not var (services, place, certificate)) return false;
         foreach (string host in hosts) WebRequest.RouteForTests(host + ".bay.test", place.ToString(), certificate);
-        foreach (var (key, value) in (ReadOnlySpan<(string, string)>)[("mapping_servers", "https://web1.bay.test"), ("sdk_analytics_url", "https://web1.bay.test/analytics"), ("sdk", "on"), ("sdk_pages", place.ToString()), ("im_app_id", "1")])
+        ReadOnlySpan<(string, string)> settings = [
+            ("mapping_servers", "https://web1.bay.test"), ("sdk_analytics_url", "https://web1.bay.test/analytics"),
+            ("sdk", "on"), ("sdk_pages", place.ToString()), ("im_app_id", "1")
+        ];
+        foreach (var (key, value) in settings)
             if (LauncherConfig.GetBuildConfig(key).Length == 0) LauncherConfig.UpdateBuildConfig(key, value);
         used.Value = services;
         return true;
@@ -82,8 +88,10 @@ public static class PracticeOrigins {
         byte[] key = known.ExportSubjectPublicKeyInfo();
         using var client = new TcpClient(place.AddressFamily) { ReceiveTimeout = AnswerLimit, SendTimeout = AnswerLimit };
         using (var limit = new CancellationTokenSource(ConnectLimit))
-            try { client.ConnectAsync(place, limit.Token).AsTask().GetAwaiter().GetResult(); } catch (OperationCanceledException) { throw new TimeoutException("no answer"); }
-        using var stream = new SslStream(client.GetStream(), false, (_, shown, _, _) => shown is X509Certificate2 one && one.PublicKey.ExportSubjectPublicKeyInfo().AsSpan().SequenceEqual(key));
+            try { client.ConnectAsync(place, limit.Token).AsTask().GetAwaiter().GetResult(); }
+                catch (OperationCanceledException) { throw new TimeoutException("no answer"); }
+        bool IsHis(X509Certificate? shown) => shown is X509Certificate2 one && one.PublicKey.ExportSubjectPublicKeyInfo().AsSpan().SequenceEqual(key);
+        using var stream = new SslStream(client.GetStream(), false, (_, shown, _, _) => IsHis(shown));
         stream.AuthenticateAsClient("web1.bay.test");
         return X509CertificateLoader.LoadCertificate(stream.RemoteCertificate!.GetRawCertData());
     }

@@ -7,7 +7,9 @@ using TQ5.EdgeGuard;
 
 namespace Client.Net;
 
-/// <summary>The way of all requests to the operator's web services: one place that answers is found first, and the list of game servers is brought up to date.</summary>
+/// <summary>
+/// The way of all requests to the operator's web services: one place that answers is found first, and the list of game servers is brought up to date.
+/// </summary>
 public static class RegionalBootstrap {
     const string Region = "na";
 

@@ -20,7 +20,8 @@ public static class SealedFallbackRuntime {
     public static string? RewriteUrl(string? url) => Session.RewriteUrl(url);
     public static string? NormalizeForGuard(string? url) => Session.NormalizeForGuard(url);
     public static string? NormalizeForGuard(string? url, string legacyOrigin) => Session.NormalizeForGuard(url, legacyOrigin);
-    public static IEnumerator WrapLogin(IEnumerator legacy, Action<string>? withOrigin = null, Action? failed = null) => Session.WrapLogin(legacy, withOrigin, failed);
+    public static IEnumerator WrapLogin(IEnumerator legacy, Action<string>? withOrigin = null, Action? failed = null) =>
+        Session.WrapLogin(legacy, withOrigin, failed);
     public static void ConfigureLoginRequest(WebRequest request) => Session.ConfigureLoginRequest(request);
     public static string EnsureOrigin() => Session.EnsureOrigin();
 

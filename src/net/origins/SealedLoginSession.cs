@@ -51,7 +51,8 @@ public sealed class SealedLoginSession {
         if (origin == null || !origin.StartsWith(Scheme, StringComparison.Ordinal)) return false;
         string host = origin[Scheme.Length..];
         var labels = host.Split('.');
-        return host.Length is >= 1 and <= 253 && labels.Length >= 2 && labels.All(IsDnsLabel) && !IPAddress.TryParse(host, out _) && Uri.CheckHostName(host) == UriHostNameType.Dns;
+        bool isName = host.Length is >= 1 and <= 253 && labels.Length >= 2 && labels.All(IsDnsLabel);
+        return isName && !IPAddress.TryParse(host, out _) && Uri.CheckHostName(host) == UriHostNameType.Dns;
     }
 
     public static bool IsDnsLabel(string label) =>

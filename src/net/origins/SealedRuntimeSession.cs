@@ -12,11 +12,13 @@ public sealed class SealedRuntimeSession {
     public SealedRuntimeSession(string region, string primaryOrigin, IEnumerable<string> imageOrigins) {
         primary = primaryOrigin;
         preflight = new(region, primaryOrigin);
-        ownedOrigins = [.. EngineOriginPreflight.CompiledOrigins(region, primaryOrigin).Concat(imageOrigins.Where(static o => !string.IsNullOrEmpty(o))).Distinct()];
+        var images = imageOrigins.Where(static o => !string.IsNullOrEmpty(o));
+        ownedOrigins = [.. EngineOriginPreflight.CompiledOrigins(region, primaryOrigin).Concat(images).Distinct()];
     }
 
     /// <summary>Whether an address lies at this place, and not at one that only begins with the same letters.</summary>
-    public static bool MatchesOrigin(string url, string origin) => url.StartsWith(origin, StringComparison.Ordinal) && (url.Length == origin.Length || url[origin.Length] is '/' or '?' or '#');
+    public static bool MatchesOrigin(string url, string origin) =>
+        url.StartsWith(origin, StringComparison.Ordinal) && (url.Length == origin.Length || url[origin.Length] is '/' or '?' or '#');
 
     /// <summary>An address of the operator at the place that is used now; any other stays.</summary>
     public string? RewriteUrl(string? url) => Move(url, preflight.CurrentOrigin);

@@ -11,7 +11,8 @@ namespace TQ5.ClientTiming;
 /// </summary>
 public sealed class HeartbeatCore(IMonotonicClock clock) {
     internal const int Heartbeat = 1, Batch = 2, EntityMessage = 4;
-    const int MaxPacketBytes = 65536, MaxDebugBytes = 1024, MaxReplyBytes = MaxPacketBytes + 2 * MaxDebugBytes, MaxGateBytes = MaxPacketBytes + 4 * MaxDebugBytes, PerOwnerLimit = 32;
+    const int MaxPacketBytes = 65536, MaxDebugBytes = 1024, PerOwnerLimit = 32;
+    const int MaxReplyBytes = MaxPacketBytes + 2 * MaxDebugBytes, MaxGateBytes = MaxPacketBytes + 4 * MaxDebugBytes;
     const double ExpiryMs = 60000;
 
     readonly Lock gate = new();
@@ -41,7 +42,8 @@ public sealed class HeartbeatCore(IMonotonicClock clock) {
             long now = clock.Ticks;
             Prune(now);
             if (now < 0 || clock.Frequency < 1 || sequence == long.MaxValue) return body;
-            byte[] tag = [.. Encoding.ASCII.GetBytes(string.Create(CultureInfo.InvariantCulture, $"tq5pt:{++sequence:x16}")), .. earlier.IsEmpty ? [] : "|"u8, .. earlier];
+            string mark = string.Create(CultureInfo.InvariantCulture, $"tq5pt:{++sequence:x16}");
+            byte[] tag = [.. Encoding.ASCII.GetBytes(mark), .. earlier.IsEmpty ? [] : "|"u8, .. earlier];
             byte[] stamped = Stamp(body.Span, tag);
             pending[FreeSlot(owner)] = new(owner, owners.GetOrCreateValue(owner), tag, sequence, now);
             return stamped;
@@ -133,6 +135,11 @@ public sealed class HeartbeatCore(IMonotonicClock clock) {
 
     void Prune(long now) {
         for (int i = 0; i < pending.Length; i++)
-            if (pending[i] is { } one && (clock.Frequency < 1 || one.Prepared > now || (now - one.Prepared) * 1000.0 / clock.Frequency > ExpiryMs || !one.Owner.TryGetTarget(out _))) pending[i] = null;
+            if (pending[i] is { } one && IsOver(one, now)) pending[i] = null;
+    }
+
+    bool IsOver(Pending one, long now) {
+        if (clock.Frequency < 1 || one.Prepared > now || !one.Owner.TryGetTarget(out _)) return true;
+        return (now - one.Prepared) * 1000.0 / clock.Frequency > ExpiryMs;
     }
 }

@@ -1,7 +1,8 @@
 namespace Client.Net;
 
 /// <summary>One request that waits its turn, and then its answer.</summary>
-public sealed class HttpData(string id, int index, string path, string callBackKey, string? js, Dictionary<string, string>? header, Dictionary<string, string>? body, bool isBytes) {
+public sealed class HttpData(
+    string id, int index, string path, string callBackKey, string? js, Dictionary<string, string>? header, Dictionary<string, string>? body, bool isBytes) {
     string? kJsonData = js;
     byte[]? kBytesData;
 

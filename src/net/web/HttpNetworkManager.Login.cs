@@ -27,7 +27,9 @@ public sealed partial class HttpNetworkManager {
         }
         recoverySdkLoginPending = true;
         bool completed = false;
-        StartRoutine(Answered(() => RequestRecoveryOfficialSdkTicketCoroutine(RecoveryServerListAdapter.AuthLoginUrl, account, password, Complete), () => Complete(false, null, 0)));
+        StartRoutine(Answered(
+            () => RequestRecoveryOfficialSdkTicketCoroutine(RecoveryServerListAdapter.AuthLoginUrl, account, password, Complete),
+            () => Complete(false, null, 0)));
 
         void Complete(bool isOk, string? ticket, long code) {
             if (completed) return;
@@ -69,7 +71,8 @@ public sealed partial class HttpNetworkManager {
             using var answer = JsonDocument.Parse(text ?? "");
             if (answer.RootElement.ValueKind != JsonValueKind.Object) return default;
             long code = answer.RootElement.TryGetProperty("code", out var number) && number.ValueKind == JsonValueKind.Number ? number.GetInt64() : 0;
-            bool hasToken = answer.RootElement.TryGetProperty("data", out var data) && data.ValueKind == JsonValueKind.Object && data.TryGetProperty("token", out var token) && token.ValueKind == JsonValueKind.String;
+            answer.RootElement.TryGetProperty("data", out var data);
+            bool hasToken = data.ValueKind == JsonValueKind.Object && data.TryGetProperty("token", out var token) && token.ValueKind == JsonValueKind.String;
             return (code, hasToken ? data.GetProperty("token").GetString() : null);
         } catch (Exception e) when (e is JsonException or FormatException) {
             Log.Warning("The answer to a login is no JSON");

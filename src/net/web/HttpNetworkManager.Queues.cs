@@ -31,7 +31,9 @@ public sealed partial class HttpNetworkManager {
         answer(data);
         data.result = success ? 0 : 1;
         try {
-            if (callbacks.Remove(data, out var callback) || kCallBackMap.TryGetValue(data.CallBackKey, out callback)) callback(data); else GS_Debug.LogError($"Nobody waits for the answer of {SealedFallbackRuntime.RedactDiagnostic(data.Path)}: there is no callback \"{data.CallBackKey}\"");
+            if (callbacks.Remove(data, out var callback) || kCallBackMap.TryGetValue(data.CallBackKey, out callback)) callback(data);
+            else GS_Debug.LogError(
+            $"Nobody waits for the answer of {SealedFallbackRuntime.RedactDiagnostic(data.Path)}: there is no callback \"{data.CallBackKey}\"");
         } catch (Exception e) { GS_Debug.LogError(e.Message); }
     }
 
@@ -66,7 +68,8 @@ public sealed partial class HttpNetworkManager {
 
     IEnumerator CompleteRecoveryGet(string path, bool isBytes, bool success, string? data) {
         yield return null;
-        Log.Info($"[RecoveryOffline][HTTP GET callback] path={SealedFallbackRuntime.RedactDiagnostic(path)} success={success} bytes={isBytes} length={data?.Length ?? 0}");
+        string? shown = SealedFallbackRuntime.RedactDiagnostic(path);
+        Log.Info($"[RecoveryOffline][HTTP GET callback] path={shown} success={success} bytes={isBytes} length={data?.Length ?? 0}");
         int before = m_queHttpGet.Count;
         if (isBytes) InvokeGetBytesCallback(path, success, data == null ? null : Encoding.UTF8.GetBytes(data)); else InvokeGetCallback(path, success, data);
         GoOn(m_queHttpGet, before);

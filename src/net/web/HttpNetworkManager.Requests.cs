@@ -18,7 +18,8 @@ public sealed partial class HttpNetworkManager {
         bool isAnswered = false;
         for (int attempt = 0; attempt < retryCount && !isAnswered; attempt++) {
             if (attempt > 0) yield return Wait.RealSeconds(Pause);
-            if (_bEnableHttpDns && !RecoveryServerListAdapter.IsAllowedNetworkGet(path, isBytes)) yield return HttpDnsGetBytesCoroutine(path, header, body, Answer);
+            if (_bEnableHttpDns && !RecoveryServerListAdapter.IsAllowedNetworkGet(path, isBytes))
+                yield return HttpDnsGetBytesCoroutine(path, header, body, Answer);
             if (!isAnswered) yield return NormalGetHttpBytes(path, header, body, Answer);
         }
         if (!isAnswered) {
@@ -36,7 +37,9 @@ public sealed partial class HttpNetworkManager {
 
     IEnumerator NormalGetHttpBytes(string path, Dictionary<string, string>? header, Dictionary<string, string>? body, Action<bool, byte[]?> callback) {
         GS_Debug.LogFormat(LogKind.Info, false, "<color=yellow>{0}</color>", SealedFallbackRuntime.RedactDiagnostic(path));
-        var request = new WebRequest(RegionalBootstrap.RewriteUrl(FormatGetUrl(path, body))!) { TimeoutSeconds = DefaultTimeout, RedirectLimit = 0, SizeLimit = MostBytes };
+        var request = new WebRequest(RegionalBootstrap.RewriteUrl(FormatGetUrl(path, body))!) {
+            TimeoutSeconds = DefaultTimeout, RedirectLimit = 0, SizeLimit = MostBytes
+        };
         foreach (var (name, value) in header ?? []) request.SetHeader(name, value);
         return Exchange(request, path, callback);
     }
@@ -48,15 +51,18 @@ public sealed partial class HttpNetworkManager {
         bool isList = request.Status == UpgradeRequired && RegionalBootstrap.NormalizeForGuard(path) == RecoveryServerListAdapter.ServerListUrl;
         if (isList || request.Succeeded) callback(true, request.Bytes);
         else {
-            GS_Debug.LogError("http request failure => url:{0}\n error:\n{1}", SealedFallbackRuntime.RedactDiagnostic(request.Address), SealedFallbackRuntime.RedactDiagnostic(request.Error));
+            GS_Debug.LogError("http request failure => url:{0}\n error:\n{1}",
+                SealedFallbackRuntime.RedactDiagnostic(request.Address), SealedFallbackRuntime.RedactDiagnostic(request.Error));
             callback(false, null);
         }
         if (!isList) yield return null;
     }
 
-    IEnumerator NormalGetHttp(string path, Dictionary<string, string>? header, Dictionary<string, string>? body, Action<bool, string?> callback) => NormalGetHttpBytes(path, header, body, AsText(callback));
+    IEnumerator NormalGetHttp(string path, Dictionary<string, string>? header, Dictionary<string, string>? body, Action<bool, string?> callback) =>
+        NormalGetHttpBytes(path, header, body, AsText(callback));
 
-    IEnumerator HttpDnsGetCoroutine(string path, Dictionary<string, string>? header, Dictionary<string, string>? body, Action<bool, string?> callback) => HttpDnsGetBytesCoroutine(path, header, body, AsText(callback));
+    IEnumerator HttpDnsGetCoroutine(string path, Dictionary<string, string>? header, Dictionary<string, string>? body, Action<bool, string?> callback) =>
+        HttpDnsGetBytesCoroutine(path, header, body, AsText(callback));
 
     static Action<bool, byte[]?> AsText(Action<bool, string?> callback) => (isOk, bytes) => callback(isOk, isOk ? Encoding.UTF8.GetString(bytes ?? []) : null);
 
@@ -99,7 +105,9 @@ public sealed partial class HttpNetworkManager {
     // ---- by the platform's own name service ----
 
     IEnumerator HttpDnsGetBytesCoroutine(string path, Dictionary<string, string>? header, Dictionary<string, string>? body, Action<bool, byte[]?> callback) =>
-        HttpDnsSteps("get", FormatGetUrl(path, body), HttpDnsGetTask(path, DefaultHttpDnsTimeout, header, body), static content => content.ReadAsByteArrayAsync(), callback);
+        HttpDnsSteps(
+            "get", FormatGetUrl(path, body), HttpDnsGetTask(path, DefaultHttpDnsTimeout, header, body),
+            static content => content.ReadAsByteArrayAsync(), callback);
 
     IEnumerator HttpDnsPostCoroutine(string path, Dictionary<string, string>? header, string? data, Action<bool, string?> callback) =>
         HttpDnsSteps("post", path, HttpDnsPostTask(path, DefaultHttpDnsTimeout, header, data), static content => content.ReadAsStringAsync(), callback);
@@ -126,15 +134,19 @@ public sealed partial class HttpNetworkManager {
 
     Task<HttpResponseMessage?> HttpDnsGetTask(string? url, int timeout, Dictionary<string, string>? headers, Dictionary<string, string>? body) {
         var get = _httpdnsGetTask;
-        return Ask(get == null ? null : (full, request, cancel) => get(full, request, cancel), "HttpDnsGetTask", HttpMethod.Get, string.IsNullOrEmpty(url) ? url : FormatGetUrl(url, body), timeout, headers, null);
+        return Ask(get == null ? null : (full, request, cancel) => get(full, request, cancel), "HttpDnsGetTask", HttpMethod.Get,
+            string.IsNullOrEmpty(url) ? url : FormatGetUrl(url, body), timeout, headers, null);
     }
 
     Task<HttpResponseMessage?> HttpDnsPostTask(string? url, int timeout, Dictionary<string, string>? headers, string? body) {
         var post = _httpdnsPostTask;
-        return Ask(post == null ? null : (full, request, cancel) => post(full, request, cancel), "HttpDnsPostTask", HttpMethod.Post, url, timeout, headers, body);
+        return Ask(post == null ? null : (full, request, cancel) => post(full, request, cancel),
+            "HttpDnsPostTask", HttpMethod.Post, url, timeout, headers, body);
     }
 
-    static async Task<HttpResponseMessage?> Ask(Func<string, HttpRequestMessage, CancellationToken, Task<HttpResponseMessage?>>? ask, string step, HttpMethod method, string? url, int timeout, Dictionary<string, string>? headers, string? body) {
+    static async Task<HttpResponseMessage?> Ask(
+        Func<string, HttpRequestMessage, CancellationToken, Task<HttpResponseMessage?>>? ask,
+        string step, HttpMethod method, string? url, int timeout, Dictionary<string, string>? headers, string? body) {
         if (ask == null) return null;
         if (string.IsNullOrEmpty(url)) {
             GS_Debug.LogError($"[GMTRequestUtils] {step} url is null/empty");

@@ -39,7 +39,8 @@ public sealed partial class HttpNetworkManager : SingletonBehaviour<HttpNetworkM
     /// <summary>Who is called for answers to requests with this key. Requests that wait already keep theirs, unless there is none any more.</summary>
     public void SetAction(Action<HttpData>? callBack, string sCallbackKey) {
         if (callBack != null) kCallBackMap[sCallbackKey] = callBack;
-        else if (kCallBackMap.Remove(sCallbackKey)) foreach (var data in callbacks.Keys.Where(d => d.CallBackKey == sCallbackKey).ToList()) callbacks[data] = static _ => { };
+        else if (kCallBackMap.Remove(sCallbackKey))
+            foreach (var data in callbacks.Keys.Where(d => d.CallBackKey == sCallbackKey).ToList()) callbacks[data] = static _ => { };
     }
 
     public void Get(string path, string funcID, string callbackKey) => QueueGet(path, null, null, funcID, callbackKey, false);
@@ -51,7 +52,8 @@ public sealed partial class HttpNetworkManager : SingletonBehaviour<HttpNetworkM
         QueueGet(path, addtionHeader, body, funcID, callbackKey, true);
 
     public void Post(string path, Dictionary<string, string>? addtionHeader, string? data, string funcID, string callbackKey) {
-        if (Queue(m_queHttpPost, new(funcID, m_queHttpPost.Count, path, callbackKey, data, addtionHeader, null, false))) ActionHttpPost(path, addtionHeader, data);
+        if (Queue(m_queHttpPost, new(funcID, m_queHttpPost.Count, path, callbackKey, data, addtionHeader, null, false)))
+            ActionHttpPost(path, addtionHeader, data);
     }
 
     void QueueGet(string path, Dictionary<string, string>? header, Dictionary<string, string>? body, string funcID, string callbackKey, bool isBytes) {
@@ -67,7 +69,8 @@ public sealed partial class HttpNetworkManager : SingletonBehaviour<HttpNetworkM
         HttpGetCoroutine?.Stop();
         HttpGetCoroutine = StartRoutine(Guarded(Begin, Refuse));
 
-        IEnumerator Begin() => RecoveryServerListAdapter.IsAllowedNetworkGet(path, isBytes) ? RegionalBootstrap.WrapLogin(GetHttp(path, addtionHeader, body, isBytes)) : Refuse();
+        IEnumerator Begin() => !RecoveryServerListAdapter.IsAllowedNetworkGet(path, isBytes) ? Refuse()
+            : RegionalBootstrap.WrapLogin(GetHttp(path, addtionHeader, body, isBytes));
         IEnumerator Refuse() => CompleteRecoveryGet(path, isBytes, false, null);
     }
 
@@ -82,7 +85,8 @@ public sealed partial class HttpNetworkManager : SingletonBehaviour<HttpNetworkM
 
     /// <summary>The address with these names and values behind it.</summary>
     public static string FormatGetUrl(string url, Dictionary<string, string>? queryParams) =>
-        queryParams is not { Count: > 0 } ? url : $"{url}?{string.Join('&', queryParams.Select(static p => $"{Uri.EscapeDataString(p.Key)}={Uri.EscapeDataString(p.Value)}"))}";
+        queryParams is not { Count: > 0 } ? url
+            : $"{url}?{string.Join('&', queryParams.Select(static p => $"{Uri.EscapeDataString(p.Key)}={Uri.EscapeDataString(p.Value)}"))}";
 
     protected override void OnDestroyed() {
         (_httpdnsGetTask, _httpdnsPostTask, HttpGetCoroutine, HttpPostCoroutine) = (null, null, null, null);

@@ -17,25 +17,30 @@ public static class RecoveryServerListAdapter {
 
     /// <summary>The same for the tools of the game's masters.</summary>
     public static bool TryGetGmtResponse(string? path, out string? response) {
-        response = path == GmtClientConfigPath ? """{"code":200,"data":{"features":{"show_open_id":false,"show_tip":false},"resources":{"tip_content":""}}}""" : null;
+        response = path != GmtClientConfigPath ? null
+            : """{"code":200,"data":{"features":{"show_open_id":false,"show_tip":false},"resources":{"tip_content":""}}}""";
         return response != null;
     }
 
     /// <summary>The list of servers, notices, and their pictures. Nothing else is asked for.</summary>
     public static bool IsAllowedNetworkGet(string? path, bool isBytes) {
         if (string.IsNullOrEmpty(path)) return false;
-        return isBytes && RecoveryNotice_IsAllowedNoticeImageRequest(path) || RegionalBootstrap.NormalizeForGuard(path) == ServerListUrl || RecoveryNotice_IsAllowedNoticeRequest(path);
+        return isBytes && RecoveryNotice_IsAllowedNoticeImageRequest(path)
+            || RegionalBootstrap.NormalizeForGuard(path) == ServerListUrl || RecoveryNotice_IsAllowedNoticeRequest(path);
     }
 
     public static bool RecoveryNotice_IsAllowedNoticeImageRequest(string? url) =>
         RecoveryNotice_TryGetOwnedHttpsUri(RegionalBootstrap.NormalizeImageForGuard(url), RegionalBootstrap.ContentOrigin[Scheme.Length..], out _);
 
     public static bool RecoveryNotice_IsAllowedNoticeRequest(string? url) =>
-        RecoveryNotice_TryGetOwnedHttpsUri(RegionalBootstrap.NormalizeForGuard(url), RegionalBootstrap.WebOrigin[Scheme.Length..], out var uri) && RecoveryNotice_IsNoticePath(uri!.AbsolutePath);
+        RecoveryNotice_TryGetOwnedHttpsUri(RegionalBootstrap.NormalizeForGuard(url), RegionalBootstrap.WebOrigin[Scheme.Length..], out var uri)
+            && RecoveryNotice_IsNoticePath(uri!.AbsolutePath);
 
-    public static bool RecoveryNotice_IsNoticePath(string? path) => RecoveryNotice_HasSafeUrlCharacters(path) && path!.Split('?')[0] is "/notice-list" or "/notice-detail";
+    public static bool RecoveryNotice_IsNoticePath(string? path) =>
+        RecoveryNotice_HasSafeUrlCharacters(path) && path!.Split('?')[0] is "/notice-list" or "/notice-detail";
 
-    public static bool RecoveryNotice_HasSafeUrlCharacters(string? value) => !string.IsNullOrEmpty(value) && !value.Any(static c => char.IsControl(c) || char.IsWhiteSpace(c) || c is '#' or '\\');
+    public static bool RecoveryNotice_HasSafeUrlCharacters(string? value) =>
+        !string.IsNullOrEmpty(value) && !value.Any(static c => char.IsControl(c) || char.IsWhiteSpace(c) || c is '#' or '\\');
 
     /// <summary>An address at this host that is written exactly as it is meant.</summary>
     public static bool RecoveryNotice_TryGetOwnedHttpsUri(string? url, string host, out Uri? uri) {

@@ -44,7 +44,9 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     /// <summary>How things stand between the player and the server.</summary>
     public WorldLine Line { get; private set; } = WorldLine.Seeking;
 
-    /// <summary>Milliseconds there and back on the way that she plays on, and no fewer than the oldest question has waited for its answer; -1 while nothing comes.</summary>
+    /// <summary>
+    /// Milliseconds there and back on the way that she plays on, and no fewer than the oldest question has waited for its answer; -1 while nothing comes.
+    /// </summary>
     public int Ping => way < 0 ? -1 : Math.Max(way, open.TryPeek(out long asked) ? (int)(Now - asked) : 0);
 
     /// <summary>What the login has given the player; empty before.</summary>

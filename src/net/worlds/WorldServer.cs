@@ -28,7 +28,9 @@ public static class WorldServer {
         return host == "localhost" || IPAddress.TryParse(host, out var ip) && IPAddress.IsLoopback(ip);
     }
 
-    /// <summary>Who plays here, for settings of her own: the name that somebody has given, or else the seat of this game. Others see the name that the server gives.</summary>
+    /// <summary>
+    /// Who plays here, for settings of her own: the name that somebody has given, or else the seat of this game. Others see the name that the server gives.
+    /// </summary>
     [System.Diagnostics.CodeAnalysis.AllowNull] public static string Player {
         get => name ?? Seat.Of("player");
         set => name = value;

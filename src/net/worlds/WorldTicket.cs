@@ -29,7 +29,8 @@ sealed record WorldTicket(string Account, string Name, string Text) {
 
     static void AskAsGuest(Action<WorldTicket?> told) {
         var request = new WebRequest(DeploymentOrigins.Web[0] + "/sdk/login", "POST") {
-            Body = Encoding.ASCII.GetBytes($"channel_id=3&identity={Uri.EscapeDataString(WorldServer.Seat.Of(Installation()))}"), TimeoutSeconds = PatienceSeconds
+            Body = Encoding.ASCII.GetBytes($"channel_id=3&identity={Uri.EscapeDataString(WorldServer.Seat.Of(Installation()))}"),
+            TimeoutSeconds = PatienceSeconds
         };
         request.SetHeader("Content-Type", "application/x-www-form-urlencoded");
         request.Completed += () => told(Read(request));

@@ -48,7 +48,9 @@ public sealed class Conf {
                     mtime = time;
                     Parse(File.ReadAllLines(conffile, Encoding.GetEncoding(charset)));
                 }
-            } catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException or ArgumentException) { Engine.Log.Error($"{conffile} can't be read: {e.Message}"); }
+            } catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException or ArgumentException) {
+                Engine.Log.Error($"{conffile} can't be read: {e.Message}");
+            }
         }
     }
 

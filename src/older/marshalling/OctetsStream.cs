@@ -3,7 +3,10 @@ using System.Text;
 
 namespace Brenk.Common;
 
-/// <summary>Writes values at its end and reads them from its position on; numbers have their least byte first. A read that finds too little throws, and the position stays.</summary>
+/// <summary>
+/// Writes values at its end and reads them from its position on; numbers have their least byte first. A read that finds too little throws, and the position
+/// stays.
+/// </summary>
 public class OctetsStream : Octets {
     public const int MAXSPARE = 16384;
 

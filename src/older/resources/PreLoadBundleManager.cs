@@ -22,7 +22,8 @@ public sealed class PreLoadBundleManager : Singleton<PreLoadBundleManager> {
     public override bool Init() {
         if (IsInited) return true;
         FileSwitch.TryFinish();
-        foreach (string name in (IEnumerable<string>)[Shaders, "tmpshader", "fontttf", "tqfonts", .. AppConst.LoadSceneDepend, Splash]) LoadAssetBundleFromFile(name);
+        foreach (string name in (IEnumerable<string>)[Shaders, "tmpshader", "fontttf", "tqfonts", .. AppConst.LoadSceneDepend, Splash])
+            LoadAssetBundleFromFile(name);
         if (abs[Splash].ab?.Load<ObjectTemplate>("splashscreen.prefab")?.Instantiate() is { } splash) {
             (splash.Scene, splash.Active, splashObject) = (Scene.Persistent, true, splash);
             (splash.Transform.LocalPosition, splash.Transform.LocalRotation, splash.Transform.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);

@@ -47,13 +47,15 @@ public sealed partial class ResourceManager {
 
     /// <summary>Where the list of packages is on the server in use.</summary>
     public static string GetDownDynamicInfoUrl() =>
-        $"{CdnNetManager.Instance.GetMainVersionDownUrl()}/{AppConst.DynamicInfoDir}/{VersionManager.Instance.localAppVersion.GetCurVersion()}/{AppConst.DynamicInfoFile}";
+        $"{CdnNetManager.Instance.GetMainVersionDownUrl()}/{AppConst.DynamicInfoDir}/"
+            + $"{VersionManager.Instance.localAppVersion.GetCurVersion()}/{AppConst.DynamicInfoFile}";
 
     /// <summary>Takes the list of packages. What is damaged changes nothing.</summary>
     public void OnLoadDynamicInfoFinish(string json) {
         try {
             var datas = Json.Read<DynamicResDatas>(json, AppConst.DynamicInfoFile).datas;
-            if (datas == null || datas.Any(static data => data == null || FileNames.Check(data.zipName).Length == 0)) throw new InvalidDataException("a package has no file");
+            if (datas == null || datas.Any(static data => data == null || FileNames.Check(data.zipName).Length == 0))
+                throw new InvalidDataException("a package has no file");
             DynamicResDatasDic.Clear();
             foreach (var data in datas) DynamicResDatasDic.TryAdd(data.resKey, data);
         } catch (Exception e) when (e is JsonException or InvalidDataException) { GS_Debug.LogError("OnLoadDynamicInfoFinish = FromJson {0}", e.Message); }
@@ -64,10 +66,18 @@ public sealed partial class ResourceManager {
     /// <summary>Fetches a package and unpacks it; tells whether it is here then.</summary>
     public void DownLoadDynamicRes(string key, Action<bool>? whenEnded) => Fetch(key, null, whenEnded);
 
-    /// <summary>Who fetches packages as a group hears when all are here, of their bytes once a second, the same for each package, and when one doesn't come.</summary>
-    public void RegisterActionCallBack(Action<int>? groupFinish, Action<int, float>? groupLoading, Action<string>? packageFinish, Action<string, float>? packageLoading, Action<int>? groupError) =>
-        (OnDynamicResDownLoadFinishAction, OnDynamicResDownLoadingAction, OnDynamicResDownLoadCellFinishAction, OnDynamicResDownCellLoadingAction, OnDownLoadDynamicResError) =
-            (groupFinish, groupLoading, packageFinish, packageLoading, groupError);
+    /// <summary>
+    /// Who fetches packages as a group hears when all are here, of their bytes once a second, the same for each package, and when one doesn't come.
+    /// </summary>
+    public void RegisterActionCallBack(
+        Action<int>? groupFinish, Action<int, float>? groupLoading, Action<string>? packageFinish, Action<string, float>? packageLoading,
+        Action<int>? groupError) {
+        OnDynamicResDownLoadFinishAction = groupFinish;
+        OnDynamicResDownLoadingAction = groupLoading;
+        OnDynamicResDownLoadCellFinishAction = packageFinish;
+        OnDynamicResDownCellLoadingAction = packageLoading;
+        OnDownLoadDynamicResError = groupError;
+    }
 
     /// <summary>Fetches packages as a group.</summary>
     public void DownLoadDynamicRes(int groupID, string[] keys) {
@@ -106,7 +116,9 @@ public sealed partial class ResourceManager {
                     File.AppendAllText(DynamicListPath, $"{key}|{load.Data.md5}\n");
                 }
                 File.Delete(path);
-            } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Error($"The package {key} may be fetched again at the next start: {e.Message}"); }
+            } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+                Log.Error($"The package {key} may be fetched again at the next start: {e.Message}");
+            }
             End(key, load, isHere);
         }, false);
 
@@ -163,8 +175,10 @@ public sealed partial class ResourceManager {
         int id = 0;
         while (downloadBytesAsyncGuids.ContainsKey(id)) id++;
         downloadBytesAsyncGuids.Add(id, (null, data => callBack(url, data)));
-        var routine = CoroutineManager.Instance.StartCoroutineRequestInternal(Tq5WebRequest.DownloadBytesCoroutine([url.Trim()], (_, data) => EndBytes(id, data), requestTimeOut * 1000, retryTimes), false);
-        if (downloadBytesAsyncGuids.TryGetValue(id, out var download)) downloadBytesAsyncGuids[id] = download with { Routine = routine };          // else it has ended within the call
+        var steps = Tq5WebRequest.DownloadBytesCoroutine([url.Trim()], (_, data) => EndBytes(id, data), requestTimeOut * 1000, retryTimes);
+        var routine = CoroutineManager.Instance.StartCoroutineRequestInternal(steps, false);
+        // Else it has ended within the call.
+        if (downloadBytesAsyncGuids.TryGetValue(id, out var download)) downloadBytesAsyncGuids[id] = download with { Routine = routine };
         return id;
     }
 
@@ -178,10 +192,14 @@ public sealed partial class ResourceManager {
 
     // ---- single files ----
 
-    /// <summary>Fetches a file of the network by name into the folder of the films. Progress is told in percent, the end with the path, or an empty one.</summary>
-    public void OnLoadCdnFile(string fileName, Action<int>? progress, Action<string>? callback, string? md5) => OnLoadCdnFileToPath(fileName, null, progress, callback, md5);
+    /// <summary>
+    /// Fetches a file of the network by name into the folder of the films. Progress is told in percent, the end with the path, or an empty one.
+    /// </summary>
+    public void OnLoadCdnFile(string fileName, Action<int>? progress, Action<string>? callback, string? md5) =>
+        OnLoadCdnFileToPath(fileName, null, progress, callback, md5);
 
-    public void OnLoadCdnFileToPath(string fileName, string? savePath, Action<int>? progress, Action<string>? callback, string? md5) => Downloads.ReqDownCdnFilesToPath(fileName, savePath, progress, callback, md5);
+    public void OnLoadCdnFileToPath(string fileName, string? savePath, Action<int>? progress, Action<string>? callback, string? md5) =>
+        Downloads.ReqDownCdnFilesToPath(fileName, savePath, progress, callback, md5);
 
     // ---- pictures ----
 

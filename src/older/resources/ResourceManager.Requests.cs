@@ -36,7 +36,8 @@ public sealed partial class ResourceManager {
             Log.Error($"资源清单Slot配置错误 {path} in {slot.GetSlotName()}");
             return ResHandlerPool.Instance.GetErrorHandler();
         }
-        var handleType = loadType is not (LoadType.Sprite or LoadType.SpriteAtlas or LoadType.Atlas) ? loadType : resName == path && loadType != LoadType.Sprite ? LoadType.SpriteAtlas : slot.GetLoadTypeByName(resName, loadType);
+        bool isPicture = loadType is LoadType.Sprite or LoadType.SpriteAtlas or LoadType.Atlas, isWhole = resName == path && loadType != LoadType.Sprite;
+        var handleType = !isPicture ? loadType : isWhole ? LoadType.SpriteAtlas : slot.GetLoadTypeByName(resName, loadType);
         var record = LoadInfo(resName, path, loadType, slot, groupIds);
         var handle = ResHandlerPool.Instance.AllocResHandler(resName, handleType, record);
         Loader.Note(handle);
@@ -48,7 +49,8 @@ public sealed partial class ResourceManager {
     }
 
     /// <summary>The callback gets the object itself, before others are served.</summary>
-    public void AsyncLoadRawAssetObj(string name, Action<EngineObject?> action) => AsyncLoadAsset(name, callback: handle => action(handle.GetCurPointAssetObj()), groupIds: [LoadGroupTag.Top]);
+    public void AsyncLoadRawAssetObj(string name, Action<EngineObject?> action) =>
+        AsyncLoadAsset(name, callback: handle => action(handle.GetCurPointAssetObj()), groupIds: [LoadGroupTag.Top]);
 
     /// <summary>Ends all requests of a handle.</summary>
     public void ReleaseAsset(int handlerId) => ResHandlerPool.Instance.GetResHandle((uint)handlerId)?.Dispose();
@@ -62,7 +64,8 @@ public sealed partial class ResourceManager {
             } else if (known is AssetInfo waiting && Priority != known.GetPriority() && !known.Ready()) assetLoader?.AdaptInfo(waiting);
             return known;
         }
-        var record = slot is AssetManifestSlot ? new AssetInfo(resName, path, loadType, Priority, groups, slotKey) : new ResourceInfo(path, loadType, Priority, groups);
+        var record = slot is AssetManifestSlot
+            ? new AssetInfo(resName, path, loadType, Priority, groups, slotKey) : new ResourceInfo(path, loadType, Priority, groups);
         infos.Add(path, record);
         if (record is AssetInfo info) Begin(info);
         return record;
@@ -105,7 +108,8 @@ public sealed partial class ResourceManager {
         int most = GetPrefabInstanceInFrame();
         for (int left = most; left > 0 && OnBackInfo.TryDequeue(out var info); left--)
             if (info.IsValid() && info.Ready() && backQueues.Remove(info.GetPath(), out var waiting)) left -= Deliver(info, waiting);
-        maxInstanceNum = OnBackInfo.Count > 0 ? Math.Min(2 * most, AppConst.MaxFrameInstantiateNum) : Math.Max(most / 2, Math.Min(most, AppConst.FrameInstantiateNum));
+        maxInstanceNum = OnBackInfo.Count > 0
+            ? Math.Min(2 * most, AppConst.MaxFrameInstantiateNum) : Math.Max(most / 2, Math.Min(most, AppConst.FrameInstantiateNum));
     }
 
     // Answers how many copies were made. Who is told may ask for more, or let go.
@@ -113,7 +117,8 @@ public sealed partial class ResourceManager {
         int copies = 0;
         info.AddRef();
         while (waiting.TryDequeue(out var request)) {
-            if (ResHandlerPool.Instance.GetResHandleById(request.ResProviderId) is not { } handle || handle.GetProviderDataById(request.ResProviderId) == null) continue;
+            if (ResHandlerPool.Instance.GetResHandleById(request.ResProviderId) is not { } handle) continue;
+            if (handle.GetProviderDataById(request.ResProviderId) == null) continue;
             if (info.GetLoaderType() == LoadType.MMapFile) handle.SetProviderMMaptr(info.GetMMapPtr(), request.ResProviderId);
             else {
                 object? obj = info.HasFailed ? null : info.GetObject(handle.GetName(), handle.GetLoadType());
@@ -161,7 +166,8 @@ public sealed partial class ResourceManager {
         if (assetLoader == null) return;
         var text = new System.Text.StringBuilder($"{assetLoader}\nbacks:");
         foreach (var (path, waiting) in backQueues)
-            if (waiting.TryPeek(out var first) && ResHandlerPool.Instance.GetResHandleById(first.ResProviderId) is { } handle) text.Append($"\n{path} - {handle.Disposed()}");
+            if (waiting.TryPeek(out var first) && ResHandlerPool.Instance.GetResHandleById(first.ResProviderId) is { } handle)
+                text.Append($"\n{path} - {handle.Disposed()}");
         Log.Info(text.ToString());
     }
 

@@ -141,7 +141,9 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     public static void RunInMainThread(Action? action) { if (action != null) ThreadActionCall.Enqueue(action); }
 
     /// <summary>The same with a record.</summary>
-    public static void RunInMainFileMetaThread(Action<FileMeta>? callback, FileMeta meta) { if (callback != null) ThreadActionCall.Enqueue(() => callback(meta)); }
+    public static void RunInMainFileMetaThread(Action<FileMeta>? callback, FileMeta meta) {
+        if (callback != null) ThreadActionCall.Enqueue(() => callback(meta));
+    }
 
     void OnDownFinish(FileMeta meta) => downSize += meta.len;
 
@@ -172,7 +174,9 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
                 string[] files = Directory.GetFiles(AppConst.RemotePath, "*" + AppConst.BundleManifestExt);
                 FileSwitch.Replace([.. files.Select(static file => (file, Path.GetFileName(file)))]);
                 foreach (string file in files) File.Delete(file);
-            } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Error($"move manifest failed {AppConst.RemotePath} -> {AppConst.ABPath}: {e.Message}"); }
+            } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+                Log.Error($"move manifest failed {AppConst.RemotePath} -> {AppConst.ABPath}: {e.Message}");
+            }
         ResourceManifest.LoadManifestThread(loaded => {
             if (!IsInited) return;
             var old = manifest;
@@ -226,7 +230,11 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     public string? GetLanguage(string name) => manifest?.GetSlot(name)?.GetSlotName();
 
     /// <summary>The files of a language that are still missing come now.</summary>
-    public void DownLoadLang(string lang) { if (manifest != null) Downloads.DownLoadFMetas(manifest.DownLoadLang(lang).FindAll(meta => !IsHere(meta) && !(AppConst.UseStreamAssets && streamAssetsManifest.Contains(meta.GetLongName()))), lang); }
+    public void DownLoadLang(string lang) {
+        if (manifest == null) return;
+        bool IsShipped(FileMeta meta) => AppConst.UseStreamAssets && streamAssetsManifest.Contains(meta.GetLongName());
+        Downloads.DownLoadFMetas(manifest.DownLoadLang(lang).FindAll(meta => !IsHere(meta) && !IsShipped(meta)), lang);
+    }
 
     /// <summary>Reads the list of the files that came with the game. One that is missing or damaged changes nothing.</summary>
     public void ReadSteamAssetsFileList() {
@@ -234,7 +242,9 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
         try {
             using var reader = new ByteBufferReader(File.ReadAllBytes(path));
             streamAssetsManifest = reader.ReadUTF8Array().ToHashSet(StringComparer.OrdinalIgnoreCase);           // they are written in small letters
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException or IndexOutOfRangeException) { Log.Error($"The list {path} can't be read: {e.Message}"); }
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException or IndexOutOfRangeException) {
+            Log.Error($"The list {path} can't be read: {e.Message}");
+        }
     }
 
     public void ReDownloadBundle(AssetBundleInfo bundle, Action<FileMeta>? callback) => Downloads.ReDownLoad(bundle, callback);
@@ -283,7 +293,8 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     public static void ReleaseUnmanagedView(ref UnmanagedDataView view) { if (!view.IsNull()) FileStreamNI.FreeFileData(ref view); }
 
     /// <summary>A file of the manifest, which is unpacked when it is missing. The caller gives the memory back.</summary>
-    public static UnmanagedDataView LoadPersistManifestDataView(string fileName, out string path) => HasManifestFile(fileName, out path) ? LoadDataFromFilePath(path) : UnmanagedDataView.NullValue;
+    public static UnmanagedDataView LoadPersistManifestDataView(string fileName, out string path) =>
+        HasManifestFile(fileName, out path) ? LoadDataFromFilePath(path) : UnmanagedDataView.NullValue;
 
     internal static bool HasManifestFile(string fileName, out string path) {
         path = FileNames.Below(AppConst.ABPath, fileName);
@@ -303,7 +314,8 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
 
     /// <summary>Where the file of a resource is; empty, and a line in the log, when no slot has it.</summary>
     public string GetRelativePathByName(string name) {
-        if (manifest?.GetSlot(name) is AssetManifestSlot slot && slot.TryGetFileMeta(slot.GetPath(name), out var meta)) return GetFullPathByLongName(meta.GetLongName());
+        if (manifest?.GetSlot(name) is AssetManifestSlot slot && slot.TryGetFileMeta(slot.GetPath(name), out var meta))
+            return GetFullPathByLongName(meta.GetLongName());
         Log.Error("can not get full path by asset name " + name);
         return "";
     }
@@ -313,7 +325,8 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
 
     /// <summary>For makers, who have files in place of bundles: the file of a resource; none when there is none.</summary>
     public string? GetAssetFullPathInEditor(string name) {
-        if (manifest == null || !AppConst.UseResources && !AppConst.UseLocalCode || !manifest.TryGetAssetPath(name.ToLowerInvariant(), out string path)) return null;
+        if (manifest == null || !AppConst.UseResources && !AppConst.UseLocalCode) return null;
+        if (!manifest.TryGetAssetPath(name.ToLowerInvariant(), out string path)) return null;
         return AppConst.AllAssetRoots.Select(root => Path.Combine(AppConst.AppPathWithOutAssets, root + path)).FirstOrDefault(File.Exists);
     }
 
@@ -330,7 +343,8 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     public string LoadStringFromFile(string name) => LoadByteFromFile(name) is { } bytes ? System.Text.Encoding.UTF8.GetString(bytes) : "";
 
     /// <summary>The text of a file that no slot lists; none when it isn't here.</summary>
-    public static string? LoadStringFromRawFile(string name) => LoadByteFromFilePath(GetFullPathByLongName(name)) is { } bytes ? System.Text.Encoding.UTF8.GetString(bytes) : null;
+    public static string? LoadStringFromRawFile(string name) =>
+        LoadByteFromFilePath(GetFullPathByLongName(name)) is { } bytes ? System.Text.Encoding.UTF8.GetString(bytes) : null;
 
     /// <summary>Opens the file of a resource once; 0 when it can't be. A secure one is for this user alone.</summary>
     public nint OpenFile(string fileName, bool security = false) {

@@ -23,7 +23,8 @@ public sealed class ResourceProfile : Singleton<ResourceProfile> {
     }
 
     /// <summary>Ends the sample that was begun last; its milliseconds, or -1 when there is none.</summary>
-    public double GetTime(string kind, string name) => times.TryGetValue((kind, name), out var open) && open.TryPop(out long begun) ? Stopwatch.GetElapsedTime(begun).TotalMilliseconds : -1;
+    public double GetTime(string kind, string name) =>
+        times.TryGetValue((kind, name), out var open) && open.TryPop(out long begun) ? Stopwatch.GetElapsedTime(begun).TotalMilliseconds : -1;
 
     /// <summary>All samples so far, with their milliseconds together.</summary>
     public SampleInfo GetInfo(string kind, string name) => infos.GetValueOrDefault((kind, name));

@@ -5,8 +5,10 @@ namespace Brenk.Common.Security;
 /// <summary>Changes bytes in place, or takes them into a digest. For one thread at a time.</summary>
 public abstract class Security {
     static readonly Dictionary<string, Security> map = new(StringComparer.Ordinal) {
-        ["RANDOM"] = new Random(), ["NULLSECURITY"] = new NullSecurity(), ["ARCFOURSECURITY"] = new ARCFourSecurity(), ["MD5HASH"] = new MD5Hash(), ["HMAC_MD5HASH"] = new HMAC_MD5Hash(),
-        ["COMPRESSARCFOURSECURITY"] = new CompressARCFourSecurity(), ["DECOMPRESSARCFOURSECURITY"] = new DecompressARCFourSecurity(), ["DECOMPRESSSECURITY"] = new DecompressSecurity()
+        ["RANDOM"] = new Random(), ["NULLSECURITY"] = new NullSecurity(), ["ARCFOURSECURITY"] = new ARCFourSecurity(),
+        ["MD5HASH"] = new MD5Hash(), ["HMAC_MD5HASH"] = new HMAC_MD5Hash(),
+        ["COMPRESSARCFOURSECURITY"] = new CompressARCFourSecurity(),
+        ["DECOMPRESSARCFOURSECURITY"] = new DecompressARCFourSecurity(), ["DECOMPRESSSECURITY"] = new DecompressSecurity()
     };
 
     /// <summary>The number of its kind.</summary>

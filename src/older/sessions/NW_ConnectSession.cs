@@ -35,17 +35,21 @@ public class NW_ConnectSession {
 
     public virtual void Init() {
         SetNetworkState(ConnectState.CS_NONE);
-        (m_eConnectErrorType, m_kSocket, m_lLastReceiveTime, m_bWaitConnect, m_bReceiveFlag, m_iReConnectTimes) = (ConnectErrorType.CET_NONE, null, 0, false, true, 0);
+        (m_eConnectErrorType, m_kSocket) = (ConnectErrorType.CET_NONE, null);
+        (m_lLastReceiveTime, m_iReConnectTimes) = (0, 0);
+        (m_bWaitConnect, m_bReceiveFlag) = (false, true);
         (m_kServerSessionLuaCallback, m_kConnectionSuccessfulCallback) = (null, null);
     }
 
     /// <summary>Who gets the messages: head, length and bytes. The head is used again for the next one.</summary>
     public void SetSessionLuaCallback(Action<NW_MessageHead, int, byte[]> kLuaCallback) {
-        if (m_kServerSessionLuaCallback != null) Log.Error("[NW_ConnectSession:SetSessionLuaCallback] There have an other lua session callback."); else m_kServerSessionLuaCallback = kLuaCallback;
+        if (m_kServerSessionLuaCallback == null) m_kServerSessionLuaCallback = kLuaCallback;
+        else Log.Error("[NW_ConnectSession:SetSessionLuaCallback] There have an other lua session callback.");
     }
 
     public void SetConnectionSuccessfulCallback(Action kluaCallback) {
-        if (m_kConnectionSuccessfulCallback != null) Log.Error("[NW_ConnectSession:SetConnectionSuccessfulCallback] There have an other callback."); else m_kConnectionSuccessfulCallback = kluaCallback;
+        if (m_kConnectionSuccessfulCallback == null) m_kConnectionSuccessfulCallback = kluaCallback;
+        else Log.Error("[NW_ConnectSession:SetConnectionSuccessfulCallback] There have an other callback.");
     }
 
     public virtual void ConnectToServer(string kIP, int iPort) {
@@ -64,7 +68,9 @@ public class NW_ConnectSession {
         try {
             var to = new IPEndPoint(IPAddress.Parse(kIP), iPort);
             if (to.AddressFamily != AddressFamily.InterNetwork) throw new FormatException($"{kIP} is no IPv4 address");
-            var socket = m_kSocket = new(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp) { SendBufferSize = m_iBuffSize, ReceiveBufferSize = m_iBuffSize };
+            var socket = m_kSocket = new(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp) {
+                SendBufferSize = m_iBuffSize, ReceiveBufferSize = m_iBuffSize
+            };
             SetNetworkState(ConnectState.CS_CONNECTING);
             _ = Task.Run(() => _connected(socket, to));
         } catch (Exception e) when (e is SocketException or FormatException or ArgumentException) {
@@ -99,7 +105,9 @@ public class NW_ConnectSession {
         new NW_MessageHead(uiMsgTypeID, (uint)size).Encode(writer);
         if (akBody != null) NW_Helper.SerializeToStream(stream, 0, akBody);
         Log.Info($"Send Message to server. size:{size}");
-        try { socket.Send(stream.GetBuffer().AsSpan(0, size)); } catch (Exception e) when (e is SocketException or ObjectDisposedException) { CloseSocket(ConnectErrorType.CET_CONNECT_LOST); }
+        try { socket.Send(stream.GetBuffer().AsSpan(0, size)); } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
+            CloseSocket(ConnectErrorType.CET_CONNECT_LOST);
+        }
     }
 
     /// <summary>With the local time in ticks of 100 ns.</summary>
@@ -152,7 +160,8 @@ public class NW_ConnectSession {
             }
             if (m_kReceiveBuffer.GetBuffValidSize() < m_kReceiveMsgHead.m_usSize) return;
             m_kReceiveBuffer.PopData(NW_MessageHead.MsgHeadSize);
-            if (body < 0) Log.Error($"Recv Buff error, MsgHead.m_usSize = {m_kReceiveMsgHead.m_usSize}|MsgHead.m_usMsgType = {m_kReceiveMsgHead.m_uiMsgTypeID}");
+            if (body < 0)
+                Log.Error($"Recv Buff error, MsgHead.m_usSize = {m_kReceiveMsgHead.m_usSize}|MsgHead.m_usMsgType = {m_kReceiveMsgHead.m_uiMsgTypeID}");
             else {
                 var bytes = new byte[body];
                 m_kReceiveBuffer.PopData(bytes, bytes.Length);
@@ -162,7 +171,8 @@ public class NW_ConnectSession {
         }
     }
 
-    public virtual void _handleRecvMessage(NW_MessageHead kMessageHead, int iMessageBodySize, byte[] kBuffer) => m_kServerSessionLuaCallback?.Invoke(kMessageHead, iMessageBodySize, kBuffer);
+    public virtual void _handleRecvMessage(NW_MessageHead kMessageHead, int iMessageBodySize, byte[] kBuffer) =>
+        m_kServerSessionLuaCallback?.Invoke(kMessageHead, iMessageBodySize, kBuffer);
 
     public virtual void CloseSocket(ConnectErrorType iErrorType) {
         SetNetworkState(ConnectState.CS_DISCONNECT);

@@ -30,7 +30,9 @@ public sealed partial class SceneSpaceDynamic {
     /// </summary>
     public void BuildRegionData(int centerX, int centerY, object? walkObj, int startX, int startY, int endX, int endY, bool bDebugLog) {
         m_kRegionWork = null;
-        m_kRegions = _label(m_kChunks == null ? _walkableCells(m_kBaseSpace) : _walkableCells(walkObj), centerX, centerY, startX, startY, endX < 1 ? Width : Math.Min(endX, Width), endY < 1 ? Height : Math.Min(endY, Height), bDebugLog);
+        bool[] walkable = m_kChunks == null ? _walkableCells(m_kBaseSpace) : _walkableCells(walkObj);
+        int rightX = endX < 1 ? Width : Math.Min(endX, Width), topY = endY < 1 ? Height : Math.Min(endY, Height);
+        m_kRegions = _label(walkable, centerX, centerY, startX, startY, rightX, topY, bDebugLog);
     }
 
     private byte[] _label(bool[] isLeft, int centerX, int centerY, int startX, int startY, int endX, int endY, bool bDebugLog) {

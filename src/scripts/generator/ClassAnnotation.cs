@@ -9,8 +9,13 @@ namespace Client.Scripts.Generator;
 
 /// <summary>An exported class as editors of Lua files read it: its members, what they take and give, and the summaries of the code.</summary>
 sealed class ClassAnnotation(Exported exported, Dictionary<INamedTypeSymbol, Exported> all, Func<ISymbol, string?> summaryOf) {
-    static readonly HashSet<string> words = ["and", "break", "do", "else", "elseif", "end", "false", "for", "function", "goto", "if", "in", "local", "nil", "not", "or", "repeat", "return", "then", "true", "until", "while"];
-    static readonly Dictionary<string, string> operators = new() { ["__add"] = "add", ["__sub"] = "sub", ["__mul"] = "mul", ["__div"] = "div", ["__unm"] = "unm" };
+    static readonly HashSet<string> words = [
+        "and", "break", "do", "else", "elseif", "end", "false", "for", "function", "goto", "if", "in",
+        "local", "nil", "not", "or", "repeat", "return", "then", "true", "until", "while"
+    ];
+    static readonly Dictionary<string, string> operators = new() {
+        ["__add"] = "add", ["__sub"] = "sub", ["__mul"] = "mul", ["__div"] = "div", ["__unm"] = "unm"
+    };
 
     readonly StringBuilder head = new(), choices = new(), functions = new();
 
@@ -42,7 +47,10 @@ sealed class ClassAnnotation(Exported exported, Dictionary<INamedTypeSymbol, Exp
     public void Method(string label, IReadOnlyList<IMethodSymbol> forms, bool isOnObject, bool isSelfGiven) {
         if (label.StartsWith("__", StringComparison.Ordinal)) {
             foreach (var form in forms)
-                if (operators.TryGetValue(label, out string? sign)) head.Append($"---@operator {sign}{(form.Parameters.Length == 2 ? $"({Name(form.Parameters[1].Type)})" : "")}: {Name(form.ReturnType)}\n");
+                if (operators.TryGetValue(label, out string? sign)) {
+                    string other = form.Parameters.Length == 2 ? $"({Name(form.Parameters[1].Type)})" : "";
+                    head.Append($"---@operator {sign}{other}: {Name(form.ReturnType)}\n");
+                }
             return;
         }
         if (label == "") {
@@ -58,9 +66,13 @@ sealed class ClassAnnotation(Exported exported, Dictionary<INamedTypeSymbol, Exp
         bool isGeneric = asked != null && found.Name is "Component" or "Asset" or "EngineObject";
         if (isGeneric) functions.Append("---@generic T\n");
         foreach (var p in taken)
-            functions.Append(p.IsParams ? $"---@param ... {Name(((IArrayTypeSymbol)p.Type).ElementType)}\n" : $"---@param {Word(p.Name)}{(p.IsOptional ? "?" : "")} {(isGeneric && p.Name == asked ? "T" : Given(p.Type))}\n");
+            if (p.IsParams) functions.Append($"---@param ... {Name(((IArrayTypeSymbol)p.Type).ElementType)}\n");
+            else functions.Append($"---@param {Word(p.Name)}{(p.IsOptional ? "?" : "")} {(isGeneric && p.Name == asked ? "T" : Given(p.Type))}\n");
         var results = Results(first).ToList();
-        if (isGeneric) results[0] = SymbolEqualityComparer.Default.Equals(found, first.ReturnType) ? "T" + (first.ReturnType.NullableAnnotation == NullableAnnotation.Annotated ? "?" : "") : "T[]";
+        if (isGeneric) {
+            bool isOne = SymbolEqualityComparer.Default.Equals(found, first.ReturnType);
+            results[0] = !isOne ? "T[]" : first.ReturnType.NullableAnnotation == NullableAnnotation.Annotated ? "T?" : "T";
+        }
         foreach (string result in results) functions.Append($"---@return {result}\n");
         foreach (var other in forms.Skip(1)) {
             var parameters = Parameters([.. Taken(other).Skip(isSelfGiven ? 1 : 0)]);
@@ -72,7 +84,8 @@ sealed class ClassAnnotation(Exported exported, Dictionary<INamedTypeSymbol, Exp
             : $"{exported.Name}[\"{label}\"] = function({(isOnObject ? "self" + (names == "" ? "" : ", ") : "")}{names}) end\n\n");
     }
 
-    void Field(string label, string type, ISymbol member) => head.Append($"---@field {Key(label)} {type}{(summaryOf(member) is { } summary ? " " + summary : "")}\n");
+    void Field(string label, string type, ISymbol member) =>
+        head.Append($"---@field {Key(label)} {type}{(summaryOf(member) is { } summary ? " " + summary : "")}\n");
 
     void Summary(StringBuilder to, ISymbol of, string indent = "") {
         if (summaryOf(of) is { } summary) to.Append($"{indent}---{summary}\n");
@@ -92,20 +105,27 @@ sealed class ClassAnnotation(Exported exported, Dictionary<INamedTypeSymbol, Exp
 
     string Function(INamedTypeSymbol type) {
         var call = type.DelegateInvokeMethod!;
-        return $"fun({string.Join(", ", call.Parameters.Select((p, i) => $"{(p.Name == "" || p.Name == "obj" || p.Name.StartsWith("arg", StringComparison.Ordinal) ? "value" + (call.Parameters.Length > 1 ? $"{i + 1}" : "") : Word(p.Name))}: {Name(p.Type)}"))}){(call.ReturnsVoid ? "" : ": " + Name(call.ReturnType))}";
+        string NameOf(IParameterSymbol p, int i) {
+            bool isNameless = p.Name is "" or "obj" || p.Name.StartsWith("arg", StringComparison.Ordinal);
+            return !isNameless ? Word(p.Name) : call.Parameters.Length > 1 ? $"value{i + 1}" : "value";
+        }
+        string given = string.Join(", ", call.Parameters.Select((p, i) => $"{NameOf(p, i)}: {Name(p.Type)}"));
+        return call.ReturnsVoid ? $"fun({given})" : $"fun({given}): {Name(call.ReturnType)}";
     }
 
     /// <summary>What a script may give: a choice also by its name, a colour also as a text.</summary>
     string Given(ITypeSymbol type) {
         string name = Name(type);
         if (type.TypeKind == TypeKind.Enum) return name + "|string|integer";
-        return type is INamedTypeSymbol named && all.TryGetValue(named, out var known) && known.IsStruct ? name + (known.IsMadeFromText ? "|string|table" : "|table") : name;
+        if (type is not INamedTypeSymbol named || !all.TryGetValue(named, out var known) || !known.IsStruct) return name;
+        return name + (known.IsMadeFromText ? "|string|table" : "|table");
     }
 
     string Name(ITypeSymbol type) {
         if (type is INamedTypeSymbol { OriginalDefinition.SpecialType: SpecialType.System_Nullable_T } nullable) return Name(nullable.TypeArguments[0]) + "?";
         string name = Plain(type);
-        return type.IsReferenceType && type.NullableAnnotation == NullableAnnotation.Annotated && name != "any" ? (name.StartsWith("fun(", StringComparison.Ordinal) ? $"({name})?" : name + "?") : name;
+        if (!type.IsReferenceType || type.NullableAnnotation != NullableAnnotation.Annotated || name == "any") return name;
+        return name.StartsWith("fun(", StringComparison.Ordinal) ? $"({name})?" : name + "?";
     }
 
     string Plain(ITypeSymbol type) {
@@ -126,7 +146,8 @@ sealed class ClassAnnotation(Exported exported, Dictionary<INamedTypeSymbol, Exp
         if (space == "System" && named.Name == "Type") return "table|string";
         if (ValueForms.IsBytes(type)) return "string";
         if (space != "System.Collections.Generic") return "any";
-        return named.TypeArguments.Length == 1 ? List(named.TypeArguments[0]) : named.TypeArguments.Length == 2 ? $"table<{Name(named.TypeArguments[0])}, {Name(named.TypeArguments[1])}>" : "any";
+        if (named.TypeArguments.Length == 1) return List(named.TypeArguments[0]);
+        return named.TypeArguments.Length == 2 ? $"table<{Name(named.TypeArguments[0])}, {Name(named.TypeArguments[1])}>" : "any";
     }
 
     string List(ITypeSymbol element) => Name(element) is var name && name.Any(static c => c is '|' or '?' or '(') ? $"({name})[]" : name + "[]";

@@ -16,7 +16,8 @@ public sealed class ExportGenerator : IIncrementalGenerator {
         "Scripts would see both {0} and {1} as \"{2}\": give one of them another name in the list", "Scripts", DiagnosticSeverity.Error, true);
 
     public void Initialize(IncrementalGeneratorInitializationContext context) {
-        var lists = context.SyntaxProvider.ForAttributeWithMetadataName(attributeName, static (_, _) => true, static (found, _) => found.TargetSymbol.ToDisplayString()).Collect();
+        var lists = context.SyntaxProvider.ForAttributeWithMetadataName(attributeName,
+            static (_, _) => true, static (found, _) => found.TargetSymbol.ToDisplayString()).Collect();
         context.RegisterSourceOutput(lists.Combine(context.CompilationProvider).Select(Write), static (target, written) => {
             foreach (var (first, second, name) in written.Clashes) target.ReportDiagnostic(Diagnostic.Create(clash, null, first, second, name));
             if (written.Source.Length > 0) target.AddSource("Exports.g.cs", written.Source);
@@ -54,7 +55,8 @@ public sealed class ExportGenerator : IIncrementalGenerator {
         text.Append("}\n");
         foreach (var list in lists) {
             text.Append($"\nnamespace {list!.ContainingNamespace} {{\n    static unsafe partial class {list.Name} {{\n");
-            text.Append("        /// <summary>What scripts see of this area, to be added at its start.</summary>\n        public static ScriptType[] Types { get; } = [\n");
+            text.Append("        /// <summary>What scripts see of this area, to be added at its start.</summary>\n");
+            text.Append("        public static ScriptType[] Types { get; } = [\n");
             foreach (var (owner, entry) in entries) if (SymbolEqualityComparer.Default.Equals(owner, list)) text.Append($"            {entry},\n");
             text.Append("        ];\n    }\n}\n");
         }
@@ -64,7 +66,8 @@ public sealed class ExportGenerator : IIncrementalGenerator {
     /// <summary>Adds what a list names.</summary>
     internal static void Read(INamedTypeSymbol list, bool isOwn, Dictionary<INamedTypeSymbol, Exported> exported) {
         foreach (var attribute in list.GetAttributes()) {
-            if (attribute.AttributeClass?.ToDisplayString() != attributeName || attribute.ConstructorArguments.IsEmpty) continue;         // one that the compiler refuses is empty
+            // One that the compiler refuses is empty.
+            if (attribute.AttributeClass?.ToDisplayString() != attributeName || attribute.ConstructorArguments.IsEmpty) continue;
             string? name = Named(attribute, "Name") as string;
             var without = new HashSet<string>((Named(attribute, "Without") as string ?? "").Split(' '));
             var into = Named(attribute, "Into") as INamedTypeSymbol;

@@ -35,7 +35,8 @@ sealed class Exported(INamedTypeSymbol type, string name, HashSet<string> withou
     List<Field>? fields;
 
     /// <summary>A text can stand for it, as "#ff0000" for a colour.</summary>
-    public bool IsMadeFromText => type.GetMembers().OfType<IMethodSymbol>().Any(m => m.IsStatic && m.Name is "op_Implicit" or "Parse" && m.Parameters.Length == 1
+    public bool IsMadeFromText => type.GetMembers().OfType<IMethodSymbol>().Any(
+        m => m.IsStatic && m.Name is "op_Implicit" or "Parse" && m.Parameters.Length == 1
         && m.Parameters[0].Type.SpecialType == SpecialType.System_String && SymbolEqualityComparer.Default.Equals(m.ReturnType, type));
 
     /// <summary>The constructor that takes all fields in their order.</summary>
@@ -44,8 +45,11 @@ sealed class Exported(INamedTypeSymbol type, string name, HashSet<string> withou
     List<Field> FindFields() {
         var values = type.GetMembers().Where(static m => !m.IsStatic && m.DeclaredAccessibility == Accessibility.Public && m is IFieldSymbol or IPropertySymbol { IsIndexer: false }).ToList();
         var plain = values.OfType<IFieldSymbol>().Select(static f => new Field(f.Name, f.Type, null)).ToList();
-        foreach (var constructor in type.InstanceConstructors.Where(static c => c.DeclaredAccessibility == Accessibility.Public).OrderByDescending(static c => c.Parameters.Length)) {
-            var full = constructor.Parameters.Select(p => values.Find(v => string.Equals(v.Name, p.Name, System.StringComparison.OrdinalIgnoreCase)) is { } v ? new Field(v.Name, p.Type, p) : null).ToList();
+        var constructors = type.InstanceConstructors.Where(static c => c.DeclaredAccessibility == Accessibility.Public);
+        foreach (var constructor in constructors.OrderByDescending(static c => c.Parameters.Length)) {
+            var full = constructor.Parameters.Select(p =>
+                values.Find(v => string.Equals(v.Name, p.Name, System.StringComparison.OrdinalIgnoreCase)) is { } v
+                    ? new Field(v.Name, p.Type, p) : null).ToList();
             if (full.Count == 0 || full.Count < plain.Count || full.Contains(null)) continue;
             HasFullConstructor = true;
             return full!;

@@ -6,8 +6,11 @@ using Microsoft.CodeAnalysis;
 
 namespace Client.Scripts.Generator;
 
-/// <summary>Writes the functions for the members of one class, and the one that lists them. Of a class that a lower assembly exports, only what this one adds.</summary>
-sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamedTypeSymbol, Exported> all, ValueForms forms, ClassAnnotation? annotation = null) {
+/// <summary>
+/// Writes the functions for the members of one class, and the one that lists them. Of a class that a lower assembly exports, only what this one adds.
+/// </summary>
+sealed class TypeWriter(
+    StringBuilder text, Exported exported, Dictionary<INamedTypeSymbol, Exported> all, ValueForms forms, ClassAnnotation? annotation = null) {
     static readonly Dictionary<string, (string Meta, string Sign)> operators = new() {
         ["op_Addition"] = ("__add", "+"), ["op_Subtraction"] = ("__sub", "-"), ["op_Multiply"] = ("__mul", "*"), ["op_Division"] = ("__div", "/"),
         ["op_UnaryNegation"] = ("__unm", "-"), ["op_Equality"] = ("__eq", "==")
@@ -20,7 +23,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
     /// <summary>Gives the entry for the list; none when there is nothing to add.</summary>
     public string? Write() {
         int start = text.Length;
-        string holder = exported.IsOwn ? exported.Holder : $"{exported.Holder}_{all.Values.First(static e => e.IsOwn).List!.ContainingAssembly.Name.Replace('.', '_')}";
+        string own = exported.IsOwn ? "" : "_" + all.Values.First(static e => e.IsOwn).List!.ContainingAssembly.Name.Replace('.', '_');
+        string holder = exported.Holder + own;
         text.Append($"static unsafe class {holder} {{\n");
         if (exported.Type.TypeKind == TypeKind.Enum) {
             if (exported.IsOwn) WriteValues();
@@ -41,7 +45,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
             return null;
         }
         text.Append("    public static void Fill(ClassFiller c) {\n").Append(list).Append("    }\n}\n\n");
-        if (exported.IsOwn && exported.IsStruct) return $"{holder}.Kind = new(\"{exported.Name}\", typeof({name}), &{holder}.Fill, &{holder}.PutBox, &{holder}.TakeBox)";
+        if (exported.IsOwn && exported.IsStruct)
+            return $"{holder}.Kind = new(\"{exported.Name}\", typeof({name}), &{holder}.Fill, &{holder}.PutBox, &{holder}.TakeBox)";
         return $"new(\"{exported.Name}\", typeof({name}), &{holder}.Fill){(exported.IsOwn ? "" : " { IsMore = true }")}";
     }
 
@@ -64,7 +69,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
     // ---- members
 
     void WriteMembers(INamedTypeSymbol type, Exported names, bool staticOnly) {
-        var members = type.GetMembers().Where(m => m.DeclaredAccessibility == Accessibility.Public && names.Has(m) && !IsHidden(m) && (m.IsStatic || !staticOnly)).ToList();
+        var members = type.GetMembers()
+            .Where(m => m.DeclaredAccessibility == Accessibility.Public && names.Has(m) && !IsHidden(m) && (m.IsStatic || !staticOnly)).ToList();
         foreach (var member in members) {
             string label = names.NameOf(member.Name), owner = type.ToDisplayString(Exported.Names);
             switch (member) {
@@ -77,7 +83,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
                     WriteValue(label, field, owner, field.Type, field.IsStatic, true, !field.IsReadOnly);
                     break;
                 case IPropertySymbol { IsIndexer: false } property when !property.IsOverride || !IsKnownBase(property.OverriddenProperty!):
-                    WriteValue(label, property, owner, property.Type, property.IsStatic, IsOpen(property.GetMethod), IsOpen(property.SetMethod) && !property.SetMethod!.IsInitOnly);
+                    WriteValue(label, property, owner, property.Type, property.IsStatic,
+                        IsOpen(property.GetMethod), IsOpen(property.SetMethod) && !property.SetMethod!.IsInitOnly);
                     break;
                 case INamedTypeSymbol { TypeKind: TypeKind.Enum } nested when all.ContainsKey(nested) && taken.Add(label):
                     list.Append($"        c.Constant(\"{label}\", typeof({nested.ToDisplayString(Exported.Names)}));\n");
@@ -93,10 +100,14 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
         foreach (var group in methods.GroupBy(static m => (m.Name, m.IsStatic))) {
             string label = names.NameOf(group.Key.Name), owner = type.ToDisplayString(Exported.Names);
             if (group.Key.Name == "ToString") label = "__tostring";
-            bool takesObject = names.Into != null && group.All(m => m.Parameters.Length > 0 && SymbolEqualityComparer.Default.Equals(m.Parameters[0].Type, exported.Type));
-            WriteMethod(label, group, group.Key.IsStatic ? 0 : 1, (m, arguments) => $"{(m.IsStatic ? owner : "o")}.{Escape(m.Name)}({arguments})", takesObject ? 1 : -1);
+            bool takesObject = names.Into != null && group.All(
+                m => m.Parameters.Length > 0 && SymbolEqualityComparer.Default.Equals(m.Parameters[0].Type, exported.Type));
+            WriteMethod(label, group, group.Key.IsStatic ? 0 : 1,
+                (m, arguments) => $"{(m.IsStatic ? owner : "o")}.{Escape(m.Name)}({arguments})", takesObject ? 1 : -1);
         }
-        foreach (var group in type.GetMembers().OfType<IMethodSymbol>().Where(static m => m.MethodKind == MethodKind.UserDefinedOperator && operators.ContainsKey(m.Name)).GroupBy(static m => m.Name)) {
+        var signs = type.GetMembers().OfType<IMethodSymbol>()
+            .Where(static m => m.MethodKind == MethodKind.UserDefinedOperator && operators.ContainsKey(m.Name));
+        foreach (var group in signs.GroupBy(static m => m.Name)) {
             var (meta, sign) = operators[group.Key];
             WriteMethod(meta, group, 0, (m, arguments) => m.Parameters.Length == 1 ? $"{sign}{arguments}" : arguments.Replace(", ", $" {sign} "));
         }
@@ -107,7 +118,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
         var methods = holder.Type.GetMembers().OfType<IMethodSymbol>().Where(m => m.IsExtensionMethod && !m.IsGenericMethod && m.DeclaredAccessibility == Accessibility.Public
             && holder.Has(m) && !IsHidden(m) && SymbolEqualityComparer.Default.Equals(m.Parameters[0].Type.OriginalDefinition, exported.Type.OriginalDefinition));
         foreach (var group in methods.GroupBy(static m => m.Name))
-            WriteMethod(holder.NameOf(group.Key), group, 0, (m, arguments) => $"{holder.FullName}.{Escape(m.Name)}({arguments})", shown: 1, first: $"Read.Called<{name}>(s); ");
+            WriteMethod(holder.NameOf(group.Key), group, 0,
+                (m, arguments) => $"{holder.FullName}.{Escape(m.Name)}({arguments})", shown: 1, first: $"Read.Called<{name}>(s); ");
     }
 
     void WriteValue(string label, ISymbol symbol, string owner, ITypeSymbol type, bool isStatic, bool canRead, bool canWrite) {
@@ -145,7 +157,9 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
     // ---- calls
 
     /// <summary>One function for all overloads. Hidden arguments stand before those of the method: the object, or the class that is made.</summary>
-    void WriteMethod(string label, IEnumerable<IMethodSymbol> overloads, int hidden, Func<IMethodSymbol, string, string> call, int shown = -1, bool isConstructor = false, string first = "") {
+    void WriteMethod(
+        string label, IEnumerable<IMethodSymbol> overloads, int hidden, Func<IMethodSymbol, string, string> call,
+        int shown = -1, bool isConstructor = false, string first = "") {
         var usable = overloads.Where(Fits).OrderBy(Rank).ToList();
         if (usable.Count == 0 || !isConstructor && !taken.Add(label)) return;
         string fn = isConstructor ? "New" : "Call_" + label;
@@ -181,7 +195,10 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
     }
 
     /// <summary>What a method takes, for whoever has called it otherwise.</summary>
-    static string Taken(IMethodSymbol m) => "(" + string.Join(", ", m.Parameters.Where(static p => p.RefKind != RefKind.Out).Select(static p => $"{ValueForms.Wanted(p.Type)} {p.Name}")) + ")";
+    static string Taken(IMethodSymbol m) {
+        var given = m.Parameters.Where(static p => p.RefKind != RefKind.Out);
+        return "(" + string.Join(", ", given.Select(static p => $"{ValueForms.Wanted(p.Type)} {p.Name}")) + ")";
+    }
 
     string Call(IMethodSymbol m, int hidden, Func<IMethodSymbol, string, string> call, bool isConstructor) {
         var before = new StringBuilder();
@@ -207,7 +224,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
         string write = changes ? "Write(s, 1, o); " : "";
         if (results > 0 && !(m.ReturnsVoid && !isConstructor)) {
             var type = isConstructor ? exported.Type : m.ReturnType;
-            return write == "" && before.Length == 0 ? $"{forms.Push(type, code)} return {results};" : $"{before}var v = {code}; {write}{forms.Push(type, "v")} {after}return {results};";
+            if (write == "" && before.Length == 0) return $"{forms.Push(type, code)} return {results};";
+            return $"{before}var v = {code}; {write}{forms.Push(type, "v")} {after}return {results};";
         }
         return $"{before}{code}; {write}{after}return {results};";
     }
@@ -240,18 +258,21 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
     void WriteStruct() {
         var fields = exported.Fields;
         text.Append("    public static ScriptType Kind;\n");
-        text.Append($"    public static void Put(nint s, {name} v) {{ lua_createtable(s, 0, {fields.Count}); Write(s, lua_gettop(s), v); Push.Kind(s, Kind); }}\n");
+        text.Append($"    public static void Put(nint s, {name} v) {{ ");
+        text.Append($"lua_createtable(s, 0, {fields.Count}); Write(s, lua_gettop(s), v); Push.Kind(s, Kind); }}\n");
         text.Append($"    static void Write(nint s, int at, {name} v) {{\n");
         foreach (var f in fields)
             text.Append($"        Push.Text(s, \"{exported.NameOf(f.Name)}\"); {{ {forms.Push(f.Type, $"v.{Escape(f.Name)}")} }} lua_rawset(s, at);\n");
         text.Append($"    }}\n    public static {name} Take(nint s, int at) {{\n        lua_checkstack(s, 8);\n");
-        if (exported.Type.GetMembers("Parse").OfType<IMethodSymbol>().Any(static m => m.IsStatic && m.Parameters.Length == 1 && m.Parameters[0].Type.SpecialType == SpecialType.System_String))
+        bool IsReader(IMethodSymbol m) => m.IsStatic && m.Parameters.Length == 1 && m.Parameters[0].Type.SpecialType == SpecialType.System_String;
+        if (exported.Type.GetMembers("Parse").OfType<IMethodSymbol>().Any(IsReader))
             text.Append($"        if (lua_type(s, at) == 4) return {name}.Parse(Read.Text(s, at));\n");
         foreach (var conversion in exported.Type.GetMembers("op_Implicit").OfType<IMethodSymbol>()) {
             if (!SymbolEqualityComparer.Default.Equals(conversion.ReturnType, exported.Type)) continue;
             var from = conversion.Parameters[0].Type;
             if (from.SpecialType == SpecialType.System_String) text.Append($"        if (lua_type(s, at) == 4) return ({name})Read.Text(s, at);\n");
-            else if (from.SpecialType is SpecialType.System_Int32 or SpecialType.System_Single) text.Append($"        if (lua_type(s, at) == 3) return ({name})({from.ToDisplayString()})Read.Number(s, at);\n");
+            else if (from.SpecialType is SpecialType.System_Int32 or SpecialType.System_Single)
+                text.Append($"        if (lua_type(s, at) == 3) return ({name})({from.ToDisplayString()})Read.Number(s, at);\n");
             else if (forms.Struct(from) is { } other) text.Append($"        if ({other.Holder}.Is(s, at)) return {other.Holder}.Take(s, at);\n");
         }
         text.Append($"        if (!IsTable(s, at)) throw Read.Wrong(s, at, \"a {exported.Name}\");\n        int top = lua_gettop(s) + 1;\n");
@@ -268,20 +289,25 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
             text.Append($" if (Read.Field(s, at, \"{exported.NameOf(f.Name)}\", {i + 1})) {{ {target} = {read}; lua_settop(s, top - 1); }}\n");
         }
         string made = exported.HasFullConstructor ? $"new {name}({string.Join(", ", fields.Select(static (_, i) => "v" + i))})" : "v";
-        text.Append($"        return {made};\n        }} catch (LuaArgumentException e) when (e.Index >= top) {{ throw e.Inside(at, \"a {exported.Name}\"); }}\n");
+        text.Append($"        return {made};\n        }} catch (LuaArgumentException e) when (e.Index >= top) {{ ");
+        text.Append($"throw e.Inside(at, \"a {exported.Name}\"); }}\n");
         text.Append($"    }}\n    public static bool Is(nint s, int at) => Read.IsOf(s, at, Kind);\n");
-        text.Append($"    public static void PutBox(nint s, object v) => Put(s, ({name})v);\n    public static object TakeBox(nint s, int at) => Take(s, at);\n");
+        text.Append($"    public static void PutBox(nint s, object v) => Put(s, ({name})v);\n");
+        text.Append("    public static object TakeBox(nint s, int at) => Take(s, at);\n");
     }
 
     // ---- what scripts don't get
 
     bool IsHidden(ISymbol member) {
-        if (member.Name is "Equals" or "GetHashCode" or "GetType" or "Deconstruct" or "Finalize" || member.Name.Contains("<") || member.IsImplicitlyDeclared && member is not IMethodSymbol { MethodKind: MethodKind.Constructor }) return true;
-        return member.GetAttributes().Any(static a => a.AttributeClass?.Name is "ObsoleteAttribute" or "ConditionalAttribute" or "UnmanagedCallersOnlyAttribute");
+        if (member.Name is "Equals" or "GetHashCode" or "GetType" or "Deconstruct" or "Finalize" || member.Name.Contains("<")) return true;
+        if (member.IsImplicitlyDeclared && member is not IMethodSymbol { MethodKind: MethodKind.Constructor }) return true;
+        return member.GetAttributes().Any(
+            static a => a.AttributeClass?.Name is "ObsoleteAttribute" or "ConditionalAttribute" or "UnmanagedCallersOnlyAttribute");
     }
 
     /// <summary>The overridden member is exported with its own class.</summary>
-    bool IsKnownBase(ISymbol overridden) => all.ContainsKey(overridden.ContainingType) || overridden.ContainingType.SpecialType == SpecialType.System_Object && !exported.IsStruct;
+    bool IsKnownBase(ISymbol overridden) =>
+        all.ContainsKey(overridden.ContainingType) || overridden.ContainingType.SpecialType == SpecialType.System_Object && !exported.IsStruct;
 
     static bool IsOpen(IMethodSymbol? accessor) => accessor is { DeclaredAccessibility: Accessibility.Public };
 
@@ -290,5 +316,6 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
         return false;
     }
 
-    static string Escape(string name) => Microsoft.CodeAnalysis.CSharp.SyntaxFacts.GetKeywordKind(name) != Microsoft.CodeAnalysis.CSharp.SyntaxKind.None ? "@" + name : name;
+    static string Escape(string name) => Microsoft.CodeAnalysis.CSharp.SyntaxFacts.GetKeywordKind(name) == Microsoft.CodeAnalysis.CSharp.SyntaxKind.None
+        ? name : "@" + name;
 }

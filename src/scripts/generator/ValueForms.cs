@@ -78,11 +78,13 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
         if (type is not INamedTypeSymbol named) return true;
         if (!named.TypeArguments.All(CanBe)) return false;
         return named.DelegateInvokeMethod is not { } call
-            || call.Parameters.Length <= 4 && !call.ReturnsByRef && call.Parameters.All(p => p.RefKind == RefKind.None && CanBe(p.Type)) && (call.ReturnsVoid || CanBe(call.ReturnType));
+            || call.Parameters.Length <= 4 && !call.ReturnsByRef && call.Parameters.All(p => p.RefKind == RefKind.None && CanBe(p.Type))
+                && (call.ReturnsVoid || CanBe(call.ReturnType));
     }
 
     /// <summary>Bytes that a method lets scripts see arrive as a text, with no array in between.</summary>
-    public static bool IsBytes(ITypeSymbol type) => type is INamedTypeSymbol { Name: "ReadOnlySpan", TypeArguments.Length: 1 } span && span.TypeArguments[0].SpecialType == SpecialType.System_Byte;
+    public static bool IsBytes(ITypeSymbol type) => type is INamedTypeSymbol { Name: "ReadOnlySpan", TypeArguments.Length: 1 } span
+        && span.TypeArguments[0].SpecialType == SpecialType.System_Byte;
 
     public Exported? Struct(ITypeSymbol type) =>
         type is INamedTypeSymbol named && exported.TryGetValue(named, out var known) && known.IsStruct ? known : null;
@@ -99,8 +101,10 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
     /// <summary>A default value as code.</summary>
     public static string Default(IParameterSymbol parameter) {
         string type = parameter.Type.ToDisplayString(Exported.Names);
-        if (parameter.ExplicitDefaultValue is float f && (float.IsInfinity(f) || float.IsNaN(f))) return f > 0 ? "float.PositiveInfinity" : f < 0 ? "float.NegativeInfinity" : "float.NaN";
-        return parameter.ExplicitDefaultValue is { } value ? $"({type})({SymbolDisplay.FormatPrimitive(value, true, false)}{Suffix(value)})" : $"default({type})";
+        if (parameter.ExplicitDefaultValue is float f && (float.IsInfinity(f) || float.IsNaN(f)))
+            return f > 0 ? "float.PositiveInfinity" : f < 0 ? "float.NegativeInfinity" : "float.NaN";
+        if (parameter.ExplicitDefaultValue is not { } value) return $"default({type})";
+        return $"({type})({SymbolDisplay.FormatPrimitive(value, true, false)}{Suffix(value)})";
     }
 
     static string Suffix(object value) => value switch { float => "f", double => "d", long => "L", ulong => "UL", uint => "u", _ => "" };

@@ -11,10 +11,12 @@ public static partial class ScriptDoubts {
         string code = Ignored().Replace(script, static m => Any().Replace(m.Value, m.Value[0] == '-' ? " " : "_"));
         var found = new List<(int, string)>();
         foreach (Match function in Function().Matches(code))
-            if (Missed(function.Groups["name"].Value, function.Groups["local"].Success, code, folder) is { } meant) found.Add((LineOf(function.Groups["name"]), meant));
+            if (Missed(function.Groups["name"].Value, function.Groups["local"].Success, code, folder) is { } meant)
+                found.Add((LineOf(function.Groups["name"]), meant));
         foreach (Match part in Part().Matches(code))
             if (IsOfProgram(part.Groups["of"].Value, code))
-                found.Add((LineOf(part), $"nothing changes here: {part.Groups["member"]} gives a copy. Change that, and then set {part.Groups["member"]} to it"));
+                found.Add(
+                    (LineOf(part), $"nothing changes here: {part.Groups["member"]} gives a copy. Change that, and then set {part.Groups["member"]} to it"));
         return found;
 
         int LineOf(Capture at) => code.AsSpan(0, at.Index).Count('\n') + 1;
@@ -26,16 +28,20 @@ public static partial class ScriptDoubts {
         if (isCalled && !isLocal) return null;
         string hint = isCalled ? ": leave out \"local\"" : Spelling.Hint(name, SceneScripts.Called);
         var mention = new Regex($@"\b{name}\b");
-        return hint.StartsWith(':') && mention.Count(code) == 1 && (isLocal || !IsUsedElsewhere(mention, folder)) ? $"nobody calls the function \"{name}\"{hint}" : null;
+        return hint.StartsWith(':') && mention.Count(code) == 1 && (isLocal || !IsUsedElsewhere(mention, folder))
+            ? $"nobody calls the function \"{name}\"{hint}" : null;
     }
 
     // The script itself is among them.
     static bool IsUsedElsewhere(Regex mention, string folder) =>
-        Directory.Exists(folder) && Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories).Count(file => mention.IsMatch(File.ReadAllText(file))) > 1;
+        Directory.Exists(folder) && Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories)
+            .Count(file => mention.IsMatch(File.ReadAllText(file))) > 1;
 
     // Tables of scripts have parts that can be set. What the program has gives copies of its places and colours.
     static bool IsOfProgram(string of, string code) =>
-        OfProgram().IsMatch(of) || Regex.IsMatch(of, @"^\w+$") && Regex.Matches(code, $@"(?<![.:\w]){of}[ \t]*=(?!=)[ \t]*([^\n;]*)") is { Count: > 0 } values && values.All(static v => OfProgram().IsMatch(v.Groups[1].Value.TrimEnd()));
+        OfProgram().IsMatch(of)
+            || Regex.IsMatch(of, @"^\w+$") && Regex.Matches(code, $@"(?<![.:\w]){of}[ \t]*=(?!=)[ \t]*([^\n;]*)") is { Count: > 0 } values
+            && values.All(static v => OfProgram().IsMatch(v.Groups[1].Value.TrimEnd()));
 
     [GeneratedRegex(@"--\[(=*)\[.*?\]\1\]|--[^\n]*|\[(=*)\[.*?\]\2\]|""(?:\\.|[^""\\\n])*""|'(?:\\.|[^'\\\n])*'", RegexOptions.Singleline)]
     private static partial Regex Ignored();

@@ -60,7 +60,8 @@ public static unsafe class ScriptSource {
         LoadLuaFromFile = name => {
             if (!File.Exists(FileOf(name))) return ScriptOf(Find(name)?.Bytes);
             byte[] text = File.ReadAllBytes(FileOf(name));
-            foreach (var (line, doubt) in ScriptDoubts.In(Encoding.UTF8.GetString(text), Path.Combine(project, ProjectScripts))) Log.Warning($"{name}:{line}: {doubt}");
+            foreach (var (line, doubt) in ScriptDoubts.In(Encoding.UTF8.GetString(text), Path.Combine(project, ProjectScripts)))
+                Log.Warning($"{name}:{line}: {doubt}");
             return ScriptOf(text);
         };
         LoadLuaBytesFromFile = name => File.Exists(FileOf(name)) ? File.ReadAllBytes(FileOf(name)) : Find(name)?.Bytes;

@@ -7,9 +7,11 @@ public static class RsaPkcs1Sha256 {
     const int LeastPadding = 11;
 
     /// <summary>What stands before the digest in a signed message, and says that it is one of SHA-256.</summary>
-    public static ReadOnlySpan<byte> Sha256DigestInfoPrefix => [0x30, 0x31, 0x30, 0x0d, 0x06, 0x09, 0x60, 0x86, 0x48, 0x01, 0x65, 0x03, 0x04, 0x02, 0x01, 0x05, 0x00, 0x04, 0x20];
+    public static ReadOnlySpan<byte> Sha256DigestInfoPrefix =>
+        [0x30, 0x31, 0x30, 0x0d, 0x06, 0x09, 0x60, 0x86, 0x48, 0x01, 0x65, 0x03, 0x04, 0x02, 0x01, 0x05, 0x00, 0x04, 0x20];
 
-    public static bool Verify(RsaPublicKey? key, byte[]? message, byte[]? signature) => message != null && VerifyDigest(key, Sha256Util.Hash(message), signature);
+    public static bool Verify(RsaPublicKey? key, byte[]? message, byte[]? signature) =>
+        message != null && VerifyDigest(key, Sha256Util.Hash(message), signature);
 
     public static bool VerifyDigest(RsaPublicKey? key, byte[]? sha256Digest, byte[]? signature) {
         if (key == null || signature == null || sha256Digest?.Length != Sha256Util.DigestLength) return false;

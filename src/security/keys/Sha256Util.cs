@@ -19,7 +19,8 @@ public static class Sha256Util {
     public static unsafe byte[] Hash(nint pointer, long length) {
         if (pointer == 0 || length < 0) throw new ArgumentException("null pointer or negative length");
         using var hash = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
-        for (long at = 0; at < length; at += int.MaxValue) hash.AppendData(new ReadOnlySpan<byte>((byte*)pointer + at, (int)Math.Min(int.MaxValue, length - at)));
+        for (long at = 0; at < length; at += int.MaxValue)
+            hash.AppendData(new ReadOnlySpan<byte>((byte*)pointer + at, (int)Math.Min(int.MaxValue, length - at)));
         return hash.GetHashAndReset();
     }
 

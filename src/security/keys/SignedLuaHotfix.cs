@@ -23,7 +23,8 @@ public static class SignedLuaHotfix {
     }
 
     public static bool Verify(RsaPublicKey? key, int fixNum, byte[]? hotfix, byte[]? signature) =>
-        fixNum >= 1 && hotfix != null && key?.ModulusBits == ModulusBits && signature?.Length == SignatureLength && RsaPkcs1Sha256.Verify(key, SignedMessage(fixNum, hotfix), signature);
+        fixNum >= 1 && hotfix != null && key?.ModulusBits == ModulusBits && signature?.Length == SignatureLength
+        && RsaPkcs1Sha256.Verify(key, SignedMessage(fixNum, hotfix), signature);
 
     public static byte[] WrapEnvelope(int fixNum, byte[] hotfix, byte[]? signature) {
         if (signature?.Length != SignatureLength) throw new ArgumentException("signature length");

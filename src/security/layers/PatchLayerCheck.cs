@@ -19,7 +19,9 @@ public static class PatchLayerCheck {
     /// <summary>Get each step, and what is worth a note. The first may be empty, and the second takes its lines then.</summary>
     public static Action<string>? PhaseSink, LogSink;
 
-    public static PatchLayerCheckResult Run(string root, RsaPublicKey? key, ExpectedPatchVersion? expectedVersion, long lastAcceptedPatch, VerificationProof? proof, bool forceAll, int threads, IEnumerable<string>? registered, Func<string, bool> deleteFile, PatchLayerCheckOptions? options = null) {
+    public static PatchLayerCheckResult Run(
+        string root, RsaPublicKey? key, ExpectedPatchVersion? expectedVersion, long lastAcceptedPatch, VerificationProof? proof, bool forceAll, int threads,
+        IEnumerable<string>? registered, Func<string, bool> deleteFile, PatchLayerCheckOptions? options = null) {
         lock (RunGate) {
             Phase("run-begin");
             try {
@@ -37,7 +39,8 @@ public static class PatchLayerCheck {
     // ---- the list ----
 
     // The downloader may still be writing it, so a missing file is asked for again. A list that is wrong stays wrong.
-    static PatchManifest? ReadManifest(PatchLayerCheckResult result, string root, RsaPublicKey? key, ExpectedPatchVersion expected, long lastAcceptedPatch, PatchLayerCheckOptions options) {
+    static PatchManifest? ReadManifest(
+        PatchLayerCheckResult result, string root, RsaPublicKey? key, ExpectedPatchVersion expected, long lastAcceptedPatch, PatchLayerCheckOptions options) {
         var json = new ManifestFile(Path.Combine(root, PatchPathRules.ManifestFileName), PatchManifestParser.MaxManifestBytes);
         var signature = new ManifestFile(Path.Combine(root, PatchPathRules.SignatureFileName), MaxSignatureBytes);
         for (int attempt = 1; ; attempt++)
@@ -80,7 +83,8 @@ public static class PatchLayerCheck {
             if (exists) Bytes = (options.ReadFile ?? ReadLimited)(path, limit);
         }
 
-        public override string ToString() => Bytes != null ? string.Create(CultureInfo.InvariantCulture, $"exists:{Bytes.Length}B") : exists ? "exists:unread" : "absent";
+        public override string ToString() =>
+            Bytes != null ? string.Create(CultureInfo.InvariantCulture, $"exists:{Bytes.Length}B") : exists ? "exists:unread" : "absent";
     }
 
     /// <summary>The whole file; throws when it is longer than that.</summary>
@@ -94,7 +98,9 @@ public static class PatchLayerCheck {
 
     // ---- its files ----
 
-    static void CheckFiles(PatchLayerCheckResult result, PatchManifest manifest, string root, VerificationProof? proof, bool forceAll, int threads, IEnumerable<string>? registered, Func<string, bool> deleteFile, PatchLayerCheckOptions options) {
+    static void CheckFiles(
+        PatchLayerCheckResult result, PatchManifest manifest, string root, VerificationProof? proof, bool forceAll, int threads,
+        IEnumerable<string>? registered, Func<string, bool> deleteFile, PatchLayerCheckOptions options) {
         Phase("walk");
         var entries = (options.Walk ?? PatchTreeAudit.Walk)(root);
         AddListingMisses(result, manifest, root, entries, options);
@@ -102,7 +108,8 @@ public static class PatchLayerCheck {
         Phase("audit");
         var audit = result.Audit = PatchTreeAudit.Audit(manifest, entries, registered);
         foreach (var member in audit.Absent.Take(MostAbsentTold)) Phase("member-absent", root, member.Path);
-        foreach (var member in audit.SizeMismatch) Phase("member-size-mismatch", root, member.Path, string.Create(CultureInfo.InvariantCulture, $" expectedBytes={member.Size}"));
+        foreach (var member in audit.SizeMismatch)
+            Phase("member-size-mismatch", root, member.Path, string.Create(CultureInfo.InvariantCulture, $" expectedBytes={member.Size}"));
         foreach (string path in audit.CaseConflicts) Phase("member-case-conflict", root, path);
         foreach (string path in audit.UnlistedToDelete.Concat(audit.CaseConflicts)) {
             Phase("member-delete-candidate", root, path);
@@ -144,17 +151,22 @@ public static class PatchLayerCheck {
     static void Judge(PatchLayerCheckResult result, PatchManifest manifest, TreeAuditResult audit, MemberCheckResult members) {
         if (!result.HasConfirmedDefect) {
             result.Outcome = result.Deleted.Count == 0 ? PatchLayerOutcome.Ok : PatchLayerOutcome.OkAfterDelete;
-            result.Detail = string.Create(CultureInfo.InvariantCulture, $"members {manifest.Members.Count} present {members.VerifiedPresent.Count} hashed {members.Hashed} proof {members.SkippedByProof} absent {members.Absent} deleted {result.Deleted.Count} listing-miss {result.ListingMisses.Count}");
+            result.Detail = string.Create(CultureInfo.InvariantCulture, $"members {manifest.Members.Count} present {members.VerifiedPresent.Count}")
+                + string.Create(CultureInfo.InvariantCulture, $" hashed {members.Hashed} proof {members.SkippedByProof} absent {members.Absent}")
+                + string.Create(CultureInfo.InvariantCulture, $" deleted {result.Deleted.Count} listing-miss {result.ListingMisses.Count}");
             return;
         }
         result.Outcome = PatchLayerOutcome.Repair;
         result.ToDeleteForRepair.AddRange(audit.SizeMismatch.Concat(members.Failed).Select(static member => member.Path));
-        result.Detail = string.Create(CultureInfo.InvariantCulture, $"size {audit.SizeMismatch.Count} hash {members.Failed.Count} vanished {members.Vanished.Count} case {audit.CaseConflicts.Count}")
+        result.Detail = string.Create(CultureInfo.InvariantCulture, $"size {audit.SizeMismatch.Count} hash {members.Failed.Count}")
+            + string.Create(CultureInfo.InvariantCulture, $" vanished {members.Vanished.Count} case {audit.CaseConflicts.Count}")
             + First(" first-size=", audit.SizeMismatch.FirstOrDefault()?.Path) + First(" first-hash=", members.Failed.FirstOrDefault()?.Path)
             + First(" first-vanished=", members.Vanished.FirstOrDefault()?.Path) + First(" first-case=", audit.CaseConflicts.FirstOrDefault())
             + string.Create(CultureInfo.InvariantCulture, $" listing-miss {result.ListingMisses.Count}")
-            + (result.Missing.Count == 0 ? "" : string.Create(CultureInfo.InvariantCulture, $" missing {result.Missing.Count} first-missing={result.Missing[0].Path}"));
+            + Missing();
 
+        string Missing() => result.Missing.Count == 0 ? ""
+            : string.Create(CultureInfo.InvariantCulture, $" missing {result.Missing.Count} first-missing={result.Missing[0].Path}");
         static string First(string name, string? path) => path == null ? "" : name + path;
     }
 
@@ -175,7 +187,8 @@ public static class PatchLayerCheck {
 
     static void Note(PatchLayerCheckOptions options, string text) => Tell(options.Log ?? LogSink, "[PatchManifest] " + text);
 
-    static void Phase(string name) => Tell(PhaseSink ?? LogSink, string.Create(CultureInfo.InvariantCulture, $"[PatchManifest] phase={name} thread={Environment.CurrentManagedThreadId}"));
+    static void Phase(string name) => Tell(
+        PhaseSink ?? LogSink, string.Create(CultureInfo.InvariantCulture, $"[PatchManifest] phase={name} thread={Environment.CurrentManagedThreadId}"));
 
     // The state of each file costs a look at the disk.
     static void Phase(string name, string root, string path, string more = "") { if (PhaseSink != null) Phase(name + DescribeFile(root, path) + more); }
@@ -191,7 +204,8 @@ public static class PatchLayerCheck {
         string name = path.Replace("\r", "\\r").Replace("\n", "\\n").Replace("\t", "\\t");
         try {
             var file = new FileInfo(Path.Combine(root, path));
-            return file.Exists ? string.Create(CultureInfo.InvariantCulture, $" path={name} bytes={file.Length} mtimeUtcTicks={file.LastWriteTimeUtc.Ticks}") : $" path={name} bytes=absent mtimeUtcTicks=absent";
+            if (!file.Exists) return $" path={name} bytes=absent mtimeUtcTicks=absent";
+            return string.Create(CultureInfo.InvariantCulture, $" path={name} bytes={file.Length} mtimeUtcTicks={file.LastWriteTimeUtc.Ticks}");
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return $" path={name} stat={e.GetType().Name}"; }
     }
 

@@ -31,7 +31,8 @@ public sealed class PatchLayerCheckResult {
     public bool IsTrusted => Outcome is PatchLayerOutcome.Ok or PatchLayerOutcome.OkAfterDelete;
 
     /// <summary>The first file that is wrong.</summary>
-    public string? FirstOffender => (Audit?.SizeMismatch.FirstOrDefault() ?? Members?.Failed.FirstOrDefault() ?? Members?.Vanished.FirstOrDefault() ?? Missing.FirstOrDefault())?.Path;
+    public string? FirstOffender =>
+        (Audit?.SizeMismatch.FirstOrDefault() ?? Members?.Failed.FirstOrDefault() ?? Members?.Vanished.FirstOrDefault() ?? Missing.FirstOrDefault())?.Path;
 
     public bool HasConfirmedDefect => FirstOffender != null;
 }

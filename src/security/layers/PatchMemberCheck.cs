@@ -7,7 +7,8 @@ public static class PatchMemberCheck {
     const int MaxThreads = 8;
 
     /// <summary>Blocks until all is done. The proof learns what was found right.</summary>
-    public static MemberCheckResult Check(string root, PatchManifest manifest, IEnumerable<TreeEntry> onDisk, VerificationProof? proof, bool forceAll, int threads) {
+    public static MemberCheckResult Check(
+        string root, PatchManifest manifest, IEnumerable<TreeEntry> onDisk, VerificationProof? proof, bool forceAll, int threads) {
         var result = new MemberCheckResult();
         var entries = new Dictionary<string, TreeEntry>(StringComparer.Ordinal);
         foreach (var entry in onDisk) entries[entry.RelativePath] = entry;

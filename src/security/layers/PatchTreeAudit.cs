@@ -25,7 +25,8 @@ public static class PatchTreeAudit {
 
     static TreeEntry EntryOf(ref FileSystemEntry entry, int start) {
         string path = entry.ToFullPath()[start..].Replace('\\', '/');
-        return !IsLink(ref entry) ? new(path, entry.Length, entry.LastWriteTimeUtc.UtcTicks) : new($"{LinkPrefix}{path}{(entry.IsDirectory ? "/" : "")}", -1, 0);
+        if (!IsLink(ref entry)) return new(path, entry.Length, entry.LastWriteTimeUtc.UtcTicks);
+        return new($"{LinkPrefix}{path}{(entry.IsDirectory ? "/" : "")}", -1, 0);
     }
 
     /// <summary>A file or a link to one; none for folders and for what isn't there.</summary>
@@ -40,10 +41,13 @@ public static class PatchTreeAudit {
 
     static TreeEntry? EntryOf(FileInfo file, string relativePath) {
         if (IsLink(file)) return new(LinkPrefix + relativePath, -1, 0);
-        try { return file.Exists ? new(relativePath, file.Length, file.LastWriteTimeUtc.Ticks) : null; } catch (Exception e) when (e is FileNotFoundException or DirectoryNotFoundException) { return null; }
+        try { return file.Exists ? new(relativePath, file.Length, file.LastWriteTimeUtc.Ticks) : null; }
+        catch (Exception e) when (e is FileNotFoundException or DirectoryNotFoundException) { return null; }
     }
 
-    /// <summary>Some file systems leave files out of a listing that do exist. Those of the given paths that can be found under exactly that name after all.</summary>
+    /// <summary>
+    /// Some file systems leave files out of a listing that do exist. Those of the given paths that can be found under exactly that name after all.
+    /// </summary>
     public static List<TreeEntry> ConfirmMembers(string root, IReadOnlyCollection<string> relPaths) {
         var confirmed = new List<TreeEntry>();
         var pending = relPaths.ToList();
@@ -67,7 +71,8 @@ public static class PatchTreeAudit {
 
     static HashSet<string> NamesIn(string folder) {
         var names = new HashSet<string>(StringComparer.Ordinal);
-        try { foreach (string file in Directory.EnumerateFiles(folder, "*", oneFolder)) names.Add(Path.GetFileName(file)); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { names.Clear(); }
+        try { foreach (string file in Directory.EnumerateFiles(folder, "*", oneFolder)) names.Add(Path.GetFileName(file)); }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { names.Clear(); }
         return names;
     }
 

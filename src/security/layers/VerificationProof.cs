@@ -24,12 +24,18 @@ public sealed class VerificationProof {
 
     /// <summary>It was found right, and hasn't changed since.</summary>
     public bool Covers(PatchManifestMember member, TreeEntry entry) {
-        lock (entries) return entries.TryGetValue(member.Path, out var known) && known == (member.Sha256Hex, member.Size, entry.MTimeTicks) && entry.Size == member.Size;
+        lock (entries) {
+            if (!entries.TryGetValue(member.Path, out var known)) return false;
+            return known == (member.Sha256Hex, member.Size, entry.MTimeTicks) && entry.Size == member.Size;
+        }
     }
 
     /// <summary>Forgets what this list doesn't have, or has with another content.</summary>
     public void RetainOnly(PatchManifest manifest) {
-        lock (entries) foreach (var (path, known) in entries) if (!manifest.TryGet(path, out var member) || member.Sha256Hex != known.Digest) entries.Remove(path);
+        lock (entries) {
+            foreach (var (path, known) in entries)
+                if (!manifest.TryGet(path, out var member) || member.Sha256Hex != known.Digest) entries.Remove(path);
+        }
     }
 
     public byte[] Serialize() {

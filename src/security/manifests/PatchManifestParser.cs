@@ -29,8 +29,10 @@ public static class PatchManifestParser {
         json.Expect('}');
         json.ExpectEnd();
 
-        if (!TryParseVersion(version, out uint engine, out uint game, out uint number)) throw new PatchManifestException(PatchManifestError.VersionInvalid, version);
-        if (patch <= 0 || patch != number) throw new PatchManifestException(PatchManifestError.VersionInvalid, $"patch field {Text(patch)} vs version {version}");
+        if (!TryParseVersion(version, out uint engine, out uint game, out uint number))
+            throw new PatchManifestException(PatchManifestError.VersionInvalid, version);
+        if (patch <= 0 || patch != number)
+            throw new PatchManifestException(PatchManifestError.VersionInvalid, $"patch field {Text(patch)} vs version {version}");
         return new(version, engine, game, patch, members, Sha256Util.Hash(bytes));
     }
 
@@ -53,7 +55,8 @@ public static class PatchManifestParser {
 
             PatchPathRules.ValidateMemberPath(path);
             if (size > MaxMemberSize) throw new PatchManifestException(PatchManifestError.JsonInvalid, "size " + path);
-            if (!Sha256Util.TryParseLowerHex(sha256, Sha256Util.DigestLength, out byte[] digest)) throw new PatchManifestException(PatchManifestError.JsonInvalid, "sha256 " + path);
+            if (!Sha256Util.TryParseLowerHex(sha256, Sha256Util.DigestLength, out byte[] digest))
+                throw new PatchManifestException(PatchManifestError.JsonInvalid, "sha256 " + path);
             if (members.Count > 0 && string.CompareOrdinal(members[^1].Path, path) >= 0) throw new PatchManifestException(PatchManifestError.MemberOrder, path);
             if (!seen.Add(path)) throw new PatchManifestException(PatchManifestError.MemberDuplicate, path);
             members.Add(new(path, size, sha256, digest));
@@ -71,7 +74,8 @@ public static class PatchManifestParser {
         }
         return false;
 
-        static bool Read(string field, out uint number) => uint.TryParse(field, NumberStyles.None, CultureInfo.InvariantCulture, out number) && field.Length <= 10 && (field.Length == 1 || field[0] != '0');
+        static bool Read(string field, out uint number) =>
+            uint.TryParse(field, NumberStyles.None, CultureInfo.InvariantCulture, out number) && field.Length <= 10 && (field.Length == 1 || field[0] != '0');
     }
 
     static string Text(long number) => number.ToString(CultureInfo.InvariantCulture);

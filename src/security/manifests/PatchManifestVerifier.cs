@@ -20,7 +20,8 @@ public static class PatchManifestVerifier {
         if (expected != null) {
             if ((manifest.VersionEngine, manifest.VersionGame) != (expected.Engine, expected.Game))
                 throw Refused(PatchManifestError.VersionMismatch, $"{manifest.Version} vs binary {expected.Engine}.{expected.Game}");
-            if (manifest.Patch != expected.Patch || manifest.Version != expected.Version) throw Refused(PatchManifestError.VersionMismatch, $"{manifest.Version} vs local {expected.Version}");
+            if (manifest.Patch != expected.Patch || manifest.Version != expected.Version)
+                throw Refused(PatchManifestError.VersionMismatch, $"{manifest.Version} vs local {expected.Version}");
         }
         if (manifest.Patch < lastAcceptedPatch) throw Refused(PatchManifestError.Rollback, $"{manifest.Patch} < last accepted {lastAcceptedPatch}");
         return manifest;

@@ -23,7 +23,8 @@ public static class PatchPathRules {
     public static bool IsEngineLocal(string? relativePath) {
         if (string.IsNullOrEmpty(relativePath)) return false;
         if (!relativePath.Contains('/') && EngineLocalTopLevel.Contains(relativePath)) return true;
-        if (relativePath.EndsWith(".tmp", StringComparison.OrdinalIgnoreCase) || relativePath.EndsWith(".download", StringComparison.OrdinalIgnoreCase)) return true;
+        if (relativePath.EndsWith(".tmp", StringComparison.OrdinalIgnoreCase)) return true;
+        if (relativePath.EndsWith(".download", StringComparison.OrdinalIgnoreCase)) return true;
         const string part = ".part";
         int at = relativePath.LastIndexOf(part, StringComparison.OrdinalIgnoreCase);
         return at > 0 && relativePath.AsSpan(at + part.Length) is { Length: > 0 } number && !number.ContainsAnyExceptInRange('0', '9');
@@ -41,7 +42,8 @@ public static class PatchPathRules {
 
     /// <summary>Everything but bundles may change what the program does, and is hashed at each start.</summary>
     public static bool IsCodeKind(string? path) =>
-        !string.IsNullOrEmpty(path) && (path.StartsWith("LuaOverride/", StringComparison.OrdinalIgnoreCase) || path.EndsWith(".lua", StringComparison.OrdinalIgnoreCase) || !IsBundle(path));
+        !string.IsNullOrEmpty(path) && (!IsBundle(path)
+            || path.StartsWith("LuaOverride/", StringComparison.OrdinalIgnoreCase) || path.EndsWith(".lua", StringComparison.OrdinalIgnoreCase));
 
     /// <summary>Throws for a path that could leave the folder, or that the program's own records have.</summary>
     public static void ValidateMemberPath(string? path) {
@@ -49,7 +51,8 @@ public static class PatchPathRules {
         if (path.AsSpan().ContainsAnyExcept(allowed)) throw new PatchManifestException(PatchManifestError.MemberPathInvalid, "character in " + path);
         // "." and ".." end so too. Windows drops the dot, so that "Version.txt." would be another name for one of the records.
         foreach (var segment in path.AsSpan().Split('/'))
-            if (path.AsSpan(segment) is { IsEmpty: true } or [.., '.']) throw new PatchManifestException(PatchManifestError.MemberPathInvalid, "segment in " + path);
+            if (path.AsSpan(segment) is { IsEmpty: true } or [.., '.'])
+                throw new PatchManifestException(PatchManifestError.MemberPathInvalid, "segment in " + path);
         if (IsManifestFile(path) || IsEngineLocal(path)) throw new PatchManifestException(PatchManifestError.MemberReserved, path);
     }
 }

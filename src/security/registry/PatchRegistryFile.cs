@@ -45,7 +45,8 @@ public static class PatchRegistryFile {
         var unexpected = names.Where(name => !expected.Contains(name)).Order(StringComparer.Ordinal).ToList();
         bool isExact = lost.Count == 0 && unexpected.Count == 0;
         reason = isExact ? $"{names.Count} entries equal the expected set"
-            : $"registry differs from expected: lost {lost.Count} [{string.Join(',', lost.Take(3))}], unexpected {unexpected.Count} [{string.Join(',', unexpected.Take(3))}]";
+            : $"registry differs from expected: lost {lost.Count} [{string.Join(',', lost.Take(3))}], "
+                + $"unexpected {unexpected.Count} [{string.Join(',', unexpected.Take(3))}]";
         return isExact;
     }
 

@@ -17,7 +17,9 @@ public static class RegistryRetirement {
     }
 
     /// <summary>After a layer check: what it deleted, what was left to do, and what is on record without being there.</summary>
-    public static RetirementPlan Plan(PatchLayerCheckResult? result, IEnumerable<string>? registered, Func<string, bool>? existsOnDisk, IEnumerable<string>? verifiedPresent, string root, IReadOnlyCollection<string>? pending) {
+    public static RetirementPlan Plan(
+        PatchLayerCheckResult? result, IEnumerable<string>? registered, Func<string, bool>? existsOnDisk, IEnumerable<string>? verifiedPresent,
+        string root, IReadOnlyCollection<string>? pending) {
         var plan = new RetirementPlan();
         if (result?.Manifest is not { } manifest) return plan;
         var members = manifest.Members.Select(static member => member.Path).ToHashSet(StringComparer.OrdinalIgnoreCase);

@@ -174,7 +174,9 @@ public partial class GPUDrivenTerrainBase : IDisposable {
     }
 
     public void BuildLODParams(Camera camera) =>
-        UpdateCachedCullingParameters(new(camera.Orthographic, camera.Orthographic ? camera.HalfHeight : 0, camera.FieldOfView), camera.Near, CameraCache.PictureHeight(camera), terrainAsset.heightmapPixelError);
+        UpdateCachedCullingParameters(
+            new(camera.Orthographic, camera.Orthographic ? camera.HalfHeight : 0, camera.FieldOfView),
+            camera.Near, CameraCache.PictureHeight(camera), terrainAsset.heightmapPixelError);
 
     private protected bool FollowCamera(Camera camera) {
         var now = new CameraCache(camera);

@@ -10,7 +10,8 @@ public static class DebugShapeDrawerChecker {
 
     public static bool IsURPFeatureEnabled() {
         if (!UT_DebugShapeDrawer.m_kCamera.Alive()) return Tell("【MainCamera】未找到，请确保 LC_WorldManager.Instance.m_kMainCamera 正确赋值", false);
-        if (RenderPipeline.Current.Paths.ElementAtOrDefault(UT_DebugShapeDrawer.m_kCamera.Path) is not { } path) return Tell("主相机未启用 URP 管线或缺少 Corvalith", false);
+        if (RenderPipeline.Current.Paths.ElementAtOrDefault(UT_DebugShapeDrawer.m_kCamera.Path) is not { } path)
+            return Tell("主相机未启用 URP 管线或缺少 Corvalith", false);
         return path.Features.Any(static feature => feature is URP_DebugShapeDrawer { Active: true })
             ? Tell("已启用 URP_DebugShapeDrawer Feature", true) : Tell("主相机渲染器未启用 URP_DebugShapeDrawer Feature", false);
     }

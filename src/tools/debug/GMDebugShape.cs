@@ -8,7 +8,9 @@ using Vexmoor.Base;
 
 namespace Client.Tools;
 
-/// <summary>Boxes, cylinders, pillars and fans that stand in the world, half seen through. Boxes and cylinders vanish after two seconds unless they are refreshed.</summary>
+/// <summary>
+/// Boxes, cylinders, pillars and fans that stand in the world, half seen through. Boxes and cylinders vanish after two seconds unless they are refreshed.
+/// </summary>
 public sealed class GMDebugShape : SingletonBehaviour<GMDebugShape> {
     const float kAutoDestroyTime = 2;
     static readonly Vector3 away = new(9999);
@@ -94,7 +96,10 @@ public sealed class GMDebugShape : SingletonBehaviour<GMDebugShape> {
     }
 
     static void Park(List<TimedSceneNode> nodes) {
-        foreach (var node in nodes) if (Time.Game - node.createTime >= kAutoDestroyTime && node.sceneNode.Alive() && node.sceneNode.Transform.Position != away) node.sceneNode.Transform.Position = away;
+        foreach (var node in nodes) {
+            if (Time.Game - node.createTime < kAutoDestroyTime || !node.sceneNode.Alive()) continue;
+            if (node.sceneNode.Transform.Position != away) node.sceneNode.Transform.Position = away;
+        }
     }
 
     static void Refresh(List<TimedSceneNode> nodes, int index, string name, Vector3 position, float face, Vector3 scale) {

@@ -19,7 +19,10 @@ public sealed class UT_ConnectGm : SingletonBehaviour<UT_ConnectGm> {
     const int serverPort = 8848, Head = 8, PauseMs = 100, Window = 30;       // frames of which one rate is made
     const string Recording = "UWA";
 
-    internal enum MessageType { CallBack, StartTest, StopTest, RequestStart, ClientType = 5, Close, hotfix, StartPerformance, StopPerformance, PerformanceInfo, GetSceneType, SceneType, CheckResult }
+    internal enum MessageType {
+        CallBack, StartTest, StopTest, RequestStart, ClientType = 5, Close, hotfix,
+        StartPerformance, StopPerformance, PerformanceInfo, GetSceneType, SceneType, CheckResult
+    }
 
     enum ClientType { Device, Tester, CodeSender }
 
@@ -168,7 +171,8 @@ public sealed class UT_ConnectGm : SingletonBehaviour<UT_ConnectGm> {
                 break;
             case MessageType.CheckResult:
                 double seconds = sceneLoading ? Time.Game - sceneStartLoadTime : -1;
-                SendDataToServer(MessageType.CheckResult, JsonSerializer.Serialize(new m_ResultInfo(Robots, KindOf(LoadedScene), seconds.ToString(CultureInfo.InvariantCulture), LoadedScene)));
+                var result = new m_ResultInfo(Robots, KindOf(LoadedScene), seconds.ToString(CultureInfo.InvariantCulture), LoadedScene);
+                SendDataToServer(MessageType.CheckResult, JsonSerializer.Serialize(result));
                 break;
         }
     }

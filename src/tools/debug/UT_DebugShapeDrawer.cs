@@ -15,7 +15,8 @@ public sealed class UT_DebugShapeDrawer : IDisposable {
     readonly record struct Line(Vector3 start, Vector3 end, Colour color, float width);
     readonly record struct RectShape(Vector3 center, Vector2 size, Vector3 forward, float width, Colour color, bool filled);
     readonly record struct PolygonShape(Vector3 center, float radius, Vector3 forward, Colour color, int segments, float width, bool filled);
-    readonly record struct SectorShape(Vector3 center, float radius, Vector3 forward, float leftOffsetAngle, float rightOffsetAngle, Colour color, int segments, float width, bool filled);
+    readonly record struct SectorShape(
+        Vector3 center, float radius, Vector3 forward, float leftOffsetAngle, float rightOffsetAngle, Colour color, int segments, float width, bool filled);
 
     /// <summary>Lines turn towards it: the scene's main one, once the one that was set is gone.</summary>
     public static Camera? m_kCamera { get => camera.Alive() ? camera : Camera.Main; set => camera = value; }
@@ -44,7 +45,9 @@ public sealed class UT_DebugShapeDrawer : IDisposable {
 
     // ---- recording ----
 
-    public static void DrawLine(Vector3 from, Vector3 to, Colour color, float width = 1) { if (CheckDebugShapeDrawer()) Instance._lines.Add(new(from, to, color, width)); }
+    public static void DrawLine(Vector3 from, Vector3 to, Colour color, float width = 1) {
+        if (CheckDebugShapeDrawer()) Instance._lines.Add(new(from, to, color, width));
+    }
 
     /// <summary>Size: across, and along the direction.</summary>
     public static void DrawRect(Vector3 center, Vector2 size, Colour color, Vector3 forward = default, float width = 1, bool filled = false) {
@@ -56,8 +59,11 @@ public sealed class UT_DebugShapeDrawer : IDisposable {
     }
 
     /// <summary>Angles in degrees off the direction.</summary>
-    public static void DrawSector(Vector3 center, float radius, float leftOffsetAngle, float rightOffsetAngle, int segments, Colour color, Vector3 forward = default, bool filled = false, float width = 1) {
-        if (CheckDebugShapeDrawer()) Instance._sectors.Add(new(center, radius, Way(forward), leftOffsetAngle, rightOffsetAngle, color, Math.Max(3, segments), width, filled));
+    public static void DrawSector(
+        Vector3 center, float radius, float leftOffsetAngle, float rightOffsetAngle, int segments, Colour color,
+        Vector3 forward = default, bool filled = false, float width = 1) {
+        if (CheckDebugShapeDrawer())
+            Instance._sectors.Add(new(center, radius, Way(forward), leftOffsetAngle, rightOffsetAngle, color, Math.Max(3, segments), width, filled));
     }
 
     static Vector3 Way(Vector3 forward) => forward.LengthSquared() > 0 ? forward : Vector3.UnitZ;
@@ -116,7 +122,8 @@ public sealed class UT_DebugShapeDrawer : IDisposable {
     void Add(in RectShape rect) {
         var turn = Turn(rect.forward);
         var (x, z) = (rect.size.X / 2, rect.size.Y / 2);
-        Vector3 a = rect.center + turn.Turn(new(-x, 0, -z)), b = rect.center + turn.Turn(new(-x, 0, z)), c = rect.center + turn.Turn(new(x, 0, z)), d = rect.center + turn.Turn(new(x, 0, -z));
+        Vector3 a = rect.center + turn.Turn(new(-x, 0, -z)), b = rect.center + turn.Turn(new(-x, 0, z));
+        Vector3 c = rect.center + turn.Turn(new(x, 0, z)), d = rect.center + turn.Turn(new(x, 0, -z));
         if (rect.filled) {
             Face(rect.color, a, b, c, d);
             return;
@@ -127,11 +134,13 @@ public sealed class UT_DebugShapeDrawer : IDisposable {
         Edge(d, a, rect.color, rect.width);
     }
 
-    void Add(in PolygonShape polygon) => Arc(polygon.center, polygon.radius, Turn(polygon.forward), 0, 360, polygon.segments, polygon.color, polygon.width, polygon.filled);
+    void Add(in PolygonShape polygon) =>
+        Arc(polygon.center, polygon.radius, Turn(polygon.forward), 0, 360, polygon.segments, polygon.color, polygon.width, polygon.filled);
 
     void Add(in SectorShape sector) {
         var turn = Turn(sector.forward);
-        var (first, last) = Arc(sector.center, sector.radius, turn, sector.leftOffsetAngle, sector.rightOffsetAngle, sector.segments, sector.color, sector.width, sector.filled);
+        var (first, last) = Arc(
+            sector.center, sector.radius, turn, sector.leftOffsetAngle, sector.rightOffsetAngle, sector.segments, sector.color, sector.width, sector.filled);
         if (sector.filled) return;
         Edge(sector.center, first, sector.color, sector.width);
         Edge(sector.center, last, sector.color, sector.width);

@@ -33,7 +33,8 @@ public static class UT_GitHelper {
     static (int Code, string Output, string Error)? Run(string workSpace, params string[] arguments) {
         if (!Directory.Exists(workSpace)) return null;
         var start = new ProcessStartInfo("git", arguments) {
-            WorkingDirectory = workSpace, UseShellExecute = false, CreateNoWindow = true, RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = true
+            WorkingDirectory = workSpace, UseShellExecute = false, CreateNoWindow = true,
+            RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = true
         };
         // A question for a password or a key would wait for ever, in a terminal or in a window of its own.
         start.Environment["GIT_TERMINAL_PROMPT"] = "0";

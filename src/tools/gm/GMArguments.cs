@@ -8,7 +8,8 @@ static class GMArguments {
     public static object? At(object?[]? arguments, int place) => arguments != null && place < arguments.Length ? arguments[place]
         : throw new ArgumentException($"Argument {place + 1} is missing: there are {arguments?.Length ?? 0}");
 
-    public static string TextAt(object?[]? arguments, int place) => At(arguments, place) is { } value ? Convert.ToString(value, CultureInfo.InvariantCulture) ?? "" : "";
+    public static string TextAt(object?[]? arguments, int place) =>
+        At(arguments, place) is { } value ? Convert.ToString(value, CultureInfo.InvariantCulture) ?? "" : "";
 
     public static bool ToBool(object? value) => value switch {
         null => false,
@@ -26,7 +27,8 @@ static class GMArguments {
         _ => throw new FormatException($"{value} is no number")
     };
 
-    public static int ParseInt(string text) => int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int number) ? number : throw new FormatException($"\"{text}\" is no whole number");
+    public static int ParseInt(string text) => int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int number)
+        ? number : throw new FormatException($"\"{text}\" is no whole number");
 
     /// <summary>What somebody has typed as a value for a script: a truth, a number, or a text, which may stand between single quotes.</summary>
     public static object? FromText(object? typed) {

@@ -55,7 +55,8 @@ public static partial class GMCallback {
         static (key, value) => LA_LuaBridge.DoLuaSingletonFunc("NW_NetworkManager", "SendMessageToGameServer", key, value)));
 
     /// <summary>Asks for a scene, and goes there.</summary>
-    public static void SwitchScene() => Open(static () => GMKeyAndValuePanel.Instance, static panel => panel.Show(GMManager.Instance.Transform, EnterScene, "name", "id"));
+    public static void SwitchScene() =>
+        Open(static () => GMKeyAndValuePanel.Instance, static panel => panel.Show(GMManager.Instance.Transform, EnterScene, "name", "id"));
 
     static void EnterScene(Dictionary<string, string> datas) {
         var lua = LA_LuaManager.Instance;

@@ -27,7 +27,9 @@ public static partial class GMCallback {
     public static void ControlTagerAvatarGM(object?[]? obj) => Lua.DoGlobalLuaFunc("ControlTagerAvatarGM", GMArguments.At(obj, 0));
 
     /// <summary>Somebody begins to talk.</summary>
-    public static void TriggerDialog(object?[]? obj) { if (obj is { Length: > 0 }) Lua.DoLuaFunc("LC_NpcDialogHelper", "TriggerDialog", true, true, GMArguments.ParseInt(GMArguments.TextAt(obj, 0))); }
+    public static void TriggerDialog(object?[]? obj) {
+        if (obj is { Length: > 0 }) Lua.DoLuaFunc("LC_NpcDialogHelper", "TriggerDialog", true, true, GMArguments.ParseInt(GMArguments.TextAt(obj, 0)));
+    }
 
     /// <summary>Tells what the player is made of.</summary>
     public static void PrintPowerDetail() => Lua.DoLuaFunc("LC_BecomeStrongerHelper", "ShowPowerDetail", true, false);
@@ -43,12 +45,14 @@ public static partial class GMCallback {
     }
 
     /// <summary>Lets a debugger at this address look into the scripts.</summary>
-    public static void DebugLuaStr(object?[]? obj) { if (obj is { Length: > 0 }) Lua.DoLuaFunc("mobdebug", "start", false, true, GMArguments.TextAt(obj, 0).TrimEnd()); }
+    public static void DebugLuaStr(object?[]? obj) {
+        if (obj is { Length: > 0 }) Lua.DoLuaFunc("mobdebug", "start", false, true, GMArguments.TextAt(obj, 0).TrimEnd());
+    }
 
     /// <summary>Calls any function of the scripts: table, function, …, how, …, where, and three arguments.</summary>
     public static void LuaCallTest(object?[]? obj) {
         string table = GMArguments.TextAt(obj, 0), function = GMArguments.TextAt(obj, 1);
-        object?[] arguments = [GMArguments.FromText(GMArguments.At(obj, 6)), GMArguments.FromText(GMArguments.At(obj, 7)), GMArguments.FromText(GMArguments.At(obj, 8))];
+        object?[] arguments = [.. Enumerable.Range(6, 3).Select(place => GMArguments.FromText(GMArguments.At(obj, place)))];
         var results = table is "" or "0" ? Lua.DoGlobalLuaFunc(function, arguments)
             : Lua.DoLuaFunc(table, function, GMArguments.TextAt(obj, 5) == "全局(true)", GMArguments.TextAt(obj, 3) == "点调用(.)", arguments);
         if (results is not { Length: > 0 }) Log.Info("[LuaCallTest] 无返回值");

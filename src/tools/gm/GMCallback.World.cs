@@ -79,7 +79,10 @@ public static partial class GMCallback {
         VexaResStatistics.DumpResourceReferences();
     }
 
-    /// <summary>Tells in the log what becomes of everything that is sent to the graphics card for the streamed world, from the next world on from its beginning. For cards that lose scenery.</summary>
+    /// <summary>
+    /// Tells in the log what becomes of everything that is sent to the graphics card for the streamed world, from the next world on from its beginning. For
+    /// cards that lose scenery.
+    /// </summary>
     public static void SetUploadReports(bool open) => RawBufferUploader.DiagnosticsEnabled = open;
 
     // ---- cutscenes ----

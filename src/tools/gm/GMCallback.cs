@@ -70,7 +70,8 @@ public static partial class GMCallback {
         if (ShippedText.Find("cl_version") is not { } text) Log.Error("cl_version not found");
         else if (text.Length > 0) {
             Log.Info(text);
-            cl_version = $"{text};protoVersion:{(LA_LuaManager.Instance.GetLuaGlobalEnv() == null ? "" : LA_LuaManager.Instance.GetLuaGlobalData("__ProtoVersion"))}";
+            string protocol = LA_LuaManager.Instance.GetLuaGlobalEnv() == null ? "" : $"{LA_LuaManager.Instance.GetLuaGlobalData("__ProtoVersion")}";
+            cl_version = $"{text};protoVersion:{protocol}";
         }
         return cl_version;
     }
@@ -88,5 +89,9 @@ public static partial class GMCallback {
     internal static void ForgetScripts() => m_bIsShowGm = m_bIsShowGmCamera = false;
 
     /// <summary>Back to what a fresh program has.</summary>
-    internal static void Reset() => (iCurPlatform, overdrawFlag, m_bIsShowGm, m_bIsShowGmCamera, cl_version, inspectorObj) = (2, true, false, false, null, null);
+    internal static void Reset() {
+        (iCurPlatform, overdrawFlag) = (2, true);
+        (m_bIsShowGm, m_bIsShowGmCamera) = (false, false);
+        (cl_version, inspectorObj) = (null, null);
+    }
 }

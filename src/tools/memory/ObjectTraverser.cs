@@ -107,7 +107,8 @@ public sealed class ObjectTraverser {
     void _createValueNode(ObjectNode node, object obj, int depth) {
         var type = obj.GetType();
         (node.Type, node.Value) = (NodeType.ValueType, obj.ToString() ?? "null");
-        if (!type.IsPrimitive && !type.IsEnum && obj is not string && (MaxPlainElements == MaxElements || !_isPlain(type))) _traverseFields(node, obj, type, depth);
+        if (!type.IsPrimitive && !type.IsEnum && obj is not string && (MaxPlainElements == MaxElements || !_isPlain(type)))
+            _traverseFields(node, obj, type, depth);
     }
 
     void _traverseFields(ObjectNode node, object obj, Type type, int depth) {
@@ -128,7 +129,8 @@ public sealed class ObjectTraverser {
 
     static bool _isSafeFieldType(FieldInfo field) {
         var type = field.FieldType;
-        return field.Name.AsSpan().IndexOfAny('<', '>', '$') < 0 && type != typeof(nint) && type != typeof(nuint) && !type.IsPointer && !type.IsFunctionPointer && !type.IsByRef && !type.IsByRefLike
+        return field.Name.AsSpan().IndexOfAny('<', '>', '$') < 0 && type != typeof(nint) && type != typeof(nuint)
+            && !type.IsPointer && !type.IsFunctionPointer && !type.IsByRef && !type.IsByRefLike
             && type is not { IsValueType: true, Namespace: "Format" } && !unsafeNamespaces.Any((type.FullName ?? type.Name).Contains);
     }
 
@@ -182,7 +184,8 @@ public sealed class ObjectTraverser {
     int _mostOf(Type element) => _isPlain(element) ? MaxPlainElements : MaxElements;
 
     bool _isPlain(Type type) => plain.TryGetValue(type, out bool known) ? known
-        : plain[type] = type is { IsValueType: true, IsPointer: false, IsByRefLike: false, ContainsGenericParameters: false } && !(bool)hasReferences.MakeGenericMethod(type).Invoke(null, null)!;
+        : plain[type] = type is { IsValueType: true, IsPointer: false, IsByRefLike: false, ContainsGenericParameters: false }
+            && !(bool)hasReferences.MakeGenericMethod(type).Invoke(null, null)!;
 
     void _addItem(ObjectNode node, object? item, string name, Type element, int depth) {
         var child = _traverseInternal(item, name, element, depth + 1);

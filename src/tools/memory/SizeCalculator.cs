@@ -33,7 +33,8 @@ public static class SizeCalculator {
 
     static int _getDictionaryCapacity(object dictionary) => (int)(((System.Collections.ICollection)dictionary).Count * 1.5);
 
-    static int _calculateClassSize(Type type) => classSizes.GetOrAdd(type, static type => 16 + type.GetFields(Fields).Sum(static field => (int)_elementSize(field.FieldType)));
+    static int _calculateClassSize(Type type) =>
+        classSizes.GetOrAdd(type, static type => 16 + type.GetFields(Fields).Sum(static field => (int)_elementSize(field.FieldType)));
 
     static long _elementSize(Type type) => type.IsValueType ? _safeSizeOf(type) : nint.Size;
 

@@ -8,18 +8,24 @@ namespace MemoryAnalyzer;
 public static partial class UT_MemoryAnalyzer {
     // ---- the whole memory ----
 
-    /// <summary>Writes the trees as they come. How many there are, and how large, stands at the beginning of the report, so they wait in a file of their own until then.</summary>
+    /// <summary>
+    /// Writes the trees as they come. How many there are, and how large, stands at the beginning of the report, so they wait in a file of their own until
+    /// then.
+    /// </summary>
     static void _exportFullHeap(IEnumerable<ObjectNode> rootNodes, ObjectTraverser sums, string path) {
         string partial = path + ".partial", trees = path + ".trees";
         int count = 0;
         try {
-            using (var writer = XmlWriter.Create(CreateFile(trees), new() { Indent = true, IndentChars = "  ", ConformanceLevel = ConformanceLevel.Fragment, CloseOutput = true }))
+            var asParts = new XmlWriterSettings { Indent = true, IndentChars = "  ", ConformanceLevel = ConformanceLevel.Fragment, CloseOutput = true };
+            using (var writer = XmlWriter.Create(CreateFile(trees), asParts))
                 foreach (var root in rootNodes) {
                     XmlExporter.Write(writer, root);
                     count++;
                 }
             using (var file = CreateFile(partial)) {
-                file.Write($"<?xml version=\"1.0\" encoding=\"utf-8\"?>\n<FullHeapAnalysis timestamp=\"{XmlExporter.Now}\" totalSize=\"{XmlExporter.Text(sums.TotalSize)}\" totalObjects=\"{XmlExporter.Text(sums.TotalObjects)}\" staticRootCount=\"{XmlExporter.Text(count)}\">\n");
+                file.Write("<?xml version=\"1.0\" encoding=\"utf-8\"?>\n"
+                    + $"<FullHeapAnalysis timestamp=\"{XmlExporter.Now}\" totalSize=\"{XmlExporter.Text(sums.TotalSize)}\" "
+                    + $"totalObjects=\"{XmlExporter.Text(sums.TotalObjects)}\" staticRootCount=\"{XmlExporter.Text(count)}\">\n");
                 file.Flush();
                 using (var body = File.OpenRead(trees)) body.CopyTo(file.BaseStream);
                 file.Write("\n</FullHeapAnalysis>\n");
@@ -47,8 +53,10 @@ public static partial class UT_MemoryAnalyzer {
         summary.Instances.Sort(static (a, b) => b.Size.CompareTo(a.Size));
         using var file = CreateFile(path);
         file.WriteLine("<?xml version=\"1.0\" encoding=\"UTF-8\"?>");
-        file.WriteLine($"<TypeMemoryAnalysis type=\"{Clean(summary.TypeName)}\" instanceCount=\"{summary.InstanceCount}\" totalSize=\"{summary.TotalSize}\" timestamp=\"{XmlExporter.Now}\">");
-        foreach (var one in summary.Instances) file.WriteLine($"  <Instance name=\"{Clean(one.Name)}\" size=\"{one.Size}\" objectCount=\"{one.ObjectCount}\" sizeFormatted=\"{_formatSize(one.Size)}\"/>");
+        file.WriteLine($"<TypeMemoryAnalysis type=\"{Clean(summary.TypeName)}\" instanceCount=\"{summary.InstanceCount}\" "
+            + $"totalSize=\"{summary.TotalSize}\" timestamp=\"{XmlExporter.Now}\">");
+        foreach (var one in summary.Instances) file.WriteLine($"  <Instance name=\"{Clean(one.Name)}\" size=\"{one.Size}\" "
+            + $"objectCount=\"{one.ObjectCount}\" sizeFormatted=\"{_formatSize(one.Size)}\"/>");
         file.WriteLine("</TypeMemoryAnalysis>");
 
         static string Clean(string text) => _escapeXml(XmlExporter._removeInvalidXmlChars(text));

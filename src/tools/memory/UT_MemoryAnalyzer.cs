@@ -20,7 +20,8 @@ public static partial class UT_MemoryAnalyzer {
             string path = outputPath ?? _getFullHeapPath();
             _exportFullHeap(Walk(roots, traverser), traverser, path);
             string types = _exportTypes(traverser, path);
-            Log.Info($"[MemoryAnalyzer] 全量堆分析完成\n- 静态根节点: {roots.Count}\n- 总对象数: {traverser.TotalObjects}\n- 总内存: {_formatSize(traverser.TotalSize)}\n- 耗时: {Stopwatch.GetElapsedTime(start).TotalSeconds:F2}秒\n- 输出文件: {path}\n- {types}");
+            Log.Info($"[MemoryAnalyzer] 全量堆分析完成\n- 静态根节点: {roots.Count}\n- 总对象数: {traverser.TotalObjects}\n"
+                + $"- 总内存: {_formatSize(traverser.TotalSize)}\n- 耗时: {Stopwatch.GetElapsedTime(start).TotalSeconds:F2}秒\n- 输出文件: {path}\n- {types}");
         });
     }
 
@@ -54,7 +55,8 @@ public static partial class UT_MemoryAnalyzer {
     }
 
     /// <summary>Each loaded object of a class of the engine by itself.</summary>
-    public static TypeMemorySummary? AnalyzeEngineObjectType<T>(string? outputPath = null) where T : EngineObject => AnalyzeEngineObjectType(typeof(T), outputPath);
+    public static TypeMemorySummary? AnalyzeEngineObjectType<T>(string? outputPath = null) where T : EngineObject =>
+        AnalyzeEngineObjectType(typeof(T), outputPath);
 
     public static TypeMemorySummary? AnalyzeEngineObjectType(Type? type, string? outputPath = null) {
         if (type == null) {
@@ -117,12 +119,14 @@ public static partial class UT_MemoryAnalyzer {
         foreach (var assembly in AppDomain.CurrentDomain.GetAssemblies()) {
             string name = assembly.GetName().Name ?? "";
             if (!string.IsNullOrEmpty(assemblyFilter) && !name.Contains(assemblyFilter, StringComparison.Ordinal)) continue;
-            if (name.StartsWith("Engine", StringComparison.Ordinal) || name.StartsWith("System", StringComparison.Ordinal) || name is "mscorlib" or "netstandard") continue;
+            if (name.StartsWith("Engine", StringComparison.Ordinal) || name.StartsWith("System", StringComparison.Ordinal)) continue;
+            if (name is "mscorlib" or "netstandard") continue;
             try {
                 foreach (var type in assembly.GetTypes()) {
                     if (type.ContainsGenericParameters || type.Namespace == nameof(MemoryAnalyzer)) continue;
                     foreach (var field in type.GetFields(BindingFlags.Static | BindingFlags.Public | BindingFlags.NonPublic))
-                        if (field.Name.AsSpan().IndexOfAny('<', '>', '$') < 0 && !field.FieldType.ContainsGenericParameters && !field.FieldType.IsValueType && !field.FieldType.IsPointer)
+                        if (field.Name.AsSpan().IndexOfAny('<', '>', '$') < 0
+                            && field.FieldType is { ContainsGenericParameters: false, IsValueType: false, IsPointer: false })
                             roots.Add(new(type.FullName ?? type.Name, field));
                 }
             } catch (Exception e) { Log.Warning($"[MemoryAnalyzer] 无法扫描程序集 {name}: {e.Message}"); }
@@ -131,16 +135,20 @@ public static partial class UT_MemoryAnalyzer {
     }
 
     static IEnumerable<EngineObject> Loaded(Type type) =>
-        Engine.Assets.Asset.Loaded<Engine.Assets.Asset>().Concat<EngineObject>(Scene.FindAll<Transform>(true).Select(static t => t.SceneObject)).Concat(Scene.FindAll<Component>(true)).Where(type.IsInstanceOfType);
+        Engine.Assets.Asset.Loaded<Engine.Assets.Asset>()
+            .Concat<EngineObject>(Scene.FindAll<Transform>(true).Select(static t => t.SceneObject))
+            .Concat(Scene.FindAll<Component>(true)).Where(type.IsInstanceOfType);
 
     // ---- names ----
 
-    static string _getInstanceName(EngineObject thing) => thing is Component component ? $"{component.SceneObject.Name}/{component.GetType().Name}" : thing.Name;
+    static string _getInstanceName(EngineObject thing) =>
+        thing is Component component ? $"{component.SceneObject.Name}/{component.GetType().Name}" : thing.Name;
 
     internal static string _getObjectName(object obj, int index) {
         if (obj is EngineObject thing) return _getInstanceName(thing);
         var type = obj.GetType();
-        return type.GetProperty("Name") is { CanRead: true } property && property.GetIndexParameters().Length == 0 && property.GetValue(obj) is string { Length: > 0 } name ? name
+        return type.GetProperty("Name") is { CanRead: true } property && property.GetIndexParameters().Length == 0
+            && property.GetValue(obj) is string { Length: > 0 } name ? name
             : type.GetField("Name")?.GetValue(obj) is string { Length: > 0 } field ? field : $"[{index}]";
     }
 }

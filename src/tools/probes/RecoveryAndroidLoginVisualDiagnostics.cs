@@ -13,7 +13,8 @@ public sealed class RecoveryAndroidLoginVisualDiagnostics : Component {
     const string Tag = "[RecoveryAndroid][LoginVisual] ", Panel = "UI_Sys_LoginPanel", None = "<null>";
     const int MostAttempts = 180;
 
-    public static void Register() => new SceneObject(nameof(RecoveryAndroidLoginVisualDiagnostics)) { Scene = Scene.Persistent }.Add<RecoveryAndroidLoginVisualDiagnostics>();
+    public static void Register() =>
+        new SceneObject(nameof(RecoveryAndroidLoginVisualDiagnostics)) { Scene = Scene.Persistent }.Add<RecoveryAndroidLoginVisualDiagnostics>();
 
     readonly List<Transform> seen = [];
     double next;
@@ -37,7 +38,10 @@ public sealed class RecoveryAndroidLoginVisualDiagnostics : Component {
     static SceneObject? FindLoginPanel(List<Transform> seen) {
         SceneObject? panel = null;
         foreach (var place in Scene.FindAll(into: seen))
-            if (place.SceneObject.Name is var name && (name == Panel || name.StartsWith(Panel + "(", StringComparison.Ordinal))) { panel = place.SceneObject; break; }
+            if (place.SceneObject.Name is var name && (name == Panel || name.StartsWith(Panel + "(", StringComparison.Ordinal))) {
+                panel = place.SceneObject;
+                break;
+            }
         seen.Clear();
         return panel;
     }
@@ -72,5 +76,6 @@ public sealed class RecoveryAndroidLoginVisualDiagnostics : Component {
 
     static string Text(float number) => number.ToString("R", CultureInfo.InvariantCulture);
 
-    static string GetRelativePath(Transform root, Transform target) => target == root || target.Parent == null ? target.SceneObject.Name : $"{GetRelativePath(root, target.Parent)}/{target.SceneObject.Name}";
+    static string GetRelativePath(Transform root, Transform target) => target == root || target.Parent == null
+        ? target.SceneObject.Name : $"{GetRelativePath(root, target.Parent)}/{target.SceneObject.Name}";
 }

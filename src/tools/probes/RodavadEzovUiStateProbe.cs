@@ -9,13 +9,17 @@ using Engine.UI;
 
 namespace Client.Tools;
 
-/// <summary>Writes down what the skill panels show, for testers who compare devices: who puts a file "skills-ui-state.request" into the player's folder gets one with the answer beside it.</summary>
+/// <summary>
+/// Writes down what the skill panels show, for testers who compare devices: who puts a file "skills-ui-state.request" into the player's folder gets one
+/// with the answer beside it.
+/// </summary>
 public sealed class RodavadEzovUiStateProbe : Component {
     const string Request = "skills-ui-state.request", Answer = "skills-ui-state.json";
 
     // A place or value that is no number is often what a tester looks for.
     static readonly JsonSerializerOptions form = new() {
-        IncludeFields = true, WriteIndented = true, NumberHandling = JsonNumberHandling.AllowNamedFloatingPointLiterals, Encoder = System.Text.Encodings.Web.JavaScriptEncoder.UnsafeRelaxedJsonEscaping
+        IncludeFields = true, WriteIndented = true, NumberHandling = JsonNumberHandling.AllowNamedFloatingPointLiterals,
+        Encoder = System.Text.Encodings.Web.JavaScriptEncoder.UnsafeRelaxedJsonEscaping
     };
 
     readonly string request = Path.Combine(Folders.Persistent, Request);
@@ -33,7 +37,9 @@ public sealed class RodavadEzovUiStateProbe : Component {
             isStuck = true;
             Log.Warning($"{request} can't be deleted, so it is answered once: {e.Message}");
         }
-        try { Capture(); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Warning($"The state of the skill panels can't be written: {e.Message}"); }
+        try { Capture(); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            Log.Warning($"The state of the skill panels can't be written: {e.Message}");
+        }
     }
 
     static void Capture() {

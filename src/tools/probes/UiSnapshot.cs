@@ -93,14 +93,22 @@ sealed class UiSnapshot {
             var (graphic, corners) = (mask.SceneObject.Get<Graphic>(), new Vector3[4]);
             (mask.Transform as UIRect)?.GetCorners(corners);
             return new() {
-                path = RodavadEzovUiStateProbe.ObjectPath(mask.Transform), id = mask.SceneObject.Id, parentId = mask.Transform.Parent?.SceneObject.Id ?? 0, enabled = mask.Enabled, showGraphic = mask.ShowGraphic,
-                worldCorners = [.. corners.Select(static corner => new Numbers3(corner))], graphicType = graphic?.GetType().Name ?? "", color = graphic == null ? default : new(graphic.Colour),
+                path = RodavadEzovUiStateProbe.ObjectPath(mask.Transform), id = mask.SceneObject.Id,
+                parentId = mask.Transform.Parent?.SceneObject.Id ?? 0, enabled = mask.Enabled, showGraphic = mask.ShowGraphic,
+                worldCorners = [.. corners.Select(static corner => new Numbers3(corner))],
+                graphicType = graphic?.GetType().Name ?? "", color = graphic == null ? default : new(graphic.Colour),
                 material = NameOf(graphic?.DrawnMaterial), shader = ShaderOf(graphic?.DrawnMaterial)
             };
         }
     }
 
-    static string KindOf(KnownValue value) => value.Kind switch { ValueKind.Colour => "Color", ValueKind.Vector => "Vector", ValueKind.Texture => "Texture", ValueKind.Int => "Int", _ => "Float" };
+    static string KindOf(KnownValue value) => value.Kind switch {
+        ValueKind.Colour => "Color",
+        ValueKind.Vector => "Vector",
+        ValueKind.Texture => "Texture",
+        ValueKind.Int => "Int",
+        _ => "Float"
+    };
 
     static string NameOf(EngineObject? thing) => thing.Alive() ? thing.Name : "";
     static string ShaderOf(Material? look) => look is { HasShader: true } ? look.Shader.Name : "";

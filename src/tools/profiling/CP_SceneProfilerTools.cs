@@ -167,7 +167,8 @@ public sealed partial class CP_SceneProfilerTools : Component {
         m_nowTestScene = sceneName;
         loadedBy = Time.Real + LongestLoad;
         Log.Info("SceneTest StartLoadScene " + sceneName);
-        iMapInstanceId = CoreSetting.m_kResourceLoader?.LoadUObjectAsync(sceneName + SceneEnd, found => Log.Info($"SceneTest EndLoadScene {sceneName} {found}")) ?? -1;
+        iMapInstanceId = CoreSetting.m_kResourceLoader?.LoadUObjectAsync(sceneName + SceneEnd,
+            found => Log.Info($"SceneTest EndLoadScene {sceneName} {found}")) ?? -1;
         if (iMapInstanceId == -1) isTesting = false;
     }
 
@@ -193,7 +194,8 @@ public sealed partial class CP_SceneProfilerTools : Component {
 
     // ---- how large it is ----
 
-    void RefreshLevelStreaming(Scene scene) => m_kLevelStreaming = Roots(scene).Select(static root => root.Get<LevelStreaming>()).FirstOrDefault(static level => level != null);
+    void RefreshLevelStreaming(Scene scene) =>
+        m_kLevelStreaming = Roots(scene).Select(static root => root.Get<LevelStreaming>()).FirstOrDefault(static level => level != null);
 
     static IEnumerable<SceneObject> Roots(Scene scene) { for (int i = 0; i < scene.RootCount; i++) yield return scene.Root(i); }
 
@@ -221,7 +223,8 @@ public sealed partial class CP_SceneProfilerTools : Component {
 
     internal void CalculateProfilerTime(Scene scene) {
         (m_kCurSceneName, bRunProfiler, fProfilerTime) = (scene.Name, true, 0);
-        if (m_kTarget.Alive()) kNowPath = new(m_kTarget.Position.X, m_kTarget.Position.Z, m_kTarget.Position.X, m_kTarget.Position.Z);      // where it stays without a strip
+        if (m_kTarget.Alive())      // where it stays without a strip
+            kNowPath = new(m_kTarget.Position.X, m_kTarget.Position.Z, m_kTarget.Position.X, m_kTarget.Position.Z);
         Plan(kMinPos, kMaxPos);
         slow.Clear();
         Log.Info($"SceneName: {m_nowTestScene}, ProfilerTime: {fProfilerTotalTime}");
@@ -258,10 +261,13 @@ public sealed partial class CP_SceneProfilerTools : Component {
             bRunProfiler = false;
             Log.Info("Scene test end " + m_nowTestScene);
             try { slow.Save($"{m_nowTestScene}_{(repeatTimes > 0 ? m_iVcMaxDistance : m_iVcMinDistance)}"); }
-            catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Warning($"The slow places of {m_nowTestScene} can't be written down: {e.Message}"); }
+            catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+                Log.Warning($"The slow places of {m_nowTestScene} can't be written down: {e.Message}");
+            }
             isTesting = false;
         }
-        if (Physics.RayCast(new Ray(m_kTarget.Position + new Vector3(0, 200, 0), -Vector3.UnitY), out var hit, 1000, UT_Layer.MASK_GROUND)) m_kTarget.Position = m_kTarget.Position with { Y = hit.Point.Y };
+        var down = new Ray(m_kTarget.Position + new Vector3(0, 200, 0), -Vector3.UnitY);
+        if (Physics.RayCast(down, out var hit, 1000, UT_Layer.MASK_GROUND)) m_kTarget.Position = m_kTarget.Position with { Y = hit.Point.Y };
     }
 
     protected override void OnGui() {

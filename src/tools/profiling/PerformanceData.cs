@@ -6,9 +6,11 @@ namespace Client.Tools;
 /// <summary>What one moment of the game costs: times in milliseconds, memory in bytes.</summary>
 public struct PerformanceData {
     public int frameCount;
-    public float fps, cpuFrameTime, behaviourUpdateTime, lateBehaviourUpdateTime, particleUpdateTime, uguiRenderUpdateBatchesTime, postLateUpdateAllRenderersTime,
+    public float fps, cpuFrameTime, behaviourUpdateTime, lateBehaviourUpdateTime, particleUpdateTime,
+        uguiRenderUpdateBatchesTime, postLateUpdateAllRenderersTime,
         postLateUpdateAllSkinnedMeshesTime, physicsTime, animationTime, gcTime, uiTime, audioTime, networkTime;
-    public long systemMemory, totalMemory, managedHeap, unmanagedHeap, reservedMemory, unreservedMemory, textureMemory, meshMemory, materialMemory, shaderMemory, audioMemory,
+    public long systemMemory, totalMemory, managedHeap, unmanagedHeap, reservedMemory, unreservedMemory,
+        textureMemory, meshMemory, materialMemory, shaderMemory, audioMemory,
         animationMemory, fontMemory, renderTextureMemory, spriteMemory, scriptMemory, scriptHeapReservedMemory, scriptHeapUsedMemory;
     public float gpuTime, inl_RenderCameraStack;
     public int drawCalls, batches, triangles, vertices, setPassCalls;

@@ -25,11 +25,14 @@ sealed class SlowPlaces {
         var table = new DataTable();
         foreach (string column in (string[])["x", "z", "frames", "mean ms", "worst ms"]) table.Columns.Add(column, typeof(string));
         var slowest = places.OrderByDescending(static place => place.Value.Seconds / place.Value.Frames).ToList();
-        foreach (var ((x, z), sum) in slowest) table.Rows.Add(Text((x + 0.5f) * Side), Text((z + 0.5f) * Side), Text(sum.Frames), Text(sum.Seconds / sum.Frames * 1000), Text(sum.Worst * 1000));
+        foreach (var ((x, z), sum) in slowest) table.Rows.Add(
+            Text((x + 0.5f) * Side), Text((z + 0.5f) * Side), Text(sum.Frames), Text(sum.Seconds / sum.Frames * 1000), Text(sum.Worst * 1000));
         string path = Path.Combine(Folders.Persistent, "SceneProfiler", $"{name}_{DateTime.Now.ToString("yyyyMMdd_HHmmss", CultureInfo.InvariantCulture)}.csv");
         CSVHelper.SaveCSV(table, path);
         var (first, cost) = slowest[0];
-        Log.Info(string.Create(CultureInfo.InvariantCulture, $"{name} was slowest round ({(first.X + 0.5f) * Side}, {(first.Z + 0.5f) * Side}): {cost.Seconds / cost.Frames * 1000:F1} ms a frame. All places: {path}"));
+        string place = string.Create(CultureInfo.InvariantCulture, $"({(first.X + 0.5f) * Side}, {(first.Z + 0.5f) * Side})");
+        string took = string.Create(CultureInfo.InvariantCulture, $"{cost.Seconds / cost.Frames * 1000:F1} ms a frame");
+        Log.Info($"{name} was slowest round {place}: {took}. All places: {path}");
         return path;
     }
 

@@ -18,7 +18,8 @@ public sealed partial class DynamicAtlasTest : Component {
     protected override void OnStart() {
         DynamicAtlasManager.Instance.Init();
         _renderTextureKeyAtlas = new(AtlasName, BOX_PACKER_TYPE.GreedyCol);
-        (_renderTextureKeyAtlas.atlas.padding, _renderTextureKeyAtlas.atlas.minSize, _renderTextureKeyAtlas.atlas.maxSize) = (2, ATLAS_SIZE.SIZE_1024, ATLAS_SIZE.SIZE_2048);
+        var atlas = _renderTextureKeyAtlas.atlas;
+        (atlas.padding, atlas.minSize, atlas.maxSize) = (2, ATLAS_SIZE.SIZE_1024, ATLAS_SIZE.SIZE_2048);
         Add(1, RawImage1);
         Add(2, RawImage2);
         _renderTextureKeyAtlas.Pack(buildInfosDic);

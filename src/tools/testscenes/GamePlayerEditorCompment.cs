@@ -16,7 +16,8 @@ public sealed partial class GamePlayerEditorCompment : Component {
     protected override void OnDestroyed() { if (m_kCSP_UseSkillBtn.Alive()) m_kCSP_UseSkillBtn.Clicked.Clear(); }
 
     void UseSkill() {
-        if (!int.TryParse(m_kCSP_SkillIDValue?.Text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int skill) || LA_LuaManager.Instance.GetLuaGlobalEnv() == null) return;
+        if (LA_LuaManager.Instance.GetLuaGlobalEnv() == null) return;
+        if (!int.TryParse(m_kCSP_SkillIDValue?.Text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int skill)) return;
         using var request = LA_LuaManager.Instance.NewArrayTable(skill, 0, 0, 0, 0);
         GamePlayerEditorLauncher.Call("SendMessage", "USE_SKILL_REQ", request);
     }

@@ -28,7 +28,8 @@ public sealed partial class GamePlayerEditorLauncher : Component {
 
     // ---- what the scene sets ----
 
-    [Stored] public bool m_bDebugModel = true, m_bEnableLog, m_bSaveLog = true, m_bTestScence = true, m_bRecordAssetLoad, m_bGameManager = true, m_bAutoPlayEditor = true;
+    [Stored] public bool m_bDebugModel = true, m_bEnableLog, m_bSaveLog = true, m_bTestScence = true;
+    [Stored] public bool m_bRecordAssetLoad, m_bGameManager = true, m_bAutoPlayEditor = true;
     [Stored] public Vector3 m_kBirthPoint;
     [Stored] public string m_kSceneName = "", m_kServerName = "publish", m_kUserName = "userName";
     [Stored] public int m_iBigAreaId = 10086, m_iRoleType = 1200, m_iSkillId = 111001, m_iSkillLv = 1, m_iSkillSlot = 1, m_iUnitId;

@@ -17,10 +17,17 @@ namespace Client.Tools;
 
 /// <summary>Loads and releases again and again, to see whether pools and loads bear it.</summary>
 public sealed class TestPrefabPool : Component {
-    static readonly string[] panels = [.. "achievement_awardlistwidget achievement_deswidget achievement_listwidget achievement_task_listcellwidget achievement_task_listwidget achievement_task_typewidget achievement_tipwidget"
-        .Split(' ').Select(static name => "ui_sys_" + name), "spine_achievement_lihe",
-        .. "achievement_awardpanel achievement_taskpanel achievement_upgradeclassifypanel achievement_upgradepanel achievementpanel activitycalender_boxwidget activitycalender_listwidget activitycalender_taskwidget activitycalenderwidget activitychallenge_listwidget activitychallengewidget activityweekly_daywidget activityweekly_list_cellwidget activityweekly_listwidget activityweeklywidget activitypanel autoattack_skillwidget autoattacktogwidget"
-        .Split(' ').Select(static name => "ui_sys_" + name)];
+    // In the order in which they are loaded.
+    static readonly string[] panels = [.. """
+        achievement_awardlistwidget achievement_deswidget achievement_listwidget achievement_task_listcellwidget
+        achievement_task_listwidget achievement_task_typewidget achievement_tipwidget
+        spine_achievement_lihe
+        achievement_awardpanel achievement_taskpanel achievement_upgradeclassifypanel achievement_upgradepanel achievementpanel
+        activitycalender_boxwidget activitycalender_listwidget activitycalender_taskwidget activitycalenderwidget
+        activitychallenge_listwidget activitychallengewidget activityweekly_daywidget activityweekly_list_cellwidget
+        activityweekly_listwidget activityweeklywidget activitypanel autoattack_skillwidget autoattacktogwidget
+        """.Split((char[]?)null, StringSplitOptions.RemoveEmptyEntries)
+        .Select(static name => name.StartsWith("spine", StringComparison.Ordinal) ? name : "ui_sys_" + name)];
 
     readonly List<long> _loadIdList = [];
     /// <summary>What the load tests still hold.</summary>
@@ -86,12 +93,16 @@ public sealed class TestPrefabPool : Component {
 
     public void TestUnloadId1() => Pool.Instance.DeallocByID(Pool.PrefabType.PT_GFX, loadID1, true);
 
-    public void TestLoadPrefabPool() => LoadId.Add(Pool.Instance.AllocAsyncToSceneNode(Pool.PrefabType.PT_GFX, "ui_sys_deathpaneln.prefab", static (thing, _) => {
+    public void TestLoadPrefabPool() =>
+        LoadId.Add(Pool.Instance.AllocAsyncToSceneNode(Pool.PrefabType.PT_GFX, "ui_sys_deathpaneln.prefab", static (thing, _) => {
         Log.Info($"end loaded prefab pool {Time.Frame}");
         thing?.Transform.SetParent(null);
     }));
 
-    public void TestResManagerLoad() { if (Resources is { } loader) LoadId.Add(loader.LoadUObjectToID("head_job_icon_novice_01.png", static id => Log.Info($"end loaded success{id}"))); }
+    public void TestResManagerLoad() {
+        if (Resources is not { } loader) return;
+        LoadId.Add(loader.LoadUObjectToID("head_job_icon_novice_01.png", static id => Log.Info($"end loaded success{id}")));
+    }
 
     /// <summary>The last ones first.</summary>
     public void TestUnloadLoadId(int count) {

@@ -8,8 +8,10 @@ public static class EaseManager {
     const float _PiOver2 = 1.570796f, _TwoPi = 6.283185f;
 
     static readonly EaseFunction[] functions = [
-        Linear, InSine, OutSine, InOutSine, InQuad, OutQuad, InOutQuad, InCubic, OutCubic, InOutCubic, InQuart, OutQuart, InOutQuart, InQuint, OutQuint, InOutQuint,
-        InExpo, OutExpo, InOutExpo, InCirc, OutCirc, InOutCirc, InElastic, OutElastic, InOutElastic, InBack, OutBack, InOutBack, InBounce, OutBounce, InOutBounce
+        Linear, InSine, OutSine, InOutSine, InQuad, OutQuad, InOutQuad, InCubic, OutCubic, InOutCubic,
+        InQuart, OutQuart, InOutQuart, InQuint, OutQuint, InOutQuint,
+        InExpo, OutExpo, InOutExpo, InCirc, OutCirc, InOutCirc, InElastic, OutElastic, InOutElastic,
+        InBack, OutBack, InOutBack, InBounce, OutBounce, InOutBounce
     ];
 
     /// <summary>The function of an ease; the straight one for a type that doesn't exist.</summary>
@@ -23,7 +25,8 @@ public static class EaseManager {
 
     public static float InSine(float time, float duration, float overshootOrAmplitude, float period) => (float)(1 - Math.Cos(time / duration * _PiOver2));
     public static float OutSine(float time, float duration, float overshootOrAmplitude, float period) => (float)Math.Sin(time / duration * _PiOver2);
-    public static float InOutSine(float time, float duration, float overshootOrAmplitude, float period) => -0.5f * ((float)Math.Cos(MathF.PI * time / duration) - 1);
+    public static float InOutSine(float time, float duration, float overshootOrAmplitude, float period) =>
+        -0.5f * ((float)Math.Cos(MathF.PI * time / duration) - 1);
 
     public static float InQuad(float time, float duration, float overshootOrAmplitude, float period) => (time /= duration) * time;
     public static float OutQuad(float time, float duration, float overshootOrAmplitude, float period) => -(time /= duration) * (time - 2);
@@ -46,7 +49,8 @@ public static class EaseManager {
         (time /= duration / 2) < 1 ? 0.5f * Fifth(time) : 0.5f * (Fifth(time - 2) + 2);
 
     public static float InExpo(float time, float duration, float overshootOrAmplitude, float period) => time == 0 ? 0 : TwoTo(10 * (time / duration - 1));
-    public static float OutExpo(float time, float duration, float overshootOrAmplitude, float period) => time == duration ? 1 : 1 - TwoTo(-10 * time / duration);
+    public static float OutExpo(float time, float duration, float overshootOrAmplitude, float period) =>
+        time == duration ? 1 : 1 - TwoTo(-10 * time / duration);
     public static float InOutExpo(float time, float duration, float overshootOrAmplitude, float period) =>
         time == 0 ? 0 : time == duration ? 1 : (time /= duration / 2) < 1 ? 0.5f * TwoTo(10 * (time - 1)) : 0.5f * (2 - TwoTo(-10 * (time - 1)));
 
@@ -71,7 +75,8 @@ public static class EaseManager {
         if (time == 0) return 0;
         if ((time /= duration / 2) == 2) return 1;
         if (period == 0) period = 0.45f * duration;
-        return time < 1 ? -0.5f * Swing(time - 1, 10, duration, overshootOrAmplitude, period) : 0.5f * Swing(time - 1, -10, duration, overshootOrAmplitude, period) + 1;
+        if (time < 1) return -0.5f * Swing(time - 1, 10, duration, overshootOrAmplitude, period);
+        return 0.5f * Swing(time - 1, -10, duration, overshootOrAmplitude, period) + 1;
     }
 
     public static float InBack(float time, float duration, float overshootOrAmplitude, float period) => -Back(-time / duration, overshootOrAmplitude);
@@ -79,9 +84,12 @@ public static class EaseManager {
     public static float InOutBack(float time, float duration, float overshootOrAmplitude, float period) =>
         (time /= duration / 2) < 1 ? -0.5f * Back(-time, 1.525f * overshootOrAmplitude) : 0.5f * (Back(time - 2, 1.525f * overshootOrAmplitude) + 2);
 
-    public static float InBounce(float time, float duration, float overshootOrAmplitude, float period) => 1 - Bounce.EaseOut(duration - time, duration, overshootOrAmplitude, period);
-    public static float OutBounce(float time, float duration, float overshootOrAmplitude, float period) => Bounce.EaseOut(time, duration, overshootOrAmplitude, period);
-    public static float InOutBounce(float time, float duration, float overshootOrAmplitude, float period) => Bounce.EaseInOut(time, duration, overshootOrAmplitude, period);
+    public static float InBounce(float time, float duration, float overshootOrAmplitude, float period) =>
+        1 - Bounce.EaseOut(duration - time, duration, overshootOrAmplitude, period);
+    public static float OutBounce(float time, float duration, float overshootOrAmplitude, float period) =>
+        Bounce.EaseOut(time, duration, overshootOrAmplitude, period);
+    public static float InOutBounce(float time, float duration, float overshootOrAmplitude, float period) =>
+        Bounce.EaseInOut(time, duration, overshootOrAmplitude, period);
 
     static float Cube(float t) => t * t * t;
     static float Fourth(float t) => t * t * (t * t);

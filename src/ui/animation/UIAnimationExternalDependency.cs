@@ -31,7 +31,8 @@ public static class UIAnimationExternalDependency {
     /// <summary>Something else than the clock moves a puppet, or no longer.</summary>
     public static Action<SceneObject?, bool> OnSpineDriven = static (puppet, isDriven) => { };
     /// <summary>Shows a moment of an animation: puppet, track, whether it loops, its name, seconds to fade in, and the moment.</summary>
-    public static Action<SceneObject?, int, bool, string, float, float> SpineSimulate = static (puppet, trackIndex, isLoop, animationName, mixDuration, fTime) => { };
+    public static Action<SceneObject?, int, bool, string, float, float> SpineSimulate =
+        static (puppet, trackIndex, isLoop, animationName, mixDuration, fTime) => { };
     /// <summary>Plays an animation: puppet, track, whether it loops, its name, seconds to fade in.</summary>
     public static Action<SceneObject?, int, bool, string, float> SpinePlay = static (puppet, trackIndex, isLoop, animationName, mixDuration) => { };
     /// <summary>Puts a track back to its beginning, and ends it.</summary>

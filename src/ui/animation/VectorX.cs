@@ -29,7 +29,8 @@ public static class Vector4X {
 
 public static class ColorX {
     /// <summary>Never leaves the way between both.</summary>
-    public static Colour Lerp(Colour from, Colour to, float[] t) => LerpUnclamped(from, to, Calc.Clamp(t[0], 0, 1), Calc.Clamp(t[1], 0, 1), Calc.Clamp(t[2], 0, 1), Calc.Clamp(t[3], 0, 1));
+    public static Colour Lerp(Colour from, Colour to, float[] t) =>
+        LerpUnclamped(from, to, Calc.Clamp(t[0], 0, 1), Calc.Clamp(t[1], 0, 1), Calc.Clamp(t[2], 0, 1), Calc.Clamp(t[3], 0, 1));
 
     internal static Colour LerpUnclamped(Colour from, Colour to, float r, float g, float b, float a) =>
         new(from.R + (to.R - from.R) * r, from.G + (to.G - from.G) * g, from.B + (to.B - from.B) * b, from.A + (to.A - from.A) * a);

@@ -26,7 +26,8 @@ public static class DynamicAtlasConst {
 
     public static bool SetTextureAtlas<T>(RawImage display, string? atlasName, T key) where T : notnull => Manager.SetTextureAtlas(display, atlasName, key);
     public static bool SetTextureAtlas<T>(Image display, string? atlasName, T key) where T : notnull => Manager.SetTextureAtlas(display, atlasName, key);
-    public static bool SetTextureAtlas<T>(SpriteRenderer display, string? atlasName, T key) where T : notnull => Manager.SetTextureAtlas(display, atlasName, key);
+    public static bool SetTextureAtlas<T>(SpriteRenderer display, string? atlasName, T key) where T : notnull =>
+        Manager.SetTextureAtlas(display, atlasName, key);
 
     public static void ClearTextureAtlas(RawImage display) => Manager.ClearTextureAtlas(display);
     public static void ClearTextureAtlas(Image display) => Manager.ClearTextureAtlas(display);

@@ -65,7 +65,9 @@ public sealed partial class DynamicAtlasManager {
         pool.AddHandler(handler, index);
     }
 
-    public void AddHandler(DynamicAtlasHandler handler, string? atlasName, int index) { if (!string.IsNullOrEmpty(atlasName)) AddHandler(handler, GetAtlas(atlasName), index); }
+    public void AddHandler(DynamicAtlasHandler handler, string? atlasName, int index) {
+        if (!string.IsNullOrEmpty(atlasName)) AddHandler(handler, GetAtlas(atlasName), index);
+    }
 
     public void AddHandler<T>(DynamicAtlasHandler handler, string? atlasName, T key) where T : notnull {
         if (!string.IsNullOrEmpty(atlasName) && GetKeyAtlas<T>(atlasName) is { } keyAtlas) AddHandler(handler, keyAtlas.atlas, keyAtlas.GetIndex(key));

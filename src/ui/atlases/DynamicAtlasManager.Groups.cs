@@ -10,7 +10,10 @@ namespace Client.UI;
 public sealed partial class DynamicAtlasManager {
     const int PageCount = 5, PagePadding = 8;
 
-    /// <summary>Shows the picture of a loaded asset out of the group, and puts it there first if it is new. Gives the sprite that the image shows; none when that failed.</summary>
+    /// <summary>
+    /// Shows the picture of a loaded asset out of the group, and puts it there first if it is new. Gives the sprite that the image shows; none when that
+    /// failed.
+    /// </summary>
     public Sprite? LoadSpriteToDynamicAtlas(string? dynamicAtlasName, long resHandle, Image? img, BOX_PACKER_TYPE boxPackerType) {
         if (resHandle == 0 || string.IsNullOrEmpty(dynamicAtlasName) || !img.Alive()) return null;
         if (NewResourceManager.Instance.GetHandle(resHandle)?.Asset is not EngineObject asset || !asset.Alive()) {

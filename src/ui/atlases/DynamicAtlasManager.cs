@@ -45,7 +45,9 @@ public sealed partial class DynamicAtlasManager : SingletonBehaviour<DynamicAtla
 
     public void AddKeyAtlas<T>(DynamicKeyAtlas<T>? keyAtlas) where T : notnull { if (keyAtlas?.atlas.name is { } name) _keyAtlas.TryAdd(name, keyAtlas); }
 
-    public void RemoveKeyAtlas<T>(DynamicKeyAtlas<T>? keyAtlas) where T : notnull { if (keyAtlas?.atlas.name is { } name && _keyAtlas.GetValueOrDefault(name) == keyAtlas) _keyAtlas.Remove(name); }
+    public void RemoveKeyAtlas<T>(DynamicKeyAtlas<T>? keyAtlas) where T : notnull {
+        if (keyAtlas?.atlas.name is { } name && _keyAtlas.GetValueOrDefault(name) == keyAtlas) _keyAtlas.Remove(name);
+    }
 
     /// <summary>None also when its keys are of another kind.</summary>
     public DynamicKeyAtlas<T>? GetKeyAtlas<T>(string name) where T : notnull => _keyAtlas.GetValueOrDefault(name) as DynamicKeyAtlas<T>;

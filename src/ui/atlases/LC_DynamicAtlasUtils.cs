@@ -17,7 +17,8 @@ public sealed class LC_DynamicAtlasUtils {
 
     public void CreateRenderTextureAtlas() {
         _renderTextureKeyAtlas?.Dispose();
-        _renderTextureKeyAtlas = DynamicAtlasManager.Open(new RenderTextureKeyAtlas<string>(ATLAS_NAME, BOX_PACKER_TYPE.GreedyCol), 2, ATLAS_SIZE.SIZE_1024, ATLAS_SIZE.SIZE_2048);
+        _renderTextureKeyAtlas = DynamicAtlasManager.Open(
+            new RenderTextureKeyAtlas<string>(ATLAS_NAME, BOX_PACKER_TYPE.GreedyCol), 2, ATLAS_SIZE.SIZE_1024, ATLAS_SIZE.SIZE_2048);
     }
 
     /// <summary>The number to give to <see cref="ClearRawImage"/>; 0 when nothing had to be loaded.</summary>

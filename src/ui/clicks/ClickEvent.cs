@@ -124,7 +124,11 @@ public partial class ClickEvent : Selectable, IPointerClick, IPointerFilter {
 
     /// <inheritdoc/>
     public virtual void OnPointerClick(PointerEvent e) =>
-        OnEvent(e.Button switch { PointerButton.Right => ClickEventType.RightClick, PointerButton.Middle => ClickEventType.MiddleClick, _ => ClickEventType.Click }, e);
+        OnEvent(e.Button switch {
+            PointerButton.Right => ClickEventType.RightClick,
+            PointerButton.Middle => ClickEventType.MiddleClick,
+            _ => ClickEventType.Click
+        }, e);
 
     /// <inheritdoc/>
     public override void OnPointerEnter(PointerEvent e) {

@@ -113,7 +113,8 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag {
 
     /// <inheritdoc/>
     public void OnBeginDrag(PointerEvent e) {
-        isHandedOn = m_bOperateOtherSceneNode && m_kOtherDragSceneNode.Alive() && Pointer.Handles(m_kOtherDragSceneNode, PointerEventKind.BeginDrag, e) && IsSteep(e.Movement);
+        isHandedOn = m_bOperateOtherSceneNode && m_kOtherDragSceneNode.Alive()
+            && Pointer.Handles(m_kOtherDragSceneNode, PointerEventKind.BeginDrag, e) && IsSteep(e.Movement);
         m_bOperateOtherSceneNode = isHandedOn;
         if (isHandedOn) Pointer.Send(m_kOtherDragSceneNode!, PointerEventKind.BeginDrag, e);
     }
@@ -135,7 +136,8 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag {
     // ---- the drag ----
 
     protected override void OnUpdate() {
-        if (m_bIsBeginDrag && (!m_kTopPanel.Alive() || m_kOriginParent is not { SceneObject.ActiveInTree: true } || !m_kOriginParent.Alive())) ForceEndDrag();       // its window is gone
+        bool isWindowGone = !m_kTopPanel.Alive() || m_kOriginParent is not { SceneObject.ActiveInTree: true } || !m_kOriginParent.Alive();
+        if (m_bIsBeginDrag && isWindowGone) ForceEndDrag();
         if (!m_bIsPointerDown || m_bOperateOtherSceneNode || pointer == null) return;
         if (Input.Time - m_fDownTime < m_fTotalTime || Vector2.Distance(pointer.Position, m_kClickDownPosition) < m_fMinDragValue) return;
         m_bIsPointerDown = false;
@@ -217,7 +219,8 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag {
     void End(PointerEvent e) {
         bool wasHandedOn = isHandedOn, wasDragging = m_bIsBeginDrag;
         (m_bIsBeginDrag, m_bIsPointerDown, m_bOperateOtherSceneNode, isHandedOn, m_fDownTime, m_kClickDownPosition) = (false, false, true, false, -1, default);
-        if (wasHandedOn && m_kOtherDragSceneNode.Alive()) Pointer.Send(m_kOtherDragSceneNode, PointerEventKind.EndDrag, pointer ?? e);         // it knows the drag by its event
+        if (wasHandedOn && m_kOtherDragSceneNode.Alive())   // it knows the drag by its event
+            Pointer.Send(m_kOtherDragSceneNode, PointerEventKind.EndDrag, pointer ?? e);
         if (!wasDragging) return;
         if (m_kRectTransform.Alive()) {
             var place = m_kRectTransform.AnchoredPosition;

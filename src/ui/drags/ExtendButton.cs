@@ -4,7 +4,9 @@ using Engine.UI;
 
 namespace Client.UI;
 
-/// <summary>Is also clicked by a press anywhere outside of its canvas, unless that is on something in front of it: for panels that close when one taps beside them.</summary>
+/// <summary>
+/// Is also clicked by a press anywhere outside of its canvas, unless that is on something in front of it: for panels that close when one taps beside them.
+/// </summary>
 public partial class ExtendButton : Button {
     /// <summary>A press outside has become a drag; the click follows.</summary>
     public Action? onBeginDrag;

@@ -31,7 +31,8 @@ public sealed class MouseFollowMovement : Component, IPointerHover {
 
     void Follow(PointerProgress now) {
         if (now.Event.Button != PointerButton.Left) return;
-        if (m_canvas.Alive() && m_canvas.Transform is UIRect room && room.FromScreen(now.Event.Position, m_canvas.Eye()) is { } at) ((UIRect)Transform).AnchoredPosition = at;
+        if (m_canvas.Alive() && m_canvas.Transform is UIRect room && room.FromScreen(now.Event.Position, m_canvas.Eye()) is { } at)
+            ((UIRect)Transform).AnchoredPosition = at;
         if (m_bIsPointInside) m_kPreTrigger.Follow(SceneObject);
         if (now.Released) onPickEnd.Tell(this);
     }

@@ -5,7 +5,10 @@ using Engine.UI;
 
 namespace Client.UI;
 
-/// <summary>Gives a copy of something to the pointer that pulls on it, to be dropped on a <see cref="UIDragTrigger"/>. Pulls that it refuses go to the list around it.</summary>
+/// <summary>
+/// Gives a copy of something to the pointer that pulls on it, to be dropped on a <see cref="UIDragTrigger"/>. Pulls that it refuses go to the list around
+/// it.
+/// </summary>
 public partial class UIDragButton : Button {
     /// <summary>When a press becomes a drag.</summary>
     public enum DragType {
@@ -156,7 +159,8 @@ public partial class UIDragButton : Button {
         _ => false
     };
 
-    static float FromUp(Vector2 way) => way.LengthSquared() is var square && square < 1e-15f ? 0 : MathF.Acos(Math.Clamp(way.Y / MathF.Sqrt(square), -1, 1)) * 180 / MathF.PI;
+    static float FromUp(Vector2 way) =>
+        way.LengthSquared() is var square && square < 1e-15f ? 0 : MathF.Acos(Math.Clamp(way.Y / MathF.Sqrt(square), -1, 1)) * 180 / MathF.PI;
 
     void BeginDrag(PointerEvent e) {
         (isPressing, isDragging) = (false, true);

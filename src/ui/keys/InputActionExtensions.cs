@@ -18,7 +18,8 @@ public static class InputActionExtensions {
 
     /// <summary>The same, if the game has a name for any of them.</summary>
     public static string? GetEnglishDisplayStringFromMapping(InputAction? action) =>
-        action is not { Bindings: [var binding, ..] } ? null : binding.Contains('+') ? HandleCompositeBinding(binding) : GetEnglishDisplayNameFromPath(GetStylePath(binding));
+        action is not { Bindings: [var binding, ..] } ? null
+        : binding.Contains('+') ? HandleCompositeBinding(binding) : GetEnglishDisplayNameFromPath(GetStylePath(binding));
 
     /// <summary>A key and the one or two modifiers before it. None when the game has a name for none of them.</summary>
     public static string? HandleCompositeBinding(string binding) {
@@ -57,7 +58,8 @@ public static class InputActionExtensions {
 
     /// <summary>Puts the texts of the parts into their places. Without a format they stand one after the other.</summary>
     public static string FormatCompositeDisplayString(string? format, IReadOnlyDictionary<string, string> parts) =>
-        string.IsNullOrEmpty(format) ? string.Join('+', parts.Values) : parts.Aggregate(format, static (text, part) => text.Replace($"{{{part.Key}}}", part.Value));
+        string.IsNullOrEmpty(format) ? string.Join('+', parts.Values)
+        : parts.Aggregate(format, static (text, part) => text.Replace($"{{{part.Key}}}", part.Value));
 
     /// <summary>The same by the kind alone: modifiers have their short names and their usual order.</summary>
     public static string FormatCompositeDisplayStringByType(string? compositeName, IReadOnlyDictionary<string, string> parts) {
@@ -73,10 +75,17 @@ public static class InputActionExtensions {
     /// <summary>"Ctrl+Shift+M", whatever the order of the modifiers was.</summary>
     public static string FormatModifierComposite(IReadOnlyDictionary<string, string> parts, string[] modifierKeys, string buttonKey) =>
         !parts.TryGetValue(buttonKey, out string? button) ? string.Join('+', parts.Values)
-            : string.Join('+', modifierKeys.Where(parts.ContainsKey).Select(name => parts[name]).OrderBy(GetModifierPriority).Select(StandardizeModifierName).Append(button));
+            : string.Join('+', modifierKeys.Where(parts.ContainsKey).Select(name => parts[name]).OrderBy(GetModifierPriority)
+                .Select(StandardizeModifierName).Append(button));
 
     /// <summary>The short name of a modifier, whichever side of the keyboard it is on; other texts stay as they are.</summary>
-    public static string StandardizeModifierName(string name) => GetModifierPriority(name) switch { 0 => "Ctrl", 1 => "Alt", 2 => "Shift", 3 => "Win", _ => name };
+    public static string StandardizeModifierName(string name) => GetModifierPriority(name) switch {
+        0 => "Ctrl",
+        1 => "Alt",
+        2 => "Shift",
+        3 => "Win",
+        _ => name
+    };
 
     /// <summary>Its place among the modifiers of a key, from 0; others come last.</summary>
     public static int GetModifierPriority(string name) {

@@ -33,7 +33,10 @@ public sealed partial class InputSystemManager {
 
     /// <summary>Who listens to one of the phases.</summary>
     public NamedListeners<bool>? GetInputDictionary(InputEventType type) => type switch {
-        InputEventType.Start => m_inputStartActions, InputEventType.Performed => m_inputPerformedActions, InputEventType.Canceled => m_inputCanceledActions, _ => null
+        InputEventType.Start => m_inputStartActions,
+        InputEventType.Performed => m_inputPerformedActions,
+        InputEventType.Canceled => m_inputCanceledActions,
+        _ => null
     };
 
     /// <summary>Calls back with the keys of an action whenever they change; with none while there are none to show.</summary>
@@ -54,10 +57,12 @@ public sealed partial class InputSystemManager {
     // ---- what one can ask ----
 
     /// <summary>Whether the keys of an action are held.</summary>
-    public bool GetInputKey(string name) => m_kInputActions.TryGetValue(name, out var action) && action.IsDown || m_kPadActionMap?.Find(name) is { IsDown: true };
+    public bool GetInputKey(string name) =>
+        m_kInputActions.TryGetValue(name, out var action) && action.IsDown || m_kPadActionMap?.Find(name) is { IsDown: true };
 
     /// <summary>The keys of an action as players read them; its button for whoever has a pad in the hands.</summary>
-    public string? GetKeyCodeName(string name) => usesPad && m_kPadActionMap?.Find(name) is { } onPad ? onPad.DisplayText : m_kKeyCodeNames.GetValueOrDefault(name);
+    public string? GetKeyCodeName(string name) =>
+        usesPad && m_kPadActionMap?.Find(name) is { } onPad ? onPad.DisplayText : m_kKeyCodeNames.GetValueOrDefault(name);
 
     /// <summary>All actions that keys can be bound to, and the fixed ones.</summary>
     public string[] GetAllActionName() {
@@ -110,7 +115,8 @@ public sealed partial class InputSystemManager {
 
     void OnInputFieldFocusChanged(bool bFocus) {
         if (bFocus == m_bIsInputFieldFocus) return;
-        Log.Info($"[RecoveryInputTrace] kind=input-field-focus frame={Time.Frame} previous={m_bIsInputFieldFocus} requested={bFocus} capturingKey={m_bIsCapturingKey}");
+        Log.Info($"[RecoveryInputTrace] kind=input-field-focus frame={Time.Frame} previous={m_bIsInputFieldFocus} "
+            + $"requested={bFocus} capturingKey={m_bIsCapturingKey}");
         if (bFocus) EndAll();
         m_bIsInputFieldFocus = bFocus;
     }
@@ -121,7 +127,8 @@ public sealed partial class InputSystemManager {
     void Trace(string name, string phase, NamedListeners<bool> listeners) {
         if (!IsRecoveryMovementInput(name)) return;
         bool isBlocked = Scene.Find<LC_WorldManager>() is { RecoveryRawInputBlock: true };
-        Log.Info($"[RecoveryInputTrace] kind=action frame={Time.Frame} phase={phase} key={name} actionPresent={m_kInputActions.ContainsKey(name)} actionPressed={GetInputKey(name)} callbacks={listeners.Count(name)}"
+        Log.Info($"[RecoveryInputTrace] kind=action frame={Time.Frame} phase={phase} key={name} "
+            + $"actionPresent={m_kInputActions.ContainsKey(name)} actionPressed={GetInputKey(name)} callbacks={listeners.Count(name)}"
             + $" canHandle={bCanHandleInput} rawWorldBlock={isBlocked} inputFieldFocus={m_bIsInputFieldFocus} capturingKey={m_bIsCapturingKey}");
     }
 
@@ -165,7 +172,9 @@ public sealed partial class InputSystemManager {
     // ---- each frame ----
 
     protected override void OnUpdate() {
-        if (m_kAnyInputActionsList.Length > 0 && Input.AnyWentDown) foreach (var listener in m_kAnyInputActionsList) if (Array.IndexOf(m_kAnyInputActionsList, listener) >= 0) Callbacks.Run(listener);
+        if (m_kAnyInputActionsList.Length > 0 && Input.AnyWentDown)
+            foreach (var listener in m_kAnyInputActionsList)
+                if (Array.IndexOf(m_kAnyInputActionsList, listener) >= 0) Callbacks.Run(listener);
         if (m_bIsCapturingKey) CheckKeyCapture();
         if (usesPad == Input.UsesPad) return;
         usesPad = Input.UsesPad;

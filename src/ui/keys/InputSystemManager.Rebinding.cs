@@ -94,7 +94,9 @@ public sealed partial class InputSystemManager {
         if (m_kCacheOverrideActionList == null || IsFixed(actionName)) return;
         if (!Input.HasKeyboard) { GS_Debug.LogError("键盘设备未初始化"); return; }
         string[] names = [.. keyDisplayName.Split('+').Select(static name => name.Trim())];
-        var modifiers = names[..^1].Select(static name => Array.Find(modifierKeys, key => InputActionExtensions.GetEnglishDisplayName(key) == name)).Where(static key => key != Key.None);
+        var modifiers = names[..^1]
+            .Select(static name => Array.Find(modifierKeys, key => InputActionExtensions.GetEnglishDisplayName(key) == name))
+            .Where(static key => key != Key.None);
         var main = Input.KeyboardKeys.FirstOrDefault(key => InputActionExtensions.GetEnglishDisplayName(key) == names[^1]);
         if (main == Key.None) { GS_Debug.LogError("未找到按键: " + names[^1]); return; }
         m_kCacheOverrideActionList.Put(actionName, Input.PathOf(main), [.. modifiers.Select(Input.PathOf)]);

@@ -17,7 +17,9 @@ namespace Client.UI;
 /// </summary>
 public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemManager> {
     public const string defaultSettingName = "tqkeyactionmapsasset.inputactions", defaultKeyMapName = "keydisplaymappingasset.asset";
-    public const string actionMapName = "TQ5", actionMapNameFashion = "TQ5_Fashion", actionMapNameOldSchool = "TQ5_OldSchool", actionMapNameFixed = "TQ5_Fixed", actionMapNameCurrent = "TQ5Current";
+    public const string
+        actionMapName = "TQ5", actionMapNameFashion = "TQ5_Fashion", actionMapNameOldSchool = "TQ5_OldSchool",
+        actionMapNameFixed = "TQ5_Fixed", actionMapNameCurrent = "TQ5Current";
     /// <summary>The buttons of a pad for actions of the other maps, by their names. A game may have none.</summary>
     public const string actionMapNamePad = "TQ5_Pad";
 
@@ -45,7 +47,8 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
         (m_bIsDefaultSettingLoad, m_bIsKeyMapSettingLoad) = (defaultSetting.Alive(), keyDisplayMappingAsset.Alive());
         if (m_bIsDefaultSettingLoad && m_bIsKeyMapSettingLoad) { InitConfig(); return; }
         if (!m_bIsDefaultSettingLoad) Load(defaultSettingName, asset => (defaultSetting, m_bIsDefaultSettingLoad) = (asset as InputActions, true));
-        if (!m_bIsKeyMapSettingLoad) Load(defaultKeyMapName, asset => (keyDisplayMappingAsset, m_bIsKeyMapSettingLoad) = (asset as KeyDisplayMappingAsset, true));
+        if (!m_bIsKeyMapSettingLoad)
+            Load(defaultKeyMapName, asset => (keyDisplayMappingAsset, m_bIsKeyMapSettingLoad) = (asset as KeyDisplayMappingAsset, true));
     }
 
     void Load(string name, Action<EngineObject?> take) => CoreSetting.m_kResourceLoader?.LoadUObjectAsync(name, asset => {
@@ -150,10 +153,12 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
     }
 
     /// <summary>The keys of each binding in a form that can be compared, whatever their order and whichever side of the keyboard they are on.</summary>
-    public static List<string> GetBindingSignatures(InputAction action) => [.. action.Bindings.Select(static b => Signature(b.Split('+'))).Where(static s => s.Length > 0)];
+    public static List<string> GetBindingSignatures(InputAction action) =>
+        [.. action.Bindings.Select(static b => Signature(b.Split('+'))).Where(static s => s.Length > 0)];
 
     static string Signature(IEnumerable<string> paths) =>
-        string.Join('|', paths.Select(static path => Input.PathOf(GetKeyControl(Input.KeyAt(path)))).Where(static path => path.Length > 0).Order(StringComparer.Ordinal));
+        string.Join('|', paths.Select(static path => Input.PathOf(GetKeyControl(Input.KeyAt(path))))
+            .Where(static path => path.Length > 0).Order(StringComparer.Ordinal));
 
     // ---- the end ----
 

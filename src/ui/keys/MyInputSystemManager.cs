@@ -97,7 +97,9 @@ public sealed partial class MyInputSystemManager : SingletonBehaviour<MyInputSys
         foreach (var map in TqInputActionAsset?.Maps ?? [])
             foreach (var action in map.Actions)
                 foreach (string binding in action.Bindings)
-                    if (!hotKeyMapping.TryAdd(binding.Replace("+", ""), new(map.Name, action.Name)))
-                        GS_Debug.LogError($"{map.Name}/{action.Name} has the keys {binding} of another action. {hotKeyMapping[binding.Replace("+", "")].GetHotKeyBindedActionPosition()}");
+                    if (!hotKeyMapping.TryAdd(binding.Replace("+", ""), new(map.Name, action.Name))) {
+                        string owner = hotKeyMapping[binding.Replace("+", "")].GetHotKeyBindedActionPosition();
+                        GS_Debug.LogError($"{map.Name}/{action.Name} has the keys {binding} of another action. {owner}");
+                    }
     }
 }

@@ -2,7 +2,10 @@ using Client.Base;
 
 namespace Client.UI;
 
-/// <summary>Listeners by the name of what they listen to. They may come and go while they are called: who was taken out isn't called any more, who is new waits for the next time.</summary>
+/// <summary>
+/// Listeners by the name of what they listen to. They may come and go while they are called: who was taken out isn't called any more, who is new waits for
+/// the next time.
+/// </summary>
 public sealed class NamedListeners<T> {
     readonly Dictionary<string, Action<T>[]> lists = [];        // an array never changes, so a round of calls goes on with its own
 

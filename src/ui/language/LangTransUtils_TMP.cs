@@ -33,7 +33,9 @@ public sealed partial class LangTransUtils_TMP : Component {
     }
 
     void WatchKeys() {
-        _gmShowLanguageKeyEvent = GlobalEventManager.RegisterEvent(GlobalEventType.GMShowLanguageKey, _ => { if (IsUseSid) Show(Sid.Length == 0 ? "no key" : Sid); });
+        _gmShowLanguageKeyEvent = GlobalEventManager.RegisterEvent(GlobalEventType.GMShowLanguageKey, _ => {
+            if (IsUseSid) Show(Sid.Length == 0 ? "no key" : Sid);
+        });
         _gmHideLanguageKeyEvent = GlobalEventManager.RegisterEvent(GlobalEventType.GMHideLanguageKey, _ => { if (IsUseSid) Translate(); });
     }
 

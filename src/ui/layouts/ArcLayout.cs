@@ -66,5 +66,6 @@ public partial class ArcLayout : Component, IPointerDrag, IPointerWheel, ISizeRe
 
     void Turn(float to) => (m_fOffsetRotation, m_bLayoutDrity) = (to, true);
 
-    float? AngleAt(PointerEvent e) => Transform is UIRect rect && rect.FromScreen(e.Position, e.PressCamera) is { } at ? MathF.Atan2(at.Y, at.X) * 180 / MathF.PI : null;
+    float? AngleAt(PointerEvent e) => Transform is UIRect rect && rect.FromScreen(e.Position, e.PressCamera) is { } at
+        ? MathF.Atan2(at.Y, at.X) * 180 / MathF.PI : null;
 }

@@ -6,9 +6,12 @@ namespace Client.UI;
 
 /// <summary>The animations that a cell carries, its own and those below it.</summary>
 static class CellTriggers {
-    public static void PlayAll(SceneObject cell, CommonTriggerType type, bool includeInactive = false) => Each(cell, type, includeInactive, static (trigger, type) => trigger.PlayAll(type));
-    public static void ResetAll(SceneObject cell, CommonTriggerType type, bool includeInactive = false) => Each(cell, type, includeInactive, static (trigger, type) => trigger.ResetAll(type));
-    public static void FinishAll(SceneObject cell, CommonTriggerType type, bool includeInactive = false) => Each(cell, type, includeInactive, static (trigger, type) => trigger.FinishAll(type));
+    public static void PlayAll(SceneObject cell, CommonTriggerType type, bool includeInactive = false) =>
+        Each(cell, type, includeInactive, static (trigger, type) => trigger.PlayAll(type));
+    public static void ResetAll(SceneObject cell, CommonTriggerType type, bool includeInactive = false) =>
+        Each(cell, type, includeInactive, static (trigger, type) => trigger.ResetAll(type));
+    public static void FinishAll(SceneObject cell, CommonTriggerType type, bool includeInactive = false) =>
+        Each(cell, type, includeInactive, static (trigger, type) => trigger.FinishAll(type));
 
     // An animation may start others, in the same list.
     static void Each(SceneObject cell, CommonTriggerType type, bool includeInactive, Action<UIAnimationCommonTrigger, CommonTriggerType> step) {

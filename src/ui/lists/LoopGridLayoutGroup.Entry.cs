@@ -47,7 +47,8 @@ public partial class LoopGridLayoutGroup {
         int limit = Math.Max(1, m_LoopGridAnimationCount) * ++playedAnimaLockup;
         for (; playedAnimaIndex < slots.Count && playedAnimaIndex < limit; playedAnimaIndex++) {
             if (slots[playedAnimaIndex].Cell is not { } cell || !cell.Alive()) continue;
-            if (cell.SceneObject.Active) CellTriggers.PlayAll(cell.SceneObject, m_triggerType, true); else CellTriggers.FinishAll(cell.SceneObject, m_triggerType, true);
+            if (cell.SceneObject.Active) CellTriggers.PlayAll(cell.SceneObject, m_triggerType, true);
+            else CellTriggers.FinishAll(cell.SceneObject, m_triggerType, true);
         }
     }
 }

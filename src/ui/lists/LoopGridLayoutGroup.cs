@@ -122,7 +122,8 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
         cell.Size = m_CellSize;
         slots[id] = new() { Cell = cell, Id = -1 };
         cell.SceneObject.Active = false;
-        if (m_IsOpenLoopGridAnimation) CellTriggers.ResetAll(cell.SceneObject, m_triggerType, true); else CellTriggers.FinishAll(cell.SceneObject, m_triggerType, true);
+        if (m_IsOpenLoopGridAnimation) CellTriggers.ResetAll(cell.SceneObject, m_triggerType, true);
+        else CellTriggers.FinishAll(cell.SceneObject, m_triggerType, true);
     }
 
     /// <summary>All cells are there: they show their items.</summary>
@@ -210,7 +211,8 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
             }
         }
         if (!m_UseSizeFilter) return;
-        int inLine = along == 1 ? m_MaxVisiableColumns : m_MaxVisiableRows, lines = (items + inLine - 1) / inLine, shown = Math.Min(lines, along == 1 ? m_MaxVisiableRows : m_MaxVisiableColumns);
+        int inLine = along == 1 ? m_MaxVisiableColumns : m_MaxVisiableRows, lines = (items + inLine - 1) / inLine;
+        int shown = Math.Min(lines, along == 1 ? m_MaxVisiableRows : m_MaxVisiableColumns);
         Vector2 view = default, all = default;
         view[across] = all[across] = Needed(across, Math.Min(items, inLine));
         (view[along], all[along]) = (Needed(along, shown), Needed(along, lines));
@@ -238,7 +240,8 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
 
     int RingLines => slots.Count / perLine;
 
-    int VisibleLines => Pitch <= 0 ? 1 : (int)MathF.Round(View.Size[Along] / Pitch + 0.5f, Along == 1 ? MidpointRounding.AwayFromZero : MidpointRounding.ToEven);
+    int VisibleLines =>
+        Pitch <= 0 ? 1 : (int)MathF.Round(View.Size[Along] / Pitch + 0.5f, Along == 1 ? MidpointRounding.AwayFromZero : MidpointRounding.ToEven);
 
     int Rounded => lineCount * perLine;
 

@@ -50,7 +50,8 @@ public partial class LoopList {
     public void OnChildSizeChange(int childIndex) { if ((uint)childIndex < (uint)slots.Count && slots[childIndex].Cell >= 0) Measure(slots[childIndex]); }
 
     /// <summary>Children come a few a frame, so that a large list opens without a halt.</summary>
-    public void SetFrameLoadingParams(bool enable, int perFrameCount) => (enableFrameLoading, maxRenderPerFrame, isContentDirty) = (enable, Math.Max(1, perFrameCount), true);
+    public void SetFrameLoadingParams(bool enable, int perFrameCount) =>
+        (enableFrameLoading, maxRenderPerFrame, isContentDirty) = (enable, Math.Max(1, perFrameCount), true);
 
     /// <summary>Some children are still to come.</summary>
     public bool IsFrameLoading() => waiting.Count > 0;

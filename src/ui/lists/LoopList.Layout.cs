@@ -56,7 +56,8 @@ public partial class LoopList {
     bool Stretch(int cell, Vector2 before) {
         int along = Along, line = LineOf(cell);
         var size = cells[cell].size;
-        if (isLayoutDirty || line < 0 || dynamicWidthOrHeight || dynamicOtherWdOrHg || size[along] <= 0 || before[along] <= 0 || !bOpenCtrlCellSize && size[1 - along] != before[1 - along]) return false;
+        if (isLayoutDirty || line < 0 || dynamicWidthOrHeight || dynamicOtherWdOrHg) return false;
+        if (size[along] <= 0 || before[along] <= 0 || !bOpenCtrlCellSize && size[1 - along] != before[1 - along]) return false;
         float depth = 0;
         for (int i = lines[line].First; i < EndOfLine(line); i++) depth = Math.Max(depth, cells[i].size[along]);
         ref var own = ref CollectionsMarshal.AsSpan(lines)[line];

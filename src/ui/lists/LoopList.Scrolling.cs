@@ -138,7 +138,8 @@ public partial class LoopList {
         int target = Math.Min(autoScrollTarget, cells.Count - 1);
         float part = m_AutoScrollDuration > 0 ? Math.Min(autoScrollTime / m_AutoScrollDuration, 1) : 1, come = Calc.Clamp(m_AutoScrollCurve.At(part), 0, 1);
         // Its part of what is left: sizes become known on the way.
-        if (target >= 0 && autoScrollPart < 1) MoveTo(Distance + (DistanceOf(target, autoScrollOffset) - Distance) * (come - autoScrollPart) / (1 - autoScrollPart));
+        if (target >= 0 && autoScrollPart < 1)
+            MoveTo(Distance + (DistanceOf(target, autoScrollOffset) - Distance) * (come - autoScrollPart) / (1 - autoScrollPart));
         autoScrollPart = come;
         if (part < 1) return;
         ScrollToView(target, autoScrollOffset);
@@ -168,11 +169,13 @@ public partial class LoopList {
         UpdateArrows();
         if (IsMoved) (iScrollOffset, cellIndexToScroll, isChangeScroll) = (0, -1, true);
         var way = Vector2.Abs(Flat(content!.LocalPosition) - seenPlace);
-        if (way.X > scrollBufferSize.X || way.Y > scrollBufferSize.Y || !scroll!.IsDragging && !scroll.IsBarDragging && scroll.Velocity.LengthSquared() > 0.01f) isContentDirty = true;
+        bool rolls = !scroll!.IsDragging && !scroll.IsBarDragging && scroll.Velocity.LengthSquared() > 0.01f;
+        if (way.X > scrollBufferSize.X || way.Y > scrollBufferSize.Y || rolls) isContentDirty = true;
     }
 
     void OnPulledPast(ScrollSide side) {
-        var call = side is ScrollSide.Left or ScrollSide.Up ? scrollToTopOrLeftFunc : side is ScrollSide.Right or ScrollSide.Down ? scrollToRightOrBottomFunc : null;
+        var call = side is ScrollSide.Left or ScrollSide.Up ? scrollToTopOrLeftFunc
+            : side is ScrollSide.Right or ScrollSide.Down ? scrollToRightOrBottomFunc : null;
         try { call?.Invoke(); } catch (Exception e) { Log.Exception(e, this); }
     }
 

@@ -29,7 +29,9 @@ public partial class LoopList : Component {
         RightOrBottom
     }
 
-    /// <summary>One item of the data. Places count from the upper left corner of the content, downward is negative; that of a cell without a child may be old.</summary>
+    /// <summary>
+    /// One item of the data. Places count from the upper left corner of the content, downward is negative; that of a cell without a child may be old.
+    /// </summary>
     public sealed class CellInfo(int childIndex, Vector2 size, Vector2 pos) {
         /// <summary>The child that shows it, -1 for none.</summary>
         public int childIndex = childIndex;

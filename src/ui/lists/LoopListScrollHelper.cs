@@ -28,7 +28,8 @@ public partial class LoopListScrollHelper : Component {
 
     /// <summary>One more list, until this component is disabled.</summary>
     public void AddListToSync(LoopList? newList) {
-        if (!newList.Alive() || newList.SceneObject.Get<ScrollView>() is not { EnabledInTree: true } scroll || lists.Exists(one => one.Scroll == scroll)) return;
+        if (!newList.Alive() || newList.SceneObject.Get<ScrollView>() is not { EnabledInTree: true } scroll) return;
+        if (lists.Exists(one => one.Scroll == scroll)) return;
         Action<Vector2> moved = value => OnMoved(scroll, value);
         scroll.Moved.Add(moved);
         lists.Add((scroll, moved));

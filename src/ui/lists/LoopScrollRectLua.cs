@@ -49,7 +49,8 @@ public partial class LoopScrollRectLua : Component, ICellSource {
     /// <summary>Moves to an item in so many seconds.</summary>
     public void ScrollToTime(int index, float time) => LoopScrollRect?.ScrollWithin(index, time);
     /// <summary>Called on arriving at the start or the end, and on leaving both.</summary>
-    public void SetScrollToBorderDelegate(ScrollToBorderDelegate? OnScrollToTop, ScrollToBorderDelegate? OnScrollToBottom, ScrollToBorderDelegate? OnScrollToCenter) =>
+    public void SetScrollToBorderDelegate(
+        ScrollToBorderDelegate? OnScrollToTop, ScrollToBorderDelegate? OnScrollToBottom, ScrollToBorderDelegate? OnScrollToCenter) =>
         LoopScrollRect?.OnBorder(Call(OnScrollToTop), Call(OnScrollToBottom), Call(OnScrollToCenter));
     /// <summary>Nobody is called any more.</summary>
     public void ClearScrollToBorderDelegate() => SetScrollToBorderDelegate(null, null, null);

@@ -4,7 +4,9 @@ using Engine.UI;
 
 namespace Client.UI;
 
-/// <summary>A scroll view is as wide as its content, within limits. It sets its own rectangle; <see cref="UIAdaptionScrollRect"/> asks the layout above.</summary>
+/// <summary>
+/// A scroll view is as wide as its content, within limits. It sets its own rectangle; <see cref="UIAdaptionScrollRect"/> asks the layout above.
+/// </summary>
 public partial class UIAdaptionScrollRectWidth : Component {
     /// <summary>The limits.</summary>
     [Stored] public float MinWidth, MaxWidth;
@@ -26,7 +28,8 @@ public partial class UIAdaptionScrollRectWidth : Component {
         if (!scrollContent.Alive() || scrollContent.Size.X == lastContentWidth) return;
         lastContentWidth = scrollContent.Size.X;
         SetWidth();
-        if (lastContentWidth > MinWidth && layoutElement.Alive()) layoutElement.MinSize = layoutElement.MinSize with { X = Math.Min(lastContentWidth, MaxWidth) };
+        if (lastContentWidth > MinWidth && layoutElement.Alive())
+            layoutElement.MinSize = layoutElement.MinSize with { X = Math.Min(lastContentWidth, MaxWidth) };
     }
 
     void SetWidth() {

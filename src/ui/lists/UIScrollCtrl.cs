@@ -30,7 +30,9 @@ public partial class UIScrollCtrl : Component {
         int axis = _scrollRect.Vertical ? 1 : 0;
         float view = _scrollRect.Viewport!.Size[axis], most = Math.Max(content.Size[axis] - view, 0);
         // Its start, counted from the start of the content.
-        float start = axis == 1 ? -targetRect.AnchoredPosition.Y - targetRect.Size.Y * (1 - targetRect.Pivot.Y) : targetRect.AnchoredPosition.X - targetRect.Size.X * targetRect.Pivot.X;
+        float start = axis == 1
+            ? -targetRect.AnchoredPosition.Y - targetRect.Size.Y * (1 - targetRect.Pivot.Y)
+            : targetRect.AnchoredPosition.X - targetRect.Size.X * targetRect.Pivot.X;
         var at = content.AnchoredPosition;
         at[axis] = (axis == 1 ? 1 : -1) * Math.Min(start, most);
         content.AnchoredPosition = at;

@@ -80,7 +80,8 @@ public abstract partial class UIScrollSnapBase : Component {
     public void InitialiseChildObjects() {
         if (!Find()) return;
         if (ChildObjects.Count > 0 && _screensContainer!.ChildCount > 0)
-            Log.Error("ScrollRect Content has children, this is not supported when using managed Child Objects\n Either remove the ScrollRect Content children or clear the ChildObjects m_kArray", this);
+            Log.Error("ScrollRect Content has children, this is not supported when using managed Child Objects\n "
+                + "Either remove the ScrollRect Content children or clear the ChildObjects m_kArray", this);
         else HidePages();
     }
 
@@ -138,7 +139,8 @@ public abstract partial class UIScrollSnapBase : Component {
     // While the pages move, the neighbours are seen, too.
     void ShowNear() {
         if (!MaskArea.Alive() || !Find()) return;
-        int reach = (int)MathF.Round(MaskArea.Size[Along] / (_childSize * (MaskBuffer > 0 ? MaskBuffer : 1)), MidpointRounding.AwayFromZero) / 2 + (_settled && !_lerp ? 0 : 1);
+        float cells = MaskArea.Size[Along] / (_childSize * (MaskBuffer > 0 ? MaskBuffer : 1));
+        int reach = (int)MathF.Round(cells, MidpointRounding.AwayFromZero) / 2 + (_settled && !_lerp ? 0 : 1);
         for (int i = 0; i < PageCount; i++) {
             bool isNear = Math.Abs(i - _currentPage) <= reach;
             if (PageAt(i) is { } page && page.Active != isNear) page.Active = isNear;

@@ -7,5 +7,8 @@ namespace Client.UI;
 public readonly record struct CameraSnapshot(Vector3 kLocalPosition, Quaternion kLocalRotation, float fFOV) {
     public static CameraSnapshot Of(Camera camera) => new(camera.Transform.LocalPosition, camera.Transform.LocalRotation, camera.FieldOfView);
 
-    public void Show(Camera camera) => (camera.Transform.LocalPosition, camera.Transform.LocalRotation, camera.FieldOfView) = (kLocalPosition, kLocalRotation, fFOV);
+    public void Show(Camera camera) {
+        (camera.Transform.LocalPosition, camera.Transform.LocalRotation) = (kLocalPosition, kLocalRotation);
+        camera.FieldOfView = fFOV;
+    }
 }

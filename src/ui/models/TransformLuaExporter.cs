@@ -101,7 +101,8 @@ public partial class TransformLuaExporter : Component {
             string name = (exportNode.Alive() ? exportNode.Name : exportNodeName).ToLowerInvariant();
             int clone = name.IndexOf("(clone)", StringComparison.Ordinal);
             yield return ("exportNodeName", Quoted((clone < 0 ? name : name[..clone]) + ".prefab"));
-            yield return ("exportNodeLocalPosition", Numbers(!exportNode.Alive() ? exportNodeLocalPosition : Transform.Parent?.ToLocal(exportNode.Position) ?? exportNode.Position));
+            var place = !exportNode.Alive() ? exportNodeLocalPosition : Transform.Parent?.ToLocal(exportNode.Position) ?? exportNode.Position;
+            yield return ("exportNodeLocalPosition", Numbers(place));
         }
         if (SceneObject.GetBelow<RD_Visible_Animator>(true) is { m_bEnable2DSimulation: false }) yield return ("not2DSimulation", "true");
         if (includeCameraOffset && Models.m_kModelCamera is { } camera && camera.Alive()) {

@@ -56,7 +56,8 @@ public sealed partial class UIModelRenderManager {
     }
 
     /// <summary>Back to where it stood at first.</summary>
-    public void ResumeModelCamera(float fUpdateTime) => SetCameraChange(defaultPose.kLocalPosition, defaultPose.kLocalRotation, fUpdateTime, defaultPose.fFOV, default);
+    public void ResumeModelCamera(float fUpdateTime) =>
+        SetCameraChange(defaultPose.kLocalPosition, defaultPose.kLocalRotation, fUpdateTime, defaultPose.fFOV, default);
 
     /// <summary>Forgets the view of the top canvas.</summary>
     public void RemoveTopCanvasCameraBinding(Canvas? kCanvas) {
@@ -67,7 +68,8 @@ public sealed partial class UIModelRenderManager {
     }
 
     /// <summary>Places a model, and turns it at once or in some seconds.</summary>
-    public void SetModelNodeChange(Transform? kModelNode, Vector3 kPosition, Vector3 kScale, Quaternion kRotation, float fUpdateTime, Vector4 kRotationLerpBezier = default) {
+    public void SetModelNodeChange(
+        Transform? kModelNode, Vector3 kPosition, Vector3 kScale, Quaternion kRotation, float fUpdateTime, Vector4 kRotationLerpBezier = default) {
         if (!kModelNode.Alive()) {
             Log.Error("SetModelNodeChange: kModelNode is null");
             return;
@@ -119,7 +121,8 @@ public sealed partial class UIModelRenderManager {
         float done = EvaluateCubicBezierEasing(move.Passed / move.Seconds, move.Bezier);
         bool isThere = move.Passed >= move.Seconds;
         var at = modelCamera!.Transform;
-        (at.LocalPosition, at.LocalRotation) = isThere ? (move.To, move.ToTurn) : (Vector3.Lerp(move.From, move.To, done), Quaternion.Slerp(move.FromTurn, move.ToTurn, done));
+        at.LocalPosition = isThere ? move.To : Vector3.Lerp(move.From, move.To, done);
+        at.LocalRotation = isThere ? move.ToTurn : Quaternion.Slerp(move.FromTurn, move.ToTurn, done);
         cameraMove = isThere ? null : move;
         return true;
     }

@@ -59,7 +59,8 @@ public sealed partial class UIModelRenderManager {
     public void SetModelMaterialStencilValue(Material? mat, float fStencilValue, bool bCompAlways) {
         if (!mat.Alive()) return;
         var (value, test) = bCompAlways ? (0, Always) : (fStencilValue, Equal);
-        foreach (var name in (ReadOnlySpan<ValueName>)[ShaderStencilValueID, ShaderStencilRedID, ShaderStencilParamsID, ShaderStencil]) if (mat.Has(name)) mat.SetFloat(name, value);
+        foreach (var name in (ReadOnlySpan<ValueName>)[ShaderStencilValueID, ShaderStencilRedID, ShaderStencilParamsID, ShaderStencil])
+            if (mat.Has(name)) mat.SetFloat(name, value);
         foreach (var name in (ReadOnlySpan<ValueName>)[ShaderStencilFuncID, ShaderStencilCompID]) if (mat.Has(name)) mat.SetFloat(name, test);
     }
 
@@ -75,7 +76,8 @@ public sealed partial class UIModelRenderManager {
             Cut(model, isFree ? 0 : id, isFree ? Always : Equal);
             if (!isFree) AddCube(node, model, id);
         }
-        foreach (var model in m_TmpSortedModelNodes) if (m_kModelStencilRegionMap.TryGetValue(model, out var region) && region.Alive()) AddCube(region, model, RegionId);
+        foreach (var model in m_TmpSortedModelNodes)
+            if (m_kModelStencilRegionMap.TryGetValue(model, out var region) && region.Alive()) AddCube(region, model, RegionId);
     }
 
     // ---- order ----
@@ -87,7 +89,8 @@ public sealed partial class UIModelRenderManager {
         if (m_TmpCanvases.Count > 1) m_TmpCanvases.Sort(topFirst);
     }
 
-    float EyeDepth(Canvas canvas) => m_kUICamera.Alive() ? Vector3.Dot(m_kUICamera.Transform.Forward, canvas.Transform.Position - m_kUICamera.Transform.Position) : 0;
+    float EyeDepth(Canvas canvas) => !m_kUICamera.Alive() ? 0
+        : Vector3.Dot(m_kUICamera.Transform.Forward, canvas.Transform.Position - m_kUICamera.Transform.Position);
 
     // From the lowest canvas to the top one, numbering the panels.
     void SortModels() {
@@ -129,12 +132,15 @@ public sealed partial class UIModelRenderManager {
     void AddCube(UIRect rect, Transform model, int id) {
         var area = ScreenArea(rect);
         float depth = m_kModelCamera!.WorldToScreen(model.Position).Z;
-        Vector3 a = m_kModelCamera.ScreenToWorld(new(area.X, area.Y, depth)), b = m_kModelCamera.ScreenToWorld(new(area.X + area.Width, area.Y + area.Height, depth));
+        Vector3 a = m_kModelCamera.ScreenToWorld(new(area.X, area.Y, depth));
+        Vector3 b = m_kModelCamera.ScreenToWorld(new(area.X + area.Width, area.Y + area.Height, depth));
         if (s_iActiveCubeCount == s_tCubeMatrices.Length) {
             Array.Resize(ref s_tCubeMatrices, s_iActiveCubeCount * 2);
             Array.Resize(ref s_tCubeStencilIds, s_iActiveCubeCount * 2);
         }
-        s_tCubeMatrices[s_iActiveCubeCount] = Matrix4.Pose(new((a.X + b.X) / 2, (a.Y + b.Y) / 2, model.Position.Z), Quaternion.Identity, new(MathF.Abs(b.X - a.X), MathF.Abs(b.Y - a.Y), Thickness));
+        var middle = new Vector3((a.X + b.X) / 2, (a.Y + b.Y) / 2, model.Position.Z);
+        var size = new Vector3(MathF.Abs(b.X - a.X), MathF.Abs(b.Y - a.Y), Thickness);
+        s_tCubeMatrices[s_iActiveCubeCount] = Matrix4.Pose(middle, Quaternion.Identity, size);
         s_tCubeStencilIds[s_iActiveCubeCount++] = id;
     }
 

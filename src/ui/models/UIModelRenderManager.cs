@@ -98,7 +98,8 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
         m_kUITransToModelMap.Remove(node);
         if (!node.Alive()) return;
         node.SceneObject.Get<UIModelVisibleCtrl>().DestroyNow();
-        if (node.SceneObject.Get<RawImage>() is { } image) (image.Texture, image.UV) = (Asset.BuiltIn<Texture>("Clear"), new(0, 0, 1, 1));       // else it would show what others draw
+        // Else it would show what others draw.
+        if (node.SceneObject.Get<RawImage>() is { } image) (image.Texture, image.UV) = (Asset.BuiltIn<Texture>("Clear"), new(0, 0, 1, 1));
     }
 
     // Nobody unbinds what was destroyed.
@@ -113,7 +114,8 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
 
     /// <summary>Puts the models of a raw image behind it, and shows what lies there.</summary>
     public void RefreshUINodeToModelNode(UIRect? kUITrans) {
-        if (!kUITrans.Alive() || !m_kUITransToModelMap.TryGetValue(kUITrans, out var models) || models.Count == 0 || !m_kModelCamera.Alive() || !IsSeen(kUITrans)) return;
+        if (!kUITrans.Alive() || !m_kModelCamera.Alive() || !IsSeen(kUITrans)) return;
+        if (!m_kUITransToModelMap.TryGetValue(kUITrans, out var models) || models.Count == 0) return;
         if (kUITrans.SceneObject.Get<RawImage>() is not { } image) {
             Log.Error("RefreshUINodeToModelNode: RawImage missing on " + kUITrans.Name);
             return;
@@ -139,7 +141,8 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
     /// <summary>The point behind the middle of its panel, seen as the camera stands now; zero for a model without a panel.</summary>
     public Vector3 GetModelWorldPosWithCurrentCamera(Transform? kModelNode) => MiddleOf(kModelNode) is { } middle ? Behind(middle) : default;
 
-    Vector2? MiddleOf(Transform? model) => model is not null && m_kModelCamera.Alive() && m_kModelToUITransMap.TryGetValue(model, out var node) && node.Alive() && IsSeen(node)
+    Vector2? MiddleOf(Transform? model) => model is not null && m_kModelCamera.Alive()
+        && m_kModelToUITransMap.TryGetValue(model, out var node) && node.Alive() && IsSeen(node)
         && ScreenArea(node) is var area ? area.Position + area.Size / 2 : null;
 
     Vector3 Behind(Vector2 point) => m_kModelCamera!.ScreenToWorld(new(point, iBaseDepth));
@@ -155,7 +158,8 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
 
     // A canvas without a camera lies on the screen itself: its places are pixels.
     bool IsSeen(UIRect rect) => m_kUICamera.Alive() || IsOnScreen(rect);
-    static bool IsOnScreen(UIRect rect) => rect.SceneObject.GetAbove<Canvas>()?.Root is { } root && (root.Mode == CanvasMode.Overlay || root.Mode == CanvasMode.Camera && !root.Camera.Alive());
+    static bool IsOnScreen(UIRect rect) => rect.SceneObject.GetAbove<Canvas>()?.Root is { } root
+        && (root.Mode == CanvasMode.Overlay || root.Mode == CanvasMode.Camera && !root.Camera.Alive());
 
     Rect ScreenArea(UIRect rect) {
         rect.GetCorners(corners);

@@ -18,5 +18,9 @@ public sealed class UIFullScreen : Component {
 
     protected override void OnDisabled() => area?.Applied -= Cover;
 
-    void Cover() { if (Transform is UIRect rect) (rect.CornerMin, rect.CornerMax) = (-new Vector2(area!.safeX, area.safeBottom), new Vector2(area.safeX, area.safeBottom)); }
+    void Cover() {
+        if (Transform is not UIRect rect) return;
+        rect.CornerMin = -new Vector2(area!.safeX, area.safeBottom);
+        rect.CornerMax = new Vector2(area.safeX, area.safeBottom);
+    }
 }

@@ -23,7 +23,8 @@ public sealed class UISmallCanvasContent : Component, IUIModeSwitchable, IUIMode
 
     /// <inheritdoc/>
     public UISwitchApplyResult ApplyModeWithResult(GameOperatingMode mode) {
-        if (mode is not (GameOperatingMode.MobileMode or GameOperatingMode.PCMode)) return new(UISwitchApplyStatus.NotApplicable, 0, UISwitchFailureCode.InvalidState);
+        if (mode is not (GameOperatingMode.MobileMode or GameOperatingMode.PCMode))
+            return new(UISwitchApplyStatus.NotApplicable, 0, UISwitchFailureCode.InvalidState);
         m_LastRequested = mode;
         int index = mode == GameOperatingMode.MobileMode ? 1 : 0;
         if (Transform is not UIRect rect) return UISwitchApplyResult.Failed(index, UISwitchFailureCode.MissingTarget);

@@ -2,7 +2,9 @@ using Engine;
 
 namespace Client.UI;
 
-/// <summary>Keeps an element clear of some edges only, also by the side that the notch is on. In a <see cref="UISafeArea"/> it goes by what that leaves free.</summary>
+/// <summary>
+/// Keeps an element clear of some edges only, also by the side that the notch is on. In a <see cref="UISafeArea"/> it goes by what that leaves free.
+/// </summary>
 public sealed partial class UISpecialSafeArea : ScreenEdges {
     /// <summary>From which edges it keeps away.</summary>
     [Stored] public SafeAreaType SafeAreaType;

@@ -123,7 +123,8 @@ public sealed partial class UIGraphicSwitch : Component {
                 var processor = ProcessorFactory.Create(entry!.type);
                 processor?.Deserialize(entry.jsonData, references, entry.referenceIndices);
                 if (processor != null) processors.Add(processor);
-                if (!IsWhole(processor, entry)) Log.Warning($"[UIGraphicSwitch] {Transform.Path}: states of \"{entry.type}\" are missing or name what isn't there", this);
+                if (!IsWhole(processor, entry))
+                    Log.Warning($"[UIGraphicSwitch] {Transform.Path}: states of \"{entry.type}\" are missing or name what isn't there", this);
             }
         } catch (Exception e) {
             processors.Clear();

@@ -24,7 +24,8 @@ public partial class UIGraphicSwitchGroup : Component {
     }
 
     /// <summary>Collects all switches from here down, but for those that stay out and those of other groups.</summary>
-    public void Refresh() => uiGraphicSwitches = [.. SceneObject.GetAllBelow<UIGraphicSwitch>(includeInactive: true).Where(s => !s.excludeFromGroupAutoRefresh && IsMine(s))];
+    public void Refresh() =>
+        uiGraphicSwitches = [.. SceneObject.GetAllBelow<UIGraphicSwitch>(includeInactive: true).Where(s => !s.excludeFromGroupAutoRefresh && IsMine(s))];
 
     /// <summary>How many states the richest member has.</summary>
     public int GetMaxState() {
@@ -35,5 +36,6 @@ public partial class UIGraphicSwitchGroup : Component {
 
     // Members of a group that is hidden itself come to the next one above.
     bool IsMine(UIGraphicSwitch member) =>
-        member.SceneObject.GetAbove<UIGraphicSwitchGroup>(includeInactive: true) == this || member.SceneObject.GetAbove<UIGraphicSwitchGroup>() is var shown && (shown == null || shown == this);
+        member.SceneObject.GetAbove<UIGraphicSwitchGroup>(includeInactive: true) == this
+        || member.SceneObject.GetAbove<UIGraphicSwitchGroup>() is var shown && (shown == null || shown == this);
 }

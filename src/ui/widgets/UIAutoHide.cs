@@ -40,7 +40,10 @@ public sealed partial class UIAutoHide : Component {
     }
 
     /// <summary>Fades them to an opacity within seconds.</summary>
-    public void FadeTo(float targetAlpha, float seconds) => (from, target, duration, elapsed, isFading) = (controlsCanvasGroup!.Alpha, targetAlpha, seconds, 0, true);
+    public void FadeTo(float targetAlpha, float seconds) {
+        (from, target) = (controlsCanvasGroup!.Alpha, targetAlpha);
+        (duration, elapsed, isFading) = (seconds, 0, true);
+    }
 
     protected override void OnCreated() {
         if (!controlsCanvasGroup.Alive()) controlsCanvasGroup = SceneObject.Get<UIGroup>();

@@ -7,7 +7,9 @@ using Engine.UI;
 
 namespace Client.UI;
 
-/// <summary>Keeps an element over somebody in the world, smaller when the camera is farther from the player. Many of them at once belong into the plates over heads.</summary>
+/// <summary>
+/// Keeps an element over somebody in the world, smaller when the camera is farther from the player. Many of them at once belong into the plates over heads.
+/// </summary>
 public sealed partial class UI_UnitBind : Component {
     const float baseFov = 25, baseScale = 55, OffScreen = 9999;
 
@@ -41,7 +43,8 @@ public sealed partial class UI_UnitBind : Component {
         float away = Vector3.Distance(m_kMainCamera.Transform.Position, playerTransform.Position);
         float scale = Calc.Clamp(HalfTangent(baseFov) / HalfTangent(m_kMainCamera.FieldOfView) / away * baseScale, scaleRange.X, scaleRange.Y);
         rect.LocalScale = new(scale, scale, 1);
-        if ((rect.Parent as UIRect)?.FromScreen(new(seen.X, seen.Y), m_kUICamera) is { } at) rect.AnchoredPosition = at + new Vector2(uiXOffset, uiYOffset) * scale;
+        if ((rect.Parent as UIRect)?.FromScreen(new(seen.X, seen.Y), m_kUICamera) is { } at)
+            rect.AnchoredPosition = at + new Vector2(uiXOffset, uiYOffset) * scale;
     }
 
     static float HalfTangent(float degrees) => MathF.Tan(degrees * MathF.PI / 360);

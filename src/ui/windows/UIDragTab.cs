@@ -133,7 +133,8 @@ public partial class UIDragTab : UIDynamicInteractBase, IPointerDrag {
             Moving.GetCorners(corners);
             var (from, to) = (CanvasPlaces.ToScreen(corners[0], kTargetCam), CanvasPlaces.ToScreen(corners[2], kTargetCam));
             Vector2 size = to - from, least = size * Moving.Pivot, most = new Vector2(Screen.Width, Screen.Height) - size * (Vector2.One - Moving.Pivot);
-            for (int axis = 0; axis < 2; axis++) pixel[axis] = pixel[axis] < least[axis] ? least[axis] : Math.Max(least[axis], Math.Min(pixel[axis], most[axis]));
+            for (int axis = 0; axis < 2; axis++)
+                pixel[axis] = pixel[axis] < least[axis] ? least[axis] : Math.Max(least[axis], Math.Min(pixel[axis], most[axis]));
         }
         Moving.Position = CanvasPlaces.ToWorld(pixel, Moving.Position, kTargetCam);
         if (inRow) StayOnLine();
@@ -174,13 +175,15 @@ public partial class UIDragTab : UIDynamicInteractBase, IPointerDrag {
         float at = Forward(pointer);
         for (int i = own - 1; i >= 0; i--) {
             if (EdgesOf(row.GetComponent(i)) is not var (from, to) || at >= to - PastEdge * (to - from)) continue;
-            if (m_bEnableDebug) Trace($"[UIDragTab] 鼠标({at:F1})超过左侧组件#{i}右边界({to:F1}, 阈值:{to - PastEdge * (to - from):F1}, 宽度:{to - from:F1})，向左换位：{own} -> {i}");
+            if (m_bEnableDebug)
+                Trace($"[UIDragTab] 鼠标({at:F1})超过左侧组件#{i}右边界({to:F1}, 阈值:{to - PastEdge * (to - from):F1}, 宽度:{to - from:F1})，向左换位：{own} -> {i}");
             place = Math.Min(place, i);
         }
         if (place != own) return place;
         for (int i = own + 1; i < row.GetComponentCount(); i++) {
             if (EdgesOf(row.GetComponent(i)) is not var (from, to) || at <= from + PastEdge * (to - from)) continue;
-            if (m_bEnableDebug) Trace($"[UIDragTab] 鼠标({at:F1})超过右侧组件#{i}左边界({from:F1}, 阈值:{from + PastEdge * (to - from):F1}, 宽度:{to - from:F1})，向右换位：{own} -> {i}");
+            if (m_bEnableDebug)
+                Trace($"[UIDragTab] 鼠标({at:F1})超过右侧组件#{i}左边界({from:F1}, 阈值:{from + PastEdge * (to - from):F1}, 宽度:{to - from:F1})，向右换位：{own} -> {i}");
             place = Math.Max(place, i);
         }
         return place;
@@ -190,7 +193,8 @@ public partial class UIDragTab : UIDynamicInteractBase, IPointerDrag {
     float Forward(Vector2 pixel) => Along == 0 ? pixel.X : -pixel.Y;
 
     (float From, float To)? EdgesOf(Transform? other) {
-        if (other is not UIRect rect || !rect.Alive() || rect.Parent != m_kParentContainer || rect.SceneObject.Get<UIDynamicItem>()?.interactBase is not { m_bCanDrag: true }) return null;
+        if (other is not UIRect rect || !rect.Alive() || rect.Parent != m_kParentContainer) return null;
+        if (rect.SceneObject.Get<UIDynamicItem>()?.interactBase is not { m_bCanDrag: true }) return null;
         rect.GetCorners(corners);
         return (Forward(CanvasPlaces.ToScreen(corners[1], kTargetCam)), Forward(CanvasPlaces.ToScreen(corners[3], kTargetCam)));
     }

@@ -69,7 +69,8 @@ public partial class UIDynamicContainer {
         ((UIRect)Transform).MarkLayout();
     }
 
-    static Vector2 OwnSize(UIDynamicInteractBase item, UIRect child) => new(item.m_fTabMaxWidth > 0 ? item.m_fTabMaxWidth : child.Size.X, item.m_fTabMaxHeight > 0 ? item.m_fTabMaxHeight : child.Size.Y);
+    static Vector2 OwnSize(UIDynamicInteractBase item, UIRect child) =>
+        new(item.m_fTabMaxWidth > 0 ? item.m_fTabMaxWidth : child.Size.X, item.m_fTabMaxHeight > 0 ? item.m_fTabMaxHeight : child.Size.Y);
 
     Vector2 SharedSize(UIDynamicInteractBase item, UIRect child, float share, bool allFit) {
         var now = child.Size;
@@ -94,7 +95,8 @@ public partial class UIDynamicContainer {
             if (m_bEnableDebug) Log.Info($"[UIDynamicContainer] 父节点无布局组件，使用rect.{side}: {own.Size[Along]}", this);
             return own.Size[Along];
         }
-        float whole = parent.Size[Along], edges = Along == 0 ? layout.Padding.Left + layout.Padding.Right : layout.Padding.Top + layout.Padding.Bottom, others = 0;
+        float whole = parent.Size[Along], others = 0;
+        float edges = Along == 0 ? layout.Padding.Left + layout.Padding.Right : layout.Padding.Top + layout.Padding.Bottom;
         if (m_bEnableDebug) Log.Info($"[UIDynamicContainer] {(Along == 0 ? "X轴-父节点宽度" : "Y轴-父节点高度")}: {whole}, Padding: {edges}", this);
         int neighbours = 0;
         for (int i = 0; i < parent.ChildCount; i++) {
@@ -103,7 +105,8 @@ public partial class UIDynamicContainer {
             others += LengthOf(other);
         }
         float room = Math.Max(0, whole - edges - others - layout.Spacing * neighbours);
-        if (m_bEnableDebug) Log.Info($"[UIDynamicContainer] 计算最大{Word}: 父{Word}({whole}) - Padding({edges}) - 兄弟{Word}({others}) - Spacing({layout.Spacing * neighbours}) = {room}", this);
+        if (m_bEnableDebug) Log.Info($"[UIDynamicContainer] 计算最大{Word}: 父{Word}({whole}) - Padding({edges}) "
+            + $"- 兄弟{Word}({others}) - Spacing({layout.Spacing * neighbours}) = {room}", this);
         return room;
     }
 

@@ -69,7 +69,8 @@ public partial class UIDynamicContainer : FlexibleLayoutGroup {
 
     /// <summary>Gives an item back to the scripts.</summary>
     public void RemoveComponentAt(int iBindIndex) {
-        if ((uint)iBindIndex >= (uint)m_kListComponents.Count) throw new ArgumentOutOfRangeException(nameof(iBindIndex), iBindIndex, $"There are {m_kListComponents.Count} items");
+        if ((uint)iBindIndex >= (uint)m_kListComponents.Count)
+            throw new ArgumentOutOfRangeException(nameof(iBindIndex), iBindIndex, $"There are {m_kListComponents.Count} items");
         m_kListComponents.RemoveAt(iBindIndex);
         onComponentRemoved.Tell(iBindIndex, this);
         returnFunc.Tell(iBindIndex, this);
@@ -128,7 +129,8 @@ public partial class UIDynamicContainer : FlexibleLayoutGroup {
     }
 
     /// <summary>The limits of a share in a row.</summary>
-    public void SetComponentSizeConstraints(float fMinWidth, float fMaxWidth, bool bUpdateLayout) => SetComponentSizeConstraints(fMinWidth, fMaxWidth, m_fMinComponentHeight, m_fMaxComponentHeight, bUpdateLayout);
+    public void SetComponentSizeConstraints(float fMinWidth, float fMaxWidth, bool bUpdateLayout) =>
+        SetComponentSizeConstraints(fMinWidth, fMaxWidth, m_fMinComponentHeight, m_fMaxComponentHeight, bUpdateLayout);
 
     /// <summary>The limits of a share.</summary>
     public void SetComponentSizeConstraints(float fMinWidth, float fMaxWidth, float fMinHeight, float fMaxHeight, bool bUpdateLayout) {
@@ -157,7 +159,8 @@ public partial class UIDynamicContainer : FlexibleLayoutGroup {
         m_bIsUpdatingLayout = true;
         try {
             m_kListComponents.RemoveAll(static child => !child.Alive());
-            m_bIsDraggingSwitch = !bForceUpdateLayout && m_kListComponents.Exists(child => child.Parent == Transform && ItemOf(child) is { m_bIsDragging: true });
+            m_bIsDraggingSwitch = !bForceUpdateLayout
+                && m_kListComponents.Exists(child => child.Parent == Transform && ItemOf(child) is { m_bIsDragging: true });
             if (m_bEnableDebug) Log.Info(m_bIsDraggingSwitch ? "Dragging layout calculation" : "Normal layout calculation", this);
             if (m_bIsDraggingSwitch) MakeRoom(); else Share();
         } finally { m_bIsUpdatingLayout = false; }

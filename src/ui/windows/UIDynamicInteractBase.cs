@@ -103,7 +103,8 @@ public partial class UIDynamicInteractBase : Button {
         if (!m_bCanDrag || m_bIsFinalItem || !m_kInteractTransform.Alive() || !m_kOutTransRoot.Alive()) return;
         var from = m_kInteractTransform.Position;
         m_kInteractTransform.SetParent(m_kOutTransRoot);
-        m_kInteractTransform.Position = CanvasPlaces.ToWorld(new Vector2(iRatioX * (float)Screen.Width, iRatioY * (float)Screen.Height) / 10000, from, kTargetCam);
+        var at = new Vector2(iRatioX * (float)Screen.Width, iRatioY * (float)Screen.Height) / 10000;
+        m_kInteractTransform.Position = CanvasPlaces.ToWorld(at, from, kTargetCam);
         m_kInteractTransform.SiblingIndex = int.MaxValue;
     }
 

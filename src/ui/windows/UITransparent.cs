@@ -81,11 +81,13 @@ public sealed partial class UITransparent : Component {
 
     void Colour(SceneObject copy) {
         var parts = copy.GetAllBelow<UIRect>(includeInactive: true);
-        for (int i = parts.Count - 1; i > 0; i--) if (m_kHideRectTransformList.Exists(hidden => hidden.Alive() && hidden.Name == parts[i].Name)) parts[i].SceneObject.DestroyNow();
+        for (int i = parts.Count - 1; i > 0; i--)
+            if (m_kHideRectTransformList.Exists(hidden => hidden.Alive() && hidden.Name == parts[i].Name)) parts[i].SceneObject.DestroyNow();
         foreach (var graphic in copy.GetAllBelow<Graphic>(includeInactive: true)) {
             graphic.PointerTarget = false;              // what lies under it is still used
             if (graphic is Image && m_kImageColorPairs.Find(p => p.image.Alive() && p.image.Name == graphic.Name) is { } image) graphic.Colour = image.color;
-            if (graphic is RawImage && m_kRImageColorPairs.Find(p => p.rImage.Alive() && p.rImage.Name == graphic.Name) is { } picture) graphic.Colour = picture.color;
+            if (graphic is RawImage && m_kRImageColorPairs.Find(p => p.rImage.Alive() && p.rImage.Name == graphic.Name) is { } picture)
+                graphic.Colour = picture.color;
         }
         if (copy.Get<Graphic>() is { } own) own.Colour = m_bIsCustomCopyBgColor ? m_kCopyImageColor : own.Colour with { A = m_alpha };
     }

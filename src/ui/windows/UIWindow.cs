@@ -86,7 +86,8 @@ public partial class UIWindow : Component {
 
     /// <summary>A press anywhere in it, also on a canvas inside, raises it.</summary>
     internal void OnPointerProgress(PointerProgress now) {
-        if (now.Pressed && now.Event.Hit is { Canvas: not null, Target: { } target } && target.Alive() && target.GetAbove<UIWindow>() == this) UIWindowManager.Instance.SetTopLayer(this);
+        if (now.Pressed && now.Event.Hit is { Canvas: not null, Target: { } target }
+            && target.Alive() && target.GetAbove<UIWindow>() == this) UIWindowManager.Instance.SetTopLayer(this);
     }
 
     /// <summary>Also for windows that scripts show before their object is active.</summary>

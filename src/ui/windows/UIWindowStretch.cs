@@ -43,7 +43,12 @@ public partial class UIWindowStretch : Component, IPointerDrag {
     public void UpdatePos(Vector2 pos) => Target.SetAnchors(pos, pos);
 
     /// <summary>The way that the handle goes to make it larger.</summary>
-    public Vector2 GetSizeDirection() => m_eStretchCorner switch { StretchCorner.LeftBottom => new(-1, -1), StretchCorner.LeftTop => new(-1, 1), StretchCorner.RightTop => new(1, 1), _ => new(1, -1) };
+    public Vector2 GetSizeDirection() => m_eStretchCorner switch {
+        StretchCorner.LeftBottom => new(-1, -1),
+        StretchCorner.LeftTop => new(-1, 1),
+        StretchCorner.RightTop => new(1, 1),
+        _ => new(1, -1)
+    };
     /// <summary>The way that the handle goes to make the window larger, for its anchors.</summary>
     public Vector2 GetAnchorDirection() => GetSizeDirection();
     /// <summary>The corner that stays.</summary>
@@ -62,7 +67,9 @@ public partial class UIWindowStretch : Component, IPointerDrag {
 
     /// <inheritdoc/>
     public virtual void OnDrag(PointerEvent e) {
-        if (isDragging) Resize(cacheStartSize + (e.Position - cacheStartPos) * GetSizeDirection() / new Vector2(Screen.Width, Screen.Height) * Room, cacheStartSize, cacheStartAnchor);
+        if (!isDragging) return;
+        var way = (e.Position - cacheStartPos) * GetSizeDirection() / new Vector2(Screen.Width, Screen.Height);
+        Resize(cacheStartSize + way * Room, cacheStartSize, cacheStartAnchor);
     }
 
     /// <inheritdoc/>

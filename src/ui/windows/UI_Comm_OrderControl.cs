@@ -53,7 +53,8 @@ public sealed partial class UI_Comm_OrderControl : Component {
         } else if (SceneObject.Get<SpriteMask>() is { } mask) {
             _setDefaultOrder(mask.HasRange ? mask.FrontOrder : m_iInitOrder + m_iMaxOrder);
             _setDefaultSubOrder(mask.HasRange ? mask.BackOrder : m_iInitOrder);
-            (mask.HasRange, mask.FrontLayer, mask.BackLayer, mask.FrontOrder, mask.BackOrder) = (true, layer, layer, start + m_iDefaultorder, start + m_Defaultorder_sub);
+            (mask.HasRange, mask.FrontLayer, mask.BackLayer) = (true, layer, layer);
+            (mask.FrontOrder, mask.BackOrder) = (start + m_iDefaultorder, start + m_Defaultorder_sub);
         } else if (SceneObject.Get<SortingGroup>() is { } group) {
             _setDefaultOrder(group.SortingOrder);
             (group.SortingLayer, group.SortingOrder) = (layer, start + m_iDefaultorder);

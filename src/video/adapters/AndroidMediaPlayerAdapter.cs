@@ -7,7 +7,10 @@ using orvel.libvlc.Core;
 
 namespace Vexmoor.Base;
 
-/// <summary>Plays films with a <see cref="MediaPlayerAndroid"/> in the interface, or a <see cref="MediaPlayerMesh"/> in the world. Scenes can carry it in place of the usual adapter.</summary>
+/// <summary>
+/// Plays films with a <see cref="MediaPlayerAndroid"/> in the interface, or a <see cref="MediaPlayerMesh"/> in the world. Scenes can carry it in place
+/// of the usual adapter.
+/// </summary>
 public sealed class AndroidMediaPlayerAdapter : Component, IVideoPlayer {
     enum DisplayMode { None, AndroidUi, Mesh }
 
@@ -27,7 +30,10 @@ public sealed class AndroidMediaPlayerAdapter : Component, IVideoPlayer {
 
     public void SetDisplayTarget(Transform? targetDisplayTransform) {
         if (!targetDisplayTransform.Alive()) { Log.Error("[AndroidMediaPlayerAdapter] SetDisplayTarget 失败：目标 Transform 为空。"); return; }
-        if (targetDisplayTransform.SceneObject.Get<MediaPlayerAndroid>() is not { } player) { Log.Error($"[AndroidMediaPlayerAdapter] 在 '{targetDisplayTransform.Name}' 上未找到 MediaPlayerAndroid 组件。"); return; }
+        if (targetDisplayTransform.SceneObject.Get<MediaPlayerAndroid>() is not { } player) {
+            Log.Error($"[AndroidMediaPlayerAdapter] 在 '{targetDisplayTransform.Name}' 上未找到 MediaPlayerAndroid 组件。");
+            return;
+        }
         if (_displayMode == DisplayMode.Mesh) Log.Warning("[AndroidMediaPlayerAdapter] 显示模式从 Mesh 切换到 AndroidUi。请确认已同步停止并清理旧 Mesh 播放实例，避免旧播放源持续运行。");
         Unbind();
         Listen(player.OnPlayEvent, player.OnStopEvent, true);
@@ -36,7 +42,10 @@ public sealed class AndroidMediaPlayerAdapter : Component, IVideoPlayer {
     }
 
     public void SetDisplayTargetToMesh(Transform? targetDisplayTransform) {
-        if (GetOrAddComponent<MediaPlayerMesh>(targetDisplayTransform) is not { } player) { Log.Error("[AndroidMediaPlayerAdapter] SetDisplayTargetToMesh 失败：目标 Transform 为空。"); return; }
+        if (GetOrAddComponent<MediaPlayerMesh>(targetDisplayTransform) is not { } player) {
+            Log.Error("[AndroidMediaPlayerAdapter] SetDisplayTargetToMesh 失败：目标 Transform 为空。");
+            return;
+        }
         if (_displayMode == DisplayMode.AndroidUi) Log.Warning("[AndroidMediaPlayerAdapter] 显示模式从 AndroidUi 切换到 Mesh。请确认已同步停止并清理旧 AndroidUi 播放实例，避免旧播放源持续运行。");
         Unbind();
         Listen(player.OnPlayEvent, player.OnStopEvent, true);
@@ -75,7 +84,8 @@ public sealed class AndroidMediaPlayerAdapter : Component, IVideoPlayer {
             string to = Path.Join(Folders.Persistent, path), from = Path.Join(AppConst.StreamAssetsPath, path);
             var copy = Task.Run(() => CopyTo(from, to));
             while (!copy.IsCompleted) yield return null;
-            if (copy.Exception?.InnerException is { } fault) Log.Error($"[AndroidAdapter] StreamingAsset 读取/写入失败: {fault.Message} (源: {from})"); else Log.Info("[AndroidAdapter] 拷贝成功: " + to);
+            if (copy.Exception?.InnerException is { } fault) Log.Error($"[AndroidAdapter] StreamingAsset 读取/写入失败: {fault.Message} (源: {from})");
+            else Log.Info("[AndroidAdapter] 拷贝成功: " + to);
             _currentMediaSourcePath = copy.IsCompletedSuccessfully ? to : "";
         } else _currentMediaSourcePath = PlayerPaths.Full(path, pathType);
         _openMediaCoroutine = null;
@@ -93,7 +103,9 @@ public sealed class AndroidMediaPlayerAdapter : Component, IVideoPlayer {
     }
 
     internal static string AddressOf(string source) =>
-        source.StartsWith("http", StringComparison.Ordinal) || source.StartsWith("rtsp", StringComparison.Ordinal) || source.StartsWith("rtmp", StringComparison.Ordinal) ? source : new Uri(Path.GetFullPath(source)).AbsoluteUri;
+        source.StartsWith("http", StringComparison.Ordinal)
+        || source.StartsWith("rtsp", StringComparison.Ordinal) || source.StartsWith("rtmp", StringComparison.Ordinal)
+            ? source : new Uri(Path.GetFullPath(source)).AbsoluteUri;
 
     // In one step, since another player may be reading the old one.
     static void CopyTo(string from, string to) {
@@ -131,7 +143,8 @@ public sealed class AndroidMediaPlayerAdapter : Component, IVideoPlayer {
     public void SetPlaybackRate(float fSpeed) { if (_displayMode == DisplayMode.Mesh) _meshPlayer?.SetRate(fSpeed); else _androidPlayer?.SetRate(fSpeed); }
 
     public bool IsPlaying() => _displayMode == DisplayMode.Mesh ? _meshPlayer is { IsPlaying: true } : _androidPlayer is { IsPlaying: true };
-    public bool IsPaused() => (_displayMode == DisplayMode.Mesh ? _meshPlayer?.CurrentMediaState : _androidPlayer?.CurrentMediaState) == libvlc_state_t.libvlc_Paused;
+    public bool IsPaused() =>
+        (_displayMode == DisplayMode.Mesh ? _meshPlayer?.CurrentMediaState : _androidPlayer?.CurrentMediaState) == libvlc_state_t.libvlc_Paused;
     public double GetDuration() => (_displayMode == DisplayMode.Mesh ? _meshPlayer?.GetDuration() : _androidPlayer?.GetDuration()) ?? 0;
 
     protected override void OnDestroyed() {

@@ -5,7 +5,9 @@ using Engine.Videos;
 
 namespace Vexmoor.Base;
 
-/// <summary>Plays a film with the engine's player, and has its sound mixed with that of the game. What can't be played is tried once more without sound.</summary>
+/// <summary>
+/// Plays a film with the engine's player, and has its sound mixed with that of the game. What can't be played is tried once more without sound.
+/// </summary>
 public sealed class KinoraVideoPlayerAdapter : Component, IVideoPlayer {
     VideoPlayer m_pkMediaPlayer = null!;
     KinoraWwiseBridge m_pkAudioBridge = null!;

@@ -44,7 +44,8 @@ public sealed class KinoraWwiseBridge : Component {
     void Post() {
         if (!_isPlaying || _currentPlayingID != 0 || _mediaPlayer is not { SampleRate: > 0 } mediaPlayer) return;
         _wwiseEventTarget ??= new SceneObject("KinoraWwiseBridge_EventTarget", Transform);
-        _currentPlayingID = AD_WwiseManager.Instance.PostAudioInputEvent(WWISE_VIDEO_EVENT, _wwiseEventTarget, OnAudioSamplesRequested, OnAudioFormatRequested, StopBridge);
+        _currentPlayingID = AD_WwiseManager.Instance.PostAudioInputEvent(
+            WWISE_VIDEO_EVENT, _wwiseEventTarget, OnAudioSamplesRequested, OnAudioFormatRequested, StopBridge);
         if (_currentPlayingID == 0) StopBridge();
     }
 

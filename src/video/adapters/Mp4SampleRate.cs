@@ -32,7 +32,7 @@ static class Mp4SampleRate {
             var kind = head[4..];
             if (kind.SequenceEqual("mp4a"u8)) return RateAt(file, content + 24);
             bool isList = kind.SequenceEqual("stsd"u8);
-            if (isList || kind.SequenceEqual("moov"u8) || kind.SequenceEqual("trak"u8) || kind.SequenceEqual("mdia"u8) || kind.SequenceEqual("minf"u8) || kind.SequenceEqual("stbl"u8) || kind.SequenceEqual("udta"u8))
+            if (isList || HoldsOthers(kind))
                 if (Scan(file, content + (isList ? 8 : 0), Math.Min(next, end), depth + 1) is > 0 and var rate) return rate;
             start = next;
         }
@@ -44,4 +44,8 @@ static class Mp4SampleRate {
         file.Position = place;
         return file.ReadAtLeast(rate, 4, false) < 4 ? 0 : BinaryPrimitives.ReadUInt16BigEndian(rate);
     }
+
+    static bool HoldsOthers(ReadOnlySpan<byte> kind) =>
+        kind.SequenceEqual("moov"u8) || kind.SequenceEqual("trak"u8) || kind.SequenceEqual("mdia"u8)
+        || kind.SequenceEqual("minf"u8) || kind.SequenceEqual("stbl"u8) || kind.SequenceEqual("udta"u8);
 }

@@ -8,7 +8,8 @@ public enum PlayerPathType { AbsolutePathOrURL, RelativeToStreamingAssetsFolder,
 
 static class PlayerPaths {
     /// <summary>The whole path or address. What is whole already stays: files of the delivery network may lie outside of both folders.</summary>
-    public static string Full(string path, PlayerPathType type) => path.Contains("://", StringComparison.Ordinal) || Path.IsPathRooted(path) ? path : type switch {
+    public static string Full(string path, PlayerPathType type) =>
+        path.Contains("://", StringComparison.Ordinal) || Path.IsPathRooted(path) ? path : type switch {
         PlayerPathType.RelativeToStreamingAssetsFolder => Path.Join(AppConst.StreamAssetsPath, path),
         PlayerPathType.RelativeToPersistentDataFolder => Path.Join(Folders.Persistent, path),
         _ => path

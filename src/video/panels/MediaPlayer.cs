@@ -204,7 +204,9 @@ public partial class MediaPlayer : Component {
         }
         switch (player.State) {
             case libvlc_state_t.libvlc_Paused when !hasNext: player.Pause(); break;
-            case libvlc_state_t.libvlc_Paused or libvlc_state_t.libvlc_Stopped or libvlc_state_t.libvlc_Ended or libvlc_state_t.libvlc_Error: Begin(player); break;
+            case libvlc_state_t.libvlc_Paused or libvlc_state_t.libvlc_Stopped or libvlc_state_t.libvlc_Ended or libvlc_state_t.libvlc_Error:
+                Begin(player);
+                break;
         }
         if (m_StateMonitorCoroutine is not { IsRunning: true }) Watch();
     }

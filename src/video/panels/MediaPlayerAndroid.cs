@@ -16,7 +16,8 @@ public sealed partial class MediaPlayerAndroid : MediaPlayer {
 
     bool m_HasReportedMemoryWarning;
 
-    private protected override VlcMediaPlayer NewPlayer() => PlatformManager.IsAndroid ? CreateAndroidPlayer(m_Url, m_Width, m_Height, m_Mute) : base.NewPlayer();
+    private protected override VlcMediaPlayer NewPlayer() =>
+        PlatformManager.IsAndroid ? CreateAndroidPlayer(m_Url, m_Width, m_Height, m_Mute) : base.NewPlayer();
     private protected override bool IsPooled => !PlatformManager.IsAndroid && base.IsPooled;
 
     public VlcMediaPlayer CreateAndroidPlayer(string url, int width, int height, bool mute) {
@@ -27,14 +28,19 @@ public sealed partial class MediaPlayerAndroid : MediaPlayer {
 
     internal string[] Options() {
         var device = App.Device;
-        bool isWeak = m_ReduceResolutionOnLowMemory && PlatformManager.IsLowEndDevice, usesHardware = m_UseHardwareAcceleration && PlatformManager.SupportsHardwareDecoding;
+        bool isWeak = m_ReduceResolutionOnLowMemory && PlatformManager.IsLowEndDevice;
+        bool usesHardware = m_UseHardwareAcceleration && PlatformManager.SupportsHardwareDecoding;
         Log.Info(usesHardware ? "启用Android MediaCodec硬件解码" : "使用软件解码器");
         string model = device.Model.ToLowerInvariant();
         Log.Info($"Android设备信息: 型号={device.Model}, 内存={device.MemoryMegabytes}MB, 处理器={device.ProcessorCount}核, 图形API={device.GraphicsVersion}");
-        return ["--no-xlib", "--no-video-title-show", "--no-stats", "--no-snapshot-preview", $"--network-caching={m_NetworkCachingTime}", "--android-display-chroma=RV24",
-            .. isWeak ? (string[])["--avcodec-fast", "--avcodec-skiploopfilter=all", "--sout-ffmpeg-strict=-2", "--clock-jitter=0", "--clock-synchro=0"] : [],
-            usesHardware ? "--codec=mediacodec,all" : "--codec=all",
-            .. model.Contains("samsung") ? ["--live-caching=1500"] : model.Contains("xiaomi") || model.Contains("redmi") ? (string[])["--live-caching=1500", "--audio-time-stretch"] : []];
+        string[] weak = isWeak ? ["--avcodec-fast", "--avcodec-skiploopfilter=all", "--sout-ffmpeg-strict=-2", "--clock-jitter=0", "--clock-synchro=0"] : [];
+        string[] own = [];
+        if (model.Contains("samsung")) own = ["--live-caching=1500"];
+        else if (model.Contains("xiaomi") || model.Contains("redmi")) own = ["--live-caching=1500", "--audio-time-stretch"];
+        return [
+            "--no-xlib", "--no-video-title-show", "--no-stats", "--no-snapshot-preview", $"--network-caching={m_NetworkCachingTime}",
+            "--android-display-chroma=RV24", .. weak, usesHardware ? "--codec=mediacodec,all" : "--codec=all", .. own
+        ];
     }
 
     /// <summary>In milliseconds; for the next player.</summary>

@@ -81,7 +81,8 @@ public sealed partial class MediaPlayerMesh : Component {
         if (m_CurrentMediaState == libvlc_state_t.libvlc_Playing && !m_PlayEventRaisedThisCycle) {       // also after a pause that came before anybody looked
             (m_PlayEventRaisedThisCycle, m_StopEventRaisedThisCycle) = (true, false);
             OnPlayEvent.Raise();
-        } else if (m_CurrentMediaState is libvlc_state_t.libvlc_Stopped or libvlc_state_t.libvlc_Error or libvlc_state_t.libvlc_Ended && !m_StopEventRaisedThisCycle) {
+        } else if (m_CurrentMediaState is libvlc_state_t.libvlc_Stopped or libvlc_state_t.libvlc_Error or libvlc_state_t.libvlc_Ended
+            && !m_StopEventRaisedThisCycle) {
             (m_PlayEventRaisedThisCycle, m_StopEventRaisedThisCycle) = (false, true);
             OnStopEvent.Raise();
         }
@@ -91,7 +92,11 @@ public sealed partial class MediaPlayerMesh : Component {
 
     protected override void OnCreated() {
         m_MeshRenderer = SceneObject.Get<MeshRenderer>();
-        if (m_MeshRenderer != null) m_MeshRenderer.Material = m_RuntimeMaterial = m_MeshRenderer.Material.Alive() ? m_MeshRenderer.Material.Copy() : new(Shader.Find("Unlit/Texture") ?? Shader.Find("Standard"));
+        if (m_MeshRenderer != null) {
+            var before = m_MeshRenderer.Material;
+            m_RuntimeMaterial = before.Alive() ? before.Copy() : new(Shader.Find("Unlit/Texture") ?? Shader.Find("Standard"));
+            m_MeshRenderer.Material = m_RuntimeMaterial;
+        }
         if (m_PlayOnAwake) Play();
     }
 

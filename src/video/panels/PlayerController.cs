@@ -81,7 +81,8 @@ public sealed partial class PlayerController : Component {
     internal static bool IsLikelyLiveStream(string url) {
         url = url.ToLowerInvariant();
         bool Has(string part) => url.Contains(part, StringComparison.Ordinal);
-        return Has("rtmp://") || Has("rtsp://") || Has("rtp://") || Has(".m3u8") && (Has("live") || Has("stream")) || Has("/live/") || Has("livestream") || Has("channel");
+        bool isStream = Has("rtmp://") || Has("rtsp://") || Has("rtp://");
+        return isStream || Has(".m3u8") && (Has("live") || Has("stream")) || Has("/live/") || Has("livestream") || Has("channel");
     }
 
     // ---- controls ----
@@ -135,11 +136,13 @@ public sealed partial class PlayerController : Component {
 
     /// <summary>While it is dragged, the time it stands for is shown.</summary>
     public void OnProgressSliderValueChanged() {
-        if (isDraggingSlider && !isLiveStream && progressSlider.Alive() && extendedPlayer?.GetLength() is > 0 and var length) UpdateTimeDisplay((long)(progressSlider.Value * length), length);
+        if (isDraggingSlider && !isLiveStream && progressSlider.Alive() && extendedPlayer?.GetLength() is > 0 and var length)
+            UpdateTimeDisplay((long)(progressSlider.Value * length), length);
     }
 
     void OnSliderPressed(PointerEvent e) {
-        if (isLiveStream || !progressSlider.Alive() || progressSlider.Transform is not UIRect rect || rect.FromScreen(e.Position, e.PressCamera) is not { } at) return;
+        if (isLiveStream || !progressSlider.Alive()) return;
+        if (progressSlider.Transform is not UIRect rect || rect.FromScreen(e.Position, e.PressCamera) is not { } at) return;
         float position = Math.Clamp((at.X - rect.Area.X) / rect.Area.Width, 0, 1);
         SeekToPosition(position);
         if (extendedPlayer?.GetLength() is > 0 and var length) UpdateTimeDisplay((long)(position * length), length);
@@ -166,7 +169,8 @@ public sealed partial class PlayerController : Component {
     }
 
     void UpdatePlayPauseButton() {
-        if (playPauseButton.Alive() && playPauseButton.SceneObject.Get<Image>() is { } image && (IsPlaying ? pauseSprite : playSprite) is { } sprite) image.Sprite = sprite;
+        if (!playPauseButton.Alive() || playPauseButton.SceneObject.Get<Image>() is not { } image) return;
+        if ((IsPlaying ? pauseSprite : playSprite) is { } sprite) image.Sprite = sprite;
     }
 
     static void Show(SceneObject? indicator, bool on) { if (indicator.Alive()) indicator.Active = on; }

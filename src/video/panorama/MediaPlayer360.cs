@@ -135,7 +135,8 @@ public sealed partial class MediaPlayer360 : Component {
                 OnMediaPlayerStateEvent?.Invoke(PlayerPictures.StateToString(state));
                 if (state == libvlc_state_t.libvlc_Playing) m_FailedRecoveryAttempts = 0;
                 if (state == libvlc_state_t.libvlc_Error) OnError(player);
-            } else if (m_MaxNoDataWaitTime > 0 && player.IsPlaying() && player.NoImageDataReceivedTime is var missing && missing > m_MaxNoDataWaitTime && m_FailedRecoveryAttempts < MAX_RECOVERY_ATTEMPTS) {
+            } else if (m_MaxNoDataWaitTime > 0 && player.IsPlaying()
+                && player.NoImageDataReceivedTime is var missing && missing > m_MaxNoDataWaitTime && m_FailedRecoveryAttempts < MAX_RECOVERY_ATTEMPTS) {
                 Log.Warning($"已有 {missing:F1} 秒没有接收到视频数据，尝试恢复播放");
                 Recover();
             }

@@ -6,7 +6,10 @@ namespace orvel.libvlc.Core;
 static class PlayerPictures {
     public static Texture2D Make(int width, int height, TextureWrap wrap) => new(width, height, TextureFormat.Rgb8) { Name = "Film", Wrap = wrap };
 
-    /// <summary>Films begin with their uppermost row, textures with the lowest one: turned, or shown upside down. False for a picture that doesn't fill the texture.</summary>
+    /// <summary>
+    /// Films begin with their uppermost row, textures with the lowest one: turned, or shown upside down. False for a picture that doesn't fill the
+    /// texture.
+    /// </summary>
     public static bool Put(byte[] picture, Texture2D into, bool turn) {
         int row = into.Width * 3, rows = into.Height;
         if (picture.Length < row * rows) return false;

@@ -90,7 +90,9 @@ public sealed unsafe partial class VlcMediaPlayer {
             if (width == _width && height == _height && writing.Length > 0) return;
             int size = width * height * _channels;
             (_width, _height, _update) = (width, height, false);
-            (writing, _currentImage, taken) = (GC.AllocateArray<byte>(size, pinned: true), GC.AllocateArray<byte>(size, pinned: true), GC.AllocateArray<byte>(size, pinned: true));
+            writing = GC.AllocateArray<byte>(size, pinned: true);
+            _currentImage = GC.AllocateArray<byte>(size, pinned: true);
+            taken = GC.AllocateArray<byte>(size, pinned: true);
         }
     }
 

@@ -30,8 +30,11 @@ public sealed partial class VlcMediaPlayer {
         uint count = libvlc_media_tracks_get(media, &tracks);
         if (tracks == null) return null;
         try {
-            for (uint i = 0; i < count; i++)
-                if (tracks[i] != null && tracks[i]->i_type == libvlc_track_type_t.libvlc_track_video && tracks[i]->details != 0 && *(libvlc_video_track_t*)tracks[i]->details is { i_width: > 0, i_height: > 0 } seen) return seen;
+            for (uint i = 0; i < count; i++) {
+                var track = tracks[i];
+                if (track == null || track->i_type != libvlc_track_type_t.libvlc_track_video || track->details == 0) continue;
+                if (*(libvlc_video_track_t*)track->details is { i_width: > 0, i_height: > 0 } seen) return seen;
+            }
             return null;
         } finally { libvlc_media_tracks_release(tracks, count); }
     }

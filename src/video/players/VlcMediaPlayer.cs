@@ -53,13 +53,18 @@ public sealed partial class VlcMediaPlayer : IDisposable {
     /// <summary>What the decoder is started with.</summary>
     internal static string[] OptionsFor(string mediaUrl, string[]? customArgs) =>
         customArgs is { Length: > 0 } ? customArgs
-        : IsNetwork(mediaUrl) ? [.. DEFAULT_ARGS.Split(';'), "--network-caching=100", "--live-caching=100", "--clock-jitter=0", "--clock-synchro=0"] : DEFAULT_ARGS.Split(';');
+        : IsNetwork(mediaUrl)
+            ? [.. DEFAULT_ARGS.Split(';'), "--network-caching=100", "--live-caching=100", "--clock-jitter=0", "--clock-synchro=0"] : DEFAULT_ARGS.Split(';');
 
     static bool IsNetwork(string location) =>
         Array.Exists(["rtmp://", "rtsp://", "http://", "https://"], scheme => location.StartsWith(scheme, StringComparison.OrdinalIgnoreCase));
 
     // A path that is taken for an address never opens, and never fails.
-    nint Open(string location) => location.Contains("://", StringComparison.Ordinal) ? libvlc_media_new_location(_libvlc, location) : libvlc_media_new_path(_libvlc, location);
+    static bool IsParsed(nint media) => libvlc_media_get_parsed_status(media)
+        is libvlc_media_parsed_status_t.libvlc_media_parsed_status_done or libvlc_media_parsed_status_t.libvlc_media_parsed_status_failed;
+
+    nint Open(string location) =>
+        location.Contains("://", StringComparison.Ordinal) ? libvlc_media_new_location(_libvlc, location) : libvlc_media_new_path(_libvlc, location);
 
     static void Add(nint media, params ReadOnlySpan<string> options) { foreach (string option in options) libvlc_media_add_option(media, option); }
 
@@ -156,7 +161,7 @@ public sealed partial class VlcMediaPlayer : IDisposable {
         libvlc_retain(decoder);                         // a media must not outlive it
         var dispatcher = EngineMainThreadDispatcher.Instance;
         Task.Run(async () => {
-            for (int i = 0; i < 50 && libvlc_media_get_parsed_status(media) is not (libvlc_media_parsed_status_t.libvlc_media_parsed_status_done or libvlc_media_parsed_status_t.libvlc_media_parsed_status_failed); i++) await Task.Delay(10);
+            for (int i = 0; i < 50 && !IsParsed(media); i++) await Task.Delay(10);
             dispatcher.Enqueue(() => {
                 if (number != switches) {               // a newer one is on its way, or the player is gone
                     VideoPlayer.CloseOnWorker(() => { libvlc_media_release(media); libvlc_release(decoder); });

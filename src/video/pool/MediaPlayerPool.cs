@@ -26,7 +26,8 @@ public sealed partial class MediaPlayerPool : Component {
     [Stored] public bool enableDetailedLogs;
 
     /// <summary>Made at its first use.</summary>
-    public static MediaPlayerPool Instance => instance.Alive() ? instance : instance = new SceneObject("MediaPlayerPool") { Scene = Scene.Persistent }.Add<MediaPlayerPool>();
+    public static MediaPlayerPool Instance =>
+        instance.Alive() ? instance : instance = new SceneObject("MediaPlayerPool") { Scene = Scene.Persistent }.Add<MediaPlayerPool>();
 
     // ---- players come and go ----
 

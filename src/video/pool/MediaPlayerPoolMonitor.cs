@@ -72,7 +72,8 @@ public sealed partial class MediaPlayerPoolMonitor : Component {
     protected override void OnGui() {
         if (!showMonitor) return;
         float height = showDetailedStats ? 320 : 170;
-        bool isRight = monitorPosition is MonitorPosition.TopRight or MonitorPosition.BottomRight, isLow = monitorPosition is MonitorPosition.BottomLeft or MonitorPosition.BottomRight;
+        bool isRight = monitorPosition is MonitorPosition.TopRight or MonitorPosition.BottomRight;
+        bool isLow = monitorPosition is MonitorPosition.BottomLeft or MonitorPosition.BottomRight;
         var place = new Rect(isRight ? Screen.Width - windowWidth - Edge : Edge, isLow ? Screen.Height - height - Edge : Edge, windowWidth, height);
         Fill(new(place.X - borderWidth, place.Y - borderWidth, place.Width + 2 * borderWidth, place.Height + 2 * borderWidth), borderColor, 0.2f);
         Fill(place, backgroundColor, 0);

@@ -12,7 +12,7 @@ public sealed class AppConstTests : IDisposable {
     [Theory]
     [InlineData("Korean", "English", null, "korean"), InlineData("french", "Thai", null, "thai"), InlineData("", "Chinese", null, "chinesesimplified")]
     [InlineData("", "French", null, "english"), InlineData("", "French", "Vietnamese", "vietnamese")]
-    public void StartsInTheFirstSupportedLanguage(string stored, string system, string? lastResort, string expected) {
+    public void Starts_in_the_first_supported_language(string stored, string system, string? lastResort, string expected) {
         Settings.SetText(AppConst.CONFIG_CURRENTLANGUAGE, stored);
         App.Device = App.Device with { Language = system };
         AppConst.SetRecoveryDefaultLanguage(lastResort ?? "");
@@ -22,7 +22,7 @@ public sealed class AppConstTests : IDisposable {
     }
 
     [Fact]
-    public void TheManifestIsNamedByThePackagesVersion() {
+    public void The_manifest_is_named_by_the_packages_version() {
         (AppConst.StreamAssetsPath, AppConst.ResVersion) = (world.Shipped, "");
         Assert.EndsWith("\n读取version失败", Assert.ThrowsAny<Exception>(() => AppConst.ManifestName).Message);
         Assert.Equal("", AppConst.ResVersion);
@@ -33,5 +33,5 @@ public sealed class AppConstTests : IDisposable {
     }
 
     [Fact]
-    public void TheProjectFolderEndsBeforeAssets() => Assert.Equal("/game/", AppConst.WithoutAssets("/game/Assets"));
+    public void The_project_folder_ends_before_assets() => Assert.Equal("/game/", AppConst.WithoutAssets("/game/Assets"));
 }

@@ -10,7 +10,7 @@ public sealed class FileStreamNITests : IDisposable {
     public void Dispose() => world.Dispose();
 
     [Fact]
-    public void ReadsWholeFilesAndRangesOrNothing() {
+    public void Reads_whole_files_and_ranges_or_nothing() {
         byte[] content = [.. Enumerable.Range(0, 100_000).Select(i => (byte)(i * 7))];
         string path = world.Write("data", content);
         Assert.Equal(content, Take(FileStreamNI.ReadFileData(path)));
@@ -56,7 +56,7 @@ public sealed class FileStreamNITests : IDisposable {
     }
 
     [Fact]
-    public void WritesBlocksIntoPlace() {
+    public void Writes_blocks_into_place() {
         string path = world.Writable + "/blocks";
         foreach (var (place, text) in new[] { (4, "4567"), (0, "0123"), (2, "xy") }) {
             nint file = FileStreamNI.OpenFile(path, 1);
@@ -75,7 +75,7 @@ public sealed class FileStreamNITests : IDisposable {
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void WritingReplacesTheWholeContent(bool secure) {
+    public void Writing_replaces_the_whole_content(bool secure) {
         string path = world.Write("settings", new byte[1000]);
         FileStreamNI.WriteDataToFile(path, "kürzer", secure);
         Assert.Equal("kürzer", File.ReadAllText(path));
@@ -86,7 +86,7 @@ public sealed class FileStreamNITests : IDisposable {
     }
 
     [Fact]
-    public void FullDiskKeepsTheOldContent() {
+    public void Full_disk_keeps_the_old_content() {
         if (!File.Exists("/dev/full")) return;          // only Linux has a disk that is always full
         string path = world.Write("settings", "old"u8.ToArray());
         File.CreateSymbolicLink(path + ".writing", "/dev/full");
@@ -97,7 +97,7 @@ public sealed class FileStreamNITests : IDisposable {
     }
 
     [Fact]
-    public void NamesStayInTheirFolder() {
+    public void Names_stay_in_their_folder() {
         File.WriteAllText(world.Shipped + "/both", "shipped");
         File.WriteAllText(world.Shipped + "/one", "shipped");
         world.Write("both", "own"u8.ToArray());
@@ -120,7 +120,7 @@ public sealed class FileStreamNITests : IDisposable {
     }
 
     [Fact]
-    public void ErrorTextsEndWithAWholeCharacter() {
+    public void Error_texts_end_with_a_whole_character() {
         Assert.Equal(0, FileStreamNI.GetFileIntPtr(world.Writable + "/" + new string('图', 80)));
         string text = FileStreamNI.GetLastError();
         Assert.EndsWith("图", text);
@@ -129,7 +129,7 @@ public sealed class FileStreamNITests : IDisposable {
     }
 
     [Fact]
-    public void FoldersAreCreatedOrRefused() {
+    public void Folders_are_created_or_refused() {
         Assert.True(FileUtils.CreateDirectory(world.Writable + "/a/b"));
         Assert.True(FileUtils.CreateDirectory(world.Writable + "/a/b"));
         Assert.False(FileUtils.CreateDirectory(world.Write("file", []) + "/below"));

@@ -12,7 +12,7 @@ public sealed class MemoryBufferFactoryTests : IDisposable {
     public void Dispose() => world.Dispose();
 
     [Fact]
-    public void HandsOutAtMostTheCountedBuffers() {
+    public void Hands_out_at_most_the_counted_buffers() {
         var taken = Enumerable.Range(0, MemoryBufferFactory.MaxCount).Select(_ => factory.GetBuffer(false, MemoryTag.JobWorker)!).ToList();
         Assert.Null(factory.GetBuffer(false, MemoryTag.JobWorker));
         Assert.Empty(world.Take());
@@ -33,7 +33,7 @@ public sealed class MemoryBufferFactoryTests : IDisposable {
     }
 
     [Fact]
-    public void GivenBackTwiceABufferHasOneUser() {
+    public void Given_back_twice_a_buffer_has_one_user() {
         byte[] a = factory.GetBuffer(false, MemoryTag.Network)!;
         factory.GetBuffer(false, MemoryTag.Network);
         factory.Recycle(a, MemoryTag.Network);
@@ -42,7 +42,7 @@ public sealed class MemoryBufferFactoryTests : IDisposable {
     }
 
     [Fact]
-    public void OddSizesAreNotPooled() {
+    public void Odd_sizes_are_not_pooled() {
         byte[] large = factory.GetBufferSize(40_000, MemoryTag.Network);
         Assert.Equal(40_000, large.Length);
         Assert.Equal("[MemoryBufferFactory] GetBufferSize out of pool, tag:Network, size:40000, curCount:0", Assert.Single(world.Take()));
@@ -54,7 +54,7 @@ public sealed class MemoryBufferFactoryTests : IDisposable {
     }
 
     [Fact]
-    public void ShrinksToTheRecentPeak() {
+    public void Shrinks_to_the_recent_peak() {
         App.RunFrames(1);                               // from here on the clock moves with the frames
         Burst(44);
         App.RunFrames(1, 31);
@@ -96,7 +96,7 @@ public sealed class MemoryBufferFactoryTests : IDisposable {
     }
 
     [Fact]
-    public void SendBuffersAreReusedBySize() {
+    public void Send_buffers_are_reused_by_size() {
         var buffers = new SendBufManager();
         byte[] a = buffers.GetBuf(1000), b = buffers.GetBuf(1000), c = buffers.GetBuf(1000);
         Assert.Equal((524_288, 524_288, 1000, 1), (a.Length, b.Length, c.Length, buffers.ObjCount));

@@ -23,7 +23,7 @@ public class UnmanagedDataViewTests {
     }
 
     [Fact]
-    public void RecordsCompareByAllTheyHold() {
+    public void Records_compare_by_all_they_hold() {
         var map = new MMapPtr(0xAB, 0x1000, 16);
         Assert.Equal("MMapPtr(fdPtr: 0xAB, mmapPtr: 0x1000, size: 16)", map.ToString());
         Assert.True(map.Equals((object)new MMapPtr(0xAB, 0x1000, 16)));

@@ -22,7 +22,7 @@ public sealed unsafe class PtrBufferReaderTests : IDisposable {
     }
 
     [Fact]
-    public void NumbersAreLittleEndianAndStopAtTheEnd() {
+    public void Numbers_are_little_endian_and_stop_at_the_end() {
         var reader = Reader(1, 2, 3, 4, 5, 6, 7, 8);
         Assert.Equal(0x0807060504030201ul, reader.ReadUInt64());
         Assert.Equal(reader.Capacity, reader.GetPtrOffset());
@@ -41,7 +41,7 @@ public sealed unsafe class PtrBufferReaderTests : IDisposable {
     }
 
     [Fact]
-    public void EqualTextsAreOneString() {
+    public void Equal_texts_are_one_string() {
         var reader = Reader(3, 0, (byte)'a', (byte)'b', (byte)'c', 1, 0, 0xE9, 3, 0, (byte)'a', (byte)'b', (byte)'c', 0, 0, 5, 0, (byte)'a');
         string first = reader.ReadAscii();
         Assert.Equal("abc", first);
@@ -55,7 +55,7 @@ public sealed unsafe class PtrBufferReaderTests : IDisposable {
     }
 
     [Fact]
-    public void ArraysBelieveNoCountThatCannotBe() {
+    public void Arrays_believe_no_count_that_cannot_be() {
         Assert.Equal(["a", ""], Reader(2, 0, 0, 0, 1, 0, (byte)'a', 0, 0).ReadAsciiArray());
         Assert.Equal([1, 2], Reader(2, 0, 1, 0, 2, 0).ReadUInt16Array());
         Assert.Empty(Reader(0, 0, 0, 0).ReadAsciiArray());
@@ -66,7 +66,7 @@ public sealed unsafe class PtrBufferReaderTests : IDisposable {
     }
 
     [Fact]
-    public void AnEmptyBlockIsRefused() {
+    public void An_empty_block_is_refused() {
         foreach (var view in new[] { UnmanagedDataView.NullValue, new(1, 0), new(0, 5) })
             Assert.Equal("UnmanagedDataView is null or invalid.", Assert.Throws<ArgumentException>(() => new PtrBufferReader(view)).Message);
     }

@@ -24,7 +24,7 @@ public sealed class ZipUtilsTests : IDisposable {
     }
 
     [Fact]
-    public void UnpacksFoldersAndFiles() {
+    public void Unpacks_folders_and_files() {
         byte[] archive = Archive(CompressionLevel.Optimal, ("empty/", ""), ("a\\b/c.txt", "deep"), ("top.txt", new string('x', 100_000)));
         string file = Path.Join(root, "archive.zip");
         File.WriteAllBytes(file, archive);
@@ -43,7 +43,7 @@ public sealed class ZipUtilsTests : IDisposable {
     }
 
     [Fact]
-    public void EntriesCannotClimbOut() {
+    public void Entries_cannot_climb_out() {
         string absolute = Path.Join(root, "absolute.txt");
         byte[] archive = Archive(CompressionLevel.Optimal,
             ("../climbed.txt", "bad"), ("..\\climbed.txt", "bad"), (absolute, "bad"), ("../outside/", ""), ("../out-beside/x", "bad"), ("a/../good.txt", "good"));
@@ -54,7 +54,7 @@ public sealed class ZipUtilsTests : IDisposable {
     }
 
     [Fact]
-    public void ABadEntryIsReportedAndLeavesNothingBehind() {
+    public void A_bad_entry_is_reported_and_leaves_nothing_behind() {
         byte[] archive = Archive(CompressionLevel.NoCompression, ("before.txt", "before"), ("broken.txt", "marked"), ("blocked", "x"), ("after.txt", "after"));
         archive[archive.AsSpan().IndexOf("marked"u8)]++;
         Directory.CreateDirectory(Path.Join(Folder, "blocked"));
@@ -70,7 +70,7 @@ public sealed class ZipUtilsTests : IDisposable {
     [InlineData("taken/")]                               // a file has the name
     [InlineData("taken/inside.txt")]
     [InlineData("long/")]
-    public void NoNameEndsTheRest(string name) {
+    public void No_name_ends_the_rest(string name) {
         if (name == "long/") name = new string('x', 300) + "/";
         Directory.CreateDirectory(Folder);
         File.WriteAllText(Path.Join(Folder, "taken"), "");
@@ -80,7 +80,7 @@ public sealed class ZipUtilsTests : IDisposable {
     }
 
     [Theory, InlineData(1), InlineData(100), InlineData(3_000_000)]
-    public void GzipComesBackWhole(int size) {
+    public void Gzip_comes_back_whole(int size) {
         byte[] data = new byte[size];
         for (int i = 0; i < size; i += 1000) data[i] = (byte)i;
         var packed = new MemoryStream();
@@ -97,7 +97,7 @@ public sealed class ZipUtilsTests : IDisposable {
     }
 
     [Fact]
-    public void OtherBytesAreNoGzip() {
+    public void Other_bytes_are_no_gzip() {
         Assert.Equal([], ZipUtils.GzipDecompress([0x1F, 0x8B, 8, 0, 0, 0, 0, 0, 0, 3, 3, 0, 0, 0, 0, 0, 0, 0, 0, 0])!);
         Assert.Empty(warnings);
         Assert.Equal([false, false, false, false, true], new byte[]?[] { null, [], [0x1F], [0x8B, 0x1F], [0x1F, 0x8B] }.Select(ZipUtils.IsGzipCompressed));

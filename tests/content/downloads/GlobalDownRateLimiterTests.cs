@@ -10,7 +10,7 @@ public sealed class GlobalDownRateLimiterTests : IDisposable {
     bool Waits(long bytes, int priority, bool limit = true) => !limiter.WaitIfNeeded(bytes, priority, limit).IsCompleted;
 
     [Fact]
-    public void WithoutBudgetBytesAreOnlyCounted() {
+    public void Without_budget_bytes_are_only_counted() {
         limiter.Init(1, 1000);
         limiter.AddRemainingDownloadBytes(1000);
         Assert.False(Waits(600, 1));
@@ -23,7 +23,7 @@ public sealed class GlobalDownRateLimiterTests : IDisposable {
     }
 
     [Fact]
-    public void PrioritiesShareTheBudgetByWeight() {
+    public void Priorities_share_the_budget_by_weight() {
         GlobalDownRateLimiter.CloseNetLimit = false;
         Assert.False(Waits(long.MaxValue, 1));          // no budget yet
         limiter.SetLimitKBps(100);
@@ -38,7 +38,7 @@ public sealed class GlobalDownRateLimiterTests : IDisposable {
     }
 
     [Fact]
-    public async Task AnExpiredWindowBeginsAnewAndNobodyWaitsLonger() {
+    public async Task An_expired_window_begins_anew_and_nobody_waits_longer() {
         GlobalDownRateLimiter.CloseNetLimit = false;
         limiter.Init(1, 0.05f);
         await Task.Delay(60);

@@ -26,7 +26,7 @@ public class MultiCdnGateRouterTests {
     static Task<HttpResponseMessage> Ok(int request) => Task.FromResult(new HttpResponseMessage());
 
     [Fact]
-    public async Task GatesTakeTurns() {
+    public async Task Gates_take_turns() {
         var router = Router(4, 28, Ok);
         for (int i = 0; i < 5; i++) await router.ReqDataAsync("http://host/", null, default);
         await router.ReqMultiRangeAsync("http://host/", [new(0, 99), new(200, 299)], default);
@@ -34,7 +34,7 @@ public class MultiCdnGateRouterTests {
     }
 
     [Fact]
-    public async Task AFullGateWaitsForHeaders() {
+    public async Task A_full_gate_waits_for_headers() {
         var first = new TaskCompletionSource<HttpResponseMessage>();
         var router = Router(1, 2, request => request == 1 ? first.Task : Ok(request));
         var slow = router.ReqDataAsync("http://host/", null, default);
@@ -57,14 +57,14 @@ public class MultiCdnGateRouterTests {
 
     [Theory]
     [InlineData("server sent goaway", 2), InlineData("connection refused", 1)]
-    public async Task PassingFaultsAreTriedOnceMore(string message, int tries) {
+    public async Task Passing_faults_are_tried_once_more(string message, int tries) {
         var router = Router(1, 1, _ => Task.FromException<HttpResponseMessage>(new HttpRequestException("send failed", new IOException(message))));
         await Assert.ThrowsAsync<HttpRequestException>(() => router.ReqDataAsync("http://host/", null, default));
         Assert.Equal(tries, requests.Count);
     }
 
     [Fact]
-    public async Task FetchesARangeFromARealServer() {
+    public async Task Fetches_a_range_from_a_real_server() {
         using var listener = new TcpListener(IPAddress.Loopback, 0);
         listener.Start();
         var server = Task.Run(async () => {

@@ -35,7 +35,7 @@ public sealed class ResourceFrontTests : IDisposable {
     }
 
     [Fact]
-    public void TheFrontForwardsOrSaysThatNobodyIsThere() {
+    public void The_front_forwards_or_says_that_nobody_is_there() {
         var front = ResMgr.Instance;
         Assert.Null(front.CreateUnmanagedDataViewAsync("a", _ => Assert.Fail("called back")));
         Assert.True(front.LoadUnmanagedDataView("a").IsNull());
@@ -73,7 +73,7 @@ public sealed class ResourceFrontTests : IDisposable {
     }
 
     [Fact]
-    public void AssetsStandAtTheirIndex() {
+    public void Assets_stand_at_their_index() {
         CustomAssets some = new() { Name = "some" }, more = new() { Name = "more" };
         some.assets = [new() { index = 0, asset = more }, new() { index = 5, asset = some }];
         var list = new List<EngineObject?>();
@@ -95,5 +95,5 @@ public sealed class ResourceFrontTests : IDisposable {
     }
 
     [Theory, InlineData("Art/Town/Door.PREFAB", "door.prefab"), InlineData("art/", ""), InlineData(null, "")]
-    public void AssetsAreAskedForByTheirFileName(string? path, string name) => Assert.Equal(name, ExporterUtility.ConverToAssetPath(path));
+    public void Assets_are_asked_for_by_their_file_name(string? path, string name) => Assert.Equal(name, ExporterUtility.ConverToAssetPath(path));
 }

@@ -32,7 +32,8 @@ public sealed class SlowFrameTests : EngineTest {
     public void A_click_is_as_long_as_the_button_was_down(double pressed, double released, string expected) {
         Gestures.Tapped += _ => told.Add("tap");
         Gestures.LongPressed += _ => told.Add("long");
-        Assert.Equal(expected, After((pressed, static () => SimulatedInput.Press(Key.MouseLeft)), (released, static () => SimulatedInput.Release(Key.MouseLeft))));
+        Assert.Equal(expected, After((pressed, static () => SimulatedInput.Press(Key.MouseLeft)),
+            (released, static () => SimulatedInput.Release(Key.MouseLeft))));
     }
 
     [Theory]
@@ -61,7 +62,11 @@ public sealed class SlowFrameTests : EngineTest {
         var box = new SceneObject("box", new SceneObject("canvas").Add<Canvas>().Transform);
         box.Add<Image>().Rect.Size = new(4000, 4000);
         box.Add<Dragged>().Told = told;
-        Assert.Equal("begin, drag 90, end", After((0.1, static () => SimulatedInput.MoveMouse(100, 100)), (0.1, static () => SimulatedInput.Press(Key.MouseLeft)),
-            (0.2, static () => SimulatedInput.MoveMouse(150, 100)), (0.3, static () => SimulatedInput.MoveMouse(190, 100)), (0.4, static () => SimulatedInput.Release(Key.MouseLeft))));
+        Assert.Equal("begin, drag 90, end", After(
+            (0.1, static () => SimulatedInput.MoveMouse(100, 100)),
+            (0.1, static () => SimulatedInput.Press(Key.MouseLeft)),
+            (0.2, static () => SimulatedInput.MoveMouse(150, 100)),
+            (0.3, static () => SimulatedInput.MoveMouse(190, 100)),
+            (0.4, static () => SimulatedInput.Release(Key.MouseLeft))));
     }
 }

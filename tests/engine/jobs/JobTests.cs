@@ -44,7 +44,7 @@ public unsafe class JobTests : IDisposable {
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void EveryItemRunsOnce(bool withoutWorkers) {
+    public void Every_item_runs_once(bool withoutWorkers) {
         Workers.SwitchOff(withoutWorkers);
         Assert.Equal(withoutWorkers || Environment.ProcessorCount == 1, Job.WorkerCount == 0);
         foreach (var (count, batch) in new[] { (0, 64), (1, 64), (63, 64), (1000, 1), (1000, 0), (200_000, 64), (100, int.MaxValue) }) {
@@ -60,7 +60,7 @@ public unsafe class JobTests : IDisposable {
     }
 
     [Fact]
-    public void WaitingForTheLastOfAChainWaitsForAll() {
+    public void Waiting_for_the_last_of_a_chain_waits_for_all() {
         for (int round = 0; round < 300; round++) {
             using var list = new NativeList<int>();
             JobHandle last = default;
@@ -74,7 +74,7 @@ public unsafe class JobTests : IDisposable {
     }
 
     [Fact]
-    public void AShortJobStillComesAfterTheOneThatItFollows() {
+    public void A_short_job_still_comes_after_the_one_that_it_follows() {
         using var list = new NativeList<int>();
         for (int i = 0; i < 50; i++) Job.Run(new Append { To = list, Value = i }, items: 1).Wait();            // how long it takes is known now
         var before = Job.Run(new Append { To = list, Value = 50, SpinFor = 1_000_000 });
@@ -83,7 +83,7 @@ public unsafe class JobTests : IDisposable {
     }
 
     [Fact]
-    public void SeveralJobsMayFollowOne() {
+    public void Several_jobs_may_follow_one() {
         using var seen = new NativeArray<int>(1000);
         using var list = new NativeList<int>();
         var first = Job.Run(new Append { To = list, Value = 1, SpinFor = 100_000 });
@@ -94,7 +94,7 @@ public unsafe class JobTests : IDisposable {
     }
 
     [Fact]
-    public void AFailingJobIsLoggedAndCountsAsDone() {
+    public void A_failing_job_is_logged_and_counts_as_done() {
         int logged = 0, runs = 0;
         void Listen(string text, string stack, LogKind kind) { if (kind == LogKind.Exception) logged++; }
         MainThread.Claim();
@@ -114,14 +114,14 @@ public unsafe class JobTests : IDisposable {
     }
 
     [Fact]
-    public void JobsMayScheduleAndWaitForOthers() {
+    public void Jobs_may_schedule_and_wait_for_others() {
         using var sum = new NativeArray<int>(2);
         Job.Each(new Nested { Sum = sum.Pointer }, 500, 1).Wait();
         Assert.Equal([500, 500], sum.Span.ToArray());
     }
 
     [Fact]
-    public void SortingIsStableWithAnyOrder() {
+    public void Sorting_is_stable_with_any_order() {
         var random = new Random(3);
         foreach (int count in new[] { 0, 1, 16, 17, 1000, 4097 }) {
             using var items = new NativeArray<int>(count);
@@ -139,7 +139,7 @@ public unsafe class JobTests : IDisposable {
     }
 
     [Fact]
-    public void SchedulingAllocatesNothing() {
+    public void Scheduling_allocates_nothing() {
         using var seen = new NativeArray<int>(10_000);
         void Frame() {
             JobHandle last = default;

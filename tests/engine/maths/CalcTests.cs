@@ -8,7 +8,7 @@ public class CalcTests {
         Assert.True(Vector3.Distance(expected, actual) <= within, $"expected {expected}, got {actual}");
 
     [Fact]
-    public void RotationsTurnInTheLeftHandedWorld() {
+    public void Rotations_turn_in_the_left_handed_world() {
         Close(new(0, 0, -1), Quaternion.Euler(0, 90, 0).Turn(new(1, 0, 0)));
         Close(new(0, -1, 0), Quaternion.Euler(90, 0, 0).Turn(new(0, 0, 1)));
         // About Z, then X, then Y.
@@ -19,7 +19,7 @@ public class CalcTests {
     }
 
     [Fact]
-    public void LookTurnsZForwardWhateverIsUp() {
+    public void Look_turns_z_forward_whatever_is_up() {
         Vector3[] directions = [new(0, 0, 1), new(0, 0, -1), new(0, 5, 0), new(0, -1, 0), new(1, 2, -3), new(1e-6f, 0, 0), new(0, 1, 1e-7f)];
         foreach (var forward in directions)
             foreach (var up in new[] { Vector3.UnitY, Vector3.UnitZ, -Vector3.UnitZ, Vector3.Zero, forward }) {
@@ -32,7 +32,7 @@ public class CalcTests {
     }
 
     [Fact]
-    public void EulerAnglesComeBack() {
+    public void Euler_angles_come_back() {
         for (int x = 0; x < 360; x += 15)
             for (int y = 0; y < 360; y += 45)
                 for (int z = 0; z < 360; z += 45) {
@@ -46,7 +46,7 @@ public class CalcTests {
     }
 
     [Fact]
-    public void SmallDifferencesCountAsEqual() {
+    public void Small_differences_count_as_equal() {
         Assert.Equal(Vector3.Zero, new Vector3(0.00001f, 0, 0).Normalized());
         Assert.Equal(Vector3.UnitX, new Vector3(0.0001f, 0, 0).Normalized());
         Assert.True(Calc.Same(new Vector3(1, 1, 1), new(1.000009f, 1, 1)));
@@ -58,7 +58,7 @@ public class CalcTests {
     }
 
     [Fact]
-    public void AnglesAndArcs() {
+    public void Angles_and_arcs() {
         Assert.Equal(90, Calc.Angle(new(2, 0, 0), new(0, 5, 0)), 4);
         Assert.Equal(180, Calc.Angle(Vector3.UnitX, -Vector3.UnitX), 4);
         Assert.Equal(0, Calc.Angle(Vector3.Zero, Vector3.UnitX));
@@ -68,7 +68,7 @@ public class CalcTests {
     }
 
     [Fact]
-    public void SmoothReachesItsTargetAndNeverPassesIt() {
+    public void Smooth_reaches_its_target_and_never_passes_it() {
         float value = 0, speed = 0, last = 0;
         for (int i = 0; i < 300; i++) {
             value = Calc.Smooth(value, 10, ref speed, 0.3f, 1 / 60f);
@@ -88,7 +88,7 @@ public class CalcTests {
     }
 
     [Fact]
-    public void NoiseIsSoftAndFillsItsRange() {
+    public void Noise_is_soft_and_fills_its_range() {
         float least = 1, most = 0;
         for (float x = -40; x < 40; x += 0.17f)
             for (float y = -40; y < 40; y += 0.19f) {

@@ -8,7 +8,7 @@ public class MatrixTests {
         Assert.True(Vector3.Distance(expected, actual) <= within, $"expected {expected}, got {actual}");
 
     [Fact]
-    public void AMatrixLiesColumnByColumnAndItsRightFactorActsFirst() {
+    public void A_matrix_lies_column_by_column_and_its_right_factor_acts_first() {
         var move = Matrix4.Pose(new(1, 2, 3), Quaternion.Identity, Vector3.One);
         Assert.Equal((1f, 2f, 3f), (move[12], move[13], move[14]));
         Assert.Equal((1f, 3f), (move[0, 3], move[2, 3]));
@@ -22,7 +22,7 @@ public class MatrixTests {
     }
 
     [Fact]
-    public void APoseCanBeUndoneAndReadBack() {
+    public void A_pose_can_be_undone_and_read_back() {
         var rotation = Quaternion.Euler(30, 200, 45);
         var pose = Matrix4.Pose(new(4, -5, 6), rotation, new(1, 2, 3));
         Close(new(7, 8, 9), pose.Inverse.Point(pose.Point(new(7, 8, 9))));
@@ -34,7 +34,7 @@ public class MatrixTests {
     }
 
     [Fact]
-    public void ProjectionsLookAlongMinusZWithDepthFromMinusToPlusW() {
+    public void Projections_look_along_minus_z_with_depth_from_minus_to_plus_w() {
         foreach (var (projection, near, far) in new[] { (Matrix4.Perspective(90, 2, 0.5f, 100), 0.5f, 100f), (Matrix4.Orthographic(-2, 2, -1, 1, 0.5f, 100), 0.5f, 100f) }) {
             var front = projection * new Vector4(0, 0, -near, 1);
             var back = projection * new Vector4(0, 0, -far, 1);

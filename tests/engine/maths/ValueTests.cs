@@ -15,13 +15,13 @@ public class ValueTests {
     [InlineData("#GG8000", null)]
     [InlineData("# F8000", null)]
     [InlineData(null, null)]
-    public void ColoursReadFromText(string? text, string? expected) {
+    public void Colours_read_from_text(string? text, string? expected) {
         Assert.Equal(expected != null, Colour.TryParse(text, out var colour));
         if (expected != null) Assert.Equal(expected, colour.ToHex());
     }
 
     [Fact]
-    public void ColoursSurviveBytesAndGamma() {
+    public void Colours_survive_bytes_and_gamma() {
         for (int i = 0; i < 256; i++) {
             Colour colour = new Colour32((byte)i, 0, 255, 7);
             Assert.Equal(new Colour32((byte)i, 0, 255, 7), (Colour32)colour);
@@ -31,7 +31,7 @@ public class ValueTests {
     }
 
     [Fact]
-    public void MovingAnEdgeKeepsTheOther() {
+    public void Moving_an_edge_keeps_the_other() {
         var rect = new Rect(1, 2, 10, 20) { XMin = 3, YMax = 30 };
         Assert.Equal(new Rect(3, 2, 8, 28), rect);
         var cells = new RectInt(10, 10, -4, 5);
@@ -43,7 +43,7 @@ public class ValueTests {
     }
 
     [Fact]
-    public void BoundsGrowAndTurn() {
+    public void Bounds_grow_and_turn() {
         var bounds = new Bounds(Vector3.Zero, Vector3.One);
         bounds.Include(new Vector3(3, 0, 0));
         Assert.Equal(new Bounds(new(1, 0, 0), new(2, 1, 1)), bounds);
@@ -54,7 +54,7 @@ public class ValueTests {
     }
 
     [Fact]
-    public void RandomNumbersKeepTheirBoundsAndRepeat() {
+    public void Random_numbers_keep_their_bounds_and_repeat() {
         var random = new RandomSource(7);
         var seen = new int[5];
         for (int i = 0; i < 5000; i++) seen[random.Range(-2, 3) + 2]++;
@@ -70,7 +70,7 @@ public class ValueTests {
     }
 
     [Fact]
-    public void CurvesFollowTheirKeys() {
+    public void Curves_follow_their_keys() {
         Assert.Equal(0, new Curve().At(3));
         var line = Curve.Line(0, 1, 2, 5);
         Assert.Equal((1f, 3f, 5f), (line.At(-1), line.At(1), line.At(9)));
@@ -94,7 +94,7 @@ public class ValueTests {
     }
 
     [Fact]
-    public void GradientsRunBetweenTheirColours() {
+    public void Gradients_run_between_their_colours() {
         var gradient = new Gradient(new(0, Colour.Black), new(0.5f, Colour.White), new(0.5f, new(1, 0, 0)), new(1, Colour.Clear));
         Assert.Equal(new Colour(0.5f, 0.5f, 0.5f), gradient.At(0.25f));
         Assert.Equal(new Colour(1, 0, 0), gradient.At(0.5f));

@@ -20,7 +20,7 @@ public sealed class WebRequestTests : EngineTest {
     }
 
     [Fact]
-    public void ARequestCarriesItsHeadersAndBodyAndBringsTheAnswer() {
+    public void A_request_carries_its_headers_and_body_and_brings_the_answer() {
         using var server = new TestServer(static (q, to) =>
             TestServer.Write(to, "201 Made\r\nX-Mark: a b", $"{q.Line}|{q.Headers["X-One"]}|{q.Headers["Content-Type"]}|{Encoding.UTF8.GetString(q.Body)}"));
         var request = Ended(Sent($"http://{server.Address}/path?q=1", r => {
@@ -45,14 +45,14 @@ public sealed class WebRequestTests : EngineTest {
     }
 
     [Fact]
-    public void TheServersAddressCanStandInForTheLookUpOfItsName() {
+    public void The_servers_address_can_stand_in_for_the_look_up_of_its_name() {
         using var server = new TestServer(static (q, to) => TestServer.Write(to, "200 OK", q.Headers["Host"]));
         string port = server.Address.Split(':')[^1];
         Assert.Equal($"nowhere.invalid:{port}", Ended(Sent($"http://nowhere.invalid:{port}/", static r => r.ServerAddress = IPAddress.Loopback)).Text);
     }
 
     [Fact]
-    public void FailuresSayWhatWasWrong() {
+    public void Failures_say_what_was_wrong() {
         using var server = new TestServer(static (q, to) => q.Line.Contains("/cut")
             ? to.WriteAsync("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf"u8.ToArray()).AsTask()
             : TestServer.Write(to, "426 Upgrade", "too old"));
@@ -68,7 +68,7 @@ public sealed class WebRequestTests : EngineTest {
     }
 
     [Fact]
-    public void TheHeadIsThereBeforeTheBodyAndARunningRequestCanBeDropped() {
+    public void The_head_is_there_before_the_body_and_a_running_request_can_be_dropped() {
         var go = new TaskCompletionSource();
         using var server = new TestServer(async (_, to) => {
             await to.WriteAsync("HTTP/1.1 200 OK\r\nContent-Length: 10\r\n\r\n12345"u8.ToArray());
@@ -90,7 +90,7 @@ public sealed class WebRequestTests : EngineTest {
     }
 
     [Fact]
-    public void RedirectsAreFollowedUpToTheLimitAndKeepSecretsAtHome() {
+    public void Redirects_are_followed_up_to_the_limit_and_keep_secrets_at_home() {
         using var other = new TestServer(static (q, to) => TestServer.Write(to, "200 OK", $"{q.Line} {string.Concat(q.Headers.Keys.Where(static k => k is "Authorization" or "Token" or "Sign"))} {q.Body.Length}"));
         using var server = new TestServer((q, to) => TestServer.Write(to, q.Line.Contains("/a") ? "302 Found\r\nLocation: /b" : $"307 There\r\nLocation: http://{other.Address}/c"));
         WebRequest Ask(int limit) => Ended(Sent($"http://{server.Address}/a", r => {
@@ -104,7 +104,7 @@ public sealed class WebRequestTests : EngineTest {
     }
 
     [Fact]
-    public void AnAnswerCanGoOnWhereAFileEnds() {
+    public void An_answer_can_go_on_where_a_file_ends() {
         const string whole = "0123456789";
         string path = Path.Combine(TemporaryFolder, "part");
         string kind = "";
@@ -127,7 +127,7 @@ public sealed class WebRequestTests : EngineTest {
     }
 
     [Fact]
-    public void AFileTakesOneAnswerAtATime() {
+    public void A_file_takes_one_answer_at_a_time() {
         string path = Path.Combine(TemporaryFolder, "file");
         File.WriteAllBytes(path, new byte[100_000]);
         Ended(Sent(path, r => r.AppendTo = path));                                      // its own end moves away from it
@@ -148,7 +148,7 @@ public sealed class WebRequestTests : EngineTest {
     }
 
     [Fact]
-    public void ARequestThatWasNeverSentEndsLikeOthers() {
+    public void A_request_that_was_never_sent_ends_like_others() {
         int told = 0;
         var request = new WebRequest("nowhere") { TimeoutSeconds = int.MaxValue };
         request.Completed += () => told++;
@@ -160,7 +160,7 @@ public sealed class WebRequestTests : EngineTest {
     }
 
     [Fact]
-    public void FilesAreReadInTheSameWay() {
+    public void Files_are_read_in_the_same_way() {
         string path = Path.Combine(TemporaryFolder, "a #1? ü.txt");
         File.WriteAllBytes(path, [0xEF, 0xBB, 0xBF, (byte)'x']);
         foreach (string address in new[] { path, "file://" + path, "file://" + Uri.EscapeDataString(path).Replace("%2F", "/") }) {
@@ -172,7 +172,7 @@ public sealed class WebRequestTests : EngineTest {
     }
 
     [Fact]
-    public void TestsCanPlayASafeServer() {
+    public void Tests_can_play_a_safe_server() {
         using var key = ECDsa.Create();
         var wish = new CertificateRequest("CN=game.example", key, HashAlgorithmName.SHA256);
         var names = new SubjectAlternativeNameBuilder();

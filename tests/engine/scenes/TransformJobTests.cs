@@ -38,7 +38,7 @@ public unsafe class TransformJobTests : EngineTest {
     }
 
     [Fact]
-    public void WhatJobsWriteIsThereAtTheNextUse() {
+    public void What_jobs_write_is_there_at_the_next_use() {
         using var list = Objects(500);
         for (int round = 1; round <= 20; round++) {
             uint version = list[7]!.PoseVersion;
@@ -56,7 +56,7 @@ public unsafe class TransformJobTests : EngineTest {
     }
 
     [Fact]
-    public void APlaceBelowAFlatParentIsKept() {
+    public void A_place_below_a_flat_parent_is_kept() {
         using var list = Objects(1);
         list[0]!.Parent!.LocalScale = default;          // about to pop up
         Job.Each(new Lift { By = 2 }, list, writes: true).Wait();
@@ -67,7 +67,7 @@ public unsafe class TransformJobTests : EngineTest {
     }
 
     [Fact]
-    public void AReadingJobSeesTheMomentOfItsSchedulingAndSkipsTheMissing() {
+    public void A_reading_job_sees_the_moment_of_its_scheduling_and_skips_the_missing() {
         using var list = Objects(100);
         list[5] = null;
         list[6]!.SceneObject.DestroyNow();
@@ -87,7 +87,7 @@ public unsafe class TransformJobTests : EngineTest {
     }
 
     [Fact]
-    public void ReadingBehindWritingSeesWhatWasWritten() {
+    public void Reading_behind_writing_sees_what_was_written() {
         using var list = Objects(200);
         using var places = new NativeArray<Vector3>(200);
         using var seen = new NativeArray<int>(200);
@@ -97,7 +97,7 @@ public unsafe class TransformJobTests : EngineTest {
     }
 
     [Fact]
-    public void DestroyingWaitsForTheJob() {
+    public void Destroying_waits_for_the_job() {
         for (int round = 0; round < 30; round++) {
             using var list = Objects(50);
             Job.Each(new Lift { By = 1, SpinFor = 300 }, list, writes: true);

@@ -23,7 +23,7 @@ public class JsonTests {
     record struct Pair(int Key, string Value);
 
     [Fact]
-    public void RecordsAreWrittenInTheirOrderWhateverTheLocale() {
+    public void Records_are_written_in_their_order_whatever_the_locale() {
         var old = CultureInfo.CurrentCulture;
         CultureInfo.CurrentCulture = new CultureInfo("") { NumberFormat = { NumberDecimalSeparator = "," } };
         try {
@@ -38,7 +38,7 @@ public class JsonTests {
     }
 
     [Fact]
-    public void ReadingKeepsWhatTheTextLeavesOut() {
+    public void Reading_keeps_what_the_text_leaves_out() {
         var record = Json.Read<Record>("""{ "Unknown": [{}], "Text": null, "Tint": { "r": 0.5 }, "Parts": [{ "First": "a" }] }""");
         Assert.Equal(("", 0.5f, 0.5f, "a"), (record.Text, record.Number, record.Tint.R, record.Parts[0].First));
         Assert.Equal(new Pair(3, "x"), Json.Read<Pair>("""{"Value":"x","Key":3}"""));
@@ -47,7 +47,7 @@ public class JsonTests {
     }
 
     [Fact]
-    public void WhatPeopleWriteIsReadAndAMistakeHasItsPlace() {
+    public void What_people_write_is_read_and_a_mistake_has_its_place() {
         const string text = "\uFEFF{ // a note\n \"Key\": 3, /* and\n another */ \"Value\": \"x\",\n}";
         Assert.Equal(new Pair(3, "x"), Json.Read<Pair>(text));
         using var document = Json.Parse(text);

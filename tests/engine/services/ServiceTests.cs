@@ -7,7 +7,7 @@ public sealed class ServiceTests : EngineTest {
     }
 
     [Fact]
-    public void SettingsAreKeptBetweenRuns() {
+    public void Settings_are_kept_between_runs() {
         Settings.SetInt("a \"key\"\n", -7);
         Settings.SetFloat("部分", 0.1f);
         Settings.SetText("", "text");
@@ -20,7 +20,7 @@ public sealed class ServiceTests : EngineTest {
     }
 
     [Fact]
-    public void BrokenSettingsBeginAnew() {
+    public void Broken_settings_begin_anew() {
         Settings.SetInt("a", 1);
         Settings.Save();
         string file = Directory.GetFiles(TemporaryFolder, "settings.json", SearchOption.AllDirectories).Single();
@@ -38,14 +38,14 @@ public sealed class ServiceTests : EngineTest {
     }
 
     [Fact]
-    public void FoldersExistAndAreApart() {
+    public void Folders_exist_and_are_apart() {
         string[] all = [Folders.Persistent, Folders.Private, Folders.Cache, Folders.Shipped, Folders.Program];
         Assert.Equal(5, all.Distinct().Count());
         Assert.All(all, static f => Assert.True(Directory.Exists(f) && !f.EndsWith('/') && !f.Contains('\\'), f));
     }
 
     [Fact]
-    public void WithoutAPlaceForFilesTheStartSaysSoAndAnotherOneMayFollow() {
+    public void Without_a_place_for_files_the_start_says_so_and_another_one_may_follow() {
         App.Stop();
         string file = Path.Combine(TemporaryFolder, "file");
         File.WriteAllText(file, "");
@@ -63,10 +63,10 @@ public sealed class ServiceTests : EngineTest {
     [InlineData("C.UTF-8", "English")]
     [InlineData("", "English")]
     [InlineData("xx", "Unknown")]
-    public void LanguagesHaveEnglishNames(string locale, string expected) => Assert.Equal(expected, Machine.LanguageOf(locale));
+    public void Languages_have_english_names(string locale, string expected) => Assert.Equal(expected, Machine.LanguageOf(locale));
 
     [Fact]
-    public void TheDeviceIsKnownAndTestsMayPretend() {
+    public void The_device_is_known_and_tests_may_pretend() {
         var device = DeviceProfile.Desktop;
         Assert.True(device is { IsPhone: false, DeviceId.Length: 32, ProcessorCount: > 0, MemoryMegabytes: > 0 });
         App.Device = DeviceProfile.Phone with { Network = NetworkKind.Mobile };

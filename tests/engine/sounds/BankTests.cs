@@ -7,7 +7,7 @@ namespace Engine.Tests.Sounds;
 
 public class BankTests : SoundTest {
     [Theory, InlineData(""), InlineData(", \"streamed\": true")]
-    public void CompressedRecordingsPlayAtTheirPitch(string how) {
+    public void Compressed_recordings_play_at_their_pitch(string how) {
         using var file = typeof(BankTests).Assembly.GetManifestResourceStream("tone.ogg")!;
         var bytes = new byte[file.Length];
         file.ReadExactly(bytes);
@@ -24,7 +24,7 @@ public class BankTests : SoundTest {
     }
 
     [Fact]
-    public void ADamagedRecordingTakesNoMoreMemoryThanAWholeOne() {
+    public void A_damaged_recording_takes_no_more_memory_than_a_whole_one() {
         using var file = typeof(BankTests).Assembly.GetManifestResourceStream("tone.ogg")!;
         var bytes = new byte[file.Length];
         file.ReadExactly(bytes);
@@ -45,7 +45,7 @@ public class BankTests : SoundTest {
     }
 
     [Fact]
-    public void AnyOfSeveralSoundsIsAnotherOneEachTime() {
+    public void Any_of_several_sounds_is_another_one_each_time() {
         Write("low.wav", Tone(1, 220));
         Write("high.wav", Tone(1, 880));
         Load("""{ "events": { "Step": [ { "play": { "any": ["low.wav", "high.wav"] } } ] } }""");
@@ -60,7 +60,7 @@ public class BankTests : SoundTest {
     }
 
     [Fact]
-    public void ParametersChoicesAndBusesAreHeard() {
+    public void Parameters_choices_and_buses_are_heard() {
         Write("low.wav", Tone(1, 220));
         Write("high.wav", Tone(1, 880));
         var project = Load("""
@@ -106,7 +106,7 @@ public class BankTests : SoundTest {
     }
 
     [Fact]
-    public void WhatWasSetBeforeTheBankCountsFromItsLoadOn() {
+    public void What_was_set_before_the_bank_counts_from_its_load_on() {
         Write("low.wav", Tone(1, 220));
         Write("high.wav", Tone(1, 880));
         var thing = At(0);
@@ -123,7 +123,7 @@ public class BankTests : SoundTest {
     }
 
     [Fact]
-    public void AnEchoRingsOnAndSendsReachIt() {
+    public void An_echo_rings_on_and_sends_reach_it() {
         Write("tone.wav", Tone(0.2f));
         Load("""{ "buses": { "Cave": { "reverb": 1 }, "Silent": { "curves": [ { "by": "Off", "volume": [[0, 0]] } ] } }, "parameters": { "Off": 0 }, "events": { "Dry": [ { "play": "tone.wav" } ], "Sent": [ { "play": { "file": "tone.wav", "bus": "Silent" } } ] } }""");
         var thing = At(0);
@@ -144,7 +144,7 @@ public class BankTests : SoundTest {
     }
 
     [Fact]
-    public void BanksFollowTheLanguageAndThePatchFolder() {
+    public void Banks_follow_the_language_and_the_patch_folder() {
         foreach (var (language, pitch) in new[] { ("English", 300), ("Korean", 600) }) Write($"{language}/hello.wav", Tone(1, pitch));
         Write("Test.bank.json", """{ "events": { "Play_Hello": [ { "play": "{language}/hello.wav" } ] } }""");
         var project = SoundProject.Build(Path.Combine(TemporaryFolder, "source"), Banks);
@@ -179,7 +179,7 @@ public class BankTests : SoundTest {
     }
 
     [Fact]
-    public void StreamedFilesPlayInFullAndLoop() {
+    public void Streamed_files_play_in_full_and_loop() {
         Write("song.wav", Tone(1.5f, 330, ", \"stereo\": true"));
         var project = Load("""{ "events": { "Song": [ { "play": { "file": "song.wav", "streamed": true } } ], "Loop": [ { "play": { "file": "song.wav", "streamed": true, "loops": true } } ] } }""");
         Assert.True(File.Exists(Path.Combine(Banks, Assert.Single(project.Media).Path)));
@@ -212,7 +212,7 @@ public class BankTests : SoundTest {
     };
 
     [Theory, MemberData(nameof(Faults))]
-    public void TheBuilderNamesFaults(string text, int line, string part) {
+    public void The_builder_names_faults(string text, int line, string part) {
         Write("broken.wav", "RIFF of nothing");
         Write("Test.bank.json", text);
         var fault = Assert.Throws<ContentException>(() => SoundProject.Build(Path.Combine(TemporaryFolder, "source"), Banks));
@@ -222,7 +222,7 @@ public class BankTests : SoundTest {
     }
 
     [Fact]
-    public void BadBanksAndClipsGiveOneLineAndSilence() {
+    public void Bad_banks_and_clips_give_one_line_and_silence() {
         Directory.CreateDirectory(Banks);
         void Save(string name, string text, params (string Name, byte[] Data)[] clips) {
             var writer = new BundleWriter(name);

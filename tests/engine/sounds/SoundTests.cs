@@ -27,7 +27,7 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
-    public void AClipIsHeardFromItsSideAndThenIsOver() {
+    public void A_clip_is_heard_from_its_side_and_then_is_over() {
         var clip = new SoundClip(Tone());
         Assert.Equal(1, clip.Duration, 3);
         new SceneObject("ears").Add<SoundListener>();
@@ -50,7 +50,7 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
-    public void EventsPlayStopAndReportTheirEndOnce() {
+    public void Events_play_stop_and_report_their_end_once() {
         Write("tone.wav", Tone(0.5f));
         Write("low.wav", Tone(2, 220));
         Load("""
@@ -98,7 +98,7 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
-    public void AnEndMayCloseEverythingAndIsStillToldOnce() {
+    public void An_end_may_close_everything_and_is_still_told_once() {
         Write("tone.wav", Tone());
         Load("""{ "events": { "Nothing": [], "Tone": [ { "play": "tone.wav" } ] } }""");
         var ends = new List<uint>();
@@ -111,7 +111,7 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
-    public void WhatLeavesEndsItsLoopsAndLetsTheRestRingOn() {
+    public void What_leaves_ends_its_loops_and_lets_the_rest_ring_on() {
         Write("tone.wav", Tone());
         Load("""{ "events": { "Loop": [ { "play": { "file": "tone.wav", "loops": true } } ], "Once": [ { "play": { "file": "tone.wav", "range": 20 } } ] } }""");
         var seen = new List<string>();
@@ -141,7 +141,7 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
-    public void SamplesAreAskedForChannelByChannelUntilTheyEnd() {
+    public void Samples_are_asked_for_channel_by_channel_until_they_end() {
         Load("""{ "events": { "VideoInput": [ { "play": { "input": true } } ] } }""");
         var calls = new List<int>();
         var on = At(0);
@@ -165,7 +165,7 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
-    public void TheSoftestRunOnSilentlyAndNothingIsAllocated() {
+    public void The_softest_run_on_silently_and_nothing_is_allocated() {
         Sound.Close();
         Sound.Open(Assets.Asset.Parse<SoundSettings>("""{ "mostVoices": 2 }"""));
         Listen();
@@ -185,7 +185,7 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
-    public void SoundsThatComeAndGoAllocateNothing() {
+    public void Sounds_that_come_and_go_allocate_nothing() {
         Write("tone.wav", Tone(0.05f));
         Load("""{ "events": { "Tone": [ { "play": { "file": "tone.wav", "range": 20 } } ] } }""");
         new SceneObject("ears").Add<SoundListener>();
@@ -212,7 +212,7 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
-    public void NoPlaceAndNoSampleSilencesTheOthers() {
+    public void No_place_and_no_sample_silences_the_others() {
         Write("tone.wav", Tone(3));
         Load("""{ "buses": { "Hall": { "reverb": 1 } }, "events": { "Tone": [ { "play": { "file": "tone.wav", "range": 20, "bus": "Hall" } } ], "Input": [ { "play": { "input": true, "bus": "Hall" } } ] } }""");
         new SceneObject("ears").Add<SoundListener>();
@@ -242,7 +242,7 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
-    public void OneBrokenSampleLeavesTheRestOfItsSound() {
+    public void One_broken_sample_leaves_the_rest_of_its_sound() {
         byte[] tone = Tone(1), wav = new byte[44 + (tone.Length - 44) * 2];       // the same with numbers of 32 bits
         tone.AsSpan(0, 44).CopyTo(wav);
         BitConverter.TryWriteBytes(wav.AsSpan(20), (short)3);
@@ -258,7 +258,7 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
-    public void AnOggWithOtherBlocksThanItSaysIsRefused() {
+    public void An_ogg_with_other_blocks_than_it_says_is_refused() {
         using var kept = typeof(SoundTests).Assembly.GetManifestResourceStream("tone.ogg")!;
         var file = new byte[kept.Length];
         kept.ReadExactly(file);
@@ -270,7 +270,7 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
-    public void AnOggThatBeginsAnewIsTheSameAgain() {
+    public void An_ogg_that_begins_anew_is_the_same_again() {
         using var file = SampleFile.Open(typeof(SoundTests).Assembly.GetManifestResourceStream("tone.ogg")!);
         List<float> All() {
             var (all, block) = (new List<float>(), new float[5000]);
@@ -283,7 +283,7 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
-    public void AnOggWhoseHeadEndsTooEarlyIsRefused() {
+    public void An_ogg_whose_head_ends_too_early_is_refused() {
         using var kept = typeof(SoundTests).Assembly.GetManifestResourceStream("tone.ogg")!;
         var file = new byte[kept.Length];
         kept.ReadExactly(file);
@@ -307,7 +307,7 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
-    public void TooLoudASumIsTurnedDownWithoutAClick() {
+    public void Too_loud_a_sum_is_turned_down_without_a_click() {
         var clip = new SoundClip(Tone(1, 100));
         Sound.Play(clip);
         App.RunFrames(1);
@@ -320,7 +320,7 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
-    public void ADeviceIsFedWhileTheMainThreadIsBusy() {
+    public void A_device_is_fed_while_the_main_thread_is_busy() {
         SDL.SDL3.SDL_SetHint(SDL.SDL3.SDL_HINT_AUDIO_DRIVER, "dummy"u8);
         var mixer = new Mixer();
         using (var device = SoundDevice.Open(mixer)) {

@@ -28,7 +28,7 @@ public partial class GeneratorTests : EngineTest {
     sealed partial class Generic<T> : Component { [Stored] public T? Value; }
 
     [Fact]
-    public void PartialClassesHaveAccessorsInTheOrderOfTheirDeclaration() {
+    public void Partial_classes_have_accessors_in_the_order_of_their_declaration() {
         foreach (var type in new[] { typeof(Generated), typeof(Base), typeof(Box), typeof(Generic<int>) })
             Assert.NotNull(type.GetMethod("GeneratedStoredMembers", BindingFlags.Static | BindingFlags.NonPublic | BindingFlags.DeclaredOnly));
         Assert.Equal(["first", "speed", "boxes", "other", "single", "numbers"], StoredType.Of(typeof(Generated)).Members.Select(static m => m.Name));
@@ -56,7 +56,7 @@ public class StoredAnalyzerTests {
     [InlineData("struct S { [Stored] int A { get; set; } }", "a struct stores fields only")]
     [InlineData("[Stored] List<Transform[]> A; [Stored] Dictionary<string, R> B; [Stored] class R { public DayOfWeek? C; }", "no form for DayOfWeek?")]
     [InlineData("[Stored] List<Transform[]> A; [Stored] Dictionary<string, R> B; [Stored] class R { public DayOfWeek C; Action d; public Curve E; }", null)]
-    public async Task TheCompilerReportsWhatCannotBeStored(string member, string? expected) {
+    public async Task The_compiler_reports_what_cannot_be_stored(string member, string? expected) {
         var references = AppDomain.CurrentDomain.GetAssemblies().Where(static a => !a.IsDynamic && a.Location.Length > 0).Select(static a => MetadataReference.CreateFromFile(a.Location));
         var text = CSharpSyntaxTree.ParseText("using System; using System.Collections.Generic; using Engine; using Engine.Maths; using Engine.Scenes; class C : Component { " + member + " }");
         var compiled = CSharpCompilation.Create("sample", [text], references, new(OutputKind.DynamicallyLinkedLibrary)).WithAnalyzers(ImmutableArray.Create<DiagnosticAnalyzer>(new StoredAnalyzer()));
@@ -75,7 +75,7 @@ public class StoreyTests {
     [InlineData("right/attic", "class A { Roof b; Stove c; }", null)]
     [InlineData("cellar", "/** <see cref=\"Roof\"/> */ class A { int Roof; int Stove() => Roof; }", null)]
     [InlineData("garden", "class A { Roof b; }", null)]
-    public void TheCompilerRefusesWhatLiesAbove(string room, string code, string? expected) {
+    public void The_compiler_refuses_what_lies_above(string room, string code, string? expected) {
         var found = CSharpGeneratorDriver.Create([new StoreyGenerator().AsSourceGenerator()], [new List("/home/kit/storeys.txt")]).RunGenerators(CSharpCompilation.Create("sample", [
             CSharpSyntaxTree.ParseText("using House; " + code, path: $"/home/kit/{room}/A.cs"),
             CSharpSyntaxTree.ParseText("namespace House; public class Roof; public static class Ladder { public static int Up(this int steps) => steps; }", path: "/home/kit/right/Roof.cs"),

@@ -20,7 +20,7 @@ public class DataFileTextTests {
     };
 
     [Fact]
-    public void EveryKindHasAText() {
+    public void Every_kind_has_a_text() {
         Assert.Equal(DataFileText.Extensions.Order(), s_samples.Keys.Order());
         var text = new StringWriter();
         DataFileText.Write(".ZKSF", DataFileWriter.Write(s_samples[".zksf"], null!), text);
@@ -32,7 +32,7 @@ public class DataFileTextTests {
 
     /// <summary>Thousands of damaged files: an error or some text, never a read outside the file or one without an end.</summary>
     [Fact]
-    public void DamagedFilesGiveAnErrorOrSomeText() {
+    public void Damaged_files_give_an_error_or_some_text() {
         var random = new Random(7);
         var watch = Stopwatch.StartNew();
         int errors = 0;
@@ -52,7 +52,7 @@ public class DataFileTextTests {
     }
 
     [Fact]
-    public void AnObjectThatIsItsOwnParentHasAnEnd() {
+    public void An_object_that_is_its_own_parent_has_an_end() {
         var own = new MeshRendererData.Source { Key = "own" };
         own.Parent = own;
         var text = new StringWriter();

@@ -25,7 +25,7 @@ public unsafe class JobCheckTests {
 
     /// <summary>Whatever one damaged number does: either the layer is refused, or what jobs read stays inside and comes to an end.</summary>
     [Fact]
-    public void JobsNeverLeaveADamagedLayer() {
+    public void Jobs_never_leave_a_damaged_layer() {
         Damage(s_scene, static layer => Walk(layer.OpenRoot<SubsceneData>(), layer.ByteBuffer!));
         Damage(s_bones, static layer => Walk(layer.OpenRoot<Skeleton>(), layer.ByteBuffer!));
         Damage(s_clip, static layer => Walk(layer.OpenRoot<AnimationClipInfo>(), layer.ByteBuffer!));
@@ -69,7 +69,7 @@ public unsafe class JobCheckTests {
 
     [Theory]
     [InlineData(0, 2, 2, 1, true), InlineData(0, 3, 0, 1, false), InlineData(0, 3, 3, -1, false), InlineData(0, 0, 0, 3, true)]
-    public void LayersOfGrassDontShareInstances(int first, int count, int second, int secondCount, bool isWell) {
+    public void Layers_of_grass_dont_share_instances(int first, int count, int second, int secondCount, bool isWell) {
         using var file = DataFile.FromBytes(DataFileWriter.Write(new SubsceneData.Source {
             Grass = new() { Grasses = [new(), new(), new()], GrassLayerData = [new() { GrassOffset = first, GrassCount = count }, new() { GrassOffset = second, GrassCount = secondCount }] }
         }));
@@ -116,7 +116,7 @@ public unsafe class JobCheckTests {
     }
 
     [Fact]
-    public void ALevelWithACircleIsRefused() {
+    public void A_level_with_a_circle_is_refused() {
         var tree = Tree();
         tree.Node![2].LeftNode = 0;
         using var file = DataFile.FromBytes(DataFileWriter.Write(new LevelStreamingData.Source { Bvh = [tree], Sectors = [new(), new()] }, new LevelStreamingData.Source { Bvh = [Tree()], Sectors = [new()] },

@@ -20,13 +20,13 @@ public class RecordTests {
     [InlineData("GPUDrivenTerrainRenderData", 80), InlineData("GPUDrivenTerrainAssetData", 72), InlineData("GPUDrivenTerrainSetterData", 72), InlineData("TerrainData", 48)]
     [InlineData("CustomTMP_TMPFontAssetData", 4), InlineData("CustomTMP_TMPCharacterUnionData", 8)]
     [InlineData("BoneAnimationCurve", 12), InlineData("AnimationCurveInfo", 16), InlineData("KeyframeInfo", 28)]
-    public void SizesAreThoseOfStoredFiles(string record, int size) {
+    public void Sizes_are_those_of_stored_files(string record, int size) {
         var info = typeof(DataFile).Assembly.GetType($"Format.{record}_TypeInfo")!;
         Assert.Equal(size, info.GetProperty("Size")!.GetValue(Activator.CreateInstance(info)));
     }
 
     [Fact]
-    public void JobsSeeTheStoredBytes() {
+    public void Jobs_see_the_stored_bytes() {
         var sizeOf = typeof(Unsafe).GetMethod(nameof(Unsafe.SizeOf))!;
         var layouts = typeof(DataFile).Assembly.GetTypes().Where(type => type.Name == "Unmanaged").ToList();
         Assert.Equal(17, layouts.Count);
@@ -52,7 +52,7 @@ public class RecordTests {
     }
 
     [Fact]
-    public void AWrittenSubsceneReadsTheSame() {
+    public void A_written_subscene_reads_the_same() {
         var material = new MaterialData.Source {
             ShaderName = "lit", FloatProperties = new() { ["_Gloss"] = 0.5f, ["_Cut"] = 2 }, VectorProperties = new() { ["_Cut"] = Vector4.One }, Keywords = ["FOG"],
             TextureProperties = new() { ["_Main"] = new() { TextureIndex = 3 } }
@@ -88,7 +88,7 @@ public class RecordTests {
     }
 
     [Fact]
-    public void BlocksInsideARecordAreReadInPlace() {
+    public void Blocks_inside_a_record_are_read_in_place() {
         using var layer = Open(new GPUDrivenTerrainData.Source {
             terrainRenderData = { evaluateNodeMode = EvaluateNodeMode.ScreenPercentage, localToWorldTransform = Matrix4.Identity },
             terrainAssetData = { terrainName = "hills", terrainMaterial = new() { MaterialID = 8 } },

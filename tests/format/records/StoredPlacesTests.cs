@@ -54,7 +54,7 @@ public unsafe class StoredPlacesTests {
         """;
 
     [Fact]
-    public void FieldsLieWhereStoredFilesHaveThem() {
+    public void Fields_lie_where_stored_files_have_them() {
         const int start = 8;
         using var buffer = UnmanagedBuffer.FromBytes(new byte[400]);
         var numbers = new Span<int>(buffer.Buffer, buffer.Length / 4);
@@ -124,7 +124,7 @@ public unsafe class StoredPlacesTests {
     ];
 
     [Fact]
-    public void AFileByHandIsRead() {
+    public void A_file_by_hand_is_read() {
         using var file = DataFile.FromBytes(MemoryMarshal.AsBytes<int>(s_file).ToArray());
         using var layer = file.GetDataLayer(0);
         var characters = layer.GetRootObject<CustomTMP_CoreManifest>().fontAssets[0].glyphTable;
@@ -139,7 +139,7 @@ public unsafe class StoredPlacesTests {
     }
 
     [Fact]
-    public void AWrittenFileIsTheSameByteForByte() {
+    public void A_written_file_is_the_same_byte_for_byte() {
         var written = DataFileWriter.Write(new MaterialData.Source { ShaderName = "ab", RenderQueue = 9, FloatProperties = new() { ["x"] = 1 }, Keywords = ["ab", "x"] });
         Assert.Equal([
             0x004D5856, 1, 16, 128,

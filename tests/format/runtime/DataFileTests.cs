@@ -8,7 +8,7 @@ public class DataFileTests {
         new AnimationClipInfo.Source { useScale = 5, clipName = "run" }, new AnimationClipInfo.Source { useScale = 7, clipName = "run" }, null!);
 
     [Fact]
-    public void LayersStandOnTheirOwn() {
+    public void Layers_stand_on_their_own() {
         var file = DataFile.FromBytes(s_file);
         Assert.Equal(3, file.NumDataLayers);
         using DataLayer first = file.GetDataLayer(0), second = file.GetDataLayer(1), third = file.GetDataLayer(2);
@@ -24,7 +24,7 @@ public class DataFileTests {
     }
 
     [Fact]
-    public void OtherBytesAreRefused() {
+    public void Other_bytes_are_refused() {
         Assert.Throws<FormatException>(() => DataFile.FromBytes("VXMX\0\0\0\0"u8.ToArray()));
         Assert.Throws<ArgumentOutOfRangeException>(() => DataFile.FromBytes([]));
         var error = Assert.Throws<IndexOutOfRangeException>(() => DataFile.FromBytes("VXM\0\0\0"u8.ToArray()));
@@ -35,7 +35,7 @@ public class DataFileTests {
 
     [Theory]
     [InlineData(-1, 16), InlineData(0, -1), InlineData(int.MaxValue, int.MaxValue), InlineData(-16, 32), InlineData(1, int.MaxValue)]
-    public void ADamagedTableGivesNoLayer(int offset, int length) {
+    public void A_damaged_table_gives_no_layer(int offset, int length) {
         byte[] bytes = [.. s_file];
         BinaryPrimitives.WriteInt32LittleEndian(bytes.AsSpan(8), offset);
         BinaryPrimitives.WriteInt32LittleEndian(bytes.AsSpan(12), length);

@@ -19,7 +19,7 @@ public sealed unsafe class ViewTests : IDisposable {
 
     [Theory]
     [InlineData(5), InlineData(int.MaxValue), InlineData(-1), InlineData(int.MinValue)]
-    public void ReadsStayInTheBuffer(int value) {
+    public void Reads_stay_in_the_buffer(int value) {
         var offset = At(value, 1, 2);
         Assert.Equal(2, UnmanagedBufferOp.ReadInt(offset.Base + 4));
         Assert.Throws<IndexOutOfRangeException>(() => UnmanagedBufferOp.ReadInt(offset));
@@ -29,7 +29,7 @@ public sealed unsafe class ViewTests : IDisposable {
 
     [Theory]
     [InlineData("ab", 0), InlineData("abc", -1), InlineData("a", 1), InlineData("b", -1), InlineData("aa", 1), InlineData("\u6162", -1)]
-    public void TextsCompareUnitByUnit(string other, int order) {
+    public void Texts_compare_unit_by_unit(string other, int order) {
         var stored = new StringOffset(At(4, 0, 4, "ab"));
         fixed (char* text = other) Assert.Equal(order, UnmanagedBufferOp.CompareString(stored, (byte*)text, other.Length * 2));
         Assert.Equal(order == 0, stored == other);
@@ -37,7 +37,7 @@ public sealed unsafe class ViewTests : IDisposable {
     }
 
     [Fact]
-    public void OtherMachinesTurnNumbersRound() {
+    public void Other_machines_turn_numbers_round() {
         Assert.True(UnmanagedBufferOp.IsLittleEndian);
         Assert.Equal((0x3412, 0x78563412u, 0xEFCDAB9078563412), (ByteBufferUtils.ReverseBytes((ushort)0x1234), ByteBufferUtils.ReverseBytes(0x12345678u), ByteBufferUtils.ReverseBytes(0x1234567890ABCDEF)));
         var stored = new StringOffset(At(4, 0, 4, "\u0201\u0101"));
@@ -48,14 +48,14 @@ public sealed unsafe class ViewTests : IDisposable {
     enum Large : long { None, Some = -5 }
 
     [Fact]
-    public void EnumerationsOfAnySize() {
+    public void Enumerations_of_any_size() {
         var offset = At(0, -5, -1);
         Assert.Equal((Small.Some, Axis.Z, Large.Some), (UnmanagedBufferOp.ReadEnum<Small>(At(0, 1)), UnmanagedBufferOp.ReadEnum<Axis>(At(0, 2)), UnmanagedBufferOp.ReadEnum<Large>(offset)));
         Assert.Equal((-5, -1, -5L, true), (UnmanagedBufferOp.ReadShort(offset), UnmanagedBufferOp.ReadShort(offset + 2), UnmanagedBufferOp.ReadLong(offset), UnmanagedBufferOp.ReadBool(offset)));
     }
 
     [Fact]
-    public void TextsAreShortAndWhole() {
+    public void Texts_are_short_and_whole() {
         Assert.Equal(16383, UnmanagedBufferOp.ReadStringUtf16(At(4, 0, 32766, new string('x', 16383))).Length);
         Assert.Throws<FormatException>(() => UnmanagedBufferOp.ReadStringUtf16(At(4, 0, 32767, new string('x', 20000))));
         Assert.Throws<FormatException>(() => UnmanagedBufferOp.ReadStringUtf16(At(4, 0, -4, "xx")));
@@ -64,7 +64,7 @@ public sealed unsafe class ViewTests : IDisposable {
     }
 
     [Fact]
-    public void ArraysReadOnDemand() {
+    public void Arrays_read_on_demand() {
         var array = new TVexaArray<int, IntTypeInfo>();
         Assert.Equal("Offset: 0, Count: 0\n", array.ToString());
         Assert.Empty(array);
@@ -87,7 +87,7 @@ public sealed unsafe class ViewTests : IDisposable {
     }
 
     [Fact]
-    public void MapsFindSortedKeys() {
+    public void Maps_find_sorted_keys() {
         var map = new TVexaMap<uint, float, UintTypeInfo, FloatTypeInfo>();
         Assert.False(map.TryGetValue(1, out _));
         Assert.Equal("", map.ToString());
@@ -106,7 +106,7 @@ public sealed unsafe class ViewTests : IDisposable {
     }
 
     [Fact]
-    public void SearchFollowsTheOrderOfEachKind() {
+    public void Search_follows_the_order_of_each_kind() {
         Assert.Equal(2, new IntTypeInfo().BinarySearch(7, At(0, 5, 7, 7, 7), 4));
         Assert.Equal(0, new IntTypeInfo().BinarySearch(-5, At(0, -5, 0, 9), 3));
         Assert.Equal(0, new FloatTypeInfo().BinarySearch(float.NaN, At(0, float.NaN, 1f, 2f), 3));
@@ -119,7 +119,7 @@ public sealed unsafe class ViewTests : IDisposable {
     }
 
     [Fact]
-    public void MatricesLieColumnByColumn() {
+    public void Matrices_lie_column_by_column() {
         var matrix = Engine_Matrix4x4_TypeInfo.ReadAsFieldImpl(At(0, [.. Enumerable.Range(1, 16).Select(n => (object)(float)n)]));
         Assert.Equal((2, 5), (matrix[1, 0], matrix[0, 1]));
         Assert.Equal("(1.000000, 2.000000, 3.000000)", ExportStringFormatter.Format(new Vector3(1, 2, 3)));
@@ -128,7 +128,7 @@ public sealed unsafe class ViewTests : IDisposable {
     }
 
     [Fact]
-    public void BorrowedMemoryShowsTheTextsOfItsNewFile() {
+    public void Borrowed_memory_shows_the_texts_of_its_new_file() {
         byte* memory = stackalloc byte[12];
         UnmanagedBuffer Load(string text) {
             BitConverter.GetBytes(4).CopyTo(new Span<byte>(memory, 4));         // how far the text is from here
@@ -147,7 +147,7 @@ public sealed unsafe class ViewTests : IDisposable {
     }
 
     [Fact]
-    public void MemoryLivesAsLongAsTheLastBuffer() {
+    public void Memory_lives_as_long_as_the_last_buffer() {
         var whole = UnmanagedBuffer.FromBytes([1, 2, 3, 4]);
         IByteBuffer a = whole.Slice(1, 3), b = whole.Slice(0, 4);
         Assert.Throws<IndexOutOfRangeException>(() => whole.Slice(1, 4));

@@ -46,7 +46,7 @@ public class AOIWorldTests {
 
     /// <summary>Two gates that lead to each other: the world goes on, and so does the walker, a step further at each update.</summary>
     [Fact]
-    public void HandlersThatAnswerEachOtherHoldUpNobody() {
+    public void Handlers_that_answer_each_other_hold_up_nobody() {
         var world = new AOIWorld(AOIAlogrithm.CrossLinkedList, 0);
         int told = 0;
         world.AOIEventCallback += (observer, subject, isEnter) => {

@@ -6,7 +6,7 @@ namespace GameHost.Tests.Clients;
 
 public class ClientStubTests {
     [Fact]
-    public void ABroadcastIsOneMessageForEachGate() {
+    public void A_broadcast_is_one_message_for_each_gate() {
         Gate north = new(), south = new();
         ClientStub a = new(new GateClient(north, "a")), b = new(new GateClient(south, "b")), c = new(new GateClient(north, "c")), nowhere = new(new GateClient(null, "d"));
         for (int round = 0; round < 3; round++) ClientStub.BroadcastToClients([a, b, nowhere, c, a], "Wave", 3, "x");

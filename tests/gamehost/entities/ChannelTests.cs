@@ -21,7 +21,7 @@ public sealed class ChannelTests : IDisposable {
     [InlineData("berta", "berta")]
     [InlineData("anna", "berta")] // both at once
     [InlineData("berta", "anna")]
-    public void TwoEntitiesTalk(string first, string second) {
+    public void Two_entities_talk(string first, string second) {
         (Talker anna, Talker berta) = Pair();
         List<string> replies = [];
         void Speak(string who, int number) {
@@ -51,7 +51,7 @@ public sealed class ChannelTests : IDisposable {
     [Theory]
     [InlineData("anna", "berta")]
     [InlineData("berta", "anna")]
-    public void WhoeverStartsOverIsHeardAndCalledBack(string old, string stays) {
+    public void Whoever_starts_over_is_heard_and_called_back(string old, string stays) {
         var first = _town.CreateEntity<Talker>("Talker", old);
         var other = _harbour.CreateEntity<Talker>("Talker", stays);
         other.ChannelServer(first.GetMailbox(), nameof(Talker.Greet), "1");
@@ -70,7 +70,7 @@ public sealed class ChannelTests : IDisposable {
     [Theory]
     [InlineData("anna", "zoe")] // the one or the other makes the channel's version
     [InlineData("zoe", "anna")]
-    public void FiguresOfPlayersAreReachedByIdAlone(string hero, string villager) {
+    public void Figures_of_players_are_reached_by_id_alone(string hero, string villager) {
         var anna = _town.CreateEntity<Hero>("Hero", hero);
         var berta = _harbour.CreateEntity<Talker>("Talker", villager);
         List<string> replies = [];
@@ -88,7 +88,7 @@ public sealed class ChannelTests : IDisposable {
     [InlineData(RpcStatus.SUCCESS, "ENTITY_NOT_FOUND")]
     [InlineData(RpcStatus.TIMEOUT, "TIMEOUT")]
     [InlineData(RpcStatus.NO_CONNECTION, "NETWORK_ERROR")]
-    public void AFigureThatCannotBeReachedIsNamed(RpcStatus status, string reason) {
+    public void A_figure_that_cannot_be_reached_is_named(RpcStatus status, string reason) {
         (Talker anna, _) = Pair();
         _cluster.Services.Status = status;
         anna.ChannelAvatar("nobody", nameof(Talker.Greet), "1");
@@ -100,7 +100,7 @@ public sealed class ChannelTests : IDisposable {
     }
 
     [Fact]
-    public void AnEntityTalksToItselfLater() {
+    public void An_entity_talks_to_itself_later() {
         (Talker anna, _) = Pair();
         anna.ChannelServer(anna.GetMailbox(), nameof(Talker.Greet), "me");
         Assert.Empty(anna.Heard);
@@ -108,7 +108,7 @@ public sealed class ChannelTests : IDisposable {
     }
 
     [Fact]
-    public void OpenChannelsMoveWithTheirEntity() {
+    public void Open_channels_move_with_their_entity() {
         (Talker anna, Talker berta) = Pair();
         List<string> replies = [];
         berta.ChannelServer(anna.GetMailbox(), nameof(Talker.Greet), "1", (Action<string>)replies.Add);
@@ -133,7 +133,7 @@ public sealed class ChannelTests : IDisposable {
     [InlineData("Greet", false)] // only over a channel
     [InlineData("Destroy", false)]
     [InlineData("set_Id", false)]
-    public void OnlyWhatIsMarkedForThemCanServersCall(string method, bool isHeard) {
+    public void Only_what_is_marked_for_them_can_servers_call(string method, bool isHeard) {
         (Talker anna, Talker berta) = Pair();
         berta.CallServer(anna.GetMailbox(), method, "x");
         berta.CallServer(anna.GetMailbox(), "ForServers", "end");
@@ -143,7 +143,7 @@ public sealed class ChannelTests : IDisposable {
     }
 
     [Fact]
-    public void ACallForAProxyOrForNobodyDoesNothing() {
+    public void A_call_for_a_proxy_or_for_nobody_does_nothing() {
         (Talker anna, Talker berta) = Pair();
         Mailbox mailbox = anna.GetMailbox();
         berta.CallServer(new Mailbox(mailbox.Id, mailbox.ServerName, mailbox.ClusterId, true), "ForServers", "x");

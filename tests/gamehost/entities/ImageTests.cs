@@ -21,7 +21,7 @@ public sealed class ImageTests : IDisposable {
     static string Show(FisherOnClient fisher) => $"{fisher.Mood} {fisher.Coins} {string.Join(',', fisher.Bag!.Select(fish => $"{fish.Key}:{fish.Value?.Kind}"))} {string.Join(',', fisher.Log!)} {fisher.Boat.Holes}";
 
     [Fact]
-    public void AClientKeepsUpWithEveryChange() {
+    public void A_client_keeps_up_with_every_change() {
         Fisher fisher = Arrive("f", null);
         fisher.Bag["old"] = new Fish { Kind = "carp" };
         (byte[] image, int length) = fisher.GetOtherPropertyBytes();
@@ -65,7 +65,7 @@ public sealed class ImageTests : IDisposable {
     }
 
     [Fact]
-    public void OneContainerIsInOnePlace() {
+    public void One_container_is_in_one_place() {
         Fisher fisher = Arrive("f", null);
         fisher.Bag["a"] = new Fish();
         Assert.Throws<InvalidCustomTypeException>(() => fisher.Bag["b"] = fisher.Bag["a"]);
@@ -77,7 +77,7 @@ public sealed class ImageTests : IDisposable {
     }
 
     [Fact]
-    public void AChangeThatIsSeenAllocatesNothing() {
+    public void A_change_that_is_seen_allocates_nothing() {
         var walker = _town.CreateEntity<Walker>("Walker");
         int changes = 0;
         Assert.Equal(0, LeastAllocated(() => {
@@ -93,7 +93,7 @@ public sealed class ImageTests : IDisposable {
     }
 
     [Fact]
-    public void AnImageMovesAnEntity() {
+    public void An_image_moves_an_entity() {
         Fisher fisher = Arrive("f", null);
         (fisher.Mood, fisher.Boat.Holes) = ("tired", 4);
         fisher.Bag["eel"] = new Fish { Kind = "eel" };

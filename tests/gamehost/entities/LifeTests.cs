@@ -38,7 +38,7 @@ public sealed class LifeTests : IDisposable {
     }
 
     [Fact]
-    public void WhatAnEntityHasIsThereAgainAtItsNextLife() {
+    public void What_an_entity_has_is_there_again_at_its_next_life() {
         Fisher fisher = Create(_town, fisher => fisher.Mood = "hungry");
         Assert.Equal(("hungry", 0, 1), (Stored["Mood"].AsString, Stored["__db_term__"].ToInt64(), Stored["__db_version__"].ToInt64()));
         (fisher.Coins, fisher.Secret, fisher.Boat.Holes) = (uint.MaxValue, [1, 2], 3);
@@ -57,7 +57,7 @@ public sealed class LifeTests : IDisposable {
     }
 
     [Fact]
-    public void WhoHasLoadedAnEntityLastOwnsIt() {
+    public void Who_has_loaded_an_entity_last_owns_it() {
         Fisher old = Create(_town);
         Fisher fisher = Load(_cluster.Start("harbour")).Fisher!;
         (old.Mood, fisher.Mood) = ("lost", "kept");
@@ -69,7 +69,7 @@ public sealed class LifeTests : IDisposable {
     }
 
     [Fact]
-    public void ALoadWaitsForTheLastSaveAndEndsWhoIsStillThere() {
+    public void A_load_waits_for_the_last_save_and_ends_who_is_still_there() {
         Fisher fisher = Create(_town);
         fisher.Coins = 5;
         _cluster.Store.FailingWrites = 1; // the save before the load; it is tried again after two seconds
@@ -80,7 +80,7 @@ public sealed class LifeTests : IDisposable {
     }
 
     [Fact]
-    public void ACreationThatFailsSaysSoAndLeavesNobody() {
+    public void A_creation_that_fails_says_so_and_leaves_nobody() {
         Assert.Throws<InvalidOperationException>(() => _town.CreateEntity<Fisher>("Fisher", "f"));
         Assert.Throws<ArgumentException>(() => _town.CreateEntity<Talker>("Nobody", "f"));
         Assert.Throws<InvalidOperationException>(() => _town.CreatePersistentEntity<Talker>("Talker", "f", null, null, null));
@@ -99,7 +99,7 @@ public sealed class LifeTests : IDisposable {
     }
 
     [Fact]
-    public void HooksMayEndEntities() {
+    public void Hooks_may_end_entities() {
         // Each takes the other along; neither ends twice.
         Fisher.WhenDestroyed = fisher => (_town.GetEntity("a") is { } other && other != fisher ? (ServerEntity)other : (ServerEntity)_town.GetEntity("f")!).Destroy(false);
         Fisher fisher = Create(_town);
@@ -118,7 +118,7 @@ public sealed class LifeTests : IDisposable {
     }
 
     [Fact]
-    public void TimersEndWithTheirEntity() {
+    public void Timers_end_with_their_entity() {
         var talker = _town.CreateEntity<Talker>("Talker");
         int timers = _town.TotalTimerCount();
         ulong fired = talker.AddTimer(TimeSpan.Zero, _ => talker.Heard.Add("once"));
@@ -135,7 +135,7 @@ public sealed class LifeTests : IDisposable {
     }
 
     [Fact]
-    public void WhoLivesOnIsSavedAtIntervals() {
+    public void Who_lives_on_is_saved_at_intervals() {
         Fisher.SaveInterval = 1;
         Fisher fisher = Create(_town);
         fisher.Coins = 3;
@@ -144,7 +144,7 @@ public sealed class LifeTests : IDisposable {
     }
 
     [Fact]
-    public void AClosingHostSavesEverybody() {
+    public void A_closing_host_saves_everybody() {
         Fisher fisher = Create(_town);
         _town.CreateEntity<Talker>("Talker", "t");
         fisher.Coins = 9;

@@ -102,7 +102,7 @@ public sealed class PropertyTreeTests : IDisposable {
     [InlineData(1)]
     [InlineData(2)]
     [InlineData(3)]
-    public void ManyChangesReachAClientAStoreAndAnotherServer(int seed) {
+    public void Many_changes_reach_a_client_a_store_and_another_server(int seed) {
         GameServer town = _cluster.Start();
         var dice = new Dice(seed);
         Hoard? hoard = null;

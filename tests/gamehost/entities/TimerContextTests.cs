@@ -16,7 +16,7 @@ public sealed class TimerContextTests : IDisposable {
     }
 
     [Fact]
-    public void TimersWithDataMoveWithTheirEntity() {
+    public void Timers_with_data_move_with_their_entity() {
         var old = _town.CreateEntity<Talker>("Talker");
         Assert.Equal(9, old.BackupTimers().Length);
         old.AddTimerContext(TimeSpan.FromMilliseconds(1), new Alarm { Text = "wake up" });
@@ -39,7 +39,7 @@ public sealed class TimerContextTests : IDisposable {
     }
 
     [Fact]
-    public void AKindThatIsNotKnownHereCostsOnlyItself() {
+    public void A_kind_that_is_not_known_here_costs_only_itself() {
         var old = _town.CreateEntity<Talker>("Talker");
         old.AddTimerContext(TimeSpan.Zero, new Alarm { Text = "first" });
         old.AddTimerContext(TimeSpan.Zero, new Unknown());

@@ -25,7 +25,7 @@ public sealed class ClientMessageTests : IDisposable {
     [InlineData(null, "ForClients", "", "")]
     [InlineData(null, null, "0200000009", "me: 2 09")]
     [InlineData(null, null, "020000", "")] // has no whole number
-    public void AClientReachesWhatIsMarkedForIt(string? target, string? method, string parameters, string heard) {
+    public void A_client_reaches_what_is_marked_for_it(string? target, string? method, string parameters, string heard) {
         GameServer town = _cluster.Start();
         var client = new TestClient();
         Talker[] all = [town.CreateEntity<Player>("Player", "me"), town.CreateEntity<Player>("Player", "other"), town.CreateEntity<Talker>("Talker", "villager")];

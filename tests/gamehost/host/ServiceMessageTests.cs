@@ -21,7 +21,7 @@ public sealed class ServiceMessageTests : IDisposable {
     [InlineData("WORLD", "OnNews", "berta Paper: rain")] // she speaks for the whole server
     [InlineData("CLUSTER", "OnNews", "berta Paper: rain")]
     [InlineData("TOPIC", "OnNews", "")]
-    public void PushesReachWhomTheyAreFor(string type, string method, string heard) {
+    public void Pushes_reach_whom_they_are_for(string type, string method, string heard) {
         Talker[] all = [_town.CreateEntity<Talker>("Talker", "anna"), _town.CreateEntity<Talker>("Talker", "berta")];
         Assert.True(_town.SetLocalProcessEntity(all[1]));
         Assert.False(_town.SetLocalProcessEntity(all[0]));
@@ -30,7 +30,7 @@ public sealed class ServiceMessageTests : IDisposable {
     }
 
     [Fact]
-    public void WhoIsKickedOffIsSavedBeforeAnybodyHears() {
+    public void Who_is_kicked_off_is_saved_before_anybody_hears() {
         Fisher? fisher = null;
         _town.CreatePersistentEntity<Fisher>("Fisher", "f", null, null, (_, _, created) => fisher = created);
         _cluster.PollUntil(() => fisher != null);
@@ -53,7 +53,7 @@ public sealed class ServiceMessageTests : IDisposable {
     }
 
     [Fact]
-    public void AChannelWhosePeerIsGoneIsReset() {
+    public void A_channel_whose_peer_is_gone_is_reset() {
         var anna = _town.CreateEntity<Talker>("Talker", "anna");
         var berta = _cluster.Start("harbour").CreateEntity<Talker>("Talker", "berta");
         anna.ChannelServer(berta.GetMailbox(), nameof(Talker.Greet), "1");

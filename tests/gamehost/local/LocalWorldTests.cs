@@ -20,7 +20,7 @@ public sealed class LocalWorldTests : IDisposable {
     static void UpdateUntil(LocalWorld world, Func<bool> so, float seconds) => Waiting.Until(so, () => world.Update(seconds));
 
     [Fact]
-    public void AWorldStartsInOneLineAndIsThereTheNextTime() {
+    public void A_world_starts_in_one_line_and_is_there_the_next_time() {
         string id;
         using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) {
             using var failures = new Failures();
@@ -56,7 +56,7 @@ public sealed class LocalWorldTests : IDisposable {
 
     /// <summary>A town's people tell of their places all the time; several may be on their way at once.</summary>
     [Fact]
-    public void WhoWalksIsSeenThereAndLeavesNoGarbage() {
+    public void Who_walks_is_seen_there_and_leaves_no_garbage() {
         using LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira");
         GuestOnClient mira = Enter(world);
         FerrymanOnClient? seen = null;
@@ -75,7 +75,7 @@ public sealed class LocalWorldTests : IDisposable {
 
     /// <summary>What is replicated to a player's own figure: first values, a container, a component, and each change, also one made while she logs in.</summary>
     [Fact]
-    public void APlayersOwnFigureHasWhatItsServerHas() {
+    public void A_players_own_figure_has_what_its_server_has() {
         using LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira");
         using var failures = new Failures();
         GuestOnClient mira = Enter(world);
@@ -91,7 +91,7 @@ public sealed class LocalWorldTests : IDisposable {
 
     /// <summary>A game whose properties have other types by now loses those alone, and its maker reads which.</summary>
     [Fact]
-    public void APropertyThatIsStoredAsSomethingElseIsNamedAndLeftOut() {
+    public void A_property_that_is_stored_as_something_else_is_named_and_left_out() {
         using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) Enter(world);
         BsonDocument stored = StoreText.Read(File.ReadAllText(_file));
         BsonDocument mira = stored["entities"].AsBsonDocument.Elements.Single().Value.AsBsonDocument;
@@ -150,7 +150,7 @@ public sealed class LocalWorldTests : IDisposable {
     }
 
     [Fact]
-    public void AWorldKnowsWhetherItIsKept() {
+    public void A_world_knows_whether_it_is_kept() {
         using (LocalWorld alone = LocalWorld.Start<Harbour>()) Assert.False(alone.IsKept);
         using LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira");
         Assert.True(world.IsKept);
@@ -164,7 +164,7 @@ public sealed class LocalWorldTests : IDisposable {
 
     /// <summary>The file as it lies there while the world runs is what a killed program leaves.</summary>
     [Fact]
-    public void AKilledWorldGoesOnFromItsLastSave() {
+    public void A_killed_world_goes_on_from_its_last_save() {
         string left = _file + ".left";
         using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) {
             Enter(world);
@@ -181,7 +181,7 @@ public sealed class LocalWorldTests : IDisposable {
 
     /// <summary>A client that gets no answer in time tries again, and both tries may be read at once.</summary>
     [Fact]
-    public void APlayerWhoComesInTwiceAtOnceHasOneFigure() {
+    public void A_player_who_comes_in_twice_at_once_has_one_figure() {
         for (int between = 0; between < 8; between++) {
             string player = $"Mira {between}";
             using LocalWorld world = LocalWorld.Start<Harbour>(_file);

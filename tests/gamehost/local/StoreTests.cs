@@ -19,7 +19,7 @@ public sealed class StoreTests : IDisposable {
     }
 
     [Fact]
-    public void AProgramThatIsKilledLeavesAWholeState() {
+    public void A_program_that_is_killed_leaves_a_whole_state() {
         int before = 0;
         for (int kill = 0; kill < 8; kill++) {
             using (Process victim = Process.Start(new ProcessStartInfo("dotnet", [typeof(StoreTests).Assembly.Location, FilePath]) { RedirectStandardOutput = true })!) {
@@ -40,7 +40,7 @@ public sealed class StoreTests : IDisposable {
     [InlineData("[1]")]
     [InlineData("{ \"account\": {")]
     [InlineData("{} {}")]
-    public void AFileThatIsNoStoreStaysAsItIs(string text) {
+    public void A_file_that_is_no_store_stays_as_it_is(string text) {
         File.WriteAllText(FilePath, text);
         Assert.StartsWith("JsonDocument.Parse failed : ", Assert.Throws<FormatException>(() => new LocalStore(null!, FilePath)).Message);
         Assert.Equal(text, File.ReadAllText(FilePath));
@@ -57,7 +57,7 @@ public sealed class StoreTests : IDisposable {
     [InlineData("{ _id: 'a' }", "{ _id: 'a', v: { $lt: NumberLong(3) } }", "{ $set: { v: 3 } }", "{ _id: 'a', v: 3 }")]
     [InlineData("{ _id: 'b' }", "{ _id: 'a' }", "{ $set: { _id: 'a' } }", "{ _id: 'a' }")]
     [InlineData("{ _id: 'a', n: 5 }", "{ _id: 'a' }", "{ $set: { m: 1 }, $inc: { n: 'x' } }", "fails")]
-    public void AWriteChangesWhatMatchesAndNothingElse(string stored, string query, string update, string? expected) {
+    public void A_write_changes_what_matches_and_nothing_else(string stored, string query, string update, string? expected) {
         BsonDocument document = BsonDocument.Parse(stored);
         var store = new LocalStore(null!, FilePath);
         store.DbInsertOneDoc("", "entities", document, null, null, null);
@@ -87,7 +87,7 @@ public sealed class StoreTests : IDisposable {
     [InlineData("$oid", "$oid")] // a type in the file's notation
     [InlineData("$$date", "$$date")]
     [InlineData("a\0b", "ab")]
-    public void ANameThatAPlayerMakesUpHarmsNobody(string name, string stored) {
+    public void A_name_that_a_player_makes_up_harms_nobody(string name, string stored) {
         BsonValue document = PropertyDocuments.ToBson(new Dictionary<string, object?> { [name] = 5L });
         var store = new LocalStore(null!, FilePath);
         store.SaveEntity("entities", stored, document.AsBsonDocument);
@@ -98,7 +98,7 @@ public sealed class StoreTests : IDisposable {
     }
 
     [Fact]
-    public void AFileHasOneStoreAtATime() {
+    public void A_file_has_one_store_at_a_time() {
         var store = new LocalStore(null!, FilePath);
         store.SaveEntity("account", "mira", new BsonDocument { { "_id", "mira" }, { "says", "a\r\nb" } });
         Assert.EndsWith("store.json is in use by another server", Assert.Throws<IOException>(() => new LocalStore(null!, FilePath)).Message);
@@ -117,7 +117,7 @@ public sealed class StoreTests : IDisposable {
     }
 
     [Fact]
-    public void AnEndedStoreWritesNoMore() {
+    public void An_ended_store_writes_no_more() {
         int timers = TimerManager.Instance.TotalTimerCount;
         var store = new LocalStore(null!, FilePath);
         Directory.CreateDirectory(FilePath + ".tmp"); // no write gets through

@@ -54,7 +54,7 @@ public sealed class LoginTests : IDisposable {
     }
 
     [Fact]
-    public void APlayerWaitsInTheQueueAndGetsTheSameFigureEachTime() {
+    public void A_player_waits_in_the_queue_and_gets_the_same_figure_each_time() {
         GameServer town = Start("town");
         _services.Waiting = 2;
         (PlayerClient client, Doorman account) = Knock(town, "Mira");
@@ -87,7 +87,7 @@ public sealed class LoginTests : IDisposable {
 
     /// <summary>However far a login has come: when its account ends, nobody stays behind, and the player can come again.</summary>
     [Fact]
-    public void ALoginCanEndAtAnyStep() {
+    public void A_login_can_end_at_any_step() {
         GameServer town = Start("town");
         for (int steps = 0; steps < 40; steps++) {
             (PlayerClient client, Doorman account) = Knock(town, "Mira");
@@ -102,7 +102,7 @@ public sealed class LoginTests : IDisposable {
     }
 
     [Fact]
-    public void APlayerChoosesAFigureOfHerOwnAndOnlyOnce() {
+    public void A_player_chooses_a_figure_of_her_own_and_only_once() {
         GameServer town = Start("town");
         (PlayerClient mira, _) = Knock(town, "Mira");
         _cluster.PollUntil(() => mira.Told.Contains("Welcome Mira 1"));
@@ -126,7 +126,7 @@ public sealed class LoginTests : IDisposable {
     [Theory]
     [InlineData(true)] // the figure is loaded without a client
     [InlineData(false)] // she goes before she has shown the proof
-    public void WhoeverLosesTheConnectionOnTheWayInStandsInTheWorldAllTheSame(bool inTheQueue) {
+    public void Whoever_loses_the_connection_on_the_way_in_stands_in_the_world_all_the_same(bool inTheQueue) {
         GameServer town = Start("town");
         _services.Waiting = inTheQueue ? 2 : 0;
         (PlayerClient client, Doorman account) = Knock(town, "Mira");
@@ -151,7 +151,7 @@ public sealed class LoginTests : IDisposable {
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void AFigureMovesToAnotherServerWithAllThatItHas(bool disconnects) {
+    public void A_figure_moves_to_another_server_with_all_that_it_has(bool disconnects) {
         GameServer town = Start("town"), island = Start("island");
         town.TeleportDisconnect = island.TeleportDisconnect = disconnects;
         (PlayerClient client, _) = Knock(town, "Mira");
@@ -184,7 +184,7 @@ public sealed class LoginTests : IDisposable {
     }
 
     [Fact]
-    public void AFigureThatCantLeaveIsStoredAndLoggedOut() {
+    public void A_figure_that_cant_leave_is_stored_and_logged_out() {
         GameServer town = Start("town");
         (PlayerClient client, _) = Knock(town, "Mira");
         _cluster.PollUntil(() => client.Owner is Guest { Visits: 1 });
@@ -200,7 +200,7 @@ public sealed class LoginTests : IDisposable {
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void WhoeverLeavesForASpaceThatHasClosedCanComeInAgain(bool disconnects) {
+    public void Whoever_leaves_for_a_space_that_has_closed_can_come_in_again(bool disconnects) {
         GameServer town = Start("town"), island = Start("island");
         town.TeleportDisconnect = island.TeleportDisconnect = disconnects;
         (PlayerClient client, _) = Knock(town, "Mira");
@@ -216,7 +216,7 @@ public sealed class LoginTests : IDisposable {
     }
 
     [Fact]
-    public void ALoginEndsWithAnAnswerThatNobodyUnderstands() {
+    public void A_login_ends_with_an_answer_that_nobody_understands() {
         GameServer town = Start("town");
         _services.Sessions["Mira"] = ("BindNobody", new LoginInfo());
         (PlayerClient client, Doorman account) = Knock(town, "Mira");

@@ -14,7 +14,7 @@ public sealed class SpaceTests : IDisposable {
     [Theory]
     [InlineData(AOINotifyPolicy.PUSH)]
     [InlineData(AOINotifyPolicy.PULL)]
-    public void ClientsShowWhoIsNear(AOINotifyPolicy policy) {
+    public void Clients_show_who_is_near(AOINotifyPolicy policy) {
         GameServer town = _cluster.Start();
         town.AOINotifyPolicy = policy;
         BaseSpace[] spaces = [town.CreateEntity<Square>("Square"), town.CreateEntity<Square>("Square")];

@@ -66,7 +66,8 @@ public sealed class HostilePlayerTests : IDisposable {
     [Fact]
     public void Whoever_cannot_show_who_she_is_hears_nothing_that_is_for_others() {
         VexmoorClient stranger = Stranger();
-        byte[] answer = Call(stranger, "KestrixGate", "bind", MessagePackSerializer.Serialize(new GameClient.ClientBindRequest { Id = "mira", Auth = [1, 2, 3] }));
+        var request = new GameClient.ClientBindRequest { Id = "mira", Auth = [1, 2, 3] };
+        byte[] answer = Call(stranger, "KestrixGate", "bind", MessagePackSerializer.Serialize(request));
         Assert.Equal(false, MessagePackSerializer.Deserialize<MicroResponse>(answer).Ret![0]);
         _run.Gate.Do("push News \"secret\"");
         _run.For(200);

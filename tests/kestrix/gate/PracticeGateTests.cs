@@ -86,7 +86,8 @@ public class PracticeGateTests {
         foreach (System.Net.Sockets.TcpClient one in silent) one.Dispose();
 
         static bool IsGone(System.Net.Sockets.TcpClient client) {
-            try { return client.GetStream().ReadByte() < 0; } catch (IOException e) { return e.InnerException is SocketException { SocketErrorCode: SocketError.ConnectionReset }; }
+            try { return client.GetStream().ReadByte() < 0; }
+            catch (IOException e) { return e.InnerException is SocketException { SocketErrorCode: SocketError.ConnectionReset }; }
         }
     }
 
@@ -182,9 +183,11 @@ public class PracticeGateTests {
     public void Whoever_asks_and_never_reads_is_given_up() {
         using PracticeGate gate = Open();
         using var greedy = new System.Net.Sockets.TcpClient("127.0.0.1", gate.Port);
-        static byte[] Frame(int call, IMessage message) => [.. BitConverter.GetBytes(2 + message.CalculateSize()), .. BitConverter.GetBytes((ushort)call), .. message.ToByteArray()];
+        static byte[] Frame(int call, IMessage message) =>
+            [.. BitConverter.GetBytes(2 + message.CalculateSize()), .. BitConverter.GetBytes((ushort)call), .. message.ToByteArray()];
         greedy.GetStream().Write(Frame(3, new ConnectServerReq()));
-        byte[] frame = Frame(IClientGateMicroServiceStub.MICRO_REQUEST, new MsRequest { Rid = 1, Service = "EchoService", Method = "x", Params = ByteString.CopyFrom(new byte[4 << 20]) });
+        byte[] frame = Frame(IClientGateMicroServiceStub.MICRO_REQUEST,
+            new MsRequest { Rid = 1, Service = "EchoService", Method = "x", Params = ByteString.CopyFrom(new byte[4 << 20]) });
         Assert.ThrowsAny<IOException>(() => {
             for (int i = 0; i < 100; i++) greedy.GetStream().Write(frame);
         });

@@ -65,7 +65,8 @@ public sealed class ContentBuildTests : IDisposable {
         Put("other/far.scene.json", """{ "objects": [] }""");
         Put("other/boat.object.json", """{ "name": "Boat" }""");
         Assert.Empty(new ContentBuild(folder + "/in", folder + "/out", folder + "/cache", "", told.Add, onlyReached: folder + "/user").Run());
-        Assert.Equal(bundles, Directory.GetFiles(folder + "/out", "*.bundle").Select(static f => Path.GetFileNameWithoutExtension(f)).Order(StringComparer.Ordinal));
+        Assert.Equal(bundles,
+            Directory.GetFiles(folder + "/out", "*.bundle").Select(static f => Path.GetFileNameWithoutExtension(f)).Order(StringComparer.Ordinal));
         using var town = new FileStream(folder + "/out/town.bundle", FileMode.Open);
         Assert.Equal(first == "bay", new StreamReader(town).ReadToEnd().Contains("never"));
     }

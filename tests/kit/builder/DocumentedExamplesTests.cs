@@ -41,7 +41,8 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
     [Fact]
     public void Forms_of_content_files() {
         foreach (string picture in (string[])["wood.png", "leaf.png", "ui/plate.png", "ui/icons/bell.png"]) Put(picture, new Texture2D(16, 16).ToPng());
-        foreach (string shipped in (string[])["showcase/ground-earth.png", "materials/sky.json", "materials/sky.glsl", "materials/painted.json"]) Put(shipped, File.ReadAllBytes(Path.Combine(Project, "content", shipped)));
+        foreach (string shipped in (string[])["showcase/ground-earth.png", "materials/sky.json", "materials/sky.glsl", "materials/painted.json"])
+            Put(shipped, File.ReadAllBytes(Path.Combine(Project, "content", shipped)));
         string page = File.ReadAllText(Path.Combine(Project, "docs/content.md"));
         var files = Block().Matches(page).SelectMany(static b => NamedFile().Matches(b.Groups[1].Value)).ToList();
         Assert.True(files.Count > 10);
@@ -61,7 +62,8 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
         // Each script of the other pages is to be the module of this scene.
         string scene = files[0].Groups[2].Value;
         var modules = new List<string>();
-        foreach (Match block in ((string[])["making.md", "servers.md"]).SelectMany(static page => AnyBlock().Matches(File.ReadAllText(Path.Combine(Project, "docs", page)))))
+        string[] pages = ["making.md", "servers.md"];
+        foreach (Match block in pages.SelectMany(static page => AnyBlock().Matches(File.ReadAllText(Path.Combine(Project, "docs", page)))))
             foreach (Match file in NamedFile().Matches(block.Groups[1].Value)) {
                 Put(file.Groups[1].Value, file.Groups[2].Value);
                 string name = Path.GetFileName(file.Groups[1].Value).Split('.')[0];

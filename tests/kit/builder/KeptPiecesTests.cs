@@ -25,7 +25,9 @@ public sealed class KeptPiecesTests : IDisposable {
         var told = new List<string>();
         string to = $"{folder}/{name}";
         Assert.Empty(new ContentBuild(folder + "/in", to, to + ".cache", "", told.Add).Run());
-        return (told, Directory.GetFiles(to, "*", SearchOption.AllDirectories).ToDictionary(file => Path.GetRelativePath(to, file), static file => Convert.ToHexString(System.Security.Cryptography.SHA256.HashData(File.ReadAllBytes(file)))));
+        return (told, Directory.GetFiles(to, "*", SearchOption.AllDirectories).ToDictionary(file => Path.GetRelativePath(to, file), DigestOf));
+
+        static string DigestOf(string file) => Convert.ToHexString(System.Security.Cryptography.SHA256.HashData(File.ReadAllBytes(file)));
     }
 
     void PutTown(string crate) => Put("town.scene.json", $$"""
@@ -37,7 +39,8 @@ public sealed class KeptPiecesTests : IDisposable {
 
     [Fact]
     public void A_world_is_made_anew_only_round_what_has_moved_and_is_the_same_as_if_all_of_it_was() {
-        Put("house.mesh.json", """{ "light": 2, "shapes": [ { "shape": "Box", "size": [8, 5, 6], "position": [0, 2.5, 0] }, { "shape": "Box", "size": [60, 0.2, 60] } ] }""");
+        Put("house.mesh.json",
+            """{ "light": 2, "shapes": [ { "shape": "Box", "size": [8, 5, 6], "position": [0, 2.5, 0] }, { "shape": "Box", "size": [60, 0.2, 60] } ] }""");
         Put("crate.mesh.json", """{ "shapes": [ { "shape": "Box", "size": [1, 1, 1], "position": [0, 0.6, 0] } ] }""");
         Put("wood.json", """{ "type": "Material", "shader": "Standard" }""");
         Put("town.light.json", """{ "picture": "shade.png", "level": "game/a/land.level.json" }""");
@@ -46,7 +49,8 @@ public sealed class KeptPiecesTests : IDisposable {
             { "ground": "game/a/flat.ground.json", "terrain": { "size": [128, 100, 128], "material": "wood.json", "layers": ["grass", "sand"] }, "light": { "sun": [[4, -60], [50, 0], [10, 60]], "metres": 0.5, "sets": { "day": {} } },
               "growth": [ { "mesh": "crate.mesh.json", "materials": ["wood.json"], "on": ["grass"], "apart": 20, "solid": 1 } ], "walk": { "scenes": ["town.scene.json"], "from": [-60, -60], "to": [60, 60] } }
             """);
-        Put("land.map.json", """{ "level": "game/a/land.level.json", "scenes": ["town.scene.json"], "pictures": { "land_pathfind": { "at": [0, 0], "tall": 200, "size": [1024, 512] } } }""");
+        Put("land.map.json",
+            """{ "level": "game/a/land.level.json", "scenes": ["town.scene.json"], "pictures": { "land_pathfind": { "at": [0, 0], "tall": 200, "size": [1024, 512] } } }""");
         PutTown("\"name\": \"Crate\", \"position\": [20, 0, 4]");
         var before = Build("out").Files;
         PutTown("\"name\": \"Crate\", \"position\": [7, 0, 5]");

@@ -71,7 +71,8 @@ public sealed class PatchBuildTests : ResourceTest {
 
         // The feed is the one that games accept.
         LauncherConfig.UpdateBuildConfig("town_server", "bay.example");
-        string place = AndroidQaCdnUpdates.ConfigUrls[0], feed = AndroidQaCdnUpdates.WithPlaces(File.ReadAllText(Folder + "/delivery" + new Uri(place).AbsolutePath), place);
+        string place = AndroidQaCdnUpdates.ConfigUrls[0];
+        string feed = AndroidQaCdnUpdates.WithPlaces(File.ReadAllText(Folder + "/delivery" + new Uri(place).AbsolutePath), place);
         string digest = File.ReadAllText(Path.Combine(Shipped, ContentTree.DigestFile));
         Assert.True(AndroidQaCdnUpdates.Validate(feed.Replace(Product.Identifier, Engine.App.Options.Identifier), "na", digest, "1.1.0", out string reason), reason);
         LauncherConfig.UpdateBuildConfig("town_server", "");
@@ -116,9 +117,12 @@ public sealed class PatchBuildTests : ResourceTest {
 
         HashSet<(int Release, uint Patch)> Versions() {
             var found = new HashSet<(int, uint)>();
-            for (int release = 1; release <= 3; release++)
-                if (DeliveryTree.FeedOf(delivery + "/android/rodavadezov2689684/na-full-en-r1/clientconfig.json", ShippedContent.Of($"{Folder}/game {release}/content").Tree) is { } feed
-                    && LauncherUtils.ParseVersion((string)JsonNode.Parse(File.ReadAllText(feed))!["data"]!["client_config"]!["latest_version"]!, out _, out _, out uint patch)) found.Add((release, patch));
+            for (int release = 1; release <= 3; release++) {
+                string tree = ShippedContent.Of($"{Folder}/game {release}/content").Tree;
+                if (DeliveryTree.FeedOf(delivery + "/android/rodavadezov2689684/na-full-en-r1/clientconfig.json", tree) is not { } feed) continue;
+                string latest = (string)JsonNode.Parse(File.ReadAllText(feed))!["data"]!["client_config"]!["latest_version"]!;
+                if (LauncherUtils.ParseVersion(latest, out _, out _, out uint patch)) found.Add((release, patch));
+            }
             return found;
         }
     }
@@ -132,7 +136,8 @@ public sealed class PatchBuildTests : ResourceTest {
         Put("scripts/town/lantern.lua", "return 'blue'");
         Put("scripts/town/gull.lua", "return 'caw'");
         Publish();
-        var refused = Assert.Throws<InvalidDataException>(() => new PatchBuild(new(Folder + "/delivery"), new PatchKeys(), ShippedContent.Of(Shipped), Folder + "/out").Write(1));
+        var refused = Assert.Throws<InvalidDataException>(() =>
+            new PatchBuild(new(Folder + "/delivery"), new PatchKeys(), ShippedContent.Of(Shipped), Folder + "/out").Write(1));
         Assert.Contains("town/lantern.lua", refused.Message);
         Assert.False(Directory.Exists(Folder + "/delivery"));
     }

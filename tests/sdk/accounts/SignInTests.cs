@@ -50,7 +50,9 @@ public sealed class SignInTests : AccountsTest {
         Result();
         string before = ZkSDKLogin.Token;
         var page = fault is "a closed page" or "an answer with another key" or "a proof of somebody else";
-        ZkSDKLogin.DoLogin(page ? LoginChannel.Fennix : LoginChannel.Account, false, fault == "no password" ? [] : new() { ["username"] = "Mira", ["password"] = fault == "a wrong password" ? AccountBook.WrongPassword : "lantern" });
+        string password = fault == "a wrong password" ? AccountBook.WrongPassword : "lantern";
+        ZkSDKLogin.DoLogin(page ? LoginChannel.Fennix : LoginChannel.Account, false,
+            fault == "no password" ? [] : new() { ["username"] = "Mira", ["password"] = password });
         if (fault == "a closed page") Tell("pageClosed", "");
         if (fault == "an answer with another key") Tell("fennixLogin", "00112233445566778899aabbccddeeff");
         if (fault == "a proof of somebody else") Tell("fennixLogin", Convert.ToHexString(CryptoUtil.AesEncrypt(SdkJson.Write(new { success = true, data = new { token = PracticeUsers.TicketOf("Jonas"), user_id = "Mira", action = "login" } }), Login.SignKey)));

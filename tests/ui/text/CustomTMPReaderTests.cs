@@ -28,7 +28,7 @@ public unsafe class CustomTMPReaderTests {
     }
 
     [Fact]
-    public void ADamagedFileIsGivenUpOnce() {
+    public void A_damaged_file_is_given_up_once() {
         int faults = 0;
         void Count(string text, string stack, LogKind kind) => faults += kind == LogKind.Error ? 1 : 0;
         Log.Written += Count;
@@ -44,7 +44,7 @@ public unsafe class CustomTMPReaderTests {
     }
 
     [Fact]
-    public void FillsCharactersOfAFont() {
+    public void Fills_characters_of_a_font() {
         using var reader = Reader();
         Assert.Equal([2, 3, 1], new uint[] { 0, 0x6587, 0x80000000 }.Select(character => {
             var glyph = new Glyph();
@@ -59,7 +59,7 @@ public unsafe class CustomTMPReaderTests {
     }
 
     [Fact]
-    public void ANewReaderTakesOverFromTheOld() {
+    public void A_new_reader_takes_over_from_the_old() {
         var manager = CustomFormatReaderManager.Instance;
         IGlyphSource source = manager;
         CustomTMPReader first = Reader(), second = Reader();

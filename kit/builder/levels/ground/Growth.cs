@@ -10,7 +10,8 @@ namespace Builder;
 sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
     const int Block = 32;                               // metres
 
-    internal static readonly string[] Names = ["mesh", "close", "materials", "apart", "on", "slope", "height", "size", "share", "clumps", "solid", "quality", "grass", "road", "beside", "sides", "from", "to", "turn", "layer", "gates"];
+    internal static readonly string[] Names =
+        ["mesh", "close", "materials", "apart", "on", "slope", "height", "size", "share", "clumps", "solid", "quality", "grass", "road", "beside", "sides", "from", "to", "turn", "layer", "gates"];
 
     readonly int blocks = (int)(ground.Size / Block) + 1;
     float[]? toRoad;                                    // from the middle of each block
@@ -73,7 +74,8 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
         int count = 0, gate = rule.Get("gates") is { } gates ? Math.Max(2, (int)(gates.Number / apart)) : int.MaxValue;
         for (float along = from; along + apart <= to; along += apart, count++)
             foreach (int side in (ReadOnlySpan<int>)[1, -1]) {
-                if (count % gate == gate - 1 || sides == "left" && side < 0 || sides == "right" && side > 0 || sides == "turns" && side > 0 != (count % 2 == 0)) continue;
+                bool isOtherSide = sides switch { "left" => side < 0, "right" => side > 0, "turns" => side > 0 != (count % 2 == 0), _ => false };
+                if (isOtherSide || count % gate == gate - 1) continue;
                 Vector3 start = Beside(along, side), end = Beside(along + apart, side), way = end - start;
                 if (!ground.IsOpen(new(start.X, start.Z))) continue;
                 bool leans = turn == 0;

@@ -22,7 +22,8 @@ sealed class LightNeighbours(List<LitMesh> meshes, List<Matrix4> places, List<La
     public string KeyOf(int thing, Bounds box) {
         using var key = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
         Add(thing);
-        var near = Bounds.Between(box.Min - new Vector3(SkyShade.Reach, SkyShade.ReachDown, SkyShade.Reach) - new Vector3(Slack), box.Max + new Vector3(SkyShade.Reach + Slack));
+        var near = Bounds.Between(box.Min - new Vector3(SkyShade.Reach, SkyShade.ReachDown, SkyShade.Reach) - new Vector3(Slack),
+            box.Max + new Vector3(SkyShade.Reach + Slack));
         var ways = new List<Bounds>();                  // to each lamp that reaches it
         foreach (var lamp in lamps) {
             if (Vector3.Distance(Vector3.Clamp(lamp.Position, box.Min, box.Max), lamp.Position) > lamp.Range + Slack) continue;
@@ -31,7 +32,8 @@ sealed class LightNeighbours(List<LitMesh> meshes, List<Matrix4> places, List<La
             way.Include(lamp.Position);
             ways.Add(way);
         }
-        for (int i = 0; i < boxes.Length; i++) if (i != thing && (near.Overlaps(boxes[i]) || ways.Exists(w => w.Overlaps(boxes[i])) || MayShade(boxes[i], box))) Add(i);
+        for (int i = 0; i < boxes.Length; i++)
+            if (i != thing && (near.Overlaps(boxes[i]) || ways.Exists(w => w.Overlaps(boxes[i])) || MayShade(boxes[i], box))) Add(i);
         foreach (var one in suns) key.AppendData(MemoryMarshal.AsBytes([one]));
         return Convert.ToHexString(key.GetHashAndReset());
 
@@ -56,5 +58,6 @@ sealed class LightNeighbours(List<LitMesh> meshes, List<Matrix4> places, List<La
         return false;
     }
 
-    float Between { get; } = Enumerable.Range(1, Suns - 1).Max(i => MathF.Acos(Math.Clamp(Vector3.Dot(sun.At((i - 1) / (Suns - 1f)), sun.At(i / (Suns - 1f))), -1, 1)));
+    float Between { get; } =
+        Enumerable.Range(1, Suns - 1).Max(i => MathF.Acos(Math.Clamp(Vector3.Dot(sun.At((i - 1) / (Suns - 1f)), sun.At(i / (Suns - 1f))), -1, 1)));
 }

@@ -38,7 +38,10 @@ sealed class SceneLight(List<Vector2> sun) {
         var way = new SunWay(sun);
         var neighbours = new LightNeighbours(meshes, places, Lamps, way);
         var shade = new Lazy<SkyShade>(() => new(meshes.Select((m, i) => (m.Places, m.Corners, places[i]))));
-        byte[][] seen = file.Pieces("light", [.. parts.AsParallel().AsOrdered().Select(p => $"{Version} {Square} {p.Pixels[0]} {neighbours.KeyOf(lit[p.Thing], p.Box)}")], i => Look(parts[i], lit[parts[i].Thing], shade.Value, way));
+        string[] keys = [
+            .. parts.AsParallel().AsOrdered().Select(p => $"{Version} {Square} {p.Pixels[0]} {neighbours.KeyOf(lit[p.Thing], p.Box)}")
+        ];
+        byte[][] seen = file.Pieces("light", keys, i => Look(parts[i], lit[parts[i].Thing], shade.Value, way));
         for (int i = 0; i < parts.Length; i++) {
             var own = MemoryMarshal.Cast<byte, Vector4>(seen[i]);
             for (int p = 0; p < own.Length; p++) light[parts[i].Thing][parts[i].Pixels[p]] = own[p];
@@ -67,8 +70,13 @@ sealed class SceneLight(List<Vector2> sun) {
         var (charts, place) = (meshes[thing].Charts!, places[thing]);
         for (int low = 0; low < charts.Height; low += Square)
             for (int left = 0; left < charts.Width; left += Square) {
-                int[] pixels = [.. from y in Enumerable.Range(low, Math.Min(Square, charts.Height - low)) from x in Enumerable.Range(left, Math.Min(Square, charts.Width - left))
-                    let at = y * charts.Width + x where charts.Spots[at].Normal != default select at];
+                int[] pixels = [
+                    .. from y in Enumerable.Range(low, Math.Min(Square, charts.Height - low))
+                    from x in Enumerable.Range(left, Math.Min(Square, charts.Width - left))
+                    let at = y * charts.Width + x
+                    where charts.Spots[at].Normal != default
+                    select at
+                ];
                 if (pixels.Length == 0) continue;
                 var box = new Bounds(place.Point(charts.Spots[pixels[0]].Place), default);
                 foreach (int i in pixels) box.Include(place.Point(charts.Spots[i].Place));

@@ -14,7 +14,8 @@ namespace Builder;
 sealed class SkyShade {
     const int Rays = 40, Probing = 8;                   // of these the ones that tell whether a place is inside of something
     const int Spread = 3, Softer = 2;                   // pixels that light goes on for inside of walls and under the ground; how often it is mixed with that beside it
-    public const float Reach = 10, ReachDown = 3, Farthest = 300;       // metres within which something is in the way of the sky, upwards and downwards; and that a shadow is long
+    // Metres within which something is in the way of the sky, upwards and downwards; and that a shadow is long.
+    public const float Reach = 10, ReachDown = 3, Farthest = 300;
     const float Strength = 1.2f;                        // as the eye likes it
     const float Off = 0.03f, Lantern = 0.7f;            // metres off the surface where rays begin, and before a lamp where they end: that hangs in something
 

@@ -33,10 +33,13 @@ sealed class WalkImporter : IImporter {
         foreach (var place in rules.Get("reach")?.Members ?? []) Check(place.Name, Ground.Place(place.Value), 1, place.Value);
         foreach (string name in ground?.PlaceNames ?? [])
             if (ground!.Place(name)! is var place && Vector2.Clamp(place.Centre, from, to) == place.Centre) Check(name, place.Centre, place.Radius, rules);
-        foreach (var (place, other) in map.Detours(MostDetour)) file.Faults.Add(new(rules.File, rules.Line, $"from {place.X}, {place.Y} to {other.X}, {other.Y} beside it one walks more than {MostDetour} m, and only a ledge lies between them"));
+        foreach (var (place, other) in map.Detours(MostDetour))
+            file.Faults.Add(new(rules.File, rules.Line, $"from {place.X}, {place.Y} to {other.X}, {other.Y} beside it "
+                + $"one walks more than {MostDetour} m, and only a ledge lies between them"));
         string called = file.Path[..(file.Path.LastIndexOf('/') + 1)] + AssetData.NameOf(file.Path).ToLowerInvariant();
         file.AddFor(called + "_dynamicmapdata.bytes", typeof(TextAsset), map.ToFile(), compress: false);
-        file.AddFor(called + "_waypointruntimedata.bytes", typeof(TextAsset), file.Once("net", $"{WalkNet.Version} {points?.Key} {map.Key}", () => new WalkNet(map, ground).ToFile()), compress: false);
+        byte[] net = file.Once("net", $"{WalkNet.Version} {points?.Key} {map.Key}", () => new WalkNet(map, ground).ToFile());
+        file.AddFor(called + "_waypointruntimedata.bytes", typeof(TextAsset), net, compress: false);
 
         void Check(string name, Vector2 centre, float radius, ContentNode node) {
             for (float x = -radius; x <= radius; x++)

@@ -176,8 +176,12 @@ sealed class WalkMap {
     public List<(Vector2 From, Vector2 To)> Detours(int farthest) {
         var found = new List<(Vector2 From, Vector2 To)>();
         for (int slot = 0; slot < heights.Length; slot++)
-            for (int d = 0; d < 2 && IsThere(slot) && pieces[slot] == MainPiece; d++)
-                if (BeyondLedge(slot, d) is >= 0 and var other && PlaceOf(slot) is var place && !found.Exists(f => Vector2.Distance(f.From, place) < farthest) && !IsNear(slot, other, farthest)) found.Add((place, PlaceOf(other)));
+            for (int d = 0; d < 2 && IsThere(slot) && pieces[slot] == MainPiece; d++) {
+                if (BeyondLedge(slot, d) is not (>= 0 and var other)) continue;
+                var place = PlaceOf(slot);
+                if (found.Exists(f => Vector2.Distance(f.From, place) < farthest) || IsNear(slot, other, farthest)) continue;
+                found.Add((place, PlaceOf(other)));
+            }
         return found;
     }
 
@@ -201,7 +205,8 @@ sealed class WalkMap {
         var open = new Queue<int>([from]);
         while (open.TryDequeue(out int slot)) {
             if (slot == to) return true;
-            if (steps[slot] < farthest) for (int d = 0; d < 4; d++) if (Next(slot, d) is >= 0 and var next && steps.TryAdd(next, steps[slot] + 1)) open.Enqueue(next);
+            for (int d = 0; d < 4 && steps[slot] < farthest; d++)
+                if (Next(slot, d) is >= 0 and var next && steps.TryAdd(next, steps[slot] + 1)) open.Enqueue(next);
         }
         return false;
     }

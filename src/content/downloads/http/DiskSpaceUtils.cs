@@ -22,7 +22,8 @@ public static class DiskSpaceUtils {
     public static bool IsEnoughDiskSpace_Android(ulong totalRequiredBytes, bool showLog) {
         try {
             ulong available = FreeBytes(GetExternalStoragePath());
-            if (showLog) AssetLogger.ReleaseLog($"[DiskSpace][Android] Available: {available}, Required: {totalRequiredBytes}, blockSize: 1, getAvailableBlocksLong: {available}");
+            if (showLog) AssetLogger.ReleaseLog($"[DiskSpace][Android] Available: {available}, Required: {totalRequiredBytes}, "
+                + $"blockSize: 1, getAvailableBlocksLong: {available}");
             return available >= totalRequiredBytes || available == 0;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException or ArgumentException) {
             AssetLogger.ReleaseLogError($"[DiskSpace][Android] Failed: {e}");

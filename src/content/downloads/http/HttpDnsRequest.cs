@@ -49,11 +49,15 @@ public sealed class HttpDnsRequest : IDisposable {
 
     // ---- routines ----
 
-    public static IEnumerator DownloadBytesCoroutine(string url, Action<bool, byte[]?> onComplete, int timeout = DefaultTimeout, int retryCount = 3, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) =>
+    public static IEnumerator DownloadBytesCoroutine(
+        string url, Action<bool, byte[]?> onComplete, int timeout = DefaultTimeout, int retryCount = 3,
+        Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) =>
         DownloadBytesCoroutine([url], onComplete, timeout, retryCount, headers, body);
 
     /// <summary>What the first address gives that answers. The body is sent as the query of the address; 0 milliseconds mean no limit.</summary>
-    public static IEnumerator DownloadBytesCoroutine(IReadOnlyList<string>? urls, Action<bool, byte[]?> onComplete, int timeout = DefaultTimeout, int retryCount = 3, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) {
+    public static IEnumerator DownloadBytesCoroutine(
+        IReadOnlyList<string>? urls, Action<bool, byte[]?> onComplete, int timeout = DefaultTimeout, int retryCount = 3,
+        Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) {
         if (urls is not { Count: > 0 }) {
             AssetLogger.ReleaseLogError($"{Tag} URL list is empty");
             onComplete(false, null);
@@ -65,21 +69,32 @@ public sealed class HttpDnsRequest : IDisposable {
         onComplete(data != null, data);
     }
 
-    public static IEnumerator DownloadTextCoroutine(string url, Action<bool, string?> onComplete, int timeout = DefaultTimeout, int retryCount = 3, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) =>
+    public static IEnumerator DownloadTextCoroutine(
+        string url, Action<bool, string?> onComplete, int timeout = DefaultTimeout, int retryCount = 3,
+        Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) =>
         DownloadTextCoroutine([url], onComplete, timeout, retryCount, headers, body);
 
-    public static IEnumerator DownloadTextCoroutine(IReadOnlyList<string>? urls, Action<bool, string?> onComplete, int timeout = DefaultTimeout, int retryCount = 3, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) =>
+    public static IEnumerator DownloadTextCoroutine(
+        IReadOnlyList<string>? urls, Action<bool, string?> onComplete, int timeout = DefaultTimeout, int retryCount = 3,
+        Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) =>
         DownloadBytesCoroutine(urls, (success, data) => Decode(success, data, onComplete, "UTF8", TextOf), timeout, retryCount, headers, body);
 
-    public static IEnumerator DownloadBase64ConfigCoroutine(string url, Action<bool, string?> onComplete, int timeout = DefaultTimeout, int retryCount = 3, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) =>
+    public static IEnumerator DownloadBase64ConfigCoroutine(
+        string url, Action<bool, string?> onComplete, int timeout = DefaultTimeout, int retryCount = 3,
+        Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) =>
         DownloadBase64ConfigCoroutine([url], onComplete, timeout, retryCount, headers, body);
 
     /// <summary>A text that is sent wrapped in Base64.</summary>
-    public static IEnumerator DownloadBase64ConfigCoroutine(IReadOnlyList<string>? urls, Action<bool, string?> onComplete, int timeout = DefaultTimeout, int retryCount = 3, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) =>
-        DownloadBytesCoroutine(urls, (success, data) => Decode(success, data, onComplete, "Base64", static bytes => TextOf(Convert.FromBase64String(TextOf(bytes)))), timeout, retryCount, headers, body);
+    public static IEnumerator DownloadBase64ConfigCoroutine(
+        IReadOnlyList<string>? urls, Action<bool, string?> onComplete, int timeout = DefaultTimeout, int retryCount = 3,
+        Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) =>
+        DownloadBytesCoroutine(
+            urls, (success, data) => Decode(success, data, onComplete, "Base64", static bytes => TextOf(Convert.FromBase64String(TextOf(bytes)))),
+            timeout, retryCount, headers, body);
 
     /// <summary>A text from one address.</summary>
-    public static IEnumerator GetCoroutine(string? url, Action<bool, string?> onComplete, int timeoutMs = 10_000, int retryCount = 3, Dictionary<string, string>? headers = null) {
+    public static IEnumerator GetCoroutine(
+        string? url, Action<bool, string?> onComplete, int timeoutMs = 10_000, int retryCount = 3, Dictionary<string, string>? headers = null) {
         if (string.IsNullOrEmpty(url)) {
             onComplete(false, "URL is empty");
             yield break;
@@ -91,7 +106,9 @@ public sealed class HttpDnsRequest : IDisposable {
     }
 
     // Every address once in each round. What comes goes to the callback; nothing comes when all fail.
-    static IEnumerator AskInRounds(IReadOnlyList<string> urls, string kind, int timeout, int retryCount, Dictionary<string, string>? headers, Dictionary<string, string>? body, Action<byte[]> onData) {
+    static IEnumerator AskInRounds(
+        IReadOnlyList<string> urls, string kind, int timeout, int retryCount, Dictionary<string, string>? headers,
+        Dictionary<string, string>? body, Action<byte[]> onData) {
         for (int round = 1; round <= retryCount; round++) {
             for (int i = 0; i < urls.Count; i++) {
                 string url = LuaHotfixRequestUtils.FormatGetUrl(urls[i], body), named = $"{Tag} {kind}URL[{i}] path:{PathOf(urls[i])}";
@@ -99,7 +116,8 @@ public sealed class HttpDnsRequest : IDisposable {
                 foreach (var (name, value) in headers ?? []) message.Headers.TryAddWithoutValidation(name, value);
                 using var limit = new CancellationTokenSource();
                 if (timeout > 0) limit.CancelAfter(timeout);
-                var answer = Begin(() => HttpGetTask(url, message, limit.Token), fault => AssetLogger.ReleaseLogError($"{named} create request exception: {fault}"));
+                var answer = Begin(() => HttpGetTask(url, message, limit.Token),
+                    fault => AssetLogger.ReleaseLogError($"{named} create request exception: {fault}"));
                 while (!answer.IsCompleted && !limit.IsCancellationRequested) yield return null;
                 if (!answer.IsCompleted) AssetLogger.ReleaseLogWarning($"{named} timeout({timeout}ms), trying next URL");
                 while (!answer.IsCompleted) yield return null;
@@ -133,7 +151,9 @@ public sealed class HttpDnsRequest : IDisposable {
     }
 
     /// <summary>Sends a file as the only part of a form, and gives the answer's text.</summary>
-    public static IEnumerator UploadFileCoroutine(string? url, string filePath, Action<bool, string?> onComplete, int timeout = DefaultTimeout, int retryCount = 3, Dictionary<string, string>? headers = null) {
+    public static IEnumerator UploadFileCoroutine(
+        string? url, string filePath, Action<bool, string?> onComplete, int timeout = DefaultTimeout, int retryCount = 3,
+        Dictionary<string, string>? headers = null) {
         if (string.IsNullOrEmpty(url) || !File.Exists(filePath)) {
             onComplete(false, string.IsNullOrEmpty(url) ? "URL is empty" : "File not found: " + filePath);
             yield break;
@@ -147,8 +167,11 @@ public sealed class HttpDnsRequest : IDisposable {
         for (int attempt = 1; attempt <= retryCount; attempt++) {
             var part = new ByteArrayContent(reading.Result);
             part.Headers.ContentType = new MediaTypeHeaderValue("application/octet-stream");
-            using var message = new HttpRequestMessage(HttpMethod.Post, (Uri?)null) { Content = new MultipartFormDataContent { { part, "file", Path.GetFileName(filePath) } } };
-            foreach (var (name, value) in headers ?? []) if (!message.Headers.TryAddWithoutValidation(name, value)) message.Content.Headers.TryAddWithoutValidation(name, value);
+            using var message = new HttpRequestMessage(HttpMethod.Post, (Uri?)null) {
+                Content = new MultipartFormDataContent { { part, "file", Path.GetFileName(filePath) } }
+            };
+            foreach (var (name, value) in headers ?? [])
+                if (!message.Headers.TryAddWithoutValidation(name, value)) message.Content.Headers.TryAddWithoutValidation(name, value);
             using var limit = new CancellationTokenSource();
             if (timeout > 0) limit.CancelAfter(timeout);
             var answer = Begin(() => HttpPostTask(url, message, limit.Token), fault => AssetLogger.ReleaseLogError($"{Tag} Upload: {fault}"));
@@ -173,7 +196,8 @@ public sealed class HttpDnsRequest : IDisposable {
         onComplete(false, $"Upload failed after {retryCount} attempts");
     }
 
-    internal static void DecodeText(string tag, bool success, byte[]? data, Action<bool, string?> onComplete) => Decode(success, data, onComplete, "UTF8", TextOf, tag);
+    internal static void DecodeText(string tag, bool success, byte[]? data, Action<bool, string?> onComplete) =>
+        Decode(success, data, onComplete, "UTF8", TextOf, tag);
 
     static string TextOf(byte[] data) => s_strictUtf8.GetString(data);
     static readonly UTF8Encoding s_strictUtf8 = new(false, throwOnInvalidBytes: true);
@@ -181,7 +205,9 @@ public sealed class HttpDnsRequest : IDisposable {
     static void Decode(bool success, byte[]? data, Action<bool, string?> onComplete, string form, Func<byte[], string> decode, string tag = Tag) {
         string? text = null;
         if (success && data != null)
-            try { text = decode(data); } catch (Exception e) when (e is FormatException or ArgumentException) { AssetLogger.ReleaseLogError($"{tag} {form} decode error: {e.Message}"); }
+            try { text = decode(data); } catch (Exception e) when (e is FormatException or ArgumentException) {
+                AssetLogger.ReleaseLogError($"{tag} {form} decode error: {e.Message}");
+            }
         onComplete(text != null, text);
     }
 
@@ -207,7 +233,8 @@ public sealed class HttpDnsRequest : IDisposable {
     }
 
     /// <summary>GET of several ranges at once.</summary>
-    public Task<HttpResponseMessage?> ReqMultiRangeAsync(string url, IReadOnlyList<RangeItemHeaderValue> ranges, CancellationToken ct) => ReqDataAsync(url, MultiCdnGateRouter.RangeOf(ranges), ct);
+    public Task<HttpResponseMessage?> ReqMultiRangeAsync(string url, IReadOnlyList<RangeItemHeaderValue> ranges, CancellationToken ct) =>
+        ReqDataAsync(url, MultiCdnGateRouter.RangeOf(ranges), ct);
 
     async Task<HttpResponseMessage?> Send(string url, RangeHeaderValue? range, CancellationToken ct) {
         using var request = new HttpRequestMessage(HttpMethod.Get, url) { Version = HttpVersion.Version20 };

@@ -8,7 +8,9 @@ namespace Client.Content;
 public static class HttpRequestUtils {
     // ---- whole answers, from the first of several addresses that gives one; routines for the main thread ----
 
-    public static IEnumerator DownloadBytesCoroutine(IReadOnlyList<string>? urls, Action<bool, byte[]?> onComplete, int timeout = HttpDnsRequest.DefaultTimeout, int retryCount = 3, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) {
+    public static IEnumerator DownloadBytesCoroutine(
+        IReadOnlyList<string>? urls, Action<bool, byte[]?> onComplete, int timeout = HttpDnsRequest.DefaultTimeout, int retryCount = 3,
+        Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) {
         if (LauncherConfig.UseHttpDns) {
             byte[]? data = null;
             yield return HttpDnsRequest.DownloadBytesCoroutine(urls, (_, bytes) => data = bytes, timeout, retryCount, headers, body);
@@ -20,7 +22,9 @@ public static class HttpRequestUtils {
         yield return Tq5WebRequest.DownloadBytesCoroutine(urls, onComplete, timeout, retryCount, headers, body);
     }
 
-    public static IEnumerator DownloadTextCoroutine(IReadOnlyList<string>? urls, Action<bool, string?> onComplete, int timeout = HttpDnsRequest.DefaultTimeout, int retryCount = 3, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) {
+    public static IEnumerator DownloadTextCoroutine(
+        IReadOnlyList<string>? urls, Action<bool, string?> onComplete, int timeout = HttpDnsRequest.DefaultTimeout, int retryCount = 3,
+        Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) {
         if (LauncherConfig.UseHttpDns) {
             string? text = null;
             yield return HttpDnsRequest.DownloadTextCoroutine(urls, (_, answer) => text = answer, timeout, retryCount, headers, body);
@@ -36,7 +40,8 @@ public static class HttpRequestUtils {
 
     public static Task<HttpResponseMessage> ReqDataAsync(string url, RangeHeaderValue? range, CancellationToken ct) => Ask(url, range, ct);
 
-    public static Task<HttpResponseMessage> ReqMultiRangeAsync(string url, IReadOnlyList<RangeItemHeaderValue> ranges, CancellationToken ct) => Ask(url, MultiCdnGateRouter.RangeOf(ranges), ct);
+    public static Task<HttpResponseMessage> ReqMultiRangeAsync(string url, IReadOnlyList<RangeItemHeaderValue> ranges, CancellationToken ct) =>
+        Ask(url, MultiCdnGateRouter.RangeOf(ranges), ct);
 
     static async Task<HttpResponseMessage> Ask(string url, RangeHeaderValue? range, CancellationToken ct) {
         if (LauncherConfig.UseHttpDns) {

@@ -46,7 +46,8 @@ public sealed class MultiCdnGateRouter : IDisposable {
     }
 
     /// <summary>GET of several ranges at once; the caller takes the answer apart.</summary>
-    public Task<HttpResponseMessage> ReqMultiRangeAsync(string url, IReadOnlyList<RangeItemHeaderValue> ranges, CancellationToken ct) => ReqDataAsync(url, RangeOf(ranges), ct);
+    public Task<HttpResponseMessage> ReqMultiRangeAsync(string url, IReadOnlyList<RangeItemHeaderValue> ranges, CancellationToken ct) =>
+        ReqDataAsync(url, RangeOf(ranges), ct);
 
     internal static RangeHeaderValue RangeOf(IReadOnlyList<RangeItemHeaderValue> ranges) {
         var range = new RangeHeaderValue { Unit = "bytes" };

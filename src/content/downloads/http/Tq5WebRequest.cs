@@ -12,7 +12,9 @@ public static class Tq5WebRequest {
     static readonly Wait s_roundPause = Wait.RealSeconds(0.3f);
 
     /// <summary>The limit counts in whole seconds: below a thousand milliseconds there is none.</summary>
-    public static IEnumerator DownloadBytesCoroutine(IReadOnlyList<string>? urls, Action<bool, byte[]?> onComplete, int timeout = HttpDnsRequest.DefaultTimeout, int retryCount = 3, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) {
+    public static IEnumerator DownloadBytesCoroutine(
+        IReadOnlyList<string>? urls, Action<bool, byte[]?> onComplete, int timeout = HttpDnsRequest.DefaultTimeout, int retryCount = 3,
+        Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) {
         if (urls is not { Count: > 0 }) {
             AssetLogger.ReleaseLogError($"{Tag} URL list is empty");
             onComplete(false, null);
@@ -40,12 +42,15 @@ public static class Tq5WebRequest {
         onComplete(false, null);
     }
 
-    public static IEnumerator DownloadTextCoroutine(IReadOnlyList<string>? urls, Action<bool, string?> onComplete, int timeout = HttpDnsRequest.DefaultTimeout, int retryCount = 3, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) =>
+    public static IEnumerator DownloadTextCoroutine(
+        IReadOnlyList<string>? urls, Action<bool, string?> onComplete, int timeout = HttpDnsRequest.DefaultTimeout, int retryCount = 3,
+        Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) =>
         DownloadBytesCoroutine(urls, (success, data) => HttpDnsRequest.DecodeText(Tag, success, data, onComplete), timeout, retryCount, headers, body);
 
     /// <summary>The fields of a form; none when there are none.</summary>
     public static byte[]? CreateUploadHandler(Dictionary<string, string>? body) =>
-        body is not { Count: > 0 } ? null : Encoding.ASCII.GetBytes(string.Join('&', body.Select(static field => $"{Encoded(field.Key)}={Encoded(field.Value)}")));
+        body is not { Count: > 0 } ? null :
+            Encoding.ASCII.GetBytes(string.Join('&', body.Select(static field => $"{Encoded(field.Key)}={Encoded(field.Value)}")));
 
     static string Encoded(string text) => Uri.EscapeDataString(text).Replace("%20", "+", StringComparison.Ordinal);
 }

@@ -16,5 +16,6 @@ public static class FileFault {
     /// <summary>The same by the text that the file library gives.</summary>
     public static EDownloadError Of(string message) =>
         IsDiskFull(message) ? EDownloadError.InsufficientDisk
-        : message.Contains("denied", StringComparison.OrdinalIgnoreCase) || message.Contains("permi", StringComparison.OrdinalIgnoreCase) ? EDownloadError.PermissionError : EDownloadError.IOError;
+        : message.Contains("denied", StringComparison.OrdinalIgnoreCase) || message.Contains("permi", StringComparison.OrdinalIgnoreCase)
+            ? EDownloadError.PermissionError : EDownloadError.IOError;
 }

@@ -117,7 +117,8 @@ public abstract class JobDownload : RS_JobFileWorker {
             if (!PatchMetaCalculateUtils.ValidateFile(file.GetRemoteCachePath(), file.FileSize, 0, 0)) return false;
             PushCompleteBlock(file);
         } else if (PatchMetaCalculateUtils.ValidateFile(file.GetLocalPersistentPath(), file.FileSize, file.Checksum1, file.Checksum2)) PushSkipBlock(file);
-        else if (file.FileSize == 0 || PatchMetaCalculateUtils.ValidateFile(file.GetRemoteCachePath(), file.FileSize, file.Checksum1, file.Checksum2)) PushCompleteBlock(file);
+        else if (file.FileSize == 0 || PatchMetaCalculateUtils.ValidateFile(file.GetRemoteCachePath(), file.FileSize, file.Checksum1, file.Checksum2))
+            PushCompleteBlock(file);
         else return false;
         return true;
     }
@@ -131,7 +132,11 @@ public abstract class JobDownload : RS_JobFileWorker {
             long length = begun.Length, done = 0;
             if (length >= file.FileSize) return 0;      // of another file, or not the right bytes
             var md5 = NewHash();
-            for (int count; done < length && (count = begun.Read(buffer, 0, (int)Math.Min(buffer.Length, length - done))) > 0; done += count) md5.AppendData(buffer, 0, count);
+            for (int count; done < length; done += count) {
+                count = begun.Read(buffer, 0, (int)Math.Min(buffer.Length, length - done));
+                if (count <= 0) break;
+                md5.AppendData(buffer, 0, count);
+            }
             return (uint)done;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             AssetLogger.ReleaseLogWarning($"{Tag} {file.FileName} begins anew: {e.Message}");
@@ -145,7 +150,8 @@ public abstract class JobDownload : RS_JobFileWorker {
     /// Reads a file from the body and hands it over; each of these records, which want the same bytes, gets them. False when
     /// other bytes came than the record says, or the body ends too early. What was taken up needn't come again.
     /// </summary>
-    protected async Task<bool> Take(Stream stream, List<DownloadMeta> wanted, bool limit, CancellationTokenSource readTimeout, CancellationToken stop, uint takenUp = 0) {
+    protected async Task<bool> Take(
+        Stream stream, List<DownloadMeta> wanted, bool limit, CancellationTokenSource readTimeout, CancellationToken stop, uint takenUp = 0) {
         var file = wanted[0];
         var md5 = takenUp > 0 ? hash! : NewHash();
         if (limit) ZkAsset.GlobalDownRateLimiter.Instance.AddRemainingDownloadBytes(file.FileSize - takenUp);
@@ -153,7 +159,8 @@ public abstract class JobDownload : RS_JobFileWorker {
             var block = await AllocateMemoryBlock(done, file, stop).ConfigureAwait(false);
             int size = (int)Math.Min((uint)block.Size, file.FileSize - done), got = 0;
             try {
-                for (int count = 1; got < size && count > 0; got += count) count = await ReadWithTimeoutResetAsync(stream, block.Data.AsMemory(got, size - got), readTimeout).ConfigureAwait(false);
+                for (int count = 1; got < size && count > 0; got += count)
+                    count = await ReadWithTimeoutResetAsync(stream, block.Data.AsMemory(got, size - got), readTimeout).ConfigureAwait(false);
                 if (got < size) {
                     AssetLogger.ReleaseLogError($"{Tag} ReadAsync returned 0, download incomplete for {file.FileName}");
                     return false;
@@ -217,7 +224,9 @@ public abstract class JobDownload : RS_JobFileWorker {
 
     // ---- the end of a file, told once ----
 
-    public bool AlreadyInvoked(DownloadMeta fileMeta) { lock (m_InvokedFiles) return fileMeta.FileNameIndex == 0 || m_InvokedFiles.Contains(fileMeta.FileNameIndex); }
+    public bool AlreadyInvoked(DownloadMeta fileMeta) {
+        lock (m_InvokedFiles) return fileMeta.FileNameIndex == 0 || m_InvokedFiles.Contains(fileMeta.FileNameIndex);
+    }
 
     public void PushWriteBlock(DownloadMeta fileMeta, bool isComplete, bool needsChecksum, EDownloadError errorType) {
         lock (m_InvokedFiles) {
@@ -266,14 +275,18 @@ public abstract class JobDownload : RS_JobFileWorker {
     static async Task<HttpResponseMessage> RequestQaPackRange(string url, RangeHeaderValue range, CancellationToken token) {
         int number = Interlocked.Increment(ref publicRangeNumber);
         bool isTraced = number < TracedRequests;
-        if (isTraced) Engine.Log.Info($"[NaRange] begin {number} host={(Uri.TryCreate(url, UriKind.Absolute, out var address) ? address.Host : "(invalid)")} range={range}");
+        string host = Uri.TryCreate(url, UriKind.Absolute, out var address) ? address.Host : "(invalid)";
+        if (isTraced) Engine.Log.Info($"[NaRange] begin {number} host={host} range={range}");
         try {
             var response = await HttpRequestUtils.ReqDataAsync(url, range, token).ConfigureAwait(false);
-            if (isTraced) Engine.Log.Info($"[NaRange] reply {number} status={(int)response.StatusCode} version={response.Version} media={response.Content.Headers.ContentType?.MediaType} contentRange={response.Content.Headers.ContentRange} length={response.Content.Headers.ContentLength}");
+            var content = response.Content.Headers;
+            if (isTraced) Engine.Log.Info($"[NaRange] reply {number} status={(int)response.StatusCode} version={response.Version} "
+                + $"media={content.ContentType?.MediaType} contentRange={content.ContentRange} length={content.ContentLength}");
             return response;
         } catch (Exception e) {
             if (Interlocked.Increment(ref publicFailureCount) <= TracedFailures)
-                Engine.Log.Warning($"[NaRange] failure {number} error={PackTransportError(e)} inner={PackTransportError(e.InnerException)} root={PackTransportError(e.GetBaseException())} cancelled={token.IsCancellationRequested}");
+                Engine.Log.Warning($"[NaRange] failure {number} error={PackTransportError(e)} inner={PackTransportError(e.InnerException)} "
+                    + $"root={PackTransportError(e.GetBaseException())} cancelled={token.IsCancellationRequested}");
             throw;
         }
     }

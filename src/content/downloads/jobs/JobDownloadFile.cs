@@ -3,7 +3,10 @@ using Vexmoor.Base;
 
 namespace Client.Content;
 
-/// <summary>Fetches files of one package that lie one after another, in one request. What lies between them is passed over; of the first, only what is still missing comes.</summary>
+/// <summary>
+/// Fetches files of one package that lie one after another, in one request. What lies between them is passed over; of the first, only what is still missing
+/// comes.
+/// </summary>
 public sealed class JobDownloadFile : JobDownload {
     readonly List<DownloadMeta> current = [];
 
@@ -47,7 +50,8 @@ public sealed class JobDownloadFile : JobDownload {
     }
 
     // Equal files lie in a package once, and come together.
-    static bool HasTwin(List<DownloadMeta> files, int index) => index + 1 < files.Count && (files[index + 1].Offset, files[index + 1].FileSize) == (files[index].Offset, files[index].FileSize);
+    static bool HasTwin(List<DownloadMeta> files, int index) =>
+        index + 1 < files.Count && (files[index + 1].Offset, files[index + 1].FileSize) == (files[index].Offset, files[index].FileSize);
 
     // Some records don't know how long their file is.
     async Task<bool> AskLength(string url, DownloadMeta file, CancellationToken stop) {
@@ -84,7 +88,8 @@ public sealed class JobDownloadFile : JobDownload {
         var gapBlock = await AllocateMemoryBlock(0, null, stop).ConfigureAwait(false);
         try {
             while (gapSize > 0) {
-                int count = await ReadWithTimeoutResetAsync(stream, gapBlock.Data.AsMemory(0, (int)Math.Min(gapSize, gapBlock.Size)), readTimeout).ConfigureAwait(false);
+                var gap = gapBlock.Data.AsMemory(0, (int)Math.Min(gapSize, gapBlock.Size));
+                int count = await ReadWithTimeoutResetAsync(stream, gap, readTimeout).ConfigureAwait(false);
                 if (count == 0) {
                     AssetLogger.ReleaseLogError($"{Tag} Unexpected end of stream while skipping gap");
                     return false;

@@ -34,8 +34,10 @@ public sealed class JobDownloadMultiRange : JobDownload {
 
         string type = response.Content.Headers.TryGetValues("Content-Type", out var values) ? values.First() : "";
         int boundary = type.IndexOf("boundary=", StringComparison.Ordinal);
-        if (boundary >= 0 && type.StartsWith("multipart/byteranges", StringComparison.Ordinal))
-            return await ProcessMultipartStream(new MultipartStream(stream, "--" + type[(boundary + "boundary=".Length)..].Trim(), ReadTimeout), readTimeout, stop).ConfigureAwait(false);
+        if (boundary >= 0 && type.StartsWith("multipart/byteranges", StringComparison.Ordinal)) {
+            var parts = new MultipartStream(stream, "--" + type[(boundary + "boundary=".Length)..].Trim(), ReadTimeout);
+            return await ProcessMultipartStream(parts, readTimeout, stop).ConfigureAwait(false);
+        }
         AssetLogger.ReleaseLogError($"{Tag} Multi-range request ({kDownLoadDic.Count} ranges) but no boundary found, ContentType: {type}");
         return false;
     }

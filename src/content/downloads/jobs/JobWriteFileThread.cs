@@ -84,7 +84,8 @@ public sealed class JobWriteFileThread : RS_JobFileWorker {
     void Complete(MemoryBlock block) {
         if (block.Meta is { } meta && _pathFPtr.Remove(meta.GetRemoteCachePath(), out var file)) {
             // Some disks tell only now that they are full.
-            if (file.Handle != 0 && FileStreamNI.CloseFile(file.Handle) != 0 && file.Fault == EDownloadError.NoError) file.Fault = Fault("Close error for", meta);
+            if (file.Handle != 0 && FileStreamNI.CloseFile(file.Handle) != 0 && file.Fault == EDownloadError.NoError)
+                file.Fault = Fault("Close error for", meta);
             if (file.Fault != EDownloadError.NoError && !meta.Error) meta.SetErrorType(file.Fault);
         }
         block.OnWriteComplete();

@@ -72,7 +72,8 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
             var chunk = HObjectPool<DownloadMeta>.Pop();
             uint from = (uint)i * size;
             (chunk.FileName, chunk.PackageNameIndex, chunk.ChunkIndex) = ($"{meta.FileName}.part{i}", meta.PackageNameIndex, i);
-            (chunk.FileSize, chunk.Offset, chunk.Version, chunk.PatchVersion) = (Math.Min(size, meta.FileSize - from), meta.Offset + from, meta.Version, meta.PatchVersion);
+            (chunk.Version, chunk.PatchVersion) = (meta.Version, meta.PatchVersion);
+            (chunk.Offset, chunk.FileSize) = (meta.Offset + from, Math.Min(size, meta.FileSize - from));
             chunks.Add(chunk);
         }
         return chunks;

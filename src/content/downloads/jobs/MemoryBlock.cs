@@ -107,7 +107,9 @@ public sealed class MemoryBlock : IPool, IDisposable {
 
     /// <summary>What can't be deleted now goes with its folder.</summary>
     public static void DeleteTempFile(string tempPath) {
-        try { File.Delete(tempPath); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogWarning($"[MemoryBlock] {tempPath} stays for now: {e.Message}"); }
+        try { File.Delete(tempPath); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogWarning($"[MemoryBlock] {tempPath} stays for now: {e.Message}");
+        }
     }
 
     public void Revive() { }

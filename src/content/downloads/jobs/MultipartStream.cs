@@ -20,9 +20,11 @@ sealed class MultipartStream(Stream body, string boundary, TimeSpan readTimeout)
         if (await ReadHead(readLimit).ConfigureAwait(false) is not { } head) return null;
         string[] lines = head.Split("\r\n", StringSplitOptions.RemoveEmptyEntries);
         if (!lines.Contains(boundary)) Fault = "Boundary mismatch detected";
-        else if (Array.Find(lines, static line => line.StartsWith(RangeHeader, StringComparison.Ordinal)) is not { } range) Fault = "Missing Content-Range line";
+        else if (Array.Find(lines, static line => line.StartsWith(RangeHeader, StringComparison.Ordinal)) is not { } range)
+            Fault = "Missing Content-Range line";
         else if (range[RangeHeader.Length..].Split('-', '/') is [var first, var last, _]
-            && long.TryParse(first, NumberStyles.None, CultureInfo.InvariantCulture, out long from) && long.TryParse(last, NumberStyles.None, CultureInfo.InvariantCulture, out long to) && to >= from) {
+            && long.TryParse(first, NumberStyles.None, CultureInfo.InvariantCulture, out long from)
+            && long.TryParse(last, NumberStyles.None, CultureInfo.InvariantCulture, out long to) && to >= from) {
             left = to - from + 1;
             return (from, to);
         } else Fault = "Not a range: " + range;

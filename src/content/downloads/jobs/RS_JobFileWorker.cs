@@ -145,7 +145,8 @@ public class RS_JobFileWorker : MJ_JobWorker {
         }
     }
 
-    void TellFault(Exception e) => AssetLogger.ReleaseLogError($"[RS_JobFileWorker] JobDefine [{m_eKind}] Failed. {Info()} Exception {e.Message} stack {e.StackTrace}");
+    void TellFault(Exception e) =>
+        AssetLogger.ReleaseLogError($"[RS_JobFileWorker] JobDefine [{m_eKind}] Failed. {Info()} Exception {e.Message} stack {e.StackTrace}");
 
     /// <summary>What the job is about, for the log.</summary>
     public string Info() => m_eKind switch {
@@ -175,7 +176,10 @@ public class RS_JobFileWorker : MJ_JobWorker {
         uses++;
         foreach (var meta in m_kFileMetas ?? []) HObjectPool<DownloadMeta>.Push(meta);
         ListPool<DownloadMeta>.Push(m_kFileMetas);
-        (m_kRemoteMeta, m_Params, m_kResult, m_kPath, m_kFileMeta, m_kFileMetas, m_kCallback, m_iRetry, isCancelled) = (default, null, null, "", null, null, null, 0, false);
+        m_kRemoteMeta = default;
+        (m_Params, m_kResult, m_kPath, m_kCallback) = (null, null, "", null);
+        (m_kFileMeta, m_kFileMetas) = (null, null);
+        (m_iRetry, isCancelled) = (0, false);
         base.Dispose();
     }
 
@@ -223,7 +227,8 @@ public class RS_JobFileWorker : MJ_JobWorker {
             ChecksumUtils.Finish(md5, out checksum1, out checksum2);
         } finally { DownloadBufferFactory.Instance.Recycle(buffer); }
         if ((whole.Checksum1 | whole.Checksum2) != 0 && (checksum1, checksum2) != (whole.Checksum1, whole.Checksum2)) {
-            AssetLogger.ReleaseLogError($"[MergeDownFile] Checksum mismatch for {whole.FileName}\nExpected: [{whole.Checksum1}, {whole.Checksum2}]\nActual: [{checksum1}, {checksum2}]");
+            AssetLogger.ReleaseLogError($"[MergeDownFile] Checksum mismatch for {whole.FileName}\n"
+                + $"Expected: [{whole.Checksum1}, {whole.Checksum2}]\nActual: [{checksum1}, {checksum2}]");
             return EDownloadError.ChecksumError;
         }
         return RuntimeUtils.ReplaceFile(whole.GetRemoteCachePath(), whole.GetLocalPersistentPath()) ? EDownloadError.NoError : EDownloadError.MergeError;

@@ -15,7 +15,8 @@ public static class DownloadConst {
     public static readonly ulong SafetyThresholdBytes = 200 * MiB;
 
     // Lists and settings of the delivery network; milliseconds.
-    public static int DownloadTryCount = 3, DownloadTimeout = 20_000, UpdateConfigTryCount = 3, UpdateConfigTimeout = 10_000, VersionTryCount = 3, VersionTimeout = 3000;
+    public static int DownloadTryCount = 3, DownloadTimeout = 20_000;
+    public static int UpdateConfigTryCount = 3, UpdateConfigTimeout = 10_000, VersionTryCount = 3, VersionTimeout = 3000;
 
     // The running game: requests at once, those of them that only urgent files get, and what comes in the background.
     public static int MaxConcurrentJobsDm = 50, HighPriorityReservedSlots = 2, BackgroundBatchSize = 50;
@@ -60,7 +61,8 @@ public static class DownloadConst {
         Read("DM_DefaultViaCarrierBandwidthMBps", ref DefaultViaCarrierBandwidthMBps);
         Read("DM_EnableBackgroundDownload", ref SequenceDownloadEnabled);
         ReadCount("DM_BackgroundBatchSize", ref BackgroundBatchSize);
-        AssetLogger.ReleaseLog($"[DownloadConst] Initialized - MaxConcurrent: {MaxConcurrentJobsDm}, HighReserved: {HighPriorityReservedSlots}, LowAvailable: {MaxConcurrentJobsDm - HighPriorityReservedSlots}");
+        AssetLogger.ReleaseLog($"[DownloadConst] Initialized - MaxConcurrent: {MaxConcurrentJobsDm}, "
+            + $"HighReserved: {HighPriorityReservedSlots}, LowAvailable: {MaxConcurrentJobsDm - HighPriorityReservedSlots}");
     }
 
     static void Read<T>(string key, ref T value) where T : IParsable<T> => value = LauncherConfig.GetBuildConfig(key, value);

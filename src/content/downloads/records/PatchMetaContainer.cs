@@ -65,7 +65,8 @@ public sealed class PatchMetaContainer {
     public void BuildMetaIndex() => Read(0, static (self, _) => {
         var data = self.Data;
         uint count = self.SafeReadUInt32(data, 0);
-        if (count > (data.Length - sizeof(uint)) / LeastRecord) throw new InvalidDataException($"[PatchMetaContainer:{self._containerTag}] {count} records don't fit in {data.Length} bytes");
+        if (count > (data.Length - sizeof(uint)) / LeastRecord)
+            throw new InvalidDataException($"[PatchMetaContainer:{self._containerTag}] {count} records don't fit in {data.Length} bytes");
         (self.PathMetaSummaries, self.PatchMetas) = (new((int)count), new((int)count));
         for (int position = sizeof(uint); count > 0; count--) {
             int nameLength = self.SafeReadUInt16(data, position);
@@ -147,7 +148,8 @@ public sealed class PatchMetaContainer {
 
     // ---- single fields, read in place ----
 
-    public string ReadFileNameAt(int offset) => Read(offset, static (self, offset) => self.SafeReadString(self.Data, offset + LengthSize, self.SafeReadUInt16(self.Data, offset))) ?? "";
+    public string ReadFileNameAt(int offset) =>
+        Read(offset, static (self, offset) => self.SafeReadString(self.Data, offset + LengthSize, self.SafeReadUInt16(self.Data, offset))) ?? "";
 
     public uint ReadFileSizeAt(int offset) => Read(offset, static (self, offset) => self.SafeReadUInt32(self.Data, self.FieldsOf(offset)));
 
@@ -250,7 +252,8 @@ public sealed class PatchMetaContainer {
 
     /// <summary>Throws unless the range lies in the file.</summary>
     public void ValidateReadRange(int offset, int length) {
-        if ((long)offset + length > _mmapPtr.size) throw new InvalidDataException($"[PatchMetaContainer:{_containerTag}] 读取越界: offset={offset}, length={length}, size={_mmapPtr.size}");
+        if ((long)offset + length > _mmapPtr.size)
+            throw new InvalidDataException($"[PatchMetaContainer:{_containerTag}] 读取越界: offset={offset}, length={length}, size={_mmapPtr.size}");
         if (offset < 0) throw new InvalidDataException($"[PatchMetaContainer:{_containerTag}] offset 为负: offset={offset}");
         if (length < 0) throw new InvalidDataException($"[PatchMetaContainer:{_containerTag}] length 为负: length={length}");
     }

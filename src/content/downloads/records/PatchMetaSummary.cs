@@ -13,5 +13,6 @@ public readonly struct PatchMetaSummary(int offset, PatchMetaContainer? containe
     public ushort DynamicId => _container?.ReadDynamicIdAt(Offset) ?? 0;
 
     /// <summary>Size and checksum are equal.</summary>
-    public bool IsSame(PatchMetaSummary other) => _container != null && other._container != null && _container.CompareChecksumBytes(Offset, other._container, other.Offset);
+    public bool IsSame(PatchMetaSummary other) =>
+        _container != null && other._container != null && _container.CompareChecksumBytes(Offset, other._container, other.Offset);
 }

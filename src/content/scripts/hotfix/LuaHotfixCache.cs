@@ -64,7 +64,8 @@ static class LuaHotfixCache {
     static string[] ProcessFolders() => [.. Directory.EnumerateDirectories(LuaHotfixConst.LuaHotfixDir).Where(static folder => NumberOf(folder) >= 0)];
 
     // -1 for a name that is no number.
-    static int NumberOf(string path) => int.TryParse(Path.GetFileNameWithoutExtension(path), NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : -1;
+    static int NumberOf(string path) =>
+        int.TryParse(Path.GetFileNameWithoutExtension(path), NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : -1;
 
     static void SafeDeleteSingleProcessDir(string folder) {
         try { Lock(Path.Combine(folder, FolderLock)).Dispose(); } catch (Exception e) when (IsFileFault(e)) {

@@ -25,7 +25,9 @@ public static class LuaHotfixManager {
         if (enableLocalHotfix) LuaHotfixCache.RefreshLastLuaHotfixFromLatestProcessDir();
     }
 
-    /// <summary>Fetches a patch and applies it, some time after this call. Without a number there is none, and what was kept goes. Only the last request counts.</summary>
+    /// <summary>
+    /// Fetches a patch and applies it, some time after this call. Without a number there is none, and what was kept goes. Only the last request counts.
+    /// </summary>
     public static void OnReqServerHotFix(int fixNum) {
         lock (s_gate) {
             s_requested = fixNum;
@@ -36,7 +38,8 @@ public static class LuaHotfixManager {
         }
         LuaHotfixLogger.Log($"OnReqServerHotFix {fixNum}", true);
         // Without a content server there is only a path.
-        var urls = LuaHotfixConfig.GetCdnUrls().Where(static server => Uri.IsWellFormedUriString(server, UriKind.Absolute)).Select(server => $"{server}/lua_hotfix/{fixNum}/hotfix.lua").ToList();
+        var servers = LuaHotfixConfig.GetCdnUrls().Where(static server => Uri.IsWellFormedUriString(server, UriKind.Absolute));
+        var urls = servers.Select(server => $"{server}/lua_hotfix/{fixNum}/hotfix.lua").ToList();
         if (urls.Count > 0) LuaHotfixRequestUtils.DownloadBytesTask(urls, (success, data) => OnAnswer(fixNum, success ? data : null), TimeoutMs, Rounds);
         else OnAnswer(fixNum, null);
     }
@@ -54,27 +57,35 @@ public static class LuaHotfixManager {
                 return;
             }
             LuaHotfixLogger.LogWarning("OnReqServerHotFix failed, fallback to local hotfix", true);
-            if (LuaHotfixConfig.EnableLocalHotfix && LuaHotfixCache.Read(LuaHotfixConst.LastLuaHotfixPath) is { } kept && Open(kept, 0, "The hotfix on the disk") is { } last) InvokeApplyHotfixOnMainThread(last, fixNum);
+            if (LuaHotfixConfig.EnableLocalHotfix && LuaHotfixCache.Read(LuaHotfixConst.LastLuaHotfixPath) is { } kept
+                && Open(kept, 0, "The hotfix on the disk") is { } last) InvokeApplyHotfixOnMainThread(last, fixNum);
         }
     }
 
-    /// <summary>The patch out of its envelope; none, with the reason in the log, when it wasn't signed for this game and number. 0 stands for any number.</summary>
+    /// <summary>
+    /// The patch out of its envelope; none, with the reason in the log, when it wasn't signed for this game and number. 0 stands for any number.
+    /// </summary>
     internal static byte[]? Open(byte[] envelope, int fixNum, string what) {
         try {
             if (SignedLuaHotfix.OpenEnvelope(PatchManifestRuntime.Key, envelope, fixNum, out _) is { } hotfix) return hotfix;
             LuaHotfixLogger.LogError($"{what} is refused: it was changed, or not signed for this game and this number", true);
-        } catch (Exception e) when (e is PatchManifestException or IOException or UnauthorizedAccessException) { LuaHotfixLogger.LogError($"{what} can't be checked: {e.Message}", true); }
+        } catch (Exception e) when (e is PatchManifestException or IOException or UnauthorizedAccessException) {
+            LuaHotfixLogger.LogError($"{what} can't be checked: {e.Message}", true);
+        }
         return null;
     }
 
-    static void InvokeApplyHotfixOnMainThread(byte[] data, int fixNum) => MainThread.Post(() => { if (Volatile.Read(ref s_requested) == fixNum) ApplyHotfix?.Invoke(data); });
+    static void InvokeApplyHotfixOnMainThread(byte[] data, int fixNum) => MainThread.Post(() => {
+        if (Volatile.Read(ref s_requested) == fixNum) ApplyHotfix?.Invoke(data);
+    });
 
     /// <summary>Applies every file of the folder "LuaHotFix" beside the program. These are unsigned, so only while developing.</summary>
     public static void LoadEditorHotFix() {
 #if DEBUG
         string folder = Path.Combine(Folders.Program, "LuaHotFix");
         if (!Directory.Exists(folder)) return;
-        foreach (string file in Directory.EnumerateFiles(folder).Order(StringComparer.Ordinal)) if (LuaHotfixCache.Read(file) is { } patch) ApplyHotfix?.Invoke(patch);
+        foreach (string file in Directory.EnumerateFiles(folder).Order(StringComparer.Ordinal))
+            if (LuaHotfixCache.Read(file) is { } patch) ApplyHotfix?.Invoke(patch);
 #else
         Log.Warning("Patches from a folder are only run by a development build");
 #endif

@@ -6,23 +6,32 @@ public static class LuaHotfixRequestUtils {
 
     const int RoundPause = 300;                         // milliseconds
 
-    static readonly Lazy<HttpClient> s_httpClient = new(static () => new(new SocketsHttpHandler { SslOptions = { RemoteCertificateValidationCallback = Engine.Net.WebRequest.IsTrusted } }) { Timeout = Timeout.InfiniteTimeSpan });
+    static readonly Lazy<HttpClient> s_httpClient = new(static () => new(new SocketsHttpHandler {
+        SslOptions = { RemoteCertificateValidationCallback = Engine.Net.WebRequest.IsTrusted }
+    }) { Timeout = Timeout.InfiniteTimeSpan });
 
     /// <summary>Sends requests past the name servers of the provider, where that is set.</summary>
     public static HttpdnsGetTaskDelegate? _httpdnsGetTask;
 
     /// <summary>Starts the download. The callback runs once, on another thread, with the bytes or with none. Time-outs are in milliseconds.</summary>
-    public static void DownloadBytesTask(List<string>? urls, Action<bool, byte[]?> onComplete, int timeout, int retryCount, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) =>
+    public static void DownloadBytesTask(
+        List<string>? urls, Action<bool, byte[]?> onComplete, int timeout, int retryCount,
+        Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) =>
         _ = DownloadBytesTaskAsync(urls, onComplete, timeout, retryCount, headers, body);
 
-    public static async Task DownloadBytesTaskAsync(List<string>? urls, Action<bool, byte[]?> onComplete, int timeout, int retryCount, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) {
+    public static async Task DownloadBytesTaskAsync(
+        List<string>? urls, Action<bool, byte[]?> onComplete, int timeout, int retryCount,
+        Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) {
         byte[]? data = null;
         try { data = await Download(urls, timeout, retryCount, headers, body).ConfigureAwait(false); }
-        catch (Exception e) { LuaHotfixLogger.LogError($"[LuaHotfixRequestUtils] DownloadBytesTaskAsync exception: {e.Message}\n{e.StackTrace}", true); }      // a server that can't be reached, for example
+        catch (Exception e) {                               // a server that can't be reached, for example
+            LuaHotfixLogger.LogError($"[LuaHotfixRequestUtils] DownloadBytesTaskAsync exception: {e.Message}\n{e.StackTrace}", true);
+        }
         try { onComplete(data != null, data); } catch (Exception e) { LuaHotfixLogger.LogException(e, true); }
     }
 
-    static async Task<byte[]?> Download(List<string>? urls, int timeout, int retryCount, Dictionary<string, string>? headers, Dictionary<string, string>? body) {
+    static async Task<byte[]?> Download(
+        List<string>? urls, int timeout, int retryCount, Dictionary<string, string>? headers, Dictionary<string, string>? body) {
         if (urls is not { Count: > 0 }) {
             LuaHotfixLogger.LogError("[LuaHotfixRequestUtils] URL list is empty", true);
             return null;
@@ -31,7 +40,8 @@ public static class LuaHotfixRequestUtils {
             for (int i = 0; i < urls.Count; i++) {
                 using var response = await GetTask(urls[i], timeout, headers, body).ConfigureAwait(false);
                 if (response is { IsSuccessStatusCode: true }) return await ReadAll(response, timeout).ConfigureAwait(false);
-                LuaHotfixLogger.LogWarning($"[LuaHotfixRequestUtils] URL[{i}] failed, {(response == null ? "" : response.StatusCode + ", ")}trying next URL", true);
+                string status = response == null ? "" : response.StatusCode + ", ";
+                LuaHotfixLogger.LogWarning($"[LuaHotfixRequestUtils] URL[{i}] failed, {status}trying next URL", true);
                 LuaHotfixLogger.LogWarning("[LuaHotfixRequestUtils] failed url: " + urls[i], false);
             }
             if (round == retryCount) break;
@@ -72,9 +82,11 @@ public static class LuaHotfixRequestUtils {
         _httpdnsGetTask is { } send ? Get(nameof(HttpDnsGetTask), url, timeout, headers, body, send) : Task.FromResult<HttpResponseMessage?>(null);
 
     public static Task<HttpResponseMessage?> NormalGetTask(string url, int timeout, Dictionary<string, string>? headers, Dictionary<string, string>? body) =>
-        Get(nameof(NormalGetTask), url, timeout, headers, body, static async (_, request, cancel) => await s_httpClient.Value.SendAsync(request, HttpCompletionOption.ResponseHeadersRead, cancel).ConfigureAwait(false));
+        Get(nameof(NormalGetTask), url, timeout, headers, body, static async (_, request, cancel) =>
+            await s_httpClient.Value.SendAsync(request, HttpCompletionOption.ResponseHeadersRead, cancel).ConfigureAwait(false));
 
-    static async Task<HttpResponseMessage?> Get(string name, string url, int timeout, Dictionary<string, string>? headers, Dictionary<string, string>? body, HttpdnsGetTaskDelegate send) {
+    static async Task<HttpResponseMessage?> Get(
+        string name, string url, int timeout, Dictionary<string, string>? headers, Dictionary<string, string>? body, HttpdnsGetTaskDelegate send) {
         if (string.IsNullOrEmpty(url)) {
             LuaHotfixLogger.LogError($"[LuaHotfixRequestUtils] {name} url is null/empty", true);
             return null;
@@ -89,5 +101,6 @@ public static class LuaHotfixRequestUtils {
 
     /// <summary>The address with these values in its query.</summary>
     public static string FormatGetUrl(string url, Dictionary<string, string>? body) =>
-        body is not { Count: > 0 } ? url : url + (url.Contains('?') ? '&' : '?') + string.Join('&', body.Select(static pair => $"{Uri.EscapeDataString(pair.Key)}={Uri.EscapeDataString(pair.Value)}"));
+        body is not { Count: > 0 } ? url : url + (url.Contains('?') ? '&' : '?')
+            + string.Join('&', body.Select(static pair => $"{Uri.EscapeDataString(pair.Key)}={Uri.EscapeDataString(pair.Value)}"));
 }

@@ -4,5 +4,6 @@ namespace Client.Content;
 public enum HybridRecoveryBuildVariant { EditorSource, ReconstructedPayload, OfficialPayload, RecoveredBaseline }
 
 public static class HybridRecoveryBuildVariantParser {
-    public static HybridRecoveryBuildVariant Parse(string? value) => RecoveryPlatformParser.Parse<HybridRecoveryBuildVariant>(value, "unknown_recovery_build_variant");
+    public static HybridRecoveryBuildVariant Parse(string? value) =>
+        RecoveryPlatformParser.Parse<HybridRecoveryBuildVariant>(value, "unknown_recovery_build_variant");
 }

@@ -11,11 +11,14 @@ public sealed class RecoveryCompatibilityManifest {
     public int schema_version;
     public string? build_variant, lua_source_kind, build_target, cpu_abi, scripting_backend, application_identifier;
     public bool recovered_fallback_allowed;
-    public string? compiler_evidence_id, compiler_kind, approved_player_lua_sha256, release_config_evidence_sha256, release_config_overlay_membership_sha256, compiled_identity_sha256;
+    public string? compiler_evidence_id, compiler_kind, approved_player_lua_sha256, compiled_identity_sha256;
+    public string? release_config_evidence_sha256, release_config_overlay_membership_sha256;
     public List<RecoveryLuaModuleRecord?>? modules;
 
     /// <summary>Content must never pass for that of the game that players have.</summary>
-    public static bool IsProductionApplicationIdentifier(string? value) => LauncherConfig.GetBuildConfig("production_application_identifiers").Split(' ', StringSplitOptions.RemoveEmptyEntries).Contains(value, StringComparer.Ordinal);
+    public static bool IsProductionApplicationIdentifier(string? value) =>
+        LauncherConfig.GetBuildConfig("production_application_identifiers")
+            .Split(' ', StringSplitOptions.RemoveEmptyEntries).Contains(value, StringComparer.Ordinal);
 
     /// <summary>Throws at the first rule that is broken.</summary>
     public void Validate() {
@@ -42,7 +45,8 @@ public sealed class RecoveryCompatibilityManifest {
     RecoveryBuildTarget ValidatePlatform() {
         if (schema_version == Legacy) {
             Require(build_target != nameof(RecoveryBuildTarget.AndroidPlayer), "android_manifest_schema_upgrade_required");
-            Require(IsBlank(build_target) && IsBlank(cpu_abi) && IsBlank(scripting_backend) && IsBlank(application_identifier), "legacy_manifest_platform_fields_forbidden");
+            bool isPlain = IsBlank(build_target) && IsBlank(cpu_abi) && IsBlank(scripting_backend) && IsBlank(application_identifier);
+            Require(isPlain, "legacy_manifest_platform_fields_forbidden");
             return RecoveryBuildTarget.WindowsStandalone;
         }
         Require(schema_version == Platform, "recovery_manifest_schema_unsupported");
@@ -50,7 +54,9 @@ public sealed class RecoveryCompatibilityManifest {
         Require(!IsBlank(cpu_abi), "manifest_cpu_abi_missing");
         Require(!IsBlank(scripting_backend), "manifest_scripting_backend_missing");
         Require(!IsBlank(application_identifier), "manifest_application_identifier_missing");
-        var (target, abi, backend) = (RecoveryPlatformParser.ParseBuildTarget(build_target), RecoveryPlatformParser.ParseCpuAbi(cpu_abi), RecoveryPlatformParser.ParseScriptingBackend(scripting_backend));
+        var target = RecoveryPlatformParser.ParseBuildTarget(build_target);
+        var abi = RecoveryPlatformParser.ParseCpuAbi(cpu_abi);
+        var backend = RecoveryPlatformParser.ParseScriptingBackend(scripting_backend);
         if (target == RecoveryBuildTarget.AndroidPlayer) {
             Require(abi == RecoveryCpuAbi.Arm64V8a, "manifest_android_cpu_abi_invalid");
             Require(backend == RecoveryScriptingBackend.NativeAot, "manifest_android_scripting_backend_invalid");
@@ -72,7 +78,8 @@ public sealed class RecoveryCompatibilityManifest {
             Require(anyCase.Add(name), "case_colliding_logical_module");
             RecoveryPathRules.NormalizeRelativeFile(module.source_relative_path);
             if (module.source_authority == "ReleaseConfigSnapshot") {
-                Require(!IsBlank(release_config_evidence_sha256) && !IsBlank(module.source_evidence_id) && !IsBlank(module.source_evidence_relative_path), "release_config_module_evidence_missing");
+                bool hasEvidence = !IsBlank(module.source_evidence_id) && !IsBlank(module.source_evidence_relative_path);
+                Require(!IsBlank(release_config_evidence_sha256) && hasEvidence, "release_config_module_evidence_missing");
                 RecoveryPathRules.NormalizeRelativeFile(module.source_evidence_relative_path);
             } else Require(module.source_authority == "CurrentProject", "module_source_authority_invalid");
             RecoveryPathRules.NormalizeRelativeFile(module.payload_relative_path);

@@ -64,7 +64,8 @@ public sealed class TextMeshBuilder {
         var (word, wordX) = (m_kRectList.Count, Cursor.X);          // the first letter of the present word, and where it stands
         bool isLineFull = false;                                    // a blank has found no room, so nothing else may stand there
         for (int i = 0; i < text.Length; i++) {
-            if (i > 0 && !NeverFirst.Contains(text[i]) && (text[i - 1] is ' ' or '\n' or >= FirstWithoutWords || text[i] >= FirstWithoutWords)) (word, wordX) = (m_kRectList.Count, Cursor.X);
+            if (i > 0 && !NeverFirst.Contains(text[i]) && (text[i - 1] is ' ' or '\n' or >= FirstWithoutWords || text[i] >= FirstWithoutWords))
+                (word, wordX) = (m_kRectList.Count, Cursor.X);
             if (text[i] == '\n' && AutoLineWarpping) {
                 (Cursor, isLineFull) = (new(0, Cursor.Y - height), false);
                 continue;

@@ -130,7 +130,9 @@ public sealed partial class Panel : Layout {
         return data.m_bInScreen && MathF.Abs(data.m_kScreenPos.X) < halfWidth && MathF.Abs(data.m_kScreenPos.Y) < halfHeight;
     }
 
-    /// <summary>The number of the image that is tapped, from the middle of the canvas; -1: none. Smaller images than the least size count as large as that.</summary>
+    /// <summary>
+    /// The number of the image that is tapped, from the middle of the canvas; -1: none. Smaller images than the least size count as large as that.
+    /// </summary>
     internal int OnClick(float x, float y, float leastSize = 0) {
         if (!m_bActive || m_iPanelDataIdx < 0) return -1;
         var data = m_MeshUIJobManagerInst.GetPanelData(m_iPanelDataIdx);

@@ -28,7 +28,9 @@ public partial class BaseEntity {
     public virtual (object? Target, RpcMethodDescriptor? Method) GetCallableInfo(string methodName) {
         if (RpcMethods.RpcMethodDescriptorMap.TryGetValue(methodName, out RpcMethodDescriptor? method)) return (this, method);
         BaseComponent? component = GetComponentById(Metadata.Instance.ResolveRpcComponetId(GetType(), methodName));
-        return component != null && TypeRpcMethodCache.GetRpcMethods(component.GetType()).RpcMethodDescriptorMap.TryGetValue(methodName, out method) ? (component, method) : default;
+        if (component == null) return default;
+        var methods = TypeRpcMethodCache.GetRpcMethods(component.GetType()).RpcMethodDescriptorMap;
+        return methods.TryGetValue(methodName, out method) ? (component, method) : default;
     }
 
     /// <summary>
@@ -38,7 +40,8 @@ public partial class BaseEntity {
     public void CallEntityRpcMethod(RpcKind mask, string method, ReadOnlyMemory<byte> memory, ChannelContext? channelCtx, OnPushContext? onPushCtx = null) {
         if (FindCallable(mask, method) is not ({ } target, { } descriptor)) return;
         var reader = new MessagePackReader(memory);
-        Call(target, descriptor, ref reader, channelCtx ?? (object?)onPushCtx, method, static (method, index) => $"method: {method}, param num: {index}, error");
+        Call(target, descriptor, ref reader, channelCtx ?? (object?)onPushCtx, method,
+            static (method, index) => $"method: {method}, param num: {index}, error");
     }
 
     /// <summary>Hands the reply of a service call to the method that the call named.</summary>
@@ -65,7 +68,8 @@ public partial class BaseEntity {
         return (target, descriptor);
     }
 
-    static void Call(object target, RpcMethodDescriptor descriptor, ref MessagePackReader reader, object? context, string method, Func<string, int, string> undecodable) {
+    static void Call(
+        object target, RpcMethodDescriptor descriptor, ref MessagePackReader reader, object? context, string method, Func<string, int, string> undecodable) {
         int reading = 0;
         FrameworkProfiler.Tell(method, static (profiler, method) => profiler.BeforeDeserializeRpcParam(method));
         try {

@@ -17,6 +17,7 @@ public sealed class Metadata {
     public void SetEntityRpcMetadataMark(Type entityType) => _typesMark.Add(entityType);
 
     public void RegisterComponentInfo(Type entityType, Type componentType, uint componentId) {
-        foreach (string name in TypeRpcMethodCache.GetRpcMethods(componentType).RpcMethodDescriptorMap.Keys) _rpcComponentIdMeta.Add((entityType, name), componentId);
+        foreach (string name in TypeRpcMethodCache.GetRpcMethods(componentType).RpcMethodDescriptorMap.Keys)
+            _rpcComponentIdMeta.Add((entityType, name), componentId);
     }
 }

@@ -27,7 +27,8 @@ static class RpcCallers {
         ParameterInfo[] parameters = method.GetParameters();
         ParameterExpression[] arguments = [.. parameters.Select(parameter => Expression.Variable(parameter.ParameterType))];
         for (int i = 0; i < arguments.Length; i++) {
-            Expression value = arguments[i].Type == typeof(string) ? Expression.Call(reader, s_readText) : Expression.Call(s_read.MakeGenericMethod(arguments[i].Type), reader);
+            Type type = arguments[i].Type;
+            Expression value = type == typeof(string) ? Expression.Call(reader, s_readText) : Expression.Call(s_read.MakeGenericMethod(type), reader);
             if (i == 0) {
                 value = Expression.Condition(Expression.Equal(context, Expression.Constant(null)), value, Expression.Convert(context, arguments[0].Type));
             } else {
@@ -39,7 +40,8 @@ static class RpcCallers {
         body.Add(Expression.Call(s_decoded, name));
         body.Add(Expression.Call(Expression.Convert(target, method.DeclaringType!), method, arguments));
         Expression observed = Expression.NewArrayInit(typeof(object), arguments.Select(argument => Expression.Convert(argument, typeof(object))));
-        body.Add(Expression.IfThen(Expression.Property(null, typeof(BotListener).GetProperty(nameof(BotListener.IsListening), BindingFlags.Static | BindingFlags.NonPublic)!), Expression.Call(s_observe, target, name, observed)));
+        PropertyInfo isListening = typeof(BotListener).GetProperty(nameof(BotListener.IsListening), BindingFlags.Static | BindingFlags.NonPublic)!;
+        body.Add(Expression.IfThen(Expression.Property(null, isListening), Expression.Call(s_observe, target, name, observed)));
         return Expression.Lambda<RpcCaller>(Expression.Block(arguments, body), target, reader, context, reading, name).Compile();
     }
 

@@ -114,7 +114,8 @@ public abstract class BaseChannel {
     }
 
     void Parse(ReadOnlyMemory<byte> bytes) {
-        ChannelDataPack data = MessagePackSerializer.Deserialize<ChannelDataPack?>(bytes) ?? throw new MessagePackSerializationException("A channel's data is missing.");
+        ChannelDataPack data = MessagePackSerializer.Deserialize<ChannelDataPack?>(bytes)
+            ?? throw new MessagePackSerializationException("A channel's data is missing.");
         var reader = new MessagePackReader(data.Parameters);
         ulong requestId = reader.ReadUInt64();
         data.Parameters = data.Parameters!.Slice((int)reader.Consumed, data.Parameters!.Length - (int)reader.Consumed);

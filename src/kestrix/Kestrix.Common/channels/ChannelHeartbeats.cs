@@ -11,7 +11,9 @@ public static partial class Utils {
         ChannelHeartBeatMessage message = ChannelHeartBeatMessage.New();
         message.Parameters = ByteString.CopyFrom(MessagePackSerializer.Serialize(heartbeatRequest));
         foreach (Mailbox peer in heartbeatRequest.HeartbeatMap?.Keys ?? Enumerable.Empty<Mailbox>()) {
-            var mailbox = new EntityMailbox { EntityId = ByteString.CopyFrom(IdManager.StrToBin(peer.Id ?? "")), ServerName = peer.ServerName ?? "", ClusterId = peer.ClusterId };
+            var mailbox = new EntityMailbox {
+                EntityId = ByteString.CopyFrom(IdManager.StrToBin(peer.Id ?? "")), ServerName = peer.ServerName ?? "", ClusterId = peer.ClusterId
+            };
             message.EntityMailboxes.Add(ByteString.CopyFrom(mailbox.ToByteArray()));
         }
         return message;

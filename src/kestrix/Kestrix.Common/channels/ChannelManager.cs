@@ -51,7 +51,8 @@ public sealed class ChannelManager {
 
     public void RemoveChannelSC(byte[] sessionId) => _channelSCMap.Remove(ByteString.CopyFrom(sessionId));
 
-    public ChannelSS CreateChannelSS(string? version, ChannelAddr peer, BaseEntity entity, Mailbox mailbox, IChannelMessageSender? sender, ReliableQueue? reliableQueue) {
+    public ChannelSS CreateChannelSS(
+        string? version, ChannelAddr peer, BaseEntity entity, Mailbox mailbox, IChannelMessageSender? sender, ReliableQueue? reliableQueue) {
         var channel = new ChannelSS(version, NewId(), BaseChannel.MODE_RELIABLE, peer, entity, mailbox, sender, reliableQueue);
         _channelSSGroup.Add(channel);
         if (_tickTimerId == 0) _tickTimerId = TimerManager.Instance.AddRepeatTimer(TimeSpan.FromMilliseconds(RELIABLEQUEUE_TICK_INTERNAL), _ => Tick());
@@ -90,7 +91,8 @@ public sealed class ChannelManager {
         }
     }
 
-    static void Beat(ChannelSS channel, Dictionary<string, Dictionary<string, HeartbeatData>> avatars, Dictionary<Mailbox, Dictionary<string, HeartbeatData>> servers) {
+    static void Beat(
+        ChannelSS channel, Dictionary<string, Dictionary<string, HeartbeatData>> avatars, Dictionary<Mailbox, Dictionary<string, HeartbeatData>> servers) {
         ChannelAddr peer = channel.ChannelAddr;
         if (peer.Id == channel.OwnerId) {
             channel.SendHeartBeat();

@@ -17,7 +17,8 @@ public sealed class ChannelSS : BaseChannel {
     ulong _connectTimerId;
     Action<string>? _DoMetrics;
 
-    public ChannelSS(string? version, long id, int mode, ChannelAddr peer, BaseEntity entity, Mailbox maibox, IChannelMessageSender? sender, ReliableQueue? reliableQueue)
+    public ChannelSS(
+        string? version, long id, int mode, ChannelAddr peer, BaseEntity entity, Mailbox maibox, IChannelMessageSender? sender, ReliableQueue? reliableQueue)
         : base(id, mode, sender, reliableQueue, version) => (ChannelAddr, _entity, Mailbox) = (peer, entity, maibox);
 
     public event Action<ChannelSS, ChannelAddr>? OnConnectedEvent;

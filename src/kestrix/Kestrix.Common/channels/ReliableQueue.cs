@@ -76,7 +76,8 @@ public sealed class ReliableQueue {
             }
             RecvNext++;
         }
-        if (buffer.Count > MostEarlySegments || _earlyBytes > MostEarlyBytes) throw new HostileMessageException($"{buffer.Count} segments of a channel wait for number {RecvNext}");
+        if (buffer.Count > MostEarlySegments || _earlyBytes > MostEarlyBytes)
+            throw new HostileMessageException($"{buffer.Count} segments of a channel wait for number {RecvNext}");
     }
 
     static int Size(Segment segment) => segment.Message?.Length ?? 0;
@@ -113,7 +114,8 @@ public static class ArrayExtensions {
     /// <summary>A copy of some elements.</summary>
     public static T[] Slice<T>(this T[] array, int index, int length) {
         if (index + length > array.Length) {
-            throw new ArgumentOutOfRangeException(nameof(length), $"index: ({index}), length({length}) index + length cannot be longer than Array.length({array.Length})");
+            throw new ArgumentOutOfRangeException(nameof(length),
+                $"index: ({index}), length({length}) index + length cannot be longer than Array.length({array.Length})");
         }
         return array[index..(index + length)];
     }

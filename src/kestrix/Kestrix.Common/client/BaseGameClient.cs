@@ -99,7 +99,13 @@ public abstract partial class BaseGameClient : IGameClient {
     public abstract void ConnectServer(int clusterId, string[]? gateList);
     public abstract void Bind(string id, byte[] auth, int clusterId, Action<RpcStatus, MicroResponse?>? cb);
     public abstract void Unbind();
-    public abstract ulong CallServiceRaw(string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null);
-    public abstract void CallService<M, R>(string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null);
-    public abstract ulong CallServiceExt<M>(string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null);
+    public abstract ulong CallServiceRaw(
+        string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null);
+    public abstract void CallService<M, R>(
+        string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null);
+    public abstract ulong CallServiceExt<M>(
+        string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null);
 }

@@ -39,9 +39,11 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
         else Log.Warn($"InvokerServer, but network is not connected, method: {methodName}");
     }
 
-    public ulong CallService<T>(string serviceName, string methodName, T request, string callbackName, RequestOptions? options = null, RouteOptions? routeOptions = null) {
+    public ulong CallService<T>(
+        string serviceName, string methodName, T request, string callbackName, RequestOptions? options = null, RouteOptions? routeOptions = null) {
         ulong contextId = 0;
-        return contextId = GameClient.CallServiceExt(serviceName, methodName, request, (status, response) => OnCallMicroServiceImpl(status, callbackName, contextId, response), options, routeOptions);
+        return contextId = GameClient.CallServiceExt(serviceName, methodName, request,
+            (status, response) => OnCallMicroServiceImpl(status, callbackName, contextId, response), options, routeOptions);
     }
 
     public virtual void OnBecomePlayer() => Log.Info($"{this} OnBecomePlayer");
@@ -137,7 +139,8 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
 
     internal void RefreshAuth() {
         Log.Info("refresh auth");
-        GameClient.CallService<ClientRefreshAuthRequest, MicroResponse>("KestrixGate", "refreshAuth", new ClientRefreshAuthRequest { Id = Id, OldAuth = _auth }, (status, response) => {
+        var request = new ClientRefreshAuthRequest { Id = Id, OldAuth = _auth };
+        GameClient.CallService<ClientRefreshAuthRequest, MicroResponse>("KestrixGate", "refreshAuth", request, (status, response) => {
             if (!ServiceUtil.IsResponseOk(status, response, out string message)) {
                 Log.Error($"refreshAuth failed, avatar id {Id} failed, status: {status}, errmsg: {message}");
                 return;
@@ -159,7 +162,8 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
 
     /// <summary>A login through the micro-service gate has finished.</summary>
     [RpcMethod(RpcKind.SRV_PUSH_STUB)]
-    public void OnBindAvatar(OnPushContext ctx, string username, LoginInfo loginInfo) => ((IBindAvatarListener)GameClient).BindAvatarInternal(username, loginInfo);
+    public void OnBindAvatar(OnPushContext ctx, string username, LoginInfo loginInfo) =>
+        ((IBindAvatarListener)GameClient).BindAvatarInternal(username, loginInfo);
 }
 
 /// <summary>Base of a game's avatar class.</summary>

@@ -11,7 +11,8 @@ namespace Kestrix.Common.Entity;
 public partial class ClientEntity {
     const byte HasTransform = PacketHeader.HAS_TRANSFORM;
 
-    public override void ILPopulateProperties(ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
+    public override void ILPopulateProperties(
+        ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
         if ((reader.ReadByte() & HasTransform) != 0) ReadTransform(ref reader);
 
         string? section = null;
@@ -87,7 +88,8 @@ public partial class ClientEntity {
     /// <summary>For the first entity of its class that was read to the end: half an image would leave half a table.</summary>
     void RegisterCallableComponents() {
         if (Metadata.Instance.EntityRpcMetadataFound(GetType())) return;
-        foreach (BaseComponent component in GetComponents() ?? []) Metadata.Instance.RegisterComponentInfo(GetType(), component.GetType(), component.GetComponentId());
+        foreach (BaseComponent component in GetComponents() ?? [])
+            Metadata.Instance.RegisterComponentInfo(GetType(), component.GetType(), component.GetComponentId());
         Metadata.Instance.SetEntityRpcMetadataMark(GetType());
     }
 }

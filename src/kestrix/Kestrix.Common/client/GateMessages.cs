@@ -26,7 +26,8 @@ public abstract partial class BaseGameClient {
         try {
             entity = ClientContext.EntityFactory.Make<ClientEntity>(typeName, entityId);
             entity.SetGameClient(this);
-            IClientAvatarEntity? player = serverProxy == null ? null : entity as IClientAvatarEntity ?? throw new InvalidCastException($"{entity} cannot be a player");
+            IClientAvatarEntity? player = null;
+            if (serverProxy != null) player = entity as IClientAvatarEntity ?? throw new InvalidCastException($"{entity} cannot be a player");
             File(entity, entity.Id);
             if (player != null) {
                 if (serverProxy!.Owner is { } before) {

@@ -9,11 +9,17 @@ namespace Kestrix.Common;
 /// <summary>Calls micro services. A callback runs later on the main thread, always, and once.</summary>
 public interface IMicroServiceCaller {
     /// <summary>Request and reply as MessagePack bytes. Returns the request's number, 0 if it was not sent.</summary>
-    ulong CallServiceRaw(string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null);
+    ulong CallServiceRaw(
+        string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null);
 
-    void CallService<M, R>(string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null);
+    void CallService<M, R>(
+        string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null);
 
-    ulong CallServiceExt<M>(string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null);
+    ulong CallServiceExt<M>(
+        string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null);
 }
 
 /// <summary>Says on the micro-service gate who this client is.</summary>

@@ -30,7 +30,8 @@ public interface IClientAvatarEntity {
 
 public interface IServiceCallerEntity {
     /// <summary>The reply comes to the method named by the callback name, with the returned number.</summary>
-    ulong CallService<T>(string serviceName, string methodName, T request, string callbackName, RequestOptions? options = null, RouteOptions? routeOptions = null);
+    ulong CallService<T>(
+        string serviceName, string methodName, T request, string callbackName, RequestOptions? options = null, RouteOptions? routeOptions = null);
 }
 
 public interface IBindAvatarListener {

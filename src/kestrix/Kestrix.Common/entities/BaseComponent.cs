@@ -55,15 +55,18 @@ public partial class BaseComponent : IPropertyComponentClient, IPropertyComponen
         PropertyImage.Write(ref writer, this, propertyFlag, retrieveFlag);
     }
 
-    public virtual void ILPopulateProperties(ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
+    public virtual void ILPopulateProperties(
+        ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
         for (int count = reader.ReadMapHeader(); count > 0; count--) {
             ILPopulatePropertyField(reader.ReadString() ?? "", ref reader, propertyOwner, propertyRepo, withMeta, fromDb, isInit);
         }
     }
 
     /// <summary>Reads the value of the named field, as for entities.</summary>
-    public virtual void ILPopulatePropertyField(string name, ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, bool isInit) {
-        if (!FieldReader.TryRead(this, name, ref reader, propertyRepo)) throw new ILGeneratedFailException("Base Component ILPopulatePropertyField not Generated");
+    public virtual void ILPopulatePropertyField(
+        string name, ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, bool isInit) {
+        if (!FieldReader.TryRead(this, name, ref reader, propertyRepo))
+            throw new ILGeneratedFailException("Base Component ILPopulatePropertyField not Generated");
     }
 
     // On a server the entity tells of the component's changes, once the component has its id.
@@ -89,7 +92,8 @@ public partial class BaseComponent : IPropertyComponentClient, IPropertyComponen
 
     /// <summary>On servers: gives the containers in the component's fields their ids.</summary>
     public void SetupMetaInfoInternal() {
-        foreach ((PropertyDescriptor property, object value) in ServerContainers()) ((TCustomTypeServer)value).SetupMetaInfo(GetPropertyOwner(), property.Property.Flag, true);
+        foreach ((PropertyDescriptor property, object value) in ServerContainers())
+            ((TCustomTypeServer)value).SetupMetaInfo(GetPropertyOwner(), property.Property.Flag, true);
     }
 
     public void SetupPropertyTreeInternal() {

@@ -64,13 +64,15 @@ public partial class BaseEntity : IPropertyEntityClient {
         (_idToComponents ?? throw new InvalidOperationException("no id slots have been allocated"))[checked((int)(componentId - 1))] = component;
 
     public BaseComponent? GetComponentById(uint componentId) =>
-        componentId == BaseComponent.COMPONENT_ID_INVALID || _idToComponents == null || componentId > _idToComponents.Length ? null : _idToComponents[componentId - 1];
+        componentId == BaseComponent.COMPONENT_ID_INVALID || _idToComponents == null || componentId > _idToComponents.Length
+            ? null : _idToComponents[componentId - 1];
 
     IPropertyComponentClient? IPropertyEntityClient.GetComponentById(uint componentId) => GetComponentById(componentId);
 
     /// <summary>The component of that class, or the last one that derives from it.</summary>
     public T? GetComponentByClass<T>() where T : BaseComponent =>
-        _ownedComponents != null && s_componentsIndex.TryGetValue(GetType(), out Dictionary<Type, int>? index) && index.TryGetValue(typeof(T), out int at) && at < _ownedComponents.Count
+        _ownedComponents != null && s_componentsIndex.TryGetValue(GetType(), out Dictionary<Type, int>? index)
+            && index.TryGetValue(typeof(T), out int at) && at < _ownedComponents.Count
             ? (T)_ownedComponents[at]
             : null;
 
@@ -127,12 +129,15 @@ public partial class BaseEntity : IPropertyEntityClient {
 
     // Replicated fields.
 
-    public virtual void ILPopulateProperties(ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) =>
+    public virtual void ILPopulateProperties(
+        ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) =>
         throw new NotImplementedException();
 
     /// <summary>Reads the value of the named field. Classes with replicated fields have compiled code for that; others must bring their own.</summary>
-    public virtual void ILPopulatePropertyField(string name, ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, bool isInit) {
-        if (!FieldReader.TryRead(this, name, ref reader, propertyRepo)) throw new ILGeneratedFailException($"BaseEntity ILPopulatePropertyField not Generated - Runtime instance type: {GetType()}");
+    public virtual void ILPopulatePropertyField(
+        string name, ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, bool isInit) {
+        if (!FieldReader.TryRead(this, name, ref reader, propertyRepo))
+            throw new ILGeneratedFailException($"BaseEntity ILPopulatePropertyField not Generated - Runtime instance type: {GetType()}");
     }
 
     public virtual bool IsPropertyCallbackPrepared() => true;

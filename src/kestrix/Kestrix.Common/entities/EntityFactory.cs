@@ -38,11 +38,13 @@ public sealed class EntityFactory(BaseContext context) {
         if (!_entityTypes.TryGetValue(typeName, out EntityClass? type)) throw new ArgumentException($"entity type: {typeName} is not found");
         if (type.Constructor == null) throw new ArgumentException($"entity type: {typeName} constructor is not found");
         // Asked before it is made, so that an entity of the wrong class never exists.
-        if (!typeof(T).IsAssignableFrom(type.Type)) throw new InvalidCastException($"entity type: {typeName} is a {type.Type.FullName}, not a {typeof(T).FullName}");
+        if (!typeof(T).IsAssignableFrom(type.Type))
+            throw new InvalidCastException($"entity type: {typeName} is a {type.Type.FullName}, not a {typeof(T).FullName}");
         return (T)type.Constructor.Invoke(entityId);
     }
 
-    public static Assembly[] GetEntityAssemblies() => [.. AppDomain.CurrentDomain.GetAssemblies().Where(assembly => assembly.IsDefined(typeof(EntityDefinitionAttribute)))];
+    public static Assembly[] GetEntityAssemblies() =>
+        [.. AppDomain.CurrentDomain.GetAssemblies().Where(assembly => assembly.IsDefined(typeof(EntityDefinitionAttribute)))];
 
     static Dictionary<string, EntityClass> FindEntityClasses() {
         long start = Stopwatch.GetTimestamp();

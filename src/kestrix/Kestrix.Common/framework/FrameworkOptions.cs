@@ -27,5 +27,6 @@ public sealed class FrameworkOptions {
     public LogManagerInitOptions LogManagerInitOptions;
 
     /// <summary>Without a path the log starts with its defaults.</summary>
-    public FrameworkOptions(string? logConfigPath = null) => LogManagerInitOptions = logConfigPath == null ? new LogManagerInitOptions() : LogManager.ParseLogConfig(logConfigPath);
+    public FrameworkOptions(string? logConfigPath = null) =>
+        LogManagerInitOptions = logConfigPath == null ? new LogManagerInitOptions() : LogManager.ParseLogConfig(logConfigPath);
 }

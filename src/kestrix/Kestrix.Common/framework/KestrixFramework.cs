@@ -92,5 +92,6 @@ public static class KestrixFramework {
     public static bool ServerRuntimePreCheck() => s_serverDefinitionsAreSound.Value;
 
     /// <summary>One profiler for calls and properties.</summary>
-    public static void SetProfiler<T>(T? profiler) where T : class, IFrameworkProfiler, IPropertyProfiler => (FrameworkProfiler.Profiler, PropertyProfiler.Profiler) = (profiler, profiler);
+    public static void SetProfiler<T>(T? profiler) where T : class, IFrameworkProfiler, IPropertyProfiler =>
+        (FrameworkProfiler.Profiler, PropertyProfiler.Profiler) = (profiler, profiler);
 }

@@ -36,7 +36,8 @@ public static class MessagePackInitializer {
             Log.Info($"MessagePack Generated Resolver RegisterSkip, Msg: {e.Message} {e}");
             return;
         }
-        MessagePackSerializer.DefaultOptions = MessagePackSerializerOptions.Standard.WithResolver(StaticCompositeResolver.Instance).WithSecurity(MessagePackLimits.Nesting);
+        MessagePackSerializer.DefaultOptions = MessagePackSerializerOptions.Standard
+            .WithResolver(StaticCompositeResolver.Instance).WithSecurity(MessagePackLimits.Nesting);
         s_messagePackRegistered = true;
         Log.Info("MessagePack Generated Resolver Registered");
     }

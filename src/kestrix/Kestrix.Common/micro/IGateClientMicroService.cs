@@ -26,7 +26,8 @@ public class IGateClientMicroService<T> : ProtobufHandler where T : IServiceStub
     }
 
     /// <summary>A gate may register and beat from the first moment on; nothing of that is needed here.</summary>
-    public override EarlyCall Early(ushort index) => index is MICRO_REG_GATE_SERVER or MICRO_HEARTBEAT or MSG_RESPONSE_HEART_BEAT ? EarlyCall.Ignored : EarlyCall.Refused;
+    public override EarlyCall Early(ushort index) =>
+        index is MICRO_REG_GATE_SERVER or MICRO_HEARTBEAT or MSG_RESPONSE_HEART_BEAT ? EarlyCall.Ignored : EarlyCall.Refused;
 
     public override bool DispatchProtobufRpc(ushort index, byte[] data, int offset, int length) {
         ReadOnlySpan<byte> body = data.AsSpan(offset, length);
@@ -36,7 +37,8 @@ public class IGateClientMicroService<T> : ProtobufHandler where T : IServiceStub
             case MSG_RESPONSE_ENCRYPT_TOKEN: Post(EncryptToken.Parser.ParseFrom(body), ResponseEncryptToken); break;
             case MSG_CONFIRM_ENCRYPT_KEY_ACK: Post(Void.Parser.ParseFrom(body), ConfirmEncryptKeyAck); break;
             case MICRO_RESPONSE:
-                if (_executor == null && ExecutionEnvironment.TryGetCurrentExecutor(out IEventExecutor? executor)) _executor = executor as SingleThreadEventExecutor;
+                if (_executor == null && ExecutionEnvironment.TryGetCurrentExecutor(out IEventExecutor? executor))
+                    _executor = executor as SingleThreadEventExecutor;
                 long frameTime = _executor?.FrameTimeSeconds ?? 0;
                 Post(MsResponse.Parser.ParseFrom(body), message => MicroServiceResponse(message, frameTime));
                 break;

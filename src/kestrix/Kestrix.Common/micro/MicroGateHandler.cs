@@ -64,7 +64,9 @@ public sealed class MicroGateHandler(MicroClient client) : IGateClientMicroServi
     }
 
     public override void MicroHeartbeat(Heartbeat message) =>
-        Stub.MicroReplyHeartbeat(new Heartbeat { Time = message.Time, ConnectionQuota = message.ConnectionQuota, ConnectionAllocated = message.ConnectionAllocated });
+        Stub.MicroReplyHeartbeat(new Heartbeat {
+            Time = message.Time, ConnectionQuota = message.ConnectionQuota, ConnectionAllocated = message.ConnectionAllocated
+        });
 
     public override void MicroServiceResponse(MsResponse message, long frameTime) => _client.Invoker.OnResponse(message, frameTime);
 

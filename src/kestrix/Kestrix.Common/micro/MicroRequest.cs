@@ -47,7 +47,9 @@ public abstract class MicroRequest {
 }
 
 /// <summary>Request and reply as bytes.</summary>
-public sealed class MicroRequestRaw(ulong rid, string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx)
+public sealed class MicroRequestRaw(
+    ulong rid, string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback,
+    RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx)
     : MicroRequest(rid, serviceName, methodName, options, routeOptions, ctx) {
     public override byte[] SerializeArgs() => request;
     public override void DeserializeArgs(byte[] data) => Call(callback, RpcStatus.SUCCESS, data);
@@ -55,7 +57,9 @@ public sealed class MicroRequestRaw(ulong rid, string serviceName, string method
 }
 
 /// <summary>The reply as bytes.</summary>
-public sealed class MicroRequestExt<T>(ulong rid, string serviceName, string methodName, T request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx)
+public sealed class MicroRequestExt<T>(
+    ulong rid, string serviceName, string methodName, T request, Action<RpcStatus, byte[]?>? callback,
+    RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx)
     : MicroRequest(rid, serviceName, methodName, options, routeOptions, ctx) {
     public override byte[] SerializeArgs() => MessagePackSerializer.Serialize(request);
     public override void DeserializeArgs(byte[] data) => Call(callback, RpcStatus.SUCCESS, data);
@@ -63,7 +67,9 @@ public sealed class MicroRequestExt<T>(ulong rid, string serviceName, string met
 }
 
 /// <summary>Request and reply as records.</summary>
-public sealed class MicroRequestImpl<T, R>(ulong rid, string serviceName, string methodName, T request, Action<RpcStatus, R?>? callback, RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx)
+public sealed class MicroRequestImpl<T, R>(
+    ulong rid, string serviceName, string methodName, T request, Action<RpcStatus, R?>? callback,
+    RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx)
     : MicroRequest(rid, serviceName, methodName, options, routeOptions, ctx) {
     public override byte[] SerializeArgs() => MessagePackSerializer.Serialize(request);
 

@@ -19,7 +19,8 @@ public sealed class MicroIdGenerator {
 }
 
 /// <summary>Numbers the calls of services, finds the caller of each reply, and tells callers when none comes. Lives on the main thread.</summary>
-public sealed partial class MicroServiceManager(IMicroRequestSender requestSender, IMicroPushDispatcher pushDispatcher, bool isClusterClient) : IPushServiceCaller {
+public sealed partial class MicroServiceManager(IMicroRequestSender requestSender, IMicroPushDispatcher pushDispatcher, bool isClusterClient)
+    : IPushServiceCaller {
     readonly record struct OutstandingRequest(MicroRequest Request, ulong TimerId);
 
     readonly MicroIdGenerator _idGenerator = new();
@@ -30,13 +31,19 @@ public sealed partial class MicroServiceManager(IMicroRequestSender requestSende
 
     public bool IsClusterClient { get; } = isClusterClient;
 
-    public ulong CallService<M, R>(string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback, RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx) =>
+    public ulong CallService<M, R>(
+        string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback,
+        RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx) =>
         SendRequestImpl(new MicroRequestImpl<M, R>(NewId(callback), serviceName, methodName, request, callback, options, routeOptions, ctx));
 
-    public ulong CallServiceExt<M>(string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx) =>
+    public ulong CallServiceExt<M>(
+        string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback,
+        RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx) =>
         SendRequestImpl(new MicroRequestExt<M>(NewId(callback), serviceName, methodName, request, callback, options, routeOptions, ctx));
 
-    public ulong CallServiceRaw(string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx) =>
+    public ulong CallServiceRaw(
+        string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback,
+        RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx) =>
         SendRequestImpl(new MicroRequestRaw(NewId(callback), serviceName, methodName, request, callback, options, routeOptions, ctx));
 
     ulong NewId(object? callback) => callback == null ? 0 : _idGenerator.Next();
@@ -63,9 +70,11 @@ public sealed partial class MicroServiceManager(IMicroRequestSender requestSende
             request.DeserializeArgs(data);
             return;
         }
-        string received = frameTime < 1 ? "N/A" : DateTimeOffset.FromUnixTimeSeconds(frameTime).LocalDateTime.ToString("HH:mm:ss", CultureInfo.InvariantCulture);
+        string received = "N/A";
+        if (frameTime > 0) received = DateTimeOffset.FromUnixTimeSeconds(frameTime).LocalDateTime.ToString("HH:mm:ss", CultureInfo.InvariantCulture);
         long wait = frameTime < 1 ? 0 : DateTimeOffset.UtcNow.ToUnixTimeSeconds() - frameTime;
-        Log.Warn($"OnResponse, received rpc response, but rpc context was gone (timeout), rid: {rid}, serviceId: {serviceId}, frameTime: {received}, queueWait: {wait}s");
+        Log.Warn($"OnResponse, received rpc response, but rpc context was gone (timeout), rid: {rid}, serviceId: {serviceId}, "
+            + $"frameTime: {received}, queueWait: {wait}s");
     }
 
     public void OnRequestTimeout(ulong rid) {
@@ -86,7 +95,8 @@ public sealed partial class MicroServiceManager(IMicroRequestSender requestSende
     }
 
     /// <summary>On behalf of a player, whose avatar receives the reply by the callback's name.</summary>
-    public ulong CallByPlayer<M>(string avatarId, string serviceName, string methodName, M request, string? callbackMethodName, RequestOptions? options, RouteOptions? routeOptions) {
+    public ulong CallByPlayer<M>(
+        string avatarId, string serviceName, string methodName, M request, string? callbackMethodName, RequestOptions? options, RouteOptions? routeOptions) {
         ulong rid = NewId(callbackMethodName);
         var metadata = new MsMetadata { Hint = avatarId, Service = ServiceNames.AVATAR_SERVICE };
         if (callbackMethodName != null) metadata.Callback = callbackMethodName;
@@ -103,7 +113,8 @@ public sealed partial class MicroServiceManager(IMicroRequestSender requestSende
     }
 
     /// <summary>The same through a call of the avatar service itself, as older services expect it.</summary>
-    public ulong CallByPlayerDeprecated<M>(string avatarId, string serviceName, string methodName, M request, string? callbackMethodName, RequestOptions? options, RouteOptions? routeOptions) {
+    public ulong CallByPlayerDeprecated<M>(
+        string avatarId, string serviceName, string methodName, M request, string? callbackMethodName, RequestOptions? options, RouteOptions? routeOptions) {
         ulong contextId = _callByPlayerIdGenerator.Next();
         var call = new CallByPlayerRequest {
             ServiceName = serviceName,

@@ -11,23 +11,32 @@ public sealed partial class MicroServiceManager {
     const int MaxRetries = 10;
     const int FirstDelayMs = 100, LongestDelayMs = 3200;
 
-    public void NotifyClientPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) => Notify(true, PushType.PUSH_ORG_TYPE_ENTITY, entityIds, "NotifyClientPlayer, but entityIds is empty", serviceName, methodName, args);
+    public void NotifyClientPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) =>
+        Notify(true, PushType.PUSH_ORG_TYPE_ENTITY, entityIds, "NotifyClientPlayer, but entityIds is empty", serviceName, methodName, args);
 
-    public void NotifyClientWorld(string serviceName, string methodName, params object?[] args) => PushGate(true, PushType.PUSH_ORG_TYPE_WORLD, [], serviceName, methodName, args);
+    public void NotifyClientWorld(string serviceName, string methodName, params object?[] args) =>
+        PushGate(true, PushType.PUSH_ORG_TYPE_WORLD, [], serviceName, methodName, args);
 
-    public void NotifyClientCluster(int[] clusterIds, string serviceName, string methodName, params object?[] args) => Notify(true, PushType.PUSH_ORG_TYPE_CLUSTER, Texts(clusterIds), "NotifyClientCluster, but clusterIds is empty", serviceName, methodName, args);
+    public void NotifyClientCluster(int[] clusterIds, string serviceName, string methodName, params object?[] args) =>
+        Notify(true, PushType.PUSH_ORG_TYPE_CLUSTER, Texts(clusterIds), "NotifyClientCluster, but clusterIds is empty", serviceName, methodName, args);
 
-    public void NotifyClientTopic(string[] topics, string serviceName, string methodName, params object?[] args) => Notify(true, PushType.PUSH_ORG_TYPE_TOPIC, topics, "NotifyClientTopic, but topics is empty", serviceName, methodName, args);
+    public void NotifyClientTopic(string[] topics, string serviceName, string methodName, params object?[] args) =>
+        Notify(true, PushType.PUSH_ORG_TYPE_TOPIC, topics, "NotifyClientTopic, but topics is empty", serviceName, methodName, args);
 
-    public void NotifyServerPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) => Notify(false, PushType.PUSH_ORG_TYPE_ENTITY, entityIds, "NotifyServerPlayer, but entityIds is empty", serviceName, methodName, args);
+    public void NotifyServerPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) =>
+        Notify(false, PushType.PUSH_ORG_TYPE_ENTITY, entityIds, "NotifyServerPlayer, but entityIds is empty", serviceName, methodName, args);
 
-    public void NotifyServerWorld(string serviceName, string methodName, params object?[] args) => PushGate(false, PushType.PUSH_ORG_TYPE_WORLD, [], serviceName, methodName, args);
+    public void NotifyServerWorld(string serviceName, string methodName, params object?[] args) =>
+        PushGate(false, PushType.PUSH_ORG_TYPE_WORLD, [], serviceName, methodName, args);
 
-    public void NotifyServerCluster(int[] clusterIds, string serviceName, string methodName, params object?[] args) => Notify(false, PushType.PUSH_ORG_TYPE_CLUSTER, Texts(clusterIds), "NotifyServerCluster, but clusterIds is empty", serviceName, methodName, args);
+    public void NotifyServerCluster(int[] clusterIds, string serviceName, string methodName, params object?[] args) =>
+        Notify(false, PushType.PUSH_ORG_TYPE_CLUSTER, Texts(clusterIds), "NotifyServerCluster, but clusterIds is empty", serviceName, methodName, args);
 
-    public void NotifyServerTopic(string[] topics, string serviceName, string methodName, params object?[] args) => Notify(false, PushType.PUSH_ORG_TYPE_TOPIC, topics, "NotifyServerTopic, but topics is empty", serviceName, methodName, args);
+    public void NotifyServerTopic(string[] topics, string serviceName, string methodName, params object?[] args) =>
+        Notify(false, PushType.PUSH_ORG_TYPE_TOPIC, topics, "NotifyServerTopic, but topics is empty", serviceName, methodName, args);
 
-    public void NotifyServerSingleton(string[] typeNames, string serviceName, string methodName, params object?[] args) => PushGate(false, PushType.PUSH_ORG_TYPE_SINGLETON, typeNames, serviceName, methodName, args);
+    public void NotifyServerSingleton(string[] typeNames, string serviceName, string methodName, params object?[] args) =>
+        PushGate(false, PushType.PUSH_ORG_TYPE_SINGLETON, typeNames, serviceName, methodName, args);
 
     static string[] Texts(int[] ids) => [.. ids.Select(id => id.ToString(CultureInfo.InvariantCulture))];
 
@@ -37,7 +46,9 @@ public sealed partial class MicroServiceManager {
     }
 
     void PushGate(bool isToClient, string orgType, string[] targets, string serviceName, string methodName, object?[] args) {
-        var push = new UnreliablePushRequest { IsToClient = isToClient, OrgType = orgType, OrgIds = targets, Service = serviceName, Method = methodName, Params = PackArray(args) };
+        var push = new UnreliablePushRequest {
+            IsToClient = isToClient, OrgType = orgType, OrgIds = targets, Service = serviceName, Method = methodName, Params = PackArray(args)
+        };
         RouteOptions? route = targets.Length > 0 ? new RouteOptions { Hint = targets[0] } : null;
         CallService<UnreliablePushRequest, UnreliablePushResponse>(PushService, "unreliablePush", push, null, null, route, null);
     }
@@ -51,11 +62,14 @@ public sealed partial class MicroServiceManager {
 
     /// <summary>To one entity, again and again until the push service has it.</summary>
     public void ReliablePush(string uuid, string entityId, string serviceName, string methodName, long expireAt, params object?[] args) {
-        var push = new CommitAndPushReq { Owner = entityId, Method = methodName, Params = PackArray(args), Service = serviceName, MsgId = uuid, TTL = expireAt };
+        var push = new CommitAndPushReq {
+            Owner = entityId, Method = methodName, Params = PackArray(args), Service = serviceName, MsgId = uuid, TTL = expireAt
+        };
         StartRetryPush(push, new RouteOptions { Hint = entityId }, 0, FirstDelayMs);
     }
 
-    void StartRetryPush(CommitAndPushReq push, RouteOptions route, int retries, int delayMs) => CallService<CommitAndPushReq, MicroResponse>(PushService, "commitAndPush", push, (status, reply) => {
+    void StartRetryPush(CommitAndPushReq push, RouteOptions route, int retries, int delayMs) =>
+        CallService<CommitAndPushReq, MicroResponse>(PushService, "commitAndPush", push, (status, reply) => {
         if (ServiceUtil.IsResponseOk(status, reply, out string message)) {
             Log.Info($"reliable push success, entity: {push.Owner}, method: {push.Method}, uuid: {push.MsgId}");
         } else if (retries >= MaxRetries) {

@@ -13,5 +13,6 @@ public sealed partial class ServerMicroInvoker(IMicroClientListener listener, IM
 
     public void Unbind() => CallService(SERVICE_NAME, "unbind", new ServerUnbindRequest(), s_unbound, null, null, null);
 
-    public void GetAuth(string id, Action<RpcStatus, GetAuthResponse?>? callback) => CallService(SERVICE_NAME, "getAuth", new GetAuthRequest { Id = id }, callback, null, null, null);
+    public void GetAuth(string id, Action<RpcStatus, GetAuthResponse?>? callback) =>
+        CallService(SERVICE_NAME, "getAuth", new GetAuthRequest { Id = id }, callback, null, null, null);
 }

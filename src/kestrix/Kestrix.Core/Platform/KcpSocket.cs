@@ -106,7 +106,8 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
     async Task ProcessAsync() {
         Log.Info($"starting kcp processing, uniqueID: {_uniqueID}, remote: {RemoteEndPoint}");
         try {
-            _kcpInstance = new Kcp(_convID, _kcpConfig.MTU, _kcpConfig.SendWindowSize, _kcpConfig.ReceiveWindowSize, _kcpConfig.Interval, _kcpConfig.Resend, KcpOutput);
+            _kcpInstance = new Kcp(
+                _convID, _kcpConfig.MTU, _kcpConfig.SendWindowSize, _kcpConfig.ReceiveWindowSize, _kcpConfig.Interval, _kcpConfig.Resend, KcpOutput);
             await HandleOperationsAsync();
             Log.Info($"operation queue completed, uniqueID: {_uniqueID}, remote: {RemoteEndPoint}");
         } catch (Exception e) {
@@ -217,7 +218,8 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
         _udpSocket.Send(datagram, SocketFlags.None, out SocketError error);
         // A full system buffer costs the datagram, which KCP repeats.
         if (error is SocketError.Success or SocketError.WouldBlock or SocketError.NoBufferSpaceAvailable) return;
-        Log.Warn($"heartbeat send socket error: {(int)error}, uniqueID: {_uniqueID}{(isHeartbeat ? $", local: {LocalEndPoint}" : "")}, remote: {RemoteEndPoint}");
+        string local = isHeartbeat ? $", local: {LocalEndPoint}" : "";
+        Log.Warn($"heartbeat send socket error: {(int)error}, uniqueID: {_uniqueID}{local}, remote: {RemoteEndPoint}");
         // Nobody is there any more. The system says so once, to whoever asks first: the receiving side would end it too.
         if (error == SocketError.ConnectionRefused) _operationChannel.TryWrite(new KcpOperation(OperationType.ForceClose));
     }

@@ -55,7 +55,8 @@ public sealed partial class KcpSocket {
         } else if (_kcpInstance!.Input(datagram, (uint)Environment.TickCount)) {
             CheckForReceivedData();
         } else {
-            Log.Warn($"input failed, ret: -1, len: {datagram.Length}, uniqueID: {_uniqueID}, conv: {_convID}, local: {LocalEndPoint}, remote: {RemoteEndPoint}, {Dump(datagram)}");
+            Log.Warn($"input failed, ret: -1, len: {datagram.Length}, uniqueID: {_uniqueID}, conv: {_convID}, "
+                + $"local: {LocalEndPoint}, remote: {RemoteEndPoint}, {Dump(datagram)}");
             Close();
         }
     }
@@ -71,7 +72,8 @@ public sealed partial class KcpSocket {
                 // A repeated end of the handshake, or a heartbeat.
                 break;
             default:
-                Log.Warn($"unknown rejected packet: len={data.Length}, firstByte={data[0]}, uniqueID: {_uniqueID}, local: {LocalEndPoint}, remote: {RemoteEndPoint}, {Dump(data)}");
+                Log.Warn($"unknown rejected packet: len={data.Length}, firstByte={data[0]}, uniqueID: {_uniqueID}, "
+                    + $"local: {LocalEndPoint}, remote: {RemoteEndPoint}, {Dump(data)}");
                 break;
         }
     }
@@ -89,7 +91,9 @@ public sealed partial class KcpSocket {
         }
     }
 
-    /// <summary>Copies the next received bytes to the start of the buffer and returns their number; 0 once the connection is closed. One reader at a time.</summary>
+    /// <summary>
+    /// Copies the next received bytes to the start of the buffer and returns their number; 0 once the connection is closed. One reader at a time.
+    /// </summary>
     [AsyncMethodBuilder(typeof(PoolingAsyncValueTaskMethodBuilder<>))]
     public async ValueTask<int> Receive(ArraySegment<byte> buffer) {
         if (++_reads % ReadsPerTurn == 0) await _recvDataChannel.Signal.NextTurn();

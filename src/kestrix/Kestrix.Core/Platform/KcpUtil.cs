@@ -73,7 +73,8 @@ public static class KcpUtil {
         ErrorCode result = await Exchange(udpSocket, sync1, recvBuffer, JudgeSync2, "SendSync1AndRecvSync2 timeout", "sync2").ConfigureAwait(false);
         return result != ErrorCode.Success
             ? new Sync2Response(result, 0, 0)
-            : new Sync2Response(result, BinaryPrimitives.ReadUInt32LittleEndian(recvBuffer.AsSpan(18)), BinaryPrimitives.ReadUInt64LittleEndian(recvBuffer.AsSpan(22)));
+            : new Sync2Response(result, BinaryPrimitives.ReadUInt32LittleEndian(recvBuffer.AsSpan(18)),
+                BinaryPrimitives.ReadUInt64LittleEndian(recvBuffer.AsSpan(22)));
     }
 
     internal static Verdict JudgeSync2(ReadOnlySpan<byte> answer) {
@@ -120,7 +121,8 @@ public static class KcpUtil {
                     if (verdict == Verdict.Refused) return ErrorCode.Fail;
                     if (verdict == Verdict.AskAgain) break;
                     if (length == 0) Log.Warn($"received empty data, cancletoken:{timeout.Token.GetHashCode()}, continuing to receive");
-                    else Log.Warn($"received unexpected message, len: {length}, type: {answer[0]}, cancletoken:{timeout.Token.GetHashCode()}, continuing to receive");
+                    else Log.Warn($"received unexpected message, len: {length}, type: {answer[0]}, "
+                        + $"cancletoken:{timeout.Token.GetHashCode()}, continuing to receive");
                 }
             } catch (OperationCanceledException) {
                 // Lost on the way there or back.

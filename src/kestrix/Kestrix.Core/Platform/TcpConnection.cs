@@ -187,7 +187,9 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
         }
     }
 
-    /// <summary>Never during a shutdown, which already wakes the loops before it returns: the socket would then be reset, and the peer lose what it hasn't read.</summary>
+    /// <summary>
+    /// Never during a shutdown, which already wakes the loops before it returns: the socket would then be reset, and the peer lose what it hasn't read.
+    /// </summary>
     internal static void Close(Socket socket) {
         lock (socket) socket.Dispose();
     }

@@ -28,7 +28,8 @@ public sealed class EngineMetrics {
     }
 
     internal void CreateInstruments(IMetricFactory factory) {
-        _serverEntityAliveGauge = factory.CreateObservableGauge("game_server_entity_alive", () => _serverEntityAlive, UnitType.Count, "server entity alive count");
+        _serverEntityAliveGauge = factory.CreateObservableGauge(
+            "game_server_entity_alive", () => _serverEntityAlive, UnitType.Count, "server entity alive count");
         _accountAliveGauge = factory.CreateObservableGauge("game_account_alive", () => _accountAlive, UnitType.Count);
         _avatarAliveGauge = factory.CreateObservableGauge("game_avatar_alive", () => _avatarAlive, UnitType.Count);
         _accountEnqueueGauge = factory.CreateObservableGauge("game_account_enqueue", () => _accountEnqueue, UnitType.Count);

@@ -45,7 +45,10 @@ sealed class DescriptorRecord {
 
     static DescriptorRecord ServiceRecord(Service service, string package) {
         var record = new DescriptorRecord().Text(1, service.Name);
-        foreach (Method method in service.Methods) record.Record(2, new DescriptorRecord().Text(1, method.Name).Text(2, $".{package}.{method.Input}").Text(3, $".{package}.{method.Output}"));
+        foreach (Method method in service.Methods) {
+            var call = new DescriptorRecord().Text(1, method.Name).Text(2, $".{package}.{method.Input}").Text(3, $".{package}.{method.Output}");
+            record.Record(2, call);
+        }
         return record;
     }
 

@@ -214,7 +214,8 @@ sealed class MessageCode {
 
     string Write(Field field) {
         string tag = $"0x{field.Tag:X2}", kind = Kind(field), value = field.Enum != null ? $"(int){field.Storage}" : field.Storage;
-        return field.IsRepeated ? $"foreach ({ValueType(field)} item in {field.Storage}) output.Write{kind}({tag}, item);" : $"if ({Present(field)}) output.Write{kind}({tag}, {value});";
+        if (field.IsRepeated) return $"foreach ({ValueType(field)} item in {field.Storage}) output.Write{kind}({tag}, item);";
+        return $"if ({Present(field)}) output.Write{kind}({tag}, {value});";
     }
 
     string Size(Field field) {

@@ -15,7 +15,8 @@ public sealed class MessageGenerator : IIncrementalGenerator {
     static readonly DiagnosticDescriptor s_badSchema = new("KESTRIX1", "Schema error", "{0}", "Schema", DiagnosticSeverity.Error, true);
 
     public void Initialize(IncrementalGeneratorInitializationContext context) {
-        IncrementalValueProvider<ImmutableArray<AdditionalText>> schemas = context.AdditionalTextsProvider.Where(file => file.Path.EndsWith(".proto", StringComparison.Ordinal)).Collect();
+        IncrementalValueProvider<ImmutableArray<AdditionalText>> schemas = context.AdditionalTextsProvider
+            .Where(file => file.Path.EndsWith(".proto", StringComparison.Ordinal)).Collect();
         context.RegisterSourceOutput(schemas, Generate);
     }
 

@@ -65,5 +65,6 @@ sealed class Method(string name, string input, string output, int position) {
 }
 
 static class Names {
-    public static string UpperCamel(string name) => string.Concat(name.Split('_').Where(word => word != "").Select(word => char.ToUpperInvariant(word[0]) + word.Substring(1)));
+    public static string UpperCamel(string name) =>
+        string.Concat(name.Split('_').Where(word => word != "").Select(word => char.ToUpperInvariant(word[0]) + word.Substring(1)));
 }

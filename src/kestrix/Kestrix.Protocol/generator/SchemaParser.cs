@@ -107,14 +107,16 @@ sealed class SchemaParser {
         foreach (Message message in file.Messages) ResolveMessage(message, visible);
         foreach (Method method in file.Services.SelectMany(service => service.Methods))
             foreach (string type in new[] { method.Input, method.Output })
-                if (!visible.Any(seen => seen.Messages.Any(message => message.Name == type))) throw new SchemaError($"{method.Name}: there is no message {type}", method.Position);
+                if (!visible.Any(seen => seen.Messages.Any(message => message.Name == type)))
+                    throw new SchemaError($"{method.Name}: there is no message {type}", method.Position);
     }
 
     static void ResolveMessage(Message message, SchemaFile[] visible) {
         foreach (Field field in message.Fields.Where(field => !s_plainTypes.Contains(field.TypeName))) {
             field.Message = message.Nested.Concat(visible.SelectMany(file => file.Messages)).FirstOrDefault(type => type.Name == field.TypeName);
             field.Enum = message.Enums.Concat(visible.SelectMany(file => file.Enums)).FirstOrDefault(type => type.Name == field.TypeName);
-            if (field.Message == null && field.Enum == null) throw new SchemaError($"{message.Path}.{field.Name}: there is no type {field.TypeName}", field.Position);
+            if (field.Message == null && field.Enum == null)
+                throw new SchemaError($"{message.Path}.{field.Name}: there is no type {field.TypeName}", field.Position);
         }
         foreach (Field field in message.Fields.Where(field => field.IsRepeated && (field.Tag & 7) == 0))
             throw new SchemaError($"{message.Path}.{field.Name}: lists of numbers are not supported", field.Position);
@@ -128,7 +130,8 @@ sealed class SchemaParser {
         return token;
     }
 
-    int TakeNumber() => int.TryParse(_token, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int number) && Take() != "" ? number : throw Error($"'{_token}' is not a number");
+    int TakeNumber() => int.TryParse(_token, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int number) && Take() != ""
+        ? number : throw Error($"'{_token}' is not a number");
 
     bool TryTake(string token) {
         if (_token != token) return false;

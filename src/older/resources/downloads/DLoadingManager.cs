@@ -103,7 +103,9 @@ public sealed class DLoadingManager {
     public void ReDownLoad(AssetBundleInfo bundle, Action<FileMeta>? callback) => DoDownLoadBundle(bundle, true, callback);
 
     public void DownLoadAssetBundle(AssetBundleInfo bundle, bool isHigh) => DoDownLoadBundle(bundle, isHigh, null);
-    public void DoDownLoadBundle(AssetBundleInfo bundle, bool high, Action<FileMeta>? callback) { if (bundle.GetFileMeta() is { } meta) DownLoad(meta, bundle.slotKey!, high, callback); }
+    public void DoDownLoadBundle(AssetBundleInfo bundle, bool high, Action<FileMeta>? callback) {
+        if (bundle.GetFileMeta() is { } meta) DownLoad(meta, bundle.slotKey!, high, callback);
+    }
 
     /// <summary>A file that all players need.</summary>
     public void LoadEx(FileMeta meta, bool high) => DownLoad(meta, AppConst.Common, high, null);
@@ -170,9 +172,12 @@ public sealed class DLoadingManager {
 
     // ---- single files ----
 
-    public void ReqDownCdnFiles(string fileName, Action<int>? onProgress, Action<string>? onComplete, string? md5) => ReqDownCdnFilesToPath(fileName, null, onProgress, onComplete, md5);
+    public void ReqDownCdnFiles(string fileName, Action<int>? onProgress, Action<string>? onComplete, string? md5) =>
+        ReqDownCdnFilesToPath(fileName, null, onProgress, onComplete, md5);
 
-    /// <summary>Fetches a file by name into a folder, without one into that of the films. Progress is told in percent, the end with the path, or an empty one.</summary>
+    /// <summary>
+    /// Fetches a file by name into a folder, without one into that of the films. Progress is told in percent, the end with the path, or an empty one.
+    /// </summary>
     public void ReqDownCdnFilesToPath(string fileName, string? savePath, Action<int>? onProgress, Action<string>? onComplete, string? md5) {
         if (string.IsNullOrEmpty(fileName)) {
             onProgress?.Invoke(-1);
@@ -219,8 +224,11 @@ public sealed class DLoadingManager {
     /// <summary>Small files start together, when there are enough of them or the first has waited a moment.</summary>
     public void EndUpdate() {
         if (m_kDownQueue.Count == 0 || m_kDownQueue.Count < m_iBatchQueueThreshold && Time.Real - firstEnqueueTime < m_fBatchQueueWaitTime) return;
-        foreach (var batch in m_kDownQueue.Chunk(m_iBatchQueueThreshold))
-            MuliThreadJobWork.MuliThreadJobWork.Instance.AddMultiJobCallback(RS_JobWorkerResource.DownLoadMiniFile([.. batch.Select(static file => file.Meta)], [.. batch.Select(static file => file.Source)], OnDownFinish), true);
+        foreach (var batch in m_kDownQueue.Chunk(m_iBatchQueueThreshold)) {
+            List<FileMeta> metas = [.. batch.Select(static file => file.Meta)];
+            var job = RS_JobWorkerResource.DownLoadMiniFile(metas, [.. batch.Select(static file => file.Source)], OnDownFinish);
+            MuliThreadJobWork.MuliThreadJobWork.Instance.AddMultiJobCallback(job, true);
+        }
         m_kDownQueue.Clear();
     }
 

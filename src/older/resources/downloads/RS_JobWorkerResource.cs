@@ -63,14 +63,16 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
             var piece = meta.Clone();
             piece.ReSetName($"{meta.name}_{jobs.Count}.temp");
             (piece.loadType, piece.md5, piece.offset, piece.len) = (jobs.Count, "", (uint)from, (uint)(end - from));
-            if (Translate([piece], callback, true) is var (files, told) && RS_JobFileWorker.DownLoad(Translate(source with { offset = from, size = end }), files, told, true) is { } job) jobs.Add(job);
+            if (Translate([piece], callback, true) is var (files, told)
+                && RS_JobFileWorker.DownLoad(Translate(source with { offset = from, size = end }), files, told, true) is { } job) jobs.Add(job);
         }
         return jobs;
     }
 
     /// <summary>Joins the pieces when all have come. The callback hears whether the whole is right.</summary>
     public static RS_JobFileWorker? MergeDownFileJob(FileMeta meta, RemoteMeta source, List<FileMeta> pieces, Action<FileMeta>? callback) =>
-        Translate([meta], callback) is var (whole, end) && Translate(pieces, null, true) is var (files, _) ? RS_JobFileWorker.MergeDownFileJob(whole[0], Translate(source), files, end) : null;
+        Translate([meta], callback) is var (whole, end) && Translate(pieces, null, true) is var (files, _)
+            ? RS_JobFileWorker.MergeDownFileJob(whole[0], Translate(source), files, end) : null;
 
     /// <summary>Asks a server how long a file is: the job's source has it then.</summary>
     public static RS_JobWorkerResource GetDownSize(RemoteMeta source) {
@@ -213,7 +215,9 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
         try {
             Directory.CreateDirectory(AppConst.desPath);
             RS_JobFileWorker.SaveBytesFile(path, Encoding.UTF8.GetBytes(text));
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException or ArgumentException) { Log.Error($"{path} can't be written: {e.Message}"); }
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException or ArgumentException) {
+            Log.Error($"{path} can't be written: {e.Message}");
+        }
     }
 
     // What is stored is unpacked, so that it can be read in place.
@@ -236,7 +240,10 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
     // A lock that a crash has left is nobody's, and opens.
     FileStream? LockFolder() {
         for (int i = 0; i < LockTries; i++) {
-            try { return new FileStream(Path.Combine(m_kLongName, DirLock), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None, 1, FileOptions.DeleteOnClose); } catch (IOException) { Thread.Sleep(LockPause); }
+            try {
+                string file = Path.Combine(m_kLongName, DirLock);
+                return new FileStream(file, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None, 1, FileOptions.DeleteOnClose);
+            } catch (IOException) { Thread.Sleep(LockPause); }
         }
         Log.Error("Timeout waiting for dir lock");
         return null;

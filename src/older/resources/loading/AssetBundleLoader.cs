@@ -36,7 +36,8 @@ public sealed class AssetBundleLoader : IDisposable {
     /// <summary>One of them won't be.</summary>
     public bool HasFailed(string abName) => All(abName).Any(static record => record is null or { HasFailed: true });
 
-    IEnumerable<ABInfo?> All(string abName) => ResourceManager.Instance.GetDependBundleInfo(abName).Select(needed => GetAbInfo(needed.abName!)).Prepend(GetAbInfo(abName));
+    IEnumerable<ABInfo?> All(string abName) =>
+        ResourceManager.Instance.GetDependBundleInfo(abName).Select(needed => GetAbInfo(needed.abName!)).Prepend(GetAbInfo(abName));
 
     /// <summary>Starts up to so many, the largest number first; answers how many.</summary>
     public int LoadAsyncNum(int num) {
@@ -117,7 +118,10 @@ public sealed class AssetBundleLoader : IDisposable {
     }
 
     /// <summary>The language has changed: what has one is taken anew when it is asked for again.</summary>
-    public void DisposeCurLanguageAb() { foreach (var record in abs.Values) record.IsDirtyInfo |= record.Info.slotKey != null && record.Info.GetFileMeta()?.IsBundleVariant() == true; }
+    public void DisposeCurLanguageAb() {
+        foreach (var record in abs.Values)
+            record.IsDirtyInfo |= record.Info.slotKey != null && record.Info.GetFileMeta()?.IsBundleVariant() == true;
+    }
 
     public void Dispose() {
         foreach (var record in abs.Values) record.UnloadTrue();

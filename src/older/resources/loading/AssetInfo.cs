@@ -8,7 +8,9 @@ using ZkAsset;
 namespace Vexmoor.ZkAsset;
 
 /// <summary>A resource out of a bundle.</summary>
-public sealed class AssetInfo(string resName, string path, LoadType loadType, RefInfoPriority priority, LoadGroupTag[]? groups, string slotKey) : ResourceInfo(path, loadType, priority, groups) {
+public sealed class AssetInfo(
+    string resName, string path, LoadType loadType, RefInfoPriority priority, LoadGroupTag[]? groups, string slotKey)
+    : ResourceInfo(path, loadType, priority, groups) {
     /// <summary>What is being done for it now.</summary>
     internal Operation? Loading;
 
@@ -36,8 +38,10 @@ public sealed class AssetInfo(string resName, string path, LoadType loadType, Re
 
     /// <summary>The bundle that has it; an empty one, and a line in the log, when no slot knows.</summary>
     public AssetBundleInfo GetAssetBundleInfo() {
-        if (ResourceManager.Instance.GetSlotBySlotKey(m_slotKey) is AssetManifestSlot slot)
-            return new() { abName = slot.GetAbNameByPath(GetPath()), slotKey = m_slotKey, loadType = GetLoaderType() == LoadType.MMapFile ? LoadType.MMapFile : LoadType.AssetBundle };
+        if (ResourceManager.Instance.GetSlotBySlotKey(m_slotKey) is AssetManifestSlot slot) {
+            var kind = GetLoaderType() == LoadType.MMapFile ? LoadType.MMapFile : LoadType.AssetBundle;
+            return new() { abName = slot.GetAbNameByPath(GetPath()), slotKey = m_slotKey, loadType = kind };
+        }
         Log.Error("can not get AssetBundleInfo from " + GetPath());
         return default;
     }

@@ -19,7 +19,9 @@ public sealed class AssetLoader : IAssetLoader {
     public AssetBundleLoader GetLoader() => assetBundleLoader;
     public int GetWeight() => assetBundleLoader.GetWeight() + RecordWeight * (ress.Count + lows.Count);
 
-    /// <summary>Takes a record, with its bundle and all that this one needs. Those of another language are let go afterwards, so that what is shown stays.</summary>
+    /// <summary>
+    /// Takes a record, with its bundle and all that this one needs. Those of another language are let go afterwards, so that what is shown stays.
+    /// </summary>
     public void LoadInfo(IRefInfo record) {
         var info = (AssetInfo)record;
         var bundle = info.GetAssetBundleInfo();

@@ -79,7 +79,8 @@ public sealed partial class Loader {
     static long SizeOf(IEnumerable<ResHandle> which) => which.DistinctBy(static handle => handle.GetPath()).Sum(static handle => handle.GetSize());
 
     /// <summary>The resources that were asked for, while it records.</summary>
-    public string[] GetResources() => isRecording ? [.. ress ?? handles.Select(static handle => handle.GetPath()).Distinct()] : throw new InvalidOperationException("can not call GetResource without beginrecord");
+    public string[] GetResources() => isRecording ? [.. ress ?? handles.Select(static handle => handle.GetPath()).Distinct()]
+        : throw new InvalidOperationException("can not call GetResource without beginrecord");
 
     /// <summary>How often each resource was asked for while any loader recorded.</summary>
     public static IReadOnlyDictionary<string, int> GetResourcesNum() => assetRecord;

@@ -73,7 +73,8 @@ public class ResourceInfo(string path, LoadType loadType, RefInfoPriority priori
         if (asset == null) GS_Debug.LogError("asset {0} is null {1}", "", path);
         if (asset is not (SpriteAtlas or Asset[])) return null;
         string picture = Path.GetFileNameWithoutExtension(name);
-        var sprite = asset is SpriteAtlas atlas ? atlas.Find(picture) : ((Asset[])asset).OfType<Sprite>().FirstOrDefault(one => Path.GetFileNameWithoutExtension(one.Name).Equals(picture, StringComparison.OrdinalIgnoreCase));
+        bool IsIt(Sprite one) => Path.GetFileNameWithoutExtension(one.Name).Equals(picture, StringComparison.OrdinalIgnoreCase);
+        var sprite = asset is SpriteAtlas atlas ? atlas.Find(picture) : ((Asset[])asset).OfType<Sprite>().FirstOrDefault(IsIt);
         if (sprite == null) Log.Error($"spriteatlas {path} not found sprite name {picture}");
         return sprite;
     }

@@ -21,13 +21,15 @@ public sealed class AssetManifestSlot : IManifestSlot {
     Dictionary<string, string> originalAtlas;           // pictures and their atlas
 
     /// <summary>A slot that reads its records when they are wanted.</summary>
-    public AssetManifestSlot(string slotName, Dictionary<string, IndexInfoData> fmStartIndex, Dictionary<string, string> atlas, Dictionary<string, string[]> rawDepends) {
+    public AssetManifestSlot(
+        string slotName, Dictionary<string, IndexInfoData> fmStartIndex, Dictionary<string, string> atlas, Dictionary<string, string[]> rawDepends) {
         (slotKey, _fmIndexData, originalAtlas, originalDepends) = (slotName, fmStartIndex, atlas, rawDepends);
         _manifestStreamTools = new();
     }
 
     /// <summary>A slot with all its records.</summary>
-    public AssetManifestSlot(string slotName, FileMeta[] fms, Dictionary<string, string[]> rawDepends, Dictionary<string, string> atlas, Dictionary<string, int> fmIndex) =>
+    public AssetManifestSlot(
+        string slotName, FileMeta[] fms, Dictionary<string, string[]> rawDepends, Dictionary<string, string> atlas, Dictionary<string, int> fmIndex) =>
         (slotKey, fileMetas, originalDepends, originalAtlas, resAbNames) = (slotName, fms, rawDepends, atlas, fmIndex);
 
     string Folder => Path.Combine(AppConst.ABPath, slotKey);
@@ -92,7 +94,8 @@ public sealed class AssetManifestSlot : IManifestSlot {
         [.. (fileMetas.Length > 0 ? fileMetas : _fmIndexCache.Values.Distinct()).Where(meta => meta.pkgName == pkgName)];
 
     FileMeta? Find(string name) =>
-        resAbNames.TryGetValue(name, out int place) && place < fileMetas.Length ? fileMetas[place] : _fmIndexCache.GetValueOrDefault(name) ?? ReadFmFromManifestFile(name);
+        resAbNames.TryGetValue(name, out int place) && place < fileMetas.Length
+            ? fileMetas[place] : _fmIndexCache.GetValueOrDefault(name) ?? ReadFmFromManifestFile(name);
 
     FileMeta? ReadFmFromManifestFile(string name) {
         if (_fmIndexData == null || !_fmIndexData.TryGetValue(name, out var place)) return null;
@@ -165,7 +168,9 @@ public sealed class AssetManifestSlot : IManifestSlot {
         (fileMetas, originalDepends, resAbNames, originalAtlas) = (slot.fileMetas, slot.originalDepends, slot.resAbNames, slot.originalAtlas);
     }
 
-    /// <summary>Brings the bundles that these assets need to the front, where they are fetched first. Throws, and changes nothing, when one is missing.</summary>
+    /// <summary>
+    /// Brings the bundles that these assets need to the front, where they are fetched first. Throws, and changes nothing, when one is missing.
+    /// </summary>
     public void Adapt(List<string> names) {
         var first = new List<string>();
         foreach (string name in names) {
@@ -199,11 +204,14 @@ public sealed class AssetManifestSlot : IManifestSlot {
         sb.Append(slotKey).Append('\n').Append(CultureInfo.InvariantCulture, $"{fileMetas.Length}\n");
         foreach (var meta in fileMetas) sb.Append(meta.ToLine()).Append('\n');
         sb.Append(CultureInfo.InvariantCulture, $"{originalDepends.Count}\n");
-        foreach (var (bundle, needed) in originalDepends)
-            sb.Append(resAbNames.TryGetValue(bundle, out int place) ? $"{place}:{string.Join('*', needed.Where(resAbNames.ContainsKey).Select(name => resAbNames[name]))}" : "0:0").Append('\n');
+        foreach (var (bundle, needed) in originalDepends) {
+            var places = needed.Where(resAbNames.ContainsKey).Select(name => resAbNames[name]);
+            sb.Append(resAbNames.TryGetValue(bundle, out int place) ? $"{place}:{string.Join('*', places)}" : "0:0").Append('\n');
+        }
         var atlases = originalAtlas.GroupBy(static pair => pair.Value).ToList();
         sb.Append(CultureInfo.InvariantCulture, $"{atlases.Count}\n");
-        foreach (var atlas in atlases) sb.Append(atlas.Key).Append(':').AppendJoin('*', atlas.Select(static pair => pair.Key).Where(name => name != atlas.Key)).Append('\n');
+        foreach (var atlas in atlases)
+            sb.Append(atlas.Key).Append(':').AppendJoin('*', atlas.Select(static pair => pair.Key).Where(name => name != atlas.Key)).Append('\n');
     }
 
     /// <summary>Lets go of the slot's file.</summary>

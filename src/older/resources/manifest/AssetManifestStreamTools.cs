@@ -16,7 +16,8 @@ public sealed class AssetManifestStreamTools : IDisposable {
         try {
             if (_ptrReader == null) Open(slotName, file);
             var reader = _ptrReader!;
-            if (place.Offset < 0 || place.Length < 1 || place.Length > reader.Capacity - place.Offset) throw new InvalidDataException($"the record of {metaName} lies outside of it");
+            if (place.Offset < 0 || place.Length < 1 || place.Length > reader.Capacity - place.Offset)
+                throw new InvalidDataException($"the record of {metaName} lies outside of it");
             reader.MoveForwardOffset(place.Offset);
             var meta = AssetManifestTools.ReadRecord(reader);
             if (reader.GetPtrOffset() < place.Offset + place.Length) depend = reader.ReadAsciiArray();

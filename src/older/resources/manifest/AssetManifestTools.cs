@@ -118,7 +118,8 @@ public static class AssetManifestTools {
     }
 
     /// <summary>None when it is damaged; the name is for the log.</summary>
-    public static ResourceManifest? DeserializeFormPtr(UnmanagedDataView view, SharedFloat? progress = null, string file = "manifest") => Guarded(file, view, reader => {
+    public static ResourceManifest? DeserializeFormPtr(UnmanagedDataView view, SharedFloat? progress = null, string file = "manifest") =>
+        Guarded(file, view, reader => {
         decimal version = ReadHead(reader);
         int count = Count(reader, 2 * LeastText);
         var slots = new Dictionary<string, AssetManifestSlot>(count);
@@ -132,7 +133,8 @@ public static class AssetManifestTools {
     });
 
     /// <summary>The version alone; all zero for what is no manifest.</summary>
-    public static AppVersion DeserializeVersionPtr(UnmanagedDataView view) => AppVersion.Parse(Guarded("manifest", view, static reader => (object)ReadHead(reader)) as decimal? ?? 0);
+    public static AppVersion DeserializeVersionPtr(UnmanagedDataView view) =>
+        AppVersion.Parse(Guarded("manifest", view, static reader => (object)ReadHead(reader)) as decimal? ?? 0);
 
     /// <summary>The same out of bytes in memory.</summary>
     public static unsafe AppVersion DeserializeVersionFormBinary(byte[] bytes) {
@@ -193,7 +195,10 @@ public static class AssetManifestTools {
                     reader.MoveForwardOffset(offset);
                     return ReadRecord(reader);
                 }).ToArray();
-                return new ResourceManifest(version, new Dictionary<string, AssetManifestSlot> { [slotName] = new(slotName, metas, new(slot.Depends), new(slot.Atlas), AssetManifestSlot.NumberNames(metas)) });
+                var slots = new Dictionary<string, AssetManifestSlot> {
+                    [slotName] = new(slotName, metas, new(slot.Depends), new(slot.Atlas), AssetManifestSlot.NumberNames(metas))
+                };
+                return new ResourceManifest(version, slots);
             });
     }
 
@@ -210,7 +215,8 @@ public static class AssetManifestTools {
         var meta = new FileMeta {
             name = FileNames.Check(reader.ReadAscii()), variantName = FileNames.Check(reader.ReadAscii()), md5 = FileNames.Check(reader.ReadAscii()),
             loadType = reader.ReadByte(), len = reader.ReadUInt32(), user = reader.ReadBool(), loaded = reader.ReadBool(),
-            loadTypes = reader.ReadUInt16Array(), pkgName = FileNames.Check(reader.ReadAscii()), fileNames = reader.ReadAsciiArray(), offset = reader.ReadUInt32()
+            loadTypes = reader.ReadUInt16Array(), pkgName = FileNames.Check(reader.ReadAscii()),
+            fileNames = reader.ReadAsciiArray(), offset = reader.ReadUInt32()
         };
         return meta.name.Length > 0 ? meta : throw new InvalidDataException($"the record before byte {reader.GetPtrOffset()} has no name");
     }
@@ -234,7 +240,8 @@ public static class AssetManifestTools {
         int left = reader.Capacity - reader.GetPtrOffset();
         if (left < sizeof(uint)) throw new InvalidDataException($"it ends at byte {reader.Capacity}, too early");
         uint count = reader.ReadUInt32();
-        return count <= (left - sizeof(uint)) / leastBytes ? (int)count : throw new InvalidDataException($"{count} entries can't follow byte {reader.GetPtrOffset()} of {reader.Capacity}");
+        if (count <= (left - sizeof(uint)) / leastBytes) return (int)count;
+        throw new InvalidDataException($"{count} entries can't follow byte {reader.GetPtrOffset()} of {reader.Capacity}");
     }
 
     static T? Guarded<T>(string file, UnmanagedDataView view, Func<PtrBufferReader, T> read) where T : class {

@@ -53,7 +53,10 @@ public sealed class FileMeta : IPool, IDisposable {
     }
 
     /// <summary>A name, or a path, without the ending of files that are still on their way.</summary>
-    internal static string Whole(string name) => name.EndsWith(Temporary, StringComparison.OrdinalIgnoreCase) && Path.GetFileName(name).Length > Temporary.Length ? name[..^Temporary.Length] : name;
+    internal static string Whole(string name) {
+        bool isPartial = name.EndsWith(Temporary, StringComparison.OrdinalIgnoreCase) && Path.GetFileName(name).Length > Temporary.Length;
+        return isPartial ? name[..^Temporary.Length] : name;
+    }
 
     /// <summary>It has come, and lies under its whole name.</summary>
     internal void DropTemporaryEnding() {
@@ -81,8 +84,10 @@ public sealed class FileMeta : IPool, IDisposable {
         if (parts.Length < 9) throw new FormatException($"A file has at least 9 fields, not {parts.Length}: {line}");
         return new() {
             name = FileNames.Check(parts[0]), variantName = parts[0], md5 = FileNames.Check(parts[1]), pkgName = FileNames.Check(parts[6]),
-            loadType = int.Parse(parts[2], CultureInfo.InvariantCulture), len = uint.Parse(parts[3], CultureInfo.InvariantCulture), offset = uint.Parse(parts[7], CultureInfo.InvariantCulture),
-            user = parts[4] == "1", loaded = parts[5] == "1", fileNames = parts[8].Length == 0 ? [] : parts[8].Split('*'), dynamicResKey = parts.Length > 9 ? parts[9] : ""
+            loadType = int.Parse(parts[2], CultureInfo.InvariantCulture),
+            len = uint.Parse(parts[3], CultureInfo.InvariantCulture), offset = uint.Parse(parts[7], CultureInfo.InvariantCulture),
+            user = parts[4] == "1", loaded = parts[5] == "1",
+            fileNames = parts[8].Length == 0 ? [] : parts[8].Split('*'), dynamicResKey = parts.Length > 9 ? parts[9] : ""
         };
     }
 

@@ -7,7 +7,8 @@ static class FileNames {
     /// <summary>The name itself; throws when it is rooted or climbs.</summary>
     public static string Check(string? name) {
         if (string.IsNullOrEmpty(name)) return "";
-        if (name[0] is '/' or '\\' || name.Contains('\0') || RecoveryPathRules.PathLooksRooted(name.Replace('\\', '/')) || name.Contains("..") && name.Split('/', '\\').Contains(".."))
+        if (name[0] is '/' or '\\' || name.Contains('\0') || RecoveryPathRules.PathLooksRooted(name.Replace('\\', '/'))
+            || name.Contains("..") && name.Split('/', '\\').Contains(".."))
             throw new InvalidDataException($"The name \"{name}\" leaves its folder");
         return name;
     }

@@ -47,7 +47,8 @@ public sealed partial class ResourceManifest {
         for (int i = lines.Count(); i > 0; i--) {
             string[] parts = lines.Next().Split(':');
             if (parts.Length > 1 && parts[0] == parts[1]) continue;             // written for a bundle that the slot doesn't have
-            depends[records[Place(parts[0])].name] = parts.Length < 2 || parts[1].Length == 0 ? [] : Array.ConvertAll(parts[1].Split('*'), place => records[Place(place)].name);
+            string[] needed = parts.Length < 2 || parts[1].Length == 0 ? [] : parts[1].Split('*');
+            depends[records[Place(parts[0])].name] = Array.ConvertAll(needed, place => records[Place(place)].name);
         }
         var atlas = new Dictionary<string, string>();
         for (int i = lines.Count(); i > 0; i--) {
@@ -56,7 +57,8 @@ public sealed partial class ResourceManifest {
         }
         return new(name, records, depends, atlas, AssetManifestSlot.NumberNames(records));
 
-        int Place(string text) => int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int place) && place < records.Length ? place : throw new FormatException($"Slot {name} has no record {text}");
+        int Place(string text) => int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int place) && place < records.Length
+            ? place : throw new FormatException($"Slot {name} has no record {text}");
     }
 
     sealed class Lines(string text) {
@@ -65,6 +67,9 @@ public sealed partial class ResourceManifest {
 
         public bool IsOver => at >= all.Length;
         public string Next() => IsOver ? throw new FormatException("The manifest ends too early") : all[at++];
-        public int Count() => int.Parse(Next(), NumberStyles.None, CultureInfo.InvariantCulture) is var count && count <= all.Length - at ? count : throw new FormatException($"The manifest has no {count} lines after line {at}");
+        public int Count() {
+            int count = int.Parse(Next(), NumberStyles.None, CultureInfo.InvariantCulture);
+            return count <= all.Length - at ? count : throw new FormatException($"The manifest has no {count} lines after line {at}");
+        }
     }
 }

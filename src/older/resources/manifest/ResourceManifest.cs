@@ -51,7 +51,8 @@ public sealed partial class ResourceManifest {
     /// <summary>The slots that a build has from the beginning, each by its index. The callback gets the manifest when all are read.</summary>
     public static void LoadManifestThread(Action<ResourceManifest> callback) {
         var manifest = new ResourceManifest(0, new Dictionary<string, AssetManifestSlot>());
-        var jobs = AppConst.BuildInBundle.FindAll(static key => ResourceManager.HasManifestFile(AssetManifestTools.GetManifestIndexFileName(key), out _)).ConvertAll<MJ_JobWorker>(static key => RS_JobWorkerResource.DeManifestIndexPtr(key));
+        var there = AppConst.BuildInBundle.FindAll(static key => ResourceManager.HasManifestFile(AssetManifestTools.GetManifestIndexFileName(key), out _));
+        var jobs = there.ConvertAll<MJ_JobWorker>(static key => RS_JobWorkerResource.DeManifestIndexPtr(key));
         if (jobs.Count == 0) {
             ResourceManager.RunInMainThread(() => callback(manifest));
             return;
@@ -86,7 +87,8 @@ public sealed partial class ResourceManifest {
     }
 
     /// <summary>The file that tells the version: the one in the bundle folder, else its name alone.</summary>
-    public static string GetCommonManifestFiles() => Path.Combine(AppConst.ABPath, AppConst.CommonBundleManifest) is var path && File.Exists(path) ? path : AppConst.CommonBundleManifest;
+    public static string GetCommonManifestFiles() =>
+        Path.Combine(AppConst.ABPath, AppConst.CommonBundleManifest) is var path && File.Exists(path) ? path : AppConst.CommonBundleManifest;
 
     public static string GetLoadManifestPath() => AppConst.BundleManifest;
 
@@ -132,7 +134,10 @@ public sealed partial class ResourceManifest {
     public void SetMultiverse(string? key) => m_sMultiverse = key;
     public string? GetCurMultiverse() => m_sMultiverse;
 
-    public void ReadMultiverseSlot(string key) { foreach (var (name, slot) in LoadManifestSlot(FileNames.Below(AppConst.ABPath, key + AppConst.BundleManifest))?.slots ?? []) AddAssetSlot(name, slot); }
+    public void ReadMultiverseSlot(string key) {
+        string file = FileNames.Below(AppConst.ABPath, key + AppConst.BundleManifest);
+        foreach (var (name, slot) in LoadManifestSlot(file)?.slots ?? []) AddAssetSlot(name, slot);
+    }
 
     /// <summary>Takes over what another was set to.</summary>
     internal void GoOnFrom(ResourceManifest old) {
@@ -146,7 +151,10 @@ public sealed partial class ResourceManifest {
 
     /// <summary>The slot in which a name is found first; none when no slot has it.</summary>
     public IManifestSlot? GetSlot(string name) {
-        foreach (string? key in (ReadOnlySpan<string?>)[m_sMultiverse, AppConst.SceneAsset, GetCurrentLanguage(), AppConst.Common, AppConst.DynamicAsset, AppConst.MainVariant, AppConst.LD])
+        ReadOnlySpan<string?> keys = [
+            m_sMultiverse, AppConst.SceneAsset, GetCurrentLanguage(), AppConst.Common, AppConst.DynamicAsset, AppConst.MainVariant, AppConst.LD
+        ];
+        foreach (string? key in keys)
             if (GetSlotByKey(key) is { } slot && slot.Contains(name)) return slot;
         return null;
     }
@@ -157,7 +165,8 @@ public sealed partial class ResourceManifest {
     public bool GetValueFromSlots(string? slotName, string name, out IManifestSlot? slot) => (slot = GetSlotByKey(slotName))?.Contains(name) == true;
 
     /// <summary>The same for a bundle.</summary>
-    public bool TryGetAbFromSlot(string? slotName, string abName, out AssetManifestSlot? slot) => (slot = GetSlotByKey(slotName) as AssetManifestSlot)?.ContainsAB(abName) == true;
+    public bool TryGetAbFromSlot(string? slotName, string abName, out AssetManifestSlot? slot) =>
+        (slot = GetSlotByKey(slotName) as AssetManifestSlot)?.ContainsAB(abName) == true;
 
     /// <summary>In the season's slot only.</summary>
     public bool TryGetSlotCodeFromManifest(string name, out IManifestSlot? slot) => (slot = IsInMultiverse(name) ? GetSlotByKey(m_sMultiverse) : null) != null;
@@ -172,7 +181,8 @@ public sealed partial class ResourceManifest {
     }
 
     /// <summary>Scripts have small letters only; throws for others.</summary>
-    public string? GetCodePath(string name) => name == name.ToLowerInvariant() ? GetPath(name) : throw new ArgumentException($"argument name {name} must be lower case");
+    public string? GetCodePath(string name) =>
+        name == name.ToLowerInvariant() ? GetPath(name) : throw new ArgumentException($"argument name {name} must be lower case");
 
     public bool ContainsCode(string name) => GetSlot(name) != null;
     public bool IsInMultiverse(string name) => GetSlotByKey(m_sMultiverse)?.Contains(name) == true;
@@ -205,7 +215,8 @@ public sealed partial class ResourceManifest {
     public uint GetTotalSize() => Sum(static slot => slot.GetTotalSize());
     public uint GetFinishedSize() => Sum(static slot => (slot as AssetManifestSlot)?.GetFinishedSize() ?? 0u);
 
-    uint Sum(Func<IManifestSlot, uint> size) => (uint)new[] { AppConst.Common, GetCurrentLanguage() }.Distinct().Sum(key => GetSlotByKey(key) is { } slot ? size(slot) : 0L);
+    uint Sum(Func<IManifestSlot, uint> size) => (uint)new[] { AppConst.Common, GetCurrentLanguage() }
+        .Distinct().Sum(key => GetSlotByKey(key) is { } slot ? size(slot) : 0L);
 
     /// <summary>Adds the names that end so, of what all players need and of a language.</summary>
     public void GetNames(string pattern, List<string> into, string? lang = null) {
@@ -227,7 +238,8 @@ public sealed partial class ResourceManifest {
         if (DependLRUCache.TryGetValue(abName, out var known)) return known!;
         var needed = new List<AssetBundleInfo>();
         Add(AppConst.SceneAsset, AppConst.Common);
-        foreach (string? key in (ReadOnlySpan<string?>)[GetCurrentLanguage(), AppConst.Common, AppConst.DynamicAsset, m_sMultiverse, AppConst.MainVariant]) Add(key, null);
+        foreach (string? key in (ReadOnlySpan<string?>)[GetCurrentLanguage(), AppConst.Common, AppConst.DynamicAsset, m_sMultiverse, AppConst.MainVariant])
+            Add(key, null);
         DependLRUCache.Set(abName, needed);
         return needed;
 
@@ -307,7 +319,8 @@ public sealed partial class ResourceManifest {
     /// <summary>Writes the manifest when it has changed and some time has passed, or at once.</summary>
     public void Save(bool force) {
         if (AppConst.ManifestNoSave || dirty == default && !force || DateTime.Now < dirty + AppConst.ManifestSaveTime && !force) return;
-        MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(RS_JobWorkerResource.SaveByteFile(AppConst.BundleManifestPath, AssetManifestTools.SerializeToBytes(this)), false);
+        byte[] bytes = AssetManifestTools.SerializeToBytes(this);
+        MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(RS_JobWorkerResource.SaveByteFile(AppConst.BundleManifestPath, bytes), false);
         dirty = default;
     }
 

@@ -35,7 +35,8 @@ public sealed class ResourceManifestSlot : IManifestSlot {
 
     public LoadType GetLoadTypeByPath(string path) =>
         atlasNameSet.Contains(Path.GetFileName(path)) ? LoadType.SpriteAtlas
-        : path.EndsWith(".png", StringComparison.OrdinalIgnoreCase) && path.Contains("/bundle/ui/rawimage/", StringComparison.OrdinalIgnoreCase) ? LoadType.Texture
+        : path.EndsWith(".png", StringComparison.OrdinalIgnoreCase)
+            && path.Contains("/bundle/ui/rawimage/", StringComparison.OrdinalIgnoreCase) ? LoadType.Texture
         : FileLoadTypes.GetAssetLoadType(Path.GetExtension(path));
 
     // The files are the maker's own.
@@ -50,6 +51,7 @@ public sealed class ResourceManifestSlot : IManifestSlot {
         foreach (var (name, path) in name2path) sb.Append(name).Append('=').Append(path).Append('\n');
         var atlases = atlas.GroupBy(static pair => pair.Value).ToList();
         sb.Append(CultureInfo.InvariantCulture, $"{atlases.Count}\n");
-        foreach (var group in atlases) sb.Append(group.Key).Append(':').AppendJoin('*', group.Select(static pair => pair.Key).Where(name => name != group.Key)).Append('\n');
+        foreach (var group in atlases)
+            sb.Append(group.Key).Append(':').AppendJoin('*', group.Select(static pair => pair.Key).Where(name => name != group.Key)).Append('\n');
     }
 }

@@ -17,7 +17,10 @@ public static class VersionUpdateInfo {
         var tree = Json.Read<VersionInfoTree>(treesStr);
         if (tree.versions is not { Length: > 0 } || from >= to) return chain;
         var known = new Dictionary<AppVersion, VersionInfo>();
-        foreach (var version in tree.versions) known[new(version?.patch != null ? version.version : throw new InvalidDataException("a version has no lists of files"))] = version;
+        foreach (var version in tree.versions) {
+            if (version?.patch == null) throw new InvalidDataException("a version has no lists of files");
+            known[new(version.version)] = version;
+        }
 
         for (var present = tree.versions[^1]; ;) {
             var number = new AppVersion(present.version);
@@ -26,17 +29,22 @@ public static class VersionUpdateInfo {
             var last = new AppVersion(present.lastVersion);
             if (last >= number) throw new InvalidDataException($"version {present.version} builds on {present.lastVersion}, which is not older");
             if (last <= from) break;
-            present = known.GetValueOrDefault(last) ?? throw new InvalidDataException($"version {present.version} builds on {present.lastVersion}, which is not listed");
+            present = known.GetValueOrDefault(last)
+                ?? throw new InvalidDataException($"version {present.version} builds on {present.lastVersion}, which is not listed");
         }
-        return chain.Count > 0 && new AppVersion(chain[0].version) == to ? chain : throw new InvalidDataException($"no way leads to version {to.GetShowVersion()}");
+        return chain.Count > 0 && new AppVersion(chain[0].version) == to
+            ? chain : throw new InvalidDataException($"no way leads to version {to.GetShowVersion()}");
     }
 
     /// <summary>Reads a list of files, packed or not. Throws when it is damaged, or a name leaves its folder.</summary>
     public static List<VersionData> OnReadPatchByteInfo(byte[] patchInfo) {
         using var reader = new ByteBufferReader(patchInfo);
         var files = new List<VersionData>();
-        for (uint left = reader.ReadUInt32(); left > 0; left--)
-            files.Add(new(FileNames.Check(reader.ReadUTF8()), reader.ReadUInt32(), reader.ReadUInt32(), FileNames.Check(reader.ReadUTF8()), FileNames.Check(reader.ReadUTF8())));
+        for (uint left = reader.ReadUInt32(); left > 0; left--) {
+            string name = FileNames.Check(reader.ReadUTF8());
+            uint length = reader.ReadUInt32(), offset = reader.ReadUInt32();
+            files.Add(new(name, length, offset, FileNames.Check(reader.ReadUTF8()), FileNames.Check(reader.ReadUTF8())));
+        }
         return files;
     }
 
@@ -60,7 +68,8 @@ public static class VersionUpdateInfo {
     /// </summary>
     public static List<DownloadRange> MergeDownLoadData(List<VersionInfo> chain, Dictionary<string, List<VersionData>> content, out long total) {
         var names = new HashSet<string>();
-        var wanted = chain.SelectMany(version => content.GetValueOrDefault(version.version, [])).Where(file => !RemoveInvaildData(file) && names.Add(file.name)).ToList();
+        var all = chain.SelectMany(version => content.GetValueOrDefault(version.version, []));
+        var wanted = all.Where(file => !RemoveInvaildData(file) && names.Add(file.name)).ToList();
         total = wanted.Sum(static file => (long)file.len);
         var ranges = new List<DownloadRange>();
         foreach (var package in wanted.GroupBy(static file => file.version)) {
@@ -68,9 +77,12 @@ public static class VersionUpdateInfo {
             foreach (var file in package.OrderBy(static file => file.offset).ThenBy(static file => file.len)) {
                 long end = (long)file.offset + file.len, endBefore = (long)before.offset + before.len;
                 bool isSame = (file.offset, file.len, file.md5) == (before.offset, before.len, before.md5);
-                if (before.len > 0 && file.offset < endBefore && !isSame) throw new InvalidDataException($"{file.name} lies over {before.name} in the package of version {file.version}");
-                if (before.len == 0 || file.offset > endBefore)
-                    ranges.Add(new(new() { url = $"{CdnNetManager.Instance.GetPlatformCdnUrl()}/{file.version}/{AppConst.PkgPatchName}", filename = file.version, offset = file.offset }, []));
+                if (before.len > 0 && file.offset < endBefore && !isSame)
+                    throw new InvalidDataException($"{file.name} lies over {before.name} in the package of version {file.version}");
+                if (before.len == 0 || file.offset > endBefore) {
+                    string url = $"{CdnNetManager.Instance.GetPlatformCdnUrl()}/{file.version}/{AppConst.PkgPatchName}";
+                    ranges.Add(new(new() { url = url, filename = file.version, offset = file.offset }, []));
+                }
                 var range = ranges[^1];
                 range.Files.Add(new() { name = file.name, md5 = file.md5, len = file.len, version = file.version, offset = file.offset });
                 ranges[^1] = range with { Source = range.Source with { size = end } };

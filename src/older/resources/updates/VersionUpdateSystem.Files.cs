@@ -29,7 +29,9 @@ public sealed partial class VersionUpdateSystem {
         List<VersionUpdateInfo.DownloadRange>? plan = null;
         long total = 0;
         if (content != null)
-            try { plan = VersionUpdateInfo.MergeDownLoadData(chain, content, out total); } catch (InvalidDataException e) { Fail(UpdateState.ReqManifestInfo, e.Message); }
+            try { plan = VersionUpdateInfo.MergeDownLoadData(chain, content, out total); } catch (InvalidDataException e) {
+                Fail(UpdateState.ReqManifestInfo, e.Message);
+            }
         if (plan is { Count: 0 }) Fail(UpdateState.WaitForDown, $"the lists of version {waitUpdateVersion.GetShowVersion()} have no files");
         if (plan is not { Count: > 0 }) {
             Finish();
@@ -77,9 +79,12 @@ public sealed partial class VersionUpdateSystem {
         foreach (var version in chain) {
             content[version.version] = [];
             foreach (var patch in version.patch) {
-                var list = new FileMeta { name = patch.md5 + ".list", longName = patch.md5, md5 = patch.md5, len = (uint)patch.offset, version = version.version };
+                var list = new FileMeta {
+                    name = patch.md5 + ".list", longName = patch.md5, md5 = patch.md5, len = (uint)patch.offset, version = version.version
+                };
                 list.SetLocalPathPrefix(Path.Combine(AppConst.ExternalDataPath, "ResUpdate"));
-                Add(RS_JobWorkerResource.DownLoad(list, new() { url = $"{CdnNetManager.Instance.GetPlatformCdnUrl()}/{FileNames.Check(version.version)}/{patch.md5}" }, OnDownLoadVersionInfo));
+                string url = $"{CdnNetManager.Instance.GetPlatformCdnUrl()}/{FileNames.Check(version.version)}/{patch.md5}";
+                Add(RS_JobWorkerResource.DownLoad(list, new() { url = url }, OnDownLoadVersionInfo));
             }
         }
         while (left > 0) yield return null;
@@ -90,7 +95,9 @@ public sealed partial class VersionUpdateSystem {
             try {
                 if (!list.loaded) throw new InvalidDataException("it didn't come");
                 content[list.version].AddRange(VersionUpdateInfo.OnReadPatchByteInfo(File.ReadAllBytes(list.GetLocalPersistentPath())));
-            } catch (Exception e) when (e is InvalidDataException or IndexOutOfRangeException or IOException) { fault = $"the list {list.md5} of version {list.version} is no good: {e.Message}"; }
+            } catch (Exception e) when (e is InvalidDataException or IndexOutOfRangeException or IOException) {
+                fault = $"the list {list.md5} of version {list.version} is no good: {e.Message}";
+            }
         }
     }
 
@@ -99,7 +106,8 @@ public sealed partial class VersionUpdateSystem {
     // Much is fetched only when the player says so, who is told when the disk is full or the connection costs money.
     IEnumerator Ask(long total) {
         status = false;
-        ErrorEvent?.Invoke(UpdateState.PatchDownLoadTips, () => CheckDeviceDiskSpaceAvailable(total), [(total / 1024f / 1024).ToString("F1", CultureInfo.InvariantCulture)]);
+        string megabytes = (total / 1024f / 1024).ToString("F1", CultureInfo.InvariantCulture);
+        ErrorEvent?.Invoke(UpdateState.PatchDownLoadTips, () => CheckDeviceDiskSpaceAvailable(total), [megabytes]);
         while (!status) yield return null;
     }
 

@@ -17,7 +17,8 @@ namespace Vexmoor;
 /// </summary>
 public sealed partial class VersionUpdateSystem {
     public enum UpdateState {
-        None = -1, StartReq, WaitForReq, ReqSuccess, ResUpdate, NeedForceUpdate, ReqFailed, ParseInfo, ParseInfoFail, ServerInfoError, ReqVersionTree, AnalyzeInfo,
+        None = -1, StartReq, WaitForReq, ReqSuccess, ResUpdate, NeedForceUpdate, ReqFailed,
+        ParseInfo, ParseInfoFail, ServerInfoError, ReqVersionTree, AnalyzeInfo,
         ReqManifestInfo, WaitForDown, Downloading, VerifyFailed, Verify, Unzip, UnzipFailed, SaveInfo, Finish, PatchDownLoadTips, WiFiTips, NetUnReachable,
         ResManifestError, ResManifestLoading, OpenPcError, DiskSpaceError
     }
@@ -80,7 +81,9 @@ public sealed partial class VersionUpdateSystem {
         var services = (mapping.version_url ?? []).ConvertAll(static url => url.TrimEnd());
         string region = mapping.package_env ?? "";
         for (int i = 0; i < MaxReqCount && services.Count > 0; i++) {
-            using var request = new WebRequest(services[Math.Min(i, services.Count - 1)], "POST") { Body = Encoding.UTF8.GetBytes(FormatBody()), TimeoutSeconds = TimeOut };
+            using var request = new WebRequest(services[Math.Min(i, services.Count - 1)], "POST") {
+                Body = Encoding.UTF8.GetBytes(FormatBody()), TimeoutSeconds = TimeOut
+            };
             foreach (var (name, value) in FormatHeader(region)) request.SetHeader(name, value);
             Announce(UpdateState.WaitForReq);
             request.Send();
@@ -162,7 +165,8 @@ public sealed partial class VersionUpdateSystem {
     static Dictionary<string, string> FormatHeader(string region) {
         string timestamp = DateTimeOffset.UtcNow.ToUnixTimeSeconds().ToString(CultureInfo.InvariantCulture);
         return new() {
-            ["Content-Type"] = "application/json", ["User-Agent"] = "Mozilla/5.0", ["timestamp"] = timestamp, ["sign"] = GetSign(timestamp, LauncherConfig.GetBuildConfig("version_token")), ["region"] = region
+            ["Content-Type"] = "application/json", ["User-Agent"] = "Mozilla/5.0", ["region"] = region,
+            ["timestamp"] = timestamp, ["sign"] = GetSign(timestamp, LauncherConfig.GetBuildConfig("version_token"))
         };
     }
 

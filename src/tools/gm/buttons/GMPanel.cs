@@ -124,7 +124,8 @@ public sealed class GMPanel : UIPrefab {
     /// <summary>Only buttons with this text in their names; all without a text.</summary>
     public void ShowButtonBySearch(string? s) {
         search = string.IsNullOrWhiteSpace(s) ? "" : s;
-        foreach (var (name, button) in m_ButtonList) if (button?.m_Go is { } shown && shown.Alive()) shown.Active = name.Contains(search, StringComparison.OrdinalIgnoreCase);
+        foreach (var (name, button) in m_ButtonList)
+            if (button?.m_Go is { } shown && shown.Alive()) shown.Active = name.Contains(search, StringComparison.OrdinalIgnoreCase);
         foreach (var row in rows) row.Active = HasActive(row.Transform);
     }
 

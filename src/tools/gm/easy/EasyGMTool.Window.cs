@@ -21,11 +21,17 @@ public sealed partial class EasyGMTool {
     /// <summary>Copies of the present styles, as large as the screen asks for.</summary>
     sealed class Styles(float s) {
         public readonly GuiStyle Bold = new(GuiStyle.Label) { Bold = true, FontSize = Size(14, s) }, Label = new(GuiStyle.Label) { FontSize = Size(14, s) },
-            Wrapped = new(GuiStyle.Label) { Wrap = true, FontSize = Size(12, s) }, Grey = Coloured(new(GuiStyle.Label) { Align = Align.MiddleCentre, FontSize = Size(11, s) }, new(0.5f, 0.5f, 0.5f)),
-            Field = new(GuiStyle.TextField) { FontSize = Size(12, s), Padding = new() { Left = Size(5, s), Right = Size(5, s), Top = Size(5, s), Bottom = Size(5, s) } },
-            Execute = new(GuiStyle.Button) { Bold = true, FontSize = Size(14, s) }, Close = new(GuiStyle.Button) { Bold = true, FontSize = Size(12, s), Padding = new() },
-            Group = new(GuiStyle.Button) { Bold = true, FontSize = Size(13, s) }, Command = new(GuiStyle.Button) { FontSize = Size(12, s), Align = Align.MiddleLeft },
-            ChosenGroup = Pressed(new(GuiStyle.Button) { Bold = true, FontSize = Size(13, s) }), ChosenCommand = Pressed(new(GuiStyle.Button) { FontSize = Size(12, s), Align = Align.MiddleLeft });
+            Wrapped = new(GuiStyle.Label) { Wrap = true, FontSize = Size(12, s) },
+            Grey = Coloured(new(GuiStyle.Label) { Align = Align.MiddleCentre, FontSize = Size(11, s) }, new(0.5f, 0.5f, 0.5f)),
+            Field = new(GuiStyle.TextField) {
+                FontSize = Size(12, s), Padding = new() { Left = Size(5, s), Right = Size(5, s), Top = Size(5, s), Bottom = Size(5, s) }
+            },
+            Execute = new(GuiStyle.Button) { Bold = true, FontSize = Size(14, s) },
+            Close = new(GuiStyle.Button) { Bold = true, FontSize = Size(12, s), Padding = new() },
+            Group = new(GuiStyle.Button) { Bold = true, FontSize = Size(13, s) },
+            Command = new(GuiStyle.Button) { FontSize = Size(12, s), Align = Align.MiddleLeft },
+            ChosenGroup = Pressed(new(GuiStyle.Button) { Bold = true, FontSize = Size(13, s) }),
+                ChosenCommand = Pressed(new(GuiStyle.Button) { FontSize = Size(12, s), Align = Align.MiddleLeft });
 
         static int Size(float of, float s) => (int)MathF.Round(of * s);
 
@@ -87,12 +93,14 @@ public sealed partial class EasyGMTool {
         for (int i = 0; i < m_kFilteredGroups.Count; i++) {
             var group = m_kFilteredGroups[i];
             bool isChosen = i == m_iSelectedGroupIndex;
-            if (Gui.Button($"{group.ClassName} ({group.Commands.Count})", isChosen ? styles.ChosenGroup : styles.Group, Gui.Full, 30 * s)) Select(isChosen ? -1 : i, -1);
+            if (Gui.Button($"{group.ClassName} ({group.Commands.Count})", isChosen ? styles.ChosenGroup : styles.Group, Gui.Full, 30 * s))
+                Select(isChosen ? -1 : i, -1);
             if (isChosen)
                 for (int k = 0; k < group.Commands.Count; k++)
                     using (Gui.Row()) {
                         Gui.Space(10 * s);
-                        if (Gui.Button(group.Commands[k].Name, k == m_iSelectedCommandIndex ? styles.ChosenCommand : styles.Command, Gui.Full, 28 * s)) Select(i, k);
+                        if (Gui.Button(group.Commands[k].Name, k == m_iSelectedCommandIndex ? styles.ChosenCommand : styles.Command, Gui.Full, 28 * s))
+                            Select(i, k);
                     }
             Gui.Space(5 * s);
         }
@@ -141,8 +149,12 @@ public sealed partial class EasyGMTool {
     /// <summary>A number follows its text as soon as that is one.</summary>
     internal static void SetTyped(GMCommandData command, int i, string text) {
         switch (command.ParameterAttributes[i].ParamType) {
-            case GMParamType.Int when int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int whole): command.ParameterValues[i] = whole; break;
-            case GMParamType.Float when float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out float number): command.ParameterValues[i] = number; break;
+            case GMParamType.Int when int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int whole):
+                command.ParameterValues[i] = whole;
+                break;
+            case GMParamType.Float when float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out float number):
+                command.ParameterValues[i] = number;
+                break;
             case GMParamType.String: command.ParameterValues[i] = text; break;
         }
     }

@@ -48,12 +48,17 @@ public sealed partial class EasyGMTool : Component {
 
     internal void Select(int group, int command) => (m_iSelectedGroupIndex, m_iSelectedCommandIndex) = (group, command);
 
-    /// <summary>Shows what has a text in its name, its description or the name of its class. The chosen command stays chosen as long as it is among that.</summary>
+    /// <summary>
+    /// Shows what has a text in its name, its description or the name of its class. The chosen command stays chosen as long as it is among that.
+    /// </summary>
     internal void FilterCommands(string text) {
         var chosen = Selected;
         m_kSearchText = text;
         m_kFilteredGroups = text.Length == 0 ? [.. m_kGmGroups] : [.. m_kGmGroups
-            .Select(group => new GMCommandGroup { ClassName = group.ClassName, Commands = group.Commands.FindAll(c => Has(c.Name) || Has(c.Description) || Has(group.ClassName)) })
+            .Select(group => new GMCommandGroup {
+                ClassName = group.ClassName,
+                Commands = group.Commands.FindAll(c => Has(c.Name) || Has(c.Description) || Has(group.ClassName))
+            })
             .Where(static group => group.Commands.Count > 0)];
         int at = chosen == null ? -1 : m_kFilteredGroups.FindIndex(group => group.Commands.Contains(chosen));
         if (at >= 0) Select(at, m_kFilteredGroups[at].Commands.IndexOf(chosen!));
@@ -92,7 +97,9 @@ public sealed partial class EasyGMTool : Component {
     }
 
     [GMCommand("测试命令", "这是一个测试用的GM命令，用于演示功能")]
-    void TestCommand([GMParam("是否显示消息", GMParamType.Bool)] bool showMessage, [GMParam("消息内容", GMParamType.String)] string message, [GMParam("重复次数", GMParamType.Int)] int repeatCount,
+    void TestCommand(
+        [GMParam("是否显示消息", GMParamType.Bool)] bool showMessage, [GMParam("消息内容", GMParamType.String)] string message,
+        [GMParam("重复次数", GMParamType.Int)] int repeatCount,
         [GMParam("间隔时间(秒)", GMParamType.Float)] float interval, [GMParam("消息类型", GMParamType.Selection, "普通", "警告", "错误")] int messageTypeIndex) {
         if (!showMessage || messageTypeIndex is < 0 or > 2) return;
         var kind = messageTypeIndex switch { 0 => LogKind.Info, 1 => LogKind.Warning, _ => LogKind.Error };

@@ -29,7 +29,9 @@ static class GMCommandFinder {
     });
 
     static GMCommandData? Read(Type type, MethodInfo method, GMCommandAttribute marker) {
-        var command = new GMCommandData { Name = marker.Name, Description = marker.Description, Method = method, DeclaringType = type, Parameters = [.. method.GetParameters()] };
+        var command = new GMCommandData {
+            Name = marker.Name, Description = marker.Description, Method = method, DeclaringType = type, Parameters = [.. method.GetParameters()]
+        };
         if (!method.IsStatic) {
             if (type.IsSubclassOf(typeof(Component))) command.Instance = Scene.FindAll<Component>().Find(type.IsInstanceOfType);
             else try { command.Instance = Activator.CreateInstance(type); } catch (Exception) {

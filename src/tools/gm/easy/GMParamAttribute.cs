@@ -8,7 +8,8 @@ public sealed class GMParamAttribute : Attribute {
     public IReadOnlyList<string>? SelectionOptions { get; }
 
     public GMParamAttribute(string displayName, GMParamType paramType, params string[]? selectionOptions) {
-        if (paramType == GMParamType.Selection && selectionOptions is not { Length: > 0 }) throw new ArgumentException("Selection type parameters must provide selection options");
+        if (paramType == GMParamType.Selection && selectionOptions is not { Length: > 0 })
+            throw new ArgumentException("Selection type parameters must provide selection options");
         (DisplayName, ParamType, SelectionOptions) = (displayName, paramType, selectionOptions);
     }
 }

@@ -91,7 +91,9 @@ public sealed class RuntimeInspector : Component {
             var (place, depth) = rows[i];
             if (!place.Alive()) continue;
             string mark = place.ChildCount == 0 ? "    " : opened.Contains(place) ? "–  " : "+  ", name = place.Name.Length > 0 ? place.Name : "(no name)";
-            if (Gui.Button(new Rect(room.X + depth * Indent, room.Y + i * RowHeight, 340 - depth * Indent, RowHeight), mark + (place.SceneObject.ActiveInTree ? name : $"<color=#8C94A8>{name}</color>"), place == chosen ? chosenRow : row)) pressed = place;
+            var line = new Rect(room.X + depth * Indent, room.Y + i * RowHeight, 340 - depth * Indent, RowHeight);
+            string shown = mark + (place.SceneObject.ActiveInTree ? name : $"<color=#8C94A8>{name}</color>");
+            if (Gui.Button(line, shown, place == chosen ? chosenRow : row)) pressed = place;
         }
     }
 
@@ -127,8 +129,10 @@ public sealed class RuntimeInspector : Component {
         edited = (owner, member, text);
         if (member.Type == typeof(string)) member.Set(owner, text);
         else if (member.Type == typeof(int) && int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int whole)) member.Set(owner, whole);
-        else if (member.Type == typeof(float) && float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out float number)) member.Set(owner, number);
+        else if (member.Type == typeof(float) && float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out float number))
+            member.Set(owner, number);
     }
 
-    static string TextOf(object value) => value is System.Collections.ICollection list ? $"{list.Count} of them" : Convert.ToString(value, CultureInfo.InvariantCulture) ?? "";
+    static string TextOf(object value) =>
+        value is System.Collections.ICollection list ? $"{list.Count} of them" : Convert.ToString(value, CultureInfo.InvariantCulture) ?? "";
 }

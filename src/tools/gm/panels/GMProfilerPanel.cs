@@ -25,7 +25,8 @@ public sealed class GMProfilerPanel : UIPrefab {
 
     /// <summary>Whose pools are shown, each with the number of its kind of unit.</summary>
     readonly Dictionary<string, int> m_PoolNum = new() {
-        ["unit_player.prefab"] = 3, ["unit_simple.prefab"] = 20, ["unit_trigger.prefab"] = 4, ["unit_monster.prefab"] = 1, ["unit_droppeditem.prefab"] = 6, ["unit_npc.prefab"] = 2
+        ["unit_player.prefab"] = 3, ["unit_simple.prefab"] = 20, ["unit_trigger.prefab"] = 4,
+        ["unit_monster.prefab"] = 1, ["unit_droppeditem.prefab"] = 6, ["unit_npc.prefab"] = 2
     };
 
     public static GMProfilerPanel Instance => Current(ref m_instance);

@@ -26,7 +26,11 @@ sealed class RecentLog {
             if ((mask >> (int)kind & 1) == 0) continue;
             string time = $"{at:HH:mm:ss}  ";
             if (!(time + line).Contains(text, StringComparison.OrdinalIgnoreCase)) continue;         // nobody searches for the marks of colour
-            found.Add(kind switch { LogKind.Info => time + line, LogKind.Warning => $"{time}<color=#FFB45A>{line}</color>", _ => $"{time}<color=#E2604A>{line}</color>" });
+            found.Add(kind switch {
+                LogKind.Info => time + line,
+                LogKind.Warning => $"{time}<color=#FFB45A>{line}</color>",
+                _ => $"{time}<color=#E2604A>{line}</color>"
+            });
         }
         return found;
     }

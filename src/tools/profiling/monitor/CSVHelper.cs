@@ -13,7 +13,8 @@ public static class CSVHelper {
         if (Path.GetDirectoryName(fullPath) is { Length: > 0 } folder) Directory.CreateDirectory(folder);
         using (var file = new StreamWriter(fullPath, false, new UTF8Encoding(true)) { NewLine = "\n" }) {
             file.WriteLine(string.Join(',', dt.Columns.Cast<DataColumn>().Select(static column => column.ColumnName)));
-            foreach (DataRow row in dt.Rows) file.WriteLine(string.Join(',', row.ItemArray.Select(static cell => Quoted(Convert.ToString(cell, CultureInfo.InvariantCulture) ?? ""))));
+            foreach (DataRow row in dt.Rows)
+                file.WriteLine(string.Join(',', row.ItemArray.Select(static cell => Quoted(Convert.ToString(cell, CultureInfo.InvariantCulture) ?? ""))));
         }
         Log.Info("CSV文件保存成功！");
     }
@@ -29,7 +30,8 @@ public static class CSVHelper {
         var table = new DataTable();
         foreach (var cells in Rows(File.ReadAllText(filePath))) {
             if (table.Columns.Count == 0) foreach (string name in cells) table.Columns.Add(name, typeof(string));
-            else if (cells.Count < table.Columns.Count) throw new InvalidDataException($"Row {table.Rows.Count + 2} of {filePath} has {cells.Count} cells, not {table.Columns.Count}");
+            else if (cells.Count < table.Columns.Count)
+                throw new InvalidDataException($"Row {table.Rows.Count + 2} of {filePath} has {cells.Count} cells, not {table.Columns.Count}");
             else table.Rows.Add([.. cells.Take(table.Columns.Count)]);
         }
         if (table.Rows.Count > 0) table.DefaultView.Sort = $"[{table.Columns[0].ColumnName.Replace("]", "\\]")}] asc";

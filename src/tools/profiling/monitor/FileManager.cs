@@ -11,8 +11,10 @@ public static class FileManager {
     public static bool CreateDir(string? dirPath) {
         if (string.IsNullOrEmpty(dirPath)) return false;
         if (Directory.Exists(dirPath)) {
-            string folder = Path.TrimEndingDirectorySeparator(Path.GetFullPath(dirPath)), own = Path.TrimEndingDirectorySeparator(Path.GetFullPath(Folders.Persistent));
-            if (own == folder || own.StartsWith(folder.TrimEnd(Path.DirectorySeparatorChar) + Path.DirectorySeparatorChar, StringComparison.Ordinal)) throw new InvalidOperationException($"{dirPath} has the player's files in it and isn't emptied");
+            string folder = Path.TrimEndingDirectorySeparator(Path.GetFullPath(dirPath));
+            string own = Path.TrimEndingDirectorySeparator(Path.GetFullPath(Folders.Persistent));
+            if (own == folder || own.StartsWith(folder.TrimEnd(Path.DirectorySeparatorChar) + Path.DirectorySeparatorChar, StringComparison.Ordinal))
+                throw new InvalidOperationException($"{dirPath} has the player's files in it and isn't emptied");
             Directory.Delete(dirPath, true);
         }
         Directory.CreateDirectory(dirPath);

@@ -25,7 +25,8 @@ public static class FileNetOperateManager {
         try {
             using var response = await client.PostAsync(url, form);
             string body = await response.Content.ReadAsStringAsync();
-            return response.IsSuccessStatusCode ? (true, "上传成功！响应内容: " + body) : (false, $"上传失败！状态码: {(int)response.StatusCode} {response.StatusCode}\n错误详情: {body}");
+            return response.IsSuccessStatusCode ? (true, "上传成功！响应内容: " + body)
+                : (false, $"上传失败！状态码: {(int)response.StatusCode} {response.StatusCode}\n错误详情: {body}");
         } catch (HttpRequestException e) { return (false, $"HTTP请求异常: {e.Message}{Reason(e.InnerException as SocketException)}"); }
         catch (OperationCanceledException) { return (false, "上传请求超时，请检查网络连接并重试"); }
         catch (Exception e) { return (false, "上传请求失败: " + e.Message); }

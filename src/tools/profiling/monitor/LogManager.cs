@@ -50,7 +50,11 @@ public static class LogManager {
         isWriting = true;
         try {
             string? mark = logType switch {
-                LogKind.Error => Red + "[Error]", LogKind.Assert or LogKind.Exception => Red + "[Assert]", LogKind.Warning => Gold + "[Warning]", LogKind.Info => Blue + "[Log]", _ => null
+                LogKind.Error => Red + "[Error]",
+                LogKind.Assert or LogKind.Exception => Red + "[Assert]",
+                LogKind.Warning => Gold + "[Warning]",
+                LogKind.Info => Blue + "[Log]",
+                _ => null
             };
             string line = mark == null ? "" : $"{mark}{msg.TrimEnd()}</font>";
             logFileStream ??= new(logFilePath ??= DefaultPath(), FileMode.Append, FileAccess.Write, FileShare.Read);

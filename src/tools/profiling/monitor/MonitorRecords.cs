@@ -21,7 +21,11 @@ public struct DeviceInfo : IBinarySerializable {
     public int ScreenWidth, ScreenHeight;
 
     public void DeSerialize(BinaryReader reader) {
-        (EngineVersion, OperatingSystem, DeviceModel, DeviceName, DeviceUniqueIdentifier) = (reader.ReadString(), reader.ReadString(), reader.ReadString(), reader.ReadString(), reader.ReadString());
+        EngineVersion = reader.ReadString();
+        OperatingSystem = reader.ReadString();
+        DeviceModel = reader.ReadString();
+        DeviceName = reader.ReadString();
+        DeviceUniqueIdentifier = reader.ReadString();
         (SystemMemorySize, GraphicsMemorySize, ProcessorType) = (reader.ReadInt32(), reader.ReadInt32(), reader.ReadString());
         (ProcessorFrequency, ProcessorCount) = (reader.ReadInt32(), reader.ReadInt32());
         (GraphicsDeviceName, GraphicsDeviceVendor, GraphicsDeviceVersion) = (reader.ReadString(), reader.ReadString(), reader.ReadString());
@@ -43,7 +47,11 @@ public struct DeviceInfo : IBinarySerializable {
     }
 
     public override readonly string ToString() => string.Create(CultureInfo.InvariantCulture,
-        $"Engine版本：{EngineVersion}\n操作系统名称：{OperatingSystem}\n设备模型：{DeviceModel}\n设备名称：{DeviceName}\n设备唯一标识符：{DeviceUniqueIdentifier}\n设备内存大小：{SystemMemorySize}\n设备显存大小：{GraphicsMemorySize}\n处理器名称：{ProcessorType}\n处理器频率：{ProcessorFrequency}\n处理器数量：{ProcessorCount}\n显卡名字：{GraphicsDeviceName}\n显卡厂商：{GraphicsDeviceVendor}\n显卡所支持的图形版本：{GraphicsDeviceVersion}\n是否内置阴影：{SupportsShadows}\n电池电量：{BatteryLevel}\n屏幕分辨率：width:{ScreenWidth} height:{ScreenHeight}");
+        $"Engine版本：{EngineVersion}\n操作系统名称：{OperatingSystem}\n设备模型：{DeviceModel}\n设备名称：{DeviceName}\n"
+        + $"设备唯一标识符：{DeviceUniqueIdentifier}\n设备内存大小：{SystemMemorySize}\n设备显存大小：{GraphicsMemorySize}\n"
+        + $"处理器名称：{ProcessorType}\n处理器频率：{ProcessorFrequency}\n处理器数量：{ProcessorCount}\n"
+        + $"显卡名字：{GraphicsDeviceName}\n显卡厂商：{GraphicsDeviceVendor}\n显卡所支持的图形版本：{GraphicsDeviceVersion}\n"
+        + $"是否内置阴影：{SupportsShadows}\n电池电量：{BatteryLevel}\n屏幕分辨率：width:{ScreenWidth} height:{ScreenHeight}");
 }
 
 /// <summary>The battery at a moment.</summary>
@@ -73,7 +81,8 @@ public struct DevicePowerConsumeInfo : IBinarySerializable {
     }
 
     public override readonly string ToString() => string.Create(CultureInfo.InvariantCulture,
-        $"电池总容量:{capacity}\n电池温度:{temperature}\n电池电压:{batteryV}\n剩余电量百分比:{batteryCapacity}\n当前剩余容量:{batteryChargeCounter}\n瞬时电流:{batteryCurrentNow}\n瞬时功率:{power}\n剩余使用时长:{useLeftHours}\ncpu温度:{cpuTemperate}\n");
+        $"电池总容量:{capacity}\n电池温度:{temperature}\n电池电压:{batteryV}\n剩余电量百分比:{batteryCapacity}\n当前剩余容量:{batteryChargeCounter}\n"
+        + $"瞬时电流:{batteryCurrentNow}\n瞬时功率:{power}\n剩余使用时长:{useLeftHours}\ncpu温度:{cpuTemperate}\n");
 }
 
 /// <summary>The memory in one frame.</summary>
@@ -94,11 +103,17 @@ public struct MonitorInfo : IBinarySerializable {
         writer.Write(BatteryLevel);
         writer.Write(MemorySize);
         writer.Write(Frame);
-        foreach (long bytes in (long[])[ManagedHeapSize, ManagedUsedSize, AllocatedMemoryForGraphicsDriver, TotalAllocatedMemory, EngineTotalReservedMemory, TotalUnusedReservedMemory]) writer.Write(bytes);
+        long[] sizes = [
+            ManagedHeapSize, ManagedUsedSize, AllocatedMemoryForGraphicsDriver, TotalAllocatedMemory, EngineTotalReservedMemory, TotalUnusedReservedMemory
+        ];
+        foreach (long bytes in sizes) writer.Write(bytes);
     }
 
     public override readonly string ToString() => string.Create(CultureInfo.InvariantCulture,
-        $"Frame:{FrameIndex} BatteryLevel:{BatteryLevel} MemorySize:{MemorySize} Frame:{Frame} ManagedHeapSize:{ManagedHeapSize} ManagedUsedSize:{ManagedUsedSize} AllocatedMemoryForGraphicsDriver:{AllocatedMemoryForGraphicsDriver} TotalAllocatedMemory:{TotalAllocatedMemory} EngineTotalReservedMemory:{EngineTotalReservedMemory} TotalUnusedReservedMemory:{TotalUnusedReservedMemory}");
+        $"Frame:{FrameIndex} BatteryLevel:{BatteryLevel} MemorySize:{MemorySize} Frame:{Frame} "
+        + $"ManagedHeapSize:{ManagedHeapSize} ManagedUsedSize:{ManagedUsedSize} "
+        + $"AllocatedMemoryForGraphicsDriver:{AllocatedMemoryForGraphicsDriver} TotalAllocatedMemory:{TotalAllocatedMemory} "
+        + $"EngineTotalReservedMemory:{EngineTotalReservedMemory} TotalUnusedReservedMemory:{TotalUnusedReservedMemory}");
 }
 
 /// <summary>Frames one after another. Reading adds to those that are there.</summary>
@@ -170,7 +185,8 @@ public struct FuncSimpleData {
     public long FuncCalls { get; set; }
 
     public override readonly string ToString() => string.Create(CultureInfo.InvariantCulture,
-        $"FuncName: {FuncName}, TotalMemory: {FuncTotalMemory:F4}MB, AvgMemory: {FuncAverageMemory:F4}KB, TotalTime: {FuncTotalTime:F4}s, AvgTime: {FuncAverageTime:F4}ms, Calls: {FuncCalls}");
+        $"FuncName: {FuncName}, TotalMemory: {FuncTotalMemory:F4}MB, AvgMemory: {FuncAverageMemory:F4}KB, "
+        + $"TotalTime: {FuncTotalTime:F4}s, AvgTime: {FuncAverageTime:F4}ms, Calls: {FuncCalls}");
 }
 
 /// <summary>Sums up a function while a test runs.</summary>

@@ -16,7 +16,8 @@ public sealed partial class UIAnimationTriggerBinder {
 
     /// <summary>What there is around the element.</summary>
     public enum ExtraPropertyType {
-        None = 0, CanvasSizeX = 10, CanvasSizeY = 11, CurrentTime = 20, EnableTime = 21, AwakeTime = 22, ParentPositionX = 30, ParentPositionY = 31, ParentSizeX = 32, ParentSizeY = 33,
+        None = 0, CanvasSizeX = 10, CanvasSizeY = 11, CurrentTime = 20, EnableTime = 21, AwakeTime = 22,
+        ParentPositionX = 30, ParentPositionY = 31, ParentSizeX = 32, ParentSizeY = 33,
         MousePositionX = 40, MousePositionY = 41, MouseDownTime = 42, MouseUpTime = 43, MouseClickTime = 44, MouseIsDown = 45
     }
 
@@ -34,7 +35,8 @@ public sealed partial class UIAnimationTriggerBinder {
         internal float enableTime, awakeTime;
 
         /// <summary>The outermost canvas above the element.</summary>
-        public Canvas? rootCanvas => _rootCanvas.Alive() ? _rootCanvas : _rootCanvas = sceneNode?.Transform.Parent?.SceneObject.GetAbove<Canvas>(includeInactive: true)?.Root;
+        public Canvas? rootCanvas =>
+            _rootCanvas.Alive() ? _rootCanvas : _rootCanvas = sceneNode?.Transform.Parent?.SceneObject.GetAbove<Canvas>(includeInactive: true)?.Root;
 
         /// <summary>The number as it is now.</summary>
         public float GetProperty() => propertyType switch { PropertyType.Common => GetCommonProperty(), PropertyType.Extra => GetExtraProperty(), _ => 0 };

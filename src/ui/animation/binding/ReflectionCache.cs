@@ -78,7 +78,8 @@ public static class ReflectionCache {
     static FieldInfo? FieldOrWarning(Type type, string name) {
         bool isNew = !fieldCache.ContainsKey((type, name));
         var field = GetFieldInfo(type, name);
-        if (field == null && isNew) Log.Warning($"{type.Name} has no \"{name}\", so what is bound to it stays at 0. Another component of the object is named with its class: {{ \"type\": \"Slider\", \"asset\": \"#id\" }}");
+        if (field == null && isNew) Log.Warning($"{type.Name} has no \"{name}\", so what is bound to it stays at 0. "
+            + "Another component of the object is named with its class: { \"type\": \"Slider\", \"asset\": \"#id\" }");
         return field;
     }
 

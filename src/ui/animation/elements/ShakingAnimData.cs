@@ -52,7 +52,8 @@ public enum ShakeStyle {
         return (2 * Calc.Noise(frequency * time + seed.X, seed.Y) - 1) / perlinScale;
     }
 
-    public float SineShake(int track, float time) => MathF.Sin(frequency * time * MathF.PI + (sineRandomPhase ? _sinePhases[track] ??= Angle() : 0)) / sineScale;
+    public float SineShake(int track, float time) =>
+        MathF.Sin(frequency * time * MathF.PI + (sineRandomPhase ? _sinePhases[track] ??= Angle() : 0)) / sineScale;
 
     public float MixedShake(int track, float time) => SineShake(track, time) * mixedWeight + PerlinShake(track, time) * (1 - mixedWeight);
 

@@ -31,8 +31,14 @@ public static class UIAnimationExtend {
         Hooks.SpinePlay = SpinePlay;
         Hooks.SpineReset = static (puppet, trackIndex) => SpineEnd(puppet, trackIndex, PuppetStill.Start);
         Hooks.SpineFinish = static (puppet, trackIndex) => SpineEnd(puppet, trackIndex, PuppetStill.End);
-        Hooks.SpineClear = static puppet => { if (puppet is null) Log.Error("[UIAnimationExtend] SpineClear: skeletonObject is null, check UIAnimTrigger_Skeleton config"); };
-        Hooks.GetEffectQualityLevel = static () => QS_QualitySystem.Instance.GetDriverDetialLevel() switch { 0 or 1 => Level.Low, 2 => Level.Medium, _ => Level.High };
+        Hooks.SpineClear = static puppet => {
+            if (puppet is null) Log.Error("[UIAnimationExtend] SpineClear: skeletonObject is null, check UIAnimTrigger_Skeleton config");
+        };
+        Hooks.GetEffectQualityLevel = static () => QS_QualitySystem.Instance.GetDriverDetialLevel() switch {
+            0 or 1 => Level.Low,
+            2 => Level.Medium,
+            _ => Level.High
+        };
     }
 
     /// <summary>Ends the frame of the cost meter.</summary>

@@ -14,7 +14,8 @@ public sealed partial class UIAnimatorAlpha() : UIAnimator(1) {
     public float targetAlpha;
 
     /// <summary>The group of the target, which gets one when it has none.</summary>
-    public UIGroup? canvasGroup => Target is not { } o ? null : m_CanvasGroup.Alive() && m_CanvasGroup.SceneObject == o ? m_CanvasGroup : m_CanvasGroup = o.GetAndAddComponent<UIGroup>();
+    public UIGroup? canvasGroup => Target is not { } o ? null
+        : m_CanvasGroup.Alive() && m_CanvasGroup.SceneObject == o ? m_CanvasGroup : m_CanvasGroup = o.GetAndAddComponent<UIGroup>();
 
     /// <summary>Fades from one opacity to another.</summary>
     public void SetAnimatorAlpha(float initial, float target) { if (Play(true)) (InitAlpha, TargetAlpha) = (initial, target); }

@@ -18,7 +18,8 @@ public abstract partial class UIAnimatorMaterialBase : UIAnimator {
     private protected UIAnimatorMaterialBase(int channels) : base(channels) { }
 
     /// <summary>Holds the material of the target's picture.</summary>
-    public UIAnimatorMaterialFlag? flag => Target is not { } o ? null : _flag.Alive() && _flag.SceneObject == o ? _flag : _flag = o.GetAndAddComponent<UIAnimatorMaterialFlag>();
+    public UIAnimatorMaterialFlag? flag => Target is not { } o ? null
+        : _flag.Alive() && _flag.SceneObject == o ? _flag : _flag = o.GetAndAddComponent<UIAnimatorMaterialFlag>();
 
     public override void OnTargetChanged() { }
     public override void OnRemove() { }

@@ -9,6 +9,7 @@ public sealed partial class UIAnimatorMaterialSetColor() : UIAnimatorMaterialBas
     [Stored] public bool hdr = true;
     [Stored] public Colour InitColor, TargetColor;
 
-    protected override void MaterialInterpolate(Material material, ValueName value, float[] args) => material.SetColour(value, ColorX.Lerp(InitColor, TargetColor, args));
+    protected override void MaterialInterpolate(Material material, ValueName value, float[] args) =>
+        material.SetColour(value, ColorX.Lerp(InitColor, TargetColor, args));
     public override string GetTypeSuffix() => "MatColor";
 }

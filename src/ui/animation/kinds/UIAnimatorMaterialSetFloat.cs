@@ -7,6 +7,7 @@ namespace UIAnimation;
 public sealed partial class UIAnimatorMaterialSetFloat() : UIAnimatorMaterialBase(1) {
     [Stored] public float InitValue, TargetValue;
 
-    protected override void MaterialInterpolate(Material material, ValueName value, float[] args) => material.SetFloat(value, InitValue + args[0] * (TargetValue - InitValue));
+    protected override void MaterialInterpolate(Material material, ValueName value, float[] args) =>
+        material.SetFloat(value, InitValue + args[0] * (TargetValue - InitValue));
     public override string GetTypeSuffix() => "MatFlt";
 }

@@ -28,7 +28,10 @@ public sealed partial class UIAnimatorMovementRelative() : UIAnimatorRelativeBas
 
     private protected override ConditionalWeakTable<SceneObject, Standing> Standings => standings;
     private protected override Vector3 Way => IncludeZ ? RelativePosition : RelativePosition with { Z = 0 };
-    private protected override (Vector3 From, Vector3 To) Recorded { get => (InitialPosition, TargetPosition); set => (InitialPosition, TargetPosition) = value; }
+    private protected override (Vector3 From, Vector3 To) Recorded {
+        get => (InitialPosition, TargetPosition);
+        set => (InitialPosition, TargetPosition) = value;
+    }
 
     protected override void Interpolate(float[] args) {
         var place = Vector3X.LerpUnclamped(Ends.From, Ends.To, args);

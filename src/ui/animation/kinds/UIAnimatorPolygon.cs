@@ -27,7 +27,8 @@ public sealed partial class UIAnimatorPolygon() : UIAnimator(1) {
     [Stored] public int sides = 3;
 
     /// <summary>That of the target, which gets one when it has none.</summary>
-    public Polygon? UIPolygon => Target is not { } o ? null : m_kUIPolygon.Alive() && m_kUIPolygon.SceneObject == o ? m_kUIPolygon : m_kUIPolygon = o.GetAndAddComponent<Polygon>();
+    public Polygon? UIPolygon => Target is not { } o ? null
+        : m_kUIPolygon.Alive() && m_kUIPolygon.SceneObject == o ? m_kUIPolygon : m_kUIPolygon = o.GetAndAddComponent<Polygon>();
 
     /// <summary>Goes from one regular shape to another.</summary>
     public void Animate(float from, float to) { if (Play(true)) (InitVerticesDistances, TargetVerticesDistances) = (from, to); }

@@ -25,7 +25,8 @@ public sealed partial class UIAnimatorRectSizeTransform() : UIAnimator(2) {
     public override void OnRemove() => size = targetSize;
 
     protected override void Interpolate(float[] args) {
-        if (InitialTransform.Alive() && TargetTransform.Alive()) size = Vector2X.Lerp(GetSizeFromTransform(InitialTransform), GetSizeFromTransform(TargetTransform), args);
+        if (InitialTransform.Alive() && TargetTransform.Alive())
+            size = Vector2X.Lerp(GetSizeFromTransform(InitialTransform), GetSizeFromTransform(TargetTransform), args);
     }
 
     public override string GetTypeSuffix() => "SizeTr";

@@ -38,7 +38,8 @@ public abstract partial class UIAnimatorRelativeBase : UIAnimator {
     /// <summary>Both ends, where somebody has said them; else they are equal.</summary>
     private protected abstract (Vector3 From, Vector3 To) Recorded { get; set; }
 
-    private protected (Vector3 From, Vector3 To) Ends => IsRecorded || found == null ? Recorded : (found.Value.From + standing.Rest, found.Value.To + standing.Rest);
+    private protected (Vector3 From, Vector3 To) Ends =>
+        IsRecorded || found == null ? Recorded : (found.Value.From + standing.Rest, found.Value.To + standing.Rest);
     bool IsRecorded => Recorded.From != Recorded.To;
     bool WasMoved => Place != left;
 

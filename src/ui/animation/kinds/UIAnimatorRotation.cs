@@ -22,5 +22,7 @@ public sealed partial class UIAnimatorRotation() : UIAnimator(3) {
     public override void OnTargetChanged() { if (Target is { } o) targetRotation = o.Transform.LocalEulerAngles; }
     public override void OnRemove() { if (Target is { } o) o.Transform.LocalEulerAngles = targetRotation; }
     protected override void OnStartPlay() { if (useSelfRotation) RecordRotations(); }
-    protected override void Interpolate(float[] args) { if (Target is { } o) o.Transform.LocalEulerAngles = Vector3X.LerpUnclamped(InitialRotation_Angle, TargetRotation_Angle, args); }
+    protected override void Interpolate(float[] args) {
+        if (Target is { } o) o.Transform.LocalEulerAngles = Vector3X.LerpUnclamped(InitialRotation_Angle, TargetRotation_Angle, args);
+    }
 }

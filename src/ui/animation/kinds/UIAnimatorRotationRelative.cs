@@ -11,12 +11,18 @@ public sealed partial class UIAnimatorRotationRelative() : UIAnimatorRelativeBas
     /// <summary>How far, in degrees.</summary>
     [Stored] public Vector3 RelativeRotation;
 
-    private protected override Vector3 Place { get => Target?.Transform.LocalEulerAngles ?? default; set { if (Target is { } o) o.Transform.LocalEulerAngles = value; } }
+    private protected override Vector3 Place {
+        get => Target?.Transform.LocalEulerAngles ?? default;
+        set { if (Target is { } o) o.Transform.LocalEulerAngles = value; }
+    }
     static readonly ConditionalWeakTable<SceneObject, Standing> standings = [];
 
     private protected override ConditionalWeakTable<SceneObject, Standing> Standings => standings;
     private protected override Vector3 Way => RelativeRotation;
-    private protected override (Vector3 From, Vector3 To) Recorded { get => (InitialRotation, TargetRotation); set => (InitialRotation, TargetRotation) = value; }
+    private protected override (Vector3 From, Vector3 To) Recorded {
+        get => (InitialRotation, TargetRotation);
+        set => (InitialRotation, TargetRotation) = value;
+    }
 
     protected override void Interpolate(float[] args) => Put(Vector3X.LerpUnclamped(Ends.From, Ends.To, args));
     public override string GetTypeSuffix() => "RotRel";

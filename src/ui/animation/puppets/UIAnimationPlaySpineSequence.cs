@@ -24,7 +24,8 @@ public sealed partial class UIAnimationPlaySpineSequence() : UIAnimator(1) {
     public float CalculateTotalLength() {
         float all = 0;
         if (Graphic is { } graphic)
-            foreach (var item in m_tSequenceItems) if (graphic.Puppet!.Find(item.kAnimName) is { } known) all += known.Duration * Math.Max(1, item.iRepeatCount);
+            foreach (var item in m_tSequenceItems)
+                if (graphic.Puppet!.Find(item.kAnimName) is { } known) all += known.Duration * Math.Max(1, item.iRepeatCount);
         return all;
     }
 
@@ -37,7 +38,8 @@ public sealed partial class UIAnimationPlaySpineSequence() : UIAnimator(1) {
         bool isFirst = true;
         foreach (var item in m_tSequenceItems) {
             if (graphic.Puppet!.Find(item.kAnimName) == null) continue;
-            if (isFirst) graphic.Play(m_iTrackIndex, item.kAnimName, false, item.iRepeatCount); else graphic.Queue(m_iTrackIndex, item.kAnimName, false, times: item.iRepeatCount);
+            if (isFirst) graphic.Play(m_iTrackIndex, item.kAnimName, false, item.iRepeatCount);
+            else graphic.Queue(m_iTrackIndex, item.kAnimName, false, times: item.iRepeatCount);
             isFirst = false;
         }
     }

@@ -13,7 +13,8 @@ public sealed partial class UIAnimTrigger_IAnim : UIAnimTrigger_Base {
 
     /// <summary>What it plays; none when the object has nothing of the kind.</summary>
     public IUIAnimatorElement? uiAnimatorElement =>
-        !iAnimObject.Alive() ? null : (_uiAnimatorElement as Component).Alive() ? _uiAnimatorElement : _uiAnimatorElement = iAnimObject.Get<IUIAnimatorElement>();
+        !iAnimObject.Alive() ? null :
+            (_uiAnimatorElement as Component).Alive() ? _uiAnimatorElement : _uiAnimatorElement = iAnimObject.Get<IUIAnimatorElement>();
 
     public override float length => uiAnimatorElement?.length ?? 0;
     public override void PlayNow() => uiAnimatorElement?.PlayAnim();

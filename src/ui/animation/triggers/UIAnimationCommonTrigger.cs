@@ -78,7 +78,8 @@ public sealed partial class UIAnimationCommonTrigger : Component {
 
     /// <summary>Whether there is anything that plays once, and may play now.</summary>
     public bool CheckEnableOnce() =>
-        TriggerList.Exists(static trigger => trigger.triggerType == CommonTriggerType.OnEnableOnce) && (!enableController.Alive() || enableController.TryPlayAnim(Name));
+        TriggerList.Exists(static trigger => trigger.triggerType == CommonTriggerType.OnEnableOnce)
+            && (!enableController.Alive() || enableController.TryPlayAnim(Name));
 
     // ---- the window above ----
 

@@ -88,7 +88,11 @@ public class DynamicKeyAtlas<T> : IDisposable where T : notnull {
     public bool DrawAt(int index, Texture texture) => _dynamicAtlas.Draw(index, texture);
 
     /// <summary>Where a cell lies in the texture, 0 to 1; none for atlases that give sprites.</summary>
-    public Rect? GetUvRect(int idx) => _dynamicAtlas switch { RenderTextureAtlas drawn => drawn.GetUvRect(idx), CompressedTextureAtlas packed => packed.GetUvRect(idx), _ => null };
+    public Rect? GetUvRect(int idx) => _dynamicAtlas switch {
+        RenderTextureAtlas drawn => drawn.GetUvRect(idx),
+        CompressedTextureAtlas packed => packed.GetUvRect(idx),
+        _ => null
+    };
 
     public void Dispose() {
         Engine.Scenes.Scene.Find<DynamicAtlasManager>()?.RemoveKeyAtlas(this);

@@ -12,7 +12,8 @@ public class ResOperate : IResOperate {
     public virtual string GetKey() => m_kResName;
     public virtual object? GetLoadedRes() => null;
     public virtual HotSwap_Res_Enum GetHotSwapEnum() => m_kResEnum;
-    public virtual void Init(IHotSwapAgent? agentParent, string resName, HotSwap_Res_Enum resEnum) => (m_kAgent, m_kResName, m_kResEnum) = (agentParent, resName, resEnum);
+    public virtual void Init(IHotSwapAgent? agentParent, string resName, HotSwap_Res_Enum resEnum) =>
+        (m_kAgent, m_kResName, m_kResEnum) = (agentParent, resName, resEnum);
     public virtual void DigestOneCallback(Delegate? callback) { }
     public virtual void Release() => (m_kAgent, m_kResName) = (null, "");
     public virtual int RefCount => 0;

@@ -46,7 +46,9 @@ public sealed class SpriteAtlasOperate : ResOperate {
         if (m_kBigAtlas != null) return;
         if (m_kSmallAtlas != null) {
             if (m_kBigHandler == null) Load(m_kResName + ".spriteatlasv2", handle => m_kBigHandler = handle, static asset => asset as SpriteAtlas, TakeBig);
-        } else if (m_kSmallHandler == null) Load(m_kResName + "_scale.spriteatlasv2", handle => m_kSmallHandler = handle, static asset => asset as SpriteAtlas, TakeSmall);
+        } else if (m_kSmallHandler == null) {
+            Load(m_kResName + "_scale.spriteatlasv2", handle => m_kSmallHandler = handle, static asset => asset as SpriteAtlas, TakeSmall);
+        }
     }
 
     void TakeSmall(SpriteAtlas atlas) {

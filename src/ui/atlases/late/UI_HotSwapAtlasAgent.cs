@@ -104,7 +104,9 @@ public sealed class UI_HotSwapAtlasAgent : Singleton<UI_HotSwapAtlasAgent>, IHot
         if (resOperate is SpriteAtlasOperate atlas) m_kDirtyCanvasList.AddRange(atlas.RefCanvas.Except(m_kDirtyCanvasList));
     }
 
-    public void ReleaseOperate(ResOperate? resOperate) { if (resOperate != null && m_kResOperateDatas.Remove(resOperate.GetKey())) OptPools.Release(resOperate); }
+    public void ReleaseOperate(ResOperate? resOperate) {
+        if (resOperate != null && m_kResOperateDatas.Remove(resOperate.GetKey())) OptPools.Release(resOperate);
+    }
 
     /// <summary>Takes no more requests from outside.</summary>
     public void OnDisable() {

@@ -35,7 +35,8 @@ public sealed class BoxPacker_Greedy(bool colOrRow) : BoxPackerBase {
 
     GreedyPackerArea Root(Vector2Int size) => _colOrRow ? GreedyPackerCol.Create(0, 0, size.X, size.Y) : GreedyPackerRow.Create(0, 0, size.X, size.Y);
 
-    RectInt? Place(GreedyPackerArea root, Vector2Int size) => root.Insert(size.X + padding, size.Y + padding) is { } area ? new(area.rect.Position, size) : null;
+    RectInt? Place(GreedyPackerArea root, Vector2Int size) =>
+        root.Insert(size.X + padding, size.Y + padding) is { } area ? new(area.rect.Position, size) : null;
 
     static void Resize(GreedyPackerArea root, RectInt rect) {
         root.Resize(rect);

@@ -21,6 +21,7 @@ public sealed class BoxPacker_MaxRect : BoxPackerBase {
     }
 
     RectInt? Place(FreeRoom room, Vector2Int size) =>
-        room.Take(size.X + padding, size.Y + padding, static (at, wanted) => ((long)at.Width * at.Height - (long)wanted.X * wanted.Y << 16) + Math.Min(at.Width - wanted.X, at.Height - wanted.Y)) is { } taken
+        room.Take(size.X + padding, size.Y + padding, static (at, wanted) =>
+            ((long)at.Width * at.Height - (long)wanted.X * wanted.Y << 16) + Math.Min(at.Width - wanted.X, at.Height - wanted.Y)) is { } taken
             ? new(taken.Position, size) : null;
 }

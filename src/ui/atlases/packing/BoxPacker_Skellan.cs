@@ -15,7 +15,8 @@ public sealed class BoxPacker_Skellan : BoxPackerBase {
         var order = Enumerable.Range(0, sizes.Count).ToArray();
         if (sort) order = [.. order.OrderByDescending(i => sizes[i].Y).ThenByDescending(i => sizes[i].X)];
         FreeRoom? room = null;                          // the one in use stays when they don't fit
-        if (PackInto([.. order.Select(i => sizes[i])], sheet => room = new(sheet.X + padding, sheet.Y + padding), size => Place(room!, size)) is not { } packed) return null;
+        if (PackInto([.. order.Select(i => sizes[i])],
+            sheet => room = new(sheet.X + padding, sheet.Y + padding), size => Place(room!, size)) is not { } packed) return null;
         (_packer, placed) = (room, sizes.Count);
         var cells = new RectInt[sizes.Count];
         for (int i = 0; i < cells.Length; i++) cells[order[i]] = packed.rects[i];

@@ -27,7 +27,8 @@ public class CompressedTextureAtlas : DynamicAtlasBase<Texture2D> {
     protected override bool CanTake(Texture texture) {
         if (!base.CanTake(texture)) return false;
         if (texture is not Texture2D || texture.Format == m_eFormat) return true;
-        Log.Warning($"[CompressedTextureAtlas] Format mismatch: source={texture.Format}, atlas={m_eFormat}, texture={texture.Name}. This usually happens in Editor with platform-specific texture settings.");
+        Log.Warning($"[CompressedTextureAtlas] Format mismatch: source={texture.Format}, atlas={m_eFormat}, texture={texture.Name}. "
+            + "This usually happens in Editor with platform-specific texture settings.");
         return false;
     }
 

@@ -25,7 +25,8 @@ public static class DynAtlasCopyPolicy {
     }
 
     /// <summary>No picture in between is needed.</summary>
-    public static bool IsLegacyPath(DynAtlasPath plan, int flags) => plan == DynAtlasPath.DirectCopy && flags != 0 || plan == DynAtlasPath.CpuGetPixels && flags == 0;
+    public static bool IsLegacyPath(DynAtlasPath plan, int flags) =>
+        plan == DynAtlasPath.DirectCopy && flags != 0 || plan == DynAtlasPath.CpuGetPixels && flags == 0;
 
     public static bool RtReadbackUsesTempTexture(int flags) => (flags & Basic) != 0;
 
@@ -34,7 +35,11 @@ public static class DynAtlasCopyPolicy {
     public static bool AtlasTakesReadPixels(int format) => format is RGB24 or RGBA32 or ARGB32 or RGBAHalf or RGBAFloat;
 
     public static int NumberOf(TextureFormat format) => format switch {
-        TextureFormat.R8 => Alpha8, TextureFormat.Rgb8 => RGB24, TextureFormat.Rgba8 => RGBA32, TextureFormat.Rgba16Float => RGBAHalf, TextureFormat.Rgba32Float => RGBAFloat,
+        TextureFormat.R8 => Alpha8,
+        TextureFormat.Rgb8 => RGB24,
+        TextureFormat.Rgba8 => RGBA32,
+        TextureFormat.Rgba16Float => RGBAHalf,
+        TextureFormat.Rgba32Float => RGBAFloat,
         _ => other + (int)format
     };
 }

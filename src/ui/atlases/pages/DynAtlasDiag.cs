@@ -14,7 +14,9 @@ public static class DynAtlasDiag {
         if (_initDone) return;
         _initDone = true;
         int flags = DynAtlasCopyPolicy.DeviceFlags;
-        Log.Warning($"[DynAtlas] copy={flags} ({(flags == 0 ? "None" : "Basic, Copy3D, DifferentTypes, TextureToRT, RTToTexture")}) atlasFmt={atlasFormat} rtFmtOk={YN(Gpu.IsPresent)} gles={App.Device.GraphicsVersion} gpu={App.Device.GraphicsName}");
+        string ways = flags == 0 ? "None" : "Basic, Copy3D, DifferentTypes, TextureToRT, RTToTexture";
+        Log.Warning($"[DynAtlas] copy={flags} ({ways}) atlasFmt={atlasFormat} rtFmtOk={YN(Gpu.IsPresent)} "
+            + $"gles={App.Device.GraphicsVersion} gpu={App.Device.GraphicsName}");
     }
 
     public static void LogAdd(Texture? texture, bool readable, string path, string result, int w, int h) {
@@ -28,7 +30,11 @@ public static class DynAtlasDiag {
     }
 
     public static string PathName(DynAtlasPath plan) => plan switch {
-        DynAtlasPath.DirectCopy => "gpu-copy", DynAtlasPath.RtThenCopy => "rt-blit", DynAtlasPath.RtReadback => "rt-readback", DynAtlasPath.CpuGetPixels => "cpu-read", _ => "skip"
+        DynAtlasPath.DirectCopy => "gpu-copy",
+        DynAtlasPath.RtThenCopy => "rt-blit",
+        DynAtlasPath.RtReadback => "rt-readback",
+        DynAtlasPath.CpuGetPixels => "cpu-read",
+        _ => "skip"
     };
 
     /// <summary>The kind of an error with the beginning of what it says.</summary>

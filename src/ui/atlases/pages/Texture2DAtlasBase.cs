@@ -52,7 +52,8 @@ public abstract class Texture2DAtlasBase : DynamicAtlasBase<Texture2D> {
         int flags = DynAtlasCopyPolicy.DeviceFlags;
         var plan = DynAtlasDraw.Plan(texture, format, out bool readable);
         bool isSame = texture.Format == format && texture.IsLinear == _atlas!.IsLinear;
-        if (!DynAtlasCopyPolicy.IsLegacyPath(plan, flags) && (plan != DynAtlasPath.RtThenCopy || isSame)) return DynAtlasDraw.Run(plan, readable, texture, _atlas!, cell);
+        if (!DynAtlasCopyPolicy.IsLegacyPath(plan, flags) && (plan != DynAtlasPath.RtThenCopy || isSame))
+            return DynAtlasDraw.Run(plan, readable, texture, _atlas!, cell);
         if (plan == DynAtlasPath.CpuGetPixels) PixelCopy.Draw((Texture2D)texture, _atlas!, cell);
         else if (isSame) CommandList.Now.Copy(texture, Shared(texture, cell), _atlas!, cell.X, cell.Y);
         else {

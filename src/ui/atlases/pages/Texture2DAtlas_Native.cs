@@ -5,7 +5,8 @@ using Engine.Maths;
 namespace Client.UI;
 
 /// <summary>Is packed as a whole, by the engine; nothing can be added.</summary>
-public class Texture2DAtlas_Native(string name, TextureFormat format, int pixelsPerUnit) : Texture2DAtlasBase(name, BOX_PACKER_TYPE.Engine, format, pixelsPerUnit) {
+public class Texture2DAtlas_Native(string name, TextureFormat format, int pixelsPerUnit)
+    : Texture2DAtlasBase(name, BOX_PACKER_TYPE.Engine, format, pixelsPerUnit) {
     public override bool Pack(IReadOnlyList<Texture> textures) {
         if (textures.All(static t => t is Texture2D)) return base.Pack(textures);
         Log.Warning($"DynamicAtlas \"{name}\" only takes 2D textures");

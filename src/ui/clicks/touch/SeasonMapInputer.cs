@@ -185,7 +185,8 @@ public sealed partial class SeasonMapInputer : Component, IPointerDrag {
         if (Input.Wheel.Y != 0) Zoom(Input.MousePosition, Input.Wheel.Y * m_ZoomSpeed);
         if (!m_MapUpdating || Layer is not { } map) return;
         m_TargetLocalScale = Calc.Clamp(m_TargetLocalScale, Range.X, Range.Y);
-        float part = Calc.Clamp((m_SnappingRegion ? m_SnapSpeed : UsualSpeed) * Time.Delta, 0, 1), scale = Calc.Lerp(map.LocalScale.X, m_TargetLocalScale, part);
+        float part = Calc.Clamp((m_SnappingRegion ? m_SnapSpeed : UsualSpeed) * Time.Delta, 0, 1);
+        float scale = Calc.Lerp(map.LocalScale.X, m_TargetLocalScale, part);
         map.LocalScale = new(scale);
         var most = Border(map);
         m_TargetLocalPos = Vector2.Clamp(m_TargetLocalPos, -most, most);
@@ -216,7 +217,10 @@ public sealed partial class SeasonMapInputer : Component, IPointerDrag {
     UIRect? Layer => (uint)m_InLayer < (uint)m_MapTrans.Length && m_MapTrans[(int)m_InLayer] is { } map && map.Alive() ? map : null;
     Vector2 Range => m_ScaleRange[(int)m_InLayer];
 
-    void ShowOnly(MapLayer layer) { for (int i = 0; i < m_MapTrans.Length; i++) if (m_MapTrans[i].Alive()) m_MapTrans[i]!.SceneObject.Active = i == (int)layer; }
+    void ShowOnly(MapLayer layer) {
+        for (int i = 0; i < m_MapTrans.Length; i++)
+            if (m_MapTrans[i].Alive()) m_MapTrans[i]!.SceneObject.Active = i == (int)layer;
+    }
 
     static Vector2 Flat(Vector3 at) => new(at.X, at.Y);
 }

@@ -101,6 +101,9 @@ public sealed partial class UI_PinchInputSimulator : Component {
 
     static void Text(float x, float y, float width, float size, Colour colour, string text) {
         Gui.Colour = Colour.White;
-        Gui.Label(new Rect(x - width / 2, y - 10, width, 20), text, new(GuiStyle.Label) { FontSize = size, Bold = true, Align = Align.MiddleCentre, Normal = new() { Text = colour }, Hovered = new() { Text = colour } });
+        var style = new GuiStyle(GuiStyle.Label) {
+            FontSize = size, Bold = true, Align = Align.MiddleCentre, Normal = new() { Text = colour }, Hovered = new() { Text = colour }
+        };
+        Gui.Label(new Rect(x - width / 2, y - 10, width, 20), text, style);
     }
 }

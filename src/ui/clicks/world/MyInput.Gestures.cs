@@ -37,7 +37,8 @@ public sealed partial class MyInput {
     }
 
     static void OnPinch(Gesture g) {
-        if (!g.OverUI && IsInZone(g.First) && IsInZone(g.Second) && Scale is { } listener && !Callbacks.HasEnded(listener)) listener(g.Pinch * PINCH_SCALE_FACTOR, true);
+        if (!g.OverUI && IsInZone(g.First) && IsInZone(g.Second) && Scale is { } listener && !Callbacks.HasEnded(listener))
+            listener(g.Pinch * PINCH_SCALE_FACTOR, true);
     }
 
     static bool IsInZone(Vector2 at) => IsBetween(at.X, m_screenWidthScale, Screen.Width) && IsBetween(at.Y, m_screenHeightScale, Screen.Height);
@@ -52,7 +53,8 @@ public sealed partial class MyInput {
         }
         if (!isRightDown) return;
         if (!Input.IsDown(Key.MouseRight)) { EndRightDrag(); return; }
-        if (isRightOverUI && !m_bIgnoreJoyStick || Vector2.DistanceSquared(Input.MousePosition, rightStart) <= (float)Pointer.DragThreshold * Pointer.DragThreshold) return;
+        if (isRightOverUI && !m_bIgnoreJoyStick) return;
+        if (Vector2.DistanceSquared(Input.MousePosition, rightStart) <= (float)Pointer.DragThreshold * Pointer.DragThreshold) return;
         m_bIsBlockTouch = hasRightDragged = true;
         Callbacks.Run(RightDragHandler, Input.MouseMovement);
     }

@@ -28,7 +28,9 @@ public sealed partial class MyInput {
     /// <summary>How far it snaps, in metres.</summary>
     public static float worldRadius = 1;
 
-    /// <summary>Tells what the mouse is over, and shows with the cursor what a click would do. The scripts call it in each frame in which that counts.</summary>
+    /// <summary>
+    /// Tells what the mouse is over, and shows with the cursor what a click would do. The scripts call it in each frame in which that counts.
+    /// </summary>
     public static void InputBase_On_Hover() {
         var at = Input.MousePosition;
         if (at.X < 0 || at.X > Screen.Width || at.Y < 0 || at.Y > Screen.Height) return;
@@ -81,8 +83,12 @@ public sealed partial class MyInput {
         if (Camera.Main is not { } camera) return null;
         Physics.SweepAll(Probe.Sphere(worldRadius), camera.ScreenRay(screenPoint), into: sweep);
         CP_ColliderBase? nearest = null;
-        foreach (var hit in sweep)
-            if (CP_ColliderBase.GetColliderBase(hit.Collider!) is { } unit && (CanUnitSelect is not { } allows || Callbacks.HasEnded(allows) || allows(unit.m_iUUID))) { nearest = unit; break; }
+        foreach (var hit in sweep) {
+            if (CP_ColliderBase.GetColliderBase(hit.Collider!) is not { } unit) continue;
+            if (CanUnitSelect is { } allows && !Callbacks.HasEnded(allows) && !allows(unit.m_iUUID)) continue;
+            nearest = unit;
+            break;
+        }
         sweep.Clear();
         return nearest;
     }

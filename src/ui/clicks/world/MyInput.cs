@@ -36,7 +36,8 @@ public sealed partial class MyInput : Component {
 
     // Kept for the scripts.
     public static int m_iPlayerMoveMode = 1, m_iSelectButton, m_iMoveButton, m_iCameraDragMode, m_iLastScale;
-    public static bool m_bIsShowPathGfx = true, m_bIsUIDragging, m_bIsCursorLoading, m_bIgnoreUIOnScroll, m_bEnableMouseMove = true, m_bEnableKeyboardMove = true, m_bIsCtrlKeyPressing, m_bIsCameraDragging;
+    public static bool m_bIsShowPathGfx = true, m_bIsUIDragging, m_bIsCursorLoading, m_bIgnoreUIOnScroll;
+    public static bool m_bEnableMouseMove = true, m_bEnableKeyboardMove = true, m_bIsCtrlKeyPressing, m_bIsCameraDragging;
     public static float m_fPlayingPathGFXDuration = 0.5f, m_fPlayingPathGFXTick, m_fMoveTick, m_fLastScaleValue;
     public const float m_fTickDuration = 0.1f, RIGHT_DRAG_SCALE_FACTOR = 0.02f;
     public const int SCALE_DONE_FRAME_THRESHOLD = 10;
@@ -119,7 +120,8 @@ public sealed partial class MyInput : Component {
     /// <summary>The nearest unit, also one behind the ground, else the ground. For a movement only the ground counts.</summary>
     public static TouchRayData? GetTouchRaycastData(Vector3 position, bool isMovement) {
         if (!m_bInit || LC_WorldManager.Instance.m_kMainCamera is not { } camera) return null;
-        Physics.RayCastAll(camera.ScreenRay(position.AsVector2()), RAYCAST_MAX_DISTANCE, isMovement ? 1 << GROUND_LAYER : -1, most: RAYCAST_BUFFER_SIZE, into: kResHits);
+        int layers = isMovement ? 1 << GROUND_LAYER : -1;
+        Physics.RayCastAll(camera.ScreenRay(position.AsVector2()), RAYCAST_MAX_DISTANCE, layers, most: RAYCAST_BUFFER_SIZE, into: kResHits);
         TouchRayData? found = null;
         foreach (var hit in kResHits) {
             if (found == null && hit.Collider!.SceneObject.Layer == GROUND_LAYER) {
@@ -148,7 +150,8 @@ public sealed partial class MyInput : Component {
 
     /// <summary>A tap or a click at a point: true when it has met a unit.</summary>
     public static bool PointerSelection(Vector3 position) {
-        if (m_bIsBlockTouch || HudClick?.Invoke(position) == true || IsUI(position) || SkillInputManager.Instance.GetState() != (int)SkillState.Regular) return false;
+        if (m_bIsBlockTouch || HudClick?.Invoke(position) == true || IsUI(position)) return false;
+        if (SkillInputManager.Instance.GetState() != (int)SkillState.Regular) return false;
         if (GetTouchRaycastData(position, false) is not { } found) return false;
         if (m_bIsShiftKeyPressing) Callbacks.Run(ShiftSingleTap, found.RayHit.Point);
         if (found.HitComponent == null) return false;

@@ -16,7 +16,9 @@ namespace Client.UI;
 /// A tap on its area, which is no drag, still picks what lies there in the world.
 /// </summary>
 public sealed partial class MyJoyStick : Joystick {
-    const string ActionName_MoveForward = "MoveForward", ActionName_MoveBackward = "MoveBackward", ActionName_MoveLeft = "MoveLeft", ActionName_MoveRight = "MoveRight";
+    const string
+        ActionName_MoveForward = "MoveForward", ActionName_MoveBackward = "MoveBackward",
+        ActionName_MoveLeft = "MoveLeft", ActionName_MoveRight = "MoveRight";
     const float Farthest = 100;
 
     /// <summary>Turns about the pad and shows the direction while there is one.</summary>
@@ -93,7 +95,8 @@ public sealed partial class MyJoyStick : Joystick {
 
     // ---- from frame to frame ----
 
-    protected override void OnCreated() => Log.Info($"[RecoveryInputTrace] kind=joystick-lifecycle frame={Time.Frame} state=awake object={SceneObject.Name} active={SceneObject.ActiveInTree} enabled={Enabled}");
+    protected override void OnCreated() => Log.Info($"[RecoveryInputTrace] kind=joystick-lifecycle frame={Time.Frame} state=awake "
+        + $"object={SceneObject.Name} active={SceneObject.ActiveInTree} enabled={Enabled}");
 
     protected override void OnEnabled() {
         base.OnEnabled();
@@ -122,8 +125,10 @@ public sealed partial class MyJoyStick : Joystick {
     // Its own rectangle is what takes the finger.
     void TakeArea() {
         if (Area == JoystickArea.UserDefined || !Enabled || Transform is not UIRect rect) return;
-        float left = Area is JoystickArea.Right or JoystickArea.TopRight or JoystickArea.BottomRight ? 0.5f : 0, right = Area is JoystickArea.Left or JoystickArea.TopLeft or JoystickArea.BottomLeft ? 0.5f : 1;
-        float bottom = Area is JoystickArea.Top or JoystickArea.TopLeft or JoystickArea.TopRight ? 0.5f : 0, top = Area is JoystickArea.Bottom or JoystickArea.BottomLeft or JoystickArea.BottomRight ? 0.5f : 1;
+        float left = Area is JoystickArea.Right or JoystickArea.TopRight or JoystickArea.BottomRight ? 0.5f : 0;
+        float right = Area is JoystickArea.Left or JoystickArea.TopLeft or JoystickArea.BottomLeft ? 0.5f : 1;
+        float bottom = Area is JoystickArea.Top or JoystickArea.TopLeft or JoystickArea.TopRight ? 0.5f : 0;
+        float top = Area is JoystickArea.Bottom or JoystickArea.BottomLeft or JoystickArea.BottomRight ? 0.5f : 1;
         rect.SetAnchors(new(left, bottom), new(right, top));
         (rect.AnchoredPosition, rect.SizeDelta) = (default, default);
     }
@@ -145,15 +150,19 @@ public sealed partial class MyJoyStick : Joystick {
 
     void Trace(InputSystemManager input, int mask, bool isBlocked) {
         (m_recoveryLastKeyboardMask, m_recoveryLastKeyboardBlocked) = (mask, isBlocked);
-        Log.Info($"[RecoveryInputTrace] kind=joystick-poll frame={Time.Frame} mask={mask} forward={(mask & 1) != 0} backward={(mask & 2) != 0} left={(mask & 4) != 0} right={(mask & 8) != 0}"
-            + $" blocked={isBlocked} rawWorldBlock={LC_WorldManager.Instance.RecoveryRawInputBlock} canHandle={input.bCanHandleInput} inputFieldFocus={input.RecoveryIsInputFieldFocus}"
-            + $" capturingKey={input.RecoveryIsCapturingKey} selectedInputType={(Leads ? "Joystick" : kInputMove ? "Key" : "None")} active={SceneObject.ActiveInTree} enabled={Enabled}");
+        string selected = Leads ? "Joystick" : kInputMove ? "Key" : "None";
+        Log.Info($"[RecoveryInputTrace] kind=joystick-poll frame={Time.Frame} mask={mask} "
+            + $"forward={(mask & 1) != 0} backward={(mask & 2) != 0} left={(mask & 4) != 0} right={(mask & 8) != 0} "
+            + $"blocked={isBlocked} rawWorldBlock={LC_WorldManager.Instance.RecoveryRawInputBlock} canHandle={input.bCanHandleInput} "
+            + $"inputFieldFocus={input.RecoveryIsInputFieldFocus} capturingKey={input.RecoveryIsCapturingKey} "
+            + $"selectedInputType={selected} active={SceneObject.ActiveInTree} enabled={Enabled}");
     }
 
     // What hovers over the world comes first.
     static void SelectUnit(Vector2 at) {
         if (LC_WorldManager.Instance.m_kMainCamera is not { } camera || !Physics.RayCast(camera.ScreenRay(at), out var hit, Farthest)) return;
         if (MyInput.HudClick?.Invoke(new(at, 0)) == true) return;
-        if (CP_ColliderBase.GetColliderBase(hit.Collider!) is { } unit && MyInput.TouchRaycastPos is { } listener && !Callbacks.HasEnded(listener)) listener(hit.Point, unit, true, hit.Normal);
+        if (CP_ColliderBase.GetColliderBase(hit.Collider!) is { } unit && MyInput.TouchRaycastPos is { } listener && !Callbacks.HasEnded(listener))
+            listener(hit.Point, unit, true, hit.Normal);
     }
 }

@@ -73,7 +73,8 @@ public sealed class SkillInputManager : Singleton<SkillInputManager> {
     /// <summary>Tells the end of the aim; it goes on all the same.</summary>
     public void InvokeSkillRelease(bool isRelease) {
         foreach (var one in OnSkillRelease?.GetInvocationList() ?? [])
-            if (!Callbacks.HasEnded(one)) try { ((Action<int, int, bool>)one)(_currentHoldSkillId, _currentHoldUnitId, isRelease); } catch (Exception e) { Log.Exception(e); }
+            if (!Callbacks.HasEnded(one))
+                try { ((Action<int, int, bool>)one)(_currentHoldSkillId, _currentHoldUnitId, isRelease); } catch (Exception e) { Log.Exception(e); }
     }
 
     static void Tell<T>(Action<T>? listeners, T value) { foreach (var one in listeners?.GetInvocationList() ?? []) Callbacks.Run((Action<T>)one, value); }
@@ -92,7 +93,10 @@ public sealed class SkillInputManager : Singleton<SkillInputManager> {
 
     /// <summary>Whether something of the interface lies under the mouse now.</summary>
     public bool IsMouseOverUI() {
-        for (int i = 0; i < Pointer.Hits.Count; i++) if (Pointer.Hits[i] is var hit && (hit.Canvas != null || hit.Target.Alive() && hit.Target.Layer == UT_Layer.ID_UI)) return true;
+        for (int i = 0; i < Pointer.Hits.Count; i++) {
+            var hit = Pointer.Hits[i];
+            if (hit.Canvas != null || hit.Target.Alive() && hit.Target.Layer == UT_Layer.ID_UI) return true;
+        }
         return false;
     }
 

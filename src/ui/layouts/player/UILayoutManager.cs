@@ -30,10 +30,12 @@ public sealed partial class UILayoutManager {
     public void SetOverridesFromJson(string? json) => Take(static text => UILayoutOptimizedSerializer.Read(text), json, "Failed to parse JSON overrides: ");
 
     /// <summary>Likewise from a packed text.</summary>
-    public void SetOverridesFromCompressedJson(string? base64CompressedJson) => Take(UILayoutOptimizedSerializer.ReadCompressed, base64CompressedJson, "Failed to decompress and parse JSON: ");
+    public void SetOverridesFromCompressedJson(string? base64CompressedJson) =>
+        Take(UILayoutOptimizedSerializer.ReadCompressed, base64CompressedJson, "Failed to decompress and parse JSON: ");
 
     /// <summary>The arrangement as a text, short or plain.</summary>
-    public string GetOverridesAsJson() => _useOptimizedSerialization ? UILayoutOptimizedSerializer.SerializeOverridesCompact(_overrides) : GetOverridesAsLegacyJson();
+    public string GetOverridesAsJson() =>
+        _useOptimizedSerialization ? UILayoutOptimizedSerializer.SerializeOverridesCompact(_overrides) : GetOverridesAsLegacyJson();
     /// <summary>With all names.</summary>
     public string GetOverridesAsLegacyJson() => UILayoutOptimizedSerializer.WritePlain(_overrides);
     /// <summary>Short and packed.</summary>
@@ -202,7 +204,9 @@ public sealed partial class UILayoutManager {
     }
 
     /// <summary>Back to what was saved of a name.</summary>
-    public void ResetGroupToSaved(string pluginName) { if (_groupedPlugins.TryGetValue(pluginName, out var group)) Apply(group, GetGroupSavedState(pluginName)); }
+    public void ResetGroupToSaved(string pluginName) {
+        if (_groupedPlugins.TryGetValue(pluginName, out var group)) Apply(group, GetGroupSavedState(pluginName));
+    }
 
     // ---- changes of all elements with a name ----
 
@@ -216,7 +220,9 @@ public sealed partial class UILayoutManager {
     }
 
     /// <summary>Their opacity.</summary>
-    public void SetGroupAlpha(string pluginName, float alpha) { foreach (var plugin in GroupOf(pluginName)) plugin.Alpha = Between(alpha, _minAlpha, _maxAlpha); }
+    public void SetGroupAlpha(string pluginName, float alpha) {
+        foreach (var plugin in GroupOf(pluginName)) plugin.Alpha = Between(alpha, _minAlpha, _maxAlpha);
+    }
 
     /// <summary>Their place.</summary>
     public void SetGroupPosition(string pluginName, Vector2 anchorPos) {

@@ -22,7 +22,8 @@ public static class UILayoutOptimizedSerializer {
         json.WriteString("n", name);
         json.WriteStartObject("d");
         json.WriteNumber("flags", d.flags);
-        foreach (var (member, number) in (ReadOnlySpan<(string, int)>)[("a_x", d.a_x), ("a_y", d.a_y), ("p_x", d.p_x), ("p_y", d.p_y), ("al", d.al), ("sc", d.sc)]) json.WriteNumber(member, number);
+        ReadOnlySpan<(string, int)> members = [("a_x", d.a_x), ("a_y", d.a_y), ("p_x", d.p_x), ("p_y", d.p_y), ("al", d.al), ("sc", d.sc)];
+        foreach (var (member, number) in members) json.WriteNumber(member, number);
         json.WriteEndObject();
     });
 
@@ -84,7 +85,9 @@ public static class UILayoutOptimizedSerializer {
     internal static Dictionary<string, UILayoutOverride> ReadCompressed(string? text) => Read(Unpack(text ?? ""));
 
     /// <summary>The fault lies in the text.</summary>
-    internal static bool IsBadText(Exception e) => e is JsonException or FormatException or InvalidOperationException or KeyNotFoundException or InvalidDataException or IOException or ArgumentException;
+    internal static bool IsBadText(Exception e) =>
+        e is JsonException or FormatException or InvalidOperationException or KeyNotFoundException
+            or InvalidDataException or IOException or ArgumentException;
 
     // ---- steps ----
 
@@ -130,7 +133,10 @@ public static class UILayoutOptimizedSerializer {
         foreach (var item in items.EnumerateArray()) {
             var d = item.TryGetProperty("d", out var found) ? found : default;
             int Number(string name) => d.ValueKind == JsonValueKind.Object && d.TryGetProperty(name, out var value) ? value.GetInt32() : 0;
-            into[NameOf(item, "n")] = new CompactUILayoutOverride { flags = (byte)(Number("flags") & 15), a_x = Number("a_x"), a_y = Number("a_y"), p_x = Number("p_x"), p_y = Number("p_y"), al = Number("al"), sc = Number("sc") }.ToUILayoutOverride();
+            into[NameOf(item, "n")] = new CompactUILayoutOverride {
+                flags = (byte)(Number("flags") & 15),
+                a_x = Number("a_x"), a_y = Number("a_y"), p_x = Number("p_x"), p_y = Number("p_y"), al = Number("al"), sc = Number("sc")
+            }.ToUILayoutOverride();
         }
     }
 

@@ -155,7 +155,8 @@ public sealed partial class UILayoutPlugin : Component, IPointerHover, IPointerP
 
     /// <inheritdoc/>
     public void OnDrag(PointerEvent e) {
-        if (_isDragging && _dragParent.Alive()) Manager.SetGroupPosition(pluginName, ApplySnapToEdges(InUnits(e.Position, _dragParent) + _dragPivotOffsetLocal));
+        if (_isDragging && _dragParent.Alive())
+            Manager.SetGroupPosition(pluginName, ApplySnapToEdges(InUnits(e.Position, _dragParent) + _dragPivotOffsetLocal));
     }
 
     /// <inheritdoc/>
@@ -241,7 +242,8 @@ public sealed partial class UILayoutPlugin : Component, IPointerHover, IPointerP
     }
 
     protected override void OnUpdate() {
-        if (_interactionEnabled && mask.Alive() && mask.Active && mask.Transform.Parent is { } parent && mask.Transform.SiblingIndex != parent.ChildCount - 1) mask.Transform.SiblingIndex = int.MaxValue;
+        if (!_interactionEnabled || !mask.Alive() || !mask.Active || mask.Transform.Parent is not { } parent) return;
+        if (mask.Transform.SiblingIndex != parent.ChildCount - 1) mask.Transform.SiblingIndex = int.MaxValue;
     }
 
     protected override void OnDisabled() {

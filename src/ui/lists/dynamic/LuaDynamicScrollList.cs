@@ -32,6 +32,8 @@ public sealed class LuaDynamicScrollList : DynamicScrollList {
     private protected override void Shows(int place, int row, DynamicListItem cell) {
         if (cellByIndexCallback == null || m_ItemUsingMatchList.TryGetValue(place, out int shown) && shown == row) return;
         m_ItemUsingMatchList[place] = row;
-        try { cellByIndexCallback(row, (object?)cell.SceneObject.Get<LA_LuaComponent>()?.GetLuaInstanceTable() ?? cell); } catch (Exception e) { Log.Exception(e, this); }
+        try { cellByIndexCallback(row, (object?)cell.SceneObject.Get<LA_LuaComponent>()?.GetLuaInstanceTable() ?? cell); } catch (Exception e) {
+            Log.Exception(e, this);
+        }
     }
 }

@@ -90,7 +90,10 @@ public sealed partial class MUIBlockBuffer : Component {
     void GatherBlocks() {
         rects.Clear();
         rectsDepth.Clear();
-        foreach (var block in Manager.Blocks) if (block.Alive()) foreach (var image in block.OcclusionImages) if (image.Alive() && image.SceneObject.ActiveInTree) AddBlock(image.Rect);
+        foreach (var block in Manager.Blocks) {
+            if (!block.Alive()) continue;
+            foreach (var image in block.OcclusionImages) if (image.Alive() && image.SceneObject.ActiveInTree) AddBlock(image.Rect);
+        }
     }
 
     void AddBlock(UIRect rect) {
@@ -129,7 +132,8 @@ public sealed partial class MUIBlockBuffer : Component {
         hides = all.Count > 0;
         if (items.Count == 0) return;
         var job = new JobCheckOccTransform {
-            localRects = New<Vector4>(items.Count), localToWorlds = New<Matrix4>(items.Count), occluded = New<byte>(items.Count), blockRects = New<Vector4>(rects.Count), blockDepths = New<float>(rects.Count),
+            localRects = New<Vector4>(items.Count), localToWorlds = New<Matrix4>(items.Count), occluded = New<byte>(items.Count),
+            blockRects = New<Vector4>(rects.Count), blockDepths = New<float>(rects.Count),
             worldToCamera = Matrix4.Identity, projection = Matrix4.Identity, pixelRect = new(0, 0, Screen.Width, Screen.Height)
         };
         if (uiCamera.Alive()) {

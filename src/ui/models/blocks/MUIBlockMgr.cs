@@ -29,5 +29,7 @@ public sealed class MUIBlockMgr : SingletonBehaviour<MUIBlockMgr> {
     public void AddBlockCheckTransform(Transform kTrans) => uiCheckTransforms.Add(kTrans);
 
     /// <summary>It is seen again.</summary>
-    public void RemoveBlockCheckTransform(Transform kTrans) { if (uiCheckTransforms.Remove(kTrans) && kTrans.Alive() && kTrans.SceneObject.Get<UIGroup>() is { } group) group.Alpha = 1; }
+    public void RemoveBlockCheckTransform(Transform kTrans) {
+        if (uiCheckTransforms.Remove(kTrans) && kTrans.Alive() && kTrans.SceneObject.Get<UIGroup>() is { } group) group.Alpha = 1;
+    }
 }

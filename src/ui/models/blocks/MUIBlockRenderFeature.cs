@@ -8,5 +8,7 @@ namespace Client.UI;
 public sealed partial class MUIBlockRenderFeature : RenderFeature {
     public MUIBlockRenderFeature() => (Name, Position) = ("UIBlockBuffer", PassPosition.BeforeOpaque);
 
-    protected override void Draw(RenderView view, CommandList commands) { if (MUIBlockBuffer.Instance is { EnabledInTree: true } buffer) buffer.ExecuteUIBlockCommand(commands, view); }
+    protected override void Draw(RenderView view, CommandList commands) {
+        if (MUIBlockBuffer.Instance is { EnabledInTree: true } buffer) buffer.ExecuteUIBlockCommand(commands, view);
+    }
 }

@@ -18,7 +18,8 @@ public sealed partial class UIModeSwitchGroup : Component, IUIModeSwitchable, IU
 
     /// <inheritdoc/>
     public UISwitchApplyResult ApplyModeWithResult(GameOperatingMode mode) {
-        if (mode is not (GameOperatingMode.MobileMode or GameOperatingMode.PCMode)) return new(UISwitchApplyStatus.NotApplicable, 0, UISwitchFailureCode.InvalidState);
+        if (mode is not (GameOperatingMode.MobileMode or GameOperatingMode.PCMode))
+            return new(UISwitchApplyStatus.NotApplicable, 0, UISwitchFailureCode.InvalidState);
         int index = mode == GameOperatingMode.MobileMode ? 1 : 0;
         if (Group is not { } group) return UISwitchApplyResult.Failed(index, UISwitchFailureCode.MissingTarget);
         if (group.stateNames.Length > 0 && index >= group.stateNames.Length) return UISwitchApplyResult.Failed(index, UISwitchFailureCode.InvalidState);

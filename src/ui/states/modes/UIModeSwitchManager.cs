@@ -69,7 +69,8 @@ public static class UIModeSwitchManager {
     }
 
     static UISwitchApplyResult Set(GameOperatingMode mode) {
-        if (mode is not (GameOperatingMode.MobileMode or GameOperatingMode.PCMode)) return new(UISwitchApplyStatus.NotApplicable, 0, UISwitchFailureCode.InvalidState);
+        if (mode is not (GameOperatingMode.MobileMode or GameOperatingMode.PCMode))
+            return new(UISwitchApplyStatus.NotApplicable, 0, UISwitchFailureCode.InvalidState);
         (s_eCurrentMode, s_bModeExplicit) = (mode, true);
         if (s_bApplying) return new(UISwitchApplyStatus.Deferred, 0, UISwitchFailureCode.ReentrantConflict);
         s_bApplying = true;

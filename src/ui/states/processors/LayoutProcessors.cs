@@ -9,7 +9,8 @@ abstract class LayoutProcessor<TGroup, T>(Func<TGroup, T> get, Action<TGroup, T>
     : PropertySwitcherProcessor<TGroup, T>(static s => s.Own(ref s.LayoutGroup) as TGroup, get, set, missing) where TGroup : LayoutGroup;
 
 [SwitcherProcessor("LayoutDirection", "布局方向", "Row or column")]
-sealed class LayoutDirectionSwitcherProcessor() : LayoutProcessor<FlexibleLayoutGroup, FlexibleLayoutGroup.Direction>(static g => g.m_Direction, static (g, v) => g.m_Direction = v);
+sealed class LayoutDirectionSwitcherProcessor() : LayoutProcessor<FlexibleLayoutGroup, FlexibleLayoutGroup.Direction>
+    (static g => g.m_Direction, static (g, v) => g.m_Direction = v);
 
 [SwitcherProcessor("LayoutSpacing", "布局间距", "Between neighbours")]
 sealed class LayoutSpacingSwitcherProcessor() : LayoutProcessor<LineLayout, float>(static g => g.Spacing, static (g, v) => g.Spacing = v);
@@ -24,11 +25,13 @@ sealed class LayoutChildAlignmentSwitcherProcessor() : LayoutProcessor<LayoutGro
 sealed class GridLayoutSpacingSwitcherProcessor() : LayoutProcessor<GridLayout, Vector2>(static g => g.Spacing, static (g, v) => g.Spacing = v);
 
 [SwitcherProcessor("LayoutPadding", "布局边距", "Free space on the left, at the top, on the right and at the bottom")]
-sealed class LayoutPaddingSwitcherProcessor() : LayoutProcessor<LayoutGroup, Vector4>(static g => new(g.Padding.Left, g.Padding.Top, g.Padding.Right, g.Padding.Bottom),
+sealed class LayoutPaddingSwitcherProcessor() : LayoutProcessor<LayoutGroup, Vector4>
+    (static g => new(g.Padding.Left, g.Padding.Top, g.Padding.Right, g.Padding.Bottom),
     static (g, v) => g.SetPadding((int)v.X, (int)v.Z, (int)v.Y, (int)v.W));
 
 [SwitcherProcessor("LayoutChildControl", "子元素控制", "Whether the layout sets the sizes of its children")]
-sealed class LayoutChildControlSwitcherProcessor() : LayoutProcessor<LineLayout, ChildControlData>(static g => g.ControlSize.ToData(), static (g, v) => g.ControlSize = v.ToAxes(g.ControlSize));
+sealed class LayoutChildControlSwitcherProcessor() : LayoutProcessor<LineLayout, ChildControlData>
+    (static g => g.ControlSize.ToData(), static (g, v) => g.ControlSize = v.ToAxes(g.ControlSize));
 
 [SwitcherProcessor("LayoutChildForceExpand", "子元素强制扩展", "Whether the children share what room is left")]
 sealed class LayoutChildForceExpandSwitcherProcessor() : LayoutProcessor<LineLayout, ChildForceExpandData>(
@@ -43,7 +46,8 @@ sealed class GridLayoutGroupSwitcherProcessor() : LayoutProcessor<GridLayout, UI
 [SwitcherProcessor("FlexibleLayoutGroup", "弹性布局", "All settings of a row or column")]
 sealed class FlexibleLayoutGroupSwitcherProcessor() : LayoutProcessor<FlexibleLayoutGroup, FlexibleLayoutGroupData>(Get, Set) {
     static FlexibleLayoutGroupData Get(FlexibleLayoutGroup group) => new() {
-        Direction = group.m_Direction, UseChildScale = group.UseScale.ToData(), ControlChildSize = group.ControlSize.ToData(), ChildForceExpand = group.Expand.ToData(),
+        Direction = group.m_Direction, UseChildScale = group.UseScale.ToData(),
+        ControlChildSize = group.ControlSize.ToData(), ChildForceExpand = group.Expand.ToData(),
         PaddingLeft = group.Padding.Left, PaddingRight = group.Padding.Right, PaddingTop = group.Padding.Top, PaddingBottom = group.Padding.Bottom,
         Spacing = group.Spacing, ReverseArrangement = group.Reversed, ChildAlignment = group.ChildAlign,
     };
@@ -52,13 +56,17 @@ sealed class FlexibleLayoutGroupSwitcherProcessor() : LayoutProcessor<FlexibleLa
         group.m_Direction = state.Direction;
         group.SetPadding(state.PaddingLeft, state.PaddingRight, state.PaddingTop, state.PaddingBottom);
         (group.Spacing, group.ChildAlign, group.Reversed) = (state.Spacing, state.ChildAlignment, state.ReverseArrangement);
-        (group.ControlSize, group.UseScale, group.Expand) = (state.ControlChildSize.ToAxes(group.ControlSize), state.UseChildScale.ToAxes(group.UseScale), state.ChildForceExpand.ToAxes(group.Expand));
+        group.ControlSize = state.ControlChildSize.ToAxes(group.ControlSize);
+        group.UseScale = state.UseChildScale.ToAxes(group.UseScale);
+        group.Expand = state.ChildForceExpand.ToAxes(group.Expand);
     }
 }
 
 [SwitcherProcessor("LayoutElement", "布局元素", "How large the element wants to be")]
 sealed class LayoutElementSwitcherProcessor : SwitcherProcessor<UILayoutElement> {
-    protected override void SwitchInternal(int index, UIGraphicSwitch context) { if (GetValue(index) is { } state) context.LayoutElementCopyFromUILayout(state); }
+    protected override void SwitchInternal(int index, UIGraphicSwitch context) {
+        if (GetValue(index) is { } state) context.LayoutElementCopyFromUILayout(state);
+    }
 
     public override object GetCurrentValue(UIGraphicSwitch context) {
         var state = new UILayoutElement();
@@ -69,17 +77,26 @@ sealed class LayoutElementSwitcherProcessor : SwitcherProcessor<UILayoutElement>
             return size;
         }
         state.IgnoreLayout = element.IgnoreLayout;
-        (state.PreferredWidth, state.PreferredHeight) = (Known(element.PreferredSize.X, LayoutOptions.PreferredWidth), Known(element.PreferredSize.Y, LayoutOptions.PreferredHeight));
+        state.PreferredWidth = Known(element.PreferredSize.X, LayoutOptions.PreferredWidth);
+        state.PreferredHeight = Known(element.PreferredSize.Y, LayoutOptions.PreferredHeight);
         (state.MinWidth, state.MinHeight) = (Known(element.MinSize.X, LayoutOptions.MinWidth), Known(element.MinSize.Y, LayoutOptions.MinHeight));
-        (state.FlexibleWidth, state.FlexibleHeight) = (Known(element.FlexibleSize.X, LayoutOptions.FlexibleWidth), Known(element.FlexibleSize.Y, LayoutOptions.FlexibleHeight));
+        state.FlexibleWidth = Known(element.FlexibleSize.X, LayoutOptions.FlexibleWidth);
+        state.FlexibleHeight = Known(element.FlexibleSize.Y, LayoutOptions.FlexibleHeight);
         return state;
     }
 }
 
 [SwitcherProcessor("ContentSizeFitter", "内容大小适配", "How the element takes the size of its content")]
 sealed class ContentSizeFitterSwitcherProcessor() : PropertySwitcherProcessor<SizeFitter, UIContentSizeFitter>(static s => s.SceneObject.Get<SizeFitter>(),
-    static f => new() { HorizontalFit = f.Width, VerticalFit = f.Height, PreferredMinWidth = f.MinSize.X, PreferredMinHeight = f.MinSize.Y, PreferredMaxWidth = f.MaxSize.X, PreferredMaxHeight = f.MaxSize.Y },
-    static (f, v) => (f.Width, f.Height, f.MinSize, f.MaxSize) = (v.HorizontalFit, v.VerticalFit, new(v.PreferredMinWidth, v.PreferredMinHeight), new(v.PreferredMaxWidth, v.PreferredMaxHeight)));
+    static f => new() {
+        HorizontalFit = f.Width, VerticalFit = f.Height, PreferredMinWidth = f.MinSize.X, PreferredMinHeight = f.MinSize.Y,
+        PreferredMaxWidth = f.MaxSize.X, PreferredMaxHeight = f.MaxSize.Y
+    },
+    static (f, v) => {
+        (f.Width, f.Height) = (v.HorizontalFit, v.VerticalFit);
+        f.MinSize = new(v.PreferredMinWidth, v.PreferredMinHeight);
+        f.MaxSize = new(v.PreferredMaxWidth, v.PreferredMaxHeight);
+    });
 
 static class LayoutValues {
     /// <summary>The padding is written in place, so that no record is made anew.</summary>
@@ -90,8 +107,10 @@ static class LayoutValues {
         ((UIRect)group.Transform).MarkLayout();
     }
 
-    public static ChildControlData ToData(this Axes axes) => new() { ChildControlWidth = (axes & Axes.Width) != 0, ChildControlHeight = (axes & Axes.Height) != 0 };
+    public static ChildControlData ToData(this Axes axes) =>
+        new() { ChildControlWidth = (axes & Axes.Width) != 0, ChildControlHeight = (axes & Axes.Height) != 0 };
 
     /// <summary>A record that is missing leaves what there is.</summary>
-    public static Axes ToAxes(this ChildControlData? data, Axes present) => data == null ? present : (data.ChildControlWidth ? Axes.Width : 0) | (data.ChildControlHeight ? Axes.Height : 0);
+    public static Axes ToAxes(this ChildControlData? data, Axes present) =>
+        data == null ? present : (data.ChildControlWidth ? Axes.Width : 0) | (data.ChildControlHeight ? Axes.Height : 0);
 }

@@ -24,12 +24,14 @@ static class ProcessorFactory {
 
     public static bool HasProcessor(string typeName) => Types.ContainsKey(typeName);
 
-    public static SwitcherProcessorAttribute? GetAttributeForType(string typeName) => Types.TryGetValue(typeName, out var type) ? type.GetCustomAttribute<SwitcherProcessorAttribute>() : null;
+    public static SwitcherProcessorAttribute? GetAttributeForType(string typeName) =>
+        Types.TryGetValue(typeName, out var type) ? type.GetCustomAttribute<SwitcherProcessorAttribute>() : null;
 
     static Dictionary<string, Type> Collect() {
         var found = new Dictionary<string, Type>();
         foreach (var type in typeof(ProcessorFactory).Assembly.GetTypes())
-            if (type.GetCustomAttribute<SwitcherProcessorAttribute>() is { } name && !found.TryAdd(name.TypeName, type)) Log.Warning($"[ProcessorFactory] 重复的TypeName: {name.TypeName} ({type.Name})");
+            if (type.GetCustomAttribute<SwitcherProcessorAttribute>() is { } name && !found.TryAdd(name.TypeName, type))
+                Log.Warning($"[ProcessorFactory] 重复的TypeName: {name.TypeName} ({type.Name})");
         Log.Info($"[ProcessorFactory] 初始化完成，注册了 {found.Count} 个Processor");
         return found;
     }

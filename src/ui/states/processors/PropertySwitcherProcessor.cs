@@ -9,7 +9,9 @@ namespace Client.UI;
 /// <param name="get">Reads it.</param>
 /// <param name="set">Writes it, when it is another one.</param>
 /// <param name="missing">Stands for it where there is no such component.</param>
-abstract class PropertySwitcherProcessor<TTarget, T>(Func<UIGraphicSwitch, TTarget?> find, Func<TTarget, T> get, Action<TTarget, T> set, T? missing = default) : SwitcherProcessor<T> where TTarget : EngineObject {
+abstract class PropertySwitcherProcessor<TTarget, T>(
+    Func<UIGraphicSwitch, TTarget?> find, Func<TTarget, T> get, Action<TTarget, T> set, T? missing = default)
+    : SwitcherProcessor<T> where TTarget : EngineObject {
     const float Unseen = 9.99999944e-11f;               // the square of a distance
 
     protected override void SwitchInternal(int index, UIGraphicSwitch context) {

@@ -6,10 +6,12 @@ namespace Client.UI;
 
 // Where an element is, and whether it is there.
 
-abstract class RectProcessor<T>(Func<UIRect, T> get, Action<UIRect, T> set, T missing) : PropertySwitcherProcessor<UIRect, T>(static s => s.RectTransform, get, set, missing);
+abstract class RectProcessor<T>(Func<UIRect, T> get, Action<UIRect, T> set, T missing)
+    : PropertySwitcherProcessor<UIRect, T>(static s => s.RectTransform, get, set, missing);
 
 [SwitcherProcessor("Active", "激活状态", "Whether the object is there")]
-sealed class ActiveSwitcherProcessor() : PropertySwitcherProcessor<SceneObject, bool>(static s => s.SceneObject, static o => o.Active, static (o, on) => o.Active = on);
+sealed class ActiveSwitcherProcessor() : PropertySwitcherProcessor<SceneObject, bool>
+    (static s => s.SceneObject, static o => o.Active, static (o, on) => o.Active = on);
 
 [SwitcherProcessor("Size", "大小", "The size beyond the span of its anchors")]
 sealed class SizeSwitcherProcessor() : RectProcessor<Vector2>(static r => r.SizeDelta, static (r, v) => r.SizeDelta = v, Vector2.Zero);
@@ -35,7 +37,8 @@ sealed class ScaleSwitcherProcessor : SwitcherProcessor<Vector2> {
         if (context.RectTransform is { } rect) rect.LocalScale = new(GetValue(index), 1);
     }
 
-    public override object GetCurrentValue(UIGraphicSwitch context) => context.RectTransform?.LocalScale is { } scale ? new Vector2(scale.X, scale.Y) : Vector2.One;
+    public override object GetCurrentValue(UIGraphicSwitch context) =>
+        context.RectTransform?.LocalScale is { } scale ? new Vector2(scale.X, scale.Y) : Vector2.One;
 }
 
 [SwitcherProcessor("Offset", "偏移", "Free space on the left, at the top, on the right and at the bottom")]

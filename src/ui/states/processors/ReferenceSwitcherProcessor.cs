@@ -30,7 +30,9 @@ abstract class ReferenceSwitcherProcessor<T>(Func<UIGraphicSwitch, T?> get, Acti
         if (newSize > old) data.AsSpan(old).Fill(-1);
     }
 
-    /// <summary>Whoever saves the element adds the new assets to its references in the order of their first use, and hands the longer list to the next one.</summary>
+    /// <summary>
+    /// Whoever saves the element adds the new assets to its references in the order of their first use, and hands the longer list to the next one.
+    /// </summary>
     public override SwitchData Serialize(EngineObject?[] existing) {
         List<EngineObject?> all = [.. existing];
         data = Array.ConvertAll(references, reference => {

@@ -32,7 +32,8 @@ abstract class SwitcherProcessor<T> : ISwitcherProcessor {
     public virtual void ResizeDataArray(int newSize) { if (newSize >= 0) Array.Resize(ref data, newSize); }
     public virtual EngineObject?[]? GetReferences() => null;
 
-    public virtual SwitchData Serialize(EngineObject?[] references) => new() { type = TypeName, jsonData = ArrayWrapper<T>.ToText(data), referenceIndices = [] };
+    public virtual SwitchData Serialize(EngineObject?[] references) =>
+        new() { type = TypeName, jsonData = ArrayWrapper<T>.ToText(data), referenceIndices = [] };
 
     public virtual void Deserialize(string? jsonData, EngineObject?[]? references, int[]? referenceIndices) {
         try { data = string.IsNullOrEmpty(jsonData) ? [] : ArrayWrapper<T>.FromText(jsonData); }

@@ -8,7 +8,8 @@ namespace Client.UI;
 
 // What a text says, and how.
 
-abstract class TextProcessor<T>(Func<Label, T> get, Action<Label, T> set, T? missing = default) : PropertySwitcherProcessor<Label, T>(static s => s.TMP_Text_1, get, set, missing);
+abstract class TextProcessor<T>(Func<Label, T> get, Action<Label, T> set, T? missing = default)
+    : PropertySwitcherProcessor<Label, T>(static s => s.TMP_Text_1, get, set, missing);
 
 [SwitcherProcessor("TMPFontSize", "TMP字体大小", "How large the letters are")]
 sealed class TMPFontSizeSwitcherProcessor() : TextProcessor<float>(static t => t.FontSize, static (t, v) => t.FontSize = v, 14);
@@ -17,10 +18,12 @@ sealed class TMPFontSizeSwitcherProcessor() : TextProcessor<float>(static t => t
 sealed class TMPAlignmentSwitcherProcessor() : TextProcessor<TextAlign>(static t => t.Align, static (t, v) => t.Align = v, TextAlign.Left | TextAlign.Top);
 
 [SwitcherProcessor("TMPOverrideTags", "TMP覆盖标签", "All letters have the colour of the text")]
-sealed class TMPOverrideTagsSwitcherProcessor() : PropertySwitcherProcessor<Label, bool>(static s => s.Tagged, static t => t.IgnoresColourTags, static (t, v) => t.IgnoresColourTags = v);
+sealed class TMPOverrideTagsSwitcherProcessor() : PropertySwitcherProcessor<Label, bool>
+    (static s => s.Tagged, static t => t.IgnoresColourTags, static (t, v) => t.IgnoresColourTags = v);
 
 [SwitcherProcessor("TMPFontMaterial", "TMP字体材质", "What the letters are drawn with")]
-sealed class TMPFontMaterialSwitcherProcessor() : ReferenceSwitcherProcessor<Material>(static s => s.TMP_Text_1?.Material, static (s, v) => { if (s.TMP_Text_1 is { } text) text.Material = v; });
+sealed class TMPFontMaterialSwitcherProcessor() : ReferenceSwitcherProcessor<Material>
+    (static s => s.TMP_Text_1?.Material, static (s, v) => { if (s.TMP_Text_1 is { } text) text.Material = v; });
 
 [SwitcherProcessor("TMPGradientColor", "TMP渐变色", "A colour for each corner of a letter")]
 sealed class TMPGradientColorSwitcherProcessor : SwitcherProcessor<VertexGradient> {
@@ -34,8 +37,12 @@ sealed class TMPGradientColorSwitcherProcessor : SwitcherProcessor<VertexGradien
     }
 
     public override object GetCurrentValue(UIGraphicSwitch context) {
-        var now = context.TMP_Text_1?.Gradient ?? new() { TopLeft = Colour.White, TopRight = Colour.White, BottomLeft = Colour.White, BottomRight = Colour.White };
-        return new VertexGradient { ColorMode = FourCorners, TopLeft = now.TopLeft, TopRight = now.TopRight, BottomLeft = now.BottomLeft, BottomRight = now.BottomRight };
+        var now = context.TMP_Text_1?.Gradient ?? new() {
+            TopLeft = Colour.White, TopRight = Colour.White, BottomLeft = Colour.White, BottomRight = Colour.White
+        };
+        return new VertexGradient {
+            ColorMode = FourCorners, TopLeft = now.TopLeft, TopRight = now.TopRight, BottomLeft = now.BottomLeft, BottomRight = now.BottomRight
+        };
     }
 }
 
@@ -45,7 +52,8 @@ sealed class LocalizationSwitcherProcessor : SwitcherProcessor<string> {
 
     /// <summary>Also when the language is another one.</summary>
     public void Apply(int index, UIGraphicSwitch context) {
-        if (context.Words is { } text && long.TryParse(GetValue(index), NumberStyles.Integer, CultureInfo.InvariantCulture, out long key)) text.Text = UIGraphicSwitch.Translate?.Invoke(key) ?? "";
+        if (context.Words is { } text && long.TryParse(GetValue(index), NumberStyles.Integer, CultureInfo.InvariantCulture, out long key))
+            text.Text = UIGraphicSwitch.Translate?.Invoke(key) ?? "";
     }
 
     public override object GetCurrentValue(UIGraphicSwitch context) => "";

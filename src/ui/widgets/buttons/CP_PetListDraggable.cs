@@ -7,7 +7,10 @@ using Engine.UI;
 
 namespace Client.UI;
 
-/// <summary>An entry of a list that can be pulled out: held still for a moment, or pulled over the edge, it gives a copy to the pointer. Until then the list scrolls.</summary>
+/// <summary>
+/// An entry of a list that can be pulled out: held still for a moment, or pulled over the edge, it gives a copy to the pointer. Until then the list
+/// scrolls.
+/// </summary>
 public sealed partial class CP_PetListDraggable : Component, IPointerPress, IPointerDrag {
     /// <summary>Seconds to hold it.</summary>
     [Stored] public float m_DelayTime = 0.6f;
@@ -90,7 +93,10 @@ public sealed partial class CP_PetListDraggable : Component, IPointerPress, IPoi
         Draggable.PassEvent(entering, PointerEventKind.Enter, SceneObject);
     }
 
-    void Follow(Vector2 point) { if (m_DraggingPlane.Alive() && m_DragRectTransform.Alive() && m_DraggingPlane.FromScreen(point, m_UICamera) is { } at) m_DragRectTransform.AnchoredPosition = at - m_DraggingPlane.Area.Centre; }
+    void Follow(Vector2 point) {
+        if (!m_DraggingPlane.Alive() || !m_DragRectTransform.Alive()) return;
+        if (m_DraggingPlane.FromScreen(point, m_UICamera) is { } at) m_DragRectTransform.AnchoredPosition = at - m_DraggingPlane.Area.Centre;
+    }
 
     void End() {
         m_IsPointerDown = false;
@@ -106,5 +112,6 @@ public sealed partial class CP_PetListDraggable : Component, IPointerPress, IPoi
         isHandedOn = false;
     }
 
-    bool Pass(PointerEventKind kind, PointerEvent e) => m_PassThroughDragSceneNode.Alive() && Pointer.Handles(m_PassThroughDragSceneNode, kind, e) && Pointer.Send(m_PassThroughDragSceneNode, kind, e);
+    bool Pass(PointerEventKind kind, PointerEvent e) => m_PassThroughDragSceneNode.Alive()
+        && Pointer.Handles(m_PassThroughDragSceneNode, kind, e) && Pointer.Send(m_PassThroughDragSceneNode, kind, e);
 }

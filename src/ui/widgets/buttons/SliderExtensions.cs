@@ -29,5 +29,7 @@ public static class SliderExtensions {
         trigger.Entries.Add(entry);
     }
 
-    static void Remove(Slider? slider, PointerEventKind kind) { if (slider.Alive() && slider.SceneObject.Get<PointerTrigger>() is { } trigger) RemoveExistingTrigger(trigger, kind); }
+    static void Remove(Slider? slider, PointerEventKind kind) {
+        if (slider.Alive() && slider.SceneObject.Get<PointerTrigger>() is { } trigger) RemoveExistingTrigger(trigger, kind);
+    }
 }

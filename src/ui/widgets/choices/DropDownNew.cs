@@ -6,7 +6,10 @@ using Engine.UI;
 
 namespace Client.UI;
 
-/// <summary>A drop-down list that scripts fill and lead. It opens over its panel, and to the side where there is room. One that needs no script is <see cref="DropDown"/>.</summary>
+/// <summary>
+/// A drop-down list that scripts fill and lead. It opens over its panel, and to the side where there is room. One that needs no script is <see
+/// cref="DropDown"/>.
+/// </summary>
 public sealed partial class DropDownNew : Component {
     /// <summary>How an option looks.</summary>
     public enum DropDownState {
@@ -147,7 +150,8 @@ public sealed partial class DropDownNew : Component {
     }
 
     protected override void OnUpdate() {
-        if (m_kRuntimeCanvas.Alive() && m_kParentCanvas.Alive() && m_kRuntimeCanvas.SortingOrder != m_kParentCanvas.SortingOrder + 1) m_kRuntimeCanvas.SortingOrder = m_kParentCanvas.SortingOrder + 1;
+        if (m_kRuntimeCanvas.Alive() && m_kParentCanvas.Alive() && m_kRuntimeCanvas.SortingOrder != m_kParentCanvas.SortingOrder + 1)
+            m_kRuntimeCanvas.SortingOrder = m_kParentCanvas.SortingOrder + 1;
     }
 
     protected override void OnDestroyed() => Unlisten();

@@ -28,16 +28,21 @@ public sealed partial class DropDownNewSwtich : Component, IPointerHover {
 
     /// <summary>Takes another look, unless it is chosen or locked.</summary>
     public void TryChangeDropDownItemStatue(DropDownNew.DropDownState eDropDownState) {
-        if (eDropDownState != m_eNowDropDownState && m_eNowDropDownState is not (DropDownNew.DropDownState.Select or DropDownNew.DropDownState.Lock)) SetDropDownState(eDropDownState);
+        bool isFree = m_eNowDropDownState is not (DropDownNew.DropDownState.Select or DropDownNew.DropDownState.Lock);
+        if (eDropDownState != m_eNowDropDownState && isFree) SetDropDownState(eDropDownState);
     }
 
     /// <summary>Whether the player can change it.</summary>
     public void SetCanEdit(bool bCanEdit) { if (m_kEditGraphicSwitch.Alive()) m_kEditGraphicSwitch.GraphicSwitch(bCanEdit ? 1 : 0); }
 
     /// <inheritdoc/>
-    public void OnPointerEnter(PointerEvent e) { if (m_eNowDropDownState == DropDownNew.DropDownState.Normal) SetDropDownState(DropDownNew.DropDownState.Hover); }
+    public void OnPointerEnter(PointerEvent e) {
+        if (m_eNowDropDownState == DropDownNew.DropDownState.Normal) SetDropDownState(DropDownNew.DropDownState.Hover);
+    }
     /// <inheritdoc/>
-    public void OnPointerExit(PointerEvent e) { if (m_eNowDropDownState == DropDownNew.DropDownState.Hover) SetDropDownState(DropDownNew.DropDownState.Normal); }
+    public void OnPointerExit(PointerEvent e) {
+        if (m_eNowDropDownState == DropDownNew.DropDownState.Hover) SetDropDownState(DropDownNew.DropDownState.Normal);
+    }
 
     protected override void OnCreated() => Init();
 }

@@ -13,7 +13,8 @@ public sealed partial class CP_UIFillSoftController : Component, IMaterialModifi
     /// <summary>The way of a linear one.</summary>
     public enum LinearDirection { LeftToRight, RightToLeft, BottomToTop, TopToBottom }
 
-    static readonly ValueName modeName = "_ProgressMode", progressName = "_Progress", edgeName = "_SoftEdge", startSoftName = "_StartSoft", endSoftName = "_EndSoft",
+    static readonly ValueName modeName = "_ProgressMode", progressName = "_Progress", edgeName = "_SoftEdge",
+        startSoftName = "_StartSoft", endSoftName = "_EndSoft",
         angleName = "_StartAngle", clockwiseName = "_Clockwise", directionName = "_LinearDirection", gradientName = "_GradientTex";
 
     [Stored] public ProgressMode m_eMode;

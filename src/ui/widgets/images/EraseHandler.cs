@@ -8,7 +8,9 @@ using UIAnimation;
 
 namespace Client.UI;
 
-/// <summary>Lets a player scratch pictures off. What is nearly gone goes by itself. The pictures get textures of their own, those of others stay whole.</summary>
+/// <summary>
+/// Lets a player scratch pictures off. What is nearly gone goes by itself. The pictures get textures of their own, those of others stay whole.
+/// </summary>
 public sealed partial class EraseHandler : Component, IPointerPress, IPointerDrag {
     const byte Faint = 25;                              // an opacity of a tenth
 
@@ -53,7 +55,9 @@ public sealed partial class EraseHandler : Component, IPointerPress, IPointerDra
     /// <summary>One more picture that can be scratched off.</summary>
     public void RegisterImage(RawImage? rawImage, UIAnimationCommonTrigger? trigger = null, int type = 0) {
         if (Find(rawImage) != null) return;
-        if (!rawImage.Alive() || rawImage.Texture is not Texture2D source || !source.Alive()) { Log.Error("RawImage does not have a valid texture.", this); return; }
+        if (!rawImage.Alive() || rawImage.Texture is not Texture2D source || !source.Alive()) {
+            Log.Error("RawImage does not have a valid texture.", this); return;
+        }
         var data = new EraseData(rawImage, source, Texture2D.CopyOf(source), trigger, (CommonTriggerType)type);
         var pixels = data.eraseTexture.Pixels.Span;
         data.originalAlpha = new byte[pixels.Length / 4];

@@ -6,7 +6,10 @@ using Engine.UI;
 
 namespace Client.UI;
 
-/// <summary>Covers everything but a hole round what a guide speaks of. Scripts say which presses the cover takes. Its material is drawn by "UI/GuideMask"; who shares it has the same hole.</summary>
+/// <summary>
+/// Covers everything but a hole round what a guide speaks of. Scripts say which presses the cover takes. Its material is drawn by "UI/GuideMask"; who
+/// shares it has the same hole.
+/// </summary>
 public sealed partial class GuideMaskRaycastFilter : Component, IPointerFilter, IPointerClick {
     static readonly ValueName centreName = "_Center", radiusName = "_Silder", halfWidthName = "_SliderX", halfHeightName = "_SliderY";
 

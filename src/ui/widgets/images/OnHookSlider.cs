@@ -12,5 +12,7 @@ public sealed partial class OnHookSlider : Component {
     [Stored] public Image[] imgs = [];
 
     /// <summary>How far the mask is moved. Images without a material of their own have none.</summary>
-    public void SetOnHookSliderValue(float value) { foreach (var image in imgs ?? []) if (image.Alive() && image.Material.Alive()) image.Material.SetVector(offsetName, new(0, value, 0, 0)); }
+    public void SetOnHookSliderValue(float value) {
+        foreach (var image in imgs ?? []) if (image.Alive() && image.Material.Alive()) image.Material.SetVector(offsetName, new(0, value, 0, 0));
+    }
 }

@@ -6,13 +6,18 @@ using Engine.UI;
 
 namespace Client.UI;
 
-/// <summary>Lights the parts of a wheel menu: the one at an angle, the one before while it goes out, and some more that stay lit. Its material is drawn by "UI/Wheel".</summary>
+/// <summary>
+/// Lights the parts of a wheel menu: the one at an angle, the one before while it goes out, and some more that stay lit. Its material is drawn by
+/// "UI/Wheel".
+/// </summary>
 public sealed partial class UIWheelHighlight : Component {
     const int k_iMaxHighlightSegments = 10;
 
-    static readonly ValueName s_iSegmentCountId = "_SegmentCount", s_iCurrentSegmentIndexId = "_CurrentSegmentIndex", s_iPrevSegmentIndexId = "_PrevSegmentIndex",
+    static readonly ValueName s_iSegmentCountId = "_SegmentCount", s_iCurrentSegmentIndexId = "_CurrentSegmentIndex",
+        s_iPrevSegmentIndexId = "_PrevSegmentIndex",
         s_iCurrentHighlightIntensityId = "_CurrentHighlightIntensity", s_iPrevHighlightIntensityId = "_PrevHighlightIntensity", s_iFlowPhaseId = "_FlowPhase",
-        s_iFlowSpeedId = "_FlowSpeed", s_iFlowIntensityId = "_FlowIntensity", s_iMultiHighlightCountId = "_MultiHighlightCount", s_iMultiHighlightSegmentsId = "_MultiHighlightSegments";
+        s_iFlowSpeedId = "_FlowSpeed", s_iFlowIntensityId = "_FlowIntensity",
+        s_iMultiHighlightCountId = "_MultiHighlightCount", s_iMultiHighlightSegmentsId = "_MultiHighlightSegments";
 
     [Stored] int m_iSegmentCount = 8;
     [Stored] float m_fRotationAngle, m_fHighlightInDuration = 0.1f, m_fHighlightOutDuration = 0.6f;
@@ -83,9 +88,11 @@ public sealed partial class UIWheelHighlight : Component {
     protected override void OnUpdate() {
         bool isChanged = m_iCurrentSegment >= 0 && m_fCurrentHighlight < 1 || m_iPrevSegment >= 0;
         if (m_iCurrentSegment >= 0) m_fCurrentHighlight = Calc.Approach(m_fCurrentHighlight, 1, Time.Delta / m_fHighlightInDuration);
-        if (m_iPrevSegment >= 0 && (m_fPrevHighlight = Calc.Approach(m_fPrevHighlight, 0, Time.Delta / m_fHighlightOutDuration)) <= 0.001f) (m_iPrevSegment, m_fPrevHighlight) = (-1, 0);
+        if (m_iPrevSegment >= 0) m_fPrevHighlight = Calc.Approach(m_fPrevHighlight, 0, Time.Delta / m_fHighlightOutDuration);
+        if (m_iPrevSegment >= 0 && m_fPrevHighlight <= 0.001f) (m_iPrevSegment, m_fPrevHighlight) = (-1, 0);
         if (isChanged) ShowHighlights();
-        if (!m_kMaterial.Alive() || m_iCurrentSegment < 0 && m_iPrevSegment < 0 && m_kHighlightSegments.Count == 0 || m_kMaterial.GetFloat(s_iFlowIntensityId) <= 0.001f) return;
+        if (!m_kMaterial.Alive() || m_iCurrentSegment < 0 && m_iPrevSegment < 0 && m_kHighlightSegments.Count == 0) return;
+        if (m_kMaterial.GetFloat(s_iFlowIntensityId) <= 0.001f) return;
         m_fFlowPhase += m_kMaterial.GetFloat(s_iFlowSpeedId) * Time.Delta;
         m_fFlowPhase -= MathF.Floor(m_fFlowPhase);
         m_kMaterial.SetFloat(s_iFlowPhaseId, m_fFlowPhase);
@@ -93,7 +100,10 @@ public sealed partial class UIWheelHighlight : Component {
 
     void FindSegment() {
         int segment = Calc.Clamp((int)MathF.Floor(m_fRotationAngle / (360f / m_iSegmentCount)), 0, m_iSegmentCount - 1);
-        if (segment != m_iCurrentSegment) (m_iPrevSegment, m_fPrevHighlight, m_iCurrentSegment, m_fCurrentHighlight) = (m_iCurrentSegment, m_fCurrentHighlight, segment, 0);
+        if (segment != m_iCurrentSegment) {
+            (m_iPrevSegment, m_fPrevHighlight) = (m_iCurrentSegment, m_fCurrentHighlight);
+            (m_iCurrentSegment, m_fCurrentHighlight) = (segment, 0);
+        }
     }
 
     void ShowHighlights() {

@@ -34,7 +34,9 @@ public sealed partial class UIRotationScaleDrag : Component, IPointerPress, IPoi
         if (!targetDrag.Alive()) return;
         targetCenter = CanvasPlaces.ToScreen(targetDrag.Transform.Position, e.PressCamera);
         var way = e.PressPosition - targetCenter;
-        (isDragging, initialDistance, initialAngle, initialScale, initialRotation) = (true, way.Length(), AngleOf(way), targetDrag.GetScale(), targetDrag.GetRotation());
+        isDragging = true;
+        (initialDistance, initialAngle) = (way.Length(), AngleOf(way));
+        (initialScale, initialRotation) = (targetDrag.GetScale(), targetDrag.GetRotation());
     }
 
     /// <inheritdoc/>

@@ -22,7 +22,11 @@ public partial class UI_Tab : Component {
     public partial class StateColours {
         public Colour m_kNormalColor = new(0.5f, 0.5f, 0.5f), m_kHighLightColor = Colour.White, m_kInvalidColor = Colour.Black;
 
-        internal Colour In(TabState state) => state switch { TabState.TS_SELECT => m_kHighLightColor, TabState.TS_INVALID => m_kInvalidColor, _ => m_kNormalColor };
+        internal Colour In(TabState state) => state switch {
+            TabState.TS_SELECT => m_kHighLightColor,
+            TabState.TS_INVALID => m_kInvalidColor,
+            _ => m_kNormalColor
+        };
     }
 
     /// <summary>An image that changes with the state.</summary>

@@ -4,7 +4,9 @@ using Engine.UI;
 
 namespace Client.UI;
 
-/// <summary>Shows a text letter by letter, and says once that it is all there. For a text that writes itself whenever it is shown take <see cref="UITextWriter"/>.</summary>
+/// <summary>
+/// Shows a text letter by letter, and says once that it is all there. For a text that writes itself whenever it is shown take <see cref="UITextWriter"/>.
+/// </summary>
 public sealed partial class TypewriterController : Component {
     /// <summary>None: the one on its object.</summary>
     [Stored] public Label? textTarget;

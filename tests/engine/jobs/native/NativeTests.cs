@@ -4,7 +4,7 @@ namespace Engine.Tests;
 
 public unsafe class NativeTests {
     [Fact]
-    public void BlocksAreAlignedAndClear() {
+    public void Blocks_are_aligned_and_clear() {
         foreach (int alignment in new[] { 1, 16, 64, 4096 })
             foreach (var lifetime in new[] { Lifetime.Permanent, Lifetime.Frame })
                 for (int round = 0; round < 3; round++) {
@@ -20,7 +20,7 @@ public unsafe class NativeTests {
     }
 
     [Fact]
-    public void FrameMemoryLastsUntilTheEndOfTheNextFrame() {
+    public void Frame_memory_lasts_until_the_end_of_the_next_frame() {
         for (int frame = 0; frame < 20; frame++) {
             // Small ones, and some that find no room in the common area.
             var mine = Enumerable.Range(0, 8).Select(i => new NativeArray<int>(frame % 5 == 0 ? 3_000_000 : 100 * i, Lifetime.Frame)).ToArray();
@@ -33,7 +33,7 @@ public unsafe class NativeTests {
     }
 
     [Fact]
-    public void ThreadsTakeFrameMemoryWhileFramesEnd() {
+    public void Threads_take_frame_memory_while_frames_end() {
         const int rounds = 40, each = 300;
         int mixedUp = 0;
         using var round = new Barrier(5);
@@ -58,7 +58,7 @@ public unsafe class NativeTests {
     }
 
     [Fact]
-    public void ListsChangeLikeThoseOfTheBaseLibrary() {
+    public void Lists_change_like_those_of_the_base_library() {
         var random = new Random(1);
         var expected = new List<int>();
         using var list = new NativeList<int>();
@@ -82,7 +82,7 @@ public unsafe class NativeTests {
     }
 
     [Fact]
-    public void MapsChangeLikeThoseOfTheBaseLibrary() {
+    public void Maps_change_like_those_of_the_base_library() {
         var random = new Random(2);
         var expected = new Dictionary<int, long>();
         using var map = new NativeMap<int, long>();
@@ -108,7 +108,7 @@ public unsafe class NativeTests {
     }
 
     [Fact]
-    public void BitsStayWithinTheirLength() {
+    public void Bits_stay_within_their_length() {
         using var bits = new NativeBits(70);
         bits[69] = bits[0] = true;
         Assert.Equal([1UL, 1UL << 5], bits.Words.ToArray());

@@ -101,7 +101,8 @@ sealed class RecordCode : IEquatable<RecordCode> {
         """;
 
     static string Map(INamedTypeSymbol type, Field[] fields) => $$"""
-            {{string.Join("\n    ", fields.Select(field => $"public static global::System.ReadOnlySpan<byte> GetSpan_{field.Name}() => [{KeyBytes(field.Key)}];"))}}
+            {{string.Join("\n    ", fields.Select(
+                field => $"public static global::System.ReadOnlySpan<byte> GetSpan_{field.Name}() => [{KeyBytes(field.Key)}];"))}}
 
             public void Serialize({{Writer}}, {{Full(type)}} value, {{Options}}) {
                 if (value is null) {
@@ -155,7 +156,8 @@ sealed class RecordCode : IEquatable<RecordCode> {
                 #nullable disable
                 namespace {{library}}.Formatters.{{space}};
 
-                public sealed class {{name}} : global::MessagePack.Formatters.IMessagePackFormatter<{{Full(type)}}>, global::MessagePack.Formatters.IMessagePackFormatterExt {
+                public sealed class {{name}} : global::MessagePack.Formatters.IMessagePackFormatter<{{Full(type)}}>,
+                    global::MessagePack.Formatters.IMessagePackFormatterExt {
                 {{body}}
                 }
 
@@ -228,12 +230,15 @@ sealed class RecordCode : IEquatable<RecordCode> {
 
         public string Write => IsPlain
             ? $"writer.Write(value.{Name});"
-            : $"global::MessagePack.FormatterResolverExtensions.GetFormatterWithVerify<{_type}>(options.Resolver).Serialize(ref writer, value.{Name}, options);";
+            : $"{Formatter}.Serialize(ref writer, value.{Name}, options);";
 
         public string Read => !IsPlain
-            ? $"value.{Name} = global::MessagePack.FormatterResolverExtensions.GetFormatterWithVerify<{_type}>(options.Resolver).Deserialize(ref reader, options);"
+            ? $"value.{Name} = {Formatter}.Deserialize(ref reader, options);"
             : IsBytes ? $"value.{Name} = global::MessagePack.MessagePackBytes.Read(ref reader);"
-            : $"value.{Name} = reader.Read{(Type.SpecialType == SpecialType.System_Byte ? "Byte" : Number ?? Type.SpecialType.ToString().Substring("System_".Length))}();";
+            : $"value.{Name} = reader.Read{PlainName}();";
+
+        string PlainName => Type.SpecialType == SpecialType.System_Byte ? "Byte" : Number ?? Type.SpecialType.ToString().Substring("System_".Length);
+        string Formatter => $"global::MessagePack.FormatterResolverExtensions.GetFormatterWithVerify<{_type}>(options.Resolver)";
 
         // By a type known only at run time, numbers take their full width.
         public string WriteExt => Number != null ? $"writer.Write{Number}(value.{Name});"

@@ -107,7 +107,8 @@ public sealed unsafe partial class BatchManager {
 
     void GrowBuffer() {
         ulong needed = _graphicsBufferAllocator.OnePastHighestUsedAddress;
-        foreach (var (from, to, bytes) in moves) needed = Math.Max(needed, (ulong)(Math.Max(from, to) + bytes));         // on its way something may have lain higher
+        // On its way something may have lain higher.
+        foreach (var (from, to, bytes) in moves) needed = Math.Max(needed, (ulong)(Math.Max(from, to) + bytes));
         long count = _graphicsBuffer.Count;
         if ((ulong)count * Stride >= needed) return;
         while ((ulong)count * Stride < needed) count *= 2;
