@@ -6,7 +6,7 @@ namespace Bench.GameHost;
 sealed class PlainGrid(float range) {
     readonly Dictionary<(int, int), List<int>> _cells = [];
     readonly List<(Vector3 Pos, (int, int) Cell, HashSet<int> Seen)> _entities = [];
-    readonly HashSet<int> _found = [];
+    readonly HashSet<int> found = [];
 
     public long Enters { get; private set; }
     public long Leaves { get; private set; }
@@ -34,20 +34,20 @@ sealed class PlainGrid(float range) {
     public void Look() {
         for (int i = 0; i < _entities.Count; i++) {
             (Vector3 pos, (int x, int z), HashSet<int> seen) = _entities[i];
-            _found.Clear();
+            found.Clear();
             for (int dx = -1; dx <= 1; dx++) {
                 for (int dz = -1; dz <= 1; dz++) {
                     if (!_cells.TryGetValue((x + dx, z + dz), out List<int>? there)) continue;
                     foreach (int other in there) {
                         Vector3 far = _entities[other].Pos - pos;
-                        if (other != i && MathF.Abs(far.X) <= range && MathF.Abs(far.Z) <= range) _found.Add(other);
+                        if (other != i && MathF.Abs(far.X) <= range && MathF.Abs(far.Z) <= range) found.Add(other);
                     }
                 }
             }
-            foreach (int other in _found) if (seen.Add(other)) Enters++;
-            if (seen.Count == _found.Count) continue;
+            foreach (int other in found) if (seen.Add(other)) Enters++;
+            if (seen.Count == found.Count) continue;
             foreach (int other in seen) {
-                if (_found.Contains(other)) continue;
+                if (found.Contains(other)) continue;
                 seen.Remove(other);
                 Leaves++;
             }

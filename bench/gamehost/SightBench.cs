@@ -12,14 +12,14 @@ public static class SightBench {
     sealed class Walkers {
         readonly Random _random = new(5);
         readonly Vector3[] _pos = new Vector3[Count];
-        readonly Vector3[] _step = new Vector3[Count];
-        int _steps;
+        readonly Vector3[] step = new Vector3[Count];
+        int steps;
 
         public Walkers() {
             for (int i = 0; i < Count; i++) {
                 _pos[i] = new Vector3(_random.NextSingle() * Side, 0, _random.NextSingle() * Side);
                 (float sin, float cos) = MathF.SinCos(_random.NextSingle() * MathF.Tau);
-                _step[i] = new Vector3(sin, 0, cos) * StepLength;
+                step[i] = new Vector3(sin, 0, cos) * StepLength;
             }
         }
 
@@ -27,8 +27,8 @@ public static class SightBench {
 
         /// <summary>Twenty steps there, twenty back: what grows with the crowd has its size after one round.</summary>
         public void Walk() {
-            float sign = _steps++ / 20 % 2 == 0 ? 1 : -1;
-            for (int i = 0; i < Count; i++) _pos[i] += sign * _step[i];
+            float sign = steps++ / 20 % 2 == 0 ? 1 : -1;
+            for (int i = 0; i < Count; i++) _pos[i] += sign * step[i];
         }
     }
 

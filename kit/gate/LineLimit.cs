@@ -4,16 +4,16 @@ namespace Gate;
 
 /// <summary>So many lines a second of one kind. What is too much is counted, and said once.</summary>
 sealed class LineLimit(int most) {
-    readonly Lock _access = new();
-    long _since;
+    readonly Lock access = new();
+    long since;
     int _lines;
 
     public void Note(Action<string> note, string text) {
         int leftOut = 0;
-        lock (_access) {
-            if (Stopwatch.GetElapsedTime(_since).TotalSeconds >= 1) {
+        lock (access) {
+            if (Stopwatch.GetElapsedTime(since).TotalSeconds >= 1) {
                 leftOut = _lines - most;
-                (_since, _lines) = (Stopwatch.GetTimestamp(), 0);
+                (since, _lines) = (Stopwatch.GetTimestamp(), 0);
             }
             if (++_lines > most) return;
         }

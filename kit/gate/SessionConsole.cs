@@ -10,17 +10,17 @@ namespace Gate;
 
 /// <summary>A game's whole client and a gate in one process, led through a session by a script and printed call by call.</summary>
 sealed class SessionConsole {
-    static readonly TimeSpan s_patience = TimeSpan.FromSeconds(15);
+    static readonly TimeSpan patience = TimeSpan.FromSeconds(15);
 
-    readonly Traffic _traffic = new(Console.Out);
-    PracticeGate _gate;
+    readonly Traffic traffic = new(Console.Out);
+    PracticeGate gate;
     VexmoorClient _client;
-    int _heard; // events that some step may wait for
+    int heard; // events that some step may wait for
     readonly Dictionary<string, int> _events = [];
 
     SessionConsole() {
-        _gate = OpenGate(0);
-        _client = new VexmoorClient([$"127.0.0.1:{_gate.Port}"]);
+        gate = OpenGate(0);
+        _client = new VexmoorClient([$"127.0.0.1:{gate.Port}"]);
         Hear("gate connected", action => _client.OnGateConnected += action);
         Hear("gate disconnected", action => _client.OnGateDisconnected += action);
         Hear("account created", action => _client.OnAccountCreated += action);
@@ -37,12 +37,12 @@ sealed class SessionConsole {
     void Hear(string what, Action<Action> subscribe) => subscribe(() => Happened(what));
 
     void Happened(string what, string? details = null) {
-        _traffic.Note($"the game hears: {details ?? what}");
+        traffic.Note($"the game hears: {details ?? what}");
         _events[what] = _events.GetValueOrDefault(what) + 1;
-        _heard++;
+        heard++;
     }
 
-    PracticeGate OpenGate(int port) => new(port, Script.Parse(""), new BadNetwork(), _traffic) { Game = new PracticeGame() };
+    PracticeGate OpenGate(int port) => new(port, Script.Parse(""), new BadNetwork(), traffic) { Game = new PracticeGame() };
 
     public static int Run(Arguments arguments) {
         bool log = arguments.Flag("--log"), kcp = arguments.Flag("--kcp");
@@ -54,14 +54,14 @@ sealed class SessionConsole {
         LoginAgent.AllowLoginByName = true;
         VexmoorClient.Initialize(true, kcp ? NetworkProviderType.KcpDefault : NetworkProviderType.Default, log ? LogLevel.Debug : LogLevel.Error, LogType.None);
         var session = new SessionConsole();
-        Log.SetLogger(new NoteLog(session._traffic, log ? LogLevel.Debug : LogLevel.Error));
+        Log.SetLogger(new NoteLog(session.traffic, log ? LogLevel.Debug : LogLevel.Error));
         try {
             return session.Play(lines) ? 0 : 1;
         } finally {
             session._client.Dispose();
             Log.SetLogger(null);
             VexmoorClient.Uninitialize();
-            session._gate.Dispose();
+            session.gate.Dispose();
         }
     }
 
@@ -83,7 +83,7 @@ sealed class SessionConsole {
                 Console.WriteLine($"line {number + 1}: {e.Message}");
                 return false;
             }
-            Console.WriteLine($"line {number + 1}: this took longer than {s_patience.TotalSeconds} s");
+            Console.WriteLine($"line {number + 1}: this took longer than {patience.TotalSeconds} s");
             return false;
         }
         return true;
@@ -98,7 +98,7 @@ sealed class SessionConsole {
                 if (rest == "") _client.VerifyWithSDK(PracticeUsers.Ticket, (success, _) => verified = success);
                 else _client.VerifyWithoutSDK(rest, (success, _) => verified = success);
                 return Until(() => verified != null) && verified == true;
-            case "connect": return Until("account created", () => _client.ConnectToServer(PracticeGame.Cluster, "practice", [$"127.0.0.1:{_gate.Port}"], 10000));
+            case "connect": return Until("account created", () => _client.ConnectToServer(PracticeGame.Cluster, "practice", [$"127.0.0.1:{gate.Port}"], 10000));
             case "enter": return Until("services know the player", () => _client.SendMsg(PracticeGame.EnterWorld, default));
             case "say":
                 (string id, string body) = Script.Split(rest);
@@ -116,14 +116,14 @@ sealed class SessionConsole {
                 return Until(() => switched.IsCompleted) && switched.Result;
             case "back": return Until("account created", () => _client.SwitchToAccount());
             case "restart":
-                if (!Until(() => _gate.Ended.Task.IsCompleted)) return false;
-                int port = _gate.Port;
-                _gate.Dispose();
-                _gate = OpenGate(port);
+                if (!Until(() => gate.Ended.Task.IsCompleted)) return false;
+                int port = gate.Port;
+                gate.Dispose();
+                gate = OpenGate(port);
                 return true;
             case "gate":
-                int before = _heard;
-                _gate.Do(rest);
+                int before = heard;
+                gate.Do(rest);
                 Settle(before);
                 return true;
             default: throw new NotationException($"'{verb}' is no step. There are login, connect, enter, say, service, reconnect, switch, back, restart and gate.");
@@ -138,7 +138,7 @@ sealed class SessionConsole {
 
     static bool Until(Func<bool> so) {
         for (long start = Stopwatch.GetTimestamp(); !so();) {
-            if (Stopwatch.GetElapsedTime(start) > s_patience) return false;
+            if (Stopwatch.GetElapsedTime(start) > patience) return false;
             if (VexmoorClient.PollOnce() == 0) Thread.Sleep(1);
         }
         return true;
@@ -146,7 +146,7 @@ sealed class SessionConsole {
 
     /// <summary>Gives the game a moment to hear what the gate did, if it does.</summary>
     void Settle(int before) {
-        for (long start = Stopwatch.GetTimestamp(); _heard == before && Stopwatch.GetElapsedTime(start).TotalMilliseconds < 200;) {
+        for (long start = Stopwatch.GetTimestamp(); heard == before && Stopwatch.GetElapsedTime(start).TotalMilliseconds < 200;) {
             if (VexmoorClient.PollOnce() == 0) Thread.Sleep(1);
         }
     }

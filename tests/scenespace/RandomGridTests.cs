@@ -43,13 +43,13 @@ public class RandomGridTests {
     private static double Length(List<SpacePosition> path) => path.Zip(path.Skip(1), (a, b) => (double)a.Distance2D(b)).Sum();
 
     private sealed class Model {
-        private readonly int m_iSize;
+        private readonly int size;
         private readonly int[][] m_kLayers;
 
         public Model(Random random, bool layered) {
-            m_iSize = random.Next(3, 16);
+            size = random.Next(3, 16);
             double walls = random.NextDouble() * 0.5;
-            m_kLayers = new int[m_iSize * m_iSize][];
+            m_kLayers = new int[size * size][];
             for (int i = 0; i < m_kLayers.Length; i++) {
                 // Levels a step apart, and cells whose layers lie too far apart to be taken for one another.
                 int low = layered ? random.Next(4) : 0;
@@ -60,9 +60,9 @@ public class RandomGridTests {
         }
 
         public SceneSpaceStatic ToSpace() {
-            SceneSpaceStatic grid = new(m_iSize, m_iSize, "random");
+            SceneSpaceStatic grid = new(size, size, "random");
             for (int i = 0; i < m_kLayers.Length; i++) {
-                foreach (int layer in m_kLayers[i]) grid.AddHeight(i % m_iSize, i / m_iSize, SpaceCommon.NormalizeValueToHeight(layer), true);
+                foreach (int layer in m_kLayers[i]) grid.AddHeight(i % size, i / size, SpaceCommon.NormalizeValueToHeight(layer), true);
             }
             return grid;
         }
@@ -70,7 +70,7 @@ public class RandomGridTests {
         public SimpleWalkPos RandomNode(Random random) {
             int i;
             do i = random.Next(m_kLayers.Length); while (m_kLayers[i].Length == 0);
-            return new SimpleWalkPos(i % m_iSize, i / m_iSize, m_kLayers[i][random.Next(m_kLayers[i].Length)]);
+            return new SimpleWalkPos(i % size, i / size, m_kLayers[i][random.Next(m_kLayers[i].Length)]);
         }
 
         public Dictionary<SimpleWalkPos, double> FindCosts(SimpleWalkPos start) {
@@ -100,8 +100,8 @@ public class RandomGridTests {
         private int? LayerAt(SimpleWalkPos from, int dx, int dy) {
             int x = from.X + dx;
             int y = from.Y + dy;
-            if (x < 0 || y < 0 || x >= m_iSize || y >= m_iSize) return null;
-            int layer = m_kLayers[x + y * m_iSize].LastOrDefault(layer => Math.Abs(layer - from.HeightValue) <= MAX_STEP, -1);
+            if (x < 0 || y < 0 || x >= size || y >= size) return null;
+            int layer = m_kLayers[x + y * size].LastOrDefault(layer => Math.Abs(layer - from.HeightValue) <= MAX_STEP, -1);
             return layer < 0 ? null : layer;
         }
     }

@@ -6,16 +6,16 @@ namespace Bench.Kestrix.Runtime;
 /// <summary>Stands between two ends on this machine and loses datagrams, in both directions alike.</summary>
 sealed class LossyRelay : IDisposable {
     readonly Socket _near = Open(), _far = Open();
-    readonly int _lossPercent;
+    readonly int lossPercent;
     EndPoint? _client;
-    long _bytes;
+    long bytes;
 
     /// <summary>What both ends have sent, without the headers of IP and UDP.</summary>
-    public long Bytes => Interlocked.Read(ref _bytes);
+    public long Bytes => Interlocked.Read(ref bytes);
 
     /// <param name="server">Where the client's datagrams go on to.</param>
     public LossyRelay(int lossPercent, EndPoint server) {
-        _lossPercent = lossPercent;
+        this.lossPercent = lossPercent;
         _far.Connect(server);
         Start(() => {
             SocketAddress from = new(AddressFamily.InterNetwork);
@@ -23,9 +23,9 @@ sealed class LossyRelay : IDisposable {
             var buffer = new byte[2048];
             while (true) {
                 int length = _near.ReceiveFrom(buffer, SocketFlags.None, from);
-                Interlocked.Add(ref _bytes, length);
+                Interlocked.Add(ref bytes, length);
                 if (_client == null) _client = new IPEndPoint(IPAddress.Any, 0).Create(from);
-                if (random.Next(100) >= _lossPercent) _far.Send(buffer.AsSpan(0, length));
+                if (random.Next(100) >= this.lossPercent) _far.Send(buffer.AsSpan(0, length));
             }
         });
         Start(() => {
@@ -34,8 +34,8 @@ sealed class LossyRelay : IDisposable {
             SocketAddress? to = null;
             while (true) {
                 int length = _far.Receive(buffer);
-                Interlocked.Add(ref _bytes, length);
-                if (_client != null && random.Next(100) >= _lossPercent) _near.SendTo(buffer.AsSpan(0, length), SocketFlags.None, to ??= _client.Serialize());
+                Interlocked.Add(ref bytes, length);
+                if (_client != null && random.Next(100) >= this.lossPercent) _near.SendTo(buffer.AsSpan(0, length), SocketFlags.None, to ??= _client.Serialize());
             }
         });
     }

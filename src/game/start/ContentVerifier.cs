@@ -14,7 +14,7 @@ public static class ContentVerifier {
     const string Running = "running", Complete = "complete", Failed = "failed";
     const int ShortWaitMs = 250;                        // most checks take less, and then nothing needs to be shown
 
-    static volatile string s_status = "", s_decision = "none";
+    static volatile string s_status = "", decision = "none";
     static volatile StartText s_error = "";
     static int s_count, s_total;
 
@@ -28,7 +28,7 @@ public static class ContentVerifier {
     internal static string fault => s_error.ToString();
     public static int count => Volatile.Read(ref s_count);
     public static int total => Volatile.Read(ref s_total);
-    public static string decisionLine => s_decision;
+    public static string decisionLine => decision;
 
     // Nothing is fetched here: what a server has comes when it is needed.
     public static long downloaded => 0;
@@ -37,8 +37,8 @@ public static class ContentVerifier {
 
     /// <summary>Begins to check the files that will be used against the shipped list, which must have this digest.</summary>
     public static void startNative(RecoveryContentRoot root, string treeDigest) {
-        var check = s_ahead is { } ahead && ahead.Root == root.PhysicalRoot && ahead.Digest == treeDigest ? ahead.Check : Begin(root, treeDigest);
-        s_ahead = null;
+        var check = ContentVerifier.ahead is { } ahead && ahead.Root == root.PhysicalRoot && ahead.Digest == treeDigest ? ahead.Check : Begin(root, treeDigest);
+        ContentVerifier.ahead = null;
         BaseContentHealth.Use(new Checker(treeDigest));
         check.Wait(ShortWaitMs);
     }
@@ -48,9 +48,9 @@ public static class ContentVerifier {
         string digest;
         try { digest = File.ReadAllText(Path.Combine(root.ShippedRoot, ContentTree.DigestFile)).Trim(); }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return; }         // whoever needs it tells
-        s_ahead = (root.PhysicalRoot, digest, Begin(root, digest));
+        ahead = (root.PhysicalRoot, digest, Begin(root, digest));
     }
-    static (string Root, string Digest, Task Check)? s_ahead;
+    static (string Root, string Digest, Task Check)? ahead;
 
     static Task Begin(RecoveryContentRoot root, string treeDigest) {
         (s_status, s_error, s_count, s_total) = (Running, "", 0, 0);
@@ -60,7 +60,7 @@ public static class ContentVerifier {
     }
 
     sealed class Checker(string treeDigest) : IContentVerifier {
-        public string DecisionLine => s_decision;
+        public string DecisionLine => decision;
         public void InvalidateProof() => File.Delete(ProofFile);
         public void RequestRepair() => InvalidateProof();
 
@@ -72,16 +72,16 @@ public static class ContentVerifier {
         try {
             var files = ContentTree.Read(root.ShippedRoot, treeDigest);
             if (root.FindScripts().Except(files.Select(static file => file.Path)).FirstOrDefault() is { } stranger) {
-                s_decision = "decision=FULL reason=Unlisted";
+                decision = "decision=FULL reason=Unlisted";
                 Fail(StartText.Fault("The file {0} does not belong to the game files.", root.NameOf(stranger)));
                 return;
             }
             string stamp = StampOf(root, treeDigest, files);
-            if (File.Exists(proof) && File.ReadAllText(proof) == stamp) s_decision = "decision=PROOF";
+            if (File.Exists(proof) && File.ReadAllText(proof) == stamp) decision = "decision=PROOF";
             else {
                 Volatile.Write(ref s_total, files.Count);
                 var bad = FindBad(root, files, mayMiss);
-                s_decision = string.Create(CultureInfo.InvariantCulture, $"decision=FULL files={files.Count} bad={bad.Count}");
+                decision = string.Create(CultureInfo.InvariantCulture, $"decision=FULL files={files.Count} bad={bad.Count}");
                 if (bad.Count > 0) {
                     Fail(bad.Count == 1 ? StartText.Fault("The game file {0} is missing or damaged.", bad[0]) : StartText.Fault("{0} game files are missing or damaged, such as {1}.", bad.Count, bad[0]));
                     return;
@@ -91,7 +91,7 @@ public static class ContentVerifier {
             }
             s_status = Complete;
         } catch (Exception e) {                         // on a worker: nobody else would hear of it
-            s_decision = "decision=ERROR reason=" + e.GetType().Name;
+            decision = "decision=ERROR reason=" + e.GetType().Name;
             Fail(StartText.Fault("The game files can't be checked: {0}.", e.Message.TrimEnd('.')));
         }
     }

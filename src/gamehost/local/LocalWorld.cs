@@ -32,14 +32,14 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     const int MostPolls = 100;
 
     readonly FakeServer _server;
-    readonly Func<GameServer, IGameServerListener> _game;
-    readonly bool _ownsFramework;
+    readonly Func<GameServer, IGameServerListener> game;
+    readonly bool ownsFramework;
     bool _isDisposed;
 
     LocalWorld(Func<GameServer, IGameServerListener> game, string storageFile, string? player, GameServerOptions? options) {
-        _game = game;
-        _ownsFramework = !IOManager.Instance.IsRunning();
-        if (_ownsFramework) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.BriselConsole); // else what goes wrong is for whoever runs the framework
+        this.game = game;
+        ownsFramework = !IOManager.Instance.IsRunning();
+        if (ownsFramework) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.BriselConsole); // else what goes wrong is for whoever runs the framework
         try {
             if (!KestrixFramework.ServerRuntimePreCheck()) throw new InvalidOperationException("server runtime pre check failed: the log names the mistakes in the game's classes");
             options ??= new GameServerOptions { DisableFakeServerNoise = true };
@@ -50,7 +50,7 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
             _server.Start();
             if (player != null) Client.Start(true);
         } catch {
-            if (_ownsFramework) VexmoorClient.Uninitialize();
+            if (ownsFramework) VexmoorClient.Uninitialize();
             throw;
         }
     }
@@ -111,7 +111,7 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     }
 
     void Poll() {
-        if (_ownsFramework) {
+        if (ownsFramework) {
             for (int i = 0; i < MostPolls && IOManager.Instance.PollWithoutSleep() > 0; i++) { }
         }
         GameServer.Guard(static server => server.Update(), _server); // one bad message doesn't stop the game
@@ -128,11 +128,11 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
             Client.CleanAvatarEntities(); // first, while what is around them is still there
             Client.Clean(static _ => true);
             Client.Shutdown();
-            if (_ownsFramework) VexmoorClient.Uninitialize();
+            if (ownsFramework) VexmoorClient.Uninitialize();
         }
     }
 
-    IGameServerListener IGameServerListenerProvider.CreateGameServerListener(GameServer gameServer) => _game(gameServer);
+    IGameServerListener IGameServerListenerProvider.CreateGameServerListener(GameServer gameServer) => game(gameServer);
     IGameStatusChecker IGameServerListenerProvider.CreateGameStatusChecker(GameServer gameServer) => new AlwaysWell();
 
     sealed class OneSpace(GameServer server, string space) : BaseGameServerListener {

@@ -46,16 +46,16 @@ public class StrollerOnClient(string? id) : ClientArenaEntity(id) {
 /// <summary>A real client, fed by hand.</summary>
 sealed class SeeingClient : TestClient {
     readonly GameClient _client = new GameClient.Builder().Build();
-    readonly string _self;
+    readonly string self;
 
     public SeeingClient(Stroller self) {
-        _self = self.Id;
+        this.self = self.Id;
         (byte[] properties, int length) = self.GetPropertyBytes();
-        _client.CreateEntity(nameof(StrollerOnClient), _self, properties.AsMemory(0, length), null);
+        _client.CreateEntity(nameof(StrollerOnClient), this.self, properties.AsMemory(0, length), null);
         IOManager.ArrayPool.Return(properties);
     }
 
-    public IEnumerable<StrollerOnClient> Others => _client.ClientContext.EntityManager.Entities().OfType<StrollerOnClient>().Where(entity => entity.Id != _self);
+    public IEnumerable<StrollerOnClient> Others => _client.ClientContext.EntityManager.Entities().OfType<StrollerOnClient>().Where(entity => entity.Id != self);
 
     public override void CreateClientEntity(string typeName, string entityId, ReadOnlySpan<byte> properties) => _client.CreateEntity(typeName, entityId, properties.ToArray(), null);
 

@@ -12,7 +12,7 @@ namespace Kestrix.Tests.Client;
 
 /// <summary>Entities without a server: what arrives is handed over as the gates would.</summary>
 public sealed class EntityTests : IDisposable {
-    readonly RunningRuntime _runtime = new();
+    readonly RunningRuntime runtime = new();
     readonly GameClient _client;
 
     public EntityTests() {
@@ -22,7 +22,7 @@ public sealed class EntityTests : IDisposable {
 
     public void Dispose() {
         _client.ShutdownChannelManager();
-        _runtime.Dispose();
+        runtime.Dispose();
     }
 
     SampleEntity Create(string image = "0080") => (SampleEntity)_client.CreateEntity("SampleEntity", null, Convert.FromHexString(image), null)!;
@@ -53,7 +53,7 @@ public sealed class EntityTests : IDisposable {
     [InlineData(RpcKind.CLIENT_STUB, "Destroy", "", "no rpc method: `Destroy` found")]
     public void Calls_that_cannot_be_answered_are_logged_and_dropped(RpcKind kind, string method, string parameters, string log) {
         Assert.Empty(Call(Create(), kind, method, parameters));
-        Assert.True(_runtime.Log.Has(log), log);
+        Assert.True(runtime.Log.Has(log), log);
     }
 
     [Fact]
@@ -61,9 +61,9 @@ public sealed class EntityTests : IDisposable {
         var entity = new SampleStranger(null);
         Assert.Equal(["nothing"], Call(entity, RpcKind.CLIENT_STUB, "Nothing", ""));
         foreach (string name in (string[])["Fill", "Read"]) {
-            _runtime.PollUntil(() => _runtime.Log.Has($"method: {name} of {typeof(SampleStranger).FullName} can't be called by name"));
+            runtime.PollUntil(() => runtime.Log.Has($"method: {name} of {typeof(SampleStranger).FullName} can't be called by name"));
             Assert.Empty(Call(entity, RpcKind.CLIENT_STUB, name, "05"));
-            Assert.True(_runtime.Log.Has($"method: {name}, param num: 0, error"));
+            Assert.True(runtime.Log.Has($"method: {name}, param num: 0, error"));
         }
     }
 
@@ -71,7 +71,7 @@ public sealed class EntityTests : IDisposable {
     public void What_a_method_throws_reaches_the_caller() {
         SampleEntity entity = Create();
         Assert.Equal("as told", Assert.Throws<InvalidOperationException>(() => Call(entity, RpcKind.CLIENT_STUB, "Fail", "01")).Message);
-        Assert.True(_runtime.Log.Has("call rpc method failed: Fail"));
+        Assert.True(runtime.Log.Has("call rpc method failed: Fail"));
         var twins = new SampleTwins(null);
         Assert.Throws<RpcMethodConflictException>(() => twins.CallEntityRpcMethod(RpcKind.CLIENT_STUB, "Twin", default, null));
     }
@@ -89,7 +89,7 @@ public sealed class EntityTests : IDisposable {
             KestrixFramework.SetBotListener(null);
         }
         Assert.Equal(["before Open", $"{entity} Open box", "after Open"], seen);
-        Assert.Single(_runtime.Failures);
+        Assert.Single(runtime.Failures);
     }
 
     sealed class Observer(List<string> seen) : BaseFrameworkProfiler {
@@ -115,8 +115,8 @@ public sealed class EntityTests : IDisposable {
         entity.OnCallMicroServiceImpl(RpcStatus.SUCCESS, "Greet", 9, null);
         entity.OnCallMicroServiceImpl(RpcStatus.SUCCESS, "Replied", 9, [5]);
         Assert.Equal(["reply 7 SUCCESS ok", "reply 8 TIMEOUT none"], entity.Heard);
-        Assert.True(_runtime.Log.Has("should have 2 parameters"));
-        Assert.True(_runtime.Log.Has("method: Replied, error"));
+        Assert.True(runtime.Log.Has("should have 2 parameters"));
+        Assert.True(runtime.Log.Has("method: Replied, error"));
     }
 
     [Theory]
@@ -142,7 +142,7 @@ public sealed class EntityTests : IDisposable {
         ClientEntity? Make(string image) => _client.CreateEntity("UnluckyEntity", null, Convert.FromHexString(image), null);
         string twoIds = "0082A12382A953616D706C6542616701A65365636F6E6402A14082A953616D706C6542616780A65365636F6E64";
         Make(twoIds + "C1");
-        Assert.Single(_runtime.Failures);
+        Assert.Single(runtime.Failures);
         var next = (SampleEntity)Make(twoIds + "80")!;
         Assert.Equal("created", next.Heard[^1]);
         Assert.Equal(["opened box"], Call(next, RpcKind.CLIENT_STUB, "Open", "A3626F78"));
@@ -159,7 +159,7 @@ public sealed class EntityTests : IDisposable {
             _client.HandleEntityMessage(message, proxy);
         }
         Message(null, "Nothing", "");
-        Assert.True(_runtime.Log.Has("no own entity found in entityMessage"));
+        Assert.True(runtime.Log.Has("no own entity found in entityMessage"));
         ClientEntity player = _client.CreateEntity("ClientAvatarEntity", null, default, proxy)!;
         Assert.Same(player, proxy.Owner);
         Message(other.Id, null, "01000000AA");
@@ -168,11 +168,11 @@ public sealed class EntityTests : IDisposable {
         Message(null, "DelegateDestroyEntity", Records.WriteExt(other.Id));
         Assert.Equal("message 1 AA", other.Heard[3]);
         Assert.Equal("nothing", entity.Heard[3]);
-        Assert.True(_runtime.Log.Has("no target entity for entityId: nobody found"));
+        Assert.True(runtime.Log.Has("no target entity for entityId: nobody found"));
         // a component that fails while it leaves keeps nobody
         Assert.Equal(["hat leaves", "SampleBag removed", "SampleHat removed"], other.Heard[4..]);
         Assert.Null(_client.GetEntity(other.Id));
-        Assert.Single(_runtime.Failures);
+        Assert.Single(runtime.Failures);
 
         _client.CreateEntity("ClientAvatarEntity", null, default, proxy);
         Assert.True(player.IsDestroyed());
@@ -190,8 +190,8 @@ public sealed class EntityTests : IDisposable {
         Sync(entity.Id, 7, "02");
         Sync("nobody", 0, "");
         Assert.Equal(["greet b 2", "moved to <1, 2, 3>"], entity.Heard);
-        Assert.Equal(3, _runtime.Log.Count(LogLevel.Error));
-        Assert.True(_runtime.Log.Has("OnCallMessageRaw not implemented for entity type: SampleEntity"));
+        Assert.Equal(3, runtime.Log.Count(LogLevel.Error));
+        Assert.True(runtime.Log.Has("OnCallMessageRaw not implemented for entity type: SampleEntity"));
     }
 
     [Fact]
@@ -202,7 +202,7 @@ public sealed class EntityTests : IDisposable {
         Assert.Null(_client.CreateEntity("SampleEntity", "two", default, proxy)); // no class for players
         Assert.Same(player, proxy.Owner);
         Assert.Equal([player], _client.ClientContext.EntityManager.Entities());
-        Assert.Equal(2, _runtime.Log.Count(LogLevel.Error));
+        Assert.Equal(2, runtime.Log.Count(LogLevel.Error));
     }
 
     [Fact]
@@ -211,7 +211,7 @@ public sealed class EntityTests : IDisposable {
         entity.Heard.Clear();
         void Push(string type, params string[] ids) => _client.OnMicroServicePush(ids, new OnPushContext("u", "Mail", type), "Pushed", new byte[] { 0x91, 5 });
         Push("WORLD");
-        Assert.True(_runtime.Log.Has("OnPushEntity is not set, push method: Pushed"));
+        Assert.True(runtime.Log.Has("OnPushEntity is not set, push method: Pushed"));
         Push("ENTITY", "nobody", entity.Id);
         Assert.Equal(["push Mail 5"], entity.Heard);
         _client.SetOnPushCallback((target, _, method, parameters) => entity.Heard.Add($"{target.Id == entity.Id} {method} {parameters.Length}"));

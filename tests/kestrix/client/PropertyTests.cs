@@ -58,7 +58,7 @@ public class PropertyPet : PropertyObject {
 }
 
 public sealed class PropertyTests : IDisposable {
-    readonly RunningRuntime _runtime = new();
+    readonly RunningRuntime runtime = new();
     readonly GameClient _client;
     readonly PropertyEntity _entity;
 
@@ -70,7 +70,7 @@ public sealed class PropertyTests : IDisposable {
 
     public void Dispose() {
         _client.ShutdownChannelManager();
-        _runtime.Dispose();
+        runtime.Dispose();
     }
 
     static Dictionary<string, object?> Map(params (string, object?)[] entries) => entries.ToDictionary(entry => entry.Item1, entry => entry.Item2);
@@ -138,7 +138,7 @@ public sealed class PropertyTests : IDisposable {
     public void A_callback_that_fails_is_logged_after_the_change() {
         Assert.Throws<InvalidOperationException>(() => Change(0, 1, "Level", -1));
         Assert.Equal(-1, _entity.Level);
-        Assert.True(_runtime.Log.Has("OnFieldChanged Exception - fieldPath:Level"));
+        Assert.True(runtime.Log.Has("OnFieldChanged Exception - fieldPath:Level"));
     }
 
     [Fact]
@@ -209,13 +209,13 @@ public sealed class PropertyTests : IDisposable {
 
     [Fact]
     public void Mistakes_in_declarations_are_found() {
-        Assert.True(KestrixFramework.ClientRuntimePreCheck(), string.Join('\n', _runtime.Log.Lines.Select(line => line.Text)));
+        Assert.True(KestrixFramework.ClientRuntimePreCheck(), string.Join('\n', runtime.Log.Lines.Select(line => line.Text)));
         Assert.False(CommonRuntimeTypeChecker.CheckPropertyType(typeof(BadType)));
         Assert.False(CommonRuntimeTypeChecker.CheckPropertyType(typeof(BadEnum)));
         Assert.False(ClientRuntimeTypeChecker.CheckPropertyCallbacks(typeof(BadCallbacks)));
-        foreach (string expected in new[] { "fieldtype `System.Char` is not supported", "should be 5, callback path: A", "found invalid property callback path: B", "found invalid property callback path: A.*", "found duplicate property callback path: A" }) Assert.True(_runtime.Log.Has(expected), expected);
+        foreach (string expected in new[] { "fieldtype `System.Char` is not supported", "should be 5, callback path: A", "found invalid property callback path: B", "found invalid property callback path: A.*", "found duplicate property callback path: A" }) Assert.True(runtime.Log.Has(expected), expected);
         Assert.False(ServerRuntimeTypeChecker.CheckPropertyFlag(typeof(FlagHolder)));
-        Assert.Equal(1, _runtime.Log.Lines.Count(line => line.Text.Contains("Is Tagged With OWN_CLIENT")));
+        Assert.Equal(1, runtime.Log.Lines.Count(line => line.Text.Contains("Is Tagged With OWN_CLIENT")));
     }
 
     sealed class FlagHolder {
@@ -277,11 +277,11 @@ public sealed class PropertyTests : IDisposable {
         read.PopulateProperties(ref stored, ref newOwner, ref none, false, true, true);
         PropertyUtil.SetPropertyDebug(false);
         Assert.Equal((uint.MaxValue, 3f, 7u, 1u), (read.Rooms, read.Height, read.Annex!.Rooms, read.Annex.GetPropertyId()));
-        Assert.True(_runtime.Log.Has("does not contain the field `Extra`"));
+        Assert.True(runtime.Log.Has("does not contain the field `Extra`"));
         // What is stored in another form is named, and only that is missing.
         (read, stored) = (new House { Rooms = 9 }, Map(("Rooms", "four"), ("Height", 4.0), ("Annex", "none")));
         read.PopulateProperties(ref stored, ref newOwner, ref none, false, true, true);
         Assert.Equal((9u, 4f, null), (read.Rooms, read.Height, read.Annex));
-        Assert.True(_runtime.Log.Has("Rooms is left out: the store has String \"four\", where a UInt32 is wanted"));
+        Assert.True(runtime.Log.Has("Rooms is left out: the store has String \"four\", where a UInt32 is wanted"));
     }
 }

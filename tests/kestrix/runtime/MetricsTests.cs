@@ -7,7 +7,7 @@ namespace Kestrix.Tests.Runtime;
 public sealed class MetricsTests : IDisposable {
     readonly Meter _meter = new("kestrix-test");
     readonly MeterListener _listener = new();
-    readonly List<string> _measured = [];
+    readonly List<string> measured = [];
 
     public MetricsTests() {
         _listener.InstrumentPublished = (instrument, listener) => {
@@ -16,7 +16,7 @@ public sealed class MetricsTests : IDisposable {
         _listener.SetMeasurementEventCallback<int>((instrument, value, tags, _) => {
             string text = $"{instrument.Name} {value}";
             foreach (KeyValuePair<string, object?> tag in tags) text += $" {tag.Key}={tag.Value}";
-            _measured.Add(text);
+            measured.Add(text);
         });
         _listener.Start();
     }
@@ -34,7 +34,7 @@ public sealed class MetricsTests : IDisposable {
     [InlineData("vuv", "   ", UnitType.None, null)]
     public void Names_are_put_together(string prefix, string name, UnitType unit, string? full) {
         new TelemetryProvider(_meter).CreateFactory(prefix).CreateCounter<int>(name, unit).Add(1);
-        Assert.Equal(full == null ? [] : [full + " 1"], _measured);
+        Assert.Equal(full == null ? [] : [full + " 1"], measured);
     }
 
     [Fact]
@@ -42,7 +42,7 @@ public sealed class MetricsTests : IDisposable {
         IMetricCounter<int> counter = new TelemetryProvider(_meter).CreateFactory("p").CreateCounter<int>("c");
         counter.Add(1, [new(new string('k', 64), 1), new(new string('k', 65), 1), new(" ", 1), new("a", " "), new("b", null), new("u", 5ul), new("l", 5L), new("s", new string('v', 300)), new("ninth", 1)]);
         counter.Add(2, [new(" ", 1)]);
-        Assert.Equal([$"p_c 1 {new string('k', 64)}=1 u=5 l=5 s={new string('v', 256)}", "p_c 2"], _measured);
+        Assert.Equal([$"p_c 1 {new string('k', 64)}=1 u=5 l=5 s={new string('v', 256)}", "p_c 2"], measured);
     }
 
     [Fact]
@@ -58,10 +58,10 @@ public sealed class MetricsTests : IDisposable {
         metrics.IncClientReconnect();
         metrics.FlushMetrics();
         metrics.FlushMetrics();
-        Assert.Equal(["vuv_game_client_reconnect 1", "vuv_game_cs_rpc 1 rpc_name=early", "vuv_game_cs_rpc 3 rpc_name=move"], _measured);
+        Assert.Equal(["vuv_game_client_reconnect 1", "vuv_game_cs_rpc 1 rpc_name=early", "vuv_game_cs_rpc 3 rpc_name=move"], measured);
         _listener.RecordObservableInstruments();
-        Assert.Contains("vuv_game_avatar_alive_count 2", _measured);
-        Assert.Contains("vuv_game_account_alive_count -1", _measured);
+        Assert.Contains("vuv_game_avatar_alive_count 2", measured);
+        Assert.Contains("vuv_game_account_alive_count -1", measured);
     }
 
     [Fact]
@@ -70,6 +70,6 @@ public sealed class MetricsTests : IDisposable {
         factory.CreateCounter<int>("").Add(1, [new("a", 1)]);
         factory.CreateObservableGauge<int>("x", () => throw new InvalidOperationException());
         _listener.RecordObservableInstruments();
-        Assert.Empty(_measured);
+        Assert.Empty(measured);
     }
 }

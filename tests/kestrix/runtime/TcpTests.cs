@@ -9,33 +9,33 @@ using Kestrix.Net;
 namespace Kestrix.Tests.Runtime;
 
 public sealed class TcpTests : IDisposable {
-    readonly RunningRuntime _runtime = new();
-    readonly TcpListener _gate = new(IPAddress.Loopback, 0);
+    readonly RunningRuntime runtime = new();
+    readonly TcpListener gate = new(IPAddress.Loopback, 0);
     readonly StreamHandler _handler = new();
     readonly INetClient _client = new DefaultNetworkProvider(true).CreateNetClient();
-    Socket? _peer;
+    Socket? peer;
 
     public TcpTests() {
-        _gate.Start();
+        gate.Start();
         _client.ConnectionFactory(() => _handler);
     }
 
     public void Dispose() {
-        _runtime.Dispose();
-        _peer?.Dispose();
-        _gate.Dispose();
+        runtime.Dispose();
+        peer?.Dispose();
+        gate.Dispose();
         KestrixMockConfig.SEnableMockState = false;
         KestrixMockConfig._ipPorts2DisOrder.Clear();
         KestrixMockConfig._ipPorts2DelayTime.Clear();
     }
 
-    int Port => ((IPEndPoint)_gate.LocalEndpoint).Port;
+    int Port => ((IPEndPoint)gate.LocalEndpoint).Port;
 
     Socket Connect() {
         Task connected = _client.ConnectAsync("127.0.0.1", Port);
-        _peer = _gate.AcceptSocket();
+        peer = gate.AcceptSocket();
         Assert.True(connected.Ends());
-        return _peer;
+        return peer;
     }
 
     static byte[] Read(Socket peer, int count) {
@@ -70,9 +70,9 @@ public sealed class TcpTests : IDisposable {
         byte[] answer = Noise(200_000);
         _handler.Received = (_, _) => throw new InvalidOperationException("handler");
         peer.Send(answer);
-        _runtime.PollUntil(() => _handler.Length == answer.Length);
+        runtime.PollUntil(() => _handler.Length == answer.Length);
         Assert.Equal(answer, _handler.Bytes);
-        Assert.True(_runtime.Log.Has("Handle message failed! 127.0.0.1:"));
+        Assert.True(runtime.Log.Has("Handle message failed! 127.0.0.1:"));
     }
 
     [Theory]
@@ -82,14 +82,14 @@ public sealed class TcpTests : IDisposable {
         Socket peer = Connect();
         Task closed;
         byte[] last = Noise(300_000);
-        using (_runtime.HoldWorker()) {
-            _runtime.Manager.GetExecutor(ExecutorWorkerFlavor.Worker).ExecuteAsync(() => _handler.Send(last)); // as calls are encoded
+        using (runtime.HoldWorker()) {
+            runtime.Manager.GetExecutor(ExecutorWorkerFlavor.Worker).ExecuteAsync(() => _handler.Send(last)); // as calls are encoded
             closed = _client.DisconnectAsync(noCallBack);
         }
         Assert.Equal(last, Read(peer, last.Length + 1));
         Assert.True(closed.Ends());
         Assert.Equal((1, noCallBack), (_handler.Disconnected, _handler.WasReset));
-        _runtime.PollUntil(() => _runtime.Manager.OpenConnections.Count == 0);
+        runtime.PollUntil(() => runtime.Manager.OpenConnections.Count == 0);
 
         byte[] late = IOManager.ArrayPool.Rent(9_000_000);
         _handler.Connection!.SendAsync(late, 0, 5, true);
@@ -101,7 +101,7 @@ public sealed class TcpTests : IDisposable {
         Socket peer = Connect();
         peer.LingerState = new LingerOption(true, 0);
         peer.Close();
-        _runtime.PollUntil(() => _handler.Disconnected == 1 && _runtime.Manager.OpenConnections.Count == 0);
+        runtime.PollUntil(() => _handler.Disconnected == 1 && runtime.Manager.OpenConnections.Count == 0);
         byte[] late = IOManager.ArrayPool.Rent(9_000_000);
         _handler.Connection!.SendAsync(late, 0, 5, true);
         Assert.Same(late, IOManager.ArrayPool.Rent(9_000_000));
@@ -115,7 +115,7 @@ public sealed class TcpTests : IDisposable {
             if (++blocks == 1) _handler.Connection!.Abort();
         };
         peer.Send(new byte[100_000]);
-        _runtime.PollUntil(() => _handler.Disconnected == 1);
+        runtime.PollUntil(() => _handler.Disconnected == 1);
         Assert.Equal(1, blocks);
     }
 
@@ -124,9 +124,9 @@ public sealed class TcpTests : IDisposable {
         Socket peer = Connect();
         byte[] last = Noise(100_000);
         _handler.Send(last);
-        _runtime.Manager.Stop();
+        runtime.Manager.Stop();
         Assert.Equal(last, Read(peer, last.Length + 1));
-        Assert.Equal((1, 0), (_handler.Disconnected, _runtime.Manager.OpenConnections.Count));
+        Assert.Equal((1, 0), (_handler.Disconnected, runtime.Manager.OpenConnections.Count));
     }
 
     [Fact]
@@ -136,10 +136,10 @@ public sealed class TcpTests : IDisposable {
         Action connect = () => _client.ConnectAsync("127.0.0.1", Port);
         var refused = Assert.Throws<SocketException>(connect);
         Assert.Equal(SocketError.AccessDenied, refused.SocketErrorCode);
-        Assert.False(_gate.Pending());
+        Assert.False(gate.Pending());
 
         int port = Port;
-        _gate.Stop();
+        gate.Stop();
         NetworkHooks.AdmitEndpoint = (_, _) => true;
         Task failed = _client.ConnectAsync("127.0.0.1", port);
         var error = Assert.IsType<SocketException>(Assert.Throws<AggregateException>(() => { failed.Ends(); }).InnerException);
@@ -166,7 +166,7 @@ public sealed class TcpTests : IDisposable {
         Socket peer = Connect();
         long start = Environment.TickCount64;
         foreach (byte letter in "ABCD"u8) _handler.Send([letter]);
-        _runtime.PollUntil(() => peer.Available == 4);
+        runtime.PollUntil(() => peer.Available == 4);
         Assert.Equal("BADC"u8, Read(peer, 4));
         Assert.InRange(Environment.TickCount64 - start, 45, 5000);
     }
