@@ -12,11 +12,11 @@ public static class CrowdBench {
     const int Groups = 20, GroupSize = 50, MovesPerSecond = 20;
 
     sealed class Player : ArenaEntity {
-        readonly Gate _client = new();
+        readonly Gate client = new();
 
         public Player(string id) : base(id) => EnableAOIWatcher = true;
 
-        public override IClientProxy GetClient() => _client;
+        public override IClientProxy GetClient() => client;
     }
 
     sealed class Square(string id) : BaseSpace(id);

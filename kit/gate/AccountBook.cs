@@ -18,11 +18,11 @@ sealed class AccountBook {
 
     readonly Lock access = new();
     readonly Dictionary<string, Account> all = [];
-    readonly IPlayerStore? _store;
+    readonly IPlayerStore? store;
 
     /// <summary>Without a store all accounts are gone with the gate.</summary>
     public AccountBook(IPlayerStore? store = null) {
-        _store = store;
+        this.store = store;
         foreach (BsonDocument kept in store?.Accounts ?? []) {
             var account = Account.Read(kept);
             all[account.Name] = account;
@@ -56,11 +56,11 @@ sealed class AccountBook {
             if (all.TryGetValue(name, out account) && !account.MayTry) return false;
         }
         if (account == null) {
-            if (!IsFit(name) || _store != null && shown != name && await _store.Knows(name)) return false;
+            if (!IsFit(name) || store != null && shown != name && await store.Knows(name)) return false;
             var fresh = new Account(name, Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(KeySize)), await Passwords.Keep(password));
             lock (access) {
                 if (all.TryAdd(name, fresh)) {
-                    _store?.Keep(fresh.Write());
+                    store?.Keep(fresh.Write());
                     return true;
                 }
                 account = all[name];               // somebody was faster
@@ -95,7 +95,7 @@ sealed class AccountBook {
 
     string Bind(Account account, string player, int way) {
         (account.Player, account.Way) = (player, way);
-        _store?.Keep(account.Write());
+        store?.Keep(account.Write());
         return player;
     }
 
@@ -110,7 +110,7 @@ sealed class AccountBook {
         string[] accounts;
         lock (access) accounts = [.. all.Values.Where(account => account.Player == player || account.Name == player).Select(static account => account.Name)];
         if (Forgets != null) await Forgets(player);
-        if (_store != null) await _store.Forget(player, accounts);
+        if (store != null) await store.Forget(player, accounts);
         lock (access) foreach (string account in accounts) all.Remove(account);
     }
 

@@ -19,16 +19,16 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     const int MostPlaces = 64;
     const byte SystemMessage = 8;
     const long MostWaiting = 1 << 20;
-    static readonly TimeSpan s_pace = TimeSpan.FromMilliseconds(50), slowestPace = TimeSpan.FromSeconds(1);
+    static readonly TimeSpan quickest = TimeSpan.FromMilliseconds(50), slowestPace = TimeSpan.FromSeconds(1);
 
     readonly List<(string Method, IMessage Message)> news = [];
     readonly Turns turns = new(300, 60);
     readonly Dictionary<string, Place> places = []; // by entities that have moved since their last news
-    ChannelSC? _channel;
+    ChannelSC? channel;
     bool hasLeft;
     volatile bool isUnderWay; // the last places, on the gate's thread
     long lastPlaces;
-    TimeSpan _pace = s_pace;
+    TimeSpan pace = quickest;
 
     public string SessionId { get; } = IdManager.GenerateId();
     public ByteString BinarySessionId => field ??= ByteString.CopyFrom(IdManager.StrToBin(SessionId));
@@ -61,13 +61,13 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
 
     /// <summary>Sends what has happened since the last time. The game calls it again and again.</summary>
     public void Deliver() {
-        bool hasPlaces = places.Count > 0 && !isUnderWay && session.Waiting < MostWaiting && Stopwatch.GetElapsedTime(lastPlaces) > _pace;
+        bool hasPlaces = places.Count > 0 && !isUnderWay && session.Waiting < MostWaiting && Stopwatch.GetElapsedTime(lastPlaces) > pace;
         if (hasPlaces) TakePlaces();
         if (this.news.Count == 0) return;
         (string, IMessage)[] news = [.. this.news];
         this.news.Clear();
         session.After(TimeSpan.Zero, () => {
-            if (hasPlaces) _pace = PaceAfter(Stopwatch.GetElapsedTime(lastPlaces));
+            if (hasPlaces) pace = PaceAfter(Stopwatch.GetElapsedTime(lastPlaces));
             session.Send(news);
             if (hasPlaces) isUnderWay = false;
         });
@@ -75,14 +75,15 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
 
     /// <summary>Places that had to wait for the gate's thread come less often, so that answers needn't wait behind them.</summary>
     TimeSpan PaceAfter(TimeSpan wait) {
-        TimeSpan pace = wait > s_pace ? _pace * 1.5 : _pace * 0.9;
-        return pace < s_pace ? s_pace : pace > slowestPace ? slowestPace : pace;
+        TimeSpan pace = wait > quickest ? this.pace * 1.5 : this.pace * 0.9;
+        return pace < quickest ? quickest : pace > slowestPace ? slowestPace : pace;
     }
 
     void TakePlaces() {
         (isUnderWay, lastPlaces) = (true, Stopwatch.GetTimestamp());
         Vector3 here = (Owner as ArenaEntity)?.Position ?? default;
-        IEnumerable<KeyValuePair<string, Place>> first = places.Count <= MostPlaces ? places : places.OrderBy(place => place.Value.Distance(here) / ++place.Value.Waits).Take(MostPlaces);
+        IEnumerable<KeyValuePair<string, Place>> first = places.Count <= MostPlaces ? places
+            : places.OrderBy(place => place.Value.Distance(here) / ++place.Value.Waits).Take(MostPlaces);
         foreach ((string entity, Place place) in first.ToArray()) {
             places.Remove(entity);
             Sync(entity, 0, place.OpType, ByteString.CopyFrom(place.Bytes), ByteString.Empty);
@@ -101,7 +102,7 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     static ByteString Text(string text) => ByteString.CopyFrom(Encoding.UTF8.GetBytes(text));
 
     public void CreateChannelEntity(string typeName, string entityId, ReadOnlySpan<byte> properties, ByteString reconnectInfo, ChannelSC channel) {
-        _channel = channel;
+        this.channel = channel;
         channel.AttachConnection(BinarySessionId.ToByteArray(), this);
         Send("createChannelEntity", new ChannelEntityInfo { Type = Text(typeName), EntityId = Text(entityId), Info = ByteString.CopyFrom(properties), ChannelId = channel.Id, ChannelMode = channel.Mode, ReconnectInfo = reconnectInfo });
     }
@@ -136,7 +137,7 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
 
     public void CallRpcMessage(uint msgId, ReadOnlySpan<byte> msg) => Send("entityMessage", new EntityMessage { Parameters = ByteString.CopyFrom([.. BitConverter.GetBytes(msgId), .. msg]) });
 
-    public void Invoke(string name, params object?[] args) => _channel?.SendRequest(name, args);
+    public void Invoke(string name, params object?[] args) => channel?.SendRequest(name, args);
 
     public void SendChannelMessage(ChannelMessage message) => Send("channelMessage", message);
 

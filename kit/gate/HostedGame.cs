@@ -30,10 +30,10 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     readonly int most;
     readonly Action<string> told;
     readonly Thread thread;
-    volatile bool ends, _isClosing; // closing: nobody comes in
+    volatile bool ends, isClosing; // closing: nobody comes in
     bool isEmptying;
     long lastPlayed; // 0: nobody has been there since memory was given back
-    LocalWorld _world = null!;
+    LocalWorld world = null!;
     Exception? unsaved;
 
     /// <summary>Returns when the game runs. It takes so many players, and tells those who come later.</summary>
@@ -43,8 +43,8 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         Exception? failure = null;
         thread = new Thread(() => {
             try {
-                _world = LocalWorld.Open(game, storageFile);
-                Accounts = [.. _world.Records(AccountRecords)];
+                world = LocalWorld.Open(game, storageFile);
+                Accounts = [.. world.Records(AccountRecords)];
                 Log.SetLogger(log);
             } catch (Exception e) {
                 failure = e;
@@ -63,7 +63,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     public Action? Emptied { get; init; }
 
     void Run() {
-        LocalWorld world = _world;
+        LocalWorld world = this.world;
         for (long last = Stopwatch.GetTimestamp(); !ends; Thread.Sleep(rest)) {
             long now = Stopwatch.GetTimestamp();
             foreach ((Session session, HostedClient client) in clients) Hear(session, client, MostAtOnce);
@@ -71,7 +71,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
             world.Update((float)Stopwatch.GetElapsedTime(last, now).TotalSeconds);
             foreach (HostedClient client in clients.Values) client.Deliver();
             if (isEmptying && !world.Server.IsKickingOff) {
-                isEmptying = _isClosing = false;
+                isEmptying = isClosing = false;
                 told("all have gone home, and the town is open again");
             }
             GiveBackMemory(now);
@@ -86,7 +86,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     /// <summary>After the last one has gone the machine gets back what a crowd has needed. While somebody plays nobody has to wait for that.</summary>
     void GiveBackMemory(long now) {
-        if (_world.Server.Players.Avatars > 0) lastPlayed = now;
+        if (world.Server.Players.Avatars > 0) lastPlayed = now;
         else if (lastPlayed != 0 && Stopwatch.GetElapsedTime(lastPlayed, now) > calm) {
             lastPlayed = 0;
             SpareMemory.GiveBack();
@@ -104,7 +104,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
                 return true;
             case ConnectServerReq request:
                 string? player = request.Type == ReqType.NewConnection ? session.Accounts.Check(request.Token.Memory) : null;
-                RespType verdict = player == null ? RespType.ConnectRefused : !_isClosing && HasRoom(session) ? RespType.Connected : RespType.MaxConnections;
+                RespType verdict = player == null ? RespType.ConnectRefused : !isClosing && HasRoom(session) ? RespType.Connected : RespType.MaxConnections;
                 session.Send("connectResponse", new ConnectServerResp { Type = verdict });
                 if (verdict == RespType.Connected) arriving.Enqueue((session, player!));
                 return true;
@@ -129,14 +129,14 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     /// <summary>Whoever comes in again over the same connection leaves the figure that it had.</summary>
     void Enter(Session session, string player) {
         if (!session.IsOpen) return;
-        if (!_world.Knows(player) && !newcomers.Take()) { // each of them is kept for good, and whoever wants to be a guest is one
+        if (!world.Knows(player) && !newcomers.Take()) { // each of them is kept for good, and whoever wants to be a guest is one
             session.Note($"is {player}, for whom there is no room today: too many are new");
             session.After(TimeSpan.Zero, session.Close);
             return;
         }
         LeaveFigure(session);
         session.Note($"is {player}, who comes in");
-        _world.Enter(clients[session] = new HostedClient(session) { Player = player }, player);
+        world.Enter(clients[session] = new HostedClient(session) { Player = player }, player);
     }
 
     void LeaveFigure(Session session) {
@@ -147,14 +147,14 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     void Return(Session session, ConnectServerReq request) {
         LeaveFigure(session);
         (string? id, string? right) = (Read<Mailbox>(request.EntityInfo)?.Id, Read<string>(request.Auth));
-        bool isRight = id != null && right != null && _world.Server.GetEntity(id) is AvatarEntity figure && figure.VerifyAuth(right);
+        bool isRight = id != null && right != null && world.Server.GetEntity(id) is AvatarEntity figure && figure.VerifyAuth(right);
         session.After(TimeSpan.Zero, () => {
             if (isRight) guests.Add(session); // there is always room for it, but later ones must know
             session.Send("connectResponse", new ConnectServerResp { Type = isRight ? RespType.Reconnected : RespType.ReconnectRefused });
         });
         if (!isRight) return;
-        HostedClient client = clients[session] = new HostedClient(session) { Player = _world.Server.GetEntity<BaseAvatar>(id!)?.GetUsername() ?? "" };
-        if (!_world.Return(client, id!, right!)) client.NotifyGateDisconnect(DisconnectClientReason.LOGIC_ERROR, null);
+        HostedClient client = clients[session] = new HostedClient(session) { Player = world.Server.GetEntity<BaseAvatar>(id!)?.GetUsername() ?? "" };
+        if (!world.Return(client, id!, right!)) client.NotifyGateDisconnect(DisconnectClientReason.LOGIC_ERROR, null);
     }
 
     static T? Read<T>(ByteString bytes) where T : class {
@@ -169,8 +169,8 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     void Hear(Session session, HostedClient client, int most) {
         for (; most > 0 && client.Owner != null && !session.Inbox.IsEmpty && client.MaySpeak() && session.Inbox.TryTake(out IMessage? call); most--) {
             try {
-                if (call is EntityMessage message) _world.Server.OnEntityMessage(message, client);
-                else _world.Server.ChannelManager.GetChannelSC(client.BinarySessionId.ToByteArray())?.OnMessage((ChannelMessage)call);
+                if (call is EntityMessage message) world.Server.OnEntityMessage(message, client);
+                else world.Server.ChannelManager.GetChannelSC(client.BinarySessionId.ToByteArray())?.OnMessage((ChannelMessage)call);
             } catch (Exception e) {
                 ExceptionHandler.Default.HandleException(e);
             }
@@ -178,14 +178,14 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     }
 
     /// <summary>Does something in the game, soon.</summary>
-    public void Do(Action<GameServer> what) => IOManager.Instance.ExecuteAsync(() => what(_world.Server));
+    public void Do(Action<GameServer> what) => IOManager.Instance.ExecuteAsync(() => what(world.Server));
 
     /// <summary>Asks something of the game, from any other thread.</summary>
     Task<T> Ask<T>(Func<LocalWorld, T> what) {
         var answer = new TaskCompletionSource<T>(TaskCreationOptions.RunContinuationsAsynchronously);
         IOManager.Instance.ExecuteAsync(() => {
             try {
-                answer.SetResult(what(_world));
+                answer.SetResult(what(world));
             } catch (Exception e) {
                 answer.SetException(e);
             }
@@ -209,7 +209,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     /// <summary>Sends all home, some at a time. Nobody comes in meanwhile.</summary>
     public void SendAllHome() {
-        _isClosing = true;
+        isClosing = true;
         Do(server => {
             server.KickoffAllAccountAndAvatar();
             isEmptying = true;

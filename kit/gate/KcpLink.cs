@@ -4,7 +4,8 @@ namespace Gate;
 
 /// <summary>One client's conversation. The protocol does the work; this brings it datagrams and the time.</summary>
 sealed class KcpLink : Link {
-    static readonly TimeSpan interval = TimeSpan.FromMilliseconds(10), patience = TimeSpan.FromSeconds(6), patienceOfTheSilent = TimeSpan.FromSeconds(60), lastWords = TimeSpan.FromSeconds(5);
+    static readonly TimeSpan interval = TimeSpan.FromMilliseconds(10), patience = TimeSpan.FromSeconds(6),
+        patienceOfTheSilent = TimeSpan.FromSeconds(60), lastWords = TimeSpan.FromSeconds(5);
     static readonly byte[] reset = [6, 0];
     const long Datagram = 1024;                         // about
 
@@ -15,7 +16,7 @@ sealed class KcpLink : Link {
     uint heard = Time, asked = Time;
     uint? closingSince;
     long waiting;                                      // as the budget knows it
-    bool _isReleased;
+    bool isReleased;
 
     public KcpLink(uint conv, Loop loop, Action<byte[]> send, Action released) {
         (this.loop, this.send, this.released) = (loop, send, released);
@@ -34,7 +35,7 @@ sealed class KcpLink : Link {
     public void Hear() => heard = Time;
 
     public void Receive(byte[] datagram) {
-        if (Silent || _isReleased) return;
+        if (Silent || isReleased) return;
         Hear();
         kcp.Input(datagram, Time);
         while (IsOpen && kcp.TryReceive(out ArraySegment<byte> data)) {
@@ -56,7 +57,7 @@ sealed class KcpLink : Link {
     }
 
     void Update() {
-        if (_isReleased) return;
+        if (isReleased) return;
         AskIfSilent();
         kcp.Update(Time);
         CountWaiting(kcp.WaitingToSend * Datagram);
@@ -88,8 +89,8 @@ sealed class KcpLink : Link {
     }
 
     void Release() {
-        if (_isReleased) return;
-        _isReleased = true;
+        if (isReleased) return;
+        isReleased = true;
         CountWaiting(0);
         kcp.Dispose();
         released();

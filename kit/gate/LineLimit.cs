@@ -6,16 +6,16 @@ namespace Gate;
 sealed class LineLimit(int most) {
     readonly Lock access = new();
     long since;
-    int _lines;
+    int lines;
 
     public void Note(Action<string> note, string text) {
         int leftOut = 0;
         lock (access) {
             if (Stopwatch.GetElapsedTime(since).TotalSeconds >= 1) {
-                leftOut = _lines - most;
-                (since, _lines) = (Stopwatch.GetTimestamp(), 0);
+                leftOut = lines - most;
+                (since, lines) = (Stopwatch.GetTimestamp(), 0);
             }
-            if (++_lines > most) return;
+            if (++lines > most) return;
         }
         if (leftOut > 0) note($"({leftOut} more lines of this kind came within a second, and are left out)");
         note(text);

@@ -7,7 +7,7 @@ sealed class Loop : IDisposable {
     readonly PriorityQueue<Action, (long Due, long Order)> work = new();
     readonly Action<Exception> failed;
     readonly Thread thread;
-    long _order;
+    long order;
     bool ended;
 
     public Loop(Action<Exception> failed) {
@@ -28,7 +28,7 @@ sealed class Loop : IDisposable {
     /// <summary>Work that is due at the same moment runs in the order of posting.</summary>
     public void PostAt(long due, Action work) {
         lock (this.work) {
-            this.work.Enqueue(work, (due, _order++));
+            this.work.Enqueue(work, (due, order++));
             Monitor.Pulse(this.work);
         }
     }

@@ -168,7 +168,8 @@ sealed class NotationReader(string text, IMessage? call) {
         Peek();
         int start = at;
         while (at < text.Length && (char.IsLetterOrDigit(text[at]) || text[at] is '_' or '.' or '-' or '+')) at++;
-        return at > start ? text[start..at] : throw new NotationException(at == text.Length ? "Something is missing at the end." : $"'{text[at..]}' is not understood.");
+        return at > start ? text[start..at]
+            : throw new NotationException(at == text.Length ? "Something is missing at the end." : $"'{text[at..]}' is not understood.");
     }
 
     char Peek() {

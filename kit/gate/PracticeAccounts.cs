@@ -70,7 +70,9 @@ sealed class PracticeAccounts(AccountBook book) {
         (string Name, int Way)[] ways = [(player, AccountBook.IsGuest(player) ? Guest : Publisher), .. book.Bound(player)];
         return Ok(new JsonObject {
             ["binded"] = new JsonArray([.. ways.Select(static way => new JsonObject { ["account_name"] = way.Name, ["channel_id"] = way.Way })]),
-            ["remaining"] = new JsonArray([.. PracticeAccounts.ways.Except(ways.Select(static way => way.Way)).Select(static way => new JsonObject { ["channel_id"] = way })])
+            ["remaining"] = new JsonArray([
+                .. PracticeAccounts.ways.Except(ways.Select(static way => way.Way)).Select(static way => new JsonObject { ["channel_id"] = way })
+            ])
         });
     }
 

@@ -28,7 +28,7 @@ sealed class PracticeChat : IDisposable {
     readonly HashSet<string> known = [];
     readonly Dictionary<string, HashSet<string>> groups = [];                  // by players: where each is in
     readonly Dictionary<string, LinkedListNode<Talk>> talks = [];              // by who talks: two players, or a group
-    readonly LinkedList<Talk> _order = [];                                      // the one that was silent for longest comes first
+    readonly LinkedList<Talk> order = [];                                      // the one that was silent for longest comes first
     readonly Dictionary<Session, Turns> turns = [];
     readonly Dictionary<string, List<Said>> letters = [];                      // to players who are away
     readonly Dictionary<string, string> answers = [];
@@ -148,10 +148,12 @@ sealed class PracticeChat : IDisposable {
 
     Answer Send(string player, Said? said) {
         if (said == null || said.Parts.Count is 0 or > MostParts || said.Extra.Length > LongestExtra || !said.Parts.All(IsGood)) return new() { Code = BadRequest };
-        bool isThere = said.Kind == Group ? IsIn(player, said.Target) : said.Kind == Player && said.Target != player && (known.Contains(said.Target) || answers.ContainsKey(said.Target));
+        bool isThere = said.Kind == Group ? IsIn(player, said.Target)
+            : said.Kind == Player && said.Target != player && (known.Contains(said.Target) || answers.ContainsKey(said.Target));
         if (!isThere) return new() { Code = NotThere };
         (said.Id, said.Sender, said.Time) = (NewId, player, Now);
-        if (said.Parts.Any(part => never.Exists(word => part.Text.Contains(word, StringComparison.OrdinalIgnoreCase)))) return new() { Code = BadWord, Messages = { said } };
+        if (said.Parts.Any(part => never.Exists(word => part.Text.Contains(word, StringComparison.OrdinalIgnoreCase))))
+            return new() { Code = BadWord, Messages = { said } };
         foreach (Part part in said.Parts) Store(part);
         Deliver(said);
         Keep(said);
@@ -225,13 +227,13 @@ sealed class PracticeChat : IDisposable {
     /// <summary>All talks together have an end: what goes is the one that was silent for longest.</summary>
     void Add(Said said) {
         string name = Talk.NameOf(said.Sender, said.Target, said.Kind == Group);
-        if (talks.TryGetValue(name, out LinkedListNode<Talk>? talk)) _order.Remove(talk);
+        if (talks.TryGetValue(name, out LinkedListNode<Talk>? talk)) order.Remove(talk);
         else talks[name] = talk = new(new(name));
-        _order.AddLast(talk);
+        order.AddLast(talk);
         talk.Value.All.Add(said);
         weight += Talk.Weight(said);
         if (talk.Value.All.Count > MostKept) Drop(talk.Value, 0);
-        while (weight > MostTalks) End(_order.First!.Value);
+        while (weight > MostTalks) End(order.First!.Value);
     }
 
     void Drop(Talk talk, int message) {
@@ -243,7 +245,7 @@ sealed class PracticeChat : IDisposable {
 
     void End(Talk talk) {
         for (int last = talk.All.Count - 1; last >= 0; last--) Drop(talk, last);
-        _order.Remove(talks[talk.Name]);
+        order.Remove(talks[talk.Name]);
         talks.Remove(talk.Name);
     }
 
@@ -264,7 +266,7 @@ sealed class PracticeChat : IDisposable {
 
     /// <summary>Nothing that she has said, or that was said to her alone, is left when this is done.</summary>
     public Task Forget(string player) {
-        foreach (Talk talk in _order.ToArray()) {
+        foreach (Talk talk in order.ToArray()) {
             if (talk.Name.Split('\n').Contains(player)) End(talk);
             else for (int i = talk.All.Count - 1; i >= 0; i--) if (talk.All[i].Sender == player) Drop(talk, i);
             talk.Cleared.Remove(player);
@@ -306,7 +308,7 @@ sealed class PracticeChat : IDisposable {
     List<Ask> Everything() {
         var all = new List<Ask>();
         HashSet<Said> letters = new(this.letters.Values.SelectMany(static waiting => waiting), ReferenceEqualityComparer.Instance);
-        foreach (Talk talk in _order) {
+        foreach (Talk talk in order) {
             ILookup<string, string>? cleared = talk.Cleared.Count == 0 ? null : talk.Cleared.ToLookup(static pair => pair.Value, static pair => pair.Key);
             foreach (Said said in talk.All) {
                 all.Add(Entry(said, letters.Contains(said)));

@@ -15,8 +15,8 @@ sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateSer
     static readonly ServiceDescriptor client = ClientGateReflection.Descriptor.Services[0];
     static readonly ServiceDescriptor gate = ClientGateReflection.Descriptor.Services[1];
 
-    INetClient? _connection;
-    ProtobufChannel? _channel;
+    INetClient? connection;
+    ProtobufChannel? channel;
     Trade? trade;
     bool plain;
 
@@ -29,9 +29,9 @@ sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateSer
     /// <summary>Tries a few times: over a lossy line the first questions may all get lost.</summary>
     public void Connect(string ip, int port, bool plain = false, int attempts = 4) {
         this.plain = plain;
-        _connection = Network.Instance!.CreateNetClient();
-        _connection.ConnectionFactory(() => _channel = new ProtobufChannel(this));
-        _connection.ConnectAsync(ip, port).ContinueWith(connect => {
+        connection = Network.Instance!.CreateNetClient();
+        connection.ConnectionFactory(() => channel = new ProtobufChannel(this));
+        connection.ConnectAsync(ip, port).ContinueWith(connect => {
             if (connect.Exception is { } failure) IOManager.Instance.ExecuteAsync(() => Retry(ip, port, attempts - 1, failure.InnerException!));
         }, TaskScheduler.Default);
     }
@@ -42,7 +42,7 @@ sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateSer
         if (!IsGone) TimerManager.Instance.AddTimer(TimeSpan.FromMilliseconds(500), _ => Connect(ip, port, plain, attempts));
     }
 
-    public Task DisconnectAsync() => _connection?.DisconnectAsync(false) ?? Task.CompletedTask;
+    public Task DisconnectAsync() => connection?.DisconnectAsync(false) ?? Task.CompletedTask;
 
     public override void OnChannelConnected() {
         traffic.Note("connected");
@@ -57,7 +57,7 @@ sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateSer
 
     public override void responseEncryptToken(EncryptToken message) {
         byte[] answer = Utils.GenEncryptKeyFromToken(message.Token, out byte[] sessionKey);
-        _channel!.EnableConvertor(sessionKey, true);
+        channel!.EnableConvertor(sessionKey, true);
         Say(2, new EncryptKeyString { KeyString = ByteString.CopyFrom(answer) }, _stub.confirmEncryptKey);
     }
 
@@ -99,13 +99,13 @@ sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateSer
         MethodDescriptor method = Script.Find(client, name, "a client");
         IMessage message = NotationReader.Read(method.InputType, fields, null);
         int index = client.Methods.ToList().IndexOf(method) + 1;
-        Say(index, message, message => _channel!.CallRpcMethod((ushort)index, message));
+        Say(index, message, message => channel!.CallRpcMethod((ushort)index, message));
     }
 
     /// <summary>Sends so many messages of every size, which the gate gives back, and compares each byte.</summary>
     public Trade StartTrade(int count) {
         trade = new Trade(count);
-        trade.Send(_channel!);
+        trade.Send(channel!);
         return trade;
     }
 

@@ -16,19 +16,19 @@ sealed class PracticeGate : IDisposable {
     readonly List<Session> sessions = [];
     readonly Budget budget = new();
     readonly SemaphoreSlim key = new(1);
-    readonly Socket _listener;
+    readonly Socket listener;
     readonly KcpListener kcp;
     readonly Lock closing = new();
     int clients;
-    bool isFull, _isClosed;
+    bool isFull, isClosed;
 
     /// <param name="address">Whom the gate hears; only this machine unless told otherwise.</param>
     /// <param name="chatFile">Where the chat keeps what was said; without one, nowhere.</param>
     public PracticeGate(int port, Script script, BadNetwork network, Traffic traffic, IPAddress? address = null, string? chatFile = null) {
         (Script, BadNetwork, Traffic) = (script, network, traffic);
-        (_listener, Socket udp) = Ports.Open(address ?? IPAddress.Loopback, port);
-        _listener.Listen();
-        Port = ((IPEndPoint)_listener.LocalEndPoint!).Port;
+        (listener, Socket udp) = Ports.Open(address ?? IPAddress.Loopback, port);
+        listener.Listen();
+        Port = ((IPEndPoint)listener.LocalEndPoint!).Port;
         Loop = new Loop(e => traffic.Note($"the gate stumbled: {e}"));
         Services = new PracticeServices(this, chatFile);
         kcp = new KcpListener(udp, Loop, network, budget, Welcome);
@@ -86,7 +86,7 @@ sealed class PracticeGate : IDisposable {
     async Task AcceptAsync() {
         while (true) {
             try {
-                Socket socket = await _listener.AcceptAsync().ConfigureAwait(false);
+                Socket socket = await listener.AcceptAsync().ConfigureAwait(false);
                 var link = new TcpLink(socket, Loop, BadNetwork) { Peer = socket.RemoteEndPoint!, Budget = budget };
                 Loop.Post(() => {
                     Welcome(link);
@@ -146,7 +146,8 @@ sealed class PracticeGate : IDisposable {
 
     /// <summary>Sends a service's push to the clients that have bound one of these ids, or to all that have bound any.</summary>
     public void Push(string type, string[] ids, string service, string method, byte[] arguments) {
-        foreach (Session session in sessions.Where(session => session.CallerId != null && (type == PushType.PUSH_ORG_TYPE_WORLD || ids.Contains(session.CallerId))).ToArray()) {
+        foreach (Session session in sessions.Where(session => session.CallerId != null
+            && (type == PushType.PUSH_ORG_TYPE_WORLD || ids.Contains(session.CallerId))).ToArray()) {
             var push = new MsPush { OrgType = type, MsgUuid = Guid.NewGuid().ToString("N"), Service = service, Method = method, Params = ByteString.CopyFrom(arguments) };
             push.EpIds.Add(session.CallerId!);
             session.Send("MicroServicePush", push);
@@ -157,7 +158,7 @@ sealed class PracticeGate : IDisposable {
     public void Die() {
         Traffic.Note("the gate dies");
         foreach (Session session in sessions.ToArray()) session.Vanish();
-        _listener.Dispose();
+        listener.Dispose();
         kcp.Dispose();
         Ended.TrySetResult();
     }
@@ -165,14 +166,14 @@ sealed class PracticeGate : IDisposable {
     /// <summary>Tells the clients and goes. Whoever comes second waits until all is done.</summary>
     public void Dispose() {
         lock (closing) {
-            if (!_isClosed) Close();
-            _isClosed = true;
+            if (!isClosed) Close();
+            isClosed = true;
         }
     }
 
     void Close() {
         Loop.Post(() => {
-            _listener.Dispose();
+            listener.Dispose();
             BadNetwork.Clear();
             foreach (Session session in sessions.ToArray()) session.Close();
             Loop.Post(TimeSpan.FromMilliseconds(50), () => Ended.TrySetResult());

@@ -20,7 +20,7 @@ sealed class PracticeWeb : IDisposable {
     readonly WebServer server, ownServer;
     readonly string notices;
     readonly Action<string> note, detail;
-    readonly PracticeEvents _events = new();
+    readonly PracticeEvents events = new();
     readonly PracticeAccounts accounts;
     readonly LineLimit errors = new(5);
     long inHand;
@@ -55,7 +55,7 @@ sealed class PracticeWeb : IDisposable {
     public int Port => new Uri(server.Address).Port;
 
     /// <summary>What has happened in games, in the order in which it came.</summary>
-    public IReadOnlyList<JsonObject> Events => _events.All;
+    public IReadOnlyList<JsonObject> Events => events.All;
 
     public void Dispose() {
         server.Dispose();
@@ -118,7 +118,8 @@ sealed class PracticeWeb : IDisposable {
         "/notice-detail" => Detail(query.GetValueOrDefault("language", ""), query.GetValueOrDefault("id", "")),
         _ when path.EndsWith("/clientconfig.json", StringComparison.Ordinal) => Encoding.ASCII.GetBytes(Convert.ToBase64String(Encoding.UTF8.GetBytes($$"""{ "notice_url": "{{Origin}}" }"""))),
         _ when Path.GetFileName(path) is "edge-set.txt" or "edge-set.sig" => SignedList(path),
-        _ when path.StartsWith("/notices/", StringComparison.Ordinal) && Path.Combine(notices, Path.GetFileName(path)) is var file && File.Exists(file) => File.ReadAllBytes(file),
+        _ when path.StartsWith("/notices/", StringComparison.Ordinal) && Path.Combine(notices, Path.GetFileName(path)) is var file
+            && File.Exists(file) => File.ReadAllBytes(file),
         _ when await accounts.Answer(path, form, headers["Token"].ToString(), headers["LangCode"].ToString()) is { } answer => Json(answer),
         _ => await Pages.Answer(path, query, form) is { } page ? Encoding.UTF8.GetBytes(page) : null
     };
@@ -136,7 +137,7 @@ sealed class PracticeWeb : IDisposable {
     }
 
     byte[] Take(byte[] events) {
-        foreach (string line in _events.Take(events)) detail("event: " + line);
+        foreach (string line in this.events.Take(events)) detail("event: " + line);
         return Success([]);
     }
 
@@ -145,7 +146,7 @@ sealed class PracticeWeb : IDisposable {
         bool isThere = context.Request.Path == "/analytics" && context.Request.Host.Host is "127.0.0.1" or "localhost";
         context.Response.StatusCode = isThere ? StatusCodes.Status200OK : StatusCodes.Status404NotFound;
         context.Response.ContentType = "text/html; charset=utf-8";
-        if (isThere) await context.Response.WriteAsync(_events.Page());
+        if (isThere) await context.Response.WriteAsync(events.Page());
     }
 
     // ---- notices
@@ -167,7 +168,9 @@ sealed class PracticeWeb : IDisposable {
         return Success(new JsonObject { ["language"] = language, ["id"] = (long)notice["id"]!, ["title"] = words["title"]!.ToString(), ["content"] = words["text"]!.ToString() });
     }
 
-    IEnumerable<JsonNode> Notices() => JsonNode.Parse(File.ReadAllText(Path.Combine(notices, "notices.json")), null, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!.AsArray()!;
+    IEnumerable<JsonNode> Notices() =>
+        JsonNode.Parse(File.ReadAllText(Path.Combine(notices, "notices.json")), null,
+            new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!.AsArray()!;
 
     static long Seconds(JsonNode? day) => day == null ? 0 : DateTimeOffset.Parse(day.ToString(), System.Globalization.CultureInfo.InvariantCulture, System.Globalization.DateTimeStyles.AssumeUniversal).ToUnixTimeSeconds();
 

@@ -17,21 +17,21 @@ namespace Gate;
 /// <summary>One client on the gate: answers its calls as the script says, or by itself. Lives on the gate's loop.</summary>
 sealed class Session : RpcChannel {
     static readonly ServiceDescriptor client = ClientGateReflection.Descriptor.Services[0];
-    static readonly ServiceDescriptor s_gate = ClientGateReflection.Descriptor.Services[1];
+    static readonly ServiceDescriptor protocol = ClientGateReflection.Descriptor.Services[1];
 
     const int MostLines = 5, MostUnpacked = 1 << 17, MostFramesAtOnce = 1500; // a block of 4 kB has half of that, unless it is packed to hold up the others
 
-    readonly PracticeGate _gate;
+    readonly PracticeGate gate;
     readonly Link link;
     readonly int number;
     readonly Dictionary<long, ushort> channelNumbers = [];
-    readonly LineLimit _lines = new(MostLines);
-    long _token, asked;
+    readonly LineLimit lines = new(MostLines);
+    long token, asked;
     int frames;
     bool hasSentKey, isTakingKey;
 
     public Session(PracticeGate gate, Link link, int number) : base(null) {
-        (_gate, this.link, this.number) = (gate, link, number);
+        (this.gate, this.link, this.number) = (gate, link, number);
         (LongestFrame, LongestPacked) = (Budget.StrangersFrame, MostUnpacked);
         SetConnection(link);
     }
@@ -51,7 +51,7 @@ sealed class Session : RpcChannel {
             if (!value || field) return;
             field = link.IsPlayers = true;
             LongestFrame = Budget.PlayersFrame;
-            _gate.Doorstep.Remove(this);
+            gate.Doorstep.Remove(this);
         }
     }
 
@@ -61,7 +61,7 @@ sealed class Session : RpcChannel {
     public IPAddress Address => ((IPEndPoint)link.Peer).Address;
 
     /// <summary>Who the players of this gate are.</summary>
-    public AccountBook Accounts => _gate.Accounts;
+    public AccountBook Accounts => gate.Accounts;
 
     /// <summary>False for a client that asks again before so much time has passed.</summary>
     public bool MayAskAgain(TimeSpan after) {
@@ -107,27 +107,27 @@ sealed class Session : RpcChannel {
             Note($"sent a {method.Name} that is no {method.InputType.Name}: {e.Message}");
             return false;
         }
-        _gate.Traffic.Call($"{Name} -> gate", method.Name, message);
+        gate.Traffic.Call($"{Name} -> gate", method.Name, message);
         if (message is EncryptKeyString key) TakeKey(key, () => Do(method, message));
         else Do(method, message);
         return true;
     }
 
     void Do(MethodDescriptor method, IMessage message) {
-        if (_gate.Script.Find(method.Name, message) is { } block) Run(block.Commands, message);
-        else if (_gate.Game?.Answer(this, message) != true) Answer(method.Name, message);
+        if (gate.Script.Find(method.Name, message) is { } block) Run(block.Commands, message);
+        else if (gate.Game?.Answer(this, message) != true) Answer(method.Name, message);
         if (message is ConnectServerReq) StartTimers();
     }
 
     /// <summary>What a gate says by itself, so that a client gets somewhere without a script.</summary>
     void Answer(string method, IMessage call) {
         switch (call) {
-            case Void: Send("responseEncryptToken", new EncryptToken { Token = _token = RandomNumberGenerator.GetInt32(int.MaxValue) }); break;
+            case Void: Send("responseEncryptToken", new EncryptToken { Token = token = RandomNumberGenerator.GetInt32(int.MaxValue) }); break;
             case EncryptKeyString: Send("confirmEncryptKeyAck", new Void()); break;
             case ConnectServerReq request: Send("connectResponse", new ConnectServerResp { Type = Verdict(request.Type) }); break;
             case Heartbeat: Send("recvHeartbeat", call); break;
             case MsRequest request when IsForServices:
-                if (_gate.Services.Answer(this, request) is { } answer) Send("MicroServiceResponse", new MsResponse { Rid = request.Rid, Params = ByteString.CopyFrom(answer), ServiceId = request.Service + "-1" });
+                if (gate.Services.Answer(this, request) is { } answer) Send("MicroServiceResponse", new MsResponse { Rid = request.Rid, Params = ByteString.CopyFrom(answer), ServiceId = request.Service + "-1" });
                 break;
             case MsRequest request: Send("MicroServiceResponse", new MsResponse { Rid = request.Rid, Params = request.Params }); break;
             default: Send(method, call); break; // the rest has the same name both ways and comes back as it went
@@ -150,7 +150,7 @@ sealed class Session : RpcChannel {
             return;
         }
         hasSentKey = isTakingKey = true;
-        _gate.Decrypt(message.KeyString.ToByteArray(), plain => {
+        gate.Decrypt(message.KeyString.ToByteArray(), plain => {
             isTakingKey = false;
             if (!IsOpen) return;
             EncryptKey? key = null;
@@ -159,14 +159,14 @@ sealed class Session : RpcChannel {
             } catch (MessageFormatException) {
                 // Like one that was made for another gate.
             }
-            if (key?.Token != _token) {
-                Note(key == null ? "doesn't know the public key of this gate" : $"answered with token {key.Token}, not {_token}");
+            if (key?.Token != token) {
+                Note(key == null ? "doesn't know the public key of this gate" : $"answered with token {key.Token}, not {token}");
                 Close();
                 return;
             }
             EnableConvertor(key.Key.ToByteArray(), true);
             CheckChannelUpdated();
-            _gate.Traffic.Detail($"{Name} and the gate share a session key; all that follows is compressed and encrypted");
+            gate.Traffic.Detail($"{Name} and the gate share a session key; all that follows is compressed and encrypted");
             then();
         });
     }
@@ -174,18 +174,18 @@ sealed class Session : RpcChannel {
     public void Run(IReadOnlyList<Command> commands, IMessage? call, int from = 0) {
         for (int i = from; i < commands.Count && link.IsOpen; i++) {
             if (commands[i].Wait > TimeSpan.Zero) {
-                _gate.Loop.Post(commands[i].Wait, () => Run(commands, call, i + 1));
+                gate.Loop.Post(commands[i].Wait, () => Run(commands, call, i + 1));
                 return;
             }
-            commands[i].Run(_gate, this, call);
+            commands[i].Run(gate, this, call);
         }
     }
 
     void StartTimers() {
-        foreach (Block block in _gate.Script.Blocks.Where(block => block.Method == "")) Schedule(block);
+        foreach (Block block in gate.Script.Blocks.Where(block => block.Method == "")) Schedule(block);
     }
 
-    void Schedule(Block block) => _gate.Loop.Post(block.Time, () => {
+    void Schedule(Block block) => gate.Loop.Post(block.Time, () => {
         if (!link.IsOpen) return;
         Run(block.Commands, null);
         if (block.Repeats) Schedule(block);
@@ -200,7 +200,7 @@ sealed class Session : RpcChannel {
 
     /// <summary>The client plays that entity now. Whoever played it before is told and sent away.</summary>
     public void TakeOver(Mailbox player) {
-        foreach (Session other in _gate.Sessions.Where(other => other != this && other.Player == player).ToArray()) {
+        foreach (Session other in gate.Sessions.Where(other => other != this && other.Player == player).ToArray()) {
             other.Player = null;
             other.Send("disconnectClient", new DisconnectClientInfo { Reason = (int)DisconnectClientReason.BE_RECONNECTED });
             other.Close();
@@ -209,7 +209,7 @@ sealed class Session : RpcChannel {
     }
 
     /// <summary>Runs later, unless the client has gone by then.</summary>
-    public void After(TimeSpan delay, Action work) => _gate.Loop.Post(delay, () => {
+    public void After(TimeSpan delay, Action work) => gate.Loop.Post(delay, () => {
         if (link.IsOpen) work();
     });
 
@@ -218,25 +218,25 @@ sealed class Session : RpcChannel {
 
     public void Do(string command) {
         try {
-            Command.Parse(command, null).Run(_gate, this, null);
+            Command.Parse(command, null).Run(gate, this, null);
         } catch (NotationException e) {
             Note($"has an order that is not understood: {e.Message}");
         }
     }
 
     /// <summary>A line for the operator. Whoever hasn't logged in shares so many a second with all others of that kind.</summary>
-    public void Note(string text) => (IsLoggedIn ? _lines : _gate.LinesOfStrangers).Note(_gate.Traffic.Note, $"{Name} {text}");
+    public void Note(string text) => (IsLoggedIn ? lines : gate.LinesOfStrangers).Note(gate.Traffic.Note, $"{Name} {text}");
 
     public void Send(string method, IMessage message) {
         if (link.Silent || !link.IsOpen) return;
         if (message is ConnectServerResp { Type: RespType.Connected or RespType.Reconnected or RespType.SwitchToAccount }) IsLoggedIn = true;
-        if (_gate.BadNetwork.Happens(_gate.BadNetwork.Bad)) SendBad(BadFrame.Harmless(link));
+        if (gate.BadNetwork.Happens(gate.BadNetwork.Bad)) SendBad(BadFrame.Harmless(link));
         int index = !IsForServices ? MethodIndex(method) : method switch {
             "MicroServiceResponse" => IGateClientMicroService<IClientGateMicroServiceStub>.MICRO_RESPONSE,
             "MicroServicePush" => IGateClientMicroService<IClientGateMicroServiceStub>.MICRO_PUSH,
             _ => MethodIndex(method),
         };
-        _gate.Traffic.Call($"gate -> {Name}", method, message);
+        gate.Traffic.Call($"gate -> {Name}", method, message);
         byte[] body = message.ToByteArray();
         SendFrame(2 + body.Length, index, body);
     }
@@ -246,7 +246,7 @@ sealed class Session : RpcChannel {
 
     /// <summary>All of them in one go, which costs hardly more than one.</summary>
     public void Send((string Method, IMessage Message)[] messages) {
-        if (messages.Length == 1 || IsForServices || _gate.BadNetwork.Bad > 0) {
+        if (messages.Length == 1 || IsForServices || gate.BadNetwork.Bad > 0) {
             foreach ((string method, IMessage message) in messages) Send(method, message);
             return;
         }
@@ -254,7 +254,7 @@ sealed class Session : RpcChannel {
         using var frames = new MemoryStream();
         Span<byte> head = stackalloc byte[6];
         foreach ((string method, IMessage message) in messages) {
-            _gate.Traffic.Call($"gate -> {Name}", method, message);
+            gate.Traffic.Call($"gate -> {Name}", method, message);
             byte[] body = message.ToByteArray();
             BinaryPrimitives.WriteInt32LittleEndian(head, 2 + body.Length);
             BinaryPrimitives.WriteUInt16LittleEndian(head[4..], (ushort)MethodIndex(method));
@@ -265,7 +265,7 @@ sealed class Session : RpcChannel {
     }
 
     public void SendBad(BadFrame bad) {
-        _gate.Traffic.Note($"a bad frame for {Name}: {bad.What}");
+        gate.Traffic.Note($"a bad frame for {Name}: {bad.What}");
         SendFrame(bad.Length, bad.Method, bad.Body);
     }
 
@@ -278,7 +278,7 @@ sealed class Session : RpcChannel {
     }
 
     static int MethodIndex(string name) {
-        for (int i = 0; i < s_gate.Methods.Count; i++) if (s_gate.Methods[i].Name == name) return i + 1;
+        for (int i = 0; i < protocol.Methods.Count; i++) if (protocol.Methods[i].Name == name) return i + 1;
         throw new ArgumentException($"a gate has no call '{name}'");
     }
 

@@ -14,31 +14,31 @@ sealed class SessionConsole {
 
     readonly Traffic traffic = new(Console.Out);
     PracticeGate gate;
-    VexmoorClient _client;
+    VexmoorClient client;
     int heard; // events that some step may wait for
-    readonly Dictionary<string, int> _events = [];
+    readonly Dictionary<string, int> events = [];
 
     SessionConsole() {
         gate = OpenGate(0);
-        _client = new VexmoorClient([$"127.0.0.1:{gate.Port}"]);
-        Hear("gate connected", action => _client.OnGateConnected += action);
-        Hear("gate disconnected", action => _client.OnGateDisconnected += action);
-        Hear("account created", action => _client.OnAccountCreated += action);
-        Hear("avatar created", action => _client.OnAvatarCreated += action);
-        Hear("services know the player", action => _client.OnMicroServiceConnected += action);
-        Hear("back to the account", action => _client.OnSwitchToAccount += action);
-        _client.OnGateConnectFailed += reason => Happened($"gate connect failed: {reason}");
-        _client.OnKickOut += (reason, data) => Happened($"kicked out: {reason}");
+        client = new VexmoorClient([$"127.0.0.1:{gate.Port}"]);
+        Hear("gate connected", action => client.OnGateConnected += action);
+        Hear("gate disconnected", action => client.OnGateDisconnected += action);
+        Hear("account created", action => client.OnAccountCreated += action);
+        Hear("avatar created", action => client.OnAvatarCreated += action);
+        Hear("services know the player", action => client.OnMicroServiceConnected += action);
+        Hear("back to the account", action => client.OnSwitchToAccount += action);
+        client.OnGateConnectFailed += reason => Happened($"gate connect failed: {reason}");
+        client.OnKickOut += (reason, data) => Happened($"kicked out: {reason}");
         PracticeMarker.Happened += what => Happened(what);
-        _client.OnMsgReceived += (id, body) => Happened("message", $"message {id}, {body.Length} bytes");
-        _client.OnMicroServiceMsgReceived += (context, method, _) => Happened("push", $"push {method} of {context.ServiceName}");
+        client.OnMsgReceived += (id, body) => Happened("message", $"message {id}, {body.Length} bytes");
+        client.OnMicroServiceMsgReceived += (context, method, _) => Happened("push", $"push {method} of {context.ServiceName}");
     }
 
     void Hear(string what, Action<Action> subscribe) => subscribe(() => Happened(what));
 
     void Happened(string what, string? details = null) {
         traffic.Note($"the game hears: {details ?? what}");
-        _events[what] = _events.GetValueOrDefault(what) + 1;
+        events[what] = events.GetValueOrDefault(what) + 1;
         heard++;
     }
 
@@ -58,7 +58,7 @@ sealed class SessionConsole {
         try {
             return session.Play(lines) ? 0 : 1;
         } finally {
-            session._client.Dispose();
+            session.client.Dispose();
             Log.SetLogger(null);
             VexmoorClient.Uninitialize();
             session.gate.Dispose();
@@ -95,26 +95,26 @@ sealed class SessionConsole {
         switch (verb) {
             case "login":
                 bool? verified = null;
-                if (rest == "") _client.VerifyWithSDK(PracticeUsers.Ticket, (success, _) => verified = success);
-                else _client.VerifyWithoutSDK(rest, (success, _) => verified = success);
+                if (rest == "") client.VerifyWithSDK(PracticeUsers.Ticket, (success, _) => verified = success);
+                else client.VerifyWithoutSDK(rest, (success, _) => verified = success);
                 return Until(() => verified != null) && verified == true;
-            case "connect": return Until("account created", () => _client.ConnectToServer(PracticeGame.Cluster, "practice", [$"127.0.0.1:{gate.Port}"], 10000));
-            case "enter": return Until("services know the player", () => _client.SendMsg(PracticeGame.EnterWorld, default));
+            case "connect": return Until("account created", () => client.ConnectToServer(PracticeGame.Cluster, "practice", [$"127.0.0.1:{gate.Port}"], 10000));
+            case "enter": return Until("services know the player", () => client.SendMsg(PracticeGame.EnterWorld, default));
             case "say":
                 (string id, string body) = Script.Split(rest);
                 if (!uint.TryParse(id, out uint type)) throw new NotationException($"'{id}' is no number of a message.");
-                return Until("message", () => _client.SendMsg(type, NotationReader.Bytes(body)));
+                return Until("message", () => client.SendMsg(type, NotationReader.Bytes(body)));
             case "service":
                 (string service, string call) = Script.Split(rest);
                 (string method, string parameters) = Script.Split(call);
                 bool answered = false;
-                _client.CallService(service, method, NotationReader.Bytes(parameters), (_, _) => answered = true);
+                client.CallService(service, method, NotationReader.Bytes(parameters), (_, _) => answered = true);
                 return Until(() => answered);
-            case "reconnect": return Until("services know the player", () => _client.ReconnectToServer(10000));
+            case "reconnect": return Until("services know the player", () => client.ReconnectToServer(10000));
             case "switch":
                 Task<bool> switched = VexmoorClient.SwitchNetworkProvider(rest == "kcp" ? NetworkProviderType.KcpDefault : NetworkProviderType.Default, null);
                 return Until(() => switched.IsCompleted) && switched.Result;
-            case "back": return Until("account created", () => _client.SwitchToAccount());
+            case "back": return Until("account created", () => client.SwitchToAccount());
             case "restart":
                 if (!Until(() => gate.Ended.Task.IsCompleted)) return false;
                 int port = gate.Port;
@@ -131,9 +131,9 @@ sealed class SessionConsole {
     }
 
     bool Until(string happened, Action begin) {
-        int before = _events.GetValueOrDefault(happened);
+        int before = events.GetValueOrDefault(happened);
         begin();
-        return Until(() => _events.GetValueOrDefault(happened) > before);
+        return Until(() => events.GetValueOrDefault(happened) > before);
     }
 
     static bool Until(Func<bool> so) {

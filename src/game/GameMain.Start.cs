@@ -82,7 +82,8 @@ public sealed partial class GameMain {
         if (startError == null) {
             if (!IsShown) return;
             if (LauncherConfig.SettingsFault is { } fault && !faultRead) {
-                DrawNotice(new("The settings beside the game don't all hold. {0}", fault.Replace(Path.Combine(ProgramSettings.Folder, ProgramSettings.FileName), ProgramSettings.FileName)), 3);
+                string settings = Path.Combine(ProgramSettings.Folder, ProgramSettings.FileName);
+                DrawNotice(new("The settings beside the game don't all hold. {0}", fault.Replace(settings, ProgramSettings.FileName)), 3);
                 faultRead = Time.Real > dShownAt + NoticeSeconds && (Input.WentDown(Key.AnyKey) || Input.WentDown(Key.MouseLeft));
             }
             if (Settings.WereBroken && Time.Real < dShownAt + NoticeSeconds) DrawNotice("Your settings could not be read and begin anew.", 1);

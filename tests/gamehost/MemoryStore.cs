@@ -53,7 +53,8 @@ sealed class MemoryStore : IStore {
     }
 
     public void DbFindDoc(string db, string collection, BsonDocument query, FindOptions? options, Action<bool, string?, List<BsonDocument>?>? callback, string? entityId) {
-        List<BsonDocument> found = [.. collections.GetValueOrDefault(collection)?.Values.Where(document => Matches(document, query)).Select(document => (BsonDocument)document.DeepClone()) ?? []];
+        List<BsonDocument> found = [.. collections.GetValueOrDefault(collection)?.Values
+            .Where(document => Matches(document, query)).Select(document => (BsonDocument)document.DeepClone()) ?? []];
         Answer(() => callback?.Invoke(true, null, found));
     }
 

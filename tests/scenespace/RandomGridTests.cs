@@ -44,16 +44,16 @@ public class RandomGridTests {
 
     private sealed class Model {
         private readonly int size;
-        private readonly int[][] m_kLayers;
+        private readonly int[][] layers;
 
         public Model(Random random, bool layered) {
             size = random.Next(3, 16);
             double walls = random.NextDouble() * 0.5;
-            m_kLayers = new int[size * size][];
-            for (int i = 0; i < m_kLayers.Length; i++) {
+            layers = new int[size * size][];
+            for (int i = 0; i < layers.Length; i++) {
                 // Levels a step apart, and cells whose layers lie too far apart to be taken for one another.
                 int low = layered ? random.Next(4) : 0;
-                m_kLayers[i] = i > 0 && random.NextDouble() < walls ? []
+                layers[i] = i > 0 && random.NextDouble() < walls ? []
                     : !layered || random.Next(2) == 0 ? [10000 + 30 * low]
                     : [10000 + 30 * low, 10000 + 30 * (low + 3 + random.Next(2))];
             }
@@ -61,16 +61,16 @@ public class RandomGridTests {
 
         public SceneSpaceStatic ToSpace() {
             SceneSpaceStatic grid = new(size, size, "random");
-            for (int i = 0; i < m_kLayers.Length; i++) {
-                foreach (int layer in m_kLayers[i]) grid.AddHeight(i % size, i / size, SpaceCommon.NormalizeValueToHeight(layer), true);
+            for (int i = 0; i < layers.Length; i++) {
+                foreach (int layer in layers[i]) grid.AddHeight(i % size, i / size, SpaceCommon.NormalizeValueToHeight(layer), true);
             }
             return grid;
         }
 
         public SimpleWalkPos RandomNode(Random random) {
             int i;
-            do i = random.Next(m_kLayers.Length); while (m_kLayers[i].Length == 0);
-            return new SimpleWalkPos(i % size, i / size, m_kLayers[i][random.Next(m_kLayers[i].Length)]);
+            do i = random.Next(layers.Length); while (layers[i].Length == 0);
+            return new SimpleWalkPos(i % size, i / size, layers[i][random.Next(layers[i].Length)]);
         }
 
         public Dictionary<SimpleWalkPos, double> FindCosts(SimpleWalkPos start) {
@@ -101,7 +101,7 @@ public class RandomGridTests {
             int x = from.X + dx;
             int y = from.Y + dy;
             if (x < 0 || y < 0 || x >= size || y >= size) return null;
-            int layer = m_kLayers[x + y * size].LastOrDefault(layer => Math.Abs(layer - from.HeightValue) <= MAX_STEP, -1);
+            int layer = layers[x + y * size].LastOrDefault(layer => Math.Abs(layer - from.HeightValue) <= MAX_STEP, -1);
             return layer < 0 ? null : layer;
         }
     }

@@ -22,7 +22,8 @@ public static class RecordSpeed {
     static void Compare<T>(BenchReport report, string name, T record) {
         MessagePackSerializerOptions ours = MessagePackSerializer.DefaultOptions;
         byte[] bytes = MessagePackSerializer.Serialize(record, ours);
-        if (!bytes.AsSpan().SequenceEqual(MessagePackSerializer.Serialize(record, theirs))) throw new InvalidOperationException($"{name}: the two write different bytes");
+        if (!bytes.AsSpan().SequenceEqual(MessagePackSerializer.Serialize(record, theirs)))
+            throw new InvalidOperationException($"{name}: the two write different bytes");
         var buffer = new ArrayBufferWriter<byte>(1024);
         void Write(MessagePackSerializerOptions options) {
             buffer.ResetWrittenCount();
@@ -36,6 +37,7 @@ public static class RecordSpeed {
             last = options.Resolver.GetFormatterWithVerify<T>().Deserialize(ref reader, options);
         }
         report.Compare($"{name} written", () => Write(ours), "MessagePack", () => Write(theirs), () => Convert.ToHexString(buffer.WrittenSpan));
-        report.Compare($"{name} read", () => Read(ours), "MessagePack", () => Read(theirs), () => Convert.ToHexString(MessagePackSerializer.Serialize(last, ours)));
+        report.Compare($"{name} read", () => Read(ours),
+            "MessagePack", () => Read(theirs), () => Convert.ToHexString(MessagePackSerializer.Serialize(last, ours)));
     }
 }

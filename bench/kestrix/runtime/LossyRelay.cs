@@ -5,9 +5,9 @@ namespace Bench.Kestrix.Runtime;
 
 /// <summary>Stands between two ends on this machine and loses datagrams, in both directions alike.</summary>
 sealed class LossyRelay : IDisposable {
-    readonly Socket _near = Open(), _far = Open();
+    readonly Socket near = Open(), far = Open();
     readonly int lossPercent;
-    EndPoint? _client;
+    EndPoint? client;
     long bytes;
 
     /// <summary>What both ends have sent, without the headers of IP and UDP.</summary>
@@ -16,16 +16,16 @@ sealed class LossyRelay : IDisposable {
     /// <param name="server">Where the client's datagrams go on to.</param>
     public LossyRelay(int lossPercent, EndPoint server) {
         this.lossPercent = lossPercent;
-        _far.Connect(server);
+        far.Connect(server);
         Start(() => {
             SocketAddress from = new(AddressFamily.InterNetwork);
             var random = new Random(1);
             var buffer = new byte[2048];
             while (true) {
-                int length = _near.ReceiveFrom(buffer, SocketFlags.None, from);
+                int length = near.ReceiveFrom(buffer, SocketFlags.None, from);
                 Interlocked.Add(ref bytes, length);
-                if (_client == null) _client = new IPEndPoint(IPAddress.Any, 0).Create(from);
-                if (random.Next(100) >= this.lossPercent) _far.Send(buffer.AsSpan(0, length));
+                if (client == null) client = new IPEndPoint(IPAddress.Any, 0).Create(from);
+                if (random.Next(100) >= this.lossPercent) far.Send(buffer.AsSpan(0, length));
             }
         });
         Start(() => {
@@ -33,18 +33,19 @@ sealed class LossyRelay : IDisposable {
             var buffer = new byte[2048];
             SocketAddress? to = null;
             while (true) {
-                int length = _far.Receive(buffer);
+                int length = far.Receive(buffer);
                 Interlocked.Add(ref bytes, length);
-                if (_client != null && random.Next(100) >= this.lossPercent) _near.SendTo(buffer.AsSpan(0, length), SocketFlags.None, to ??= _client.Serialize());
+                if (client != null && random.Next(100) >= this.lossPercent)
+                    near.SendTo(buffer.AsSpan(0, length), SocketFlags.None, to ??= client.Serialize());
             }
         });
     }
 
     /// <summary>What the client takes for the server.</summary>
-    public IPEndPoint Near => (IPEndPoint)_near.LocalEndPoint!;
+    public IPEndPoint Near => (IPEndPoint)near.LocalEndPoint!;
 
     /// <summary>What the server takes for the client.</summary>
-    public IPEndPoint Far => (IPEndPoint)_far.LocalEndPoint!;
+    public IPEndPoint Far => (IPEndPoint)far.LocalEndPoint!;
 
     static Socket Open() {
         var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { ReceiveBufferSize = 1 << 22, SendBufferSize = 1 << 22 };
@@ -61,7 +62,7 @@ sealed class LossyRelay : IDisposable {
     }) { IsBackground = true }.Start();
 
     public void Dispose() {
-        _near.Dispose();
-        _far.Dispose();
+        near.Dispose();
+        far.Dispose();
     }
 }

@@ -24,7 +24,7 @@ sealed class KcpLink : IReliableLink {
     static readonly Action<ArraySegment<byte>> release = data => IOManager.ArrayPool.Return(data.Array!);
 
     readonly LossyRelay relay;
-    readonly KcpSocket _client, server;
+    readonly KcpSocket client, server;
 
     public KcpLink(int lossPercent) {
         if (!IOManager.Instance.IsRunning()) {
@@ -38,7 +38,7 @@ sealed class KcpLink : IReliableLink {
         client.Connect(relay.Near);
         server.Connect(relay.Far);
         this.server = new KcpSocket(server, send, receive, 1, 0x80);
-        _client = new KcpSocket(client, IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkSend), IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv), 1, 0x80);
+        this.client = new KcpSocket(client, IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkSend), IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv), 1, 0x80);
         receive.ExecuteAsync(() => _ = ReadAsync());
     }
 
@@ -60,11 +60,11 @@ sealed class KcpLink : IReliableLink {
     public void Send(ReadOnlySpan<byte> message) {
         byte[] data = IOManager.ArrayPool.Rent(message.Length);
         message.CopyTo(data);
-        _client.Send(new ArraySegment<byte>(data, 0, message.Length), release);
+        client.Send(new ArraySegment<byte>(data, 0, message.Length), release);
     }
 
     public void Dispose() {
-        _client.Dispose();
+        client.Dispose();
         server.Dispose();
         Thread.Sleep(200);
         relay.Dispose();
@@ -74,7 +74,7 @@ sealed class KcpLink : IReliableLink {
 /// <summary>The usual alternative, with its events on the receiving thread so that no poll adds to the latency.</summary>
 sealed class LiteNetLink : IReliableLink {
     readonly LossyRelay relay;
-    readonly NetManager _client, server;
+    readonly NetManager client, server;
     readonly NetPeer peer;
 
     public LiteNetLink(int lossPercent, int updateTime) {
@@ -85,9 +85,9 @@ sealed class LiteNetLink : IReliableLink {
         server.Start(IPAddress.Loopback, IPAddress.IPv6Loopback, 0);
         relay = new LossyRelay(lossPercent, new IPEndPoint(IPAddress.Loopback, server.LocalPort));
 
-        _client = new NetManager(new EventBasedNetListener()) { UnsyncedEvents = true, AutoRecycle = true, UpdateTime = updateTime };
-        _client.Start();
-        peer = _client.Connect(relay.Near, "");
+        client = new NetManager(new EventBasedNetListener()) { UnsyncedEvents = true, AutoRecycle = true, UpdateTime = updateTime };
+        client.Start();
+        peer = client.Connect(relay.Near, "");
         for (int i = 0; i < 500 && peer.ConnectionState != ConnectionState.Connected; i++) Thread.Sleep(10);
         if (peer.ConnectionState != ConnectionState.Connected) throw new InvalidOperationException("LiteNetLib did not connect");
     }
@@ -99,7 +99,7 @@ sealed class LiteNetLink : IReliableLink {
     public void Send(ReadOnlySpan<byte> message) => peer.Send(message, 0, DeliveryMethod.ReliableOrdered);
 
     public void Dispose() {
-        _client.Stop();
+        client.Stop();
         server.Stop();
         relay.Dispose();
     }

@@ -14,7 +14,7 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
 
     List<Ask> waiting = [];                            // until the file has them
     List<TaskCompletionSource> awaited = [];           // whoever waits until it has everything
-    long _size, _length, full = Spare;                 // from that length on the file is written anew, without what nobody can read any more
+    long size, length, full = Spare;                 // from that length on the file is written anew, without what nobody can read any more
     bool needsAll, isFailing, isWriting;
     Task writing = Task.CompletedTask;
 
@@ -34,10 +34,10 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
     }
 
     public void Add(Ask happened) {
-        _size += happened.CalculateSize();
+        size += happened.CalculateSize();
         waiting.Add(happened);
-        if (_size > MostWaiting) {                      // the disk is slower than they talk: it gets what is left of it
-            (_size, needsAll) = (0, true);
+        if (size > MostWaiting) {                      // the disk is slower than they talk: it gets what is left of it
+            (size, needsAll) = (0, true);
             waiting.Clear();
         }
         Begin();
@@ -60,8 +60,8 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
 
     Action TakeWork() {
         List<Ask> news = waiting;
-        (waiting, _size) = ([], 0);
-        if (!needsAll && _length <= full) return () => Append(news);
+        (waiting, size) = ([], 0);
+        if (!needsAll && length <= full) return () => Append(news);
         IReadOnlyList<Ask> all = everything();
         List<TaskCompletionSource> awaited = this.awaited;
         (needsAll, this.awaited) = (false, []);
@@ -103,7 +103,7 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
             file.SetLength(before);
             throw;
         }
-        _length = file.Length;
+        length = file.Length;
     }
 
     /// <summary>Takes the place of the file in one step.</summary>
@@ -111,8 +111,8 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
         string fresh = path + ".new";
         using (FileStream file = File.Create(fresh)) {
             foreach (Ask one in all) one.WriteDelimitedTo(file);
-            _length = file.Length;
-            full = _length * 2 + Spare;
+            length = file.Length;
+            full = length * 2 + Spare;
         }
         WholeFile.Replace(fresh, path);
     }

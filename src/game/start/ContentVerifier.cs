@@ -14,20 +14,20 @@ public static class ContentVerifier {
     const string Running = "running", Complete = "complete", Failed = "failed";
     const int ShortWaitMs = 250;                        // most checks take less, and then nothing needs to be shown
 
-    static volatile string s_status = "", decision = "none";
-    static volatile StartText s_error = "";
-    static int s_count, s_total;
+    static volatile string state = "", decision = "none";
+    static volatile StartText trouble = "";
+    static int done, all;
 
     static string ProofFile => Path.Combine(Folders.Private, "content-proof.txt");
 
-    public static string status => s_status;
+    public static string status => state;
     public static string phase => "Verifying game files";
     /// <summary>What is wrong and what the player can do.</summary>
-    public static string error => s_error.Shown;
+    public static string error => trouble.Shown;
     /// <summary>The same for the log.</summary>
-    internal static string fault => s_error.ToString();
-    public static int count => Volatile.Read(ref s_count);
-    public static int total => Volatile.Read(ref s_total);
+    internal static string fault => trouble.ToString();
+    public static int count => Volatile.Read(ref done);
+    public static int total => Volatile.Read(ref all);
     public static string decisionLine => decision;
 
     // Nothing is fetched here: what a server has comes when it is needed.
@@ -53,7 +53,7 @@ public static class ContentVerifier {
     static (string Root, string Digest, Task Check)? ahead;
 
     static Task Begin(RecoveryContentRoot root, string treeDigest) {
-        (s_status, s_error, s_count, s_total) = (Running, "", 0, 0);
+        (state, trouble, done, all) = (Running, "", 0, 0);
         string proof = ProofFile;
         bool mayMiss = LauncherConfig.ContentServers.Length > 0;
         return Task.Run(() => Check(root, treeDigest, proof, mayMiss));
@@ -65,7 +65,7 @@ public static class ContentVerifier {
         public void RequestRepair() => InvalidateProof();
 
         // The check has compared everything with the list of this digest.
-        public string Take(string root) => s_status == Complete ? treeDigest : throw new InvalidOperationException($"{root} isn't checked");
+        public string Take(string root) => state == Complete ? treeDigest : throw new InvalidOperationException($"{root} isn't checked");
     }
 
     static void Check(RecoveryContentRoot root, string treeDigest, string proof, bool mayMiss) {
@@ -79,7 +79,7 @@ public static class ContentVerifier {
             string stamp = StampOf(root, treeDigest, files);
             if (File.Exists(proof) && File.ReadAllText(proof) == stamp) decision = "decision=PROOF";
             else {
-                Volatile.Write(ref s_total, files.Count);
+                Volatile.Write(ref all, files.Count);
                 var bad = FindBad(root, files, mayMiss);
                 decision = string.Create(CultureInfo.InvariantCulture, $"decision=FULL files={files.Count} bad={bad.Count}");
                 if (bad.Count > 0) {
@@ -89,7 +89,7 @@ public static class ContentVerifier {
                 // Without the proof, on a full disk for example, the next start takes longer.
                 try { File.WriteAllText(proof, stamp); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Warning($"{proof}: {e.Message}"); }
             }
-            s_status = Complete;
+            state = Complete;
         } catch (Exception e) {                         // on a worker: nobody else would hear of it
             decision = "decision=ERROR reason=" + e.GetType().Name;
             Fail(StartText.Fault("The game files can't be checked: {0}.", e.Message.TrimEnd('.')));
@@ -97,8 +97,8 @@ public static class ContentVerifier {
     }
 
     static void Fail(StartText what) {
-        s_error = what;
-        s_status = Failed;
+        trouble = what;
+        state = Failed;
     }
 
     // The largest first, and each taken by whoever is free: a third of all lies in one file. The rest of the start has two processors for itself.
@@ -113,7 +113,7 @@ public static class ContentVerifier {
 
     static bool IsSound(RecoveryContentRoot root, ContentTree.Entry file, bool mayMiss) {
         string path = root.PathOf(file.Path);
-        Interlocked.Increment(ref s_count);
+        Interlocked.Increment(ref done);
         try {
             var found = new FileInfo(path);
             if (!found.Exists) return mayMiss && file.Path.StartsWith("VFS/", StringComparison.Ordinal);        // it is fetched when it is needed

@@ -172,7 +172,9 @@ public sealed class AOIWorld {
         for (int left = 0; _pendingCallbacks.First is { } node; left--) {
             if (left == 0) {
                 left = _pendingCallbacks.Count;
-                if (++rounds == MostRounds) Log.Error($"{node.Value.observer} and {node.Value.subject} come into sight and leave it again and again, by what is done when they do; the rest is told later");
+                if (++rounds == MostRounds)
+                    Log.Error($"{node.Value.observer} and {node.Value.subject} come into sight and leave it again and again, "
+                    + "by what is done when they do; the rest is told later");
                 if (rounds >= MostRounds) break;
             }
             (string observer, string subject, bool isEnter) = (node.Value.observer, node.Value.subject, node.Value.isEnter);

@@ -32,7 +32,8 @@ public class PushComponent : BaseAvatarComponent {
 
     /// <summary>Asks for a push to <see cref="OnTestPush"/>, to see whether pushes arrive.</summary>
     public void TestPush() =>
-        Avatar.GameServer.CallService("StateService", "TestPush", new PushTestRequest { EntityId = Avatar.Id }, tested, null, new RouteOptions { Hint = Avatar.Id });
+        Avatar.GameServer.CallService("StateService", "TestPush",
+            new PushTestRequest { EntityId = Avatar.Id }, tested, null, new RouteOptions { Hint = Avatar.Id });
 
     [RpcMethod(RpcKind.SRV_PUSH_STUB)]
     public void OnTestPush(OnPushContext ctx, int a, int b, int c) => Log.Info($"OnTestPush service_name: {ctx.ServiceName}, msg_uuid: {ctx.MessageUUID}, {a} {b} {c}");

@@ -101,7 +101,8 @@ public sealed class LifeTests : IDisposable {
     [Fact]
     public void Hooks_may_end_entities() {
         // Each takes the other along; neither ends twice.
-        Fisher.WhenDestroyed = fisher => (town.GetEntity("a") is { } other && other != fisher ? (ServerEntity)other : (ServerEntity)town.GetEntity("f")!).Destroy(false);
+        Fisher.WhenDestroyed = fisher => (town.GetEntity("a") is { } other && other != fisher
+            ? (ServerEntity)other : (ServerEntity)town.GetEntity("f")!).Destroy(false);
         Fisher fisher = Create(town);
         Fisher other = town.CreateEntityInternal<Fisher>("Fisher", "a", null, null, null, CreateEntityFlag.TELEPORT);
         fisher.Destroy(false);
@@ -124,7 +125,8 @@ public sealed class LifeTests : IDisposable {
         ulong fired = talker.AddTimer(TimeSpan.Zero, _ => talker.Heard.Add("once"));
         ulong repeated = talker.AddRepeatTimer(TimeSpan.FromMilliseconds(1), _ => talker.Heard.Add("again"));
         cluster.PollUntil(() => talker.Heard.Count > 3);
-        Assert.Equal((1, false, false), (talker.Heard.Count(word => word == "once"), talker.RemoveTimer(fired), talker.RemoveTimer(town.AddTimer(TimeSpan.Zero, _ => { }))));
+        Assert.Equal((1, false, false),
+            (talker.Heard.Count(word => word == "once"), talker.RemoveTimer(fired), talker.RemoveTimer(town.AddTimer(TimeSpan.Zero, _ => { }))));
         talker.DelayDestroy(TimeSpan.FromHours(1), EntityDestroyReason.NORMAL);
         Assert.Throws<InvalidOperationException>(() => talker.DelayDestroy(TimeSpan.Zero, EntityDestroyReason.NORMAL));
         talker.ExtendDelayDestroy(TimeSpan.FromMilliseconds(1));

@@ -60,8 +60,8 @@ public sealed class PropertyTreeTests : IDisposable {
     };
 
     sealed class Dice(int seed) {
-        readonly Random _random = new(seed);
-        public int Next(int sides) => _random.Next(sides);
+        readonly Random random = new(seed);
+        public int Next(int sides) => random.Next(sides);
 
         public Chest? Chest(int depth = 0) => Next(5) == 0 ? null : new Chest {
             Metal = (Metal)Next(2),

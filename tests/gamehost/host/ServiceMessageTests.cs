@@ -35,7 +35,9 @@ public sealed class ServiceMessageTests : IDisposable {
         town.CreatePersistentEntity<Fisher>("Fisher", "f", null, null, (_, _, created) => fisher = created);
         cluster.PollUntil(() => fisher != null);
         fisher!.Coins = 4;
-        void Kick(string auth) => town.OnMicroServicePush(["f"], new OnPushContext("", "AvatarServiceKickOff", "ENTITY"), "", Arguments("KickOffEntity", new KickOffEntityRequset { EntityId = "f", Auth = auth }));
+        void Kick(string auth) =>
+            town.OnMicroServicePush(["f"], new OnPushContext("", "AvatarServiceKickOff", "ENTITY"), "",
+            Arguments("KickOffEntity", new KickOffEntityRequset { EntityId = "f", Auth = auth }));
         KickOffResult[] Answers() => [.. cluster.Services.Requests.Cast<InnerKickOffEntityResponse>().Select(answer => answer.Result)];
         Kick("guessed");
         Assert.Equal((false, KickOffResult.kEntityAuthNotMatched), (fisher.IsDestroyed(), Answers().Single()));

@@ -50,7 +50,8 @@ public sealed class LocalWorldTests : IDisposable {
             Assert.Equal((id, "Mira 2"), (mira.Id, mira.Heard[0]));
         }
         // The options may name the file, too.
-        using (LocalWorld world = LocalWorld.Start<Harbour>(player: "Jonas", options: new() { FakeServerStorageFile = file, DisableFakeServerNoise = true })) Assert.Equal("Jonas 1", Enter(world).Heard[0]);
+        using (LocalWorld world = LocalWorld.Start<Harbour>(player: "Jonas", options: new() { FakeServerStorageFile = file, DisableFakeServerNoise = true }))
+            Assert.Equal("Jonas 1", Enter(world).Heard[0]);
         using (LocalWorld world = LocalWorld.Start<Harbour>(file, "Jonas")) Assert.Equal("Jonas 2", Enter(world).Heard[0]);
     }
 

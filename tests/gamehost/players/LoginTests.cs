@@ -23,12 +23,12 @@ public class Doorman(string? id) : BaseAccount(id) {
 
 public sealed class LoginTests : IDisposable {
     readonly TestCluster cluster = new();
-    readonly LocalStore _store = new(null!, "");
+    readonly LocalStore store = new(null!, "");
     readonly PlayerServices services;
 
     public LoginTests() {
         services = new PlayerServices(id => cluster.Servers.Select(server => server.GetEntity(id)).FirstOrDefault(entity => entity != null));
-        _store.SaveEntity("globalId", "uid", new BsonDocument { { "_id", "uid" }, { "value", 100 } });
+        store.SaveEntity("globalId", "uid", new BsonDocument { { "_id", "uid" }, { "value", 100 } });
     }
 
     public void Dispose() {
@@ -38,7 +38,7 @@ public sealed class LoginTests : IDisposable {
 
     GameServer Start(string name) {
         GameServer server = cluster.Start(name);
-        (server.StoreImpl, server.MicroImpl, server.EnableLoginQueue) = (_store, services, true);
+        (server.StoreImpl, server.MicroImpl, server.EnableLoginQueue) = (store, services, true);
         server.CreateEntity<Harbour>(nameof(Harbour), name);
         return server;
     }
@@ -119,7 +119,8 @@ public sealed class LoginTests : IDisposable {
         (PlayerClient jonas, _) = Knock(town, "Jonas");
         cluster.PollUntil(() => jonas.Told.Contains("Welcome Jonas 1"));
         for (int i = 0; i < 20; i++) cluster.Runtime.Manager.PollWithoutSleep();
-        Assert.Equal((hers, 2, "BindAvatar", "BindAvatar"), (((Guest)mira.Owner!).Id, town.Players.Avatars, services.Sessions["Mira"].Type, services.Sessions["Jonas"].Type));
+        Assert.Equal((hers, 2, "BindAvatar", "BindAvatar"),
+            (((Guest)mira.Owner!).Id, town.Players.Avatars, services.Sessions["Mira"].Type, services.Sessions["Jonas"].Type));
         Assert.Equal(["Mira", "Jonas"], services.Queue);
     }
 
@@ -131,7 +132,8 @@ public sealed class LoginTests : IDisposable {
         services.Waiting = inTheQueue ? 2 : 0;
         (PlayerClient client, Doorman account) = Knock(town, "Mira");
         client.IsGone = true;
-        cluster.PollUntil(() => inTheQueue ? account.CurrentLoginPhase == LoginPhase.QUEUING && services.Queue.Count == 1 : client.Told.Contains("GuestOnClient"));
+        cluster.PollUntil(() => inTheQueue ? account.CurrentLoginPhase == LoginPhase.QUEUING && services.Queue.Count == 1
+            : client.Told.Contains("GuestOnClient"));
         cluster.Runtime.Manager.PollWithoutSleep();
         client.Owner!.OnLoseClientInternal();
         services.Waiting = 0;
@@ -178,7 +180,7 @@ public sealed class LoginTests : IDisposable {
             Assert.Equal("OnUpdateReconnectInfo", next.Told[0]);
         }
         arrived.SaveEntity(null); // the store takes it from its new owner
-        Assert.Equal(7, _store.LoadEntity("entities", mira.Id).Item2!["Visits"].ToInt64());
+        Assert.Equal(7, store.LoadEntity("entities", mira.Id).Item2!["Visits"].ToInt64());
         Assert.Contains("tea", System.Text.Encoding.Latin1.GetString(arrived.BackupTimers()));
         Assert.Empty(cluster.Runtime.Failures);
     }

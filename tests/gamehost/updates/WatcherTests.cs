@@ -60,11 +60,11 @@ public class WatcherTests {
 
     /// <summary>Plays the entity as well as its client.</summary>
     sealed class Walker : IWatchListener, ICollectorTarget {
-        readonly AOINotifyPolicy _policy;
+        readonly AOINotifyPolicy policy;
         bool hasClient;
 
         public Walker(AOINotifyPolicy policy, string id) {
-            (_policy, Id) = (policy, id);
+            (this.policy, Id) = (policy, id);
             if (policy == AOINotifyPolicy.PUSH) {
                 var collector = new PushUpdateCollector();
                 collector.InitWith(id);
@@ -103,7 +103,7 @@ public class WatcherTests {
 
         public void Change() {
             Value++;
-            Collector.AddUpdate(UpdateCreator.CreateRpcCallUpdate(_policy, RpcCallType.CALL_OTHER, "Value", new RpcArguments().And(Value)));
+            Collector.AddUpdate(UpdateCreator.CreateRpcCallUpdate(policy, RpcCallType.CALL_OTHER, "Value", new RpcArguments().And(Value)));
         }
 
         public void SetClient(bool has) {
@@ -123,7 +123,7 @@ public class WatcherTests {
         }
 
         public void OnNotifiedEntityLeave(string entityId) =>
-            Collector.AddUpdate(UpdateCreator.CreateRpcCallUpdate(_policy, RpcCallType.CALL_OWN, "Drop", new RpcArguments().And(entityId)));
+            Collector.AddUpdate(UpdateCreator.CreateRpcCallUpdate(policy, RpcCallType.CALL_OWN, "Drop", new RpcArguments().And(entityId)));
 
         public void OnNotifiedEntityChanged(string entityId, IUpdates update) {
             if (!hasClient) return;

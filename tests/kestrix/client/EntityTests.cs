@@ -13,19 +13,19 @@ namespace Kestrix.Tests.Client;
 /// <summary>Entities without a server: what arrives is handed over as the gates would.</summary>
 public sealed class EntityTests : IDisposable {
     readonly RunningRuntime runtime = new();
-    readonly GameClient _client;
+    readonly GameClient client;
 
     public EntityTests() {
         Records.Ready();
-        _client = new GameClient.Builder().Build();
+        client = new GameClient.Builder().Build();
     }
 
     public void Dispose() {
-        _client.ShutdownChannelManager();
+        client.ShutdownChannelManager();
         runtime.Dispose();
     }
 
-    SampleEntity Create(string image = "0080") => (SampleEntity)_client.CreateEntity("SampleEntity", null, Convert.FromHexString(image), null)!;
+    SampleEntity Create(string image = "0080") => (SampleEntity)client.CreateEntity("SampleEntity", null, Convert.FromHexString(image), null)!;
 
     string[] Call(SampleEntity entity, RpcKind kind, string method, string parameters) {
         entity.Heard.Clear();
@@ -139,7 +139,7 @@ public sealed class EntityTests : IDisposable {
 
     [Fact]
     public void A_broken_image_spoils_nothing_for_the_next_entity_of_its_class() {
-        ClientEntity? Make(string image) => _client.CreateEntity("UnluckyEntity", null, Convert.FromHexString(image), null);
+        ClientEntity? Make(string image) => client.CreateEntity("UnluckyEntity", null, Convert.FromHexString(image), null);
         string twoIds = "0082A12382A953616D706C6542616701A65365636F6E6402A14082A953616D706C6542616780A65365636F6E64";
         Make(twoIds + "C1");
         Assert.Single(runtime.Failures);
@@ -156,11 +156,11 @@ public sealed class EntityTests : IDisposable {
             var message = new EntityMessage { Parameters = ByteString.CopyFrom(Convert.FromHexString(parameters)) };
             if (id != null) message.EntityId = ByteString.CopyFromUtf8(id);
             if (method != null) message.MethodName = ByteString.CopyFromUtf8(method);
-            _client.HandleEntityMessage(message, proxy);
+            client.HandleEntityMessage(message, proxy);
         }
         Message(null, "Nothing", "");
         Assert.True(runtime.Log.Has("no own entity found in entityMessage"));
-        ClientEntity player = _client.CreateEntity("ClientAvatarEntity", null, default, proxy)!;
+        ClientEntity player = client.CreateEntity("ClientAvatarEntity", null, default, proxy)!;
         Assert.Same(player, proxy.Owner);
         Message(other.Id, null, "01000000AA");
         Message(entity.Id, "Nothing", "");
@@ -171,10 +171,10 @@ public sealed class EntityTests : IDisposable {
         Assert.True(runtime.Log.Has("no target entity for entityId: nobody found"));
         // a component that fails while it leaves keeps nobody
         Assert.Equal(["hat leaves", "SampleBag removed", "SampleHat removed"], other.Heard[4..]);
-        Assert.Null(_client.GetEntity(other.Id));
+        Assert.Null(client.GetEntity(other.Id));
         Assert.Single(runtime.Failures);
 
-        _client.CreateEntity("ClientAvatarEntity", null, default, proxy);
+        client.CreateEntity("ClientAvatarEntity", null, default, proxy);
         Assert.True(player.IsDestroyed());
     }
 
@@ -182,7 +182,7 @@ public sealed class EntityTests : IDisposable {
     public void Sync_messages_call_move_and_inform() {
         SampleEntity entity = Create();
         entity.Heard.Clear();
-        void Sync(string id, byte type, string name, string value = "") => _client.SyncPropertiesToClient(id, 0, type, ByteString.CopyFrom(Convert.FromHexString(name)), ByteString.CopyFrom(Convert.FromHexString(value)));
+        void Sync(string id, byte type, string name, string value = "") => client.SyncPropertiesToClient(id, 0, type, ByteString.CopyFrom(Convert.FromHexString(name)), ByteString.CopyFrom(Convert.FromHexString(value)));
         Sync(entity.Id, 0, Convert.ToHexString("Greet"u8), "02A162");
         Sync(entity.Id, 8, "010000803F0000004000004040000000000000000000000000");
         Sync(entity.Id, 8, "01000080");
@@ -197,11 +197,11 @@ public sealed class EntityTests : IDisposable {
     [Fact]
     public void An_entity_that_cannot_be_made_leaves_the_player_alone() {
         var proxy = new ServerProxy(null!);
-        ClientEntity player = _client.CreateEntity("ClientAvatarEntity", "one", default, proxy)!;
-        Assert.Null(_client.CreateEntity("Nonsense", null, default, proxy));
-        Assert.Null(_client.CreateEntity("SampleEntity", "two", default, proxy)); // no class for players
+        ClientEntity player = client.CreateEntity("ClientAvatarEntity", "one", default, proxy)!;
+        Assert.Null(client.CreateEntity("Nonsense", null, default, proxy));
+        Assert.Null(client.CreateEntity("SampleEntity", "two", default, proxy)); // no class for players
         Assert.Same(player, proxy.Owner);
-        Assert.Equal([player], _client.ClientContext.EntityManager.Entities());
+        Assert.Equal([player], client.ClientContext.EntityManager.Entities());
         Assert.Equal(2, runtime.Log.Count(LogLevel.Error));
     }
 
@@ -209,34 +209,34 @@ public sealed class EntityTests : IDisposable {
     public void Pushes_reach_those_they_name_or_the_player() {
         SampleEntity entity = Create();
         entity.Heard.Clear();
-        void Push(string type, params string[] ids) => _client.OnMicroServicePush(ids, new OnPushContext("u", "Mail", type), "Pushed", new byte[] { 0x91, 5 });
+        void Push(string type, params string[] ids) => client.OnMicroServicePush(ids, new OnPushContext("u", "Mail", type), "Pushed", new byte[] { 0x91, 5 });
         Push("WORLD");
         Assert.True(runtime.Log.Has("OnPushEntity is not set, push method: Pushed"));
         Push("ENTITY", "nobody", entity.Id);
         Assert.Equal(["push Mail 5"], entity.Heard);
-        _client.SetOnPushCallback((target, _, method, parameters) => entity.Heard.Add($"{target.Id == entity.Id} {method} {parameters.Length}"));
+        client.SetOnPushCallback((target, _, method, parameters) => entity.Heard.Add($"{target.Id == entity.Id} {method} {parameters.Length}"));
         Push("TOPIC", entity.Id);
         Assert.Equal("True Pushed 2", entity.Heard[1]);
     }
 
     [Fact]
     public void A_client_that_has_shut_down_does_not_connect_again() {
-        _client.Start(true);
-        _client.Shutdown();
-        Task<bool> back = _client.ReconnectMsGate(false);
+        client.Start(true);
+        client.Shutdown();
+        Task<bool> back = client.ReconnectMsGate(false);
         Assert.True(back.IsCompleted && !back.Result);
         Assert.Equal(0, TimerManager.Instance.TotalTimerCount);
     }
 
     [Fact]
     public void Cleaning_knows_players_from_souls() {
-        _client.CreateEntity("BaseClientAccount", "account", default, null);
-        _client.CreateEntity("BaseClientAvatar", "avatar", default, null);
-        _client.CreateEntity("BaseClientSoul", "soul", default, null);
-        _client.CleanSoulEntitites();
-        Assert.Equal(["account", "avatar"], _client.ClientContext.EntityManager.Entities().Select(entity => entity.Id));
-        _client.CreateEntity("BaseClientSoul", "soul", default, null);
-        _client.CleanAvatarEntities();
-        Assert.Equal(["soul"], _client.ClientContext.EntityManager.Entities().Select(entity => entity.Id));
+        client.CreateEntity("BaseClientAccount", "account", default, null);
+        client.CreateEntity("BaseClientAvatar", "avatar", default, null);
+        client.CreateEntity("BaseClientSoul", "soul", default, null);
+        client.CleanSoulEntitites();
+        Assert.Equal(["account", "avatar"], client.ClientContext.EntityManager.Entities().Select(entity => entity.Id));
+        client.CreateEntity("BaseClientSoul", "soul", default, null);
+        client.CleanAvatarEntities();
+        Assert.Equal(["soul"], client.ClientContext.EntityManager.Entities().Select(entity => entity.Id));
     }
 }

@@ -37,7 +37,8 @@ public sealed class MicroServiceTests : IDisposable, IMicroRequestSender, IMicro
     [Fact]
     public void Each_reply_finds_its_caller_once() {
         var options = new RequestOptions { CallerId = "me" };
-        Assert.Equal(1UL, services.CallService<MicroResponse, MicroResponse>("S", "a", new MicroResponse(), (status, reply) => Hear(status, reply?.Message), options, null, null));
+        Assert.Equal(1UL, services.CallService<MicroResponse, MicroResponse>("S", "a", new MicroResponse(),
+            (status, reply) => Hear(status, reply?.Message), options, null, null));
         Assert.Equal(0UL, services.CallService<MicroResponse, MicroResponse>("S", "b", new MicroResponse(), null, null, null, null));
         Assert.Equal(2UL, services.CallServiceRaw("S", "c", [5], (status, reply) => Hear(status, reply?.Length), null, new RouteOptions { Hint = "h" }, null));
         Assert.Equal(TimeSpan.FromSeconds(10), options.Timeout);
@@ -71,7 +72,9 @@ public sealed class MicroServiceTests : IDisposable, IMicroRequestSender, IMicro
         services.NotifyClientPlayer([], "News", "Read");
         UnreliablePushRequest[] pushes = [.. sent.Select(request => MessagePackSerializer.Deserialize<UnreliablePushRequest>(request.Params.Memory))];
         Assert.Equal("3 12", string.Join(' ', pushes[0].OrgIds!));
-        Assert.Equal((true, "CLUSTER", "92A16101", "3"), (pushes[0].IsToClient, pushes[0].OrgType, Convert.ToHexString(pushes[0].Params!), MessagePackSerializer.Deserialize<RouteOptions>(sent[0].Options.Memory).Hint));
+        Assert.Equal((true, "CLUSTER", "92A16101", "3"),
+            (pushes[0].IsToClient, pushes[0].OrgType, Convert.ToHexString(pushes[0].Params!),
+                MessagePackSerializer.Deserialize<RouteOptions>(sent[0].Options.Memory).Hint));
         Assert.Equal((2, 0, "C0", 0UL), (pushes.Length, pushes[1].OrgIds!.Length, Convert.ToHexString(sent[1].Options.Span), sent[1].Rid));
         Assert.True(runtime.Log.Has("NotifyClientPlayer, but entityIds is empty"));
         services.OnPush("WORLD", ["x", "y"], "u", "News", "Read", ByteString.CopyFrom([0x90]));

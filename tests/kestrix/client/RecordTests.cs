@@ -72,7 +72,8 @@ public class RecordTests {
     public void Every_record_has_the_layout_that_peers_know() {
         Records.Ready();
         string[] known = File.ReadAllLines(Path.Combine(AppContext.BaseDirectory, "client", "records.txt"));
-        Assert.Equal(known, types.OrderBy(type => type.Name, StringComparer.Ordinal).Select(type => $"{type.Name} {MessagePackSerializer.ConvertToJson(MessagePackSerializer.Serialize(type, Filled(type, type.Name)))}"));
+        Assert.Equal(known, types.OrderBy(type => type.Name, StringComparer.Ordinal)
+            .Select(type => $"{type.Name} {MessagePackSerializer.ConvertToJson(MessagePackSerializer.Serialize(type, Filled(type, type.Name)))}"));
     }
 
     static readonly Type[] types = [.. typeof(Mailbox).Assembly.GetTypes().Where(type => type.IsDefined(typeof(MessagePackObjectAttribute), false))];

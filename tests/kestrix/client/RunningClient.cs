@@ -29,7 +29,8 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
         OpenGate(0, script);
     }
 
-    public void OpenGate(int port, string script = "") => Gate = new PracticeGate(port, Script.Parse(script), new BadNetwork(), new Traffic(traffic)) { Game = new PracticeGame() };
+    public void OpenGate(int port, string script = "") =>
+        Gate = new PracticeGate(port, Script.Parse(script), new BadNetwork(), new Traffic(traffic)) { Game = new PracticeGame() };
 
     /// <summary>How often that stands in the traffic of the gate.</summary>
     public int Saw(string text) => traffic.ToString().Split(text).Length - 1;
@@ -105,7 +106,8 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
 
     /// <summary>Tells all that has happened as well.</summary>
     public void Fail(string why) =>
-        Assert.Fail($"{why}. Heard:\n{string.Join('\n', Heard)}\nTraffic:\n{traffic}\nLog:\n{string.Join('\n', Log.Lines.Select(line => line.Text))}\n{string.Join('\n', Failures)}");
+        Assert.Fail($"{why}. Heard:\n{string.Join('\n', Heard)}\nTraffic:\n{traffic}\n
+            Log:\n{string.Join('\n', Log.Lines.Select(line => line.Text))}\n{string.Join('\n', Failures)}");
 
     public void Until(Func<bool> so, string what = "") {
         long start = Stopwatch.GetTimestamp();

@@ -141,7 +141,8 @@ public class PracticeGateTests {
             "MicroServiceResponse  rid=9 params=pack(1)",
             "createChannelEntity  type=\"ClientAccount\" channelId=7",
         ];
-        Assert.True(framework.Wait(() => expected.All(line => clientSaw.ToString().Contains("gate -> client  " + line, StringComparison.Ordinal))), clientSaw.ToString());
+        Assert.True(framework.Wait(() => expected.All(line => clientSaw.ToString().Contains("gate -> client  " + line, StringComparison.Ordinal))),
+            clientSaw.ToString());
     }
 
     [Theory]
@@ -191,7 +192,8 @@ public class PracticeGateTests {
         Assert.ThrowsAny<IOException>(() => {
             for (int i = 0; i < 100; i++) greedy.GetStream().Write(frame);
         });
-        Assert.True(SpinWait.SpinUntil(() => gateSaw.ToString().Contains("client 1 (services) is gone"), 10_000), "the gate hasn't given it up"); // it hangs up first, and then says so
+        // It hangs up first, and then says so.
+        Assert.True(SpinWait.SpinUntil(() => gateSaw.ToString().Contains("client 1 (services) is gone"), 10_000), "the gate hasn't given it up");
     }
 
     [Theory]

@@ -7,8 +7,8 @@ public class KcpTests {
     /// <summary>Two ends; datagrams between them are lost, doubled and delayed, so also swapped.</summary>
     sealed class Link {
         readonly PriorityQueue<(int To, byte[] Datagram), long> onTheWay = new();
-        readonly Random _random;
-        readonly int loss, _delay;
+        readonly Random random;
+        readonly int loss, delay;
         public readonly Kcp[] Ends = new Kcp[2];
         public readonly MemoryStream[] Received = [new(), new()];
         public readonly bool[] Reads = [true, true];
@@ -16,7 +16,7 @@ public class KcpTests {
         public int Datagrams;
 
         public Link(int seed, int lossPercent, int delay) {
-            (_random, loss, _delay) = (new Random(seed), lossPercent, delay);
+            (random, loss, this.delay) = (new Random(seed), lossPercent, delay);
             // Late enough that the clock wraps on the way.
             Now = uint.MaxValue - 500;
             for (int i = 0; i < 2; i++) {
@@ -30,8 +30,8 @@ public class KcpTests {
         void Put(int to, byte[] datagram) {
             Datagrams++;
             Assert.InRange(datagram.Length, 24, 996);
-            for (int copies = _random.Next(100) < loss ? 0 : _random.Next(50) == 0 ? 2 : 1; copies > 0; copies--) {
-                onTheWay.Enqueue((to, datagram), time + _random.Next(_delay / 2, _delay + 1));
+            for (int copies = random.Next(100) < loss ? 0 : random.Next(50) == 0 ? 2 : 1; copies > 0; copies--) {
+                onTheWay.Enqueue((to, datagram), time + random.Next(delay / 2, delay + 1));
             }
         }
 

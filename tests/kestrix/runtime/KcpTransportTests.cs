@@ -10,8 +10,8 @@ public sealed class KcpTransportTests : IDisposable {
 
     readonly RunningRuntime runtime = new();
     readonly KcpPeer gate = new();
-    readonly StreamHandler _handler = new();
-    readonly INetClient _client = Client();
+    readonly StreamHandler handler = new();
+    readonly INetClient client = Client();
 
     public void Dispose() {
         runtime.Dispose();
@@ -28,52 +28,52 @@ public sealed class KcpTransportTests : IDisposable {
 
     [Fact]
     public void Streams_run_both_ways_and_a_close_delivers_the_rest() {
-        gate.Accept(_client, _handler);
+        gate.Accept(client, handler);
         byte[] up = Noise(400_000), down = Noise(300_000);
         for (int at = 0, size; at < up.Length; at += size) {
             size = Math.Min(at % 7 == 0 ? 20_000 : 300, up.Length - at);
-            _handler.Send(up.AsSpan(at, size));
+            handler.Send(up.AsSpan(at, size));
         }
         gate.Handler.Send(down);
-        runtime.PollUntil(() => _handler.Length == down.Length);
+        runtime.PollUntil(() => handler.Length == down.Length);
         byte[] last = Noise(1000);
         Task closed;
         using (runtime.HoldWorker()) {
-            runtime.Manager.GetExecutor(ExecutorWorkerFlavor.Worker).ExecuteAsync(() => _handler.Send(last)); // as calls are encoded
-            closed = _client.DisconnectAsync(false);
+            runtime.Manager.GetExecutor(ExecutorWorkerFlavor.Worker).ExecuteAsync(() => handler.Send(last)); // as calls are encoded
+            closed = client.DisconnectAsync(false);
         }
         long start = Environment.TickCount64;
         Assert.True(closed.Ends());
-        runtime.PollUntil(() => _handler.Disconnected == 1);
+        runtime.PollUntil(() => handler.Disconnected == 1);
         // It ends when all is acknowledged, not when the time is up.
         Assert.InRange(Environment.TickCount64 - start, 0, 4500);
-        Assert.Equal(down, _handler.Bytes);
+        Assert.Equal(down, handler.Bytes);
         runtime.PollUntil(() => gate.Handler.Length == up.Length + last.Length);
         Assert.Equal([.. up, .. last], gate.Handler.Bytes);
-        Assert.True(_client.DisconnectAsync(true).Ends());
+        Assert.True(client.DisconnectAsync(true).Ends());
     }
 
     [Fact]
     public void A_reset_reports_the_disconnect_after_the_last_words() {
-        gate.Accept(_client, _handler);
+        gate.Accept(client, handler);
         gate.Handler.Send("you are out"u8);
-        runtime.PollUntil(() => gate.Socket!.IsClosed || _handler.Length > 0);
+        runtime.PollUntil(() => gate.Socket!.IsClosed || handler.Length > 0);
         gate.SendRaw(5, 0);
         gate.SendRaw(syncF);
         gate.SendRaw(6, 0, 0);
         runtime.PollUntil(() => runtime.Log.Lines.Count(line => line.Text.StartsWith("unknown rejected packet")) == 2);
         Assert.True(runtime.Log.Has("unknown rejected packet: len=3, firstByte=6"));
-        Assert.Equal(0, _handler.Disconnected);
+        Assert.Equal(0, handler.Disconnected);
         gate.SendRaw(6, 0);
-        runtime.PollUntil(() => _handler.Disconnected == 1);
-        Assert.Equal("you are out"u8, _handler.Bytes);
+        runtime.PollUntil(() => handler.Disconnected == 1);
+        Assert.Equal("you are out"u8, handler.Bytes);
     }
 
     [Fact]
     public void Silence_is_answered_by_a_heartbeat_and_ends_after_a_minute() {
-        gate.Accept(_client, _handler);
+        gate.Accept(client, handler);
         KcpSocket socket = runtime.Manager.OpenConnections.Keys.OfType<KcpSocket>().Single(open => open != gate.Socket);
-        _handler.Send("hello"u8);
+        handler.Send("hello"u8);
         runtime.PollUntil(() => gate.Handler.Length == 5);
         Thread.Sleep(100);
 
@@ -81,43 +81,43 @@ public sealed class KcpTransportTests : IDisposable {
         gate.Socket!._lastRecvTime = now - 50_000;
         socket._lastSendTime = now - 12_100;
         runtime.PollUntil(() => Environment.TickCount - gate.Socket._lastRecvTime < 10_000);
-        Assert.Equal(0, _handler.Disconnected);
+        Assert.Equal(0, handler.Disconnected);
 
         socket._lastRecvTime = now - 60_100;
-        runtime.PollUntil(() => _handler.Disconnected == 1);
+        runtime.PollUntil(() => handler.Disconnected == 1);
         Assert.Single(runtime.Log.Lines, line => line.Text.StartsWith("KCP connection timeout"));
     }
 
     [Fact]
     public void A_handler_that_fails_ends_the_connection_for_good() {
-        _handler.Connected = () => throw new InvalidOperationException("connected");
-        _handler.Received = (_, _) => throw new InvalidOperationException("received");
-        gate.Accept(_client, _handler);
+        handler.Connected = () => throw new InvalidOperationException("connected");
+        handler.Received = (_, _) => throw new InvalidOperationException("received");
+        gate.Accept(client, handler);
         Assert.Equal("connected", Assert.Single(runtime.Failures).Message);
         gate.Handler.Send("x"u8);
-        runtime.PollUntil(() => _handler.Disconnected == 1 && runtime.Manager.OpenConnections.Count == 1);
+        runtime.PollUntil(() => handler.Disconnected == 1 && runtime.Manager.OpenConnections.Count == 1);
     }
 
     [Fact]
     public void A_gate_that_died_is_noticed_by_the_next_send() {
-        gate.Accept(_client, _handler);
+        gate.Accept(client, handler);
         gate.Dispose();
-        _handler.Send("anybody?"u8);
-        runtime.PollUntil(() => _handler.Disconnected == 1);
+        handler.Send("anybody?"u8);
+        runtime.PollUntil(() => handler.Disconnected == 1);
     }
 
     [Fact]
     public void Stopping_the_runtime_leaves_no_socket_behind() {
-        gate.Accept(_client, _handler);
-        _handler.Send(Noise(50_000));
+        gate.Accept(client, handler);
+        handler.Send(Noise(50_000));
         runtime.Manager.Stop();
-        Assert.Equal((1, 0), (_handler.Disconnected, runtime.Manager.OpenConnections.Count));
+        Assert.Equal((1, 0), (handler.Disconnected, runtime.Manager.OpenConnections.Count));
     }
 
     [Fact]
     public void A_handshake_that_outlives_the_runtime_leaves_no_socket_behind() {
-        _client.ConnectionFactory(() => _handler);
-        Task connecting = _client.ConnectAsync("127.0.0.1", gate.Port);
+        client.ConnectionFactory(() => handler);
+        Task connecting = client.ConnectAsync("127.0.0.1", gate.Port);
         Assert.True(gate.Answer(KcpPeer.Sync2()).Ends());
         runtime.Manager.Stop();
         Assert.True(gate.Answer(syncF).Ends());
@@ -127,8 +127,8 @@ public sealed class KcpTransportTests : IDisposable {
 
     [Fact]
     public void A_disconnect_before_the_connect_does_nothing() {
-        Assert.True(_client.DisconnectAsync(true).Ends());
-        gate.Accept(_client, _handler);
+        Assert.True(client.DisconnectAsync(true).Ends());
+        gate.Accept(client, handler);
     }
 
     public static TheoryData<string, byte[]?[], string> Handshakes => new() {
@@ -162,7 +162,7 @@ public sealed class KcpTransportTests : IDisposable {
     (string, List<byte[]>) Shake(byte[]?[] answers) {
         using var gate = new KcpPeer();
         INetClient client = Client();
-        client.ConnectionFactory(() => _handler);
+        client.ConnectionFactory(() => handler);
         Task connecting = client.ConnectAsync("127.0.0.1", gate.Port);
         Task answering = gate.Answer(answers);
         string result = "";
@@ -182,10 +182,10 @@ public sealed class KcpTransportTests : IDisposable {
     [Fact]
     public void Only_admitted_addresses_are_tried() {
         NetworkHooks.AdmitEndpoint = (_, _) => false;
-        Action connect = () => _client.ConnectAsync("127.0.0.1", gate.Port);
+        Action connect = () => client.ConnectAsync("127.0.0.1", gate.Port);
         Assert.Equal(SocketError.AccessDenied, Assert.Throws<SocketException>(connect).SocketErrorCode);
         NetworkHooks.AdmitEndpoint = (_, _) => true;
-        Assert.IsType<FormatException>(_client.ConnectAsync("localhost", 1).Exception!.InnerException);
+        Assert.IsType<FormatException>(client.ConnectAsync("localhost", 1).Exception!.InnerException);
     }
 
     [Fact]

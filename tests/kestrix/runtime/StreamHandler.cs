@@ -6,7 +6,7 @@ namespace Kestrix.Tests.Runtime;
 /// <summary>The end of one connection, as a test sees it.</summary>
 sealed class StreamHandler : IConnectionHandler {
     readonly MemoryStream received = new();
-    int _connected, disconnected, reset;
+    int connected, disconnected, reset;
 
     public IConnection? Connection { get; private set; }
     public int Disconnected => Volatile.Read(ref disconnected);
@@ -34,7 +34,7 @@ sealed class StreamHandler : IConnectionHandler {
     }
 
     public void OnConnected() {
-        Interlocked.Increment(ref _connected);
+        Interlocked.Increment(ref connected);
         Connected?.Invoke();
     }
 

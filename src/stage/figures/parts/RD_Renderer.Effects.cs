@@ -174,7 +174,8 @@ public sealed partial class RD_Renderer {
         m_bDissolveActive = true;
         foreach (var material in m_kMaterials) {
             SetDissolve(material, new(r, g, b), true);
-            if (texturePath.Length > 0 && material.Has(streamTexture) && material.GetTexture(streamTexture) == null) dissolveAsyncIds.Load(texturePath, material);
+            if (texturePath.Length > 0 && material.Has(streamTexture) && material.GetTexture(streamTexture) == null)
+                dissolveAsyncIds.Load(texturePath, material);
         }
     }
 

@@ -61,7 +61,8 @@ public sealed partial class RD_Renderer {
             int slot = i;
             string? name = TexturesOf(i) is { needMainTexture: true } textures && path < textures.textureLODPath.Count ? textures.textureLODPath[path] : null;
             if (!string.IsNullOrEmpty(name)) TellHair("Request", i, name);
-            this.textures[i].Loading = string.IsNullOrEmpty(name) ? None : CoreSetting.m_kResourceLoader.LoadUObjectToID(name, (int)LoadType.Texture, id => OnTexture(slot, id, load));
+            this.textures[i].Loading = string.IsNullOrEmpty(name) ? None
+                : CoreSetting.m_kResourceLoader.LoadUObjectToID(name, (int)LoadType.Texture, id => OnTexture(slot, id, load));
             if (this.textures[i].Loading == None) FinishLoad();
         }
     }

@@ -77,7 +77,8 @@ public sealed partial class ScrollingDepthRenderFeature : RenderFeature {
 
         // A new column or row. It is cut where the picture goes on at its other side.
         void RenderStrip(RenderView view, CommandList commands, Vector2Int block, int line, bool isColumn) {
-            int first = (isColumn ? block.Y : block.X) - m_HalfPathCountPerRow, wraps = PlaceOf(first, isColumn ? relocate.Y : relocate.X), count = m_PathCountPerRow - wraps;
+            int first = (isColumn ? block.Y : block.X) - m_HalfPathCountPerRow;
+            int wraps = PlaceOf(first, isColumn ? relocate.Y : relocate.X), count = m_PathCountPerRow - wraps;
             Part(first, count);
             if (wraps > 0) Part(first + count, wraps);
 
@@ -89,7 +90,8 @@ public sealed partial class ScrollingDepthRenderFeature : RenderFeature {
         static int PlaceOf(int index, int relocated) => ((index - relocated + m_HalfPathCountPerRow) % m_PathCountPerRow + m_PathCountPerRow) % m_PathCountPerRow;
 
         void Render(RenderView view, CommandList commands, int column, int row, int columns, int rows) {
-            commands.SetViewport(PlaceOf(column, relocate.X) * m_BlockRTPixelSize, PlaceOf(row, relocate.Y) * m_BlockRTPixelSize, columns * m_BlockRTPixelSize, rows * m_BlockRTPixelSize);
+            commands.SetViewport(PlaceOf(column, relocate.X) * m_BlockRTPixelSize, PlaceOf(row, relocate.Y) * m_BlockRTPixelSize,
+                columns * m_BlockRTPixelSize, rows * m_BlockRTPixelSize);
             commands.ClearTarget(Colour.Black);
             float across = columns * m_BlockSize / 2f, along = rows * m_BlockSize / 2f;
             var fromAbove = new Matrix4(new(1, 0, 0, 0), new(0, 0, 1, 0), new(0, 1, 0, 0), new(-column * m_BlockSize - across, -row * m_BlockSize - along, -Height, 1));
