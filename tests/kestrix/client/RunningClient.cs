@@ -106,8 +106,8 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
 
     /// <summary>Tells all that has happened as well.</summary>
     public void Fail(string why) =>
-        Assert.Fail($"{why}. Heard:\n{string.Join('\n', Heard)}\nTraffic:\n{traffic}\n
-            Log:\n{string.Join('\n', Log.Lines.Select(line => line.Text))}\n{string.Join('\n', Failures)}");
+        Assert.Fail($"{why}. Heard:\n{string.Join('\n', Heard)}\nTraffic:\n{traffic}\n"
+            + $"Log:\n{string.Join('\n', Log.Lines.Select(line => line.Text))}\n{string.Join('\n', Failures)}");
 
     public void Until(Func<bool> so, string what = "") {
         long start = Stopwatch.GetTimestamp();
