@@ -8,5 +8,5 @@ function Update(delta)
         return
     end
     time = time + delta
-    dream.dissovleValue = math.max(0, math.min(1, 0.42 - 0.6 * math.cos(time * 0.7)))
+    dream.dissovleValue = math.max(0, 0.12 - 0.16 * math.cos(time * 0.63))       -- above 0.4 nothing would be left to see
 end

@@ -96,7 +96,7 @@ for _ = 1, 4 do news:AddOneData() end
 
 -- ---- what moves by itself
 
-local wait, turn, isTaken = 2, 0, false
+local wait, turn, isTaken = 3, 0, false
 
 function Update(delta)
     if Input.wentDown(Key.space) then entry:PlayAll(CommonTriggerType.Custom1) end
@@ -104,7 +104,7 @@ function Update(delta)
     isTaken = isTaken or Input.mouseMovement.x ~= 0 or Input.wheel.y ~= 0
     wait = wait - delta
     if isTaken or wait > 0 then return end
-    wait, turn = 3, turn + 1
+    wait, turn = 4, turn + 1
     if turn % 3 == 2 then entry:PlayAll(CommonTriggerType.Custom1)
     elseif #letters > 0 then list.list:ScrollToView(random(#letters) - 1, 0) end
     grid:ScrollTo(random(count) - 1)

@@ -17,7 +17,7 @@ for i, name in ipairs { "hero", "sailor", "keeper", "fisher", "gardener", "hero"
     local object = Asset.load("people/" .. name, ObjectTemplate):instantiate()
     local head = SceneObject("Head", object.transform).transform
     head.localPosition = { 0, 1.95, 0 }
-    people[i] = { transform = object.transform, head = head, x = (i - 1) % 4 * 2.9 - 4.35, z = (i - 1) // 4 * 2.4 - 1.6, pace = 0.5 + 0.06 * i }
+    people[i] = { transform = object.transform, head = head, x = (i - 1) % 4 * 2.4 - 3.6, z = (i - 1) // 4 * 2.4 - 1.6, pace = 0.5 + 0.06 * i }
 end
 LC_WorldManager.Instance:SetPlayer(people[1].transform)
 HUD_Helper.SetJumpWordScaleRangeState(true)

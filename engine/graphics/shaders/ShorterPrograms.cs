@@ -8,6 +8,9 @@ namespace Engine.Graphics;
 /// </summary>
 internal sealed class ShorterPrograms(ShaderFile file, Func<List<(ShaderType Type, string Text)>> write) {
     const int Settled = 20;                             // frames: at the start, and while the weather changes, many values are set one by one
+    const int Apart = 3;                                // frames between two that come into use: the driver translates each for the processor when it first draws
+
+    static int lastTaken;                               // the frame
 
     sealed class Entry { public ulong Zeros; public int FirstFrame; public ProgramDraft? Draft; public ShaderProgram? Program; }
 
@@ -27,7 +30,8 @@ internal sealed class ShorterPrograms(ShaderFile file, Func<List<(ShaderType Typ
         if (entry.Program != null) return entry.Program;
         if (entry.Draft == null) {
             if (Time.Frame - entry.FirstFrame >= Settled) entry.Draft = Begin(context, zeros);
-        } else if (entry.Draft.IsMade) {
+        } else if (Math.Abs(Time.Frame - lastTaken) >= Apart && entry.Draft.IsMade) {
+            lastTaken = Time.Frame;
             entry.Program = entry.Draft.Finish(out _, out string fault) ?? whole;
             if (fault != "") Log.Warning($"{file.Path} can't be shortened: {fault}");
         }

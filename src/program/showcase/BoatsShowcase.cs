@@ -32,7 +32,7 @@ public sealed partial class BoatsShowcase : Component {
     float lamp, restart, life = LifeSeconds;
 
     protected override void OnStart() {
-        gate = PracticeGate.OpenWithBoats();
+        gate = PracticeGate.Open(nameof(LanternBoat));
         if (gate == null) {
             Say("There is no practice gate beside this program.");
             return;

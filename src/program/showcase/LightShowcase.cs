@@ -9,7 +9,7 @@ namespace Client.Showcase;
 
 /// <summary>The same street at noon, at dusk and at night. It changes by itself; a click on a name goes there.</summary>
 public sealed partial class LightShowcase : Component {
-    const float Seconds = 5, ChangeSeconds = 1.6f;
+    const float Seconds = 5, FirstSeconds = 2.5f, ChangeSeconds = 1.6f;
 
     sealed record Look(string Name, Vector3 Sun, string SunColour, float SunPower, string Above, string Horizon, string Cloud, string Shade, string SkyLight, string SideLight, string GroundLight, float Ambient, string Fog, float FogEnd, float Lamps);
 
@@ -45,6 +45,7 @@ public sealed partial class LightShowcase : Component {
             names.Add(button);
         }
         Begin(0);
+        time = Seconds - FirstSeconds;
     }
 
     protected override void OnUpdate() {

@@ -1,22 +1,19 @@
-using System.Net.Sockets;
 using System.Text.RegularExpressions;
 using Client.Net;
 
 namespace Client.Showcase;
 
-/// <summary>The practice gate with its web services: one that runs on this machine, or else one of our own.</summary>
+/// <summary>A practice gate of our own with its web services, whatever else runs on this machine.</summary>
 sealed partial class PracticeGate : IDisposable {
     const string Program = "Gate";
-    const int UsualPort = 20000;
 
     readonly string markers;
-    KitServer? own;
+    KitServer server;
     int events;
 
-    PracticeGate(string markers, string port) {
+    PracticeGate(string markers) {
         this.markers = markers;
-        if (port == "0") Start(port, "0");
-        else Address = "127.0.0.1:" + port;
+        server = Start("0", "0");
     }
 
     public string Address { get; private set; } = "";
@@ -27,25 +24,22 @@ sealed partial class PracticeGate : IDisposable {
     /// <summary>How many events of games these have got.</summary>
     public int Events => Volatile.Read(ref events);
 
-    /// <summary>One with boats to show, which may be somebody else's; none where there is no practice gate to start.</summary>
-    public static PracticeGate? OpenWithBoats() => KitServer.Has(Program) ? new(nameof(LanternBoat), Answers(UsualPort) ? $"{UsualPort}" : "0") : null;
-
-    /// <summary>One of our own; none where there is no practice gate to start.</summary>
-    public static PracticeGate? Open() => KitServer.Has(Program) ? new("none", "0") : null;
+    /// <summary>What its entities are called here, if it shall have any. None where there is no practice gate to start.</summary>
+    public static PracticeGate? Open(string markers = "none") => KitServer.Has(Program) ? new(markers) : null;
 
     /// <summary>Shows its services who a player is.</summary>
     public static string SignatureOf(string player) => KitServer.Ask(Program, "signature", player);
 
-    /// <summary>After its death, at the same place. Somebody else's gate is theirs to start.</summary>
+    /// <summary>After its death, at the same place.</summary>
     public void Restart() {
-        if (own == null) return;
-        own.Dispose();
-        Start(PortOf(Address), PortOf(Services));
+        server.Dispose();
+        server = Start(PortOf(Address), PortOf(Services));
     }
 
-    void Start(string port, string web) {
-        own = new(Program, ["--game", "--quiet", "--markers", markers, "--port", port, "--web", web], GatePort, Hear);
-        Address = "127.0.0.1:" + own.Place;
+    KitServer Start(string port, string web) {
+        var started = new KitServer(Program, ["--game", "--quiet", "--markers", markers, "--port", port, "--web", web], GatePort, Hear);
+        Address = "127.0.0.1:" + started.Place;
+        return started;
     }
 
     void Hear(string line) {
@@ -61,14 +55,5 @@ sealed partial class PracticeGate : IDisposable {
     [GeneratedRegex(@"the web services .* on port (\d+)")]
     private static partial Regex WebPort { get; }
 
-    static bool Answers(int port) {
-        try {
-            using var probe = new TcpClient("127.0.0.1", port);
-            return true;
-        } catch (SocketException) {
-            return false;
-        }
-    }
-
-    public void Dispose() => own?.Dispose();
+    public void Dispose() => server.Dispose();
 }

@@ -20,7 +20,7 @@ namespace Client.Showcase;
 /// replicate to it is compared with what they have.
 /// </summary>
 public sealed partial class HarboursShowcase : Component {
-    const int MostPolls = 100, MostLines = 10;
+    const int MostPolls = 100, MostLines = 5;
     const float PatienceSeconds = 5, LoadSeconds = 4;
 
     /// <summary>The boat, and the lamps of the quays in the west and the east.</summary>
@@ -139,8 +139,8 @@ public sealed partial class HarboursShowcase : Component {
     }
 
     protected override void OnGui() => place = Gui.Window(84, place, _ => {
-        Gui.Label(Player is FerryOnClient ferry ? $"{ferry.Flag} flag, {ferry.Trips} trips, {ferry.Hold.Crates} crates" : "Not in yet");
-        for (int i = 0; i < MostLines; i++) Gui.Label(i < lines.Count ? lines[i] : "");
+        Gui.Label(Player is FerryOnClient ferry ? $"{ferry.Flag} flag, {ferry.Trips} trips, crates aboard: {ferry.Hold.Crates}" : "Not in yet");
+        foreach (string said in lines) Gui.Label(said);
         using (Gui.Row()) {
             if (Gui.Button("Load a crate 装货", width: Gui.Full)) Load(1);
             if (Gui.Button("Cut the line 断线", width: Gui.Full)) Break();
