@@ -38,7 +38,9 @@ sealed class KcpLink : IReliableLink {
         client.Connect(relay.Near);
         server.Connect(relay.Far);
         this.server = new KcpSocket(server, send, receive, 1, 0x80);
-        this.client = new KcpSocket(client, IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkSend), IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv), 1, 0x80);
+        var executors = IOManager.Instance;
+        this.client = new KcpSocket(client, executors.GetExecutor(ExecutorWorkerFlavor.NetworkSend),
+            executors.GetExecutor(ExecutorWorkerFlavor.NetworkRecv), 1, 0x80);
         receive.ExecuteAsync(() => _ = ReadAsync());
     }
 

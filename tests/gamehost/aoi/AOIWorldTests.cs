@@ -159,6 +159,8 @@ public class AOIWorldTests {
 
         float Coordinate() => random.Next(6) switch { 0 => random.NextSingle() * 20, 1 => random.Next(-1000, 1000), _ => random.Next(20) };
 
-        float Radius() => random.Next(12) switch { 0 => 0, 1 => float.NaN, 2 => -3, 3 => float.PositiveInfinity, 4 => random.NextSingle() * 10, _ => random.Next(1, 12) };
+        float Radius() => random.Next(12) switch {
+            0 => 0, 1 => float.NaN, 2 => -3, 3 => float.PositiveInfinity, 4 => random.NextSingle() * 10, _ => random.Next(1, 12)
+        };
     }
 }

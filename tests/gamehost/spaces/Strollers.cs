@@ -57,7 +57,8 @@ sealed class SeeingClient : TestClient {
 
     public IEnumerable<StrollerOnClient> Others => client.ClientContext.EntityManager.Entities().OfType<StrollerOnClient>().Where(entity => entity.Id != self);
 
-    public override void CreateClientEntity(string typeName, string entityId, ReadOnlySpan<byte> properties) => client.CreateEntity(typeName, entityId, properties.ToArray(), null);
+    public override void CreateClientEntity(string typeName, string entityId, ReadOnlySpan<byte> properties) =>
+        client.CreateEntity(typeName, entityId, properties.ToArray(), null);
 
     public override void SyncPropertiesToClient(string ownerEntityId, uint propertyId, byte opType, ReadOnlyMemory<byte> propertyData) => Sync(ownerEntityId, propertyId, opType, propertyData);
     public override void SyncArenaRpcToClient(string ownerEntityId, string methodName, byte opType, ReadOnlyMemory<byte> data) =>

@@ -182,7 +182,8 @@ public sealed class EntityTests : IDisposable {
     public void Sync_messages_call_move_and_inform() {
         SampleEntity entity = Create();
         entity.Heard.Clear();
-        void Sync(string id, byte type, string name, string value = "") => client.SyncPropertiesToClient(id, 0, type, ByteString.CopyFrom(Convert.FromHexString(name)), ByteString.CopyFrom(Convert.FromHexString(value)));
+        void Sync(string id, byte type, string name, string value = "") =>
+            client.SyncPropertiesToClient(id, 0, type, ByteString.CopyFrom(Convert.FromHexString(name)), ByteString.CopyFrom(Convert.FromHexString(value)));
         Sync(entity.Id, 0, Convert.ToHexString("Greet"u8), "02A162");
         Sync(entity.Id, 8, "010000803F0000004000004040000000000000000000000000");
         Sync(entity.Id, 8, "01000080");

@@ -65,7 +65,8 @@ public sealed class PropertyTests : IDisposable {
     public PropertyTests() {
         Records.Ready();
         client = new GameClient.Builder().Build();
-        entity = (PropertyEntity)client.CreateEntity("PropertyEntity", null, Image(Map(("Level", 3), ("Unknown", 1), ("Pet", Map(("$", Map(("pid", 1u))), ("Name", "Rex"))), ("Coins", Map(("$", Map(("pid", 2u))), ("gold", 5))))), null)!;
+        entity = (PropertyEntity)client.CreateEntity("PropertyEntity", null, Image(
+            Map(("Level", 3), ("Unknown", 1), ("Pet", Map(("$", Map(("pid", 1u))), ("Name", "Rex"))), ("Coins", Map(("$", Map(("pid", 2u))), ("gold", 5))))), null)!;
     }
 
     public void Dispose() {
@@ -85,7 +86,8 @@ public sealed class PropertyTests : IDisposable {
         return buffer.WrittenSpan.ToArray();
     }
 
-    void Change(uint target, byte op, params object?[] data) => entity.HandlePropertyChange(new PropertyChange { PropertyId = target, OpType = op, ReadPayload = Values(data) }, false);
+    void Change(uint target, byte op, params object?[] data) =>
+        entity.HandlePropertyChange(new PropertyChange { PropertyId = target, OpType = op, ReadPayload = Values(data) }, false);
 
     [Fact]
     public void Changes_reach_fields_components_and_containers() {
@@ -99,7 +101,9 @@ public sealed class PropertyTests : IDisposable {
         Change(4, PropertyOp.ADD, "silver", 9);
         Change(4, PropertyOp.REMOVE, "gold");
         Assert.Equal((5, Mood.Angry, "Bello", 1), (entity.Level, entity.Mood, entity.Pet.Name, entity.Coins.Count));
-        Assert.Equal(["OBJ_MODIFY Level 3 to 4", "OBJ_MODIFY Level 4 to 5", "heat 0 to 1.5", "OBJ_MODIFY Pet Name Rex to Bello", "DICT_ADD Coins silver 0 to 9", "DICT_REMOVE Coins gold 5 to 0"], entity.Heard);
+        Assert.Equal([
+            "OBJ_MODIFY Level 3 to 4", "OBJ_MODIFY Level 4 to 5", "heat 0 to 1.5", "OBJ_MODIFY Pet Name Rex to Bello", "DICT_ADD Coins silver 0 to 9", "DICT_REMOVE Coins gold 5 to 0"],
+            entity.Heard);
     }
 
     [Fact]
@@ -115,7 +119,9 @@ public sealed class PropertyTests : IDisposable {
         Assert.Throws<InvalidOperationException>(() => Change(22, PropertyOp.SET, "Name", "x")); // gone with its element
         Assert.Throws<PropertyIdConflictException>(() => Change(20, PropertyOp.ADD, Map(("$", Map(("pid", 12u))), ("Name", "Eva"))));
         Change(0, 1, "Pet", null);
-        Assert.Equal(["OBJ_MODIFY  Pet Rex to Mia", "OBJ_MODIFY Pet Name Mia to Tom", "LIST_ADD Others 1 none to Ole", "OBJ_MODIFY Others.* Name Ole to Oli", "LIST_REMOVE_AT Others 0 Ina to none", "OBJ_MODIFY  Pet Tom to none"], entity.Heard);
+        Assert.Equal([
+            "OBJ_MODIFY  Pet Rex to Mia", "OBJ_MODIFY Pet Name Mia to Tom",
+            "LIST_ADD Others 1 none to Ole", "OBJ_MODIFY Others.* Name Ole to Oli", "LIST_REMOVE_AT Others 0 Ina to none", "OBJ_MODIFY  Pet Tom to none"], entity.Heard);
         Assert.Equal("Rex", old.Name);
     }
 
@@ -131,7 +137,8 @@ public sealed class PropertyTests : IDisposable {
         Assert.IsAssignableFrom(error, Record.Exception(() => Change(target, 1, name, value)));
         Assert.Equal((3, 7, 5), (entity.Level, entity.Local, entity.GetSecret()));
         Assert.Empty(entity.Heard);
-        if (error == typeof(InvalidOperationException)) entity.HandlePropertyChange(new PropertyChange { PropertyId = target, OpType = 1, ReadPayload = Values(name, value) }, true);
+        if (error == typeof(InvalidOperationException))
+            entity.HandlePropertyChange(new PropertyChange { PropertyId = target, OpType = 1, ReadPayload = Values(name, value) }, true);
     }
 
     [Fact]
