@@ -127,9 +127,10 @@ sealed class Session : RpcChannel {
             case ConnectServerReq request: Send("connectResponse", new ConnectServerResp { Type = Verdict(request.Type) }); break;
             case Heartbeat: Send("recvHeartbeat", call); break;
             case MsRequest request when IsForServices:
-                if (gate.Services.Answer(this, request) is { } answer)
-                    Send("MicroServiceResponse", new MsResponse { Rid = request.Rid,
-                    Params = ByteString.CopyFrom(answer), ServiceId = request.Service + "-1" });
+                if (gate.Services.Answer(this, request) is { } answer) {
+                    var response = new MsResponse { Rid = request.Rid, Params = ByteString.CopyFrom(answer), ServiceId = request.Service + "-1" };
+                    Send("MicroServiceResponse", response);
+                }
                 break;
             case MsRequest request: Send("MicroServiceResponse", new MsResponse { Rid = request.Rid, Params = request.Params }); break;
             default: Send(method, call); break; // the rest has the same name both ways and comes back as it went

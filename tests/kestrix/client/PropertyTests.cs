@@ -65,8 +65,9 @@ public sealed class PropertyTests : IDisposable {
     public PropertyTests() {
         Records.Ready();
         client = new GameClient.Builder().Build();
-        entity = (PropertyEntity)client.CreateEntity("PropertyEntity", null, Image(
-            Map(("Level", 3), ("Unknown", 1), ("Pet", Map(("$", Map(("pid", 1u))), ("Name", "Rex"))), ("Coins", Map(("$", Map(("pid", 2u))), ("gold", 5))))), null)!;
+        object pet = Map(("$", Map(("pid", 1u))), ("Name", "Rex")), coins = Map(("$", Map(("pid", 2u))), ("gold", 5));
+        var image = Image(Map(("Level", 3), ("Unknown", 1), ("Pet", pet), ("Coins", coins)));
+        entity = (PropertyEntity)client.CreateEntity("PropertyEntity", null, image, null)!;
     }
 
     public void Dispose() {
@@ -102,8 +103,9 @@ public sealed class PropertyTests : IDisposable {
         Change(4, PropertyOp.REMOVE, "gold");
         Assert.Equal((5, Mood.Angry, "Bello", 1), (entity.Level, entity.Mood, entity.Pet.Name, entity.Coins.Count));
         Assert.Equal([
-            "OBJ_MODIFY Level 3 to 4", "OBJ_MODIFY Level 4 to 5", "heat 0 to 1.5", "OBJ_MODIFY Pet Name Rex to Bello", "DICT_ADD Coins silver 0 to 9", "DICT_REMOVE Coins gold 5 to 0"],
-            entity.Heard);
+            "OBJ_MODIFY Level 3 to 4", "OBJ_MODIFY Level 4 to 5", "heat 0 to 1.5",
+            "OBJ_MODIFY Pet Name Rex to Bello", "DICT_ADD Coins silver 0 to 9", "DICT_REMOVE Coins gold 5 to 0"
+        ], entity.Heard);
     }
 
     [Fact]
