@@ -17,7 +17,7 @@ public sealed partial class GameMain {
     const int LongestError = 300;
 
     StartText? startError;
-    double dShownAt, dTellAt;
+    double shownAt, dTellAt;
     bool faultRead;                                  // what is wrong with the settings
 
     /// <summary>The scripts have said that the player can see the game.</summary>
@@ -73,7 +73,7 @@ public sealed partial class GameMain {
     }
 
     void OnShown(GlobalEventArgBase? arg) {
-        (startError, IsShown, dShownAt) = (null, true, Time.Real);
+        (startError, IsShown, shownAt) = (null, true, Time.Real);
         Log.Written -= OnLogged;
         AssetLoader.Instance.HandleDeferredDelete(force: true);         // what only the start needed: else it goes two seconds later, in a frame that somebody sees
     }
@@ -84,9 +84,9 @@ public sealed partial class GameMain {
             if (LauncherConfig.SettingsFault is { } fault && !faultRead) {
                 string settings = Path.Combine(ProgramSettings.Folder, ProgramSettings.FileName);
                 DrawNotice(new("The settings beside the game don't all hold. {0}", fault.Replace(settings, ProgramSettings.FileName)), 3);
-                faultRead = Time.Real > dShownAt + NoticeSeconds && (Input.WentDown(Key.AnyKey) || Input.WentDown(Key.MouseLeft));
+                faultRead = Time.Real > shownAt + NoticeSeconds && Input.AnyWentDown;
             }
-            if (Settings.WereBroken && Time.Real < dShownAt + NoticeSeconds) DrawNotice("Your settings could not be read and begin anew.", 1);
+            if (Settings.WereBroken && Time.Real < shownAt + NoticeSeconds) DrawNotice("Your settings could not be read and begin anew.", 1);
             return;
         }
         int pressed = StartDialog.Draw(App.Options.Product, startError, "Try again", "Close game");

@@ -172,19 +172,12 @@ public sealed partial class InputSystemManager {
     // ---- each frame ----
 
     protected override void OnUpdate() {
-        if (m_kAnyInputActionsList.Length > 0 && IsAnyInput())
+        if (m_kAnyInputActionsList.Length > 0 && Input.AnyWentDown)
             foreach (var listener in m_kAnyInputActionsList)
                 if (Array.IndexOf(m_kAnyInputActionsList, listener) >= 0) Callbacks.Run(listener);
         if (m_bIsCapturingKey) CheckKeyCapture();
         if (usesPad == Input.UsesPad) return;
         usesPad = Input.UsesPad;
         TellKeyTexts();
-    }
-
-    static bool IsAnyInput() {
-        if (IsPCPlatform())
-            return Input.WentDown(Key.AnyKey) || Input.WentDown(Key.MouseLeft) || Input.WentDown(Key.MouseRight) || Input.WentDown(Key.MouseMiddle);
-        for (int i = 0; i < Input.Touches.Count; i++) if (Input.Touches[i].Phase == TouchPhase.Began) return true;
-        return false;
     }
 }

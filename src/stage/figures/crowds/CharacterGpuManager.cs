@@ -13,7 +13,7 @@ namespace Client.Stage;
 /// </summary>
 public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
     static readonly ValueName parentAnchor = "_DataParentAnchor";
-    static readonly Comparison<CharacterData> _compareCharacter = static (a, b) => a.matrix.C3.Z.CompareTo(b.matrix.C3.Z);
+    static readonly Comparison<CharacterData> _compareCharacter = static (a, b) => ViewOrder.Compare(a.matrix, a.place, b.matrix, b.place, -Vector3.UnitZ);
 
     readonly Dictionary<int, CharacterData> _entities = [];
     readonly List<CharacterData> _entitiesSortedSet = [];
