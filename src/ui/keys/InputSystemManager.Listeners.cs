@@ -58,11 +58,11 @@ public sealed partial class InputSystemManager {
 
     /// <summary>Whether the keys of an action are held.</summary>
     public bool GetInputKey(string name) =>
-        m_kInputActions.TryGetValue(name, out var action) && action.IsDown || m_kPadActionMap?.Find(name) is { IsDown: true };
+        m_kInputActions.TryGetValue(name, out var action) && action.IsDown || padActionMap?.Find(name) is { IsDown: true };
 
     /// <summary>The keys of an action as players read them; its button for whoever has a pad in the hands.</summary>
     public string? GetKeyCodeName(string name) =>
-        usesPad && m_kPadActionMap?.Find(name) is { } onPad ? onPad.DisplayText : m_kKeyCodeNames.GetValueOrDefault(name);
+        usesPad && padActionMap?.Find(name) is { } onPad ? onPad.DisplayText : m_kKeyCodeNames.GetValueOrDefault(name);
 
     /// <summary>All actions that keys can be bound to, and the fixed ones.</summary>
     public string[] GetAllActionName() {
