@@ -17,7 +17,7 @@ public sealed partial class GameMain {
     const int LongestError = 300;
 
     StartText? startError;
-    double shownAt, dTellAt;
+    double shownAt, tellAt;
     bool faultRead;                                  // what is wrong with the settings
 
     /// <summary>The scripts have said that the player can see the game.</summary>
@@ -32,7 +32,7 @@ public sealed partial class GameMain {
         try {
             if (m_kTq5StartUpProcess.IsReady) m_kTq5StartUpProcess.RestartGame(m_bIsDeepClear);
             else m_kTq5StartUpProcess.InitManager(m_bRecordAssetLoad, m_bTestScence, m_bGameManager);
-            dTellAt = Time.Real + LongStart;
+            tellAt = Time.Real + LongStart;
         } catch (Exception e) {
             Log.Exception(e);
             if (startError == null) Fail("The game can't start. Try again, or install the game again.\n\n{0}", e.Message);
@@ -54,7 +54,7 @@ public sealed partial class GameMain {
 
     // Whoever writes a game of their own waits before the splash screen, and wonders.
     void TellWait() {
-        dTellAt = double.PositiveInfinity;
+        tellAt = double.PositiveInfinity;
         Log.Warning("The splash screen stays until the game's scripts say that it can be seen: GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)");
     }
 

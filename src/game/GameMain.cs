@@ -96,7 +96,7 @@ public sealed partial class GameMain : Component {
 
     protected override void OnUpdate() {
         if (IsShown) LookThroughNewObjects();
-        else if (Time.Real > dTellAt && startError == null) TellWait();
+        else if (Time.Real > tellAt && startError == null) TellWait();
         if (m_bIsNeedRestartGame) {
             m_bIsNeedRestartGame = false;
             StartGame();

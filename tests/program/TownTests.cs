@@ -132,7 +132,10 @@ public sealed class TownTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
-    /// <summary>Clicks on everybody in sight before whom nobody else stands, one after the other: the answer is that person, or a way for those who stand behind a house.</summary>
+    /// <summary>
+    /// Clicks on everybody in sight before whom nobody else stands, one after the other: the answer is that person, or a way for those who stand behind
+    /// a house.
+    /// </summary>
     [Fact]
     public void A_click_means_who_is_seen_there_and_a_journey_ends_whatever_she_was_bound_for() {
         run.Start();

@@ -45,7 +45,8 @@ public sealed class DropTests : EngineTest {
             Lay(i, i / 12);
             RD_Utils.LateUpdate();
         }
-        float[] Drawn(Vector3 view) => [.. ExtraRender2DManager.Instance.GetExtraRenderData(0, view)!.m_kAtlasBatches[0].m_kMatrixs[..24].Select(static m => m.C3.X)];
+        float[] Drawn(Vector3 view) =>
+            [.. ExtraRender2DManager.Instance.GetExtraRenderData(0, view)!.m_kAtlasBatches[0].m_kMatrixs[..24].Select(static m => m.C3.X)];
         float[] near = [.. Enumerable.Range(0, 12)], far = [.. Enumerable.Range(12, 12)];
         Assert.Equal([.. far, .. near], Drawn(Vector3.UnitZ));
         Assert.Equal([.. near, .. far], Drawn(-Vector3.UnitZ));
