@@ -59,15 +59,15 @@ public sealed class BenchReport {
         return each;
     }
 
-    public void Title(string text) => s_output.WriteLine(text);
+    public void Title(string text) => output.WriteLine(text);
 
-    public void Line(string text) => s_output.WriteLine("  " + text);
+    public void Line(string text) => output.WriteLine("  " + text);
 
-    static TextWriter s_output = Console.Out;
+    static TextWriter output = Console.Out;
 
     /// <summary>What the measured code itself says is left out from now on, but for its errors.</summary>
     public static void Silence() {
-        s_output = Console.Out;
+        output = Console.Out;
         Console.SetOut(TextWriter.Null);
     }
 

@@ -65,7 +65,7 @@ public static class WorldBench {
             return (() => {
                 float step = steps++ / 20 % 2 == 0 ? 0.25f : -0.25f;
                 for (int i = 0; i < count; i++) world.MoveActor(ids[i], places[i] += new Vector3(i % 2 == 0 ? step : 0, 0, i % 2 == 0 ? 0 : step));
-            }, () => { foreach (string id in ids) s_seen = world.GetActor(id)!.Position; });
+            }, () => { foreach (string id in ids) seen = world.GetActor(id)!.Position; });
         }, "looking each one up by its id", hasFrames: false);
     }
 
@@ -127,17 +127,17 @@ public static class WorldBench {
         public Matrix4 World = Matrix4.Identity;
     }
 
-    sealed class Box { public void Open() => s_steps++; }
+    sealed class Box { public void Open() => steps++; }
 
     sealed class Idle : Component;
 
     static void Frame() => App.RunFrames(1);
 
-    static int s_steps;
-    static Vector3 s_seen;
+    static int steps;
+    static Vector3 seen;
 
     // There and back, so that nothing leaves its place for good.
-    static void Step(Transform t) => t.Position += new Vector3((s_steps++ / 4096 & 1) == 0 ? 0.01f : -0.01f, 0, 0);
+    static void Step(Transform t) => t.Position += new Vector3((steps++ / 4096 & 1) == 0 ? 0.01f : -0.01f, 0, 0);
 
     /// <summary>How many times as much 16 times as many cost.</summary>
     internal static double Growth(BenchReport report, int number, Func<int, RandomSource, Action> build) {

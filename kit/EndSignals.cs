@@ -4,10 +4,12 @@ namespace Kit;
 
 /// <summary>Ctrl+C, what service managers send, and a terminal that is closed: a server hears of each, and ends by itself.</summary>
 sealed class EndSignals(Action end) : IDisposable {
-    readonly PosixSignalRegistration[] _signals = Array.ConvertAll([PosixSignal.SIGINT, PosixSignal.SIGTERM, PosixSignal.SIGHUP], kind => PosixSignalRegistration.Create(kind, signal => {
+    static readonly PosixSignal[] kinds = [PosixSignal.SIGINT, PosixSignal.SIGTERM, PosixSignal.SIGHUP];
+
+    readonly PosixSignalRegistration[] signals = Array.ConvertAll(kinds, kind => PosixSignalRegistration.Create(kind, signal => {
         signal.Cancel = true;
         end();
     }));
 
-    public void Dispose() => Array.ForEach(_signals, static signal => signal.Dispose());
+    public void Dispose() => Array.ForEach(signals, static signal => signal.Dispose());
 }

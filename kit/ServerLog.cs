@@ -7,17 +7,17 @@ namespace Kit;
 /// not the players.
 /// </summary>
 sealed class ServerLog(TextWriter output) {
-    int _lost;
+    int lost;
 
     public void WriteLine(string line) {
         if (line.Any(char.IsControl)) line = string.Concat(line.Select(static letter => char.IsControl(letter) ? '?' : letter));
         lock (output) {
             try {
-                if (_lost > 0) output.WriteLine(string.Create(CultureInfo.InvariantCulture, $"({_lost} lines are missing here, since nothing could be written)"));
+                if (lost > 0) output.WriteLine(string.Create(CultureInfo.InvariantCulture, $"({lost} lines are missing here, since nothing could be written)"));
                 output.WriteLine(line);
-                _lost = 0;
+                lost = 0;
             } catch (IOException) {
-                _lost++;
+                lost++;
             }
         }
     }

@@ -12,11 +12,11 @@ public static class CrowdBench {
     const int Groups = 20, GroupSize = 50, MovesPerSecond = 20;
 
     sealed class Player : ArenaEntity {
-        readonly Gate _client = new();
+        readonly Gate client = new();
 
         public Player(string id) : base(id) => EnableAOIWatcher = true;
 
-        public override IClientProxy GetClient() => _client;
+        public override IClientProxy GetClient() => client;
     }
 
     sealed class Square(string id) : BaseSpace(id);
@@ -65,20 +65,20 @@ public static class CrowdBench {
 
     /// <summary>Writes each message as a gate gets it, and drops it.</summary>
     sealed class Gate : IClientProxy {
-        static readonly byte[] s_owner = new byte[64], s_frame = new byte[1024];
-        static readonly ByteString s_ownerId = new(), s_name = new();
-        static readonly PropertySyncClientMessage s_message = new();
+        static readonly byte[] owner = new byte[64], frame = new byte[1024];
+        static readonly ByteString ownerId = new(), name = new();
+        static readonly PropertySyncClientMessage message = new();
 
         public static long Messages, Bytes;
 
         public void SyncArenaRawMessageToClient(string ownerEntityId, byte opType, ReadOnlyMemory<byte> data) {
             MemoryMarshal.TryGetArray(data, out ArraySegment<byte> name);
-            s_message.Ownerid = ByteString.AttachPooledBytes(s_ownerId, new ArraySegment<byte>(s_owner, 0, IdManager.StrToBin(ownerEntityId, s_owner, 0)));
-            s_message.Optype = opType;
-            s_message.Propertyid = 0;
-            s_message.Name = ByteString.AttachPooledBytes(s_name, name);
-            int size = s_message.CalculateSize();
-            s_message.WriteTo(s_frame.AsSpan(0, size));
+            message.Ownerid = ByteString.AttachPooledBytes(ownerId, new ArraySegment<byte>(owner, 0, IdManager.StrToBin(ownerEntityId, owner, 0)));
+            message.Optype = opType;
+            message.Propertyid = 0;
+            message.Name = ByteString.AttachPooledBytes(Gate.name, name);
+            int size = message.CalculateSize();
+            message.WriteTo(frame.AsSpan(0, size));
             Messages++;
             Bytes += size;
         }

@@ -10,25 +10,25 @@ public static class SightBench {
     const float Side = 2000, Range = 50, StepLength = 0.25f;
 
     sealed class Walkers {
-        readonly Random _random = new(5);
-        readonly Vector3[] _pos = new Vector3[Count];
-        readonly Vector3[] _step = new Vector3[Count];
-        int _steps;
+        readonly Random random = new(5);
+        readonly Vector3[] pos = new Vector3[Count];
+        readonly Vector3[] step = new Vector3[Count];
+        int steps;
 
         public Walkers() {
             for (int i = 0; i < Count; i++) {
-                _pos[i] = new Vector3(_random.NextSingle() * Side, 0, _random.NextSingle() * Side);
-                (float sin, float cos) = MathF.SinCos(_random.NextSingle() * MathF.Tau);
-                _step[i] = new Vector3(sin, 0, cos) * StepLength;
+                pos[i] = new Vector3(random.NextSingle() * Side, 0, random.NextSingle() * Side);
+                (float sin, float cos) = MathF.SinCos(random.NextSingle() * MathF.Tau);
+                step[i] = new Vector3(sin, 0, cos) * StepLength;
             }
         }
 
-        public Vector3 this[int i] => _pos[i];
+        public Vector3 this[int i] => pos[i];
 
         /// <summary>Twenty steps there, twenty back: what grows with the crowd has its size after one round.</summary>
         public void Walk() {
-            float sign = _steps++ / 20 % 2 == 0 ? 1 : -1;
-            for (int i = 0; i < Count; i++) _pos[i] += sign * _step[i];
+            float sign = steps++ / 20 % 2 == 0 ? 1 : -1;
+            for (int i = 0; i < Count; i++) pos[i] += sign * step[i];
         }
     }
 

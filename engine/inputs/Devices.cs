@@ -40,6 +40,14 @@ static class Devices {
     /// <summary>Presses and releases of single keys, in their order.</summary>
     public static ReadOnlySpan<KeyChange> Changes => CollectionsMarshal.AsSpan(changes);
 
+    public static bool AnyWentDown {
+        get {
+            foreach (var change in changes) if (change.IsDown) return true;
+            foreach (var touch in touches) if (touch.Phase == TouchPhase.Began) return true;
+            return false;
+        }
+    }
+
     public static KeyState StateOf(Key key) => (uint)key < (uint)states.Length ? states[(int)key] : 0;
 
     /// <summary>Takes from the queue what counts in this frame; the rest waits for the next one.</summary>

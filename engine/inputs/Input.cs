@@ -12,6 +12,9 @@ public static class Input {
     /// <summary>Whether it was pressed in this frame; then it is also down.</summary>
     public static bool WentDown(Key key) => (Devices.StateOf(key) & KeyState.WentDown) != 0;
 
+    /// <summary>Whether anything was pressed in this frame: a key, a button of the mouse or of a pad, or the screen.</summary>
+    public static bool AnyWentDown => Devices.AnyWentDown;
+
     /// <summary>Whether it was released in this frame.</summary>
     public static bool WentUp(Key key) => (Devices.StateOf(key) & KeyState.WentUp) != 0;
 

@@ -4,11 +4,11 @@ namespace Engine.Maths;
 
 /// <summary>The checksum that pictures and archives have, eight bytes at a step.</summary>
 public static class Crc32 {
-    static readonly uint[][] s_tables = MakeTables();
+    static readonly uint[][] tables = MakeTables();
 
     /// <summary>Goes on from the checksum of what came before, 0 at the start.</summary>
     public static uint Append(uint checksum, ReadOnlySpan<byte> data) {
-        var t = s_tables;
+        var t = tables;
         uint crc = ~checksum;
         var words = MemoryMarshal.Cast<byte, ulong>(data);
         foreach (ulong word in words) {

@@ -5,11 +5,13 @@ namespace Builder;
 
 /// <summary>Several data assets of one class in one file: what they have in common, then each with what it has of its own.</summary>
 sealed class AssetsImporter : IImporter {
+    internal static readonly string[] Names = ["type", "common", "assets"];
+
     public int Version => 1;
     public bool Takes(string path) => path.EndsWith(".assets.json", StringComparison.Ordinal);
 
     public void Import(Source file) {
-        file.Node.Allow("type", "common", "assets");
+        file.Node.Allow(Names);
         var type = file.Node.Get("type") ?? throw file.Node.Fault("expected the \"type\" of its assets");
         if (file.Node.Get("assets") == null) throw file.Node.Fault("expected \"assets\": each with its name and its members");
         var all = JsonNode.Parse(file.Text, documentOptions: new() { CommentHandling = System.Text.Json.JsonCommentHandling.Skip, AllowTrailingCommas = true })!;

@@ -12,10 +12,12 @@ namespace Builder;
 /// shadow. All are equally high, so that they stand in a line, and each is a sprite named by its character.
 /// </summary>
 static class LetterPictures {
+    internal static readonly string[] Names = ["font", "size", "characters", "outline", "ink"];
+
     const int Shadow = 3;                               // pixels down, and as soft
 
     public static IEnumerable<SpriteImporter.Picture> Draw(Source file, ContentNode letters) {
-        letters.Allow("font", "size", "characters", "outline", "ink");
+        letters.Allow(Names);
         float size = letters.Get("size")?.Number ?? 48;
         int outline = letters.Get("outline")?.Int ?? 3;
         if (size is not (>= 8 and <= 256)) throw letters.Get("size")!.Fault("expected a size from 8 to 256 pixels");

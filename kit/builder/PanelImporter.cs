@@ -8,6 +8,12 @@ namespace Builder;
 /// "nodes". An image with "around" is as large as the first of them and so much more.
 /// </summary>
 sealed class PanelImporter : IImporter {
+    internal static readonly string[] Names = ["scale", "priority", "nodes"];
+    internal static readonly string[] ImageNames = ["name", "image", "size", "at", "pivot", "anchor", "active", "nodes", "colour", "clickable", "around"];
+    internal static readonly string[] TextNames = ["name", "text", "height", "at", "pivot", "anchor", "active", "nodes", "colour",
+        "fontSize", "style", "letterSpacing", "lineSpacing", "widest", "wraps", "shrinks"];
+    internal static readonly string[] LineNames = ["name", "row", "column", "size", "at", "pivot", "anchor", "active", "nodes", "align", "reversed"];
+
     const string Ending = ".panel.json";
 
     public int Version => 1;
@@ -15,7 +21,7 @@ sealed class PanelImporter : IImporter {
 
     public void Import(Source file) {
         var panel = file.Node;
-        panel.Allow("scale", "priority", "nodes");
+        panel.Allow(Names);
         int count = 1;
         var below = Nodes(panel, ref count, inLine: false);
         var widget = new JsonObject { ["m_iChildCount"] = count };
@@ -45,14 +51,14 @@ sealed class PanelImporter : IImporter {
 
     static (string Script, string Member) Kind(ContentNode node, JsonObject widget) {
         if (node.Get("image") is { } image) {
-            node.Allow("name", "image", "size", "at", "pivot", "anchor", "active", "nodes", "colour", "clickable", "around");
+            node.Allow(ImageNames);
             widget["mainSprite"] = new JsonObject { ["m_kSprite"] = image.Text };
             Take(node, widget, ("colour", "m_kColor"), ("clickable", "m_bClickable"));
             if (node.Get("around")?.Numbers(2) is { } around) (widget["m_bUseChildSize"], widget["m_iHorizontalPadding"], widget["m_iVerticalPadding"]) = (true, (int)around[0], (int)around[1]);
             return ("HUDPrefabScriptImage", "m_kImage");
         }
         if (node.Get("text") != null) {
-            node.Allow("name", "text", "height", "at", "pivot", "anchor", "active", "nodes", "colour", "fontSize", "style", "letterSpacing", "lineSpacing", "widest", "wraps", "shrinks");
+            node.Allow(TextNames);
             widget["m_iLetterSpacing"] = 0;
             Take(node, widget, ("text", "m_kStrText"), ("colour", "m_kFontColor"), ("fontSize", "m_iFontSize"), ("style", "m_kSDFCfgName"), ("letterSpacing", "m_iLetterSpacing"),
                 ("lineSpacing", "m_fLineSpacing"), ("widest", "m_iMaxWidth"), ("wraps", "m_bAutoSize"), ("shrinks", "m_bAutoScale"));
@@ -60,7 +66,7 @@ sealed class PanelImporter : IImporter {
         }
         bool isRow = node.Get("row") != null;
         if (!isRow && node.Get("column") == null) throw node.Fault("expected an \"image\", a \"text\", a \"row\" or a \"column\"");
-        node.Allow("name", "row", "column", "size", "at", "pivot", "anchor", "active", "nodes", "align", "reversed");
+        node.Allow(LineNames);
         (widget["m_eLayoutType"], widget["m_bAdjustSize"]) = (isRow ? "Horizontal" : "Vertical", node.Get("size") == null);
         Take(node, widget, (isRow ? "row" : "column", "m_fSpacing"), ("align", isRow ? "m_eHorizontalAlign" : "m_eVerticalAlign"), ("reversed", "m_bReverseAlign"));
         return ("HUDPrefabScriptLayout", "m_kLayout");

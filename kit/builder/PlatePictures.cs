@@ -8,9 +8,11 @@ namespace Builder;
 
 /// <summary>Plates that an atlas has of a few numbers: round corners and an edge. They stretch between their corners.</summary>
 static class PlatePictures {
+    internal static readonly string[] Names = ["size", "round", "colour", "edge", "edgeWidth", "border"];
+
     public static IEnumerable<SpriteImporter.Picture> Draw(Source file, ContentNode plates) {
         foreach (var (name, plate) in plates.Members) {
-            plate.Allow("size", "round", "colour", "edge", "edgeWidth", "border");
+            plate.Allow(Names);
             float[] size = (plate.Get("size") ?? throw plate.Fault("expected a \"size\": width and height in pixels")).Numbers(2);
             if (size[0] is not (>= 1 and <= 1024) || size[1] is not (>= 1 and <= 1024)) throw plate.Get("size")!.Fault("expected 1 to 1024 pixels");
             float round = plate.Get("round")?.Number ?? 0, edgeWidth = plate.Get("edgeWidth")?.Number ?? 0, border = plate.Get("border")?.Number ?? 0;

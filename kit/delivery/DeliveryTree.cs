@@ -31,9 +31,9 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
     }
 
     /// <summary>The same, but also higher than what was made elsewhere: they grow with time.</summary>
-    public uint PatchOfNow(uint game) => Math.Max(NextPatch(game), (uint)(DateTime.UtcNow - s_first).TotalMinutes);
+    public uint PatchOfNow(uint game) => Math.Max(NextPatch(game), (uint)(DateTime.UtcNow - first).TotalMinutes);
 
-    static readonly DateTime s_first = new(2026, 1, 1, 0, 0, 0, DateTimeKind.Utc);
+    static readonly DateTime first = new(2026, 1, 1, 0, 0, 0, DateTimeKind.Utc);
 
     // ---- the games that players have ----
 

@@ -14,18 +14,18 @@ sealed class AccountBook {
 
     const string GuestName = "Guest ", Letters = "0123456789ABCDEFGHJKMNPQRSTVWXYZ";
     const int GuestLetters = 10, LongestName = 24, MostTries = 10, KeySize = 12;
-    static readonly TimeSpan s_afterTries = TimeSpan.FromSeconds(10);
+    static readonly TimeSpan afterTries = TimeSpan.FromSeconds(10);
 
-    readonly Lock _access = new();
-    readonly Dictionary<string, Account> _all = [];
-    readonly IPlayerStore? _store;
+    readonly Lock access = new();
+    readonly Dictionary<string, Account> all = [];
+    readonly IPlayerStore? store;
 
     /// <summary>Without a store all accounts are gone with the gate.</summary>
     public AccountBook(IPlayerStore? store = null) {
-        _store = store;
+        this.store = store;
         foreach (BsonDocument kept in store?.Accounts ?? []) {
             var account = Account.Read(kept);
-            _all[account.Name] = account;
+            all[account.Name] = account;
         }
     }
 
@@ -52,42 +52,42 @@ sealed class AccountBook {
     public async Task<bool> Open(string name, string password, string? shown = null) {
         if (password is "" or WrongPassword) return false;
         Account? account;
-        lock (_access) {
-            if (_all.TryGetValue(name, out account) && !account.MayTry) return false;
+        lock (access) {
+            if (all.TryGetValue(name, out account) && !account.MayTry) return false;
         }
         if (account == null) {
-            if (!IsFit(name) || _store != null && shown != name && await _store.Knows(name)) return false;
+            if (!IsFit(name) || store != null && shown != name && await store.Knows(name)) return false;
             var fresh = new Account(name, Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(KeySize)), await Passwords.Keep(password));
-            lock (_access) {
-                if (_all.TryAdd(name, fresh)) {
-                    _store?.Keep(fresh.Write());
+            lock (access) {
+                if (all.TryAdd(name, fresh)) {
+                    store?.Keep(fresh.Write());
                     return true;
                 }
-                account = _all[name];               // somebody was faster
+                account = all[name];               // somebody was faster
             }
         }
         bool fits = await Passwords.Fits(password, account.Password);
-        lock (_access) account.Note(fits);
+        lock (access) account.Note(fits);
         return fits;
     }
 
     static bool IsFit(string name) =>
         name.Length is > 0 and <= LongestName && name.Trim() == name && !name.Any(static letter => letter == '|' || char.IsControl(letter)) && !IsGuest(name);
 
-    public bool Has(string name) { lock (_access) return _all.ContainsKey(name); }
+    public bool Has(string name) { lock (access) return all.ContainsKey(name); }
 
     /// <summary>Whom one plays who has opened that account: the player of its name, unless it was bound to another one.</summary>
     public string PlayerOf(string name, out bool isNew) {
-        lock (_access) {
-            isNew = _all.TryGetValue(name, out Account? account) && account.Player == null;
+        lock (access) {
+            isNew = all.TryGetValue(name, out Account? account) && account.Player == null;
             return isNew ? Bind(account!, name, 0) : account?.Player ?? name;
         }
     }
 
     /// <summary>One more way to be that player. False when the account has a player already.</summary>
     public bool Bind(string name, string player, int way) {
-        lock (_access) {
-            if (!_all.TryGetValue(name, out Account? account) || account.Player != null && account.Player != player) return false;
+        lock (access) {
+            if (!all.TryGetValue(name, out Account? account) || account.Player != null && account.Player != player) return false;
             Bind(account, player, way);
             return true;
         }
@@ -95,28 +95,28 @@ sealed class AccountBook {
 
     string Bind(Account account, string player, int way) {
         (account.Player, account.Way) = (player, way);
-        _store?.Keep(account.Write());
+        store?.Keep(account.Write());
         return player;
     }
 
     /// <summary>The accounts that were bound to a player, and by which way each.</summary>
     public (string Name, int Way)[] Bound(string player) {
-        lock (_access)
-            return [.. _all.Values.Where(account => account.Player == player && account.Name != player).Select(static account => (account.Name, account.Way))];
+        lock (access)
+            return [.. all.Values.Where(account => account.Player == player && account.Name != player).Select(static account => (account.Name, account.Way))];
     }
 
     /// <summary>Nothing is left of her when this is done. Whoever takes her name then is somebody else.</summary>
     public async Task Close(string player) {
         string[] accounts;
-        lock (_access) accounts = [.. _all.Values.Where(account => account.Player == player || account.Name == player).Select(static account => account.Name)];
+        lock (access) accounts = [.. all.Values.Where(account => account.Player == player || account.Name == player).Select(static account => account.Name)];
         if (Forgets != null) await Forgets(player);
-        if (_store != null) await _store.Forget(player, accounts);
-        lock (_access) foreach (string account in accounts) _all.Remove(account);
+        if (store != null) await store.Forget(player, accounts);
+        lock (access) foreach (string account in accounts) all.Remove(account);
     }
 
     // ---- what shows that one is a player; it is worth nothing any more when her account is closed
 
-    string KeyOf(string player) { lock (_access) return _all.GetValueOrDefault(player)?.Key ?? ""; }
+    string KeyOf(string player) { lock (access) return all.GetValueOrDefault(player)?.Key ?? ""; }
 
     /// <summary>See <see cref="PracticeUsers.Issue"/>.</summary>
     public byte[] Issue(string player) => PracticeUsers.Issue(player, KeyOf(player));
@@ -135,8 +135,8 @@ sealed class AccountBook {
 
     /// <summary>A name that somebody has taken.</summary>
     sealed class Account(string name, string key, string password) {
-        int _wrong;
-        DateTime _next;
+        int wrong;
+        DateTime next;
 
         public string Name => name;
         public string Key => key;
@@ -149,9 +149,9 @@ sealed class AccountBook {
         public int Way;
 
         /// <summary>Whoever guesses has to wait.</summary>
-        public bool MayTry => _wrong < MostTries || DateTime.UtcNow >= _next;
+        public bool MayTry => wrong < MostTries || DateTime.UtcNow >= next;
 
-        public void Note(bool fits) => (_wrong, _next) = fits ? (0, default) : (_wrong + 1, DateTime.UtcNow + s_afterTries);
+        public void Note(bool fits) => (wrong, next) = fits ? (0, default) : (wrong + 1, DateTime.UtcNow + afterTries);
 
         public BsonDocument Write() => new() {
             { "_id", name }, { "key", key }, { "password", password }, { "player", (BsonValue?)Player ?? BsonNull.Value }, { "way", Way }

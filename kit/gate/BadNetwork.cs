@@ -2,7 +2,7 @@ namespace Gate;
 
 /// <summary>What happens to data on its way, in both directions.</summary>
 sealed class BadNetwork {
-    readonly Random _random = new(1);
+    readonly Random random = new(1);
 
     /// <summary>Share of the datagrams that never arrive.</summary>
     public double Loss { get; set; }
@@ -36,5 +36,5 @@ sealed class BadNetwork {
 
     public override string ToString() => FormattableString.Invariant($"loss {Loss:P0}, reorder {Reorder:P0}, bad {Bad:P0}, delay {Delay.TotalMilliseconds:0}ms").Replace(" %", "%");
 
-    public bool Happens(double share) => share > 0 && _random.NextDouble() < share;
+    public bool Happens(double share) => share > 0 && random.NextDouble() < share;
 }

@@ -10,11 +10,11 @@ sealed class Budget {
 
     const long StrangersMost = 64 << 10, PlayersMost = 3 * PlayersFrame, FairShare = 256 << 10, Most = 64 << 20;
 
-    long _held;
+    long held;
 
-    public void Add(long bytes) => Interlocked.Add(ref _held, bytes);
+    public void Add(long bytes) => Interlocked.Add(ref held, bytes);
 
     /// <summary>Whether a client may hold so many bytes now.</summary>
     public bool Allows(long bytes, bool isPlayer) =>
-        bytes <= (isPlayer ? PlayersMost : StrangersMost) && (bytes <= FairShare || Interlocked.Read(ref _held) <= Most);
+        bytes <= (isPlayer ? PlayersMost : StrangersMost) && (bytes <= FairShare || Interlocked.Read(ref held) <= Most);
 }

@@ -11,14 +11,14 @@ sealed class Doorstep {
 
     const int NetworkSize = 8; // of an address of 16 bytes, the part that one household has
 
-    readonly List<Session> _here = []; // in the order in which they came
+    readonly List<Session> here = []; // in the order in which they came
 
     public void Add(Session session) {
-        if (_here.Count >= Places) _here.GroupBy(static one => Network(one.Address)).MaxBy(static all => all.Count())!.First().Vanish();
-        _here.Add(session);
+        if (here.Count >= Places) here.GroupBy(static one => Network(one.Address)).MaxBy(static all => all.Count())!.First().Vanish();
+        here.Add(session);
     }
 
-    public void Remove(Session session) => _here.Remove(session);
+    public void Remove(Session session) => here.Remove(session);
 
     static string Network(IPAddress address) {
         if (address.IsIPv4MappedToIPv6) address = address.MapToIPv4();

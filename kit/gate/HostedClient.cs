@@ -19,16 +19,16 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     const int MostPlaces = 64;
     const byte SystemMessage = 8;
     const long MostWaiting = 1 << 20;
-    static readonly TimeSpan s_pace = TimeSpan.FromMilliseconds(50), s_slowestPace = TimeSpan.FromSeconds(1);
+    static readonly TimeSpan quickest = TimeSpan.FromMilliseconds(50), slowestPace = TimeSpan.FromSeconds(1);
 
-    readonly List<(string Method, IMessage Message)> _news = [];
-    readonly Turns _turns = new(300, 60);
-    readonly Dictionary<string, Place> _places = []; // by entities that have moved since their last news
-    ChannelSC? _channel;
-    bool _hasLeft;
-    volatile bool _isUnderWay; // the last places, on the gate's thread
-    long _lastPlaces;
-    TimeSpan _pace = s_pace;
+    readonly List<(string Method, IMessage Message)> news = [];
+    readonly Turns turns = new(300, 60);
+    readonly Dictionary<string, Place> places = []; // by entities that have moved since their last news
+    ChannelSC? channel;
+    bool hasLeft;
+    volatile bool isUnderWay; // the last places, on the gate's thread
+    long lastPlaces;
+    TimeSpan pace = quickest;
 
     public string SessionId { get; } = IdManager.GenerateId();
     public ByteString BinarySessionId => field ??= ByteString.CopyFrom(IdManager.StrToBin(SessionId));
@@ -44,47 +44,48 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
         get;
         set {
             field = value;
-            if (value != null && _hasLeft) IOManager.Instance.ExecuteAsync(Leave);
+            if (value != null && hasLeft) IOManager.Instance.ExecuteAsync(Leave);
         }
     }
 
     /// <summary>Whether the game listens to one more message now. All who are near hear of many of them, so whoever talks fast waits for his turn.</summary>
-    public bool MaySpeak() => _turns.Take();
+    public bool MaySpeak() => turns.Take();
 
     /// <summary>The connection has ended.</summary>
     public void Leave() {
-        _hasLeft = true;
+        hasLeft = true;
         Owner?.OnLoseClientInternal();
     }
 
-    void Send(string method, IMessage message) => _news.Add((method, message));
+    void Send(string method, IMessage message) => news.Add((method, message));
 
     /// <summary>Sends what has happened since the last time. The game calls it again and again.</summary>
     public void Deliver() {
-        bool hasPlaces = _places.Count > 0 && !_isUnderWay && session.Waiting < MostWaiting && Stopwatch.GetElapsedTime(_lastPlaces) > _pace;
+        bool hasPlaces = places.Count > 0 && !isUnderWay && session.Waiting < MostWaiting && Stopwatch.GetElapsedTime(lastPlaces) > pace;
         if (hasPlaces) TakePlaces();
-        if (_news.Count == 0) return;
-        (string, IMessage)[] news = [.. _news];
-        _news.Clear();
+        if (this.news.Count == 0) return;
+        (string, IMessage)[] news = [.. this.news];
+        this.news.Clear();
         session.After(TimeSpan.Zero, () => {
-            if (hasPlaces) _pace = PaceAfter(Stopwatch.GetElapsedTime(_lastPlaces));
+            if (hasPlaces) pace = PaceAfter(Stopwatch.GetElapsedTime(lastPlaces));
             session.Send(news);
-            if (hasPlaces) _isUnderWay = false;
+            if (hasPlaces) isUnderWay = false;
         });
     }
 
     /// <summary>Places that had to wait for the gate's thread come less often, so that answers needn't wait behind them.</summary>
     TimeSpan PaceAfter(TimeSpan wait) {
-        TimeSpan pace = wait > s_pace ? _pace * 1.5 : _pace * 0.9;
-        return pace < s_pace ? s_pace : pace > s_slowestPace ? s_slowestPace : pace;
+        TimeSpan pace = wait > quickest ? this.pace * 1.5 : this.pace * 0.9;
+        return pace < quickest ? quickest : pace > slowestPace ? slowestPace : pace;
     }
 
     void TakePlaces() {
-        (_isUnderWay, _lastPlaces) = (true, Stopwatch.GetTimestamp());
+        (isUnderWay, lastPlaces) = (true, Stopwatch.GetTimestamp());
         Vector3 here = (Owner as ArenaEntity)?.Position ?? default;
-        IEnumerable<KeyValuePair<string, Place>> first = _places.Count <= MostPlaces ? _places : _places.OrderBy(place => place.Value.Distance(here) / ++place.Value.Waits).Take(MostPlaces);
+        IEnumerable<KeyValuePair<string, Place>> first = places.Count <= MostPlaces ? places
+            : places.OrderBy(place => place.Value.Distance(here) / ++place.Value.Waits).Take(MostPlaces);
         foreach ((string entity, Place place) in first.ToArray()) {
-            _places.Remove(entity);
+            places.Remove(entity);
             Sync(entity, 0, place.OpType, ByteString.CopyFrom(place.Bytes), ByteString.Empty);
         }
     }
@@ -101,7 +102,7 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     static ByteString Text(string text) => ByteString.CopyFrom(Encoding.UTF8.GetBytes(text));
 
     public void CreateChannelEntity(string typeName, string entityId, ReadOnlySpan<byte> properties, ByteString reconnectInfo, ChannelSC channel) {
-        _channel = channel;
+        this.channel = channel;
         channel.AttachConnection(BinarySessionId.ToByteArray(), this);
         Send("createChannelEntity", new ChannelEntityInfo { Type = Text(typeName), EntityId = Text(entityId), Info = ByteString.CopyFrom(properties), ChannelId = channel.Id, ChannelMode = channel.Mode, ReconnectInfo = reconnectInfo });
     }
@@ -112,7 +113,7 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     public void SyncPropertiesToClient(string ownerEntityId, uint propertyId, byte opType, ReadOnlyMemory<byte> propertyData) => Sync(ownerEntityId, propertyId, opType, ByteString.CopyFrom(propertyData.Span), ByteString.Empty);
 
     public void SyncArenaRpcToClient(string ownerEntityId, string methodName, byte opType, ReadOnlyMemory<byte> data) {
-        if (methodName == "DelegateDestroyEntity" && new MessagePackReader(data).ReadString() is { } gone) _places.Remove(gone);
+        if (methodName == "DelegateDestroyEntity" && new MessagePackReader(data).ReadString() is { } gone) places.Remove(gone);
         Sync(ownerEntityId, 0, opType, Text(methodName), ByteString.CopyFrom(data.Span));
     }
 
@@ -121,7 +122,7 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
             Sync(ownerEntityId, 0, opType, ByteString.CopyFrom(data.Span), ByteString.Empty);
             return;
         }
-        if (!_places.TryGetValue(ownerEntityId, out Place? place)) _places[ownerEntityId] = place = new Place { Bytes = new byte[data.Length], OpType = opType };
+        if (!places.TryGetValue(ownerEntityId, out Place? place)) places[ownerEntityId] = place = new Place { Bytes = new byte[data.Length], OpType = opType };
         data.Span.CopyTo(place.Bytes);
     }
 
@@ -136,7 +137,7 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
 
     public void CallRpcMessage(uint msgId, ReadOnlySpan<byte> msg) => Send("entityMessage", new EntityMessage { Parameters = ByteString.CopyFrom([.. BitConverter.GetBytes(msgId), .. msg]) });
 
-    public void Invoke(string name, params object?[] args) => _channel?.SendRequest(name, args);
+    public void Invoke(string name, params object?[] args) => channel?.SendRequest(name, args);
 
     public void SendChannelMessage(ChannelMessage message) => Send("channelMessage", message);
 

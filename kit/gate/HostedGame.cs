@@ -21,30 +21,30 @@ namespace Gate;
 sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     const string AccountRecords = "accounts";
     const int MostAtOnce = 32, MostArrivals = 4;
-    static readonly TimeSpan s_rest = TimeSpan.FromMilliseconds(5), s_calm = TimeSpan.FromSeconds(5), s_betweenVisits = TimeSpan.FromSeconds(0.5);
+    static readonly TimeSpan rest = TimeSpan.FromMilliseconds(5), calm = TimeSpan.FromSeconds(5), betweenVisits = TimeSpan.FromSeconds(0.5);
 
-    readonly Dictionary<Session, HostedClient> _clients = []; // of the game's thread
-    readonly HashSet<Session> _guests = []; // whoever was let in; of the gate's thread
-    readonly ConcurrentQueue<(Session Session, string Player)> _arriving = []; // however many come at once, those who play go on
-    readonly Turns _newcomers = new(500, 0.5);
-    readonly int _most;
-    readonly Action<string> _told;
-    readonly Thread _thread;
-    volatile bool _ends, _isClosing; // closing: nobody comes in
-    bool _isEmptying;
-    long _lastPlayed; // 0: nobody has been there since memory was given back
-    LocalWorld _world = null!;
-    Exception? _unsaved;
+    readonly Dictionary<Session, HostedClient> clients = []; // of the game's thread
+    readonly HashSet<Session> guests = []; // whoever was let in; of the gate's thread
+    readonly ConcurrentQueue<(Session Session, string Player)> arriving = []; // however many come at once, those who play go on
+    readonly Turns newcomers = new(500, 0.5);
+    readonly int most;
+    readonly Action<string> told;
+    readonly Thread thread;
+    volatile bool ends, isClosing; // closing: nobody comes in
+    bool isEmptying;
+    long lastPlayed; // 0: nobody has been there since memory was given back
+    LocalWorld world = null!;
+    Exception? unsaved;
 
     /// <summary>Returns when the game runs. It takes so many players, and tells those who come later.</summary>
     public HostedGame(Func<GameServer, IGameServerListener> game, string storageFile, ILogger log, Action<string> told, int most = int.MaxValue) {
-        (_most, _told) = (most, told);
+        (this.most, this.told) = (most, told);
         using var started = new ManualResetEventSlim();
         Exception? failure = null;
-        _thread = new Thread(() => {
+        thread = new Thread(() => {
             try {
-                _world = LocalWorld.Open(game, storageFile);
-                Accounts = [.. _world.Records(AccountRecords)];
+                world = LocalWorld.Open(game, storageFile);
+                Accounts = [.. world.Records(AccountRecords)];
                 Log.SetLogger(log);
             } catch (Exception e) {
                 failure = e;
@@ -54,7 +54,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
             }
             Run();
         }) { Name = "Game" };
-        _thread.Start();
+        thread.Start();
         started.Wait();
         if (failure != null) throw failure;
     }
@@ -63,16 +63,16 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     public Action? Emptied { get; init; }
 
     void Run() {
-        LocalWorld world = _world;
-        for (long last = Stopwatch.GetTimestamp(); !_ends; Thread.Sleep(s_rest)) {
+        LocalWorld world = this.world;
+        for (long last = Stopwatch.GetTimestamp(); !ends; Thread.Sleep(rest)) {
             long now = Stopwatch.GetTimestamp();
-            foreach ((Session session, HostedClient client) in _clients) Hear(session, client, MostAtOnce);
-            for (int i = 0; i < MostArrivals && _arriving.TryDequeue(out (Session Session, string Player) next); i++) Enter(next.Session, next.Player);
+            foreach ((Session session, HostedClient client) in clients) Hear(session, client, MostAtOnce);
+            for (int i = 0; i < MostArrivals && arriving.TryDequeue(out (Session Session, string Player) next); i++) Enter(next.Session, next.Player);
             world.Update((float)Stopwatch.GetElapsedTime(last, now).TotalSeconds);
-            foreach (HostedClient client in _clients.Values) client.Deliver();
-            if (_isEmptying && !world.Server.IsKickingOff) {
-                _isEmptying = _isClosing = false;
-                _told("all have gone home, and the town is open again");
+            foreach (HostedClient client in clients.Values) client.Deliver();
+            if (isEmptying && !world.Server.IsKickingOff) {
+                isEmptying = isClosing = false;
+                told("all have gone home, and the town is open again");
             }
             GiveBackMemory(now);
             last = now;
@@ -80,15 +80,15 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         try {
             world.Dispose();
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
-            _unsaved = e;
+            unsaved = e;
         }
     }
 
     /// <summary>After the last one has gone the machine gets back what a crowd has needed. While somebody plays nobody has to wait for that.</summary>
     void GiveBackMemory(long now) {
-        if (_world.Server.Players.Avatars > 0) _lastPlayed = now;
-        else if (_lastPlayed != 0 && Stopwatch.GetElapsedTime(_lastPlayed, now) > s_calm) {
-            _lastPlayed = 0;
+        if (world.Server.Players.Avatars > 0) lastPlayed = now;
+        else if (lastPlayed != 0 && Stopwatch.GetElapsedTime(lastPlayed, now) > calm) {
+            lastPlayed = 0;
             SpareMemory.GiveBack();
             Emptied?.Invoke();
         }
@@ -96,7 +96,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     public bool Answer(Session session, IMessage call) {
         switch (call) {
-            case ConnectServerReq when !session.MayAskAgain(s_betweenVisits):
+            case ConnectServerReq when !session.MayAskAgain(betweenVisits):
                 session.Send("connectResponse", new ConnectServerResp { Type = RespType.Busy });
                 return true;
             case ConnectServerReq { Type: ReqType.ReConnection } request:
@@ -104,9 +104,9 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
                 return true;
             case ConnectServerReq request:
                 string? player = request.Type == ReqType.NewConnection ? session.Accounts.Check(request.Token.Memory) : null;
-                RespType verdict = player == null ? RespType.ConnectRefused : !_isClosing && HasRoom(session) ? RespType.Connected : RespType.MaxConnections;
+                RespType verdict = player == null ? RespType.ConnectRefused : !isClosing && HasRoom(session) ? RespType.Connected : RespType.MaxConnections;
                 session.Send("connectResponse", new ConnectServerResp { Type = verdict });
-                if (verdict == RespType.Connected) _arriving.Enqueue((session, player!));
+                if (verdict == RespType.Connected) arriving.Enqueue((session, player!));
                 return true;
             case EntityMessage or ChannelMessage:
                 if (session.Inbox.IsClosed || session.Inbox.Add(call)) return true;
@@ -120,8 +120,8 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     }
 
     bool HasRoom(Session session) {
-        if (_guests.Contains(session)) return true;
-        if (_guests.Count < _most) return _guests.Add(session);
+        if (guests.Contains(session)) return true;
+        if (guests.Count < most) return guests.Add(session);
         session.Note("finds no room");
         return false;
     }
@@ -129,32 +129,32 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     /// <summary>Whoever comes in again over the same connection leaves the figure that it had.</summary>
     void Enter(Session session, string player) {
         if (!session.IsOpen) return;
-        if (!_world.Knows(player) && !_newcomers.Take()) { // each of them is kept for good, and whoever wants to be a guest is one
+        if (!world.Knows(player) && !newcomers.Take()) { // each of them is kept for good, and whoever wants to be a guest is one
             session.Note($"is {player}, for whom there is no room today: too many are new");
             session.After(TimeSpan.Zero, session.Close);
             return;
         }
         LeaveFigure(session);
         session.Note($"is {player}, who comes in");
-        _world.Enter(_clients[session] = new HostedClient(session) { Player = player }, player);
+        world.Enter(clients[session] = new HostedClient(session) { Player = player }, player);
     }
 
     void LeaveFigure(Session session) {
-        if (_clients.Remove(session, out HostedClient? before)) before.Leave();
+        if (clients.Remove(session, out HostedClient? before)) before.Leave();
     }
 
     /// <summary>The verdict goes first: what the client has from before ends with it.</summary>
     void Return(Session session, ConnectServerReq request) {
         LeaveFigure(session);
         (string? id, string? right) = (Read<Mailbox>(request.EntityInfo)?.Id, Read<string>(request.Auth));
-        bool isRight = id != null && right != null && _world.Server.GetEntity(id) is AvatarEntity figure && figure.VerifyAuth(right);
+        bool isRight = id != null && right != null && world.Server.GetEntity(id) is AvatarEntity figure && figure.VerifyAuth(right);
         session.After(TimeSpan.Zero, () => {
-            if (isRight) _guests.Add(session); // there is always room for it, but later ones must know
+            if (isRight) guests.Add(session); // there is always room for it, but later ones must know
             session.Send("connectResponse", new ConnectServerResp { Type = isRight ? RespType.Reconnected : RespType.ReconnectRefused });
         });
         if (!isRight) return;
-        HostedClient client = _clients[session] = new HostedClient(session) { Player = _world.Server.GetEntity<BaseAvatar>(id!)?.GetUsername() ?? "" };
-        if (!_world.Return(client, id!, right!)) client.NotifyGateDisconnect(DisconnectClientReason.LOGIC_ERROR, null);
+        HostedClient client = clients[session] = new HostedClient(session) { Player = world.Server.GetEntity<BaseAvatar>(id!)?.GetUsername() ?? "" };
+        if (!world.Return(client, id!, right!)) client.NotifyGateDisconnect(DisconnectClientReason.LOGIC_ERROR, null);
     }
 
     static T? Read<T>(ByteString bytes) where T : class {
@@ -169,8 +169,8 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     void Hear(Session session, HostedClient client, int most) {
         for (; most > 0 && client.Owner != null && !session.Inbox.IsEmpty && client.MaySpeak() && session.Inbox.TryTake(out IMessage? call); most--) {
             try {
-                if (call is EntityMessage message) _world.Server.OnEntityMessage(message, client);
-                else _world.Server.ChannelManager.GetChannelSC(client.BinarySessionId.ToByteArray())?.OnMessage((ChannelMessage)call);
+                if (call is EntityMessage message) world.Server.OnEntityMessage(message, client);
+                else world.Server.ChannelManager.GetChannelSC(client.BinarySessionId.ToByteArray())?.OnMessage((ChannelMessage)call);
             } catch (Exception e) {
                 ExceptionHandler.Default.HandleException(e);
             }
@@ -178,14 +178,14 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     }
 
     /// <summary>Does something in the game, soon.</summary>
-    public void Do(Action<GameServer> what) => IOManager.Instance.ExecuteAsync(() => what(_world.Server));
+    public void Do(Action<GameServer> what) => IOManager.Instance.ExecuteAsync(() => what(world.Server));
 
     /// <summary>Asks something of the game, from any other thread.</summary>
     Task<T> Ask<T>(Func<LocalWorld, T> what) {
         var answer = new TaskCompletionSource<T>(TaskCreationOptions.RunContinuationsAsynchronously);
         IOManager.Instance.ExecuteAsync(() => {
             try {
-                answer.SetResult(what(_world));
+                answer.SetResult(what(world));
             } catch (Exception e) {
                 answer.SetException(e);
             }
@@ -209,10 +209,10 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     /// <summary>Sends all home, some at a time. Nobody comes in meanwhile.</summary>
     public void SendAllHome() {
-        _isClosing = true;
+        isClosing = true;
         Do(server => {
             server.KickoffAllAccountAndAvatar();
-            _isEmptying = true;
+            isEmptying = true;
         });
     }
 
@@ -231,9 +231,9 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     /// <summary>What it has said before it went counts.</summary>
     public void Leave(Session session) {
-        _guests.Remove(session);
+        guests.Remove(session);
         IOManager.Instance.ExecuteAsync(() => {
-            if (!_clients.Remove(session, out HostedClient? client)) return;
+            if (!clients.Remove(session, out HostedClient? client)) return;
             Hear(session, client, int.MaxValue);
             client.Leave();
             session.Note($"has left, who was {client.Player}");
@@ -242,8 +242,8 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     /// <summary>Everybody is saved when this returns; if the disk takes nothing, it says so with an error.</summary>
     public void Dispose() {
-        _ends = true;
-        _thread.Join();
-        if (_unsaved is { } fault) throw new IOException($"What players have done since it was last noted is lost: {fault.Message}", fault);
+        ends = true;
+        thread.Join();
+        if (unsaved is { } fault) throw new IOException($"What players have done since it was last noted is lost: {fault.Message}", fault);
     }
 }

@@ -8,24 +8,24 @@ namespace Gate;
 sealed class Inbox {
     const int Most = 4000, Unit = 256; // bytes, for each of which a message counts as one more; players say some twenty messages a second
 
-    readonly ConcurrentQueue<(IMessage Message, int Weight)> _said = new();
-    int _weight;
+    readonly ConcurrentQueue<(IMessage Message, int Weight)> said = new();
+    int weight;
 
     /// <summary>Whoever has talked without end is no longer heard.</summary>
     public bool IsClosed { get; set; }
 
-    public bool IsEmpty => _said.IsEmpty;
+    public bool IsEmpty => said.IsEmpty;
 
     /// <summary>False when it is more than anybody has to listen to.</summary>
     public bool Add(IMessage message) {
         int weight = 1 + message.CalculateSize() / Unit;
-        _said.Enqueue((message, weight));
-        return Interlocked.Add(ref _weight, weight) <= Most;
+        said.Enqueue((message, weight));
+        return Interlocked.Add(ref this.weight, weight) <= Most;
     }
 
     public bool TryTake([NotNullWhen(true)] out IMessage? message) {
-        bool isThere = _said.TryDequeue(out (IMessage Message, int Weight) said);
-        Interlocked.Add(ref _weight, -said.Weight);
+        bool isThere = this.said.TryDequeue(out (IMessage Message, int Weight) said);
+        Interlocked.Add(ref weight, -said.Weight);
         message = said.Message;
         return isThere;
     }

@@ -4,80 +4,81 @@ namespace Gate;
 
 /// <summary>One client's conversation. The protocol does the work; this brings it datagrams and the time.</summary>
 sealed class KcpLink : Link {
-    static readonly TimeSpan s_interval = TimeSpan.FromMilliseconds(10), s_patience = TimeSpan.FromSeconds(6), s_patienceOfTheSilent = TimeSpan.FromSeconds(60), s_lastWords = TimeSpan.FromSeconds(5);
-    static readonly byte[] s_reset = [6, 0];
+    static readonly TimeSpan interval = TimeSpan.FromMilliseconds(10), patience = TimeSpan.FromSeconds(6),
+        patienceOfTheSilent = TimeSpan.FromSeconds(60), lastWords = TimeSpan.FromSeconds(5);
+    static readonly byte[] reset = [6, 0];
     const long Datagram = 1024;                         // about
 
-    readonly Loop _loop;
-    readonly Action<byte[]> _send;
-    readonly Action _released;
-    readonly Kcp _kcp;
-    uint _heard = Time, _asked = Time;
-    uint? _closingSince;
-    long _waiting;                                      // as the budget knows it
-    bool _isReleased;
+    readonly Loop loop;
+    readonly Action<byte[]> send;
+    readonly Action released;
+    readonly Kcp kcp;
+    uint heard = Time, asked = Time;
+    uint? closingSince;
+    long waiting;                                      // as the budget knows it
+    bool isReleased;
 
     public KcpLink(uint conv, Loop loop, Action<byte[]> send, Action released) {
-        (_loop, _send, _released) = (loop, send, released);
-        _kcp = new Kcp(conv, 996, 64, 64, 10, 2, datagram => {
-            if (!Silent) _send(datagram.ToArray());
+        (this.loop, this.send, this.released) = (loop, send, released);
+        kcp = new Kcp(conv, 996, 64, 64, 10, 2, datagram => {
+            if (!Silent) this.send(datagram.ToArray());
         });
-        _loop.Post(Update);
+        this.loop.Post(Update);
     }
 
     static uint Time => (uint)Environment.TickCount;
 
     public override string Transport => "KCP";
 
-    public override long Waiting => _waiting;
+    public override long Waiting => waiting;
 
-    public void Hear() => _heard = Time;
+    public void Hear() => heard = Time;
 
     public void Receive(byte[] datagram) {
-        if (Silent || _isReleased) return;
+        if (Silent || isReleased) return;
         Hear();
-        _kcp.Input(datagram, Time);
-        while (IsOpen && _kcp.TryReceive(out ArraySegment<byte> data)) {
+        kcp.Input(datagram, Time);
+        while (IsOpen && kcp.TryReceive(out ArraySegment<byte> data)) {
             Handler!.OnMessage(data.Array!, data.Count);
             Kcp.Buffers.Return(data.Array!);
         }
     }
 
     protected override void Send(byte[] data) {
-        _kcp.Send(data);
-        _kcp.Flush(Time);
-        CountWaiting(_kcp.WaitingToSend * Datagram);
-        if (!Budget.Allows(_waiting + Unfinished, IsPlayers)) Vanish();
+        kcp.Send(data);
+        kcp.Flush(Time);
+        CountWaiting(kcp.WaitingToSend * Datagram);
+        if (!Budget.Allows(waiting + Unfinished, IsPlayers)) Vanish();
     }
 
     void CountWaiting(long bytes) {
-        Budget.Add(bytes - _waiting);
-        _waiting = bytes;
+        Budget.Add(bytes - waiting);
+        waiting = bytes;
     }
 
     void Update() {
-        if (_isReleased) return;
+        if (isReleased) return;
         AskIfSilent();
-        _kcp.Update(Time);
-        CountWaiting(_kcp.WaitingToSend * Datagram);
-        if (Time - _heard > (Silent ? s_patienceOfTheSilent : s_patience).TotalMilliseconds) {
+        kcp.Update(Time);
+        CountWaiting(kcp.WaitingToSend * Datagram);
+        if (Time - heard > (Silent ? patienceOfTheSilent : patience).TotalMilliseconds) {
             Vanish();
-        } else if (_closingSince is { } since && (_kcp.WaitingToSend == 0 || Time - since > s_lastWords.TotalMilliseconds)) {
-            for (int i = 0; i < 5; i++) _send(s_reset); // nobody repeats it when it is lost
+        } else if (closingSince is { } since && (kcp.WaitingToSend == 0 || Time - since > lastWords.TotalMilliseconds)) {
+            for (int i = 0; i < 5; i++) send(reset); // nobody repeats it when it is lost
             Release();
         }
-        _loop.Post(s_interval, Update);
+        loop.Post(interval, Update);
     }
 
     /// <summary>Clients close without a word, so one that says nothing is asked, until it answers or is given up.</summary>
     void AskIfSilent() {
-        if (Silent || Time - _heard < 1000 || Time - _asked < 500) return;
-        _asked = Time;
-        _kcp.AskWindow();
+        if (Silent || Time - heard < 1000 || Time - asked < 500) return;
+        asked = Time;
+        kcp.AskWindow();
     }
 
     /// <summary>Once the client has all that was said before.</summary>
-    protected override void CloseTransport() => _closingSince = Time;
+    protected override void CloseTransport() => closingSince = Time;
 
     protected override void DropTransport() => Release();
 
@@ -88,10 +89,10 @@ sealed class KcpLink : Link {
     }
 
     void Release() {
-        if (_isReleased) return;
-        _isReleased = true;
+        if (isReleased) return;
+        isReleased = true;
         CountWaiting(0);
-        _kcp.Dispose();
-        _released();
+        kcp.Dispose();
+        released();
     }
 }

@@ -12,34 +12,34 @@ sealed class KcpListener : IDisposable {
     const int SyncSize = 30, ConvOffset = 18;
     const int MostOffers = 1000, MostDatagrams = 500;
 
-    static readonly TimeSpan s_offerLife = TimeSpan.FromSeconds(10);
+    static readonly TimeSpan offerLife = TimeSpan.FromSeconds(10);
 
-    readonly SemaphoreSlim _room = new(MostDatagrams); // for those that the gate hasn't looked at yet; the system drops the others
-    readonly Socket _socket;
-    readonly Loop _loop;
-    readonly BadNetwork _network;
-    readonly Budget _budget;
-    readonly Action<KcpLink> _welcome;
-    readonly Dictionary<EndPoint, byte[]> _offers = []; // not taken yet
-    readonly Dictionary<EndPoint, (byte[] Offer, KcpLink Link)> _links = [];
+    readonly SemaphoreSlim room = new(MostDatagrams); // for those that the gate hasn't looked at yet; the system drops the others
+    readonly Socket socket;
+    readonly Loop loop;
+    readonly BadNetwork network;
+    readonly Budget budget;
+    readonly Action<KcpLink> welcome;
+    readonly Dictionary<EndPoint, byte[]> offers = []; // not taken yet
+    readonly Dictionary<EndPoint, (byte[] Offer, KcpLink Link)> links = [];
 
     public KcpListener(Socket socket, Loop loop, BadNetwork network, Budget budget, Action<KcpLink> welcome) {
-        (_socket, _loop, _network, _budget, _welcome) = (socket, loop, network, budget, welcome);
+        (this.socket, this.loop, this.network, this.budget, this.welcome) = (socket, loop, network, budget, welcome);
         _ = ReceiveAsync();
     }
 
     async Task ReceiveAsync() {
         var buffer = new byte[2048];
-        EndPoint anybody = _socket.LocalEndPoint!;
+        EndPoint anybody = socket.LocalEndPoint!;
         while (true) {
             try {
-                SocketReceiveFromResult received = await _socket.ReceiveFromAsync(buffer, anybody).ConfigureAwait(false);
+                SocketReceiveFromResult received = await socket.ReceiveFromAsync(buffer, anybody).ConfigureAwait(false);
                 byte[] datagram = buffer[..received.ReceivedBytes];
                 EndPoint client = received.RemoteEndPoint;
-                await _room.WaitAsync().ConfigureAwait(false);
-                _loop.Post(() => {
-                    _room.Release();
-                    _network.Pass(_loop, () => Receive(client, datagram));
+                await room.WaitAsync().ConfigureAwait(false);
+                loop.Post(() => {
+                    room.Release();
+                    network.Pass(loop, () => Receive(client, datagram));
                 });
             } catch (SocketException e) when (e.SocketErrorCode is SocketError.ConnectionReset or SocketError.MessageSize) {
                 // A client that is gone, or somebody who speaks something else.
@@ -52,38 +52,38 @@ sealed class KcpListener : IDisposable {
     void Receive(EndPoint client, byte[] datagram) {
         if (datagram.Length == 0) return;
         if (!KcpUtil.IsControlConv(datagram[0])) {
-            _links.GetValueOrDefault(client).Link?.Receive(datagram);
+            links.GetValueOrDefault(client).Link?.Receive(datagram);
             return;
         }
         switch (datagram[0]) {
             case Sync1 when Offer(client) is { } offer: Send(client, offer); break;
             case Sync3: Take(client, datagram); break;
-            case SyncF: _links.GetValueOrDefault(client).Link?.Hear(); break; // its sign of life
+            case SyncF: links.GetValueOrDefault(client).Link?.Hear(); break; // its sign of life
         }
     }
 
     /// <summary>The same offer for as long as a client asks, so that late and repeated questions do no harm. None while too many are open: senders can be forged.</summary>
     byte[]? Offer(EndPoint client) {
-        if (_offers.TryGetValue(client, out byte[]? known)) return known;
-        if (_offers.Count == MostOffers) return null;
+        if (offers.TryGetValue(client, out byte[]? known)) return known;
+        if (offers.Count == MostOffers) return null;
         byte[] offer = RandomNumberGenerator.GetBytes(SyncSize); // time stamp, hash, conversation, unique id
         offer[0] = Sync2;
         offer[1] = 0;
         offer[ConvOffset] |= 0x80; // tells its datagrams from these
-        _offers.Add(client, offer);
-        _loop.Post(s_offerLife, () => {
-            if (_offers.GetValueOrDefault(client) == offer) _offers.Remove(client);
+        offers.Add(client, offer);
+        loop.Post(offerLife, () => {
+            if (offers.GetValueOrDefault(client) == offer) offers.Remove(client);
         });
         return offer;
     }
 
     /// <summary>A new offer that is taken begins a new conversation, in place of an older one from the same port.</summary>
     void Take(EndPoint client, byte[] datagram) {
-        if (Takes(_offers.GetValueOrDefault(client), datagram)) {
-            _links.GetValueOrDefault(client).Link?.Drop();
-            _offers.Remove(client, out byte[]? offer);
+        if (Takes(offers.GetValueOrDefault(client), datagram)) {
+            links.GetValueOrDefault(client).Link?.Drop();
+            offers.Remove(client, out byte[]? offer);
             Welcome(client, offer!);
-        } else if (!Takes(_links.GetValueOrDefault(client).Offer, datagram)) {
+        } else if (!Takes(links.GetValueOrDefault(client).Offer, datagram)) {
             return;
         }
         Send(client, [SyncF, .. new byte[17]]);
@@ -97,18 +97,18 @@ sealed class KcpListener : IDisposable {
 
     void Welcome(EndPoint client, byte[] offer) {
         uint conv = BinaryPrimitives.ReadUInt32LittleEndian(offer.AsSpan(ConvOffset));
-        var link = new KcpLink(conv, _loop, datagram => Send(client, datagram), () => _links.Remove(client)) { Peer = client, Budget = _budget };
-        _links.Add(client, (offer, link));
-        _welcome(link);
+        var link = new KcpLink(conv, loop, datagram => Send(client, datagram), () => links.Remove(client)) { Peer = client, Budget = budget };
+        links.Add(client, (offer, link));
+        welcome(link);
     }
 
-    void Send(EndPoint client, byte[] datagram) => _network.Pass(_loop, () => {
+    void Send(EndPoint client, byte[] datagram) => network.Pass(loop, () => {
         try {
-            _socket.SendTo(datagram, client);
+            socket.SendTo(datagram, client);
         } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
             // Lost like any other datagram.
         }
     });
 
-    public void Dispose() => _socket.Dispose();
+    public void Dispose() => socket.Dispose();
 }

@@ -4,18 +4,18 @@ namespace Gate;
 
 /// <summary>So many lines a second of one kind. What is too much is counted, and said once.</summary>
 sealed class LineLimit(int most) {
-    readonly Lock _access = new();
-    long _since;
-    int _lines;
+    readonly Lock access = new();
+    long since;
+    int lines;
 
     public void Note(Action<string> note, string text) {
         int leftOut = 0;
-        lock (_access) {
-            if (Stopwatch.GetElapsedTime(_since).TotalSeconds >= 1) {
-                leftOut = _lines - most;
-                (_since, _lines) = (Stopwatch.GetTimestamp(), 0);
+        lock (access) {
+            if (Stopwatch.GetElapsedTime(since).TotalSeconds >= 1) {
+                leftOut = lines - most;
+                (since, lines) = (Stopwatch.GetTimestamp(), 0);
             }
-            if (++_lines > most) return;
+            if (++lines > most) return;
         }
         if (leftOut > 0) note($"({leftOut} more lines of this kind came within a second, and are left out)");
         note(text);

@@ -4,16 +4,16 @@ namespace Gate;
 
 /// <summary>The gate's one thread: runs everything in the order in which it is due, so nothing in here needs a lock.</summary>
 sealed class Loop : IDisposable {
-    readonly PriorityQueue<Action, (long Due, long Order)> _work = new();
-    readonly Action<Exception> _failed;
-    readonly Thread _thread;
-    long _order;
-    bool _ended;
+    readonly PriorityQueue<Action, (long Due, long Order)> work = new();
+    readonly Action<Exception> failed;
+    readonly Thread thread;
+    long order;
+    bool ended;
 
     public Loop(Action<Exception> failed) {
-        _failed = failed;
-        _thread = new Thread(Run) { IsBackground = true, Name = "Practice gate" };
-        _thread.Start();
+        this.failed = failed;
+        thread = new Thread(Run) { IsBackground = true, Name = "Practice gate" };
+        thread.Start();
     }
 
     public static long Now => Stopwatch.GetTimestamp();
@@ -27,9 +27,9 @@ sealed class Loop : IDisposable {
 
     /// <summary>Work that is due at the same moment runs in the order of posting.</summary>
     public void PostAt(long due, Action work) {
-        lock (_work) {
-            _work.Enqueue(work, (due, _order++));
-            Monitor.Pulse(_work);
+        lock (this.work) {
+            this.work.Enqueue(work, (due, order++));
+            Monitor.Pulse(this.work);
         }
     }
 
@@ -38,20 +38,20 @@ sealed class Loop : IDisposable {
             try {
                 work();
             } catch (Exception e) {
-                _failed(e);
+                failed(e);
             }
         }
     }
 
     Action? Next() {
-        lock (_work) {
-            while (!_ended) {
-                if (!_work.TryPeek(out _, out (long Due, long Order) first)) {
-                    Monitor.Wait(_work);
+        lock (work) {
+            while (!ended) {
+                if (!work.TryPeek(out _, out (long Due, long Order) first)) {
+                    Monitor.Wait(work);
                 } else if (first.Due > Now) {
-                    Monitor.Wait(_work, TimeSpan.FromSeconds((double)(first.Due - Now) / Stopwatch.Frequency) + TimeSpan.FromMilliseconds(1));
+                    Monitor.Wait(work, TimeSpan.FromSeconds((double)(first.Due - Now) / Stopwatch.Frequency) + TimeSpan.FromMilliseconds(1));
                 } else {
-                    return _work.Dequeue();
+                    return work.Dequeue();
                 }
             }
             return null;
@@ -60,10 +60,10 @@ sealed class Loop : IDisposable {
 
     /// <summary>Ends the thread; what is not done by then never happens.</summary>
     public void Dispose() {
-        lock (_work) {
-            _ended = true;
-            Monitor.Pulse(_work);
+        lock (work) {
+            ended = true;
+            Monitor.Pulse(work);
         }
-        if (Thread.CurrentThread != _thread) _thread.Join();
+        if (Thread.CurrentThread != thread) thread.Join();
     }
 }

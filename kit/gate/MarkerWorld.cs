@@ -7,8 +7,8 @@ namespace Gate;
 /// Entities that walk in circles around every avatar. From time to time the oldest one leaves and a new one comes.
 /// </summary>
 sealed class MarkerWorld(string type, int count) {
-    static readonly TimeSpan s_step = TimeSpan.FromMilliseconds(50);
-    static readonly TimeSpan s_life = TimeSpan.FromSeconds(2);
+    static readonly TimeSpan step = TimeSpan.FromMilliseconds(50);
+    static readonly TimeSpan life = TimeSpan.FromSeconds(2);
 
     /// <summary>Class of the client that shows the entities.</summary>
     public string Type => type;
@@ -19,8 +19,8 @@ sealed class MarkerWorld(string type, int count) {
         for (int i = 0; i < count; i++) Come();
         Step(0);
 
-        void Step(int number) => session.After(s_step, () => {
-            if (number % (s_life / s_step) == s_life / s_step - 1) {
+        void Step(int number) => session.After(step, () => {
+            if (number % (life / step) == life / step - 1) {
                 session.Call("DelegateDestroyEntity", Id(session, markers.Dequeue()));
                 Come();
             }

@@ -16,7 +16,7 @@ namespace Gate;
 sealed class NotationReader(string text, IMessage? call) {
     const int MostLevels = 32; // as many as the writer shows
 
-    int _at;
+    int at;
 
     public static IMessage Read(MessageDescriptor type, string text, IMessage? call) {
         IMessage message = type.Parser.ParseFrom([]);
@@ -152,13 +152,13 @@ sealed class NotationReader(string text, IMessage? call) {
     string ReadText() {
         Expect('"');
         var value = new StringBuilder();
-        for (; _at < text.Length; _at++) {
-            char c = text[_at];
+        for (; at < text.Length; at++) {
+            char c = text[at];
             if (c == '"') {
-                _at++;
+                at++;
                 return value.ToString();
             }
-            if (c == '\\' && _at + 1 < text.Length) c = text[++_at] switch { 'n' => '\n', 'r' => '\r', var other => other };
+            if (c == '\\' && at + 1 < text.Length) c = text[++at] switch { 'n' => '\n', 'r' => '\r', var other => other };
             value.Append(c);
         }
         throw new NotationException("A text has no closing quote.");
@@ -166,23 +166,24 @@ sealed class NotationReader(string text, IMessage? call) {
 
     string ReadWord() {
         Peek();
-        int start = _at;
-        while (_at < text.Length && (char.IsLetterOrDigit(text[_at]) || text[_at] is '_' or '.' or '-' or '+')) _at++;
-        return _at > start ? text[start.._at] : throw new NotationException(_at == text.Length ? "Something is missing at the end." : $"'{text[_at..]}' is not understood.");
+        int start = at;
+        while (at < text.Length && (char.IsLetterOrDigit(text[at]) || text[at] is '_' or '.' or '-' or '+')) at++;
+        return at > start ? text[start..at]
+            : throw new NotationException(at == text.Length ? "Something is missing at the end." : $"'{text[at..]}' is not understood.");
     }
 
     char Peek() {
-        while (_at < text.Length && char.IsWhiteSpace(text[_at])) _at++;
-        return _at < text.Length ? text[_at] : '\0';
+        while (at < text.Length && char.IsWhiteSpace(text[at])) at++;
+        return at < text.Length ? text[at] : '\0';
     }
 
     bool TryTake(char c) {
         if (Peek() != c) return false;
-        _at++;
+        at++;
         return true;
     }
 
     void Expect(char c) {
-        if (!TryTake(c)) throw new NotationException(_at == text.Length ? $"'{c}' is missing at the end." : $"'{c}' expected before '{text[_at..]}'.");
+        if (!TryTake(c)) throw new NotationException(at == text.Length ? $"'{c}' is missing at the end." : $"'{c}' expected before '{text[at..]}'.");
     }
 }

@@ -15,7 +15,7 @@ static class NotationWriter {
     const int LongestShown = 64;
 
     // Bytes that hold MessagePack values one after the other.
-    static readonly HashSet<string> s_packed = ["parameters", "params", "value", "options", "onlineInfo", "gates", "reconnectInfo"];
+    static readonly HashSet<string> packed = ["parameters", "params", "value", "options", "onlineInfo", "gates", "reconnectInfo"];
 
     public static string Write(IMessage message) {
         var text = new StringBuilder();
@@ -45,7 +45,8 @@ static class NotationWriter {
     };
 
     /// <summary>What a property's change is about also comes as such values, unlike other things that travel the same way.</summary>
-    static bool IsPacked(IMessage message, string field) => s_packed.Contains(field) || field == "name" && message is PropertySyncClientMessage { Optype: not (0 or 7 or 8) };
+    static bool IsPacked(IMessage message, string field) =>
+        packed.Contains(field) || field == "name" && message is PropertySyncClientMessage { Optype: not (0 or 7 or 8) };
 
     static string Bytes(ReadOnlySpan<byte> bytes) {
         if (!bytes.ContainsAnyExceptInRange((byte)0x20, (byte)0x7E)) return bytes.Length <= LongestShown ? Quote(Encoding.ASCII.GetString(bytes)) : $"{Quote(Encoding.ASCII.GetString(bytes[..LongestShown]))}... ({bytes.Length} bytes)";

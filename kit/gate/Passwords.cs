@@ -9,8 +9,8 @@ namespace Gate;
 static class Passwords {
     const int Rounds = 200_000, SaltSize = 16, HashSize = 32, MostWaiting = 50;
 
-    static readonly SemaphoreSlim s_turn = new(1);
-    static int s_waiting;
+    static readonly SemaphoreSlim turn = new(1);
+    static int waiting;
 
     public static async Task<string> Keep(string password) {
         byte[] salt = RandomNumberGenerator.GetBytes(SaltSize);
@@ -25,15 +25,15 @@ static class Passwords {
     /// <summary>Throws a <see cref="TimeoutException"/> when too many wait already.</summary>
     static async Task<byte[]> Hash(string password, byte[] salt) {
         try {
-            if (Interlocked.Increment(ref s_waiting) > MostWaiting) throw new TimeoutException("too many sign in at once");
-            await s_turn.WaitAsync();
+            if (Interlocked.Increment(ref waiting) > MostWaiting) throw new TimeoutException("too many sign in at once");
+            await turn.WaitAsync();
             try {
                 return await Task.Run(() => Rfc2898DeriveBytes.Pbkdf2(password, salt, Rounds, HashAlgorithmName.SHA256, HashSize));
             } finally {
-                s_turn.Release();
+                turn.Release();
             }
         } finally {
-            Interlocked.Decrement(ref s_waiting);
+            Interlocked.Decrement(ref waiting);
         }
     }
 }

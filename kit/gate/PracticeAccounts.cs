@@ -8,10 +8,10 @@ namespace Gate;
 sealed class PracticeAccounts(AccountBook book) {
     const int Guest = 3, PhoneNumber = 11, Account = 15, Publisher = 32;
 
-    static readonly int[] s_ways = [Guest, Account, Publisher];
+    static readonly int[] ways = [Guest, Account, Publisher];
 
-    readonly Lock _access = new();
-    readonly HashSet<string> _adults = [], _minors = [];
+    readonly Lock access = new();
+    readonly HashSet<string> adults = [], minors = [];
 
     /// <summary>The answer to a request of the platform's services; none when it isn't one.</summary>
     public async Task<JsonObject?> Answer(string path, Dictionary<string, string> form, string token, string language) => path switch {
@@ -70,7 +70,9 @@ sealed class PracticeAccounts(AccountBook book) {
         (string Name, int Way)[] ways = [(player, AccountBook.IsGuest(player) ? Guest : Publisher), .. book.Bound(player)];
         return Ok(new JsonObject {
             ["binded"] = new JsonArray([.. ways.Select(static way => new JsonObject { ["account_name"] = way.Name, ["channel_id"] = way.Way })]),
-            ["remaining"] = new JsonArray([.. s_ways.Except(ways.Select(static way => way.Way)).Select(static way => new JsonObject { ["channel_id"] = way })])
+            ["remaining"] = new JsonArray([
+                .. PracticeAccounts.ways.Except(ways.Select(static way => way.Way)).Select(static way => new JsonObject { ["channel_id"] = way })
+            ])
         });
     }
 
@@ -78,9 +80,9 @@ sealed class PracticeAccounts(AccountBook book) {
 
     JsonObject Age(string user, string language) {
         bool isMinor, isUnknown;
-        lock (_access) {
-            isMinor = _minors.Contains(user);
-            isUnknown = user.StartsWith("young", StringComparison.OrdinalIgnoreCase) && !_adults.Contains(user) && !isMinor;
+        lock (access) {
+            isMinor = minors.Contains(user);
+            isUnknown = user.StartsWith("young", StringComparison.OrdinalIgnoreCase) && !adults.Contains(user) && !isMinor;
         }
         return new JsonObject {
             ["id_card_check"] = !isUnknown, ["is_adult"] = !isUnknown && !isMinor, ["online_minutes"] = 0, ["force_logout"] = isUnknown, ["left_minutes"] = isMinor ? 60 : 0,
@@ -92,7 +94,7 @@ sealed class PracticeAccounts(AccountBook book) {
     JsonObject Verify(Dictionary<string, string> form, string user, string language) {
         string number = form.GetValueOrDefault("id_num", "");
         bool isReal = form.GetValueOrDefault("name", "") != "" && number.Length == 18 && DateTime.TryParseExact(number.AsSpan(6, 8), "yyyyMMdd", null, 0, out _);
-        if (isReal) lock (_access) (DateTime.ParseExact(number.AsSpan(6, 8), "yyyyMMdd", null) <= DateTime.Today.AddYears(-18) ? _adults : _minors).Add(user);
+        if (isReal) lock (access) (DateTime.ParseExact(number.AsSpan(6, 8), "yyyyMMdd", null) <= DateTime.Today.AddYears(-18) ? adults : minors).Add(user);
         JsonObject age = Age(user, language);
         (age["status"], age["pi"], age["force_logout"]) = (isReal ? 0 : 1, "", false);
         return Answer(200, isReal ? "" : language.StartsWith("zh") ? "姓名与证件号码不符" : "Name and number don't belong together", age);

@@ -21,25 +21,25 @@ sealed class PracticeChat : IDisposable {
         LongestId = 64, MostParts = 4, LongestVoice = 1 << 20, MostGroups = 50, MostAway = 2000, LongestHistory = 1 << 16;
     const long MostTalks = 16 << 20, MostVoice = 32 << 20;                      // bytes of memory
 
-    static readonly TimeSpan s_pause = TimeSpan.FromSeconds(1);
+    static readonly TimeSpan pause = TimeSpan.FromSeconds(1);
 
-    readonly PracticeGate _gate;
-    readonly Dictionary<Session, string> _players = [];
-    readonly HashSet<string> _known = [];
-    readonly Dictionary<string, HashSet<string>> _groups = [];                  // by players: where each is in
-    readonly Dictionary<string, LinkedListNode<Talk>> _talks = [];              // by who talks: two players, or a group
-    readonly LinkedList<Talk> _order = [];                                      // the one that was silent for longest comes first
-    readonly Dictionary<Session, Turns> _turns = [];
-    readonly Dictionary<string, List<Said>> _letters = [];                      // to players who are away
-    readonly Dictionary<string, string> _answers = [];
-    readonly List<string> _never = [];
-    readonly List<(string Url, ByteString File)> _voices = [];
-    readonly ChatJournal? _journal;
-    ulong _last;
-    long _weight, _voiceWeight;
+    readonly PracticeGate gate;
+    readonly Dictionary<Session, string> players = [];
+    readonly HashSet<string> known = [];
+    readonly Dictionary<string, HashSet<string>> groups = [];                  // by players: where each is in
+    readonly Dictionary<string, LinkedListNode<Talk>> talks = [];              // by who talks: two players, or a group
+    readonly LinkedList<Talk> order = [];                                      // the one that was silent for longest comes first
+    readonly Dictionary<Session, Turns> turns = [];
+    readonly Dictionary<string, List<Said>> letters = [];                      // to players who are away
+    readonly Dictionary<string, string> answers = [];
+    readonly List<string> never = [];
+    readonly List<(string Url, ByteString File)> voices = [];
+    readonly ChatJournal? journal;
+    ulong last;
+    long weight, voiceWeight;
 
     public PracticeChat(PracticeGate gate, string? file) {
-        _gate = gate;
+        this.gate = gate;
         ChatJournal? journal = file == null ? null : new(file, Everything, gate.Loop, gate.Traffic.Note);
         List<Ask> before = journal?.Read() ?? [];
         foreach (Ask happened in before) Recall(happened);
@@ -48,10 +48,10 @@ sealed class PracticeChat : IDisposable {
             string[] halves = line.Split(" | "), words = halves[0].Split(' ');
             if (words[0] == "said") {
                 if (before.Count == 0) Keep(New(words[2], words[1], Group, halves[1]));
-            } else if (words[0] == "answers") _answers[words[1]] = halves[1];
-            else if (words[0] == "never") _never.Add(words[1]);
+            } else if (words[0] == "answers") answers[words[1]] = halves[1];
+            else if (words[0] == "never") never.Add(words[1]);
         }
-        _journal = journal;
+        this.journal = journal;
         _ = journal?.WriteAll();
     }
 
@@ -60,7 +60,7 @@ sealed class PracticeChat : IDisposable {
 
     static ulong Now => (ulong)DateTimeOffset.UtcNow.ToUnixTimeSeconds();
 
-    string NewId => $"{Now}-{++_last}";
+    string NewId => $"{Now}-{++last}";
 
     Said New(string sender, string target, uint kind, string text) => new() { Id = NewId, Sender = sender, Target = target, Kind = kind, Time = Now, Parts = { new Part { Kind = Text, Text = text } } };
 
@@ -75,23 +75,23 @@ sealed class PracticeChat : IDisposable {
 
     Answer Answer(Session session, string method, Ask ask) {
         if (method == "login") return new() { Code = LogIn(session, ask) };
-        if (!_players.TryGetValue(session, out string? player)) return new() { Code = method == "logout" ? Done : BadLogin };
+        if (!players.TryGetValue(session, out string? player)) return new() { Code = method == "logout" ? Done : BadLogin };
         switch (method) {
             case "logout":
                 Leave(session);
                 return new();
             case "join": return new() { Code = Join(player, ask.Target) };
             case "quit": return new() { Code = Quit(player, ask.Target) ? Done : NotThere };
-            case "groups": return new() { Groups = { _groups.GetValueOrDefault(player, []).Order(StringComparer.Ordinal) } };
+            case "groups": return new() { Groups = { groups.GetValueOrDefault(player, []).Order(StringComparer.Ordinal) } };
             // All others hear each of them, or wait for it.
             case "send" or "history" or "fetch" when !TurnsOf(session).Take(): return new() { Code = BadRequest };
             case "send": return Send(player, ask.Message);
             case "history": return History(player, ask);
             case "clear":
                 Clear(player, ask.Target, ask.Kind);
-                _journal?.Add(new() { User = player, Target = ask.Target, Kind = ask.Kind });
+                journal?.Add(new() { User = player, Target = ask.Target, Kind = ask.Kind });
                 return new();
-            case "fetch": return _voices.Find(voice => voice.Url == ask.Url).File is { } file ? new() { File = file } : new() { Code = NotThere };
+            case "fetch": return voices.Find(voice => voice.Url == ask.Url).File is { } file ? new() { File = file } : new() { Code = NotThere };
             default: return new() { Code = BadRequest };
         }
     }
@@ -103,33 +103,33 @@ sealed class PracticeChat : IDisposable {
         Span<byte> token = new byte[ask.Sign.Length];
         if (!Convert.TryFromBase64String(ask.Sign, token, out int length)) return BadLogin;
         if (session.Accounts.Check(token[..length].ToArray()) is not { } player || player != ask.User) return BadLogin;
-        foreach (Session other in _players.Where(entry => entry.Value == player && entry.Key != session).Select(static entry => entry.Key).ToArray()) {
-            _players.Remove(other);
+        foreach (Session other in players.Where(entry => entry.Value == player && entry.Key != session).Select(static entry => entry.Key).ToArray()) {
+            players.Remove(other);
             Push(other, player, "kicked", new());
         }
-        _players[session] = player;
+        players[session] = player;
         session.IsLoggedIn = true;
-        _known.Add(player);
+        known.Add(player);
         foreach (string group in ask.Groups) Join(player, group);           // where she was before the connection was lost
-        if (_letters.Remove(player, out List<Said>? letters)) _gate.Loop.Post(() => {
+        if (this.letters.Remove(player, out List<Said>? letters)) gate.Loop.Post(() => {
             Push(session, player, "said", new() { Messages = { letters } });
-            _journal?.Add(new() { User = player });
+            journal?.Add(new() { User = player });
         });
         return Done;
     }
 
     /// <summary>The groups stay, like what is sent to them meanwhile.</summary>
     public void Leave(Session session) {
-        _players.Remove(session);
-        _turns.Remove(session);
+        players.Remove(session);
+        turns.Remove(session);
     }
 
-    Turns TurnsOf(Session session) => _turns.TryGetValue(session, out Turns? turns) ? turns : _turns[session] = new(20, 4);
+    Turns TurnsOf(Session session) => this.turns.TryGetValue(session, out Turns? turns) ? turns : this.turns[session] = new(20, 4);
 
     int Join(string player, string group) {
         if (group.Length is 0 or > LongestId) return BadRequest;
-        if (_groups.Count > MostAway) foreach (string away in _groups.Keys.Except(_players.Values).ToArray()) _groups.Remove(away);
-        if (!_groups.TryGetValue(player, out HashSet<string>? groups)) _groups[player] = groups = [];
+        if (this.groups.Count > MostAway) foreach (string away in this.groups.Keys.Except(players.Values).ToArray()) this.groups.Remove(away);
+        if (!this.groups.TryGetValue(player, out HashSet<string>? groups)) this.groups[player] = groups = [];
         if (groups.Count >= MostGroups) return BadRequest;
         groups.Add(group);
         return Done;
@@ -137,25 +137,27 @@ sealed class PracticeChat : IDisposable {
 
     bool Quit(string player, string group) {
         if (!IsIn(player, group)) return false;
-        _groups[player].Remove(group);
-        if (_groups[player].Count == 0) _groups.Remove(player);
+        groups[player].Remove(group);
+        if (groups[player].Count == 0) groups.Remove(player);
         return true;
     }
 
-    bool IsIn(string player, string group) => _groups.TryGetValue(player, out HashSet<string>? groups) && groups.Contains(group);
+    bool IsIn(string player, string group) => this.groups.TryGetValue(player, out HashSet<string>? groups) && groups.Contains(group);
 
     // ---- what they say
 
     Answer Send(string player, Said? said) {
         if (said == null || said.Parts.Count is 0 or > MostParts || said.Extra.Length > LongestExtra || !said.Parts.All(IsGood)) return new() { Code = BadRequest };
-        bool isThere = said.Kind == Group ? IsIn(player, said.Target) : said.Kind == Player && said.Target != player && (_known.Contains(said.Target) || _answers.ContainsKey(said.Target));
+        bool isThere = said.Kind == Group ? IsIn(player, said.Target)
+            : said.Kind == Player && said.Target != player && (known.Contains(said.Target) || answers.ContainsKey(said.Target));
         if (!isThere) return new() { Code = NotThere };
         (said.Id, said.Sender, said.Time) = (NewId, player, Now);
-        if (said.Parts.Any(part => _never.Exists(word => part.Text.Contains(word, StringComparison.OrdinalIgnoreCase)))) return new() { Code = BadWord, Messages = { said } };
+        if (said.Parts.Any(part => never.Exists(word => part.Text.Contains(word, StringComparison.OrdinalIgnoreCase))))
+            return new() { Code = BadWord, Messages = { said } };
         foreach (Part part in said.Parts) Store(part);
         Deliver(said);
         Keep(said);
-        if (said.Kind == Player && _answers.TryGetValue(said.Target, out string? answer)) _gate.Loop.Post(s_pause, () => {
+        if (said.Kind == Player && answers.TryGetValue(said.Target, out string? answer)) gate.Loop.Post(pause, () => {
             Said letter = New(said.Target, player, Player, answer);
             Deliver(letter);
             Keep(letter);
@@ -177,34 +179,34 @@ sealed class PracticeChat : IDisposable {
     }
 
     void TakeVoice(Part part) {
-        _voices.Add((part.Url, part.File));
-        _voiceWeight += part.File.Length;
+        voices.Add((part.Url, part.File));
+        voiceWeight += part.File.Length;
         part.File = ByteString.Empty;
-        while (_voices.Count > MostVoices || _voiceWeight > MostVoice) {
-            _voiceWeight -= _voices[0].File.Length;
-            _voices.RemoveAt(0);
+        while (voices.Count > MostVoices || voiceWeight > MostVoice) {
+            voiceWeight -= voices[0].File.Length;
+            voices.RemoveAt(0);
         }
     }
 
     /// <summary>Whoever says it gets it as the answer. Letters wait for those who are away.</summary>
     void Deliver(Said said) {
         var news = new Answer { Messages = { said } };
-        foreach ((Session session, string player) in _players)
+        foreach ((Session session, string player) in players)
             if (player != said.Sender && (said.Kind == Player ? player == said.Target : IsIn(player, said.Target))) Push(session, player, "said", news);
-        if (said.Kind == Player && !_players.ContainsValue(said.Target) && !_answers.ContainsKey(said.Target)) Hold(said);
+        if (said.Kind == Player && !players.ContainsValue(said.Target) && !answers.ContainsKey(said.Target)) Hold(said);
     }
 
     void Hold(Said letter) {
-        if (!_letters.TryGetValue(letter.Target, out List<Said>? letters)) _letters[letter.Target] = letters = [];
+        if (!this.letters.TryGetValue(letter.Target, out List<Said>? letters)) this.letters[letter.Target] = letters = [];
         letters.Add(letter);
         if (letters.Count > MostKept) letters.RemoveAt(0);
     }
 
     /// <summary>A letter that nobody keeps any more waits for nobody.</summary>
     void Withdraw(Said letter) {
-        if (letter.Kind != Player || !_letters.TryGetValue(letter.Target, out List<Said>? letters)) return;
+        if (letter.Kind != Player || !this.letters.TryGetValue(letter.Target, out List<Said>? letters)) return;
         letters.Remove(letter);
-        if (letters.Count == 0) _letters.Remove(letter.Target);
+        if (letters.Count == 0) this.letters.Remove(letter.Target);
     }
 
     static void Push(Session session, string player, string method, Answer news) {
@@ -215,36 +217,36 @@ sealed class PracticeChat : IDisposable {
 
     // ---- what was said
 
-    Talk? Between(string player, string target, uint kind) => _talks.GetValueOrDefault(Talk.NameOf(player, target, kind == Group))?.Value;
+    Talk? Between(string player, string target, uint kind) => talks.GetValueOrDefault(Talk.NameOf(player, target, kind == Group))?.Value;
 
     void Keep(Said said) {
         Add(said);
-        _journal?.Add(Entry(said, IsLetter(said)));
+        journal?.Add(Entry(said, IsLetter(said)));
     }
 
     /// <summary>All talks together have an end: what goes is the one that was silent for longest.</summary>
     void Add(Said said) {
         string name = Talk.NameOf(said.Sender, said.Target, said.Kind == Group);
-        if (_talks.TryGetValue(name, out LinkedListNode<Talk>? talk)) _order.Remove(talk);
-        else _talks[name] = talk = new(new(name));
-        _order.AddLast(talk);
+        if (talks.TryGetValue(name, out LinkedListNode<Talk>? talk)) order.Remove(talk);
+        else talks[name] = talk = new(new(name));
+        order.AddLast(talk);
         talk.Value.All.Add(said);
-        _weight += Talk.Weight(said);
+        weight += Talk.Weight(said);
         if (talk.Value.All.Count > MostKept) Drop(talk.Value, 0);
-        while (_weight > MostTalks) End(_order.First!.Value);
+        while (weight > MostTalks) End(order.First!.Value);
     }
 
     void Drop(Talk talk, int message) {
         Said said = talk.All[message];
         talk.All.RemoveAt(message);
-        _weight -= Talk.Weight(said);
+        weight -= Talk.Weight(said);
         Withdraw(said);
     }
 
     void End(Talk talk) {
         for (int last = talk.All.Count - 1; last >= 0; last--) Drop(talk, last);
-        _order.Remove(_talks[talk.Name]);
-        _talks.Remove(talk.Name);
+        order.Remove(talks[talk.Name]);
+        talks.Remove(talk.Name);
     }
 
     void Clear(string player, string target, uint kind) {
@@ -264,49 +266,49 @@ sealed class PracticeChat : IDisposable {
 
     /// <summary>Nothing that she has said, or that was said to her alone, is left when this is done.</summary>
     public Task Forget(string player) {
-        foreach (Talk talk in _order.ToArray()) {
+        foreach (Talk talk in order.ToArray()) {
             if (talk.Name.Split('\n').Contains(player)) End(talk);
             else for (int i = talk.All.Count - 1; i >= 0; i--) if (talk.All[i].Sender == player) Drop(talk, i);
             talk.Cleared.Remove(player);
         }
-        foreach (Session session in _players.Where(entry => entry.Value == player).Select(static entry => entry.Key).ToArray()) Leave(session);
-        _known.Remove(player);
-        _groups.Remove(player);
-        return _journal?.WriteAll() ?? Task.CompletedTask;
+        foreach (Session session in players.Where(entry => entry.Value == player).Select(static entry => entry.Key).ToArray()) Leave(session);
+        known.Remove(player);
+        groups.Remove(player);
+        return journal?.WriteAll() ?? Task.CompletedTask;
     }
 
     // ---- from one run to the next
 
-    bool IsLetter(Said said) => said.Kind == Player && _letters.TryGetValue(said.Target, out List<Said>? letters) && letters.Contains(said);
+    bool IsLetter(Said said) => said.Kind == Player && this.letters.TryGetValue(said.Target, out List<Said>? letters) && letters.Contains(said);
 
     // In the file a message has its voices with it, and a count of 1 while it waits for a player. What was said never changes, so the file may be written
     // beside.
     Ask Entry(Said said, bool isLetter) {
         if (said.Parts.Any(static part => part.Kind == Voice)) {
             said = said.Clone();
-            foreach (Part part in said.Parts) if (part.Kind == Voice) part.File = _voices.Find(voice => voice.Url == part.Url).File ?? ByteString.Empty;
+            foreach (Part part in said.Parts) if (part.Kind == Voice) part.File = voices.Find(voice => voice.Url == part.Url).File ?? ByteString.Empty;
         }
         return new() { Message = said, Count = isLetter ? 1u : 0 };
     }
 
     void Recall(Ask happened) {
         if (happened.Message is not { } said) {
-            if (happened.Target == "") _letters.Remove(happened.User);          // she has got them
+            if (happened.Target == "") letters.Remove(happened.User);          // she has got them
             else Clear(happened.User, happened.Target, happened.Kind);
             return;
         }
         foreach (Part part in said.Parts) if (!part.File.IsEmpty) TakeVoice(part);
-        _last++;
-        _known.Add(said.Sender);
-        if (said.Kind == Player) _known.Add(said.Target);
+        last++;
+        known.Add(said.Sender);
+        if (said.Kind == Player) known.Add(said.Target);
         if (happened.Count == 1) Hold(said);
         Add(said);
     }
 
     List<Ask> Everything() {
         var all = new List<Ask>();
-        HashSet<Said> letters = new(_letters.Values.SelectMany(static waiting => waiting), ReferenceEqualityComparer.Instance);
-        foreach (Talk talk in _order) {
+        HashSet<Said> letters = new(this.letters.Values.SelectMany(static waiting => waiting), ReferenceEqualityComparer.Instance);
+        foreach (Talk talk in order) {
             ILookup<string, string>? cleared = talk.Cleared.Count == 0 ? null : talk.Cleared.ToLookup(static pair => pair.Value, static pair => pair.Key);
             foreach (Said said in talk.All) {
                 all.Add(Entry(said, letters.Contains(said)));
@@ -318,5 +320,5 @@ sealed class PracticeChat : IDisposable {
     }
 
     /// <summary>The loop has ended by then.</summary>
-    public void Dispose() => _journal?.Dispose();
+    public void Dispose() => journal?.Dispose();
 }

@@ -12,13 +12,13 @@ namespace Gate;
 /// polls <see cref="IOManager"/>; everything here runs there.
 /// </summary>
 sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateServiceStub> {
-    static readonly ServiceDescriptor s_client = ClientGateReflection.Descriptor.Services[0];
-    static readonly ServiceDescriptor s_gate = ClientGateReflection.Descriptor.Services[1];
+    static readonly ServiceDescriptor client = ClientGateReflection.Descriptor.Services[0];
+    static readonly ServiceDescriptor gate = ClientGateReflection.Descriptor.Services[1];
 
-    INetClient? _connection;
-    ProtobufChannel? _channel;
-    Trade? _trade;
-    bool _plain;
+    INetClient? connection;
+    ProtobufChannel? channel;
+    Trade? trade;
+    bool plain;
 
     /// <summary>The gate's verdict, none before it came.</summary>
     public ConnectServerResp.RespType? Verdict { get; private set; }
@@ -28,10 +28,10 @@ sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateSer
 
     /// <summary>Tries a few times: over a lossy line the first questions may all get lost.</summary>
     public void Connect(string ip, int port, bool plain = false, int attempts = 4) {
-        _plain = plain;
-        _connection = Network.Instance!.CreateNetClient();
-        _connection.ConnectionFactory(() => _channel = new ProtobufChannel(this));
-        _connection.ConnectAsync(ip, port).ContinueWith(connect => {
+        this.plain = plain;
+        connection = Network.Instance!.CreateNetClient();
+        connection.ConnectionFactory(() => channel = new ProtobufChannel(this));
+        connection.ConnectAsync(ip, port).ContinueWith(connect => {
             if (connect.Exception is { } failure) IOManager.Instance.ExecuteAsync(() => Retry(ip, port, attempts - 1, failure.InnerException!));
         }, TaskScheduler.Default);
     }
@@ -39,14 +39,14 @@ sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateSer
     void Retry(string ip, int port, int attempts, Exception failure) {
         IsGone = attempts == 0;
         traffic.Note($"no connection to {ip}:{port}: {failure.Message}{(IsGone ? "" : "; trying again")}");
-        if (!IsGone) TimerManager.Instance.AddTimer(TimeSpan.FromMilliseconds(500), _ => Connect(ip, port, _plain, attempts));
+        if (!IsGone) TimerManager.Instance.AddTimer(TimeSpan.FromMilliseconds(500), _ => Connect(ip, port, plain, attempts));
     }
 
-    public Task DisconnectAsync() => _connection?.DisconnectAsync(false) ?? Task.CompletedTask;
+    public Task DisconnectAsync() => connection?.DisconnectAsync(false) ?? Task.CompletedTask;
 
     public override void OnChannelConnected() {
         traffic.Note("connected");
-        if (_plain) Enter();
+        if (plain) Enter();
         else Say(1, new Void(), _stub.requestEncryptToken);
     }
 
@@ -57,7 +57,7 @@ sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateSer
 
     public override void responseEncryptToken(EncryptToken message) {
         byte[] answer = Utils.GenEncryptKeyFromToken(message.Token, out byte[] sessionKey);
-        _channel!.EnableConvertor(sessionKey, true);
+        channel!.EnableConvertor(sessionKey, true);
         Say(2, new EncryptKeyString { KeyString = ByteString.CopyFrom(answer) }, _stub.confirmEncryptKey);
     }
 
@@ -73,41 +73,41 @@ sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateSer
         Verdict = message.Type;
     }
 
-    public override void entityMessage(EntityMessage message) => _trade?.Receive(message);
+    public override void entityMessage(EntityMessage message) => trade?.Receive(message);
 
     /// <summary>Prints every call, and passes on those that this client does something about.</summary>
     public override bool DispatchProtobufRpc(ushort index, byte[] data, int offset, int length) {
-        if (index == 0 || index > s_gate.Methods.Count) {
+        if (index == 0 || index > gate.Methods.Count) {
             traffic.Note($"the gate sent a frame for method {index}, which clients do not have");
             return true;
         }
-        MethodDescriptor method = s_gate.Methods[index - 1];
+        MethodDescriptor method = gate.Methods[index - 1];
         IMessage message = method.InputType.Parser.ParseFrom(data.AsSpan(offset, length));
-        if (_trade == null || message is not EntityMessage { HasIndex: true }) traffic.Call("gate -> client", method.Name, message);
+        if (trade == null || message is not EntityMessage { HasIndex: true }) traffic.Call("gate -> client", method.Name, message);
         return method.Name is not ("connectResponse" or "entityMessage" or "responseEncryptToken" or "confirmEncryptKeyAck")
             || base.DispatchProtobufRpc(index, data, offset, length);
     }
 
     void Say<T>(int index, T message, Action<T> call) where T : IMessage {
-        traffic.Call("client -> gate", s_client.Methods[index - 1].Name, message);
+        traffic.Call("client -> gate", client.Methods[index - 1].Name, message);
         call(message);
     }
 
     /// <summary>Sends a call as typed: <c>entityMessage methodName="Hello" parameters=pack(1)</c>.</summary>
     public void Send(string line) {
         (string name, string fields) = Script.Split(line);
-        MethodDescriptor method = Script.Find(s_client, name, "a client");
+        MethodDescriptor method = Script.Find(client, name, "a client");
         IMessage message = NotationReader.Read(method.InputType, fields, null);
-        int index = s_client.Methods.ToList().IndexOf(method) + 1;
-        Say(index, message, message => _channel!.CallRpcMethod((ushort)index, message));
+        int index = client.Methods.ToList().IndexOf(method) + 1;
+        Say(index, message, message => channel!.CallRpcMethod((ushort)index, message));
     }
 
     /// <summary>Sends so many messages of every size, which the gate gives back, and compares each byte.</summary>
     public Trade StartTrade(int count) {
-        _trade = new Trade(count);
-        _trade.Send(_channel!);
-        return _trade;
+        trade = new Trade(count);
+        trade.Send(channel!);
+        return trade;
     }
 
-    public void EndTrade() => _trade = null;
+    public void EndTrade() => trade = null;
 }

@@ -9,12 +9,12 @@ namespace Gate;
 sealed class PracticeEvents {
     const int Most = 10_000, MostLetters = 8 << 20;
 
-    readonly Lock _access = new();
-    readonly Queue<string> _all = [];
-    readonly HashSet<string> _known = []; // the texts of all these
-    long _letters;
+    readonly Lock access = new();
+    readonly Queue<string> all = [];
+    readonly HashSet<string> known = []; // the texts of all these
+    long letters;
 
-    public IReadOnlyList<JsonObject> All { get { lock (_access) return [.. _all.Select(static text => JsonNode.Parse(text)!.AsObject())]; } }
+    public IReadOnlyList<JsonObject> All { get { lock (access) return [.. all.Select(static text => JsonNode.Parse(text)!.AsObject())]; } }
 
     /// <summary>Takes a batch, and says in a line each what was new. Throws when something in it is no event, and then keeps nothing.</summary>
     public List<string> Take(byte[] body) {
@@ -22,17 +22,17 @@ sealed class PracticeEvents {
         (string Text, string Line)[] batch =
             [.. JsonNode.Parse(records)!.AsArray().Select(static record => (record!.ToJsonString(), string.Join(' ', Row(record.AsObject()).Cells[..3])))];
         var lines = new List<string>();
-        lock (_access) {
+        lock (access) {
             foreach ((string text, string line) in batch) {
-                if (!_known.Add(text)) continue;
-                _all.Enqueue(text);
-                _letters += text.Length;
+                if (!known.Add(text)) continue;
+                all.Enqueue(text);
+                letters += text.Length;
                 lines.Add(line);
             }
-            while (_all.Count > Most || _letters > MostLetters) {
-                string oldest = _all.Dequeue();
-                _known.Remove(oldest);
-                _letters -= oldest.Length;
+            while (all.Count > Most || letters > MostLetters) {
+                string oldest = all.Dequeue();
+                known.Remove(oldest);
+                letters -= oldest.Length;
             }
         }
         return lines;

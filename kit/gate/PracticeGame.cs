@@ -32,7 +32,7 @@ sealed class PracticeGame : IGateGame {
     /// <summary>The game message that an avatar gets when it stands in the world, also when its player has come back.</summary>
     public const uint InWorld = 4;
 
-    int _channels;
+    int channels;
 
     /// <summary>The game reads and writes the framework's records. For programs that don't start the framework itself.</summary>
     public static void PrepareRecords() {
@@ -93,7 +93,7 @@ sealed class PracticeGame : IGateGame {
             Type = ByteString.CopyFromUtf8(KindOf(mailbox) switch { Avatar => "ClientAvatar", Soul => "BaseClientSoul", _ => "ClientAccount" }),
             EntityId = ByteString.CopyFromUtf8(mailbox.Id!),
             Info = ByteString.CopyFrom(EntityImages.Plain()),
-            ChannelId = ++_channels,
+            ChannelId = ++channels,
             ChannelMode = (long)ChannelMode.RELIABLE,
             ReconnectInfo = ByteString.CopyFrom(MessagePackSerializer.Serialize(new ReconnectInfo { Auth = right, Mailbox = MessagePackSerializer.Serialize(mailbox) })),
         });

@@ -11,33 +11,33 @@ namespace Gate;
 /// happily in the same process as the client that it is tried with.
 /// </summary>
 sealed class PracticeGate : IDisposable {
-    static readonly TimeSpan s_pause = TimeSpan.FromSeconds(1);
+    static readonly TimeSpan pause = TimeSpan.FromSeconds(1);
 
-    readonly List<Session> _sessions = [];
-    readonly Budget _budget = new();
-    readonly SemaphoreSlim _key = new(1);
-    readonly Socket _listener;
-    readonly KcpListener _kcp;
-    readonly Lock _closing = new();
-    int _clients;
-    bool _isFull, _isClosed;
+    readonly List<Session> sessions = [];
+    readonly Budget budget = new();
+    readonly SemaphoreSlim key = new(1);
+    readonly Socket listener;
+    readonly KcpListener kcp;
+    readonly Lock closing = new();
+    int clients;
+    bool isFull, isClosed;
 
     /// <param name="address">Whom the gate hears; only this machine unless told otherwise.</param>
     /// <param name="chatFile">Where the chat keeps what was said; without one, nowhere.</param>
     public PracticeGate(int port, Script script, BadNetwork network, Traffic traffic, IPAddress? address = null, string? chatFile = null) {
         (Script, BadNetwork, Traffic) = (script, network, traffic);
-        (_listener, Socket udp) = Ports.Open(address ?? IPAddress.Loopback, port);
-        _listener.Listen();
-        Port = ((IPEndPoint)_listener.LocalEndPoint!).Port;
+        (listener, Socket udp) = Ports.Open(address ?? IPAddress.Loopback, port);
+        listener.Listen();
+        Port = ((IPEndPoint)listener.LocalEndPoint!).Port;
         Loop = new Loop(e => traffic.Note($"the gate stumbled: {e}"));
         Services = new PracticeServices(this, chatFile);
-        _kcp = new KcpListener(udp, Loop, network, _budget, Welcome);
+        kcp = new KcpListener(udp, Loop, network, budget, Welcome);
         _ = AcceptAsync();
     }
 
     public int Port { get; }
 
-    public IReadOnlyList<Session> Sessions => _sessions;
+    public IReadOnlyList<Session> Sessions => sessions;
 
     public Script Script { get; }
 
@@ -67,13 +67,13 @@ sealed class PracticeGate : IDisposable {
     /// <summary>Reads what was written with the gate's public key, one after the other, and tells it on the loop; none when it wasn't.</summary>
     public async void Decrypt(byte[] secret, Action<byte[]?> told) {
         byte[]? plain = null;
-        await _key.WaitAsync().ConfigureAwait(false);
+        await key.WaitAsync().ConfigureAwait(false);
         try {
             plain = await Task.Run(() => Key.Decrypt(secret, RSAEncryptionPadding.OaepSHA1)).ConfigureAwait(false);
         } catch (Exception e) when (e is CryptographicException or ObjectDisposedException) {
             // Told as none.
         } finally {
-            _key.Release();
+            key.Release();
         }
         Loop.Post(() => told(plain));
     }
@@ -86,8 +86,8 @@ sealed class PracticeGate : IDisposable {
     async Task AcceptAsync() {
         while (true) {
             try {
-                Socket socket = await _listener.AcceptAsync().ConfigureAwait(false);
-                var link = new TcpLink(socket, Loop, BadNetwork) { Peer = socket.RemoteEndPoint!, Budget = _budget };
+                Socket socket = await listener.AcceptAsync().ConfigureAwait(false);
+                var link = new TcpLink(socket, Loop, BadNetwork) { Peer = socket.RemoteEndPoint!, Budget = budget };
                 Loop.Post(() => {
                     Welcome(link);
                     if (link.IsOpen) link.Start();
@@ -96,16 +96,16 @@ sealed class PracticeGate : IDisposable {
                 return; // the gate has closed
             } catch (SocketException e) { // such as too many connections: some will go
                 Traffic.Note($"nobody can connect over TCP for a moment: {e.Message}");
-                await Task.Delay(s_pause).ConfigureAwait(false);
+                await Task.Delay(pause).ConfigureAwait(false);
             }
         }
     }
 
     bool HasRoom() {
-        bool wasFull = _isFull;
-        _isFull = _sessions.Count >= MostClients;
-        if (_isFull && !wasFull) Traffic.Note($"the gate is full: it has {MostClients} connections, and lets others in when some have gone");
-        return !_isFull;
+        bool wasFull = isFull;
+        isFull = sessions.Count >= MostClients;
+        if (isFull && !wasFull) Traffic.Note($"the gate is full: it has {MostClients} connections, and lets others in when some have gone");
+        return !isFull;
     }
 
     void Welcome(Link link) {
@@ -113,12 +113,12 @@ sealed class PracticeGate : IDisposable {
             link.Vanish();
             return;
         }
-        var session = new Session(this, link, ++_clients);
+        var session = new Session(this, link, ++clients);
         Doorstep.Add(session);
-        _sessions.Add(session);
+        sessions.Add(session);
         Traffic.Detail($"{session.Name} connected over {link.Transport}");
         link.Ended = () => {
-            _sessions.Remove(session);
+            sessions.Remove(session);
             Doorstep.Remove(session);
             Game?.Leave(session);
             Services.Leave(session);
@@ -139,14 +139,15 @@ sealed class PracticeGate : IDisposable {
         Command command = Command.Parse(line, null);
         Loop.Post(() => {
             if (!command.ForClient) command.Run(this, null, null);
-            else if (_sessions.All(session => session.IsForServices)) Traffic.Note("nobody is connected");
-            else foreach (Session session in _sessions.Where(session => !session.IsForServices).ToArray()) command.Run(this, session, null);
+            else if (sessions.All(session => session.IsForServices)) Traffic.Note("nobody is connected");
+            else foreach (Session session in sessions.Where(session => !session.IsForServices).ToArray()) command.Run(this, session, null);
         });
     }
 
     /// <summary>Sends a service's push to the clients that have bound one of these ids, or to all that have bound any.</summary>
     public void Push(string type, string[] ids, string service, string method, byte[] arguments) {
-        foreach (Session session in _sessions.Where(session => session.CallerId != null && (type == PushType.PUSH_ORG_TYPE_WORLD || ids.Contains(session.CallerId))).ToArray()) {
+        foreach (Session session in sessions.Where(session => session.CallerId != null
+            && (type == PushType.PUSH_ORG_TYPE_WORLD || ids.Contains(session.CallerId))).ToArray()) {
             var push = new MsPush { OrgType = type, MsgUuid = Guid.NewGuid().ToString("N"), Service = service, Method = method, Params = ByteString.CopyFrom(arguments) };
             push.EpIds.Add(session.CallerId!);
             session.Send("MicroServicePush", push);
@@ -156,29 +157,29 @@ sealed class PracticeGate : IDisposable {
     /// <summary>Like a process that was killed: no client is told.</summary>
     public void Die() {
         Traffic.Note("the gate dies");
-        foreach (Session session in _sessions.ToArray()) session.Vanish();
-        _listener.Dispose();
-        _kcp.Dispose();
+        foreach (Session session in sessions.ToArray()) session.Vanish();
+        listener.Dispose();
+        kcp.Dispose();
         Ended.TrySetResult();
     }
 
     /// <summary>Tells the clients and goes. Whoever comes second waits until all is done.</summary>
     public void Dispose() {
-        lock (_closing) {
-            if (!_isClosed) Close();
-            _isClosed = true;
+        lock (closing) {
+            if (!isClosed) Close();
+            isClosed = true;
         }
     }
 
     void Close() {
         Loop.Post(() => {
-            _listener.Dispose();
+            listener.Dispose();
             BadNetwork.Clear();
-            foreach (Session session in _sessions.ToArray()) session.Close();
+            foreach (Session session in sessions.ToArray()) session.Close();
             Loop.Post(TimeSpan.FromMilliseconds(50), () => Ended.TrySetResult());
         });
         Ended.Task.Wait(TimeSpan.FromSeconds(5));
-        _kcp.Dispose();
+        kcp.Dispose();
         Loop.Dispose();
         Services.Dispose();
         Key.Dispose();

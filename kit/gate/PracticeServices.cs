@@ -10,15 +10,15 @@ namespace Gate;
 
 /// <summary>The micro services behind a practice gate: login, list of servers, the gate itself, pushes, and the chat.</summary>
 sealed class PracticeServices(PracticeGate gate, string? chatFile) : IDisposable {
-    readonly PracticeChat _chat = new(gate, chatFile);
+    readonly PracticeChat chat = new(gate, chatFile);
 
     /// <summary>The client's connection has ended.</summary>
-    public void Leave(Session session) => _chat.Leave(session);
+    public void Leave(Session session) => chat.Leave(session);
 
     /// <summary>Deletes what a player has said. Done when the disk has nothing of it any more.</summary>
-    public Task Forget(string player) => _chat.Forget(player);
+    public Task Forget(string player) => chat.Forget(player);
 
-    public void Dispose() => _chat.Dispose();
+    public void Dispose() => chat.Dispose();
 
     /// <summary>None when the gate has no such service; then the caller waits in vain, as with a real one.</summary>
     public byte[]? Answer(Session session, MsRequest request) {
@@ -57,7 +57,7 @@ sealed class PracticeServices(PracticeGate gate, string? chatFile) : IDisposable
                 if (!MayPush(session, reliable.Service)) return Write(new MicroResponse { Ret = [false, "only players may push, and not in the chat's name"] });
                 gate.Push(PushType.PUSH_ORG_TYPE_ENTITY, [reliable.Owner!], reliable.Service!, reliable.Method!, reliable.Params!);
                 return Write(new MicroResponse());
-            case (PracticeChat.Service, { } method): return _chat.Answer(session, method, data.ToArray());
+            case (PracticeChat.Service, { } method): return chat.Answer(session, method, data.ToArray());
             case ("EchoService", _): return request.Params.ToByteArray();
             default:
                 session.Note($"calls {request.Service}.{request.Method}, which this gate does not have; there will be no answer");

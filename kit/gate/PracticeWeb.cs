@@ -17,13 +17,13 @@ sealed class PracticeWeb : IDisposable {
     const long MostInHand = 32 << 20;                       // bytes of requests that are read at the moment
     const string Origin = "https://web1.bay.test", Pictures = "https://content.bay.test/notices/";
 
-    readonly WebServer _server, _ownServer;
-    readonly string _notices;
-    readonly Action<string> _note, _detail;
-    readonly PracticeEvents _events = new();
-    readonly PracticeAccounts _accounts;
-    readonly LineLimit _errors = new(5);
-    long _inHand;
+    readonly WebServer server, ownServer;
+    readonly string notices;
+    readonly Action<string> note, detail;
+    readonly PracticeEvents events = new();
+    readonly PracticeAccounts accounts;
+    readonly LineLimit errors = new(5);
+    long inHand;
 
     /// <param name="notices">A folder with notices.json and pictures; none for the ones that come with the gate.</param>
     /// <param name="note">Hears what went wrong.</param>
@@ -32,19 +32,19 @@ sealed class PracticeWeb : IDisposable {
     /// <param name="pages">The port of what only the operator sees; any that is free unless told otherwise.</param>
     public PracticeWeb(
         IPAddress address, int port, string? notices, Action<string> note, Action<string>? detail = null, AccountBook? accounts = null, int pages = 0) {
-        _notices = notices ?? Path.Combine(Path.GetDirectoryName(typeof(PracticeWeb).Assembly.Location)!, "notices");
-        (_note, _detail) = (note, detail ?? note);
+        this.notices = notices ?? Path.Combine(Path.GetDirectoryName(typeof(PracticeWeb).Assembly.Location)!, "notices");
+        (this.note, this.detail) = (note, detail ?? note);
         accounts ??= new();
-        (_accounts, Pages) = (new(accounts), new(accounts));
-        _server = new WebServer(address, port, Answer, Certificate());
-        _ownServer = new WebServer(IPAddress.Loopback, pages, AnswerOwner);
+        (this.accounts, Pages) = (new(accounts), new(accounts));
+        server = new WebServer(address, port, Answer, Certificate());
+        ownServer = new WebServer(IPAddress.Loopback, pages, AnswerOwner);
     }
 
     /// <summary>What players see in their browser.</summary>
     public PracticePages Pages { get; }
 
     /// <summary>What the operator sees. It is always on this machine alone.</summary>
-    public string EventsPage => _ownServer.Address + "/analytics";
+    public string EventsPage => ownServer.Address + "/analytics";
 
     /// <summary>The port of the game server that stands in the list of servers; none without it.</summary>
     public int Gate { get; init; }
@@ -52,14 +52,14 @@ sealed class PracticeWeb : IDisposable {
     /// <summary>The folder in which the delivery tool has put signed lists.</summary>
     public string? Lists { get; init; }
 
-    public int Port => new Uri(_server.Address).Port;
+    public int Port => new Uri(server.Address).Port;
 
     /// <summary>What has happened in games, in the order in which it came.</summary>
-    public IReadOnlyList<JsonObject> Events => _events.All;
+    public IReadOnlyList<JsonObject> Events => events.All;
 
     public void Dispose() {
-        _server.Dispose();
-        _ownServer.Dispose();
+        server.Dispose();
+        ownServer.Dispose();
     }
 
     // Of the practice key, which clients of practice gates know.
@@ -87,11 +87,11 @@ sealed class PracticeWeb : IDisposable {
             context.Response.StatusCode = StatusCodes.Status503ServiceUnavailable;
             return;
         } catch (Exception e) when (e is not BadHttpRequestException) {     // whoever writes notices.json makes mistakes
-            _errors.Note(_note, $"web: {path} can't be answered: {e.Message}");
+            errors.Note(note, $"web: {path} can't be answered: {e.Message}");
             context.Response.StatusCode = StatusCodes.Status500InternalServerError;
             return;
         }
-        _detail($"web: {request.Method} {path} {(answer == null ? 404 : 200)}");         // values may be secrets
+        detail($"web: {request.Method} {path} {(answer == null ? 404 : 200)}");         // values may be secrets
         if (answer == null) context.Response.StatusCode = StatusCodes.Status404NotFound;
         context.Response.ContentLength = answer?.Length ?? 0;
         await context.Response.Body.WriteAsync(answer);
@@ -103,11 +103,11 @@ sealed class PracticeWeb : IDisposable {
         try {
             while (await body.ReadAsync(block) is var count and > 0) {
                 read.Write(block, 0, count);
-                if (Interlocked.Add(ref _inHand, count) > MostInHand) throw new TimeoutException("too much is sent at once");
+                if (Interlocked.Add(ref inHand, count) > MostInHand) throw new TimeoutException("too much is sent at once");
             }
             return read.ToArray();
         } finally {
-            Interlocked.Add(ref _inHand, -read.Length);
+            Interlocked.Add(ref inHand, -read.Length);
         }
     }
 
@@ -118,8 +118,9 @@ sealed class PracticeWeb : IDisposable {
         "/notice-detail" => Detail(query.GetValueOrDefault("language", ""), query.GetValueOrDefault("id", "")),
         _ when path.EndsWith("/clientconfig.json", StringComparison.Ordinal) => Encoding.ASCII.GetBytes(Convert.ToBase64String(Encoding.UTF8.GetBytes($$"""{ "notice_url": "{{Origin}}" }"""))),
         _ when Path.GetFileName(path) is "edge-set.txt" or "edge-set.sig" => SignedList(path),
-        _ when path.StartsWith("/notices/", StringComparison.Ordinal) && Path.Combine(_notices, Path.GetFileName(path)) is var file && File.Exists(file) => File.ReadAllBytes(file),
-        _ when await _accounts.Answer(path, form, headers["Token"].ToString(), headers["LangCode"].ToString()) is { } answer => Json(answer),
+        _ when path.StartsWith("/notices/", StringComparison.Ordinal) && Path.Combine(notices, Path.GetFileName(path)) is var file
+            && File.Exists(file) => File.ReadAllBytes(file),
+        _ when await accounts.Answer(path, form, headers["Token"].ToString(), headers["LangCode"].ToString()) is { } answer => Json(answer),
         _ => await Pages.Answer(path, query, form) is { } page ? Encoding.UTF8.GetBytes(page) : null
     };
 
@@ -136,7 +137,7 @@ sealed class PracticeWeb : IDisposable {
     }
 
     byte[] Take(byte[] events) {
-        foreach (string line in _events.Take(events)) _detail("event: " + line);
+        foreach (string line in this.events.Take(events)) detail("event: " + line);
         return Success([]);
     }
 
@@ -145,7 +146,7 @@ sealed class PracticeWeb : IDisposable {
         bool isThere = context.Request.Path == "/analytics" && context.Request.Host.Host is "127.0.0.1" or "localhost";
         context.Response.StatusCode = isThere ? StatusCodes.Status200OK : StatusCodes.Status404NotFound;
         context.Response.ContentType = "text/html; charset=utf-8";
-        if (isThere) await context.Response.WriteAsync(_events.Page());
+        if (isThere) await context.Response.WriteAsync(events.Page());
     }
 
     // ---- notices
@@ -167,7 +168,9 @@ sealed class PracticeWeb : IDisposable {
         return Success(new JsonObject { ["language"] = language, ["id"] = (long)notice["id"]!, ["title"] = words["title"]!.ToString(), ["content"] = words["text"]!.ToString() });
     }
 
-    IEnumerable<JsonNode> Notices() => JsonNode.Parse(File.ReadAllText(Path.Combine(_notices, "notices.json")), null, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!.AsArray()!;
+    IEnumerable<JsonNode> Notices() =>
+        JsonNode.Parse(File.ReadAllText(Path.Combine(notices, "notices.json")), null,
+            new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!.AsArray()!;
 
     static long Seconds(JsonNode? day) => day == null ? 0 : DateTimeOffset.Parse(day.ToString(), System.Globalization.CultureInfo.InvariantCulture, System.Globalization.DateTimeStyles.AssumeUniversal).ToUnixTimeSeconds();
 

@@ -27,7 +27,7 @@ sealed record Block(string Method, IMessage? Pattern, TimeSpan Time, bool Repeat
 /// indented. The first block that fits a call answers it in place of the gate itself.
 /// </summary>
 sealed partial class Script {
-    static readonly TimeSpan s_shortestPeriod = TimeSpan.FromMilliseconds(1);
+    static readonly TimeSpan shortestPeriod = TimeSpan.FromMilliseconds(1);
 
     public List<Block> Blocks { get; } = [];
 
@@ -61,7 +61,8 @@ sealed partial class Script {
                 return new Block(name, NotationReader.Read(call, fields, null), default, false);
             case "after" or "every":
                 TimeSpan time = ParseTime(rest);
-                if (word == "every" && time < s_shortestPeriod) throw new NotationException($"'every {rest}' would leave no time for anything else. Write every 1ms or more.");
+                if (word == "every" && time < shortestPeriod)
+                    throw new NotationException($"'every {rest}' would leave no time for anything else. Write every 1ms or more.");
                 return new Block("", null, time, word == "every");
             default: throw new NotationException($"'{word}' begins no block. Use 'on CALL', 'after TIME' or 'every TIME'; commands are indented.");
         }

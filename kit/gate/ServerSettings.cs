@@ -5,10 +5,10 @@ namespace Gate;
 
 /// <summary>What the operator has written beside the servers. Options of the command line go before it.</summary>
 static class ServerSettings {
-    static readonly Lazy<Dictionary<string, JsonElement>> s_all = new(Read);
+    static readonly Lazy<Dictionary<string, JsonElement>> all = new(Read);
 
     /// <summary>None when nothing is set. Throws a <see cref="FormatException"/> when the text can't be read.</summary>
-    public static string? Get(string name) => s_all.Value.TryGetValue(name, out JsonElement value) && value.ToString() is { Length: > 0 } text ? text : null;
+    public static string? Get(string name) => all.Value.TryGetValue(name, out JsonElement value) && value.ToString() is { Length: > 0 } text ? text : null;
 
     /// <summary>A file or folder: the operator's own, or else the one that came with the server. Where that was started from doesn't matter.</summary>
     public static string? GetPath(string name) => Get(name) is { } path ? ProgramSettings.Locate(path) : null;

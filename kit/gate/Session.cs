@@ -16,27 +16,27 @@ namespace Gate;
 
 /// <summary>One client on the gate: answers its calls as the script says, or by itself. Lives on the gate's loop.</summary>
 sealed class Session : RpcChannel {
-    static readonly ServiceDescriptor s_client = ClientGateReflection.Descriptor.Services[0];
-    static readonly ServiceDescriptor s_gate = ClientGateReflection.Descriptor.Services[1];
+    static readonly ServiceDescriptor client = ClientGateReflection.Descriptor.Services[0];
+    static readonly ServiceDescriptor protocol = ClientGateReflection.Descriptor.Services[1];
 
     const int MostLines = 5, MostUnpacked = 1 << 17, MostFramesAtOnce = 1500; // a block of 4 kB has half of that, unless it is packed to hold up the others
 
-    readonly PracticeGate _gate;
-    readonly Link _link;
-    readonly int _number;
-    readonly Dictionary<long, ushort> _channelNumbers = [];
-    readonly LineLimit _lines = new(MostLines);
-    long _token, _asked;
-    int _frames;
-    bool _hasSentKey, _isTakingKey;
+    readonly PracticeGate gate;
+    readonly Link link;
+    readonly int number;
+    readonly Dictionary<long, ushort> channelNumbers = [];
+    readonly LineLimit lines = new(MostLines);
+    long token, asked;
+    int frames;
+    bool hasSentKey, isTakingKey;
 
     public Session(PracticeGate gate, Link link, int number) : base(null) {
-        (_gate, _link, _number) = (gate, link, number);
+        (this.gate, this.link, this.number) = (gate, link, number);
         (LongestFrame, LongestPacked) = (Budget.StrangersFrame, MostUnpacked);
         SetConnection(link);
     }
 
-    public string Name => IsForServices ? $"client {_number} (services)" : $"client {_number}";
+    public string Name => IsForServices ? $"client {number} (services)" : $"client {number}";
 
     /// <summary>Whether the client calls services here, and plays over another connection.</summary>
     public bool IsForServices { get; private set; }
@@ -49,24 +49,24 @@ sealed class Session : RpcChannel {
         get;
         set {
             if (!value || field) return;
-            field = _link.IsPlayers = true;
+            field = link.IsPlayers = true;
             LongestFrame = Budget.PlayersFrame;
-            _gate.Doorstep.Remove(this);
+            gate.Doorstep.Remove(this);
         }
     }
 
-    public bool IsOpen => _link.IsOpen;
+    public bool IsOpen => link.IsOpen;
 
     /// <summary>Where the client is. It says nothing about who that is.</summary>
-    public IPAddress Address => ((IPEndPoint)_link.Peer).Address;
+    public IPAddress Address => ((IPEndPoint)link.Peer).Address;
 
     /// <summary>Who the players of this gate are.</summary>
-    public AccountBook Accounts => _gate.Accounts;
+    public AccountBook Accounts => gate.Accounts;
 
     /// <summary>False for a client that asks again before so much time has passed.</summary>
     public bool MayAskAgain(TimeSpan after) {
-        if (_asked != 0 && Stopwatch.GetElapsedTime(_asked) < after) return false;
-        _asked = Stopwatch.GetTimestamp();
+        if (asked != 0 && Stopwatch.GetElapsedTime(asked) < after) return false;
+        asked = Stopwatch.GetTimestamp();
         return true;
     }
 
@@ -77,29 +77,29 @@ sealed class Session : RpcChannel {
     public Mailbox? Player { get; set; }
 
     public override bool OnMessage(byte[] data, int length) {
-        _frames = 0;
+        frames = 0;
         bool isGood = base.OnMessage(data, length);
-        _link.Unfinished = Unfinished;
+        link.Unfinished = Unfinished;
         return isGood;
     }
 
     protected override bool OnParse(byte[] data, int size) {
-        if (_link.Silent) return true;
-        if (++_frames > MostFramesAtOnce || _isTakingKey) {
-            Refuse($"{Name} {(_isTakingKey ? "doesn't wait for the answer to its key" : "says too much at once")}");
+        if (link.Silent) return true;
+        if (++frames > MostFramesAtOnce || isTakingKey) {
+            Refuse($"{Name} {(isTakingKey ? "doesn't wait for the answer to its key" : "says too much at once")}");
             return true;
         }
         int index = size < 2 ? 0 : BinaryPrimitives.ReadUInt16LittleEndian(data);
         if (index == IClientGateMicroServiceStub.MICRO_REQUEST) {
             // Services have a connection of their own, with other numbers for the same calls.
             IsForServices = true;
-            index = s_client.Methods.ToList().FindIndex(method => method.Name == "MicroServiceRequest") + 1;
+            index = client.Methods.ToList().FindIndex(method => method.Name == "MicroServiceRequest") + 1;
         }
-        if (index == 0 || index > s_client.Methods.Count) {
+        if (index == 0 || index > client.Methods.Count) {
             Note($"sent a frame for method {index}, which this gate does not have");
             return false;
         }
-        MethodDescriptor method = s_client.Methods[index - 1];
+        MethodDescriptor method = client.Methods[index - 1];
         IMessage message;
         try {
             message = method.InputType.Parser.ParseFrom(data.AsSpan(2, size - 2));
@@ -107,27 +107,30 @@ sealed class Session : RpcChannel {
             Note($"sent a {method.Name} that is no {method.InputType.Name}: {e.Message}");
             return false;
         }
-        _gate.Traffic.Call($"{Name} -> gate", method.Name, message);
+        gate.Traffic.Call($"{Name} -> gate", method.Name, message);
         if (message is EncryptKeyString key) TakeKey(key, () => Do(method, message));
         else Do(method, message);
         return true;
     }
 
     void Do(MethodDescriptor method, IMessage message) {
-        if (_gate.Script.Find(method.Name, message) is { } block) Run(block.Commands, message);
-        else if (_gate.Game?.Answer(this, message) != true) Answer(method.Name, message);
+        if (gate.Script.Find(method.Name, message) is { } block) Run(block.Commands, message);
+        else if (gate.Game?.Answer(this, message) != true) Answer(method.Name, message);
         if (message is ConnectServerReq) StartTimers();
     }
 
     /// <summary>What a gate says by itself, so that a client gets somewhere without a script.</summary>
     void Answer(string method, IMessage call) {
         switch (call) {
-            case Void: Send("responseEncryptToken", new EncryptToken { Token = _token = RandomNumberGenerator.GetInt32(int.MaxValue) }); break;
+            case Void: Send("responseEncryptToken", new EncryptToken { Token = token = RandomNumberGenerator.GetInt32(int.MaxValue) }); break;
             case EncryptKeyString: Send("confirmEncryptKeyAck", new Void()); break;
             case ConnectServerReq request: Send("connectResponse", new ConnectServerResp { Type = Verdict(request.Type) }); break;
             case Heartbeat: Send("recvHeartbeat", call); break;
             case MsRequest request when IsForServices:
-                if (_gate.Services.Answer(this, request) is { } answer) Send("MicroServiceResponse", new MsResponse { Rid = request.Rid, Params = ByteString.CopyFrom(answer), ServiceId = request.Service + "-1" });
+                if (gate.Services.Answer(this, request) is { } answer) {
+                    var response = new MsResponse { Rid = request.Rid, Params = ByteString.CopyFrom(answer), ServiceId = request.Service + "-1" };
+                    Send("MicroServiceResponse", response);
+                }
                 break;
             case MsRequest request: Send("MicroServiceResponse", new MsResponse { Rid = request.Rid, Params = request.Params }); break;
             default: Send(method, call); break; // the rest has the same name both ways and comes back as it went
@@ -145,13 +148,13 @@ sealed class Session : RpcChannel {
     /// so that is done beside the loop.
     /// </summary>
     void TakeKey(EncryptKeyString message, Action then) {
-        if (_hasSentKey) {
+        if (hasSentKey) {
             Refuse($"{Name} sends a second key");
             return;
         }
-        _hasSentKey = _isTakingKey = true;
-        _gate.Decrypt(message.KeyString.ToByteArray(), plain => {
-            _isTakingKey = false;
+        hasSentKey = isTakingKey = true;
+        gate.Decrypt(message.KeyString.ToByteArray(), plain => {
+            isTakingKey = false;
             if (!IsOpen) return;
             EncryptKey? key = null;
             try {
@@ -159,34 +162,34 @@ sealed class Session : RpcChannel {
             } catch (MessageFormatException) {
                 // Like one that was made for another gate.
             }
-            if (key?.Token != _token) {
-                Note(key == null ? "doesn't know the public key of this gate" : $"answered with token {key.Token}, not {_token}");
+            if (key?.Token != token) {
+                Note(key == null ? "doesn't know the public key of this gate" : $"answered with token {key.Token}, not {token}");
                 Close();
                 return;
             }
             EnableConvertor(key.Key.ToByteArray(), true);
             CheckChannelUpdated();
-            _gate.Traffic.Detail($"{Name} and the gate share a session key; all that follows is compressed and encrypted");
+            gate.Traffic.Detail($"{Name} and the gate share a session key; all that follows is compressed and encrypted");
             then();
         });
     }
 
     public void Run(IReadOnlyList<Command> commands, IMessage? call, int from = 0) {
-        for (int i = from; i < commands.Count && _link.IsOpen; i++) {
+        for (int i = from; i < commands.Count && link.IsOpen; i++) {
             if (commands[i].Wait > TimeSpan.Zero) {
-                _gate.Loop.Post(commands[i].Wait, () => Run(commands, call, i + 1));
+                gate.Loop.Post(commands[i].Wait, () => Run(commands, call, i + 1));
                 return;
             }
-            commands[i].Run(_gate, this, call);
+            commands[i].Run(gate, this, call);
         }
     }
 
     void StartTimers() {
-        foreach (Block block in _gate.Script.Blocks.Where(block => block.Method == "")) Schedule(block);
+        foreach (Block block in gate.Script.Blocks.Where(block => block.Method == "")) Schedule(block);
     }
 
-    void Schedule(Block block) => _gate.Loop.Post(block.Time, () => {
-        if (!_link.IsOpen) return;
+    void Schedule(Block block) => gate.Loop.Post(block.Time, () => {
+        if (!link.IsOpen) return;
         Run(block.Commands, null);
         if (block.Repeats) Schedule(block);
     });
@@ -200,7 +203,7 @@ sealed class Session : RpcChannel {
 
     /// <summary>The client plays that entity now. Whoever played it before is told and sent away.</summary>
     public void TakeOver(Mailbox player) {
-        foreach (Session other in _gate.Sessions.Where(other => other != this && other.Player == player).ToArray()) {
+        foreach (Session other in gate.Sessions.Where(other => other != this && other.Player == player).ToArray()) {
             other.Player = null;
             other.Send("disconnectClient", new DisconnectClientInfo { Reason = (int)DisconnectClientReason.BE_RECONNECTED });
             other.Close();
@@ -209,52 +212,52 @@ sealed class Session : RpcChannel {
     }
 
     /// <summary>Runs later, unless the client has gone by then.</summary>
-    public void After(TimeSpan delay, Action work) => _gate.Loop.Post(delay, () => {
-        if (_link.IsOpen) work();
+    public void After(TimeSpan delay, Action work) => gate.Loop.Post(delay, () => {
+        if (link.IsOpen) work();
     });
 
     /// <summary>Channels number what the gate says on them.</summary>
-    public ushort NextChannelNumber(long channel) => _channelNumbers[channel] = (ushort)(_channelNumbers.TryGetValue(channel, out ushort last) ? last + 1 : 0);
+    public ushort NextChannelNumber(long channel) => channelNumbers[channel] = (ushort)(channelNumbers.TryGetValue(channel, out ushort last) ? last + 1 : 0);
 
     public void Do(string command) {
         try {
-            Command.Parse(command, null).Run(_gate, this, null);
+            Command.Parse(command, null).Run(gate, this, null);
         } catch (NotationException e) {
             Note($"has an order that is not understood: {e.Message}");
         }
     }
 
     /// <summary>A line for the operator. Whoever hasn't logged in shares so many a second with all others of that kind.</summary>
-    public void Note(string text) => (IsLoggedIn ? _lines : _gate.LinesOfStrangers).Note(_gate.Traffic.Note, $"{Name} {text}");
+    public void Note(string text) => (IsLoggedIn ? lines : gate.LinesOfStrangers).Note(gate.Traffic.Note, $"{Name} {text}");
 
     public void Send(string method, IMessage message) {
-        if (_link.Silent || !_link.IsOpen) return;
+        if (link.Silent || !link.IsOpen) return;
         if (message is ConnectServerResp { Type: RespType.Connected or RespType.Reconnected or RespType.SwitchToAccount }) IsLoggedIn = true;
-        if (_gate.BadNetwork.Happens(_gate.BadNetwork.Bad)) SendBad(BadFrame.Harmless(_link));
+        if (gate.BadNetwork.Happens(gate.BadNetwork.Bad)) SendBad(BadFrame.Harmless(link));
         int index = !IsForServices ? MethodIndex(method) : method switch {
             "MicroServiceResponse" => IGateClientMicroService<IClientGateMicroServiceStub>.MICRO_RESPONSE,
             "MicroServicePush" => IGateClientMicroService<IClientGateMicroServiceStub>.MICRO_PUSH,
             _ => MethodIndex(method),
         };
-        _gate.Traffic.Call($"gate -> {Name}", method, message);
+        gate.Traffic.Call($"gate -> {Name}", method, message);
         byte[] body = message.ToByteArray();
         SendFrame(2 + body.Length, index, body);
     }
 
     /// <summary>How many bytes the client hasn't taken yet.</summary>
-    public long Waiting => _link.Waiting;
+    public long Waiting => link.Waiting;
 
     /// <summary>All of them in one go, which costs hardly more than one.</summary>
     public void Send((string Method, IMessage Message)[] messages) {
-        if (messages.Length == 1 || IsForServices || _gate.BadNetwork.Bad > 0) {
+        if (messages.Length == 1 || IsForServices || gate.BadNetwork.Bad > 0) {
             foreach ((string method, IMessage message) in messages) Send(method, message);
             return;
         }
-        if (_link.Silent || !_link.IsOpen) return;
+        if (link.Silent || !link.IsOpen) return;
         using var frames = new MemoryStream();
         Span<byte> head = stackalloc byte[6];
         foreach ((string method, IMessage message) in messages) {
-            _gate.Traffic.Call($"gate -> {Name}", method, message);
+            gate.Traffic.Call($"gate -> {Name}", method, message);
             byte[] body = message.ToByteArray();
             BinaryPrimitives.WriteInt32LittleEndian(head, 2 + body.Length);
             BinaryPrimitives.WriteUInt16LittleEndian(head[4..], (ushort)MethodIndex(method));
@@ -265,7 +268,7 @@ sealed class Session : RpcChannel {
     }
 
     public void SendBad(BadFrame bad) {
-        _gate.Traffic.Note($"a bad frame for {Name}: {bad.What}");
+        gate.Traffic.Note($"a bad frame for {Name}: {bad.What}");
         SendFrame(bad.Length, bad.Method, bad.Body);
     }
 
@@ -278,13 +281,13 @@ sealed class Session : RpcChannel {
     }
 
     static int MethodIndex(string name) {
-        for (int i = 0; i < s_gate.Methods.Count; i++) if (s_gate.Methods[i].Name == name) return i + 1;
+        for (int i = 0; i < protocol.Methods.Count; i++) if (protocol.Methods[i].Name == name) return i + 1;
         throw new ArgumentException($"a gate has no call '{name}'");
     }
 
-    public void FallSilent() => _link.Silent = true;
+    public void FallSilent() => link.Silent = true;
 
-    public void Close() => _link.Abort();
+    public void Close() => link.Abort();
 
-    public void Vanish() => _link.Vanish();
+    public void Vanish() => link.Vanish();
 }

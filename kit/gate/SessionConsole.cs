@@ -10,39 +10,39 @@ namespace Gate;
 
 /// <summary>A game's whole client and a gate in one process, led through a session by a script and printed call by call.</summary>
 sealed class SessionConsole {
-    static readonly TimeSpan s_patience = TimeSpan.FromSeconds(15);
+    static readonly TimeSpan patience = TimeSpan.FromSeconds(15);
 
-    readonly Traffic _traffic = new(Console.Out);
-    PracticeGate _gate;
-    VexmoorClient _client;
-    int _heard; // events that some step may wait for
-    readonly Dictionary<string, int> _events = [];
+    readonly Traffic traffic = new(Console.Out);
+    PracticeGate gate;
+    VexmoorClient client;
+    int heard; // events that some step may wait for
+    readonly Dictionary<string, int> events = [];
 
     SessionConsole() {
-        _gate = OpenGate(0);
-        _client = new VexmoorClient([$"127.0.0.1:{_gate.Port}"]);
-        Hear("gate connected", action => _client.OnGateConnected += action);
-        Hear("gate disconnected", action => _client.OnGateDisconnected += action);
-        Hear("account created", action => _client.OnAccountCreated += action);
-        Hear("avatar created", action => _client.OnAvatarCreated += action);
-        Hear("services know the player", action => _client.OnMicroServiceConnected += action);
-        Hear("back to the account", action => _client.OnSwitchToAccount += action);
-        _client.OnGateConnectFailed += reason => Happened($"gate connect failed: {reason}");
-        _client.OnKickOut += (reason, data) => Happened($"kicked out: {reason}");
+        gate = OpenGate(0);
+        client = new VexmoorClient([$"127.0.0.1:{gate.Port}"]);
+        Hear("gate connected", action => client.OnGateConnected += action);
+        Hear("gate disconnected", action => client.OnGateDisconnected += action);
+        Hear("account created", action => client.OnAccountCreated += action);
+        Hear("avatar created", action => client.OnAvatarCreated += action);
+        Hear("services know the player", action => client.OnMicroServiceConnected += action);
+        Hear("back to the account", action => client.OnSwitchToAccount += action);
+        client.OnGateConnectFailed += reason => Happened($"gate connect failed: {reason}");
+        client.OnKickOut += (reason, data) => Happened($"kicked out: {reason}");
         PracticeMarker.Happened += what => Happened(what);
-        _client.OnMsgReceived += (id, body) => Happened("message", $"message {id}, {body.Length} bytes");
-        _client.OnMicroServiceMsgReceived += (context, method, _) => Happened("push", $"push {method} of {context.ServiceName}");
+        client.OnMsgReceived += (id, body) => Happened("message", $"message {id}, {body.Length} bytes");
+        client.OnMicroServiceMsgReceived += (context, method, _) => Happened("push", $"push {method} of {context.ServiceName}");
     }
 
     void Hear(string what, Action<Action> subscribe) => subscribe(() => Happened(what));
 
     void Happened(string what, string? details = null) {
-        _traffic.Note($"the game hears: {details ?? what}");
-        _events[what] = _events.GetValueOrDefault(what) + 1;
-        _heard++;
+        traffic.Note($"the game hears: {details ?? what}");
+        events[what] = events.GetValueOrDefault(what) + 1;
+        heard++;
     }
 
-    PracticeGate OpenGate(int port) => new(port, Script.Parse(""), new BadNetwork(), _traffic) { Game = new PracticeGame() };
+    PracticeGate OpenGate(int port) => new(port, Script.Parse(""), new BadNetwork(), traffic) { Game = new PracticeGame() };
 
     public static int Run(Arguments arguments) {
         bool log = arguments.Flag("--log"), kcp = arguments.Flag("--kcp");
@@ -54,14 +54,14 @@ sealed class SessionConsole {
         LoginAgent.AllowLoginByName = true;
         VexmoorClient.Initialize(true, kcp ? NetworkProviderType.KcpDefault : NetworkProviderType.Default, log ? LogLevel.Debug : LogLevel.Error, LogType.None);
         var session = new SessionConsole();
-        Log.SetLogger(new NoteLog(session._traffic, log ? LogLevel.Debug : LogLevel.Error));
+        Log.SetLogger(new NoteLog(session.traffic, log ? LogLevel.Debug : LogLevel.Error));
         try {
             return session.Play(lines) ? 0 : 1;
         } finally {
-            session._client.Dispose();
+            session.client.Dispose();
             Log.SetLogger(null);
             VexmoorClient.Uninitialize();
-            session._gate.Dispose();
+            session.gate.Dispose();
         }
     }
 
@@ -83,7 +83,7 @@ sealed class SessionConsole {
                 Console.WriteLine($"line {number + 1}: {e.Message}");
                 return false;
             }
-            Console.WriteLine($"line {number + 1}: this took longer than {s_patience.TotalSeconds} s");
+            Console.WriteLine($"line {number + 1}: this took longer than {patience.TotalSeconds} s");
             return false;
         }
         return true;
@@ -95,35 +95,35 @@ sealed class SessionConsole {
         switch (verb) {
             case "login":
                 bool? verified = null;
-                if (rest == "") _client.VerifyWithSDK(PracticeUsers.Ticket, (success, _) => verified = success);
-                else _client.VerifyWithoutSDK(rest, (success, _) => verified = success);
+                if (rest == "") client.VerifyWithSDK(PracticeUsers.Ticket, (success, _) => verified = success);
+                else client.VerifyWithoutSDK(rest, (success, _) => verified = success);
                 return Until(() => verified != null) && verified == true;
-            case "connect": return Until("account created", () => _client.ConnectToServer(PracticeGame.Cluster, "practice", [$"127.0.0.1:{_gate.Port}"], 10000));
-            case "enter": return Until("services know the player", () => _client.SendMsg(PracticeGame.EnterWorld, default));
+            case "connect": return Until("account created", () => client.ConnectToServer(PracticeGame.Cluster, "practice", [$"127.0.0.1:{gate.Port}"], 10000));
+            case "enter": return Until("services know the player", () => client.SendMsg(PracticeGame.EnterWorld, default));
             case "say":
                 (string id, string body) = Script.Split(rest);
                 if (!uint.TryParse(id, out uint type)) throw new NotationException($"'{id}' is no number of a message.");
-                return Until("message", () => _client.SendMsg(type, NotationReader.Bytes(body)));
+                return Until("message", () => client.SendMsg(type, NotationReader.Bytes(body)));
             case "service":
                 (string service, string call) = Script.Split(rest);
                 (string method, string parameters) = Script.Split(call);
                 bool answered = false;
-                _client.CallService(service, method, NotationReader.Bytes(parameters), (_, _) => answered = true);
+                client.CallService(service, method, NotationReader.Bytes(parameters), (_, _) => answered = true);
                 return Until(() => answered);
-            case "reconnect": return Until("services know the player", () => _client.ReconnectToServer(10000));
+            case "reconnect": return Until("services know the player", () => client.ReconnectToServer(10000));
             case "switch":
                 Task<bool> switched = VexmoorClient.SwitchNetworkProvider(rest == "kcp" ? NetworkProviderType.KcpDefault : NetworkProviderType.Default, null);
                 return Until(() => switched.IsCompleted) && switched.Result;
-            case "back": return Until("account created", () => _client.SwitchToAccount());
+            case "back": return Until("account created", () => client.SwitchToAccount());
             case "restart":
-                if (!Until(() => _gate.Ended.Task.IsCompleted)) return false;
-                int port = _gate.Port;
-                _gate.Dispose();
-                _gate = OpenGate(port);
+                if (!Until(() => gate.Ended.Task.IsCompleted)) return false;
+                int port = gate.Port;
+                gate.Dispose();
+                gate = OpenGate(port);
                 return true;
             case "gate":
-                int before = _heard;
-                _gate.Do(rest);
+                int before = heard;
+                gate.Do(rest);
                 Settle(before);
                 return true;
             default: throw new NotationException($"'{verb}' is no step. There are login, connect, enter, say, service, reconnect, switch, back, restart and gate.");
@@ -131,14 +131,14 @@ sealed class SessionConsole {
     }
 
     bool Until(string happened, Action begin) {
-        int before = _events.GetValueOrDefault(happened);
+        int before = events.GetValueOrDefault(happened);
         begin();
-        return Until(() => _events.GetValueOrDefault(happened) > before);
+        return Until(() => events.GetValueOrDefault(happened) > before);
     }
 
     static bool Until(Func<bool> so) {
         for (long start = Stopwatch.GetTimestamp(); !so();) {
-            if (Stopwatch.GetElapsedTime(start) > s_patience) return false;
+            if (Stopwatch.GetElapsedTime(start) > patience) return false;
             if (VexmoorClient.PollOnce() == 0) Thread.Sleep(1);
         }
         return true;
@@ -146,7 +146,7 @@ sealed class SessionConsole {
 
     /// <summary>Gives the game a moment to hear what the gate did, if it does.</summary>
     void Settle(int before) {
-        for (long start = Stopwatch.GetTimestamp(); _heard == before && Stopwatch.GetElapsedTime(start).TotalMilliseconds < 200;) {
+        for (long start = Stopwatch.GetTimestamp(); heard == before && Stopwatch.GetElapsedTime(start).TotalMilliseconds < 200;) {
             if (VexmoorClient.PollOnce() == 0) Thread.Sleep(1);
         }
     }

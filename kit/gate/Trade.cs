@@ -9,8 +9,8 @@ namespace Gate;
 sealed class Trade(int count) {
     const int LargestBody = 2000;
 
-    readonly long _start = Stopwatch.GetTimestamp();
-    TimeSpan _time;
+    readonly long start = Stopwatch.GetTimestamp();
+    TimeSpan time;
 
     public int Returned { get; private set; }
 
@@ -37,7 +37,7 @@ sealed class Trade(int count) {
         int length = Fill(Returned++, expected);
         if (message.Index != Returned - 1 || !message.Parameters.Span.SequenceEqual(expected.AsSpan(0, length))) Wrong++;
         Bytes += length;
-        _time = Stopwatch.GetElapsedTime(_start);
+        time = Stopwatch.GetElapsedTime(start);
     }
 
     /// <summary>The same number always gives the same bytes.</summary>
@@ -50,6 +50,6 @@ sealed class Trade(int count) {
     }
 
     public override string ToString() => Wrong == 0
-        ? $"{Returned} of {count} messages came back, {Bytes} bytes, all in order and unchanged, in {_time.TotalSeconds:0.0} s"
+        ? $"{Returned} of {count} messages came back, {Bytes} bytes, all in order and unchanged, in {time.TotalSeconds:0.0} s"
         : $"{Wrong} of {Returned} messages came back out of order or changed";
 }

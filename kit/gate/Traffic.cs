@@ -9,8 +9,8 @@ namespace Gate;
 sealed class Traffic(TextWriter output) {
     const int LongestNote = 300;
 
-    readonly ServerLog _log = new(output);
-    readonly long _start = Stopwatch.GetTimestamp();
+    readonly ServerLog log = new(output);
+    readonly long start = Stopwatch.GetTimestamp();
 
     /// <summary>Leaves out the calls; notes are still printed.</summary>
     public bool Quiet { get; set; }
@@ -34,7 +34,7 @@ sealed class Traffic(TextWriter output) {
 
     void Print(string text) {
         string time = HasDate ? DateTime.Now.ToString("yyyy-MM-dd HH:mm:ss", CultureInfo.InvariantCulture)
-            : Stopwatch.GetElapsedTime(_start).TotalSeconds.ToString("0.000", CultureInfo.InvariantCulture).PadLeft(8);
-        _log.WriteLine($"{time}  {text}");
+            : Stopwatch.GetElapsedTime(start).TotalSeconds.ToString("0.000", CultureInfo.InvariantCulture).PadLeft(8);
+        log.WriteLine($"{time}  {text}");
     }
 }

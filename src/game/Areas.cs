@@ -1,4 +1,5 @@
 using Client.Base;
+using Client.Scripts;
 
 namespace Client.Game;
 
@@ -8,6 +9,7 @@ public static partial class Areas {
     public static AreaSteps Join() {
         var steps = new AreaSteps();
         Join(steps);
+        SceneScripts.LateSteps = steps.LateAlone;
         return steps;
     }
 

@@ -16,26 +16,26 @@ public sealed partial class GameMain {
     const float LongStart = 30;                         // seconds
     const int LongestError = 300;
 
-    StartText? m_kStartError;
-    double m_dShownAt, m_dTellAt;
-    bool m_bFaultRead;                                  // what is wrong with the settings
+    StartText? startError;
+    double shownAt, tellAt;
+    bool faultRead;                                  // what is wrong with the settings
 
     /// <summary>The scripts have said that the player can see the game.</summary>
     public bool IsShown { get; private set; }
 
     /// <summary>Starts the managers and the scripts; the scripts alone when everything else runs.</summary>
     void StartGame() {
-        (m_kStartError, IsShown) = (null, false);
+        (startError, IsShown) = (null, false);
         Hurry(Splash is { Active: true });
         Log.Written -= OnLogged;
         Log.Written += OnLogged;
         try {
             if (m_kTq5StartUpProcess.IsReady) m_kTq5StartUpProcess.RestartGame(m_bIsDeepClear);
             else m_kTq5StartUpProcess.InitManager(m_bRecordAssetLoad, m_bTestScence, m_bGameManager);
-            m_dTellAt = Time.Real + LongStart;
+            tellAt = Time.Real + LongStart;
         } catch (Exception e) {
             Log.Exception(e);
-            if (m_kStartError == null) Fail("The game can't start. Try again, or install the game again.\n\n{0}", e.Message);
+            if (startError == null) Fail("The game can't start. Try again, or install the game again.\n\n{0}", e.Message);
         }
     }
 
@@ -54,7 +54,7 @@ public sealed partial class GameMain {
 
     // Whoever writes a game of their own waits before the splash screen, and wonders.
     void TellWait() {
-        m_dTellAt = double.PositiveInfinity;
+        tellAt = double.PositiveInfinity;
         Log.Warning("The splash screen stays until the game's scripts say that it can be seen: GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)");
     }
 
@@ -68,27 +68,28 @@ public sealed partial class GameMain {
     void Fail(string format, string message) {
         string what = string.Join('\n', message.Split('\n', StringSplitOptions.TrimEntries | StringSplitOptions.RemoveEmptyEntries).Take(3));
         Hurry(false);
-        m_kStartError = new(format, what.Length > LongestError ? what[..LongestError] + "…" : what);
+        startError = new(format, what.Length > LongestError ? what[..LongestError] + "…" : what);
         (Cursor.Locked, Cursor.Visible) = (false, true);
     }
 
     void OnShown(GlobalEventArgBase? arg) {
-        (m_kStartError, IsShown, m_dShownAt) = (null, true, Time.Real);
+        (startError, IsShown, shownAt) = (null, true, Time.Real);
         Log.Written -= OnLogged;
         AssetLoader.Instance.HandleDeferredDelete(force: true);         // what only the start needed: else it goes two seconds later, in a frame that somebody sees
     }
 
     protected override void OnGui() {
-        if (m_kStartError == null) {
+        if (startError == null) {
             if (!IsShown) return;
-            if (LauncherConfig.SettingsFault is { } fault && !m_bFaultRead) {
-                DrawNotice(new("The settings beside the game don't all hold. {0}", fault.Replace(Path.Combine(ProgramSettings.Folder, ProgramSettings.FileName), ProgramSettings.FileName)), 3);
-                m_bFaultRead = Time.Real > m_dShownAt + NoticeSeconds && (Input.WentDown(Key.AnyKey) || Input.WentDown(Key.MouseLeft));
+            if (LauncherConfig.SettingsFault is { } fault && !faultRead) {
+                string settings = Path.Combine(ProgramSettings.Folder, ProgramSettings.FileName);
+                DrawNotice(new("The settings beside the game don't all hold. {0}", fault.Replace(settings, ProgramSettings.FileName)), 3);
+                faultRead = Time.Real > shownAt + NoticeSeconds && Input.AnyWentDown;
             }
-            if (Settings.WereBroken && Time.Real < m_dShownAt + NoticeSeconds) DrawNotice("Your settings could not be read and begin anew.", 1);
+            if (Settings.WereBroken && Time.Real < shownAt + NoticeSeconds) DrawNotice("Your settings could not be read and begin anew.", 1);
             return;
         }
-        int pressed = StartDialog.Draw(App.Options.Product, m_kStartError, "Try again", "Close game");
+        int pressed = StartDialog.Draw(App.Options.Product, startError, "Try again", "Close game");
         if (pressed == 1) RestartGame(false);
         else if (pressed == 2) App.Quit();
     }

@@ -42,13 +42,13 @@ public sealed partial class GameMain : Component {
     readonly Tq5StartupProcess m_kTq5StartUpProcess = new();
     Action? m_kUpdateAction, m_kLateUpdateAction, m_kFixedUpdateAction;
     IEventHandler? _loginReateEvent;
-    long m_nMade, m_nOwn, m_nMayStay, m_nLeastKept = long.MaxValue;
+    long made, own, mayStay, leastKept = long.MaxValue;
 
     /// <summary>None before the main scene is loaded.</summary>
     public static GameMain? Instance => _instance;
 
     /// <summary>All managers have started and the scripts run.</summary>
-    public bool IsReady => m_kTq5StartUpProcess.IsReady && m_kStartError == null;
+    public bool IsReady => m_kTq5StartUpProcess.IsReady && startError == null;
 
     // ---- start ----
 
@@ -96,7 +96,7 @@ public sealed partial class GameMain : Component {
 
     protected override void OnUpdate() {
         if (IsShown) LookThroughNewObjects();
-        else if (Time.Real > m_dTellAt && m_kStartError == null) TellWait();
+        else if (Time.Real > tellAt && startError == null) TellWait();
         if (m_bIsNeedRestartGame) {
             m_bIsNeedRestartGame = false;
             StartGame();
@@ -105,15 +105,15 @@ public sealed partial class GameMain : Component {
 
     void LookThroughNewObjects() {
         long made = GC.GetTotalAllocatedBytes(), own = GC.GetAllocatedBytesForCurrentThread();
-        m_nMayStay += (made - m_nMade) / 10 + (own - m_nOwn > QuietFrame ? own - m_nOwn : 0);
-        (m_nMade, m_nOwn) = (made, own);
-        if (m_nMayStay < NewObjects) return;
-        m_nMayStay = 0;
+        mayStay += (made - this.made) / 10 + (own - this.own > QuietFrame ? own - this.own : 0);
+        (this.made, this.own) = (made, own);
+        if (mayStay < NewObjects) return;
+        mayStay = 0;
         long kept = GC.GetTotalMemory(false);
-        m_nLeastKept = Math.Min(m_nLeastKept, kept);
+        leastKept = Math.Min(leastKept, kept);
         // With those that stayed the last time: left to gather, they take ten milliseconds at once.
-        int depth = kept > m_nLeastKept + OldObjects ? GC.MaxGeneration : 1;
-        if (depth > 1) m_nLeastKept = kept;
+        int depth = kept > leastKept + OldObjects ? GC.MaxGeneration : 1;
+        if (depth > 1) leastKept = kept;
         Collector.Ask(depth);                           // all of them beside the frames: waited for, they take a tenth of a second
     }
 
@@ -127,7 +127,7 @@ public sealed partial class GameMain : Component {
 
     /// <summary>Ends the scripts, as another scene takes the place of theirs. They begin anew when the main scene is loaded again.</summary>
     public void EndGame() {
-        (m_bIsNeedRestartGame, m_kStartError, IsShown) = (false, null, false);
+        (m_bIsNeedRestartGame, startError, IsShown) = (false, null, false);
         Log.Written -= OnLogged;
         m_kTq5StartUpProcess.EndScripts();
     }

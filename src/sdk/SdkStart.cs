@@ -31,6 +31,7 @@ public static class SdkStart {
         if (Env.config == null) Env.InitSDKConfig((string?)null);
         if (NetworkService.Instance == null) NetworkService.Init(new SceneObject("Platform requests") { Scene = Scene.Persistent });
         QorvSDKUtil.ReportSink = static (_, name, number, values) => ZkSDKAnalytics.ReportCustomizeEvent(name, number, values);
+        QorvSDKUtil.Instance.InitializeReportTasks();
         ZkSDKAnalytics.Init();
         ZkSDKAnalytics.ReportEnterGameEvent(null);
     }

@@ -49,7 +49,7 @@ public static class StageStart {
         steps.Add("SC_SceneStreamingParticleSystemController.Init", static () => SC_SceneStreamingParticleSystemController.Instance.Init());
         steps.Add("SC_SceneStreamingParticleSystemController.Update", static () => SC_SceneStreamingParticleSystemController.Instance.Update());
         steps.Add("LC_CamOcclusionManager.LateUpdate", static () => LC_CamOcclusionManager.Instance.LateUpdate());
-        steps.Add("AutoSmoothPositionManager.LateUpdate", static () => AutoSmoothPositionManager.Instance.LateUpdate());
+        steps.AddLateAlsoAlone("AutoSmoothPositionManager.LateUpdate", static () => AutoSmoothPositionManager.Instance.LateUpdate());
         steps.Add("RD_AnimationControllerDataPool.Update", static () => RD_AnimationControllerDataPool.Instance.Update(false));
         steps.Add("RD_AnimationStateAdditionalDataPool.Update", static () => RD_AnimationStateAdditionalDataPool.Instance.Update(false));
         steps.Add("RD_AnimationClipPool.Update", static () => RD_AnimationClipPool.Instance.Update(false));

@@ -3,12 +3,12 @@ using Kestrix.GameHost;
 namespace GameHost.Tests;
 
 public class BroadcastFilterTests {
-    static readonly BroadcastFilter s_guild = BroadcastFilter.PropertyEquals("guild", "red");
+    static readonly BroadcastFilter guild = BroadcastFilter.PropertyEquals("guild", "red");
 
     public static TheoryData<BroadcastFilter, string> Texts => new() {
-        { s_guild, "[\"guild\", \"==\", \"red\"]" },
+        { guild, "[\"guild\", \"==\", \"red\"]" },
         { BroadcastFilter.PropertyCompare("level", BroadcastFilterOperator.GTE, 10), "[\"level\", \">=\", 10]" },
-        { BroadcastFilter.And(s_guild, BroadcastFilter.Or(BroadcastFilter.PropertyEquals("a\"b", null), s_guild)), "[\"and\", [\"guild\", \"==\", \"red\"], [\"or\", [\"a\"b\", \"==\", null], [\"guild\", \"==\", \"red\"]]]" },
+        { BroadcastFilter.And(guild, BroadcastFilter.Or(BroadcastFilter.PropertyEquals("a\"b", null), guild)), "[\"and\", [\"guild\", \"==\", \"red\"], [\"or\", [\"a\"b\", \"==\", null], [\"guild\", \"==\", \"red\"]]]" },
     };
 
     [Theory]

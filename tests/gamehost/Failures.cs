@@ -4,7 +4,7 @@ namespace GameHost.Tests;
 
 /// <summary>Collects what the host hands to the exception handler.</summary>
 sealed class Failures : IExceptionHandler, IDisposable {
-    readonly IExceptionHandler _before = ExceptionHandler.Default;
+    readonly IExceptionHandler before = ExceptionHandler.Default;
 
     public Failures() => ExceptionHandler.SetExceptionHandler(this);
 
@@ -12,5 +12,5 @@ sealed class Failures : IExceptionHandler, IDisposable {
 
     public void HandleException(Exception exception) => Seen.Add(exception);
 
-    public void Dispose() => ExceptionHandler.SetExceptionHandler(_before);
+    public void Dispose() => ExceptionHandler.SetExceptionHandler(before);
 }

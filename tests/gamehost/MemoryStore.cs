@@ -6,7 +6,7 @@ namespace GameHost.Tests;
 
 /// <summary>The store of a test: documents in memory, with the few operators that a host uses, and failures on demand.</summary>
 sealed class MemoryStore : IStore {
-    readonly Dictionary<string, Dictionary<string, BsonDocument>> _collections = [];
+    readonly Dictionary<string, Dictionary<string, BsonDocument>> collections = [];
 
     /// <summary>So many of the next writes fail.</summary>
     public int FailingWrites { get; set; }
@@ -14,7 +14,7 @@ sealed class MemoryStore : IStore {
     /// <summary>Answers wait here as long as this isn't null.</summary>
     public Queue<Action>? Held { get; set; }
 
-    public BsonDocument? this[string collection, string id] => _collections.GetValueOrDefault(collection)?.GetValueOrDefault(id);
+    public BsonDocument? this[string collection, string id] => collections.GetValueOrDefault(collection)?.GetValueOrDefault(id);
 
     void Answer(Action answer) {
         if (Held != null) Held.Enqueue(answer);
@@ -22,7 +22,7 @@ sealed class MemoryStore : IStore {
     }
 
     public void DbFindAndModifyDoc(string db, string collection, BsonDocument query, BsonDocument update, FindAndModifyOptions? options, Action<bool, string?, BsonDocument?>? callback, string? entityId) {
-        Dictionary<string, BsonDocument> documents = _collections.TryGetValue(collection, out var known) ? known : _collections[collection] = [];
+        Dictionary<string, BsonDocument> documents = collections.TryGetValue(collection, out var known) ? known : collections[collection] = [];
         string id = query["_id"].AsString;
         (bool ok, string? error, BsonDocument? result) = (true, null, null);
         if (FailingWrites > 0) {
@@ -53,7 +53,8 @@ sealed class MemoryStore : IStore {
     }
 
     public void DbFindDoc(string db, string collection, BsonDocument query, FindOptions? options, Action<bool, string?, List<BsonDocument>?>? callback, string? entityId) {
-        List<BsonDocument> found = [.. _collections.GetValueOrDefault(collection)?.Values.Where(document => Matches(document, query)).Select(document => (BsonDocument)document.DeepClone()) ?? []];
+        List<BsonDocument> found = [.. collections.GetValueOrDefault(collection)?.Values
+            .Where(document => Matches(document, query)).Select(document => (BsonDocument)document.DeepClone()) ?? []];
         Answer(() => callback?.Invoke(true, null, found));
     }
 

@@ -9,12 +9,12 @@ namespace GameHost.Tests;
 
 /// <summary>Hosts in one process with one store, and a gate that takes calls from each to each.</summary>
 sealed class TestCluster : IDisposable, ICluster, IGateProxy, IJournal {
-    readonly Dictionary<string, GameServer> _servers = [];
+    readonly Dictionary<string, GameServer> servers = [];
 
     public TestCluster() {
         GameClient.RegisterDefaultMessagePackFormatterResolver();
         Kestrix.Common.Internal.MessagePackInitializer.Initialize();
-        Services = new TestServices(id => _servers.Values.Select(server => server.GetEntity(id)).FirstOrDefault(entity => entity != null));
+        Services = new TestServices(id => servers.Values.Select(server => server.GetEntity(id)).FirstOrDefault(entity => entity != null));
     }
 
     public TestServices Services { get; }
@@ -25,7 +25,7 @@ sealed class TestCluster : IDisposable, ICluster, IGateProxy, IJournal {
     /// <summary>One word for each record, with the version it is about.</summary>
     public List<string> Journal { get; } = [];
 
-    public IEnumerable<GameServer> Servers => _servers.Values;
+    public IEnumerable<GameServer> Servers => servers.Values;
 
     /// <summary>Who comes when a server asks for a client that another one had.</summary>
     public IClientProxy? NewClient { get; set; }
@@ -37,21 +37,21 @@ sealed class TestCluster : IDisposable, ICluster, IGateProxy, IJournal {
         var server = new GameServer { ServerName = name, ClusterId = 1, DatabaseName = "game", StoreImpl = Store, JournalImpl = this, ClusterImpl = this, MicroImpl = Services };
         server.Initialize();
         server.Startup();
-        return _servers[name] = server;
+        return servers[name] = server;
     }
 
     public void PollUntil(Func<bool> so) => Runtime.PollUntil(so);
 
     public void Dispose() {
-        foreach (GameServer server in _servers.Values) server.Shutdown();
-        PollUntil(() => _servers.Values.All(server => server.SavingEntityManager.PendingCount() == 0));
+        foreach (GameServer server in servers.Values) server.Shutdown();
+        PollUntil(() => servers.Values.All(server => server.SavingEntityManager.PendingCount() == 0));
         Runtime.Dispose();
     }
 
     public void ForwardEntityMessage(ForwardEntityMessage message, Mailbox mailbox) {
         var target = new EntityMailbox { EntityId = ByteString.CopyFrom(IdManager.StrToBin(mailbox.Id!)), ServerName = mailbox.ServerName!, ClusterId = mailbox.ClusterId };
         message.EntityMailbox = ByteString.CopyFrom(target.ToByteArray());
-        Action deliver = () => _servers[mailbox.ServerName!].OnForwardEntityMessage(message);
+        Action deliver = () => servers[mailbox.ServerName!].OnForwardEntityMessage(message);
         if (Held != null) Held.Enqueue(deliver);
         else IOManager.Instance.ExecuteAsync(deliver);
     }

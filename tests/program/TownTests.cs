@@ -132,7 +132,10 @@ public sealed class TownTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
-    /// <summary>Clicks on everybody in sight, one after the other: the answer is that person, or a way for those who stand behind a house.</summary>
+    /// <summary>
+    /// Clicks on everybody in sight before whom nobody else stands, one after the other: the answer is that person, or a way for those who stand behind
+    /// a house.
+    /// </summary>
     [Fact]
     public void A_click_means_who_is_seen_there_and_a_journey_ends_whatever_she_was_bound_for() {
         run.Start();
@@ -152,9 +155,13 @@ public sealed class TownTests : IDisposable {
             end
             function PlaceOf(who)
                 local at = evening.places[who]
-                local on = Camera.main:worldToScreen { at.x, at.y + 0.8, at.z }
+                local on, isFree = Camera.main:worldToScreen { at.x, at.y + 0.8, at.z }, true
+                for other, there in pairs(evening.places) do
+                    local before = Camera.main:worldToScreen { there.x, there.y + 0.8, there.z }
+                    if other ~= who and before.z > 0 and before.z < on.z and math.abs(before.x - on.x) < Screen.height * 0.7 / before.z then isFree = false end
+                end
                 Meant = nil
-                return on.x, on.y
+                return on.x, on.y, isFree
             end
             ways.go = function() Meant = "" return true end
             ways.follow = function(where) for who, at in pairs(evening.places) do if where() == at then Meant = who end end return true end
@@ -164,6 +171,7 @@ public sealed class TownTests : IDisposable {
         int right = 0;
         foreach (string who in ((string)Ask("Seen()")[0]!).Split(' ', StringSplitOptions.RemoveEmptyEntries)) {
             var at = Ask($"PlaceOf '{who}'");
+            if (at[2] is false) continue;               // somebody has walked before him
             SimulatedInput.Click(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]));
             App.RunFrames(3);
             string? meant = Ask("Meant")[0] as string;

@@ -43,34 +43,34 @@ public class RandomGridTests {
     private static double Length(List<SpacePosition> path) => path.Zip(path.Skip(1), (a, b) => (double)a.Distance2D(b)).Sum();
 
     private sealed class Model {
-        private readonly int m_iSize;
-        private readonly int[][] m_kLayers;
+        private readonly int size;
+        private readonly int[][] layers;
 
         public Model(Random random, bool layered) {
-            m_iSize = random.Next(3, 16);
+            size = random.Next(3, 16);
             double walls = random.NextDouble() * 0.5;
-            m_kLayers = new int[m_iSize * m_iSize][];
-            for (int i = 0; i < m_kLayers.Length; i++) {
+            layers = new int[size * size][];
+            for (int i = 0; i < layers.Length; i++) {
                 // Levels a step apart, and cells whose layers lie too far apart to be taken for one another.
                 int low = layered ? random.Next(4) : 0;
-                m_kLayers[i] = i > 0 && random.NextDouble() < walls ? []
+                layers[i] = i > 0 && random.NextDouble() < walls ? []
                     : !layered || random.Next(2) == 0 ? [10000 + 30 * low]
                     : [10000 + 30 * low, 10000 + 30 * (low + 3 + random.Next(2))];
             }
         }
 
         public SceneSpaceStatic ToSpace() {
-            SceneSpaceStatic grid = new(m_iSize, m_iSize, "random");
-            for (int i = 0; i < m_kLayers.Length; i++) {
-                foreach (int layer in m_kLayers[i]) grid.AddHeight(i % m_iSize, i / m_iSize, SpaceCommon.NormalizeValueToHeight(layer), true);
+            SceneSpaceStatic grid = new(size, size, "random");
+            for (int i = 0; i < layers.Length; i++) {
+                foreach (int layer in layers[i]) grid.AddHeight(i % size, i / size, SpaceCommon.NormalizeValueToHeight(layer), true);
             }
             return grid;
         }
 
         public SimpleWalkPos RandomNode(Random random) {
             int i;
-            do i = random.Next(m_kLayers.Length); while (m_kLayers[i].Length == 0);
-            return new SimpleWalkPos(i % m_iSize, i / m_iSize, m_kLayers[i][random.Next(m_kLayers[i].Length)]);
+            do i = random.Next(layers.Length); while (layers[i].Length == 0);
+            return new SimpleWalkPos(i % size, i / size, layers[i][random.Next(layers[i].Length)]);
         }
 
         public Dictionary<SimpleWalkPos, double> FindCosts(SimpleWalkPos start) {
@@ -100,8 +100,8 @@ public class RandomGridTests {
         private int? LayerAt(SimpleWalkPos from, int dx, int dy) {
             int x = from.X + dx;
             int y = from.Y + dy;
-            if (x < 0 || y < 0 || x >= m_iSize || y >= m_iSize) return null;
-            int layer = m_kLayers[x + y * m_iSize].LastOrDefault(layer => Math.Abs(layer - from.HeightValue) <= MAX_STEP, -1);
+            if (x < 0 || y < 0 || x >= size || y >= size) return null;
+            int layer = layers[x + y * size].LastOrDefault(layer => Math.Abs(layer - from.HeightValue) <= MAX_STEP, -1);
             return layer < 0 ? null : layer;
         }
     }

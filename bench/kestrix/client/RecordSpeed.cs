@@ -8,7 +8,7 @@ namespace Bench.Kestrix.Client;
 
 /// <summary>The framework's formatters beside those that MessagePack generates for the same classes.</summary>
 public static class RecordSpeed {
-    static readonly MessagePackSerializerOptions s_theirs = MessagePackSerializerOptions.Standard.WithResolver(StandardResolver.Instance);
+    static readonly MessagePackSerializerOptions theirs = MessagePackSerializerOptions.Standard.WithResolver(StandardResolver.Instance);
 
     [Bench("kestrix/client/records", "records written and read, beside MessagePack's own generated formatters")]
     public static void Run(BenchReport report) {
@@ -22,7 +22,8 @@ public static class RecordSpeed {
     static void Compare<T>(BenchReport report, string name, T record) {
         MessagePackSerializerOptions ours = MessagePackSerializer.DefaultOptions;
         byte[] bytes = MessagePackSerializer.Serialize(record, ours);
-        if (!bytes.AsSpan().SequenceEqual(MessagePackSerializer.Serialize(record, s_theirs))) throw new InvalidOperationException($"{name}: the two write different bytes");
+        if (!bytes.AsSpan().SequenceEqual(MessagePackSerializer.Serialize(record, theirs)))
+            throw new InvalidOperationException($"{name}: the two write different bytes");
         var buffer = new ArrayBufferWriter<byte>(1024);
         void Write(MessagePackSerializerOptions options) {
             buffer.ResetWrittenCount();
@@ -35,7 +36,8 @@ public static class RecordSpeed {
             var reader = new MessagePackReader(bytes);
             last = options.Resolver.GetFormatterWithVerify<T>().Deserialize(ref reader, options);
         }
-        report.Compare($"{name} written", () => Write(ours), "MessagePack", () => Write(s_theirs), () => Convert.ToHexString(buffer.WrittenSpan));
-        report.Compare($"{name} read", () => Read(ours), "MessagePack", () => Read(s_theirs), () => Convert.ToHexString(MessagePackSerializer.Serialize(last, ours)));
+        report.Compare($"{name} written", () => Write(ours), "MessagePack", () => Write(theirs), () => Convert.ToHexString(buffer.WrittenSpan));
+        report.Compare($"{name} read", () => Read(ours),
+            "MessagePack", () => Read(theirs), () => Convert.ToHexString(MessagePackSerializer.Serialize(last, ours)));
     }
 }

@@ -4,12 +4,12 @@ using global::Kestrix.Logging;
 namespace Bench.Kestrix.Client;
 
 static class Runtime {
-    static bool s_started;
+    static bool started;
 
     /// <summary>The framework as a game starts it, once for all figures.</summary>
     public static void Start() {
-        if (s_started) return;
-        s_started = true;
+        if (started) return;
+        started = true;
         VexmoorClient.Initialize(true, LogLevel.None, LogType.None);
     }
 }

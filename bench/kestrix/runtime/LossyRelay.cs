@@ -5,27 +5,27 @@ namespace Bench.Kestrix.Runtime;
 
 /// <summary>Stands between two ends on this machine and loses datagrams, in both directions alike.</summary>
 sealed class LossyRelay : IDisposable {
-    readonly Socket _near = Open(), _far = Open();
-    readonly int _lossPercent;
-    EndPoint? _client;
-    long _bytes;
+    readonly Socket near = Open(), far = Open();
+    readonly int lossPercent;
+    EndPoint? client;
+    long bytes;
 
     /// <summary>What both ends have sent, without the headers of IP and UDP.</summary>
-    public long Bytes => Interlocked.Read(ref _bytes);
+    public long Bytes => Interlocked.Read(ref bytes);
 
     /// <param name="server">Where the client's datagrams go on to.</param>
     public LossyRelay(int lossPercent, EndPoint server) {
-        _lossPercent = lossPercent;
-        _far.Connect(server);
+        this.lossPercent = lossPercent;
+        far.Connect(server);
         Start(() => {
             SocketAddress from = new(AddressFamily.InterNetwork);
             var random = new Random(1);
             var buffer = new byte[2048];
             while (true) {
-                int length = _near.ReceiveFrom(buffer, SocketFlags.None, from);
-                Interlocked.Add(ref _bytes, length);
-                if (_client == null) _client = new IPEndPoint(IPAddress.Any, 0).Create(from);
-                if (random.Next(100) >= _lossPercent) _far.Send(buffer.AsSpan(0, length));
+                int length = near.ReceiveFrom(buffer, SocketFlags.None, from);
+                Interlocked.Add(ref bytes, length);
+                if (client == null) client = new IPEndPoint(IPAddress.Any, 0).Create(from);
+                if (random.Next(100) >= this.lossPercent) far.Send(buffer.AsSpan(0, length));
             }
         });
         Start(() => {
@@ -33,18 +33,19 @@ sealed class LossyRelay : IDisposable {
             var buffer = new byte[2048];
             SocketAddress? to = null;
             while (true) {
-                int length = _far.Receive(buffer);
-                Interlocked.Add(ref _bytes, length);
-                if (_client != null && random.Next(100) >= _lossPercent) _near.SendTo(buffer.AsSpan(0, length), SocketFlags.None, to ??= _client.Serialize());
+                int length = far.Receive(buffer);
+                Interlocked.Add(ref bytes, length);
+                if (client != null && random.Next(100) >= this.lossPercent)
+                    near.SendTo(buffer.AsSpan(0, length), SocketFlags.None, to ??= client.Serialize());
             }
         });
     }
 
     /// <summary>What the client takes for the server.</summary>
-    public IPEndPoint Near => (IPEndPoint)_near.LocalEndPoint!;
+    public IPEndPoint Near => (IPEndPoint)near.LocalEndPoint!;
 
     /// <summary>What the server takes for the client.</summary>
-    public IPEndPoint Far => (IPEndPoint)_far.LocalEndPoint!;
+    public IPEndPoint Far => (IPEndPoint)far.LocalEndPoint!;
 
     static Socket Open() {
         var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { ReceiveBufferSize = 1 << 22, SendBufferSize = 1 << 22 };
@@ -61,7 +62,7 @@ sealed class LossyRelay : IDisposable {
     }) { IsBackground = true }.Start();
 
     public void Dispose() {
-        _near.Dispose();
-        _far.Dispose();
+        near.Dispose();
+        far.Dispose();
     }
 }

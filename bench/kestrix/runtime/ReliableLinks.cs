@@ -21,10 +21,10 @@ interface IReliableLink : IDisposable {
 
 /// <summary>Ours, from the socket's send to the socket's reader.</summary>
 sealed class KcpLink : IReliableLink {
-    static readonly Action<ArraySegment<byte>> s_release = data => IOManager.ArrayPool.Return(data.Array!);
+    static readonly Action<ArraySegment<byte>> release = data => IOManager.ArrayPool.Return(data.Array!);
 
-    readonly LossyRelay _relay;
-    readonly KcpSocket _client, _server;
+    readonly LossyRelay relay;
+    readonly KcpSocket client, server;
 
     public KcpLink(int lossPercent) {
         if (!IOManager.Instance.IsRunning()) {
@@ -34,11 +34,13 @@ sealed class KcpLink : IReliableLink {
         // Threads of their own, as the other end of a real connection has.
         IExecutor send = new SingleThreadEventLoop("FarSend"), receive = new SingleThreadEventLoop("FarRecv");
         Socket server = Open(), client = Open();
-        _relay = new LossyRelay(lossPercent, server.LocalEndPoint!);
-        client.Connect(_relay.Near);
-        server.Connect(_relay.Far);
-        _server = new KcpSocket(server, send, receive, 1, 0x80);
-        _client = new KcpSocket(client, IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkSend), IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv), 1, 0x80);
+        relay = new LossyRelay(lossPercent, server.LocalEndPoint!);
+        client.Connect(relay.Near);
+        server.Connect(relay.Far);
+        this.server = new KcpSocket(server, send, receive, 1, 0x80);
+        var executors = IOManager.Instance;
+        this.client = new KcpSocket(client, executors.GetExecutor(ExecutorWorkerFlavor.NetworkSend),
+            executors.GetExecutor(ExecutorWorkerFlavor.NetworkRecv), 1, 0x80);
         receive.ExecuteAsync(() => _ = ReadAsync());
     }
 
@@ -50,57 +52,57 @@ sealed class KcpLink : IReliableLink {
 
     public Action<ReadOnlySpan<byte>> Received { private get; set; } = _ => { };
 
-    public long WireBytes => _relay.Bytes;
+    public long WireBytes => relay.Bytes;
 
     async Task ReadAsync() {
         var buffer = new byte[1024];
-        while (await _server.Receive(buffer).ConfigureAwait(false) is > 0 and int count) Received(buffer.AsSpan(0, count));
+        while (await server.Receive(buffer).ConfigureAwait(false) is > 0 and int count) Received(buffer.AsSpan(0, count));
     }
 
     public void Send(ReadOnlySpan<byte> message) {
         byte[] data = IOManager.ArrayPool.Rent(message.Length);
         message.CopyTo(data);
-        _client.Send(new ArraySegment<byte>(data, 0, message.Length), s_release);
+        client.Send(new ArraySegment<byte>(data, 0, message.Length), release);
     }
 
     public void Dispose() {
-        _client.Dispose();
-        _server.Dispose();
+        client.Dispose();
+        server.Dispose();
         Thread.Sleep(200);
-        _relay.Dispose();
+        relay.Dispose();
     }
 }
 
 /// <summary>The usual alternative, with its events on the receiving thread so that no poll adds to the latency.</summary>
 sealed class LiteNetLink : IReliableLink {
-    readonly LossyRelay _relay;
-    readonly NetManager _client, _server;
-    readonly NetPeer _peer;
+    readonly LossyRelay relay;
+    readonly NetManager client, server;
+    readonly NetPeer peer;
 
     public LiteNetLink(int lossPercent, int updateTime) {
         var listener = new EventBasedNetListener();
         listener.ConnectionRequestEvent += request => request.Accept();
         listener.NetworkReceiveEvent += (_, reader, _, _) => Received(reader.GetRemainingBytesSpan());
-        _server = new NetManager(listener) { UnsyncedEvents = true, AutoRecycle = true, UpdateTime = updateTime };
-        _server.Start(IPAddress.Loopback, IPAddress.IPv6Loopback, 0);
-        _relay = new LossyRelay(lossPercent, new IPEndPoint(IPAddress.Loopback, _server.LocalPort));
+        server = new NetManager(listener) { UnsyncedEvents = true, AutoRecycle = true, UpdateTime = updateTime };
+        server.Start(IPAddress.Loopback, IPAddress.IPv6Loopback, 0);
+        relay = new LossyRelay(lossPercent, new IPEndPoint(IPAddress.Loopback, server.LocalPort));
 
-        _client = new NetManager(new EventBasedNetListener()) { UnsyncedEvents = true, AutoRecycle = true, UpdateTime = updateTime };
-        _client.Start();
-        _peer = _client.Connect(_relay.Near, "");
-        for (int i = 0; i < 500 && _peer.ConnectionState != ConnectionState.Connected; i++) Thread.Sleep(10);
-        if (_peer.ConnectionState != ConnectionState.Connected) throw new InvalidOperationException("LiteNetLib did not connect");
+        client = new NetManager(new EventBasedNetListener()) { UnsyncedEvents = true, AutoRecycle = true, UpdateTime = updateTime };
+        client.Start();
+        peer = client.Connect(relay.Near, "");
+        for (int i = 0; i < 500 && peer.ConnectionState != ConnectionState.Connected; i++) Thread.Sleep(10);
+        if (peer.ConnectionState != ConnectionState.Connected) throw new InvalidOperationException("LiteNetLib did not connect");
     }
 
     public Action<ReadOnlySpan<byte>> Received { private get; set; } = _ => { };
 
-    public long WireBytes => _relay.Bytes;
+    public long WireBytes => relay.Bytes;
 
-    public void Send(ReadOnlySpan<byte> message) => _peer.Send(message, 0, DeliveryMethod.ReliableOrdered);
+    public void Send(ReadOnlySpan<byte> message) => peer.Send(message, 0, DeliveryMethod.ReliableOrdered);
 
     public void Dispose() {
-        _client.Stop();
-        _server.Stop();
-        _relay.Dispose();
+        client.Stop();
+        server.Stop();
+        relay.Dispose();
     }
 }

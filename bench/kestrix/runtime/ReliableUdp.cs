@@ -7,7 +7,7 @@ public static class ReliableUdp {
     const int MessageSize = 1000;
     const int SmallSize = 64;
 
-    static readonly (string Name, Func<int, IReliableLink> Open)[] s_links = [
+    static readonly (string Name, Func<int, IReliableLink> Open)[] links = [
         ("ours", loss => new KcpLink(loss)),
         ("LiteNetLib", loss => new LiteNetLink(loss, 15)),
         ("LiteNetLib, updated every ms", loss => new LiteNetLink(loss, 1)),
@@ -16,7 +16,7 @@ public static class ReliableUdp {
     [Bench("kestrix/udp/throughput", "reliable messages of 1000 bytes over UDP that loses datagrams, as fast as they go")]
     public static void Throughput(BenchReport report) {
         foreach (int loss in (int[])[0, 5, 20]) {
-            foreach ((string name, Func<int, IReliableLink> open) in s_links) report.Line($"{loss,2} % lost, {name}: {MegabytesPerSecond(open, loss):0.0} MB/s");
+            foreach ((string name, Func<int, IReliableLink> open) in links) report.Line($"{loss,2} % lost, {name}: {MegabytesPerSecond(open, loss):0.0} MB/s");
         }
     }
 
@@ -41,7 +41,7 @@ public static class ReliableUdp {
     [Bench("kestrix/udp/latency", "a thousand reliable messages of 64 bytes a second over UDP that loses datagrams: how long they take, and how many bytes on the wire")]
     public static void Latency(BenchReport report) {
         foreach (int loss in (int[])[0, 5, 20]) {
-            foreach ((string name, Func<int, IReliableLink> open) in s_links) {
+            foreach ((string name, Func<int, IReliableLink> open) in links) {
                 double[] times = Latencies(open, loss, out double bytes);
                 report.Line($"{loss,2} % lost, {name}: half within {BenchReport.Text(times[times.Length / 2])}, 99 % within {BenchReport.Text(times[times.Length * 99 / 100])}; {bytes:0} bytes for each");
             }

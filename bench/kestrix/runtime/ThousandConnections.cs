@@ -14,7 +14,7 @@ namespace Bench.Kestrix.Runtime;
 public static class ThousandConnections {
     const int Count = 1000;
 
-    static readonly global::Kestrix.Core.ObjectPool<ByteString> s_strings = ObjectPoolManager.Instance.GetObjectPool<ByteString>();
+    static readonly global::Kestrix.Core.ObjectPool<ByteString> strings = ObjectPoolManager.Instance.GetObjectPool<ByteString>();
 
     [Bench("kestrix/connections/tcp", "1000 connections, each with ten entity calls a second")]
     public static void Tcp(BenchReport report) {
@@ -90,8 +90,8 @@ public static class ThousandConnections {
             }
             byte[] bytes = IOManager.ArrayPool.Rent(100);
             EntityMessage message = EntityMessage.PoolNew();
-            message.EntityId = ByteString.AttachPooledBytes(s_strings.Get(), new ArraySegment<byte>(bytes, 0, 24));
-            message.Parameters = ByteString.AttachPooledBytes(s_strings.Get(), new ArraySegment<byte>(bytes, 24, 60));
+            message.EntityId = ByteString.AttachPooledBytes(strings.Get(), new ArraySegment<byte>(bytes, 0, 24));
+            message.Parameters = ByteString.AttachPooledBytes(strings.Get(), new ArraySegment<byte>(bytes, 24, 60));
             channels[sent++ % channels.Length].CallRpcMethod(4, message, bytes);
         }
         return sent;

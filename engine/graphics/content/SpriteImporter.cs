@@ -6,6 +6,10 @@ namespace Engine.Graphics;
 
 /// <summary>Makes sprites and atlases out of pictures, for the content builder. Faults are thrown as <see cref="ContentException"/>.</summary>
 internal static class SpriteImporter {
+    internal static readonly string[] AtlasNames = ["pictures", "letters", "plates", "size", "late"];
+    internal static readonly string[] Names = ["border", "pivot", "pixelsPerUnit"];
+    internal static readonly string[] PartNames = ["area", "border", "pivot", "pixelsPerUnit"];
+
     const int Gap = 2;                                  // pixels between neighbours of an atlas, filled with their edges
 
     /// <summary>What bundles hold of a sprite; the part is none when it is all of the picture.</summary>
@@ -27,7 +31,7 @@ internal static class SpriteImporter {
 
     /// <summary>The texture of an atlas, its members, and the sprites of all its pictures.</summary>
     public static (byte[] Texture, byte[] Members, List<Made> Sprites) ImportAtlas(ContentNode file, IReadOnlyList<Picture> pictures) {
-        file.Allow("pictures", "letters", "plates", "size", "late");
+        file.Allow(AtlasNames);
         int most = file.Get("size")?.Int ?? 2048;
         if (most is < 16 or > 16384) throw file.Get("size")!.Fault("expected a size from 16 to 16384");
         bool isLate = file.Get("late")?.Bool ?? false;
@@ -66,12 +70,12 @@ internal static class SpriteImporter {
     static List<Shape> Read(ContentNode? options) {
         if (options == null) return [new(null, null, null, null, 0)];
         if (options.Get("parts") is not { } parts) {
-            options.Allow("border", "pivot", "pixelsPerUnit");
+            options.Allow(Names);
             return [One(null, options)];
         }
         options.Allow("parts");
         return [.. parts.Members.Select(static m => {
-            m.Value.Allow("area", "border", "pivot", "pixelsPerUnit");
+            m.Value.Allow(PartNames);
             return m.Value.Get("area") == null ? throw m.Value.Fault("expected an \"area\": left, bottom, width and height in pixels") : One(m.Name, m.Value);
         })];
     }

@@ -8,6 +8,7 @@ internal delegate byte[] BlockPacker(ReadOnlySpan<byte> pixels, int width, int h
 /// <summary>Makes textures out of pictures, for the content builder. Faults are thrown as <see cref="ContentException"/>.</summary>
 internal sealed class TextureImporter(BlockPacker packer) {
     static readonly string[] optionNames = ["format", "mips", "linear", "filter", "wrap", "readable", "anisotropy", "mipBias"];
+    internal static readonly string[] NamesOfMany = ["type", "images", .. optionNames];
 
     /// <summary>A picture with the options that stand beside it, if there are any.</summary>
     public byte[] Import(string path, byte[] image, ContentNode? options) {
@@ -18,7 +19,7 @@ internal sealed class TextureImporter(BlockPacker packer) {
 
     /// <summary>An array or a cube out of several pictures of one size; the content of a file with "images".</summary>
     public byte[] ImportMany(ContentNode file, Func<string, byte[]?> open) {
-        file.Allow(["type", "images", .. optionNames]);
+        file.Allow(NamesOfMany);
         var type = file.Get("type") ?? throw file.Fault("expected a \"type\": TextureArray or CubeTexture");
         if (type.Text is not ("TextureArray" or "CubeTexture")) throw type.Fault("expected TextureArray or CubeTexture");
         var images = (file.Get("images") ?? throw file.Fault("expected a list \"images\"")).List;

@@ -8,7 +8,8 @@ namespace Engine.Graphics;
 /// </summary>
 internal sealed class ShorterPrograms(ShaderFile file, Func<List<(ShaderType Type, string Text)>> write) {
     const int Settled = 20;                             // frames: at the start, and while the weather changes, many values are set one by one
-    const int Apart = 3;                                // frames between two that come into use: the driver translates each for the processor when it first draws
+    // Frames between two that come into use: the driver translates each for the processor when it first draws.
+    const int Apart = 3;
 
     static int lastTaken;                               // the frame
 

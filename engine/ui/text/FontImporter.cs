@@ -5,12 +5,14 @@ namespace Engine.UI;
 
 /// <summary>Makes fonts out of font files, for the content builder. Faults are thrown as <see cref="ContentException"/>.</summary>
 internal static class FontImporter {
+    internal static readonly string[] Names = ["source", "size", "margin", "atlas", "growing", "bake", "fallbacks", "prebakedLayer"];
+
     /// <summary>What bundles hold of a font: its members as text, its file if it grows, what was drawn, and glyphs that the client keeps elsewhere.</summary>
     public readonly record struct Result(byte[] Members, byte[]? Source, byte[]? Glyphs, byte[]? Prebaked);
 
     /// <summary>Reads a file like "title.font.json". The parts of the result lie at its path with "#source" and "#glyphs".</summary>
     public static Result Import(ContentNode file, Func<string, byte[]?> open) {
-        file.Allow("source", "size", "margin", "atlas", "growing", "bake", "fallbacks", "prebakedLayer");
+        file.Allow(Names);
         var named = file.Get("source") ?? throw file.Fault("expected a \"source\": the path of a TrueType font");
         byte[] data = open(named.Text) ?? throw named.Fault($"there is no file \"{named.Text}\"");
         FontSource source;

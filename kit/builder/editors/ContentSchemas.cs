@@ -5,11 +5,13 @@ using System.Text.Json.Nodes;
 using Client.UI;
 using Engine;
 using Engine.Assets;
+using Engine.Effects;
 using Engine.Graphics;
 using Engine.Maths;
 using Engine.Motion;
 using Engine.Scenes;
 using Engine.Sounds;
+using Engine.UI;
 
 namespace Builder;
 
@@ -18,9 +20,7 @@ sealed class ContentSchemas {
     readonly CodeSummaries summaries;
     readonly JsonObject definitions = [];
 
-    internal static readonly string[] Kinds = [
-        "scene", "object", "asset", "mesh", "sound", "bank", "motion", "film", "part", "states", "ground", "level", "walk", "light"
-    ];
+    internal static readonly string[] Kinds = [.. ContentEndings.All, "asset"];
 
     ContentSchemas(CodeSummaries summaries) => this.summaries = summaries;
 
@@ -31,6 +31,10 @@ sealed class ContentSchemas {
         schemas.AddSounds();
         schemas.AddPeople();
         schemas.AddGrounds();
+        schemas.AddPictures();
+        schemas.AddMaps();
+        schemas.AddPanels();
+        schemas.AddOthers();
         var options = new JsonSerializerOptions { Encoder = JavaScriptEncoder.UnsafeRelaxedJsonEscaping };
         foreach (string kind in (string[])Kinds) {
             var file = new JsonObject {
@@ -338,6 +342,116 @@ sealed class ContentSchemas {
             ["walk"] = walk,
             ["light"] = new() { ["type"] = "object", ["description"] = "Stored light: \"metres\" a pixel, the way of the \"sun\", and \"sets\" by name" }
         });
+    }
+
+    // ---- pictures and fonts ----
+
+    void AddPictures() {
+        var sprite = new Dictionary<string, JsonObject> { ["border"] = Numbers(4, "Pixels that aren't stretched: left, bottom, right, top"),
+            ["pivot"] = Numbers(2, "0 to 1"), ["pixelsPerUnit"] = Number() };
+        var part = sprite.ToDictionary(static s => s.Key, static s => s.Value.DeepClone().AsObject());
+        part["area"] = Numbers(4, "Left, bottom, width and height in pixels");
+        definitions["sprites"] = new JsonObject {
+            ["if"] = new JsonObject { ["required"] = new JsonArray("parts") },
+            ["then"] = Fields(["parts"], new() { ["parts"] = Map(Fields(SpriteImporter.PartNames, part, "area")) }),
+            ["else"] = Fields(SpriteImporter.Names, sprite)
+        };
+        definitions["atlas"] = Fields(SpriteImporter.AtlasNames, new() {
+            ["pictures"] = List(Text(), "Paths, with * for any name and **/ for any folders"), ["size"] = Whole("Pixels: no side gets longer"),
+            ["late"] = Bool("Its picture is loaded when somebody needs it"),
+            ["letters"] = List(Fields(LetterPictures.Names, new() {
+                ["font"] = Text("A TrueType file"), ["size"] = Number("Pixels"), ["characters"] = Text("Each that is needed"),
+                ["outline"] = Whole("Pixels"), ["ink"] = Colour()
+            }, "characters")),
+            ["plates"] = Map(Fields(PlatePictures.Names, new() {
+                ["size"] = Numbers(2, "Pixels"), ["round"] = Number("Pixels of its corners"), ["colour"] = Colour(), ["edge"] = Colour(),
+                ["edgeWidth"] = Number("Pixels"), ["border"] = Number("Pixels that aren't stretched")
+            }, "size"))
+        });
+        definitions["texture"] = Fields(TextureImporter.NamesOfMany, new() {
+            ["type"] = new() { ["enum"] = new JsonArray(nameof(TextureArray), nameof(CubeTexture)) },
+            ["images"] = List(Text(), "Of equal size; of a cube right, left, up, down, ahead and behind"),
+            ["format"] = Enumeration(typeof(TextureFormat)), ["filter"] = Enumeration(typeof(TextureFilter)),
+            ["wrap"] = Enumeration(typeof(TextureWrap)), ["mips"] = Bool("Smaller copies for what is far away"),
+            ["linear"] = Bool("It holds numbers, no colours"), ["readable"] = Bool("Code can read its pixels"), ["anisotropy"] = Whole(), ["mipBias"] = Number()
+        }, "type", "images");
+        definitions["font"] = Fields(FontImporter.Names, new() {
+            ["source"] = Text("A TrueType file"), ["size"] = Number("Pixels that it is drawn with, 40 without it"),
+            ["margin"] = Whole("Pixels round each character"), ["atlas"] = Numbers(2, "Pixels"),
+            ["growing"] = Bool("It draws what it lacks while the game runs"),
+            ["bake"] = Text("A text file with characters that are drawn beforehand"), ["fallbacks"] = List(Text(), "Fonts for what it lacks"),
+            ["prebakedLayer"] = Whole()
+        }, "source");
+    }
+
+    // ---- maps, cells and masks ----
+
+    void AddMaps() {
+        definitions["map"] = Fields(MapImporter.Names, new() {
+            ["level"] = Text("A .level.json file"), ["scenes"] = List(Text(), "Scenes or objects that stand as they are"),
+            ["pictures"] = Map(Fields(MapImporter.PictureNames, new() { ["at"] = Numbers(2, "Its middle, x and z"),
+            ["tall"] = Number("Metres from south to north"), ["size"] = Numbers(2, "Pixels") }, "at", "tall"))
+        }, "pictures");
+        definitions["cells"] = Fields(CellsImporter.Names, new() { ["scene"] = Text("A .scene.json file"),
+            ["cell"] = Whole("Metres along each side") }, "scene", "cell");
+        var height = new JsonObject { ["type"] = new JsonArray("number", "null") };
+        definitions["mask"] = Fields(MaskImporter.Names, new() {
+            ["rows"] = List(List(height), "Heights in metres, null where there is nothing; the farthest row first"),
+            ["centre"] = Numbers(2, "The cell that is put down")
+        }, "rows");
+    }
+
+    // ---- panels over the world ----
+
+    void AddPanels() {
+        JsonObject Node(string[] names) {
+            var forms = new Dictionary<string, JsonObject> {
+                ["name"] = Text(), ["image"] = Text("A sprite"), ["text"] = Text(), ["row"] = Number("Pixels between those in it"),
+                ["column"] = Number("Pixels between those in it"), ["size"] = Numbers(2), ["height"] = Number(),
+                ["at"] = Numbers(2), ["pivot"] = Numbers(2), ["anchor"] = Numbers(2), ["active"] = Bool(), ["nodes"] = List(Ref("panel node")),
+                ["colour"] = Colour(), ["clickable"] = Bool(),
+                ["around"] = Numbers(2, "It is as large as what is in it, and so much more"), ["fontSize"] = Number(), ["style"] = Text(),
+                ["letterSpacing"] = Number(), ["lineSpacing"] = Number(), ["widest"] = Number(),
+                ["wraps"] = Bool(), ["shrinks"] = Bool(), ["align"] = Text(), ["reversed"] = Bool()
+            };
+            return Fields(names, names.ToDictionary(static n => n, n => forms[n]));
+        }
+        static JsonObject Has(string name) => new() { ["required"] = new JsonArray(name) };
+        definitions["panel node"] = new JsonObject {
+            ["if"] = Has("image"), ["then"] = Node(PanelImporter.ImageNames),
+            ["else"] = new JsonObject { ["if"] = Has("text"), ["then"] = Node(PanelImporter.TextNames), ["else"] = Node(PanelImporter.LineNames) }
+        };
+        definitions["panel"] = Fields(PanelImporter.Names, new() { ["scale"] = Numbers(2, "Far away and close by"), ["priority"] = Number(),
+            ["nodes"] = List(Ref("panel node")) }, "nodes");
+    }
+
+    // ---- skeletons, crowds, baked effects and lists of assets ----
+
+    void AddOthers() {
+        definitions["bones"] = Fields(["children"], new() { ["children"] = List(Ref("object")) }, "children");
+        definitions["sheets"] = Fields(SheetsImporter.Names, new() {
+            ["bones"] = Text("A .bones.json file"),
+            ["clips"] = List(List(Text("A .motion.json file")), "Of several together the last one counts for the bones that it moves"),
+            ["sheets"] = List(Fields(SheetsImporter.SheetNames, new() {
+                ["show"] = List(List(Text("A part and its colour, such as \"coat_red\"")), "What is on each"),
+                ["over"] = List(Text(), "What hides some of it"), ["fine"] = Whole("So many times as many pixels each way")
+            }, "show"))
+        }, SheetsImporter.Names);
+        definitions["baked"] = Fields(BakedImporter.Names, new() {
+            ["emitter"] = Record(typeof(ParticleEmitter)), ["renderer"] = Record(typeof(ParticleRenderer)),
+            ["rotation"] = Numbers(3, "Degrees about x, y and z"), ["frames"] = Whole("How many pictures"), ["seconds"] = Number()
+        }, "emitter", "frames", "seconds");
+        var classes = StoredType.ClassNamesOf(typeof(Asset)).Distinct().Order(StringComparer.Ordinal)
+            .Select(static n => StoredType.FindClass(n, typeof(Asset))!).ToList();
+        var list = Fields(AssetsImporter.Names, new() {
+            ["type"] = new() { ["enum"] = Names(classes.Select(static t => t.Name)) }, ["common"] = Form("object", "What all have"),
+            ["assets"] = Map(Form("object", "What it has of its own"))
+        }, "type", "assets");
+        list["allOf"] = new JsonArray([.. classes.Select(type => new JsonObject {
+            ["if"] = new JsonObject { ["properties"] = new JsonObject { ["type"] = new JsonObject { ["const"] = type.Name } } },
+            ["then"] = new JsonObject { ["properties"] = new JsonObject { ["common"] = Record(type, "type"), ["assets"] = Map(Record(type, "type")) } }
+        })]);
+        definitions["assets"] = list;
     }
 
     static JsonObject Layer() => new() { ["enum"] = Names(SectorGrid.Layers), ["description"] = "From how far away it is there" };

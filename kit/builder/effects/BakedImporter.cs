@@ -14,6 +14,8 @@ namespace Builder;
 /// "emitter" and "renderer" are written as in any object.
 /// </summary>
 sealed class BakedImporter : IImporter {
+    internal static readonly string[] Names = ["emitter", "renderer", "rotation", "frames", "seconds"];
+
     const int MostFrames = 600;
 
     public int Version => 1;
@@ -22,7 +24,7 @@ sealed class BakedImporter : IImporter {
 
     public void Import(Source file) {
         var from = file.Node;
-        from.Allow("emitter", "renderer", "rotation", "frames", "seconds");
+        from.Allow(Names);
         int frames = Needed(from, "frames").Int;
         float seconds = Needed(from, "seconds").Number;
         if (frames is < 1 or > MostFrames) throw from.Get("frames")!.Fault($"expected 1 to {MostFrames} frames");

@@ -12,13 +12,15 @@ namespace Builder;
 /// The file becomes the map that <see cref="Client.Stage.UM_SceneStreamManager"/> reads.
 /// </summary>
 sealed class CellsImporter : IImporter {
+    internal static readonly string[] Names = ["scene", "cell"];
+
     const int MostCells = 1 << 16;
 
     public int Version => 1;
     public bool Takes(string path) => path.EndsWith(".cells.json", StringComparison.Ordinal);
 
     public void Import(Source file) {
-        file.Node.Allow("scene", "cell");
+        file.Node.Allow(Names);
         var (scene, length) = (Ground.Needed(file.Node, "scene"), Ground.Needed(file.Node, "cell"));
         int cell = length.Int;
         if (cell < 1) throw length.Fault("expected a metre or more");

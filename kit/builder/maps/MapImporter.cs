@@ -14,6 +14,9 @@ namespace Builder;
 /// the pictures by their names; the file itself becomes a text with the cameras that would have taken them.
 /// </summary>
 sealed class MapImporter : IImporter {
+    internal static readonly string[] Names = ["level", "scenes", "pictures"];
+    internal static readonly string[] PictureNames = ["at", "tall", "size"];
+
     const float EyeHeight = 500, Far = 1000;
     static readonly (int, int)[] sizes = [(1024, 1024), (1024, 512), (512, 1024)];      // those that the game's maps know
 
@@ -22,12 +25,12 @@ sealed class MapImporter : IImporter {
     public bool Takes(string path) => path.EndsWith(".map.json", StringComparison.Ordinal);
 
     public void Import(Source file) {
-        file.Node.Allow("level", "scenes", "pictures");
+        file.Node.Allow(Names);
         var world = new MapWorld(file);
         var cameras = new StringBuilder("MiniMapInfo = {\n");
         int number = 0;
         foreach (var (name, node) in Ground.Needed(file.Node, "pictures").Members) {
-            node.Allow("at", "tall", "size");
+            node.Allow(PictureNames);
             var (middle, tall, size) = (Ground.Place(Ground.Needed(node, "at")), Ground.Needed(node, "tall").Number, node.Get("size")?.Numbers(2) ?? [1024, 1024]);
             if (!sizes.Contains(((int)size[0], (int)size[1]))) throw node.Get("size")!.Fault($"expected one of {string.Join(", ", sizes)}");
             if (!(tall >= 1)) throw node.Get("tall")!.Fault("expected a metre or more");

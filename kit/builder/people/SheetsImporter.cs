@@ -13,6 +13,9 @@ namespace Builder;
 /// Sheets with "fine" have so many times as many pixels each way.
 /// </summary>
 sealed class SheetsImporter : IImporter {
+    internal static readonly string[] Names = ["bones", "clips", "sheets"];
+    internal static readonly string[] SheetNames = ["show", "over", "fine"];
+
     // "materials/crowd.glsl" counts the same way.
     const int Width = 36, Height = 64, Foot = 3, Steps = 8, Sides = 5, Samples = 4;
     const float PixelsPerMetre = 29;
@@ -29,7 +32,7 @@ sealed class SheetsImporter : IImporter {
     public bool Takes(string path) => path.EndsWith(".sheets.json", StringComparison.Ordinal);
 
     public void Import(Source file) {
-        file.Node.Allow("bones", "clips", "sheets");
+        file.Node.Allow(Names);
         var bones = new Skeleton(file, Needed(file.Node, "bones"));
         var poses = Needed(file.Node, "clips").List.SelectMany(clips => {
             var all = clips.List.ConvertAll(clip => MotionImporter.Read(ContentNode.Read(clip.Text, file.Open(clip.Text) ?? throw clip.Fault($"there is no \"{clip.Text}\""))));
@@ -38,7 +41,7 @@ sealed class SheetsImporter : IImporter {
         var known = new Dictionary<string, Piece>();
         Piece PieceOf(ContentNode part) => known.TryGetValue(part.Text, out var piece) ? piece : known[part.Text] = Read(file, part, bones);
         foreach (var group in Needed(file.Node, "sheets").List) {
-            group.Allow("show", "over", "fine");
+            group.Allow(SheetNames);
             int fine = group.Get("fine")?.Int ?? 1;
             var over = group.Get("over")?.List.ConvertAll(PieceOf) ?? [];
             foreach (var sheet in Needed(group, "show").List) {

@@ -10,13 +10,13 @@ namespace Gate;
 /// </summary>
 sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop loop, Action<string> note) : IDisposable {
     const long Spare = 16 << 20, MostWaiting = 8 << 20;
-    static readonly TimeSpan s_afterFault = TimeSpan.FromSeconds(5);
+    static readonly TimeSpan afterFault = TimeSpan.FromSeconds(5);
 
-    List<Ask> _waiting = [];                            // until the file has them
-    List<TaskCompletionSource> _awaited = [];           // whoever waits until it has everything
-    long _size, _length, _full = Spare;                 // from that length on the file is written anew, without what nobody can read any more
-    bool _needsAll, _isFailing, _isWriting;
-    Task _writing = Task.CompletedTask;
+    List<Ask> waiting = [];                            // until the file has them
+    List<TaskCompletionSource> awaited = [];           // whoever waits until it has everything
+    long size, length, full = Spare;                 // from that length on the file is written anew, without what nobody can read any more
+    bool needsAll, isFailing, isWriting;
+    Task writing = Task.CompletedTask;
 
     /// <summary>What a gate that was killed has left half written is the end.</summary>
     public List<Ask> Read() {
@@ -34,11 +34,11 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
     }
 
     public void Add(Ask happened) {
-        _size += happened.CalculateSize();
-        _waiting.Add(happened);
-        if (_size > MostWaiting) {                      // the disk is slower than they talk: it gets what is left of it
-            (_size, _needsAll) = (0, true);
-            _waiting.Clear();
+        size += happened.CalculateSize();
+        waiting.Add(happened);
+        if (size > MostWaiting) {                      // the disk is slower than they talk: it gets what is left of it
+            (size, needsAll) = (0, true);
+            waiting.Clear();
         }
         Begin();
     }
@@ -46,25 +46,25 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
     /// <summary>Writes the file anew. Done when nothing of what was there before is left in it.</summary>
     public Task WriteAll() {
         var written = new TaskCompletionSource(TaskCreationOptions.RunContinuationsAsynchronously);
-        _awaited.Add(written);
-        _needsAll = true;
+        awaited.Add(written);
+        needsAll = true;
         Begin();
         return written.Task;
     }
 
     void Begin() {
-        if (_isWriting || !_needsAll && _waiting.Count == 0) return;
-        _isWriting = true;
-        _writing = Work(TakeWork());
+        if (isWriting || !needsAll && waiting.Count == 0) return;
+        isWriting = true;
+        writing = Work(TakeWork());
     }
 
     Action TakeWork() {
-        List<Ask> news = _waiting;
-        (_waiting, _size) = ([], 0);
-        if (!_needsAll && _length <= _full) return () => Append(news);
+        List<Ask> news = waiting;
+        (waiting, size) = ([], 0);
+        if (!needsAll && length <= full) return () => Append(news);
         IReadOnlyList<Ask> all = everything();
-        List<TaskCompletionSource> awaited = _awaited;
-        (_needsAll, _awaited) = (false, []);
+        List<TaskCompletionSource> awaited = this.awaited;
+        (needsAll, this.awaited) = (false, []);
         return () => {
             try {
                 Write(all);
@@ -80,13 +80,13 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
         TimeSpan pause = TimeSpan.Zero;
         try {
             await Task.Run(work).ConfigureAwait(false);
-            _isFailing = false;
+            isFailing = false;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
-            if (!_isFailing) note($"what is said can't be saved now, and won't be there the next time: {e.Message}");
-            (_isFailing, _needsAll, pause) = (true, true, s_afterFault);
+            if (!isFailing) note($"what is said can't be saved now, and won't be there the next time: {e.Message}");
+            (isFailing, needsAll, pause) = (true, true, afterFault);
         }
         loop.Post(pause, () => {
-            _isWriting = false;
+            isWriting = false;
             Begin();
         });
     }
@@ -103,7 +103,7 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
             file.SetLength(before);
             throw;
         }
-        _length = file.Length;
+        length = file.Length;
     }
 
     /// <summary>Takes the place of the file in one step.</summary>
@@ -111,15 +111,15 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
         string fresh = path + ".new";
         using (FileStream file = File.Create(fresh)) {
             foreach (Ask one in all) one.WriteDelimitedTo(file);
-            _length = file.Length;
-            _full = _length * 2 + Spare;
+            length = file.Length;
+            full = length * 2 + Spare;
         }
         WholeFile.Replace(fresh, path);
     }
 
     /// <summary>The last that was said. The loop has ended by then.</summary>
     public void Dispose() {
-        _writing.Wait();
-        if (_needsAll || _waiting.Count > 0) Work(TakeWork()).Wait();
+        writing.Wait();
+        if (needsAll || waiting.Count > 0) Work(TakeWork()).Wait();
     }
 }

@@ -7,6 +7,7 @@ namespace Client.Base;
 public sealed class AreaSteps {
     readonly Dictionary<string, List<Action>> steps = [];
     readonly HashSet<string> placed = [];
+    readonly List<Action> lateAlone = [];
 
     /// <summary>Once, when everything below the scripts runs, and before they begin.</summary>
     public void AtStart(Action run) => At(nameof(AtStart), run);
@@ -22,6 +23,15 @@ public sealed class AreaSteps {
 
     /// <summary>Adds a step that has a place of its own in the order of the start sequence.</summary>
     public void Add(string name, Action run) => steps.Add(name, [run]);
+
+    /// <summary>Adds such a late step that scenes need as well when they run without the game.</summary>
+    public void AddLateAlsoAlone(string name, Action run) {
+        Add(name, run);
+        lateAlone.Add(run);
+    }
+
+    /// <summary>What runs late in the frames of a scene without the game.</summary>
+    public IReadOnlyList<Action> LateAlone => lateAlone;
 
     /// <summary>The step of this name, or all of a moment.</summary>
     public IReadOnlyList<Action> Place(string name) {

@@ -14,7 +14,7 @@ public static class FileStreamNI {
     public const string LIBNAME = "fsni";
 
     // One whole-file write at a time, so that two writers never share the file beside the target.
-    static readonly Lock s_kReplaceLock = new();
+    static readonly Lock replaceLock = new();
 
     /// <summary>Take the files of the package by its address instead of the folder that it was unpacked to.</summary>
     public static bool EMULATE_ANDROID { get; set; }
@@ -155,7 +155,7 @@ public static class FileStreamNI {
     /// <summary>Makes the data the file's whole content. The old content stays until the new one is complete.</summary>
     public static void WriteDataToFile(string fileName, byte[] data, bool security = false) {
         string beside = fileName + ".writing";
-        lock (s_kReplaceLock) {
+        lock (replaceLock) {
             nint fp = OpenFile(beside, WriteMode(Replace, security));
             if (fp == 0) {
                 GS_Debug.LogError("-----> [FSNI] write[safe]: {0} failed!", fileName);

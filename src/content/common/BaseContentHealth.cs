@@ -6,13 +6,13 @@ namespace Client.Content;
 /// <summary>Tells whoever checks the content that a file of it can't be read, and asks for repairs. Any thread reports; the main thread passes it on.</summary>
 public static class BaseContentHealth {
     static int s_pending, s_sent;
-    static IContentVerifier? s_verifier;
+    static IContentVerifier? verifier;
 
     /// <summary>Once at the start of the program, on the main thread.</summary>
     public static void Install() => FrameLoop.Add(FrameStage.BeforeRender, Pump);
 
     /// <summary>From now on this one hears of faults; those from before its check are settled by it.</summary>
-    public static void Use(IContentVerifier verifier) => (s_verifier, s_pending, s_sent) = (verifier, 0, 0);
+    public static void Use(IContentVerifier verifier) => (BaseContentHealth.verifier, s_pending, s_sent) = (verifier, 0, 0);
 
     /// <summary>A file that must be there can't be read: the next start checks everything. The first report takes effect.</summary>
     public static void ReportBaseReadFailure(string what) {
@@ -24,7 +24,7 @@ public static class BaseContentHealth {
 
     /// <summary>Passes a report on; one that fails is tried again in the next frame. While nobody checks the content it waits.</summary>
     public static void Pump() {
-        if (s_verifier == null || Interlocked.Exchange(ref s_pending, 0) == 0) return;
+        if (verifier == null || Interlocked.Exchange(ref s_pending, 0) == 0) return;
         try {
             Checker.InvalidateProof();
             Interlocked.Exchange(ref s_sent, 1);
@@ -53,5 +53,5 @@ public static class BaseContentHealth {
     /// <summary>The digest of a content root that was checked.</summary>
     public static string Take(string root) => Checker.Take(root);
 
-    static IContentVerifier Checker => s_verifier ?? throw new InvalidOperationException("nobody checks the content");
+    static IContentVerifier Checker => verifier ?? throw new InvalidOperationException("nobody checks the content");
 }

@@ -6,7 +6,7 @@ namespace Client.Content;
 public static class FileNameCache {
     const int DefaultCapacity = 1_000;                  // grows with the names: most runs meet a few thousand
 
-    static readonly Lock s_lock = new();
+    static readonly Lock access = new();
     static List<string> s_IndexToFileName = [""];       // 0 is no name
     static Dictionary<string, int> s_FileNameToIndex = [];
     static volatile bool s_IsInitialized;
@@ -15,7 +15,7 @@ public static class FileNameCache {
 
     /// <summary>Only the first call counts.</summary>
     public static void Initialize(int capacity) {
-        lock (s_lock) {
+        lock (access) {
             if (s_IsInitialized) return;
             (s_IndexToFileName, s_FileNameToIndex) = (new(capacity + 1) { "" }, new(capacity, StringComparer.Ordinal));
             s_IsInitialized = true;
@@ -34,7 +34,7 @@ public static class FileNameCache {
     public static string? GetFileName(int index) {
         if (index < 1) return null;
         EnsureInitialized();
-        lock (s_lock) return index < s_IndexToFileName.Count ? s_IndexToFileName[index] : null;
+        lock (access) return index < s_IndexToFileName.Count ? s_IndexToFileName[index] : null;
     }
 
     static int IndexOf(string? fileName, bool register) {
@@ -42,7 +42,7 @@ public static class FileNameCache {
         if (fileName == t_lastFileName) return t_lastFileNameIndex;
         EnsureInitialized();
         int index;
-        lock (s_lock) {
+        lock (access) {
             if (!s_FileNameToIndex.TryGetValue(fileName, out index)) {
                 if (!register) return 0;
                 index = s_IndexToFileName.Count;

@@ -16,9 +16,9 @@ public static class LauncherConfig {
 
     public static readonly string DefaultIMAppId = "", DefaultGMEAppId = "";
 
-    static readonly PerRun<Layers> s_layers = new(static () => new());
+    static readonly PerRun<Layers> layers = new(static () => new());
 
-    static Layers Current => s_layers.Value;
+    static Layers Current => layers.Value;
 
     /// <summary>The player goes on with the content that is there.</summary>
     public static bool SkipUpdate;

@@ -26,8 +26,8 @@ static class ProgramSettings {
     /// Where settings, keys and all else lie that aren't the program's own: beside it. The servers of a release have a folder that a newer one
     /// replaces, and what is the operator's lies above that. Throws a <see cref="FormatException"/> when he can't be given what he begins with.
     /// </summary>
-    public static string Folder => s_folder ??= Find(Path.TrimEndingDirectorySeparator(AppContext.BaseDirectory));
-    static string? s_folder;
+    public static string Folder => folder ??= Find(Path.TrimEndingDirectorySeparator(AppContext.BaseDirectory));
+    static string? folder;
 
     /// <summary>These are the servers of a release, and not those of a checkout.</summary>
     public static bool IsReleased => Directory.Exists(Path.Combine(AppContext.BaseDirectory, Given));

@@ -6,13 +6,13 @@ namespace Client.Content;
 
 /// <summary>The folders that the resource runtime reads and writes.</summary>
 public static class RuntimeConst {
-    static readonly PerRun<ContentFolders> s_folders = new(static () => new());
+    static readonly PerRun<ContentFolders> folders = new(static () => new());
 
     /// <summary>Bundles that are loaded at the start and stay.</summary>
     public static readonly List<ulong> PreLoadBundle = [MurmurHash.GetLowerHashCode("tqshaders"), MurmurHash.GetLowerHashCode("tqfonts")];
 
     /// <summary>Those of this run.</summary>
-    internal static ContentFolders Folders => s_folders.Value;
+    internal static ContentFolders Folders => folders.Value;
 
     /// <summary>Shipped content, or what was staged in its place.</summary>
     public static string VFSPath => Folders.Vfs;
@@ -45,12 +45,12 @@ public static class RuntimeConst {
         if (string.IsNullOrWhiteSpace(path) || !Directory.Exists(path)) throw new RecoveryPolicyException("android_recovery_vfs_root_missing");
         path = Path.GetFullPath(path).TrimEnd(Path.DirectorySeparatorChar, Path.AltDirectorySeparatorChar);
         if (File.GetAttributes(path).HasFlag(FileAttributes.ReparsePoint)) throw new RecoveryPolicyException("android_recovery_vfs_root_symlink_unsupported");
-        s_folders.Value = Folders.With(path);
+        folders.Value = Folders.With(path);
     }
 
     /// <summary>Other folders for tools and tests.</summary>
     internal static void SetFolders(string vfs, string patch) {
-        var folders = s_folders.Value = new(vfs, patch);
+        var folders = RuntimeConst.folders.Value = new(vfs, patch);
         _ = (folders.Patch, folders.TemporaryPatch);    // both exist from now on
     }
 }

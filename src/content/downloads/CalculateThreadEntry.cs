@@ -11,12 +11,12 @@ public sealed class CalculateThreadEntry {
 
     int[] _fileNames = [];
     IReadOnlyDictionary<int, PatchMeta> _allMetas = new Dictionary<int, PatchMeta>();
-    int _threadIndex, _threadCount, _processedFileCount;
+    int _threadIndex, _threadCount, processedFileCount;
     bool _checkLocalPath, _checkCachePath;
-    volatile bool _done;
+    volatile bool done;
 
-    public bool Done => _done;
-    public int ProcessedFileCount => Volatile.Read(ref _processedFileCount);
+    public bool Done => done;
+    public int ProcessedFileCount => Volatile.Read(ref processedFileCount);
 
     public void Init(
         int[] fileNames, IReadOnlyDictionary<int, PatchMeta> allMetas, int threadIndex, int threadCount, bool checkLocalPath, bool checkCachePath) {
@@ -24,7 +24,7 @@ public sealed class CalculateThreadEntry {
         (_threadIndex, _threadCount) = (threadIndex, threadCount);
         (_checkLocalPath, _checkCachePath) = (checkLocalPath, checkCachePath);
         NeedDownloadMetas.Clear();
-        (TotalSize, _processedFileCount, Error, _done) = (0, 0, false, false);
+        (TotalSize, processedFileCount, Error, done) = (0, 0, false, false);
     }
 
     /// <summary>Every so manieth file, so that each thread gets large and small ones.</summary>
@@ -35,9 +35,9 @@ public sealed class CalculateThreadEntry {
                 NeedDownloadMetas.Add(meta);
                 TotalSize += meta.FileSize;
             }
-            Volatile.Write(ref _processedFileCount, _processedFileCount + 1);
+            Volatile.Write(ref processedFileCount, processedFileCount + 1);
         }
-        _done = true;
+        done = true;
     }
 
     // A fault that nobody foresaw must not let files pass for present.

@@ -18,7 +18,7 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     readonly HashSet<ushort> _builtinDynamicList = [], _installedDynamicList = [];
     readonly Dictionary<ushort, HashSet<int>> _downloadingDynamicIds = [];         // with the groups that wait for each
     // Nobody of an earlier run waits any more.
-    readonly PerRun<(Dictionary<int, HashSet<ushort>> IdsOf, Dictionary<ushort, HashSet<int>> GroupsOf)> _groups = new(static () => ([], []));
+    readonly PerRun<(Dictionary<int, HashSet<ushort>> IdsOf, Dictionary<ushort, HashSet<int>> GroupsOf)> groups = new(static () => ([], []));
     HashSet<ushort> _firstDownloadDynamicList = [];
     bool _patchAllDynamicRes, _installedListDirty;
     Action<int>? _onDynamicGroupDownloadFinish, _onDynamicGroupError;
@@ -179,8 +179,8 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         foreach (ushort id in ids) {
             if (!_dynamicResInfo.TryGetValue(id, out var package)) continue;
             known++;
-            SetOf(_groups.Value.IdsOf, groupId).Add(id);
-            SetOf(_groups.Value.GroupsOf, id).Add(groupId);
+            SetOf(groups.Value.IdsOf, groupId).Add(id);
+            SetOf(groups.Value.GroupsOf, id).Add(groupId);
             if (IsDynamicResInstalled(id)) OnPackageComplete(id);
             else if (_downloadingDynamicIds.TryGetValue(id, out var waiting)) waiting.Add(groupId);
             else Begin(id, package, groupId, isHigh);
@@ -233,14 +233,14 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         _downloadingDynamicIds.Remove(id);
         _installedListDirty |= _installedDynamicList.Add(id);
         Call(() => _onDynamicResDownloadFinish?.Invoke(GetDynamicKeyById(id) ?? ""), "OnDynamicResDownLoadCellFinishAction Error:");
-        foreach (int group in _groups.Value.GroupsOf.GetValueOrDefault(id)?.ToArray() ?? [])
-            if (_groups.Value.IdsOf[group].All(IsDynamicResInstalled))
+        foreach (int group in groups.Value.GroupsOf.GetValueOrDefault(id)?.ToArray() ?? [])
+            if (groups.Value.IdsOf[group].All(IsDynamicResInstalled))
                 Call(() => _onDynamicGroupDownloadFinish?.Invoke(group), "OnDynamicGroupDownloadFinish Error:");
     }
 
     void OnPackageFailed(ushort id) {
         _downloadingDynamicIds.Remove(id);
-        foreach (int group in _groups.Value.GroupsOf.GetValueOrDefault(id)?.ToArray() ?? [])
+        foreach (int group in groups.Value.GroupsOf.GetValueOrDefault(id)?.ToArray() ?? [])
             Call(() => _onDynamicGroupError?.Invoke(group), "OnDynamicGroupError: ");
     }
 
@@ -253,7 +253,7 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     public bool StopDownloadDynamicRes(int groupId, string[]? keys) {
         if (LauncherConfig.FullAssets) return true;
         var files = new HashSet<string>();
-        foreach (ushort id in _groups.Value.IdsOf.GetValueOrDefault(groupId) ?? []) {
+        foreach (ushort id in groups.Value.IdsOf.GetValueOrDefault(groupId) ?? []) {
             if (!_downloadingDynamicIds.TryGetValue(id, out var waiting) || !waiting.Remove(groupId) || waiting.Count > 0) continue;
             _downloadingDynamicIds.Remove(id);
             _dynamicResInfo[id].Attempts++;
@@ -266,7 +266,7 @@ public class DynamicResManager : Singleton<DynamicResManager> {
 
     public void UpdatePerSecond() {
         if (_downloadingDynamicIds.Count > 0)
-            foreach (var (group, ids) in _groups.Value.IdsOf.ToArray()) ReportProgress(group, [.. ids]);        // who hears of it may ask for more
+            foreach (var (group, ids) in groups.Value.IdsOf.ToArray()) ReportProgress(group, [.. ids]);        // who hears of it may ask for more
         Save();
     }
 

@@ -28,7 +28,7 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
     readonly HybridMultiValueMap<ulong, BytesFileMeta> _allBytesMetas = new();
     readonly Dictionary<ulong, RawFileMeta> _allRawFileMetas = [];
     readonly HashSet<string> missingAssets = [];
-    Section? _bundles, _bytes;
+    Section? bundles, bytes;
     Dictionary<ulong, int> _rawMetaIndexSingle = [];    // position of the record
     MMapPtr _mmapPtr;
     UnmanagedDataView _unmanagedData;
@@ -71,11 +71,11 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
         int raw = 0;
         try {
             int at = 0;
-            _bundles = ReadSection(ref at);
-            _bytes = ReadSection(ref at);
+            bundles = ReadSection(ref at);
+            bytes = ReadSection(ref at);
             raw = ReadRawSection(at);
-            long total = (long)_bundles.Count + _bytes.Count + raw;
-            AssetLogger.ReleaseLog($"[AssetMetaMapper] Index built: Bundle={_bundles.Count}, Bytes={_bytes.Count}, Raw={raw}, Total={total}");
+            long total = (long)bundles.Count + bytes.Count + raw;
+            AssetLogger.ReleaseLog($"[AssetMetaMapper] Index built: Bundle={bundles.Count}, Bytes={bytes.Count}, Raw={raw}, Total={total}");
         } catch (InvalidDataException e) { AssetLogger.ReleaseLogError($"[BuildMetaIndex] Error: {e.Message}\n{e.StackTrace}"); }
     }
 
@@ -90,7 +90,7 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
         int count = (int)Math.Min(stated, (uint)(_mmapPtr.size - at) / RecordBytes);
         var section = new Section(Data + at, count);
         if (count < stated) {
-            if (_bundles == null) _bundles = section; else _bytes = section;
+            if (bundles == null) bundles = section; else bytes = section;
             throw new InvalidDataException($"the file ends after {count} of {stated} records");
         }
         at += count * RecordBytes;
@@ -126,14 +126,14 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
 
     /// <summary>The record of a key; among variants that fit equally well, the one in the given file.</summary>
     public AssetMeta? GetAssetMeta(ulong assetHash, ulong bundleHash, ushort? customQuality) =>
-        Find(_bundles, _allBundleMetas, assetHash, bundleHash, customQuality)
-        ?? Find(_bytes, _allBytesMetas, assetHash, bundleHash, customQuality)
+        Find(bundles, _allBundleMetas, assetHash, bundleHash, customQuality)
+        ?? Find(bytes, _allBytesMetas, assetHash, bundleHash, customQuality)
         ?? (AssetMeta?)FindRaw(assetHash);
 
     /// <summary>A record of what is stored in a file.</summary>
     public AssetMeta? GetAssetMetaByBundleHash(ulong bundleHash) {
         var customQuality = CustomQualityResolver?.Invoke();
-        ulong? asset = _bytes?.AssetIn(bundleHash) ?? _bundles?.AssetIn(bundleHash);
+        ulong? asset = bytes?.AssetIn(bundleHash) ?? bundles?.AssetIn(bundleHash);
         if (asset is { } key && GetAssetMeta(key, bundleHash, customQuality) is { } meta)
             return InFile(_allBundleMetas, key, bundleHash, customQuality) ?? InFile(_allBytesMetas, key, bundleHash, customQuality) ?? meta;
         if (GetAssetMeta(bundleHash, bundleHash, customQuality) is { } own) return own;
@@ -245,9 +245,9 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
 
     /// <summary>Forgets all records and gives the memory back. Records that others hold stay good.</summary>
     public void Clear() {
-        _bundles?.Dispose();
-        _bytes?.Dispose();
-        _bundles = _bytes = null;
+        bundles?.Dispose();
+        bytes?.Dispose();
+        bundles = bytes = null;
         _rawMetaIndexSingle = [];
         _allBundleMetas.Clear();
         _allBytesMetas.Clear();

@@ -11,10 +11,10 @@ namespace Client.Content;
 static class PatchKey {
     public const string FileName = "patch-key.pem", PinFileName = "patch-key.sha256";
 
-    static readonly PerRun<RsaPublicKey> s_key = new(Read);
+    static readonly PerRun<RsaPublicKey> key = new(Read);
 
     /// <summary>Read once a run. Throws when it is missing, or not the one that the digest names.</summary>
-    public static RsaPublicKey Get() => s_key.Value;
+    public static RsaPublicKey Get() => key.Value;
 
     /// <summary>The same in its binary form.</summary>
     public static byte[] GetSpki() {

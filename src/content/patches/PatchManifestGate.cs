@@ -9,26 +9,26 @@ namespace Vexmoor.Runtime.NewRuntimeSystem;
 /// <summary>The signed list that is in force, and which of its files are here and right. Without one, no patched file may be used. Any thread.</summary>
 public static class PatchManifestGate {
     // What an earlier run of the program has accepted says nothing about this one.
-    static readonly PerRun<Layer?> s_active = new();
-    static int s_loadFailures;
+    static readonly PerRun<Layer?> active = new();
+    static int loadFailures;
 
     sealed record Layer(PatchManifest Manifest, ConcurrentDictionary<string, bool> Present);
 
-    static Layer? Current => s_active.Value;
+    static Layer? Current => active.Value;
 
     public static void Activate(PatchManifest manifest, IEnumerable<string> verifiedPresent) {
         ArgumentNullException.ThrowIfNull(manifest);
         var present = verifiedPresent.Where(manifest.Contains).Distinct().Select(static path => KeyValuePair.Create(path, true));
-        s_active.Value = new(manifest, new(present, StringComparer.Ordinal));
+        active.Value = new(manifest, new(present, StringComparer.Ordinal));
     }
 
-    public static void Deactivate() => s_active.Value = null;
+    public static void Deactivate() => active.Value = null;
 
     public static bool IsActive => Current != null;
     public static PatchManifest? Active => Current?.Manifest;
 
     /// <summary>How many files were refused when they were read.</summary>
-    public static int LoadFailures => Volatile.Read(ref s_loadFailures);
+    public static int LoadFailures => Volatile.Read(ref loadFailures);
 
     /// <summary>The list names it; it may still have to be fetched.</summary>
     public static bool IsListed(string? path) => TryGetMember(path, out _);
@@ -66,7 +66,7 @@ public static class PatchManifestGate {
     public static bool CheckFile(string path, string fullPath) => Passes(TryGetMember(path, out var member) && IsFile(member, fullPath));
 
     static bool Passes(bool isRight) {
-        if (!isRight) Interlocked.Increment(ref s_loadFailures);
+        if (!isRight) Interlocked.Increment(ref loadFailures);
         return isRight;
     }
 

@@ -9,8 +9,8 @@ namespace Vexmoor.Runtime.NewRuntimeSystem;
 public static partial class PatchManifestRuntime {
     const string VersionFile = "Version.txt", ProofFile = "tq5-patch-proof.txt", CounterFile = "tq5-patch-rollback.txt";
 
-    static VerificationProof? s_proof;                  // of the layer in force
-    static bool s_hasNewProof;
+    static VerificationProof? proof;                  // of the layer in force
+    static bool hasNewProof;
 
     // ---- readers of patched files; any thread. Names are relative to the patch folder ----
 
@@ -35,17 +35,17 @@ public static partial class PatchManifestRuntime {
         if (!Enabled) return true;
         string path = RuntimeUtils.CombinationFullPatchPath(fileName);
         if (PatchManifestGate.Admit(fileName, path) is not { } member) return false;
-        if (s_proof is { } proof && PatchTreeAudit.StatEntry(path, fileName) is { } entry) {
+        if (PatchManifestRuntime.proof is { } proof && PatchTreeAudit.StatEntry(path, fileName) is { } entry) {
             proof.Record(member, entry.MTimeTicks);
-            s_hasNewProof = true;
+            hasNewProof = true;
         }
         return true;
     }
 
     /// <summary>Remembers what has come while the game ran, so that the next start needn't hash it.</summary>
     public static void KeepProof() {
-        if (!s_hasNewProof || s_proof is not { } proof) return;
-        s_hasNewProof = false;
+        if (!hasNewProof || PatchManifestRuntime.proof is not { } proof) return;
+        hasNewProof = false;
         try { WriteProof(proof); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Warn("proof not kept: " + e.GetType().Name); }
     }
 
@@ -58,7 +58,7 @@ public static partial class PatchManifestRuntime {
     /// <summary>The next check hashes everything.</summary>
     public static void ForgetProof() {
         if (!Enabled) return;
-        (s_proof, s_hasNewProof) = (null, false);
+        (proof, hasNewProof) = (null, false);
         try { PrivateFiles.Delete(ProofFile); }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Warn("forget proof: " + e.GetType().Name); }
     }
@@ -69,10 +69,10 @@ public static partial class PatchManifestRuntime {
         var kept = ReadProof();
         foreach (string name in fileNames) {
             kept.Forget(name);
-            s_proof?.Forget(name);
+            proof?.Forget(name);
         }
-        if (s_startRecord is { VerifiedPresent: { } present } start)
-            s_startRecord = start with { VerifiedPresent = [.. present.Except(fileNames, StringComparer.Ordinal)] };
+        if (startRecord is { VerifiedPresent: { } present } start)
+            startRecord = start with { VerifiedPresent = [.. present.Except(fileNames, StringComparer.Ordinal)] };
         try { WriteProof(kept); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             Warn("forget files: " + e.GetType().Name);
             ForgetProof();                              // that takes no room on a full disk
@@ -106,8 +106,8 @@ public static partial class PatchManifestRuntime {
     /// <summary>No file counts as patched any more.</summary>
     public static void ForgetAll() {
         PatchManifestGate.Deactivate();
-        (s_startRecord, s_startPlan, s_pendingPlan, s_pendingCommit, s_pendingProof, s_proof) = (null, null, null, null, null, null);
-        s_hasNewProof = false;
+        (startRecord, startPlan, pendingPlan, pendingCommit, pendingProof, proof) = (null, null, null, null, null, null);
+        hasNewProof = false;
     }
 
     /// <summary>Nothing in the patch folder counts any more, and the next update brings it all in order. Files that are right stay there for it.</summary>

@@ -13,11 +13,11 @@ namespace Vexmoor.Runtime.NewRuntimeSystem;
 public static partial class PatchManifestRuntime {
     const int Threads = 4;
 
-    static PatchManifest? s_pendingCommit;              // of an update whose version isn't written yet
-    static VerificationProof? s_pendingProof;
-    static RetirementPlan? s_startPlan, s_pendingPlan;
-    static PatchStartRecord? s_startRecord;
-    static bool s_wasInterrupted;                       // the record of patched files had to be put back
+    static PatchManifest? pendingCommit;              // of an update whose version isn't written yet
+    static VerificationProof? pendingProof;
+    static RetirementPlan? startPlan, pendingPlan;
+    static PatchStartRecord? startRecord;
+    static bool wasInterrupted;                       // the record of patched files had to be put back
 
     /// <summary>Off, everything counts as it is on record, unchecked. Nothing in the game switches it off.</summary>
     public static bool Enabled = true;
@@ -33,7 +33,7 @@ public static partial class PatchManifestRuntime {
     public static void BeforeLoadPatched() {
         PatchArrivals.TryGoOn();
         if (!Enabled) return;
-        s_wasInterrupted = RegistryRecovery.RestoreInterruptedReplace(InPatch(PatchedCache.FileName), File.Exists, File.ReadAllBytes, File.Move, Warn);
+        wasInterrupted = RegistryRecovery.RestoreInterruptedReplace(InPatch(PatchedCache.FileName), File.Exists, File.ReadAllBytes, File.Move, Warn);
     }
 
     /// <summary>Gets the names on record, and gives those of files that may be used.</summary>
@@ -72,23 +72,23 @@ public static partial class PatchManifestRuntime {
         foreach (string name in result.Audit!.RegisteredUnlisted) PatchedCache.Instance.RemoveFile(name);
         var present = result.Members!.VerifiedPresent;
         PatchManifestGate.Activate(result.Manifest!, present);
-        s_startPlan = RegistryRetirement.Plan(
+        startPlan = RegistryRetirement.Plan(
             result, registeredNames, static name => File.Exists(InPatch(name)), present, RuntimeConst.PatchPath, new FileRetirementStore().Load());
-        s_startPlan.DeferSave = s_wasInterrupted;
-        if (s_startPlan.Malformed is { Count: > 0 } malformed) {
+        startPlan.DeferSave = wasInterrupted;
+        if (startPlan.Malformed is { Count: > 0 } malformed) {
             string first = string.Join(',', malformed.Take(3).Select(static name => name.Length <= 80 ? name : name[..80]));
             Warn($"registry: {malformed.Count} malformed key(s) unregistered without disk access, first: {first}");
         }
-        s_proof = proof;
+        PatchManifestRuntime.proof = proof;
         WriteProof(proof);
         WriteCounter(PatchManifestVerifier.NextRollbackCounter(ReadCounter(), result.Manifest!));
-        s_startRecord = new(result.ManifestDigest, result.Manifest, [.. present]);
+        startRecord = new(result.ManifestDigest, result.Manifest, [.. present]);
     }
 
     /// <summary>Brings the record in line with what was found.</summary>
     public static void AfterLoadPatched() {
-        if (!Enabled || s_startPlan is not { } plan) return;
-        s_startPlan = null;
+        if (!Enabled || startPlan is not { } plan) return;
+        startPlan = null;
         try {
             var done = RegistryRetirement.Apply(new EngineRegistry(), plan, new FileRetirementStore(), Warn);
             AssetLogger.ReleaseLog($"[PatchManifest] registry reconcile at start: retired {done.Retired}, "
@@ -164,20 +164,20 @@ public static partial class PatchManifestRuntime {
         Log("after-download", result);
         var present = result.Members!.VerifiedPresent;
         PatchManifestGate.Activate(result.Manifest!, present);
-        (s_pendingCommit, s_pendingProof) = (result.Manifest, proof);
-        s_pendingPlan = RegistryRetirement.Plan(result, null, null, null, RuntimeConst.PatchPath, new FileRetirementStore().Load());
-        s_startRecord = new(result.ManifestDigest, result.Manifest, [.. present]);
+        (pendingCommit, pendingProof) = (result.Manifest, proof);
+        pendingPlan = RegistryRetirement.Plan(result, null, null, null, RuntimeConst.PatchPath, new FileRetirementStore().Load());
+        startRecord = new(result.ManifestDigest, result.Manifest, [.. present]);
     }
 
     // Nothing came, and the list is still the one that was accepted at the start.
     static bool TryReuseStart(int filesQueuedThisRun) {
-        if (filesQueuedThisRun != 0 || s_startRecord is not { Manifest: { } manifest, VerifiedPresent: { } present } start) return false;
+        if (filesQueuedThisRun != 0 || startRecord is not { Manifest: { } manifest, VerifiedPresent: { } present } start) return false;
         try {
             byte[] list = File.ReadAllBytes(InPatch(PatchPathRules.ManifestFileName)), signature = File.ReadAllBytes(InPatch(PatchPathRules.SignatureFileName));
             string digest = ZeroDeltaFinalize.ManifestDigest(list, signature);
             if (!ZeroDeltaFinalize.CanReuse(start, digest, RemoteVersion, filesQueuedThisRun)) return false;
             PatchManifestGate.Activate(manifest, present);
-            (s_pendingCommit, s_pendingProof, s_pendingPlan) = (manifest, null, null);
+            (pendingCommit, pendingProof, pendingPlan) = (manifest, null, null);
             LastOutcome = nameof(PatchLayerOutcome.Ok);
             AssetLogger.ReleaseLog("[PatchManifest] after-download outcome=Ok reused-start (0 files downloaded, same signed manifest) "
                 + $"present {present.Count} version={manifest.Version}");
@@ -190,9 +190,9 @@ public static partial class PatchManifestRuntime {
 
     /// <summary>The new version is on record: from now on no older patch is accepted, and what was proven needn't be hashed again.</summary>
     public static void CommitAfterVersionWritten() {
-        if (!Enabled || s_pendingCommit is not { } manifest) return;
-        var (plan, proof) = (s_pendingPlan, s_pendingProof);
-        (s_pendingCommit, s_pendingProof, s_pendingPlan) = (null, null, null);
+        if (!Enabled || pendingCommit is not { } manifest) return;
+        var (plan, proof) = (pendingPlan, pendingProof);
+        (pendingCommit, pendingProof, pendingPlan) = (null, null, null);
         try {
             var done = RegistryRetirement.Apply(new EngineRegistry(), plan, new FileRetirementStore(), Warn);
             if (done.Retired > 0) AssetLogger.ReleaseLog($"[PatchManifest] retirement: unregistered {done.Retired} path(s), save confirmed={done.Saved}");
@@ -200,7 +200,7 @@ public static partial class PatchManifestRuntime {
             AssetLogger.ReleaseLogError("[PatchManifest] retirement failed: " + e.GetType().Name);
         }
         try {
-            if (proof != null) WriteProof(s_proof = proof);
+            if (proof != null) WriteProof(PatchManifestRuntime.proof = proof);
             WriteCounter(PatchManifestVerifier.NextRollbackCounter(ReadCounter(), manifest));
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Warn("commit: " + e.GetType().Name); }        // the next start does it
     }

@@ -21,8 +21,8 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
     internal static event Action? RequestsForgotten;
 
     readonly Dictionary<long, ResHandle> _handleMap = new(128);
-    readonly Dictionary<string, int> _preLoaded = new(StringComparer.OrdinalIgnoreCase);      // how often each is kept
-    readonly PerRun<bool> _isOfThisRun = new();
+    readonly Dictionary<string, int> preLoaded = new(StringComparer.OrdinalIgnoreCase);      // how often each is kept
+    readonly PerRun<bool> isOfThisRun = new();
     long _nextHandleId;
     float _updatePerSecond, _updatePerHalfMinute;
 
@@ -30,7 +30,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
     public override bool Init() {
         AssetLogger.ReleaseLog("NewResourceManager.Init: " + IsInited);
-        if (!_isOfThisRun.Value) ForgetRun();
+        if (!isOfThisRun.Value) ForgetRun();
         if (IsInited) {
             OnInitRetCallback?.Invoke(true);
             return true;
@@ -48,7 +48,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
     // Another run of the engine has begun: what the last one left has no objects any more.
     void ForgetRun() {
-        _isOfThisRun.Value = true;
+        isOfThisRun.Value = true;
         Uninit();
         CloseAllFile();
         foreach (var handle in _handleMap.Values) handle.Reset();
@@ -82,7 +82,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         PatchedCache.Instance.Uninit();
         AssetLoader.Instance.Uninit();
         AssetMetaMapper.Instance.Uninit();
-        _preLoaded.Clear();
+        preLoaded.Clear();
         base.Uninit();
     }
 
@@ -124,14 +124,14 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
     public void PreLoadAssets(List<string>? assetNames) {
         foreach (string name in assetNames ?? [])
             if (!string.IsNullOrEmpty(name) && AssetLoader.Instance.LoadAssetByPriority(name, LoadGroupProperty.GetPriority(LoadGroupTag.Top), null) != null)
-                _preLoaded[name] = _preLoaded.GetValueOrDefault(name) + 1;
+                preLoaded[name] = preLoaded.GetValueOrDefault(name) + 1;
     }
 
     /// <summary>Gives back what <see cref="PreLoadAssets"/> took, and nothing else.</summary>
     public void UnLoadAssets(List<string>? assetNames) {
         foreach (string name in assetNames ?? []) {
-            if (string.IsNullOrEmpty(name) || !_preLoaded.TryGetValue(name, out int times)) continue;
-            if (times == 1) _preLoaded.Remove(name); else _preLoaded[name] = times - 1;
+            if (string.IsNullOrEmpty(name) || !preLoaded.TryGetValue(name, out int times)) continue;
+            if (times == 1) preLoaded.Remove(name); else preLoaded[name] = times - 1;
             AssetLoader.Instance.GetAssetElementByPath(name)?.Dispose();
         }
     }

@@ -7,19 +7,19 @@ namespace Client.Content;
 
 /// <summary>The scripts, and the small files that go with them. Content that was opened comes first; without any, the shipped one. Any thread.</summary>
 public static class RecoveryLuaRuntimeContext {
-    static readonly PerRun<State> s_state = new(LoadShipped);
+    static readonly PerRun<State> state = new(LoadShipped);
 
     // The reader is there without the resolver when only the scripts are refused.
     sealed record State(IRecoveryContentReader? Reader, RecoveryLuaSourceResolver? Resolver, string? Error);
 
     /// <summary>Takes the scripts of a content root. The error is a code that says why they can't run.</summary>
     public static bool TryInitialize(IRecoveryContentReader? contentReader, out string? error) {
-        s_state.Value = Load(contentReader);
+        state.Value = Load(contentReader);
         error = Current.Error;
         return error == null;
     }
 
-    static State Current => s_state.Value;
+    static State Current => state.Value;
 
     static State LoadShipped() {
         try { return Load(new RecoveryFileContentReader(Path.Combine(Folders.Shipped, "Recovery"), requireExistingRoot: false)); }

@@ -2,7 +2,7 @@ namespace Format;
 
 /// <summary>Any data file as text, field by field, for whoever makes content.</summary>
 public static class DataFileText {
-    static readonly Dictionary<string, Func<DataLayer, string>> s_roots = new(StringComparer.OrdinalIgnoreCase) {
+    static readonly Dictionary<string, Func<DataLayer, string>> roots = new(StringComparer.OrdinalIgnoreCase) {
         [".zksf"] = TextOf<LevelStreamingData>,
         [".vsf"] = TextOf<SubsceneData>,
         [".vgdf"] = TextOf<GPUDrivenTerrainData>,
@@ -11,11 +11,11 @@ public static class DataFileText {
         [".vacf"] = TextOf<AnimationClipInfo>
     };
 
-    public static IEnumerable<string> Extensions => s_roots.Keys;
+    public static IEnumerable<string> Extensions => roots.Keys;
 
     /// <summary>Throws for an unknown extension, and what reading throws for a damaged file.</summary>
     public static void Write(string extension, byte[] file, TextWriter to) {
-        if (!s_roots.TryGetValue(extension, out var textOf))
+        if (!roots.TryGetValue(extension, out var textOf))
             throw new ArgumentException($"No data file ends in \"{extension}\"; known are {string.Join(", ", Extensions)}");
         using var data = DataFile.FromBytes(file);
         for (int i = 0; i < data.NumDataLayers; i++) {

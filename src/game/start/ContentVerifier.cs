@@ -14,21 +14,21 @@ public static class ContentVerifier {
     const string Running = "running", Complete = "complete", Failed = "failed";
     const int ShortWaitMs = 250;                        // most checks take less, and then nothing needs to be shown
 
-    static volatile string s_status = "", s_decision = "none";
-    static volatile StartText s_error = "";
-    static int s_count, s_total;
+    static volatile string state = "", decision = "none";
+    static volatile StartText trouble = "";
+    static int done, all;
 
     static string ProofFile => Path.Combine(Folders.Private, "content-proof.txt");
 
-    public static string status => s_status;
+    public static string status => state;
     public static string phase => "Verifying game files";
     /// <summary>What is wrong and what the player can do.</summary>
-    public static string error => s_error.Shown;
+    public static string error => trouble.Shown;
     /// <summary>The same for the log.</summary>
-    internal static string fault => s_error.ToString();
-    public static int count => Volatile.Read(ref s_count);
-    public static int total => Volatile.Read(ref s_total);
-    public static string decisionLine => s_decision;
+    internal static string fault => trouble.ToString();
+    public static int count => Volatile.Read(ref done);
+    public static int total => Volatile.Read(ref all);
+    public static string decisionLine => decision;
 
     // Nothing is fetched here: what a server has comes when it is needed.
     public static long downloaded => 0;
@@ -37,8 +37,8 @@ public static class ContentVerifier {
 
     /// <summary>Begins to check the files that will be used against the shipped list, which must have this digest.</summary>
     public static void startNative(RecoveryContentRoot root, string treeDigest) {
-        var check = s_ahead is { } ahead && ahead.Root == root.PhysicalRoot && ahead.Digest == treeDigest ? ahead.Check : Begin(root, treeDigest);
-        s_ahead = null;
+        var check = ContentVerifier.ahead is { } ahead && ahead.Root == root.PhysicalRoot && ahead.Digest == treeDigest ? ahead.Check : Begin(root, treeDigest);
+        ContentVerifier.ahead = null;
         BaseContentHealth.Use(new Checker(treeDigest));
         check.Wait(ShortWaitMs);
     }
@@ -48,40 +48,40 @@ public static class ContentVerifier {
         string digest;
         try { digest = File.ReadAllText(Path.Combine(root.ShippedRoot, ContentTree.DigestFile)).Trim(); }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return; }         // whoever needs it tells
-        s_ahead = (root.PhysicalRoot, digest, Begin(root, digest));
+        ahead = (root.PhysicalRoot, digest, Begin(root, digest));
     }
-    static (string Root, string Digest, Task Check)? s_ahead;
+    static (string Root, string Digest, Task Check)? ahead;
 
     static Task Begin(RecoveryContentRoot root, string treeDigest) {
-        (s_status, s_error, s_count, s_total) = (Running, "", 0, 0);
+        (state, trouble, done, all) = (Running, "", 0, 0);
         string proof = ProofFile;
         bool mayMiss = LauncherConfig.ContentServers.Length > 0;
         return Task.Run(() => Check(root, treeDigest, proof, mayMiss));
     }
 
     sealed class Checker(string treeDigest) : IContentVerifier {
-        public string DecisionLine => s_decision;
+        public string DecisionLine => decision;
         public void InvalidateProof() => File.Delete(ProofFile);
         public void RequestRepair() => InvalidateProof();
 
         // The check has compared everything with the list of this digest.
-        public string Take(string root) => s_status == Complete ? treeDigest : throw new InvalidOperationException($"{root} isn't checked");
+        public string Take(string root) => state == Complete ? treeDigest : throw new InvalidOperationException($"{root} isn't checked");
     }
 
     static void Check(RecoveryContentRoot root, string treeDigest, string proof, bool mayMiss) {
         try {
             var files = ContentTree.Read(root.ShippedRoot, treeDigest);
             if (root.FindScripts().Except(files.Select(static file => file.Path)).FirstOrDefault() is { } stranger) {
-                s_decision = "decision=FULL reason=Unlisted";
+                decision = "decision=FULL reason=Unlisted";
                 Fail(StartText.Fault("The file {0} does not belong to the game files.", root.NameOf(stranger)));
                 return;
             }
             string stamp = StampOf(root, treeDigest, files);
-            if (File.Exists(proof) && File.ReadAllText(proof) == stamp) s_decision = "decision=PROOF";
+            if (File.Exists(proof) && File.ReadAllText(proof) == stamp) decision = "decision=PROOF";
             else {
-                Volatile.Write(ref s_total, files.Count);
+                Volatile.Write(ref all, files.Count);
                 var bad = FindBad(root, files, mayMiss);
-                s_decision = string.Create(CultureInfo.InvariantCulture, $"decision=FULL files={files.Count} bad={bad.Count}");
+                decision = string.Create(CultureInfo.InvariantCulture, $"decision=FULL files={files.Count} bad={bad.Count}");
                 if (bad.Count > 0) {
                     Fail(bad.Count == 1 ? StartText.Fault("The game file {0} is missing or damaged.", bad[0]) : StartText.Fault("{0} game files are missing or damaged, such as {1}.", bad.Count, bad[0]));
                     return;
@@ -89,16 +89,16 @@ public static class ContentVerifier {
                 // Without the proof, on a full disk for example, the next start takes longer.
                 try { File.WriteAllText(proof, stamp); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Warning($"{proof}: {e.Message}"); }
             }
-            s_status = Complete;
+            state = Complete;
         } catch (Exception e) {                         // on a worker: nobody else would hear of it
-            s_decision = "decision=ERROR reason=" + e.GetType().Name;
+            decision = "decision=ERROR reason=" + e.GetType().Name;
             Fail(StartText.Fault("The game files can't be checked: {0}.", e.Message.TrimEnd('.')));
         }
     }
 
     static void Fail(StartText what) {
-        s_error = what;
-        s_status = Failed;
+        trouble = what;
+        state = Failed;
     }
 
     // The largest first, and each taken by whoever is free: a third of all lies in one file. The rest of the start has two processors for itself.
@@ -113,7 +113,7 @@ public static class ContentVerifier {
 
     static bool IsSound(RecoveryContentRoot root, ContentTree.Entry file, bool mayMiss) {
         string path = root.PathOf(file.Path);
-        Interlocked.Increment(ref s_count);
+        Interlocked.Increment(ref done);
         try {
             var found = new FileInfo(path);
             if (!found.Exists) return mayMiss && file.Path.StartsWith("VFS/", StringComparison.Ordinal);        // it is fetched when it is needed

@@ -18,7 +18,7 @@ public sealed class AOIActor {
     readonly Dictionary<AOIActor, ActorAOIReference> _aoiActors = InnerPool.s_AOIReferenceDictPool.Rent() ?? [];
     readonly Dictionary<AOIActor, ActorAOIReference> _aoiObservers = InnerPool.s_AOIReferenceDictPool.Rent() ?? [];
     readonly AOIWorld _aoiWorld;
-    readonly int _hash;
+    readonly int hash;
     Vector3 _pos;
     Vector3 _cachedPos;
     bool _dirtyPos;
@@ -26,13 +26,13 @@ public sealed class AOIActor {
     internal AOIActor(AOIWorld world, string id, Vector3 pos, bool isPrivate, object? userData) {
         (_aoiWorld, ActorID, IsPrivateActor, UserData) = (world, id, isPrivate, userData);
         _pos = _cachedPos = pos;
-        _hash = id.GetHashCode();
+        hash = id.GetHashCode();
     }
 
     public string ActorID { get; }
 
     /// <summary>Taken from the id once: actors are looked up by themselves all the time.</summary>
-    public override int GetHashCode() => _hash;
+    public override int GetHashCode() => hash;
 
     /// <summary>Stands in no range list: it is seen only by those who follow it.</summary>
     public bool IsPrivateActor { get; }

@@ -28,8 +28,8 @@ public sealed class AOIWorld {
     readonly Stopwatch _updatePositionStopWatch;
     readonly IAOIWorld _aoiWorldImpl;
     bool _invokingCallback;
-    int _rounds, _levels;
-    bool _asking;
+    int rounds, levels;
+    bool asking;
 
     /// <summary>One actor begins to see another, or no longer does.</summary>
     public event AOIChangedCallback? AOIEventCallback;
@@ -137,19 +137,19 @@ public sealed class AOIWorld {
 
     /// <summary>A filter is asked in the middle of a move. One that fails lets nobody be seen.</summary>
     internal bool Ask(AOIFilter filter, in AOIFilterParam subject) {
-        _asking = true;
+        asking = true;
         try {
             return filter(subject);
         } catch (Exception e) {
             ExceptionHandler.Default.HandleException(e);
             return false;
         } finally {
-            _asking = false;
+            asking = false;
         }
     }
 
     void CheckNotAsking() {
-        if (_asking) throw new InvalidOperationException("A filter must not change the world that asks it.");
+        if (asking) throw new InvalidOperationException("A filter must not change the world that asks it.");
     }
 
     internal void Notify(string observer, string subject, bool isEnter) {
@@ -165,15 +165,17 @@ public sealed class AOIWorld {
 
     /// <summary>Each round tells what the handlers of the round before have caused.</summary>
     void DeliverAll() {
-        if (_levels == MostLevels) return;
-        if (_levels++ == 0) _rounds = 0;
+        if (levels == MostLevels) return;
+        if (levels++ == 0) rounds = 0;
         bool outer = _invokingCallback;
         _invokingCallback = true;
         for (int left = 0; _pendingCallbacks.First is { } node; left--) {
             if (left == 0) {
                 left = _pendingCallbacks.Count;
-                if (++_rounds == MostRounds) Log.Error($"{node.Value.observer} and {node.Value.subject} come into sight and leave it again and again, by what is done when they do; the rest is told later");
-                if (_rounds >= MostRounds) break;
+                if (++rounds == MostRounds)
+                    Log.Error($"{node.Value.observer} and {node.Value.subject} come into sight and leave it again and again, "
+                    + "by what is done when they do; the rest is told later");
+                if (rounds >= MostRounds) break;
             }
             (string observer, string subject, bool isEnter) = (node.Value.observer, node.Value.subject, node.Value.isEnter);
             _pendingCallbacks.RemoveFirst();
@@ -186,6 +188,6 @@ public sealed class AOIWorld {
             }
         }
         _invokingCallback = outer;
-        _levels--;
+        levels--;
     }
 }

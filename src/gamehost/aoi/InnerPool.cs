@@ -6,11 +6,11 @@ namespace Kestrix.GameHost.AOI.Internal;
 static class InnerPool {
     const int Capacity = 10240;
 
-    [ThreadStatic] static ObjectPool<LinkedListNode<AOINotification>>? s_notifications;
-    [ThreadStatic] static ObjectPool<HashSet<AOIActor>>? s_actorIds;
-    [ThreadStatic] static ObjectPool<Dictionary<AOIActor, ActorAOIReference>>? s_references;
+    [ThreadStatic] static ObjectPool<LinkedListNode<AOINotification>>? notifications;
+    [ThreadStatic] static ObjectPool<HashSet<AOIActor>>? actorIds;
+    [ThreadStatic] static ObjectPool<Dictionary<AOIActor, ActorAOIReference>>? references;
 
-    public static ObjectPool<LinkedListNode<AOINotification>> s_AOINotificationPool => s_notifications ??= new(Capacity);
-    public static ObjectPool<HashSet<AOIActor>> s_ActorIdHashsetPool => s_actorIds ??= new(Capacity);
-    public static ObjectPool<Dictionary<AOIActor, ActorAOIReference>> s_AOIReferenceDictPool => s_references ??= new(Capacity);
+    public static ObjectPool<LinkedListNode<AOINotification>> s_AOINotificationPool => notifications ??= new(Capacity);
+    public static ObjectPool<HashSet<AOIActor>> s_ActorIdHashsetPool => actorIds ??= new(Capacity);
+    public static ObjectPool<Dictionary<AOIActor, ActorAOIReference>> s_AOIReferenceDictPool => references ??= new(Capacity);
 }

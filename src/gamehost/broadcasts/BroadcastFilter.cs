@@ -11,7 +11,7 @@ public sealed class BroadcastFilter(object?[] conditions) {
     static readonly string[] _operatorStrings = ["==", "!=", ">", ">=", "<", "<="];
 
     readonly object?[] _conditions = conditions;
-    string? _text;
+    string? text;
 
     public static BroadcastFilter PropertyEquals(string propertyName, object? value) => PropertyCompare(propertyName, BroadcastFilterOperator.EQ, value);
 
@@ -31,7 +31,7 @@ public sealed class BroadcastFilter(object?[] conditions) {
         }
     }
 
-    public override string ToString() => _text ??= Append(new StringBuilder(), _conditions).ToString();
+    public override string ToString() => text ??= Append(new StringBuilder(), _conditions).ToString();
 
     static StringBuilder Append(StringBuilder text, object?[] expression) {
         text.Append('[');

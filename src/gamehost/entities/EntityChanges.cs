@@ -4,7 +4,7 @@ namespace Kestrix.GameHost;
 
 /// <summary>Where each new value of a replicated property goes: into the journal, to those who see the entity, and to its own hook.</summary>
 public partial class ServerEntity : IPropertyChangePublisher {
-    IPropertyOwner? IPropertyChangePublisher.LivePropertyOwner => _isPropertyTreeReady ? PropertyOwner : null;
+    IPropertyOwner? IPropertyChangePublisher.LivePropertyOwner => isPropertyTreeReady ? PropertyOwner : null;
 
     uint IPropertyChangePublisher.FieldTarget => 0;
 

@@ -11,8 +11,8 @@ namespace Kestrix.GameHost;
 /// Channels to other entities: calls arrive once and in order, and can be answered. The first call opens one, and a silent one closes.
 /// </summary>
 public partial class ServerEntity {
-    static readonly TimeSpan s_connectTimeout = TimeSpan.FromSeconds(5);
-    static readonly Action<string> s_countCall = static name => {
+    static readonly TimeSpan connectTimeout = TimeSpan.FromSeconds(5);
+    static readonly Action<string> countCall = static name => {
         if (name != "") EngineMetrics.Instance.IncSSRpcCount(name);
     };
 
@@ -34,7 +34,7 @@ public partial class ServerEntity {
             Log.Error($"{this} can not send channel msg when migrated, method: {name}");
             return;
         }
-        if ((FindChannel(peer) ?? _AttachChannel(peer, s_connectTimeout)) is not { } channel) {
+        if ((FindChannel(peer) ?? _AttachChannel(peer, connectTimeout)) is not { } channel) {
             Log.Error($"unable to attach channel {peer.Id}");
             return;
         }
@@ -103,7 +103,7 @@ public partial class ServerEntity {
             : peer.Peer is { } mailbox ? new EntityChannelMessageSender(this, mailbox)
             : new AvatarChannelMessageSender(this, peer.AvatarId!);
         ChannelSS channel = GameServer.ChannelManager.CreateChannelSS(version, peer, this, GameServer.CreateMailbox(Id, Type == EntityType.Avatar), sender, reliableQueue);
-        channel.SetMetrics(s_countCall);
+        channel.SetMetrics(countCall);
         return channel;
     }
 

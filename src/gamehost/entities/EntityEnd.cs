@@ -10,20 +10,20 @@ namespace Kestrix.GameHost;
 public partial class ServerEntity {
     const int _maxFailSaveTime = 30000;
 
-    bool _isLeaving;
+    bool isLeaving;
     int _failSaveTime = 1000;
     ulong _delayDestroyTimerId;
 
     /// <summary>From the first step of its end on; a hook of that must not bring it anywhere any more.</summary>
-    internal bool IsEnding => _isLeaving;
+    internal bool IsEnding => isLeaving;
 
     /// <summary>
     /// Takes the entity out of the world. What is stored of it gets its last save if wanted; until the store has that, nobody can load the
     /// entity anew. The callback runs when all is over.
     /// </summary>
     public void Destroy(bool writeDb, EntityDestroyReason reason = EntityDestroyReason.NORMAL, Action? cb = null) {
-        if (_isLeaving) throw new InvalidOperationException($"{this} is already destroyed");
-        _isLeaving = true;
+        if (isLeaving) throw new InvalidOperationException($"{this} is already destroyed");
+        isLeaving = true;
         EngineMetrics.Instance.DecServerEntityAlive();
         Guard(() => OnDestroy(writeDb, reason));
         CancelDelayDestroy();
@@ -124,7 +124,7 @@ public partial class ServerEntity {
 
     ulong StartDelayDestroy(TimeSpan timeSpan, EntityDestroyReason reason) => TimerManager.Instance.AddTimer(timeSpan, _ => {
         _delayDestroyTimerId = 0;
-        if (!_isLeaving) Destroy(true, reason);
+        if (!isLeaving) Destroy(true, reason);
     });
 
     private protected static void Guard(Action hook) => GameServer.Guard(hook);

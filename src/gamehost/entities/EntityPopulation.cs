@@ -12,7 +12,7 @@ namespace Kestrix.GameHost;
 public partial class ServerEntity {
     object? _userdata;
     ulong _pullMessageTimerId;
-    bool _isPropertyTreeReady;
+    bool isPropertyTreeReady;
 
     /// <summary>Without an image it is a new entity.</summary>
     public void PutPropertiesFromMemory(byte[]? properties, object? userdata) {
@@ -113,7 +113,7 @@ public partial class ServerEntity {
     void FinishProperties() {
         SetupMetaInfoInternal();
         SetupPropertyTreeInternal();
-        _isPropertyTreeReady = true;
+        isPropertyTreeReady = true;
         OnPostInitProperties();
         if (GetSaveIntervalSecondsInternal() > 0) _entityStatusFlag |= ServerEntityStatusFlag.IS_PERSISTENT_ENTITY;
         uint interval = GetPullMessageIntervalSecondsInternal();

@@ -23,7 +23,7 @@ public partial class ServerEntity {
     [Property(PropertyFlag.PERSISTENT | PropertyImage.All)] private protected long __db_term__;
 
     ulong _persistTimerId;
-    bool _isSaving;
+    bool isSaving;
 
     /// <summary>Saves the entity; the host calls it at each save interval and before the end. Who overrides it must answer, too.</summary>
     public virtual void SaveEntity(Action<bool, string?>? saveCallback) => LegacySaveEntity(saveCallback);
@@ -112,12 +112,12 @@ public partial class ServerEntity {
     }
 
     void SaveAtInterval() {
-        if (_isSaving) return;
-        _isSaving = true;
+        if (isSaving) return;
+        isSaving = true;
         try {
-            SaveEntity((_, _) => _isSaving = false);
+            SaveEntity((_, _) => isSaving = false);
         } catch {
-            _isSaving = false;
+            isSaving = false;
             throw;
         }
     }

@@ -16,11 +16,11 @@ namespace Kestrix.GameHost;
 /// timers, start it; all on the one thread that also polls the framework.
 /// </summary>
 public sealed partial class GameServer {
-    static readonly TimeSpan s_infoInterval = TimeSpan.FromSeconds(10);
+    static readonly TimeSpan infoInterval = TimeSpan.FromSeconds(10);
 
     readonly BaseContext _context;
     readonly Dictionary<string, Type> _timerContextTypes = [];
-    readonly List<BaseSpace> _spaces = []; // those that Update is at
+    readonly List<BaseSpace> spaces = []; // those that Update is at
     ulong _globalTimerId;
     ServerEntity? _localProcessEntity;
 
@@ -90,13 +90,13 @@ public sealed partial class GameServer {
     public void Startup() {
         IsServerReady = true;
         Listener?.OnGameStart();
-        _globalTimerId = AddRepeatTimer(s_infoInterval, _ => PrintServerInfo());
+        _globalTimerId = AddRepeatTimer(infoInterval, _ => PrintServerInfo());
     }
 
     /// <summary>The time of the game's spaces goes on. Whoever runs the server says how fast.</summary>
     public void Update(float seconds) {
-        EntityManager.ListAll(_spaces);
-        foreach (BaseSpace space in _spaces) {
+        EntityManager.ListAll(spaces);
+        foreach (BaseSpace space in spaces) {
             if (!space.IsEnding) Guard(static on => on.space.OnUpdate(on.seconds), (space, seconds));
         }
     }

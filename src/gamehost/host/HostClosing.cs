@@ -5,7 +5,7 @@ namespace Kestrix.GameHost;
 /// <summary>For whoever runs the server: who is there, and how to close it without losing anything.</summary>
 public sealed partial class GameServer {
     const int MostKicksAtOnce = 500;
-    static readonly TimeSpan s_kickInterval = TimeSpan.FromSeconds(5);
+    static readonly TimeSpan kickInterval = TimeSpan.FromSeconds(5);
 
     ulong _kickoffAccountAndAvatarTimerId;
 
@@ -24,7 +24,7 @@ public sealed partial class GameServer {
             return;
         }
         Log.Info("start kickoff all account and avatar");
-        _kickoffAccountAndAvatarTimerId = AddRepeatTimer(s_kickInterval, _ => KickSome());
+        _kickoffAccountAndAvatarTimerId = AddRepeatTimer(kickInterval, _ => KickSome());
     }
 
     void KickSome() {

@@ -13,7 +13,7 @@ namespace Kestrix.GameHost.Fake;
 sealed class DummyMicroServiceCaller(GameServer gameServer, bool makeSound) : IMicroServiceServerCaller, IPlayerServiceCaller {
     readonly GameServer _gameServer = gameServer;
     readonly bool _makeSound = makeSound;
-    ulong _playerCalls;
+    ulong playerCalls;
 
     public void CallService<M, R>(string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
         if (request is not EntityMessageRequest message) {
@@ -48,7 +48,7 @@ sealed class DummyMicroServiceCaller(GameServer gameServer, bool makeSound) : IM
     /// <summary>Each has a number of its own, so that each caller hears of its time-out.</summary>
     public ulong CallByPlayer<TRequest>(string avatarId, string serviceName, string methodName, TRequest request, string? callbackName, RequestOptions? options, RouteOptions? routeOptions) {
         Refuse();
-        return ++_playerCalls;
+        return ++playerCalls;
     }
 
     public ulong CallServiceRaw(string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {

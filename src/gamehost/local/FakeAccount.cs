@@ -13,8 +13,8 @@ public sealed class FakeAccount : BaseAccount {
     const int UserId = 10000;
 
     IClientProxy? _clientProxy;
-    string? _avatarId;          // once the store has said it
-    bool _beginsAnew;
+    string? avatarId;          // once the store has said it
+    bool beginsAnew;
 
     public FakeAccount(string? id) : base(id) => SetUsername("FakeAccount");
 
@@ -25,7 +25,7 @@ public sealed class FakeAccount : BaseAccount {
         DbFindDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, new BsonDocument("_id", GetUsername()), null, (ok, _, documents) => Try(() => {
             if (IsDestroyed()) return;
             if (!ok) SaveAccount(IdManager.GenerateId());
-            else if (documents is [{ } account, ..]) LoadAvatar(_avatarId = account[EntityIdKey].AsString);
+            else if (documents is [{ } account, ..]) LoadAvatar(avatarId = account[EntityIdKey].AsString);
             else throw new InvalidOperationException($"specified account [{GetUsername()}] not found");
         }));
     }
@@ -37,11 +37,11 @@ public sealed class FakeAccount : BaseAccount {
     void Try(Action step) {
         try {
             step();
-        } catch (Exception e) when (!_beginsAnew && !IsEnding && GameServer.StoreImpl is LocalStore store) {
-            _beginsAnew = true;
+        } catch (Exception e) when (!beginsAnew && !IsEnding && GameServer.StoreImpl is LocalStore store) {
+            beginsAnew = true;
             Log.Error($"{GetUsername()} can't come in as she was, and begins anew: {e.Message}");
-            if (_avatarId == null) store.SetAside(GlobalConst.ACCOUNT_COLLECTION, GetUsername());
-            else store.SetAside(GlobalConst.ENTITIES_COLLECTION, _avatarId);
+            if (avatarId == null) store.SetAside(GlobalConst.ACCOUNT_COLLECTION, GetUsername());
+            else store.SetAside(GlobalConst.ENTITIES_COLLECTION, avatarId);
             DoLogin(_clientProxy!);
         } catch {
             Refuse(DisconnectClientReason.CREATE_AVATAR_FAILED);

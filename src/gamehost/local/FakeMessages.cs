@@ -41,7 +41,7 @@ sealed record MessageSyncPropertiesToClient(string OwnerEntityId, uint PropertyI
 
 /// <summary>The client reads it where it lies and keeps nothing of it, so it can be written anew.</summary>
 sealed record MessageSystemToClient() : FakeMessage(MessageType.SC_SYNC_PROPERTIES_TO_CLIENT) {
-    byte[] _bytes = [];
+    byte[] bytes = [];
 
     public string OwnerEntityId { get; private set; } = "";
     public byte OpByte { get; private set; }
@@ -49,9 +49,9 @@ sealed record MessageSystemToClient() : FakeMessage(MessageType.SC_SYNC_PROPERTI
 
     public void Write(string ownerEntityId, byte opByte, ReadOnlySpan<byte> data) {
         (OwnerEntityId, OpByte) = (ownerEntityId, opByte);
-        if (_bytes.Length < data.Length) _bytes = new byte[data.Length];
-        data.CopyTo(_bytes);
-        ByteString.AttachPooledBytes(Data, new(_bytes, 0, data.Length));
+        if (bytes.Length < data.Length) bytes = new byte[data.Length];
+        data.CopyTo(bytes);
+        ByteString.AttachPooledBytes(Data, new(bytes, 0, data.Length));
     }
 }
 

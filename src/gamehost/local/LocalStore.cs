@@ -16,7 +16,7 @@ sealed class LocalStore : IStore {
     /// <summary>Where records lie that nobody could read. They are never asked for again.</summary>
     public const string Unreadable = "unreadable";
 
-    static readonly TimeSpan s_flushInterval = TimeSpan.FromSeconds(1);
+    static readonly TimeSpan flushInterval = TimeSpan.FromSeconds(1);
     static readonly Dictionary<string, Func<BsonValue?, BsonValue, bool>> s_BsonOperatorHandlers = new() {
         ["$lt"] = static (stored, operand) => stored == null || stored.CompareTo(operand) < 0,
         ["$eq"] = AreEqual,
@@ -25,14 +25,14 @@ sealed class LocalStore : IStore {
     readonly FakeServer _fakeServer;
     readonly string _storageFile;
     readonly bool _isFileStorage;
-    readonly Dictionary<string, Dictionary<string, byte[]>> _texts = []; // of each record, as the file has it
-    readonly HashSet<(string Collection, string Id)> _changed = [];
+    readonly Dictionary<string, Dictionary<string, byte[]>> texts = []; // of each record, as the file has it
+    readonly HashSet<(string Collection, string Id)> changed = [];
     BsonDocument _doc = [];
     FileStream? _lock;
-    readonly List<TaskCompletionSource> _awaited = []; // whoever waits until all that is known now is on the disk
-    bool _dirty, _isFailing;
-    ulong _flushTimer;
-    Task _writing = Task.CompletedTask;
+    readonly List<TaskCompletionSource> awaited = []; // whoever waits until all that is known now is on the disk
+    bool _dirty, isFailing;
+    ulong flushTimer;
+    Task writing = Task.CompletedTask;
 
     /// <summary>Without a file all is gone with the process.</summary>
     public LocalStore(FakeServer fakeServer, string localJosnFile) {
@@ -41,7 +41,7 @@ sealed class LocalStore : IStore {
     }
 
     /// <summary>False without a file, and while the disk takes nothing.</summary>
-    public bool IsKept => _isFileStorage && !_isFailing;
+    public bool IsKept => _isFileStorage && !isFailing;
 
     internal void InitLocalStore() {
         Lock();
@@ -49,8 +49,8 @@ sealed class LocalStore : IStore {
             if (!File.Exists(_storageFile)) Write([]);
             try {
                 _doc = StoreText.Read(File.ReadAllText(_storageFile, Encoding.UTF8));
-                foreach (BsonElement collection in _doc) _changed.UnionWith(collection.Value.AsBsonDocument.Names.Select(id => (collection.Name, id)));
-                foreach ((string collection, string id) in _changed.Where(one => !_doc[one.Collection][one.Id].IsBsonDocument).ToArray())
+                foreach (BsonElement collection in _doc) changed.UnionWith(collection.Value.AsBsonDocument.Names.Select(id => (collection.Name, id)));
+                foreach ((string collection, string id) in changed.Where(one => !_doc[one.Collection][one.Id].IsBsonDocument).ToArray())
                     SetAside(collection, id);
             } catch (Exception e) when (e is FormatException or BsonException or InvalidOperationException or InvalidCastException) {
                 throw new FormatException($"JsonDocument.Parse failed : {_storageFile}", e);
@@ -60,7 +60,7 @@ sealed class LocalStore : IStore {
             throw;
         }
         TakeChanges();
-        _flushTimer = TimerManager.Instance.AddRepeatTimer(s_flushInterval, _ => FlushBeside());
+        flushTimer = TimerManager.Instance.AddRepeatTimer(flushInterval, _ => FlushBeside());
     }
 
     /// <summary>Two servers on one file would each write over what the other one has noted.</summary>
@@ -93,29 +93,29 @@ sealed class LocalStore : IStore {
 
     /// <summary>Turns into text what has changed; all the rest is as it was. However much there is, the host's thread hardly notices.</summary>
     KeyValuePair<string, byte[][]>[] TakeChanges() {
-        foreach ((string collection, string id) in _changed) {
-            if (!_texts.TryGetValue(collection, out Dictionary<string, byte[]>? records)) _texts[collection] = records = [];
+        foreach ((string collection, string id) in changed) {
+            if (!texts.TryGetValue(collection, out Dictionary<string, byte[]>? records)) texts[collection] = records = [];
             if (LoadEntity(collection, id) is (true, { } record)) records[id] = StoreText.WriteRecord(id, record);
             else records.Remove(id);
         }
-        _changed.Clear();
-        return [.. _texts.Select(collection => KeyValuePair.Create(collection.Key, collection.Value.Values.ToArray()))];
+        changed.Clear();
+        return [.. texts.Select(collection => KeyValuePair.Create(collection.Key, collection.Value.Values.ToArray()))];
     }
 
     /// <summary>Nobody waits for the disk: the host's thread may draw a picture meanwhile.</summary>
     void FlushBeside() {
-        if (!_writing.IsCompleted) return;
+        if (!writing.IsCompleted) return;
         EndWriting();
         if (!_dirty) return;
         KeyValuePair<string, byte[][]>[] all = TakeChanges();
         _dirty = false;
         TaskCompletionSource[] awaited = TakeAwaited();
-        _writing = Task.Run(() => Write(all, awaited));
+        writing = Task.Run(() => Write(all, awaited));
     }
 
     TaskCompletionSource[] TakeAwaited() {
-        TaskCompletionSource[] awaited = [.. _awaited];
-        _awaited.Clear();
+        TaskCompletionSource[] awaited = [.. this.awaited];
+        this.awaited.Clear();
         return awaited;
     }
 
@@ -131,16 +131,16 @@ sealed class LocalStore : IStore {
 
     /// <summary>What could not be written is tried again, and said once.</summary>
     void EndWriting() {
-        bool wasFailing = _isFailing;
+        bool wasFailing = isFailing;
         try {
-            _writing.GetAwaiter().GetResult();
-            _isFailing = false;
+            writing.GetAwaiter().GetResult();
+            isFailing = false;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
-            _dirty = _isFailing = true;
+            _dirty = isFailing = true;
             if (!wasFailing) Log.Error($"What players do can't be saved now, and is lost if the server ends before it can: {e.Message}");
         }
-        if (wasFailing && !_isFailing) Log.Warn("What players do is saved again");
-        _writing = Task.CompletedTask;
+        if (wasFailing && !isFailing) Log.Warn("What players do is saved again");
+        writing = Task.CompletedTask;
     }
 
     /// <summary>Done when all that the store knows now is on the disk; at once without a file.</summary>
@@ -148,14 +148,14 @@ sealed class LocalStore : IStore {
         if (!_isFileStorage) return Task.CompletedTask;
         _dirty = true;
         var written = new TaskCompletionSource(TaskCreationOptions.RunContinuationsAsynchronously);
-        _awaited.Add(written);
+        awaited.Add(written);
         return written.Task;
     }
 
     /// <summary>Writes a last time. The next server may use the file now.</summary>
     public void Shutdown() {
-        if (_flushTimer != 0) TimerManager.Instance.RemoveTimer(_flushTimer);
-        _flushTimer = 0;
+        if (flushTimer != 0) TimerManager.Instance.RemoveTimer(flushTimer);
+        flushTimer = 0;
         try {
             Flush();
         } finally {
@@ -179,7 +179,7 @@ sealed class LocalStore : IStore {
         if (entityDoc == null) return;
         if (!_doc.Contains(collection)) _doc[collection] = new BsonDocument();
         _doc[collection].AsBsonDocument[id] = entityDoc;
-        if (_isFileStorage) _changed.Add((collection, id));
+        if (_isFileStorage) changed.Add((collection, id));
         _dirty = true;
     }
 
@@ -187,7 +187,7 @@ sealed class LocalStore : IStore {
     public void Remove(string collection, string id) {
         if (_doc.GetValue(collection, null) is not BsonDocument records || !records.Contains(id)) return;
         records.Remove(id);
-        if (_isFileStorage) _changed.Add((collection, id));
+        if (_isFileStorage) changed.Add((collection, id));
         _dirty = true;
     }
 

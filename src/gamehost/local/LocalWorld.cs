@@ -31,26 +31,26 @@ namespace Kestrix.GameHost;
 public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     const int MostPolls = 100;
 
-    readonly FakeServer _server;
-    readonly Func<GameServer, IGameServerListener> _game;
-    readonly bool _ownsFramework;
+    readonly FakeServer fake;
+    readonly Func<GameServer, IGameServerListener> game;
+    readonly bool ownsFramework;
     bool _isDisposed;
 
     LocalWorld(Func<GameServer, IGameServerListener> game, string storageFile, string? player, GameServerOptions? options) {
-        _game = game;
-        _ownsFramework = !IOManager.Instance.IsRunning();
-        if (_ownsFramework) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.BriselConsole); // else what goes wrong is for whoever runs the framework
+        this.game = game;
+        ownsFramework = !IOManager.Instance.IsRunning();
+        if (ownsFramework) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.BriselConsole); // else what goes wrong is for whoever runs the framework
         try {
             if (!KestrixFramework.ServerRuntimePreCheck()) throw new InvalidOperationException("server runtime pre check failed: the log names the mistakes in the game's classes");
             options ??= new GameServerOptions { DisableFakeServerNoise = true };
             if (storageFile != "") options.FakeServerStorageFile = storageFile;
-            (Client, _server) = HostAPI.CreateFakeServer(options);
-            if (player != null) _server.SetUsername(player);
-            _server.SetGameServerListenerProvider(this);
-            _server.Start();
+            (Client, fake) = HostAPI.CreateFakeServer(options);
+            if (player != null) fake.SetUsername(player);
+            fake.SetGameServerListenerProvider(this);
+            fake.Start();
             if (player != null) Client.Start(true);
         } catch {
-            if (_ownsFramework) VexmoorClient.Uninitialize();
+            if (ownsFramework) VexmoorClient.Uninitialize();
             throw;
         }
     }
@@ -66,7 +66,7 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     public static LocalWorld Open(Func<GameServer, IGameServerListener> game, string storageFile = "") => new(game, storageFile, null, null);
 
     /// <summary>Lets a client in that a gate has brought. Whoever stands in front of the gate knows that it is this player's.</summary>
-    public void Enter(IClientProxy client, string player) => _server.OnNewConnection(client, player);
+    public void Enter(IClientProxy client, string player) => fake.OnNewConnection(client, player);
 
     /// <summary>Lets a client in that comes back after a lost connection, and shows the right that its figure gave it. False when that figure has ended, or is another one's.</summary>
     public bool Return(IClientProxy client, string figureId, string right) {
@@ -76,29 +76,29 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     }
 
     /// <summary>Whether somebody has played here by that name.</summary>
-    public bool Knows(string player) => _server.Store.LoadEntity(GlobalConst.ACCOUNT_COLLECTION, player).Item1;
+    public bool Knows(string player) => fake.Store.LoadEntity(GlobalConst.ACCOUNT_COLLECTION, player).Item1;
 
     /// <summary>What whoever runs the world keeps in the same file, beside players and spaces.</summary>
-    public IEnumerable<BsonDocument> Records(string collection) => _server.Store.Records(collection);
+    public IEnumerable<BsonDocument> Records(string collection) => fake.Store.Records(collection);
 
     /// <summary>Keeps such a record from now on, under its "_id".</summary>
-    public void Keep(string collection, BsonDocument record) => _server.Store.SaveEntity(collection, record["_id"].AsString, record);
+    public void Keep(string collection, BsonDocument record) => fake.Store.SaveEntity(collection, record["_id"].AsString, record);
 
     /// <summary>
     /// Sends a player away and deletes her, together with the records that are hers. In the file all of it goes in one step; done when it has.
     /// </summary>
     public Task Forget(string player, string collection, IEnumerable<string> records) {
-        _server.Forget(player);
-        foreach (string record in records) _server.Store.Remove(collection, record);
-        return _server.Store.Written();
+        fake.Forget(player);
+        foreach (string record in records) fake.Store.Remove(collection, record);
+        return fake.Store.Written();
     }
 
     public FakeClient Client { get; }
     BaseGameClient IWorld.Client => Client;
-    public GameServer Server => _server.GameServer;
+    public GameServer Server => fake.GameServer;
 
     /// <summary>Whether what happens here is there the next time: not without a file, nor while the disk takes nothing.</summary>
-    public bool IsKept => _server.IsKept;
+    public bool IsKept => fake.IsKept;
 
     /// <summary>The player's entity on the client, once it is there.</summary>
     public ClientAvatarEntity? Player => Client.Player;
@@ -111,10 +111,10 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     }
 
     void Poll() {
-        if (_ownsFramework) {
+        if (ownsFramework) {
             for (int i = 0; i < MostPolls && IOManager.Instance.PollWithoutSleep() > 0; i++) { }
         }
-        GameServer.Guard(static server => server.Update(), _server); // one bad message doesn't stop the game
+        GameServer.Guard(static server => server.Update(), fake); // one bad message doesn't stop the game
         GameServer.Guard(static client => client.Update(), Client);
     }
 
@@ -123,16 +123,16 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
         if (_isDisposed) return;
         _isDisposed = true;
         try {
-            _server.Shutdown();
+            fake.Shutdown();
         } finally {
             Client.CleanAvatarEntities(); // first, while what is around them is still there
             Client.Clean(static _ => true);
             Client.Shutdown();
-            if (_ownsFramework) VexmoorClient.Uninitialize();
+            if (ownsFramework) VexmoorClient.Uninitialize();
         }
     }
 
-    IGameServerListener IGameServerListenerProvider.CreateGameServerListener(GameServer gameServer) => _game(gameServer);
+    IGameServerListener IGameServerListenerProvider.CreateGameServerListener(GameServer gameServer) => game(gameServer);
     IGameStatusChecker IGameServerListenerProvider.CreateGameStatusChecker(GameServer gameServer) => new AlwaysWell();
 
     sealed class OneSpace(GameServer server, string space) : BaseGameServerListener {

@@ -14,13 +14,13 @@ namespace Kestrix.GameHost.Fake;
 /// </summary>
 public sealed class MiniGate : IGateHandler {
     readonly Queue<FakeMessage> _serverRecvMsgQueue = new(), _clientRecvMsgQueue = new();
-    readonly Action<FakeMessage> _dispatchServer, _dispatchClient;
-    readonly Stack<MessageSystemToClient> _read = new(); // to be written anew
-    readonly Connection _avatar = new(), _soul = new();
+    readonly Action<FakeMessage> dispatchServer, dispatchClient;
+    readonly Stack<MessageSystemToClient> read = new(); // to be written anew
+    readonly Connection _avatar = new(), soul = new();
     FakeClient _fakeClient = null!;
     FakeServer _fakeServer = null!;
 
-    public MiniGate() => (_dispatchServer, _dispatchClient) = (DispatchServer, DispatchClient);
+    public MiniGate() => (dispatchServer, dispatchClient) = (DispatchServer, DispatchClient);
 
     public FakeClient FakeClient { set => _fakeClient = value; }
     public FakeServer FakeServer { set => _fakeServer = value; }
@@ -35,7 +35,7 @@ public sealed class MiniGate : IGateHandler {
 
     /// <summary>What the framework itself says of an entity. All who walk say so where they are, so these are most messages.</summary>
     internal void SendSystemToClient(string ownerEntityId, byte opType, ReadOnlySpan<byte> data) {
-        MessageSystemToClient message = _read.Count > 0 ? _read.Pop() : new();
+        MessageSystemToClient message = read.Count > 0 ? read.Pop() : new();
         message.Write(ownerEntityId, opType, data);
         SendToClient(message);
     }
@@ -46,8 +46,8 @@ public sealed class MiniGate : IGateHandler {
         NetworkClientTick();
     }
 
-    public void NetworkServerTick() => Drain(_serverRecvMsgQueue, _dispatchServer);
-    public void NetworkClientTick() => Drain(_clientRecvMsgQueue, _dispatchClient);
+    public void NetworkServerTick() => Drain(_serverRecvMsgQueue, dispatchServer);
+    public void NetworkClientTick() => Drain(_clientRecvMsgQueue, dispatchClient);
 
     /// <summary>A handler's error goes to whoever ticks. The messages behind it stay for the next tick.</summary>
     static void Drain(Queue<FakeMessage> queue, Action<FakeMessage> dispatch) {
@@ -92,7 +92,7 @@ public sealed class MiniGate : IGateHandler {
                 break;
             case MessageSystemToClient system:
                 _fakeClient.SyncPropertiesToClient(system.OwnerEntityId, 0, system.OpByte, system.Data, ByteString.Empty);
-                _read.Push(system);
+                read.Push(system);
                 break;
             case MessageCallClient call:
                 _fakeClient.HandleEntityMessage(call.EntityMessage, Of(call.IsAvatar).Server);
@@ -114,7 +114,7 @@ public sealed class MiniGate : IGateHandler {
 
     static void Drop(FakeMessage msg) => Log.Error($"no handler found for messeage type {msg.MessageType}");
 
-    Connection Of(bool isAvatar) => isAvatar ? _avatar : _soul;
+    Connection Of(bool isAvatar) => isAvatar ? _avatar : soul;
 
     /// <summary>The player's entity and its channel, in place of those before.</summary>
     void CreateChannelEntity(MessageCreateChannelEntity create) {

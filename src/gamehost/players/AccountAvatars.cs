@@ -11,7 +11,7 @@ public partial class BaseCustomAccount {
     const string AvatarType = "Avatar";
 
     BaseAvatar? _avatar; // as long as the service hasn't accepted it
-    bool _isLoadingAvatar;
+    bool isLoadingAvatar;
 
     /// <summary>Whether the player chooses; else the first figure is taken.</summary>
     public virtual bool EnableCustomAvatarCreating() => false;
@@ -28,13 +28,13 @@ public partial class BaseCustomAccount {
             Log.Error($"select avatar, but in bad phase, {_loginPhase}");
             return;
         }
-        if (_isLoadingAvatar) {
+        if (isLoadingAvatar) {
             Log.Warn($"{this} selects {avatarId}, but a figure is on its way already");
             return;
         }
-        _isLoadingAvatar = true;
+        isLoadingAvatar = true;
         GameServer.CreateEntityFromDb(AvatarType, avatarId, (ok, _, entity) => {
-            _isLoadingAvatar = false;
+            isLoadingAvatar = false;
             if (IsDestroyed()) {
                 entity?.Destroy(false, EntityDestroyReason.AVATAR_REGISTER_LOGIN_FAIL);
             } else if (ok && entity is BaseAvatar avatar) {
@@ -107,7 +107,7 @@ public partial class BaseCustomAccount {
 
     /// <summary>The initializer may give the figure its first values. The completion gets success, message, player and the new figure's id.</summary>
     public virtual void CreateAvatar(Action<bool, string?, string, string?>? complete, Action<BaseAvatar>? initializer = null) {
-        if (!CheckOpState() || _isLoadingAvatar) {
+        if (!CheckOpState() || isLoadingAvatar) {
             Log.Error($"{this} create avatar, but phase is in {_loginPhase}");
             End(DisconnectClientReason.INVALID_ACCOUNT_STATUS);
             return;

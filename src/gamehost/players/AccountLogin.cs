@@ -10,7 +10,7 @@ public partial class BaseCustomAccount {
     static readonly string s_typeLogin = "Login";
     static readonly string s_typeBindAccount = "BindAccount";
     static readonly string s_typeBindAvatar = "BindAvatar";
-    static readonly TimeSpan s_queuePollInterval = TimeSpan.FromSeconds(5);
+    static readonly TimeSpan queuePollInterval = TimeSpan.FromSeconds(5);
 
     byte[]? _loginToken;
     ulong _queryLoginQueueTiemrId;
@@ -154,7 +154,7 @@ public partial class BaseCustomAccount {
                 End(DisconnectClientReason.LOGIC_ERROR);
             } else {
                 QueryLoginQueue(username);
-                _queryLoginQueueTiemrId = AddRepeatTimer(s_queuePollInterval, _ => QueryLoginQueue(username));
+                _queryLoginQueueTiemrId = AddRepeatTimer(queuePollInterval, _ => QueryLoginQueue(username));
             }
         });
     }

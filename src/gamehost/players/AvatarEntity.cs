@@ -102,7 +102,7 @@ public partial class AvatarEntity : ArenaEntity, IAvatarEntity {
         _client = null;
         ResetHasClient();
         ResetBecomePlayer();
-        (_awaitedLogin, _awaitedCross) = (null, null);
+        (awaitedLogin, awaitedCross) = (null, null);
         OnClientDetachedInternal();
     }
 

@@ -10,13 +10,13 @@ namespace Kestrix.GameHost;
 /// that come after the entity's end are dropped.
 /// </summary>
 public partial class AvatarEntity {
-    static readonly TimeSpan s_afterKick = TimeSpan.FromSeconds(0.5);
+    static readonly TimeSpan afterKick = TimeSpan.FromSeconds(0.5);
 
     AvatarTeleportStatusFlag _avatarTeleportStatusFlag;
     ulong _updateGateTimer;
-    (bool Relogin, bool Reconnect)? _awaitedLogin; // from the moment when the client has the proof until it answers
-    bool? _awaitedCross;
-    bool _hasLoggedIn; // in this life
+    (bool Relogin, bool Reconnect)? awaitedLogin; // from the moment when the client has the proof until it answers
+    bool? awaitedCross;
+    bool hasLoggedIn; // in this life
 
     /// <summary>What a teleport takes along.</summary>
     [Flags]
@@ -62,7 +62,7 @@ public partial class AvatarEntity {
         if (!isOk) {
             Log.Error($"{this} RequireAuthAsync failed, status: {status} msg: {message}");
         } else if (HasClient) {
-            _awaitedLogin = (relogin, reconnect);
+            awaitedLogin = (relogin, reconnect);
             this.CallClient("OnGetAuth", callerId, relogin, reconnect, response!.Auth);
             Log.Info($"RequireAuthAsync OK {this}");
         } else {
@@ -74,11 +74,11 @@ public partial class AvatarEntity {
     /// <summary>The client has shown the proof to the services. What kind of login it is, the server knows better.</summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void OnClientReadyInternal(bool status, bool relogin, bool reconnect) {
-        if (_awaitedLogin is not { } awaited) {
+        if (awaitedLogin is not { } awaited) {
             Log.Warn($"{this} OnClientReady, but nobody has asked");
             return;
         }
-        _awaitedLogin = null;
+        awaitedLogin = null;
         (relogin, reconnect) = awaited;
         if (!status) {
             Log.Error($"{this} OnClientReady failed");
@@ -91,17 +91,17 @@ public partial class AvatarEntity {
 
     /// <summary>The client of a player from another cluster gets the proof.</summary>
     internal void ProveAcrossClusters(bool isActive, byte[]? auth) {
-        _awaitedCross = isActive;
+        awaitedCross = isActive;
         this.CallClient("OnGetCrossAuth", Id, isActive, auth);
     }
 
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void OnClientCrossReadyInternal(bool status, bool active) {
-        if (_awaitedCross is not { } awaited) {
+        if (awaitedCross is not { } awaited) {
             Log.Warn($"{this} OnClientCrossReady, but nobody has asked");
             return;
         }
-        _awaitedCross = null;
+        awaitedCross = null;
         active = awaited;
         if (!status) {
             Log.Error($"{this} OnClientCrossReady failed");
@@ -109,24 +109,24 @@ public partial class AvatarEntity {
             return;
         }
         Log.Info($"{this} OnClientCrossReady, IsActive: {active}");
-        if (!_hasLoggedIn) Login();
+        if (!hasLoggedIn) Login();
         OnCrossLogin(active);
     }
 
     /// <summary>Whoever has lost the connection on the way in, and comes back, is in for the first time all the same.</summary>
     public void OnLoginInternal(bool relogin, bool reconnect) {
-        if (!relogin || !_hasLoggedIn && NeedsProof) Login();
+        if (!relogin || !hasLoggedIn && NeedsProof) Login();
         if (relogin) Guard(() => OnRelogin(reconnect));
         if (HasClient && EnableAOIWatcher) OnClientAttachedInternal();
     }
 
     void Login() {
-        _hasLoggedIn = true;
+        hasLoggedIn = true;
         Guard(OnLogin);
     }
 
     /// <summary>The entity has come from another server, where its player was in.</summary>
-    internal void SetLoggedIn() => _hasLoggedIn = true;
+    internal void SetLoggedIn() => hasLoggedIn = true;
 
     // A player who is logged in elsewhere.
 
@@ -147,7 +147,7 @@ public partial class AvatarEntity {
             if (error != null) {
                 Log.Error($"{ServiceNames.AVATAR_SERVICE} KickOffEntity failure, msg: {error}");
             } else if (response!.Result is KickOffResult.KSuccess or KickOffResult.KEntityNotFound) {
-                AddTimer(s_afterKick, _ => LoginVerify(true));
+                AddTimer(afterKick, _ => LoginVerify(true));
                 return;
             } else {
                 Log.Error($"{ServiceNames.AVATAR_SERVICE} KickOffEntity failure, msg: {response.Result}");

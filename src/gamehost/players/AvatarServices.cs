@@ -10,7 +10,7 @@ namespace Kestrix.GameHost;
 /// which travels with it.
 /// </summary>
 public partial class BaseAvatar {
-    static readonly TimeSpan s_answerTimeout = TimeSpan.FromSeconds(10);
+    static readonly TimeSpan answerTimeout = TimeSpan.FromSeconds(10);
 
     Dictionary<ulong, ulong>? _outstandingMicroRequests; // the timer of each request that waits
 
@@ -20,7 +20,7 @@ public partial class BaseAvatar {
     public override ulong CallService<T>(string serviceName, string methodName, T request, string? callbackName, RequestOptions? options = null, RouteOptions? routeOptions = null) {
         ulong id = GameServer.CallByPlayer(Id, serviceName, methodName, request, callbackName, options, routeOptions);
         if (callbackName == null) return id;
-        TimeSpan timeout = options is { Timeout.Ticks: > 0 } ? options.Timeout : s_answerTimeout;
+        TimeSpan timeout = options is { Timeout.Ticks: > 0 } ? options.Timeout : answerTimeout;
         // A request from the server where the figure was before may have the same number.
         (_outstandingMicroRequests ??= [])[id] = AddTimerContext(timeout, new MicroRequestAvatarCallContext { RequestId = id, CallbackName = callbackName });
         return id;

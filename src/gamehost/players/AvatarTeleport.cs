@@ -12,15 +12,15 @@ namespace Kestrix.GameHost;
 /// <see cref="ServerEntity.CreateAvatarFromTeleport"/> is the other half.
 /// </summary>
 public partial class BaseAvatar {
-    bool _isLeavingServer; // until the services have refused
+    bool isLeavingServer; // until the services have refused
 
     /// <summary>Brings the figure to the space with that mailbox.</summary>
     public virtual void Teleport(Mailbox destSpaceMailbox) {
-        if (IsMigrated() || _isLeavingServer) {
+        if (IsMigrated() || isLeavingServer) {
             Log.Error($"{this} is already in migrated state, teleport twice is not allowed");
             return;
         }
-        _isLeavingServer = true;
+        isLeavingServer = true;
         GameServer.CallService<NotifyMigrateRequest, NotifyMigrateResponse>(ServiceNames.AVATAR_SERVICE, "NotifyMigrate", new NotifyMigrateRequest { AvatarId = Id }, (status, response) => {
             if (IsDestroyed()) return;
             if (status != RpcStatus.SUCCESS) {
@@ -28,7 +28,7 @@ public partial class BaseAvatar {
                 Destroy(true, EntityDestroyReason.AVATAR_SERVICE_FAILURE);
             } else if (response is not { Status: true }) {
                 Log.Warn($"{this} notify migrate failed, msg: {response?.Message}");
-                _isLeavingServer = false;
+                isLeavingServer = false;
             } else {
                 Guard(OnTeleportStart);
                 if (!IsDestroyed()) DoTeleport(destSpaceMailbox);

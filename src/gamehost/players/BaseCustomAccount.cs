@@ -13,7 +13,7 @@ public partial class BaseCustomAccount : AvatarEntity {
     int _loginPhase;
     string? _username;
     private protected bool _isCustomAccount = true;
-    bool _isCounted;
+    bool isCounted;
 
     public BaseCustomAccount(string? id) : base(id) {
         SetLoginPhase(LoginPhase.INIT);
@@ -39,7 +39,7 @@ public partial class BaseCustomAccount : AvatarEntity {
 
     public override void OnPostInitProperties() {
         base.OnPostInitProperties();
-        _isCounted = true;
+        isCounted = true;
         GameServer.Players.Accounts++;
     }
 
@@ -54,7 +54,7 @@ public partial class BaseCustomAccount : AvatarEntity {
 
     public override void OnDestroy(bool writeDb, EntityDestroyReason reason) {
         EngineMetrics.Instance.DecAccountAlive();
-        if (_isCounted) GameServer.Players.Accounts--;
+        if (isCounted) GameServer.Players.Accounts--;
         if (_isQueueFinished) GameServer.Players.QueuedAccounts--;
         base.OnDestroy(writeDb, reason);
         if (_avatar is { IsEnding: false } avatar) avatar.Destroy(false, EntityDestroyReason.AVATAR_REGISTER_LOGIN_FAIL);

@@ -9,7 +9,7 @@ namespace Kestrix.GameHost;
 public class PushComponent : BaseAvatarComponent {
     const string PushService = "PushService";
 
-    static readonly Action<RpcStatus, PushTestResponse?> s_tested = static (status, response) => {
+    static readonly Action<RpcStatus, PushTestResponse?> tested = static (status, response) => {
         if (status != RpcStatus.SUCCESS) Log.Error("StateService TestPush send failed");
         else if (response is { Status: true }) Log.Info($"StateService TestPush: {response.Message}");
         else Log.Error($"StateService TestPush: {response?.Message}");
@@ -32,7 +32,8 @@ public class PushComponent : BaseAvatarComponent {
 
     /// <summary>Asks for a push to <see cref="OnTestPush"/>, to see whether pushes arrive.</summary>
     public void TestPush() =>
-        Avatar.GameServer.CallService("StateService", "TestPush", new PushTestRequest { EntityId = Avatar.Id }, s_tested, null, new RouteOptions { Hint = Avatar.Id });
+        Avatar.GameServer.CallService("StateService", "TestPush",
+            new PushTestRequest { EntityId = Avatar.Id }, tested, null, new RouteOptions { Hint = Avatar.Id });
 
     [RpcMethod(RpcKind.SRV_PUSH_STUB)]
     public void OnTestPush(OnPushContext ctx, int a, int b, int c) => Log.Info($"OnTestPush service_name: {ctx.ServiceName}, msg_uuid: {ctx.MessageUUID}, {a} {b} {c}");

@@ -5,7 +5,7 @@ namespace Kestrix.GameHost;
 /// <summary>Entities that have ended, but whose last save the store hasn't confirmed yet.</summary>
 public sealed class SavingEntityManager {
     readonly Dictionary<string, ServerEntity> _entities = [];
-    readonly Dictionary<string, Queue<Action>> _waiting = [];
+    readonly Dictionary<string, Queue<Action>> waiting = [];
 
     public void AddEntity(string entityId, ServerEntity entity) {
         if (_entities.TryGetValue(entityId, out ServerEntity? there)) {
@@ -20,9 +20,9 @@ public sealed class SavingEntityManager {
     public void RemoveEntity(string entityId) {
         _entities.Remove(entityId);
         Log.Info($"SavingEntityManager remove entity, {entityId}");
-        while (!Contain(entityId) && _waiting.TryGetValue(entityId, out Queue<Action>? waiting)) {
+        while (!Contain(entityId) && this.waiting.TryGetValue(entityId, out Queue<Action>? waiting)) {
             Action next = waiting.Dequeue();
-            if (waiting.Count == 0) _waiting.Remove(entityId);
+            if (waiting.Count == 0) this.waiting.Remove(entityId);
             GameServer.Guard(next);
         }
     }
@@ -37,7 +37,7 @@ public sealed class SavingEntityManager {
             action();
             return;
         }
-        if (!_waiting.TryGetValue(entityId, out Queue<Action>? waiting)) _waiting.Add(entityId, waiting = new Queue<Action>());
+        if (!this.waiting.TryGetValue(entityId, out Queue<Action>? waiting)) this.waiting.Add(entityId, waiting = new Queue<Action>());
         waiting.Enqueue(action);
     }
 }

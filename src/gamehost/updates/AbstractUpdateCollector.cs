@@ -8,7 +8,7 @@ public abstract class AbstractUpdateCollector : IUpdateCollector, IResettable {
     readonly HashSet<IUpdateWatcher> _watchers = [];
     protected string _selfId = "";
     protected ICollectorListener? _collectorListener;
-    int _departures;
+    int departures;
 
     public void Init(string selfId) => _selfId = selfId;
 
@@ -20,7 +20,7 @@ public abstract class AbstractUpdateCollector : IUpdateCollector, IResettable {
 
     public void UnregisterWatcher(IUpdateWatcher watcher) {
         if (!_watchers.Remove(watcher)) throw new InvalidOperationException($"{watcher.SelfId} doesn't watch {_selfId}");
-        _departures++;
+        departures++;
     }
 
     public void NotifySubjectSpaceEntered() => Tell(_selfId, static (watcher, id) => watcher.OnSubjectSpaceEntered(id));
@@ -35,20 +35,20 @@ public abstract class AbstractUpdateCollector : IUpdateCollector, IResettable {
 
     public virtual bool TryReset() {
         _watchers.Clear();
-        _departures++;
+        departures++;
         (_selfId, _collectorListener) = ("", null);
         return true;
     }
 
     /// <summary>Whoever is told may come and go, and make others do so: a copy is walked, and who has left by then is skipped.</summary>
     protected void Tell<T>(T what, Action<IUpdateWatcher, T> tell) {
-        int count = _watchers.Count, departures = _departures;
+        int count = _watchers.Count, departures = this.departures;
         if (count == 0) return;
         IUpdateWatcher[] watchers = ArrayPool<IUpdateWatcher>.Shared.Rent(count);
         _watchers.CopyTo(watchers);
         try {
             foreach (IUpdateWatcher watcher in watchers.AsSpan(0, count)) {
-                if (departures == _departures || _watchers.Contains(watcher)) tell(watcher, what);
+                if (departures == this.departures || _watchers.Contains(watcher)) tell(watcher, what);
             }
         } finally {
             Array.Clear(watchers, 0, count);

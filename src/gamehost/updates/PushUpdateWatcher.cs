@@ -5,7 +5,7 @@ namespace Kestrix.GameHost.AOI;
 /// <summary>Tells its listener at once who comes, changes and goes. Before a client is attached nobody is announced.</summary>
 public sealed class PushUpdateWatcher : AbstractUpdateWatcher {
     readonly HashSet<string> _entitisInView = [];
-    readonly HashSet<string> _unannounced = []; // while a new client gets to know all who are in view
+    readonly HashSet<string> unannounced = []; // while a new client gets to know all who are in view
     bool _clientAttached;
 
     /// <summary>Also hears what its own entity publishes.</summary>
@@ -26,13 +26,13 @@ public sealed class PushUpdateWatcher : AbstractUpdateWatcher {
     public override void RemoveFromAOI(string entityId, IUpdateCollector collector) {
         collector.UnregisterWatcher(this);
         _entitisInView.Remove(entityId);
-        _unannounced.Remove(entityId);
+        unannounced.Remove(entityId);
         NotifyLeave(entityId);
     }
 
     /// <summary>A client that is still to be told of an entity will get it as it is then.</summary>
     public void NotifySubjectChanged(string entityId, IUpdates update) {
-        bool isAnnounced = _clientAttached && (_unannounced.Count == 0 || !_unannounced.Contains(entityId));
+        bool isAnnounced = _clientAttached && (unannounced.Count == 0 || !unannounced.Contains(entityId));
         if (!isAnnounced && entityId != _selfId && _watchListener?.CanNotify() == true) return;
         try {
             _watchListener?.OnNotifiedEntityChanged(entityId, update);
@@ -44,9 +44,9 @@ public sealed class PushUpdateWatcher : AbstractUpdateWatcher {
     /// <summary>Whoever leaves meanwhile isn't announced any more, and who comes has been.</summary>
     public override void OnClientAttached() {
         _clientAttached = true;
-        _unannounced.UnionWith(_entitisInView);
-        foreach (string entityId in _unannounced.ToArray()) {
-            if (_unannounced.Remove(entityId)) NotifyEnter(entityId, null, 0);
+        unannounced.UnionWith(_entitisInView);
+        foreach (string entityId in unannounced.ToArray()) {
+            if (unannounced.Remove(entityId)) NotifyEnter(entityId, null, 0);
         }
     }
 
@@ -56,7 +56,7 @@ public sealed class PushUpdateWatcher : AbstractUpdateWatcher {
 
     public override void TearDown() {
         _clientAttached = false;
-        _unannounced.Clear();
+        unannounced.Clear();
     }
 
     public override bool TryReset() {

@@ -6,7 +6,7 @@ namespace Kestrix.GameHost.AOI;
 
 /// <summary>A call of a method by name. Its bytes are the arguments, one after the other.</summary>
 public sealed class UpdatesRpcCall : IUpdates, IResettable, IPoolManaged {
-    byte[] _arguments = [];
+    byte[] arguments = [];
 
     public ReadOnlyMemory<byte> DataBytes { get; private set; }
     public long UpdateIndex { get; set; }
@@ -19,9 +19,9 @@ public sealed class UpdatesRpcCall : IUpdates, IResettable, IPoolManaged {
         MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
         arguments.Write(ref writer);
         ReadOnlySpan<byte> written = GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer);
-        if (written.Length > _arguments.Length) _arguments = written.ToArray();
-        else written.CopyTo(_arguments);
-        DataBytes = _arguments.AsMemory(0, written.Length);
+        if (written.Length > this.arguments.Length) this.arguments = written.ToArray();
+        else written.CopyTo(this.arguments);
+        DataBytes = this.arguments.AsMemory(0, written.Length);
     }
 
     public bool TryReset() {

@@ -16,7 +16,7 @@ public sealed partial class GameClient : BaseGameClient {
     /// <summary>The micro-service gate itself, as a service.</summary>
     public const string SERVICE_NAME = "KestrixGate";
 
-    static readonly Action<RpcStatus, MicroResponse?> s_unbound = (status, response) => {
+    static readonly Action<RpcStatus, MicroResponse?> unbound = (status, response) => {
         if (ServiceUtil.IsResponseOk(status, response, out string message)) Log.Info("unbind success");
         else Log.Error($"unbind failure {status} msg: {message}");
     };
@@ -133,7 +133,7 @@ public sealed partial class GameClient : BaseGameClient {
     public override void Bind(string id, byte[] auth, int clusterId, Action<RpcStatus, MicroResponse?>? cb) =>
         CallService(SERVICE_NAME, "bind", new ClientBindRequest { Id = id, Auth = auth, ClusterId = clusterId }, cb);
 
-    public override void Unbind() => CallService(SERVICE_NAME, "unbind", new ClientUnbindRequest(), s_unbound);
+    public override void Unbind() => CallService(SERVICE_NAME, "unbind", new ClientUnbindRequest(), unbound);
 
     protected override void OnBindAvatarInternal(string username, LoginInfo loginInfo) {
         byte[] auth = MessagePackSerializer.Serialize(new[] { username, loginInfo.Auth });

@@ -36,7 +36,7 @@ public sealed class GateClient(GameClient gameClient) {
     }
 
     readonly GameClient _gameClient = gameClient;
-    readonly List<INetClient> _replaced = [];
+    readonly List<INetClient> replaced = [];
     INetClient? _client;
     int _connectAction;
     GateClientHandler? _handler;
@@ -80,7 +80,7 @@ public sealed class GateClient(GameClient gameClient) {
     public void SetupClient(string ip, int port, int connectAction) {
         Log.Info($"SetupClient, ip: {ip}, port: {port}, connectAction: {(ConnectServerReq.ReqType)connectAction}");
         _connectAction = connectAction;
-        if (_client != null) _replaced.Add(_client);
+        if (_client != null) replaced.Add(_client);
         var handler = _handler = new GateClientHandler(this, _gameClient);
         _client = Connecting.Begin(new ProtobufChannel(handler, KestrixFramework.EnableGateEncrypt), ip, port, e => {
             if (!IsCurrent(handler)) return;
@@ -99,16 +99,16 @@ public sealed class GateClient(GameClient gameClient) {
 
     /// <summary>Makes this the follower of another one, as if both were one.</summary>
     internal void TakeOver(GateClient before) {
-        _replaced.AddRange(before._replaced);
-        if (before._client != null) _replaced.Add(before._client);
+        replaced.AddRange(before.replaced);
+        if (before._client != null) replaced.Add(before._client);
         Channel = before.Channel;
-        before._replaced.Clear();
+        before.replaced.Clear();
         (before._client, before._handler) = (null, null);
     }
 
     internal void CloseReplaced() {
-        foreach (INetClient client in _replaced) _ = CloseAsync(client, true);
-        _replaced.Clear();
+        foreach (INetClient client in replaced) _ = CloseAsync(client, true);
+        replaced.Clear();
     }
 
     static async Task CloseAsync(INetClient client, bool noCallBack) {

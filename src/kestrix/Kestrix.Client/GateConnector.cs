@@ -18,7 +18,7 @@ public sealed class GateConnector {
 
     readonly GameClient _gameClient;
     readonly GateClient _gateClient;
-    ulong _bindTimer;
+    ulong bindTimer;
     GateClient? _soulClient;
     int _clusterId;
     string[] _gateList = [];
@@ -56,9 +56,9 @@ public sealed class GateConnector {
 
     void ConnectToBind(string ip, int port, BindInfo bindInfo) {
         _gateClient.BindAvatarConnect(ip, port, bindInfo);
-        _bindTimer = TimerManager.Instance.AddTimeout(BindTimeout, id => {
-            if (id != _bindTimer) return;
-            _bindTimer = 0;
+        bindTimer = TimerManager.Instance.AddTimeout(BindTimeout, id => {
+            if (id != bindTimer) return;
+            bindTimer = 0;
             Log.Error($"the gate at {ip}:{port} takes no avatar");
             _gateClient.Disconnect(true);
             Listener?.OnGateConnectFailed(GateConnectFailReason.NetworkError);
@@ -66,8 +66,8 @@ public sealed class GateConnector {
     }
 
     void StopBindTimer() {
-        if (_bindTimer != 0) TimerManager.Instance.RemoveTimer(_bindTimer);
-        _bindTimer = 0;
+        if (bindTimer != 0) TimerManager.Instance.RemoveTimer(bindTimer);
+        bindTimer = 0;
     }
 
     void Enter(int clusterId, string[] gateList) {

@@ -8,12 +8,12 @@ namespace Kestrix.Client;
 
 /// <summary>The steps before the game gate: proves who the player is, and finds the servers.</summary>
 public sealed partial class LoginAgent(GameClient gameClient) {
-    static readonly string[] s_serverFields = ["clusterId", "clusterName", "status", "addrs", "custom", "startTime"];
+    static readonly string[] serverFields = ["clusterId", "clusterName", "status", "addrs", "custom", "startTime"];
 
     readonly GameClient _gameClient = gameClient;
     readonly List<ServerInfo> _staticServerInfos = [];
     bool _useMsDirService;
-    int _logins, _tokenOf; // which of them the token is of
+    int logins, tokenOf; // which of them the token is of
 
     /// <summary>
     /// Whether a player may log in by a bare name. Only for practice gates and the host inside this process: what players get leaves it off.
@@ -25,7 +25,7 @@ public sealed partial class LoginAgent(GameClient gameClient) {
 
     /// <summary>With a ticket of the platform's SDK.</summary>
     public void VerifyWithSdk(string ticket, Action<bool> callback) {
-        int login = ++_logins;
+        int login = ++logins;
         _gameClient.CallService<VerifyWithSdkRequest, VerifyWithSdkResponse>(
             ClientServiceNames.LOGIN_SERVICE, "verifySdk", new VerifyWithSdkRequest { Ticket = ticket },
             (status, response) => Verified("verifyWithSdk", login, status, response, response?.Token, callback));
@@ -38,7 +38,7 @@ public sealed partial class LoginAgent(GameClient gameClient) {
             IOManager.Instance.ExecuteAsync(() => callback(false)); // like a refusal of the service
             return;
         }
-        int login = ++_logins;
+        int login = ++logins;
         _gameClient.CallService<VerifyWithoutSdkRequest, VerifyWithoutSdkResponse>(
             ClientServiceNames.LOGIN_SERVICE, "verifyWithoutSdk", new VerifyWithoutSdkRequest { Username = username },
             (status, response) => Verified("verifyWithoutSdk", login, status, response, response?.Token, callback));
@@ -50,7 +50,7 @@ public sealed partial class LoginAgent(GameClient gameClient) {
         if (success && token == null) (success, message) = (false, "the service sent no token");
         Refusal = success || status != RpcStatus.SUCCESS || response == null ? null : message;
         if (success) {
-            if (login > _tokenOf) (_gameClient.Token, _tokenOf) = (token, login); // replies may overtake each other
+            if (login > tokenOf) (_gameClient.Token, tokenOf) = (token, login); // replies may overtake each other
             Log.Info($"token length: {token!.Length}");
         } else {
             Log.Error($"LoginAgent {call} to LoginService failed: {message}");
@@ -69,7 +69,7 @@ public sealed partial class LoginAgent(GameClient gameClient) {
             callback(Convert([.. _staticServerInfos]));
             return;
         }
-        var request = new GetServerInfosRequest { From = from, To = to, Fields = s_serverFields };
+        var request = new GetServerInfosRequest { From = from, To = to, Fields = serverFields };
         _gameClient.CallService<GetServerInfosRequest, GetServerInfosResponse>(
             ClientServiceNames.DIRECTORY_SERVICE, "getServerInfos", request, (status, response) => {
             if (ServiceUtil.IsResponseOk(status, response, out _)) {

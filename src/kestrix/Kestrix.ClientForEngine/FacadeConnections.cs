@@ -9,14 +9,14 @@ public sealed partial class VexmoorClient {
     bool _isMsGateConnected;
     bool _isConnectingGate;
     ulong _connectTimerID;
-    int _connectRun; // a flow with another number is over
+    int connectRun; // a flow with another number is over
 
     public bool IsMsGateConnected => _isMsGateConnected;
 
-    internal int ConnectRun => _connectRun;
+    internal int ConnectRun => connectRun;
 
     /// <summary>Whether the game has given up that run and is connecting anew.</summary>
-    internal bool IsConnectingSince(int run) => _isConnectingGate && run != _connectRun;
+    internal bool IsConnectingSince(int run) => _isConnectingGate && run != connectRun;
 
     /// <summary>Connects a game gate of the cluster. <see cref="OnGateConnected"/> or <see cref="OnGateConnectFailed"/> follows.</summary>
     public void ConnectToServer(int clusterId, string clusterName, string[] gameGateList, long timeoutMilliSeconds) {
@@ -26,7 +26,7 @@ public sealed partial class VexmoorClient {
         _gameClient.SetCrossGateList(clusterId, gameGateList);
         OnBeginConnectToGameGate(timeoutMilliSeconds);
         if (StartGameClient()) _listener.ConnectToServer(clusterId, gameGateList);
-        else FailLater(_connectRun, GateConnectFailedReason.MicroServiceConnectFailed);
+        else FailLater(connectRun, GateConnectFailedReason.MicroServiceConnectFailed);
     }
 
     /// <summary>In a later poll, so that a game may try again at once. Not if it has done so by then.</summary>
@@ -43,7 +43,7 @@ public sealed partial class VexmoorClient {
         if (timeoutMilliSeconds < timeout.TotalMilliseconds) timeout = TimeSpan.FromMilliseconds(Math.Max(0, timeoutMilliSeconds));
         Log.Info("begin connecting");
         EndSwitching();
-        _connectRun++;
+        connectRun++;
         _isConnectingGate = true;
         _connectTimerID = TimerManager.Instance.AddTimeout(timeout, id => {
             if (id != _connectTimerID) return;
@@ -73,7 +73,7 @@ public sealed partial class VexmoorClient {
         Log.Warn($"gate connect failed, reason: {reason}");
         StopConnectTimer();
         EndSwitching();
-        _connectRun++;
+        connectRun++;
         _isConnectingGate = false;
         _gameClient.DisconnectAvatar(true);
         _gameClient.DisconnectSoul(true);

@@ -8,7 +8,7 @@ namespace Kestrix.ClientForEngine;
 public sealed partial class VexmoorClient {
     bool _isSwitching;
     ulong _switchingTimerID;
-    ulong _createAccountTimerID;
+    ulong createAccountTimerID;
 
     /// <summary>The facade of the account's client, if it has no account yet. A client may also do without one, as in a world in this process.</summary>
     public static VexmoorClient? BindAccount(ClientAccount account) {
@@ -68,9 +68,9 @@ public sealed partial class VexmoorClient {
         StopTimer(ref _switchingTimerID);
         Log.Info("OnSwitchToAccountCB AvatarLogout");
         _gameClient.Unbind();
-        StopTimer(ref _createAccountTimerID);
-        _createAccountTimerID = TimerManager.Instance.AddTimer(TimeSpan.FromMilliseconds(600), _ => {
-            _createAccountTimerID = 0;
+        StopTimer(ref createAccountTimerID);
+        createAccountTimerID = TimerManager.Instance.AddTimer(TimeSpan.FromMilliseconds(600), _ => {
+            createAccountTimerID = 0;
             _gameClient.CleanAllEntities();
             _gameClient.SwitchToAccount();
             Log.Info("SwitchToAccount CreateAccount");
@@ -86,7 +86,7 @@ public sealed partial class VexmoorClient {
     /// <summary>The way back to the account ends with the connection that it was on.</summary>
     void EndSwitching() {
         StopTimer(ref _switchingTimerID);
-        StopTimer(ref _createAccountTimerID);
+        StopTimer(ref createAccountTimerID);
         _isSwitching = false;
     }
 

@@ -9,7 +9,7 @@ namespace Kestrix.ClientForEngine;
 public sealed partial class VexmoorClient {
     const int ReconnectPauseMs = 1500;
 
-    static readonly PromptAnswers s_switchAnswers = new();
+    static readonly PromptAnswers switchAnswers = new();
     static bool s_isSwitchingNetwork;
 
     /// <summary>Takes the player's entity over again, see <see cref="AllowReconnect"/>. The outcome comes as that of a connect.</summary>
@@ -21,7 +21,7 @@ public sealed partial class VexmoorClient {
         if (!AllowReconnect) throw new InvalidOperationException("connecting is not allowed in current state");
         Log.Info("reconnect");
         OnBeginConnectToGameGate(timeoutMilliSeconds);
-        int run = _connectRun;
+        int run = connectRun;
         long budget = Math.Max(1, timeoutMilliSeconds / ReconnectPauseMs), start = Stopwatch.GetTimestamp();
         _gameClient.DisconnectGameGate(true);
         _gameClient.DisconnectMsGate(true);
@@ -50,7 +50,7 @@ public sealed partial class VexmoorClient {
     /// <summary>A time-out, a newer connect or the end of the facade ends a reconnect without a word.</summary>
     bool IsOver(int run) {
         if (IsDisposed) _gameClient.DisconnectMsGate(true);
-        return run != _connectRun;
+        return run != connectRun;
     }
 
     /// <summary>
@@ -109,7 +109,7 @@ public sealed partial class VexmoorClient {
 
         async Task SwitchAsync() {
             bool success = await SwitchNetworkProvider(NetworkProviderType.Default, null).OnMainThread();
-            s_switchAnswers.Give(() => callback?.Invoke(success));
+            switchAnswers.Give(() => callback?.Invoke(success));
         }
     }
 }

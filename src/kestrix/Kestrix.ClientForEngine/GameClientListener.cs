@@ -14,8 +14,8 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
     readonly IGameClient _gameClient = gameClient;
 
     /// <summary>Steps that wait for the first connection, in the order asked.</summary>
-    readonly Queue<(TaskCompletionSource<bool> Step, ulong Timer)> _waiting = [];
-    bool _wasMicroServiceConnected;
+    readonly Queue<(TaskCompletionSource<bool> Step, ulong Timer)> waiting = [];
+    bool wasMicroServiceConnected;
     bool _isMicroServiceConnected;
     int _initNetworkRetryCount;
     int _initNetworkCurrentRetry;
@@ -109,16 +109,16 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
 
     /// <summary>Ends on the main thread; false when the client has ended meanwhile.</summary>
     Task<bool> WaitForMicroServiceAsync(string flow, int milliseconds) {
-        if (IsOver || _wasMicroServiceConnected) return Task.FromResult(!IsOver);
+        if (IsOver || wasMicroServiceConnected) return Task.FromResult(!IsOver);
         var step = new TaskCompletionSource<bool>(); // goes on right where it is completed, which keeps the order
         ulong timer = TimerManager.Instance.AddTimeout(TimeSpan.FromMilliseconds(milliseconds),
             _ => step.TrySetException(new TimeoutException($"{flow}: microservice connect timeout")));
-        _waiting.Enqueue((step, timer));
+        waiting.Enqueue((step, timer));
         return step.Task;
     }
 
     void GoOn(bool connected) {
-        while (_waiting.TryDequeue(out (TaskCompletionSource<bool> Step, ulong Timer) waiting)) {
+        while (this.waiting.TryDequeue(out (TaskCompletionSource<bool> Step, ulong Timer) waiting)) {
             TimerManager.Instance.RemoveTimer(waiting.Timer);
             waiting.Step.TrySetResult(connected);
         }
@@ -127,8 +127,8 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
     public override void OnMicroServiceConnected() {
         Log.Info("micro service connected");
         _isMicroServiceConnected = true;
-        if (_wasMicroServiceConnected) _engineClient.Avatar?.BindWhenReconnectMicroService();
-        _wasMicroServiceConnected = true;
+        if (wasMicroServiceConnected) _engineClient.Avatar?.BindWhenReconnectMicroService();
+        wasMicroServiceConnected = true;
         GoOn(true);
         _engineClient.OnBeginConnectToMsGate();
         EndInitNetwork(NetworkStatus.Success);

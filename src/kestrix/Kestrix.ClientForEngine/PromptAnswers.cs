@@ -7,18 +7,18 @@ namespace Kestrix.ClientForEngine;
 /// tries again at once would never return.
 /// </summary>
 sealed class PromptAnswers {
-    bool _isAnswering;
+    bool isAnswering;
 
     public void Give(Action answer) {
-        if (_isAnswering) {
+        if (isAnswering) {
             IOManager.Instance.ExecuteAsync(() => Give(answer));
             return;
         }
-        _isAnswering = true;
+        isAnswering = true;
         try {
             answer();
         } finally {
-            _isAnswering = false;
+            isAnswering = false;
         }
     }
 }

@@ -23,7 +23,7 @@ public sealed partial class VexmoorClient : IDisposable {
 
     readonly GameClient _gameClient;
     readonly GameClientListener _listener;
-    readonly PromptAnswers _answers = new();
+    readonly PromptAnswers answers = new();
     ClientAccount? _account;
     ClientAvatar? _avatar;
     MixedLoginToken? _mixedLoginToken;
@@ -70,7 +70,7 @@ public sealed partial class VexmoorClient : IDisposable {
         if (!KestrixFramework.ClientRuntimePreCheck()) throw new InvalidOperationException("client runtime pre check failed");
         MicroGateList = microGateList;
         _gameClient = new GameClient.Builder().SetMicroGateList(microGateList).SetIgnorePropertyNotFoundError(false).Build();
-        _listener = new GameClientListener(this, _gameClient, _answers);
+        _listener = new GameClientListener(this, _gameClient, answers);
         _gameClient.Listener = _listener;
         _gameClient.SetOnPushCallback(OnMicroServicePush);
         _gameClients[_gameClient] = this;
@@ -100,21 +100,21 @@ public sealed partial class VexmoorClient : IDisposable {
     /// <summary>Connects the micro-service gate. The callback runs once: on success, or after so many failures.</summary>
     public void InitNetwork(int retryCount, Action<NetworkStatus>? callback) {
         if (!IsDisposed && StartGameClient()) _listener.InitNetwork(retryCount, callback);
-        else _answers.Give(() => callback?.Invoke(NetworkStatus.Failed));
+        else answers.Give(() => callback?.Invoke(NetworkStatus.Failed));
     }
 
     /// <summary>Logs in with a ticket of the platform's SDK.</summary>
     public void VerifyWithSDK(string ticket, OnVerify? cb) {
         ObjectDisposedException.ThrowIf(IsDisposed, this);
         if (StartGameClient()) _listener.VerifyWithSDK(ticket, cb);
-        else _answers.Give(() => cb?.Invoke(false, null));
+        else answers.Give(() => cb?.Invoke(false, null));
     }
 
     /// <summary>Logs in by name, where that is allowed: see <see cref="LoginAgent.AllowLoginByName"/>.</summary>
     public void VerifyWithoutSDK(string username, OnVerify? cb) {
         ObjectDisposedException.ThrowIf(IsDisposed, this);
         if (StartGameClient()) _listener.VerifyWithoutSDK(username, cb);
-        else _answers.Give(() => cb?.Invoke(false, null));
+        else answers.Give(() => cb?.Invoke(false, null));
     }
 
     bool StartGameClient() => _isGameClientStarted = _isGameClientStarted || _gameClient.Start(false);
@@ -152,7 +152,7 @@ public sealed partial class VexmoorClient : IDisposable {
         IsDisposed = true;
         StopConnectTimer();
         EndSwitching();
-        _connectRun++;
+        connectRun++;
         ClearEvents();
         _isConnectingMsGate = _isConnectingGate = _isMsGateConnected = false;
         _avatar?.Destroy();

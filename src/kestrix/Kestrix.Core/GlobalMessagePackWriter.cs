@@ -33,23 +33,23 @@ public static class GlobalMessagePackWriter {
     sealed class ScratchWriter : IBufferWriter<byte> {
         const int Size = 1 << 20;
 
-        readonly byte[] _scratch = new byte[Size];
+        readonly byte[] scratch = new byte[Size];
         byte[] _buffer;
         int _count;
 
-        public ScratchWriter() => _buffer = _scratch;
+        public ScratchWriter() => _buffer = scratch;
 
-        public bool IsScratch => _buffer == _scratch;
+        public bool IsScratch => _buffer == scratch;
 
         public ReadOnlySpan<byte> Written => _buffer.AsSpan(0, _count);
 
         public void Reset() {
-            Replace(_scratch);
+            Replace(scratch);
             _count = 0;
         }
 
         void Replace(byte[] buffer) {
-            if (_buffer != _scratch) IOManager.ArrayPool.Return(_buffer);
+            if (_buffer != scratch) IOManager.ArrayPool.Return(_buffer);
             _buffer = buffer;
         }
 

@@ -18,10 +18,10 @@ public sealed class IOManager : IExecutor {
     const int MaxPendingCallsPerPoll = 10;
     const int MaxTimersPerPoll = 10;
     const double LongWaitMs = 1000;
-    static readonly TimeSpan s_threadEndLimit = TimeSpan.FromSeconds(1);
-    static readonly TimeSpan s_encodingLimit = TimeSpan.FromSeconds(2);
+    static readonly TimeSpan threadEndLimit = TimeSpan.FromSeconds(1);
+    static readonly TimeSpan encodingLimit = TimeSpan.FromSeconds(2);
 
-    static readonly Action<object?> s_run = state => ((IRunnable)state!).Run();
+    static readonly Action<object?> run = state => ((IRunnable)state!).Run();
 
     int _state;
     Action? _tickFunc;
@@ -127,7 +127,7 @@ public sealed class IOManager : IExecutor {
 
     bool IsOver(object run) => run != Run || _state == Stopped;
 
-    long _holdUp; // until when the last one lasted
+    long holdUp; // until when the last one lasted
 
     int HandlePendingCalls(int max) {
         int taken = 0;
@@ -135,8 +135,8 @@ public sealed class IOManager : IExecutor {
         for (; taken < max && !IsOver(calls) && calls.Queue.TryDequeue(out PendingCallInfo call); taken++) {
             Interlocked.Decrement(ref calls.Count);
             double wait = Stopwatch.GetElapsedTime(call.EnqueueTimestamp).TotalMilliseconds;
-            if (wait > LongWaitMs && call.EnqueueTimestamp > _holdUp) {             // those that waited with it are no further news
-                _holdUp = Stopwatch.GetTimestamp();
+            if (wait > LongWaitMs && call.EnqueueTimestamp > holdUp) {             // those that waited with it are no further news
+                holdUp = Stopwatch.GetTimestamp();
                 Log.Warn($"Pending callback waited too long in queue: {wait:F2}ms");
             }
             try {
@@ -161,7 +161,7 @@ public sealed class IOManager : IExecutor {
 
     public void ExecuteAsync(Action<object?> callback, object? state) => Post(new PendingCallInfo(null, callback, state, Stopwatch.GetTimestamp()));
 
-    public void ExecuteAsync(IRunnable task) => ExecuteAsync(s_run, task);
+    public void ExecuteAsync(IRunnable task) => ExecuteAsync(run, task);
 
     void Post(in PendingCallInfo call) {
         PendingCalls calls = _pendingCalls;
@@ -190,7 +190,7 @@ public sealed class IOManager : IExecutor {
         if (_workerEventLoop is not { } worker) return Task.CompletedTask;
         var encoded = new System.Threading.Tasks.TaskCompletionSource(TaskCreationOptions.RunContinuationsAsynchronously);
         worker.ExecuteAsync(encoded.SetResult);
-        return Task.WhenAny(encoded.Task, Task.Delay(s_encodingLimit));
+        return Task.WhenAny(encoded.Task, Task.Delay(encodingLimit));
     }
 
     /// <summary>Asks the run loop to end; <see cref="Stop"/> must still follow.</summary>
@@ -231,7 +231,7 @@ public sealed class IOManager : IExecutor {
 
     static void ShutDown(ref SingleThreadEventLoop? loop, string done) {
         if (loop == null) return;
-        loop.ShutdownGracefullyAsync(TimeSpan.Zero, s_threadEndLimit).Wait();
+        loop.ShutdownGracefullyAsync(TimeSpan.Zero, threadEndLimit).Wait();
         Log.Info(done);
         loop = null;
     }

@@ -9,15 +9,15 @@ namespace Kestrix.Core;
 /// </summary>
 public static class IdManager {
     static readonly Encoding s_enconding = Encoding.Latin1;
-    static readonly byte[] s_process = RandomNumberGenerator.GetBytes(5);
-    static int s_counter = RandomNumberGenerator.GetInt32(1 << 24);
+    static readonly byte[] process = RandomNumberGenerator.GetBytes(5);
+    static int counter = RandomNumberGenerator.GetInt32(1 << 24);
 
     /// <summary>A new 12-byte object id (seconds, process, counter) as 24 lower-case hexadecimal characters.</summary>
     public static string GenerateId() {
         Span<byte> id = stackalloc byte[12];
         BinaryPrimitives.WriteUInt32BigEndian(id, (uint)DateTimeOffset.UtcNow.ToUnixTimeSeconds());
-        BinaryPrimitives.WriteInt32BigEndian(id[8..], Interlocked.Increment(ref s_counter));
-        s_process.CopyTo(id[4..]);
+        BinaryPrimitives.WriteInt32BigEndian(id[8..], Interlocked.Increment(ref counter));
+        process.CopyTo(id[4..]);
         return ToHexStringLower(id);
     }
 

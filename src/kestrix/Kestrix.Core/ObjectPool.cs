@@ -10,8 +10,8 @@ namespace Kestrix.Core;
 public sealed class ObjectPool<T> where T : class, IResettable, new() {
     const int BoxSize = 32;
 
-    readonly int _number = ThreadBoxes.NewNumber();
-    readonly ConcurrentQueue<Slot[]> _full = new(), _empty = new();
+    readonly int number = ThreadBoxes.NewNumber();
+    readonly ConcurrentQueue<Slot[]> full = new(), empty = new();
 
     internal ObjectPool() { }
 
@@ -37,24 +37,24 @@ public sealed class ObjectPool<T> where T : class, IResettable, new() {
     }
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
-    Box Own() => Unsafe.As<Box?>(ThreadBoxes.Find(_number)) ?? NewBox();
+    Box Own() => Unsafe.As<Box?>(ThreadBoxes.Find(number)) ?? NewBox();
 
     Box NewBox() {
         var box = new Box();
-        ThreadBoxes.Add(_number, box);
+        ThreadBoxes.Add(number, box);
         return box;
     }
 
     bool Refill(Box box) {
-        if (!_full.TryDequeue(out Slot[]? slots)) return false;
-        _empty.Enqueue(box.Slots);
+        if (!full.TryDequeue(out Slot[]? slots)) return false;
+        empty.Enqueue(box.Slots);
         (box.Slots, box.Count) = (slots, BoxSize);
         return true;
     }
 
     void HandOver(Box box) {
-        _full.Enqueue(box.Slots);
-        (box.Slots, box.Count) = (_empty.TryDequeue(out Slot[]? slots) ? slots : new Slot[BoxSize], 0);
+        full.Enqueue(box.Slots);
+        (box.Slots, box.Count) = (empty.TryDequeue(out Slot[]? slots) ? slots : new Slot[BoxSize], 0);
     }
 
     // Around the reference, so that storing it checks no type.
@@ -70,10 +70,10 @@ public sealed class ObjectPool<T> where T : class, IResettable, new() {
 
 /// <summary>What each thread keeps for each pool. Not generic, since the compiler finds a thread's own data much faster then.</summary>
 static class ThreadBoxes {
-    static int s_count;
+    static int count;
     [ThreadStatic] static object?[]? t_boxes;
 
-    public static int NewNumber() => Interlocked.Increment(ref s_count) - 1;
+    public static int NewNumber() => Interlocked.Increment(ref count) - 1;
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static object? Find(int number) {
@@ -82,7 +82,7 @@ static class ThreadBoxes {
     }
 
     public static void Add(int number, object box) {
-        if (t_boxes == null || number >= t_boxes.Length) Array.Resize(ref t_boxes, Math.Max(number + 1, s_count));
+        if (t_boxes == null || number >= t_boxes.Length) Array.Resize(ref t_boxes, Math.Max(number + 1, count));
         t_boxes[number] = box;
     }
 }

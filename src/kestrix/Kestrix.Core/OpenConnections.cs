@@ -18,18 +18,18 @@ sealed class OpenConnections {
     static readonly TimeSpan DrainLimit = TimeSpan.FromSeconds(2);
     static readonly TimeSpan ForceLimit = TimeSpan.FromSeconds(1);
 
-    readonly ConcurrentDictionary<IOpenConnection, byte> _connections = [];
+    readonly ConcurrentDictionary<IOpenConnection, byte> connections = [];
 
-    public ICollection<IOpenConnection> Keys => _connections.Keys;
+    public ICollection<IOpenConnection> Keys => connections.Keys;
 
-    public int Count => _connections.Count;
+    public int Count => connections.Count;
 
-    public void Add(IOpenConnection connection) => _connections.TryAdd(connection, 0);
+    public void Add(IOpenConnection connection) => connections.TryAdd(connection, 0);
 
-    public void Remove(IOpenConnection connection) => _connections.TryRemove(connection, out _);
+    public void Remove(IOpenConnection connection) => connections.TryRemove(connection, out _);
 
     /// <summary>Drops what came up while the threads before these ended: nothing serves it any more.</summary>
-    public void Forget() => _connections.Clear();
+    public void Forget() => connections.Clear();
 
     /// <summary>Lets the worker encode what callers handed over, then closes all, each with its unsent data if that goes quickly.</summary>
     public void CloseAll(IExecutor worker) {
@@ -37,11 +37,11 @@ sealed class OpenConnections {
         worker.ExecuteAsync(encoded.Set);
         if (!encoded.Wait(DrainLimit)) Log.Warn("Outgoing frames were not all encoded before the stop");
 
-        if (_connections.IsEmpty) return;
-        Task all = Task.WhenAll(_connections.Keys.Select(connection => connection.CloseAsync()));
+        if (connections.IsEmpty) return;
+        Task all = Task.WhenAll(connections.Keys.Select(connection => connection.CloseAsync()));
         if (Task.WhenAny(all, Task.Delay(DrainLimit)).Result == all) return;
 
-        foreach (IOpenConnection connection in _connections.Keys) connection.ForceClose();
-        if (Task.WhenAny(all, Task.Delay(ForceLimit)).Result != all) Log.Warn($"{_connections.Count} connections did not close before the stop");
+        foreach (IOpenConnection connection in connections.Keys) connection.ForceClose();
+        if (Task.WhenAny(all, Task.Delay(ForceLimit)).Result != all) Log.Warn($"{connections.Count} connections did not close before the stop");
     }
 }

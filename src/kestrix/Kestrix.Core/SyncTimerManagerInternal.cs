@@ -9,7 +9,7 @@ class SyncTimerManagerInternal(ulong firstId = 1) : ITimerHalf {
     readonly Dictionary<long, TimerTaskList> _timerDeadLine2Lists = [];
     readonly PriorityQueue<TimerTaskList> _scheduledTaskQueue = new();
     int _ownerThreadId;
-    int _removals; // since the groups were last looked through
+    int removals; // since the groups were last looked through
 
     public int TotalTimerCount => _timers.Count;
 
@@ -50,7 +50,7 @@ class SyncTimerManagerInternal(ulong firstId = 1) : ITimerHalf {
         if (!_timers.Remove(timerId, out TimerTask? task)) return false;
         bool waited = task.m_oNode != null;
         task.Cancel();
-        if (waited && task.Group!.IsEmpty && ++_removals > Math.Max(1000, _scheduledTaskQueue.Count / 2)) ThrowOutEmptyGroups();
+        if (waited && task.Group!.IsEmpty && ++removals > Math.Max(1000, _scheduledTaskQueue.Count / 2)) ThrowOutEmptyGroups();
         return true;
     }
 
@@ -62,7 +62,7 @@ class SyncTimerManagerInternal(ulong firstId = 1) : ITimerHalf {
             if (group.IsEmpty) _timerDeadLine2Lists.Remove(group.Deadline.Ticks);
             else _scheduledTaskQueue.Enqueue(group);
         }
-        _removals = 0;
+        removals = 0;
     }
 
     public void RemoveAllTimer() {

@@ -8,7 +8,7 @@ sealed class TimingWheelCore(ulong firstId) : ITimerHalf {
     const long TickLength = 10 * TimeSpan.TicksPerMillisecond;
 
     /// <summary>As good as never, and far from the end of all numbers.</summary>
-    static readonly TimeSpan s_longestDelay = TimeSpan.FromDays(36500);
+    static readonly TimeSpan longestDelay = TimeSpan.FromDays(36500);
 
     readonly WheelSlot[] _wheel = new WheelSlot[SlotCount];
     readonly Dictionary<ulong, WheelTimerTask> _timers = [];
@@ -36,7 +36,7 @@ sealed class TimingWheelCore(ulong firstId) : ITimerHalf {
         }
         ulong id = _timerId;
         _timerId += 2;
-        var task = new WheelTimerTask(id, TimeSpan.FromTicks(Math.Clamp(delay.Ticks, 0, s_longestDelay.Ticks)), repeat, callback);
+        var task = new WheelTimerTask(id, TimeSpan.FromTicks(Math.Clamp(delay.Ticks, 0, longestDelay.Ticks)), repeat, callback);
         _timers.Add(id, task);
         Place(task);
         return id;

@@ -2,12 +2,12 @@ namespace Kestrix.Logging;
 
 /// <summary>Structured lines on standard output.</summary>
 sealed class ConsoleOutput : StructuredOutput {
-    readonly Stream _console = Console.OpenStandardOutput();
+    readonly Stream console = Console.OpenStandardOutput();
 
     public ConsoleOutput(int capacity) : base(capacity, "KestrixLogConsole") => Start();
 
     protected override void Write(ReadOnlySpan<byte> lines) {
-        _console.Write(lines);
-        _console.Flush();
+        console.Write(lines);
+        console.Flush();
     }
 }

@@ -7,12 +7,12 @@ namespace Kestrix.Logging;
 
 /// <summary>Turns entries into the lines of the structured outputs, as UTF-8.</summary>
 sealed class CustomBriselFormatter {
-    static readonly string[] s_levels = ["Trace", "Debug", "Info", "Warn", "Error", "Fatal", "None"];
+    static readonly string[] levels = ["Trace", "Debug", "Info", "Warn", "Error", "Fatal", "None"];
 
     public void FormatLogEntry(IBufferWriter<byte> writer, in LogEntry entry) {
         int room = 128, written;
         while (!Utf8.TryWrite(writer.GetSpan(room), CultureInfo.InvariantCulture,
-                   $"[{entry.Time:yyyy-MM-dd HH:mm:ss.ffffff}][{s_levels[(int)entry.Level]}]{entry.Category}[{entry.ThreadId}]", out written)) {
+                   $"[{entry.Time:yyyy-MM-dd HH:mm:ss.ffffff}][{levels[(int)entry.Level]}]{entry.Category}[{entry.ThreadId}]", out written)) {
             room *= 2;
         }
         writer.Advance(written);

@@ -8,7 +8,7 @@ namespace Kestrix.Logging;
 /// <see cref="Info(ref InfoText, string, string, int)"/> is only put together when the level lets it through.
 /// </summary>
 public static class Log {
-    static readonly Func<string, Exception?, string> s_text = (text, _) => text;
+    static readonly Func<string, Exception?, string> text = (text, _) => text;
     static ILogger? s_logger;
 
     /// <summary>Stands in every structured line, for a build that wants to name its revision.</summary>
@@ -43,7 +43,7 @@ public static class Log {
         if (s_logger is not { } logger) return;
         string text = $"[{FileName(file)}:{line}][{member}]{message}";
         try {
-            logger.Log(level, 0, text, null, s_text);
+            logger.Log(level, 0, text, null, Log.text);
         } catch (Exception e) {
             Console.Error.WriteLine($"{text} (the log failed: {e.Message})");
         }
@@ -54,21 +54,21 @@ public static class Log {
     /// <summary>An interpolated text that costs nothing while Information is switched off.</summary>
     [InterpolatedStringHandler]
     public ref struct InfoText {
-        DefaultInterpolatedStringHandler _text;
+        DefaultInterpolatedStringHandler text;
 
         public InfoText(int literalLength, int formattedCount, out bool enabled) {
             enabled = Enabled = s_logger != null && LogManager.Instance.LogLevel <= LogLevel.Information;
-            if (enabled) _text = new DefaultInterpolatedStringHandler(literalLength, formattedCount);
+            if (enabled) text = new DefaultInterpolatedStringHandler(literalLength, formattedCount);
         }
 
         internal bool Enabled { get; }
 
-        public void AppendLiteral(string value) => _text.AppendLiteral(value);
+        public void AppendLiteral(string value) => text.AppendLiteral(value);
 
-        public void AppendFormatted<T>(T value) => _text.AppendFormatted(value);
+        public void AppendFormatted<T>(T value) => text.AppendFormatted(value);
 
-        public void AppendFormatted<T>(T value, string? format) => _text.AppendFormatted(value, format);
+        public void AppendFormatted<T>(T value, string? format) => text.AppendFormatted(value, format);
 
-        internal string ToStringAndClear() => _text.ToStringAndClear();
+        internal string ToStringAndClear() => text.ToStringAndClear();
     }
 }

@@ -5,7 +5,7 @@ namespace Kestrix.Logging;
 
 /// <summary>Holds the framework's log level and builds what the log writes to.</summary>
 public sealed class LogManager {
-    static readonly JsonSerializerOptions s_json = new() {
+    static readonly JsonSerializerOptions json = new() {
         ReadCommentHandling = JsonCommentHandling.Skip,
         AllowTrailingCommas = true,
         Converters = { new JsonStringEnumConverter(JsonNamingPolicy.CamelCase) }
@@ -28,7 +28,7 @@ public sealed class LogManager {
         string path = Path.GetFullPath(configFilePath);
         string text = File.ReadAllText(path);
         try {
-            if (JsonSerializer.Deserialize<ConfigFile>(text, s_json) is not { } config) {
+            if (JsonSerializer.Deserialize<ConfigFile>(text, json) is not { } config) {
                 Log.Error("parse log config file failed");
                 return options;
             }

@@ -4,31 +4,31 @@ namespace Kestrix.Logging;
 
 /// <summary>Structured lines in files: a new one each day, each start, and whenever the current one is full.</summary>
 sealed class RollingFileOutput : StructuredOutput {
-    readonly string _directory;
+    readonly string directory;
     readonly string _prefix;
     readonly long _maxSize;
-    FileStream? _file;
-    DateTime _day;
+    FileStream? file;
+    DateTime day;
 
     public RollingFileOutput(string directory, string prefix, long maxSizeKB, int capacity) : base(capacity, "KestrixLogFile") {
-        _directory = directory;
+        this.directory = directory;
         _prefix = prefix;
         _maxSize = maxSizeKB * 1024;
         Start();
     }
 
     protected override void BeforeEntry(DateTime time, ArrayBufferWriter<byte> buffer) {
-        if (_file != null && time.Date == _day && _file.Length + buffer.WrittenCount < _maxSize) return;
+        if (file != null && time.Date == day && file.Length + buffer.WrittenCount < _maxSize) return;
         WriteOut(buffer);
-        _day = time.Date;
-        _file?.Dispose();
-        _file = Create(time);
+        day = time.Date;
+        file?.Dispose();
+        file = Create(time);
     }
 
     FileStream Create(DateTime time) {
-        Directory.CreateDirectory(_directory); // here, so that a folder that can't be made ends the log alone; and somebody may have tidied up
+        Directory.CreateDirectory(directory); // here, so that a folder that can't be made ends the log alone; and somebody may have tidied up
         for (int sequence = 0; ; sequence++) {
-            string path = string.Format("{0}/{1}_{2:yyyy-MM-dd}_{3:0}.log", _directory, _prefix, time, sequence);
+            string path = string.Format("{0}/{1}_{2:yyyy-MM-dd}_{3:0}.log", directory, _prefix, time, sequence);
             try {
                 // Unbuffered: lines are there when the program dies.
                 return new FileStream(path, FileMode.CreateNew, FileAccess.Write, FileShare.Read, 0);
@@ -38,10 +38,10 @@ sealed class RollingFileOutput : StructuredOutput {
         }
     }
 
-    protected override void Write(ReadOnlySpan<byte> lines) => _file?.Write(lines);
+    protected override void Write(ReadOnlySpan<byte> lines) => file?.Write(lines);
 
     public override void Dispose() {
         base.Dispose();
-        _file?.Dispose();
+        file?.Dispose();
     }
 }

@@ -9,23 +9,23 @@ namespace Kestrix.Logging;
 abstract class StructuredOutput : ILogger, IDisposable {
     const int WriteThreshold = 64 * 1024;
 
-    readonly Channel<LogEntry> _entries;
-    readonly Thread _writer;
-    readonly CustomBriselFormatter _formatter = LogManager.CreateCustomBriselFormatter();
+    readonly Channel<LogEntry> entries;
+    readonly Thread writer;
+    readonly CustomBriselFormatter formatter = LogManager.CreateCustomBriselFormatter();
 
     protected StructuredOutput(int capacity, string threadName) {
-        _entries = Channel.CreateBounded<LogEntry>(new BoundedChannelOptions(capacity) { SingleReader = true });
-        _writer = new Thread(Run) { Name = threadName, IsBackground = true };
+        entries = Channel.CreateBounded<LogEntry>(new BoundedChannelOptions(capacity) { SingleReader = true });
+        writer = new Thread(Run) { Name = threadName, IsBackground = true };
     }
 
-    protected void Start() => _writer.Start();
+    protected void Start() => writer.Start();
 
     public bool IsEnabled(LogLevel level) => true;
 
     public void Log<TState>(LogLevel level, int eventId, TState state, Exception? exception, Func<TState, Exception?, string> formatter) {
         var entry = new LogEntry(DateTime.Now, level, "", Environment.CurrentManagedThreadId, eventId, formatter(state, exception), exception);
-        while (!_entries.Writer.TryWrite(entry)) {
-            if (!_entries.Writer.WaitToWriteAsync().AsTask().GetAwaiter().GetResult()) return;
+        while (!entries.Writer.TryWrite(entry)) {
+            if (!entries.Writer.WaitToWriteAsync().AsTask().GetAwaiter().GetResult()) return;
         }
     }
 
@@ -33,18 +33,18 @@ abstract class StructuredOutput : ILogger, IDisposable {
         try {
             WriteEntries();
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
-            _entries.Writer.TryComplete();
+            entries.Writer.TryComplete();
             Console.Error.WriteLine($"This log ends here: {e.Message}");
         }
     }
 
     void WriteEntries() {
         var buffer = new ArrayBufferWriter<byte>();
-        ChannelReader<LogEntry> entries = _entries.Reader;
+        ChannelReader<LogEntry> entries = this.entries.Reader;
         while (entries.WaitToReadAsync().AsTask().GetAwaiter().GetResult()) {
             while (entries.TryRead(out LogEntry entry)) {
                 BeforeEntry(entry.Time, buffer);
-                _formatter.FormatLogEntry(buffer, entry);
+                formatter.FormatLogEntry(buffer, entry);
                 if (buffer.WrittenCount >= WriteThreshold) WriteOut(buffer);
             }
             WriteOut(buffer);
@@ -69,7 +69,7 @@ abstract class StructuredOutput : ILogger, IDisposable {
 
     /// <summary>Writes what is waiting and ends.</summary>
     public virtual void Dispose() {
-        _entries.Writer.TryComplete();
-        _writer.Join(TimeSpan.FromSeconds(2));
+        entries.Writer.TryComplete();
+        writer.Join(TimeSpan.FromSeconds(2));
     }
 }

@@ -10,17 +10,17 @@ namespace Kestrix.Platform;
 sealed class DatagramPool : ArrayPool<byte> {
     const int SmallSize = 1024, LargeSize = 8192;
 
-    readonly ConcurrentQueue<byte[]> _small = new(), _large = new();
+    readonly ConcurrentQueue<byte[]> small = new(), large = new();
 
     public override byte[] Rent(int minimumLength) {
         if (minimumLength > LargeSize) return new byte[minimumLength];
         bool small = minimumLength <= SmallSize;
-        return (small ? _small : _large).TryDequeue(out byte[]? array) ? array : new byte[small ? SmallSize : LargeSize];
+        return (small ? this.small : large).TryDequeue(out byte[]? array) ? array : new byte[small ? SmallSize : LargeSize];
     }
 
     public override void Return(byte[] array, bool clearArray = false) {
         if (clearArray) Array.Clear(array);
-        if (array.Length == SmallSize) _small.Enqueue(array);
-        else if (array.Length == LargeSize) _large.Enqueue(array);
+        if (array.Length == SmallSize) small.Enqueue(array);
+        else if (array.Length == LargeSize) large.Enqueue(array);
     }
 }

@@ -23,40 +23,40 @@ public sealed class Kcp : IDisposable {
     /// <summary>Where the arrays of all conversations come from.</summary>
     public static readonly ArrayPool<byte> Buffers = new DatagramPool();
 
-    readonly uint _conv;
-    readonly int _interval, _resend;
-    readonly uint _sendWindow, _recvWindow;
-    readonly int _mtu, _mss;
-    readonly KcpOutput _output;
-    readonly byte[] _datagram;
-    int _datagramSize;
+    readonly uint conv;
+    readonly int interval, resend;
+    readonly uint sendWindow, recvWindow;
+    readonly int mtu, mss;
+    readonly KcpOutput output;
+    readonly byte[] datagram;
+    int datagramSize;
 
-    SendSegment[] _send = new SendSegment[8];
-    uint _sendUna, _sendNext, _sendEnd;
+    SendSegment[] send = new SendSegment[8];
+    uint sendUna, sendNext, sendEnd;
 
     /// <summary>Numbers every datagram segment sent, repeats included: what was sent later than an acknowledged one is merely on its way.</summary>
-    uint _transmission, _newestAcked;
-    bool _ackedSinceScan;
-    uint _nextResend;
-    uint _remoteWindow;
-    uint _probeAt;
-    int _probeWait;
+    uint transmission, newestAcked;
+    bool ackedSinceScan;
+    uint nextResend;
+    uint remoteWindow;
+    uint probeAt;
+    int probeWait;
 
-    RecvSegment[] _recv = new RecvSegment[8];
-    uint _readNext, _recvNext;
+    RecvSegment[] recv = new RecvSegment[8];
+    uint readNext, recvNext;
 
     /// <summary>
     /// What came out of order, or again. For the rest it is enough to acknowledge the newest: each header says up to where nothing is missing.
     /// </summary>
-    (uint Sn, uint Ts)[] _acks = new (uint, uint)[8];
-    int _ackCount;
-    (uint Sn, uint Ts) _newestInOrder;
-    int _inOrderCount;
-    uint _ackedAt;
-    bool _tellWindow, _askWindow;
+    (uint Sn, uint Ts)[] acks = new (uint, uint)[8];
+    int ackCount;
+    (uint Sn, uint Ts) newestInOrder;
+    int inOrderCount;
+    uint ackedAt;
+    bool tellWindow, askWindow;
 
-    uint _now;
-    int _smoothedRtt, _rttVariation, _rto = RtoFirst;
+    uint now;
+    int smoothedRtt, rttVariation, rto = RtoFirst;
 
     /// <summary>Sends one datagram; the bytes are only valid during the call.</summary>
     public delegate void KcpOutput(ReadOnlySpan<byte> datagram);
@@ -65,32 +65,32 @@ public sealed class Kcp : IDisposable {
     /// <param name="resend">A segment is repeated at once when one sent this much later has arrived.</param>
     public Kcp(uint conv, int mtu, int sendWindow, int recvWindow, int interval, int resend, KcpOutput output) {
         ArgumentOutOfRangeException.ThrowIfLessThan(mtu, 2 * HeaderSize);
-        (_conv, _mtu, _mss, _interval, _resend, _output) = (conv, mtu, mtu - HeaderSize, interval, resend, output);
-        (_sendWindow, _recvWindow) = ((uint)sendWindow, (uint)recvWindow);
-        _remoteWindow = _recvWindow;
-        _datagram = new byte[mtu];
+        (this.conv, this.mtu, mss, this.interval, this.resend, this.output) = (conv, mtu, mtu - HeaderSize, interval, resend, output);
+        (this.sendWindow, this.recvWindow) = ((uint)sendWindow, (uint)recvWindow);
+        remoteWindow = this.recvWindow;
+        datagram = new byte[mtu];
     }
 
     /// <summary>Segments not yet sent or not yet acknowledged.</summary>
-    public int WaitingToSend => (int)(_sendEnd - _sendUna);
+    public int WaitingToSend => (int)(sendEnd - sendUna);
 
     /// <summary>Something has arrived whose acknowledgement waits for the next update.</summary>
-    public bool HasToAcknowledge => _inOrderCount + _ackCount > 0;
+    public bool HasToAcknowledge => inOrderCount + ackCount > 0;
 
     /// <summary>Copies the bytes; they leave with the next flush for which the window has room.</summary>
     public void Send(ReadOnlySpan<byte> data) {
-        if (_sendEnd != _sendNext) {
-            ref SendSegment last = ref Sent(_sendEnd - 1);
-            int fits = Math.Min(_mss - last.Length, data.Length);
+        if (sendEnd != sendNext) {
+            ref SendSegment last = ref Sent(sendEnd - 1);
+            int fits = Math.Min(mss - last.Length, data.Length);
             data[..fits].CopyTo(last.Data.AsSpan(last.Length));
             last.Length += fits;
             data = data[fits..];
         }
         while (!data.IsEmpty) {
-            if (_sendEnd - _sendUna == (uint)_send.Length) Grow(ref _send, _sendUna, _sendEnd, 2 * _send.Length);
-            int fits = Math.Min(_mss, data.Length);
-            ref SendSegment segment = ref Sent(_sendEnd++);
-            segment = new SendSegment { Data = Buffers.Rent(_mss), Length = fits };
+            if (sendEnd - sendUna == (uint)send.Length) Grow(ref send, sendUna, sendEnd, 2 * send.Length);
+            int fits = Math.Min(mss, data.Length);
+            ref SendSegment segment = ref Sent(sendEnd++);
+            segment = new SendSegment { Data = Buffers.Rent(mss), Length = fits };
             data[..fits].CopyTo(segment.Data);
             data = data[fits..];
         }
@@ -98,13 +98,13 @@ public sealed class Kcp : IDisposable {
 
     /// <summary>The next piece of the received stream, in an array of <see cref="Buffers"/> that becomes the caller's.</summary>
     public bool TryReceive(out ArraySegment<byte> data) {
-        while (_readNext != _recvNext) {
-            bool windowWasShut = _recvNext - _readNext >= _recvWindow;
-            ref RecvSegment segment = ref Received(_readNext++);
+        while (readNext != recvNext) {
+            bool windowWasShut = recvNext - readNext >= recvWindow;
+            ref RecvSegment segment = ref Received(readNext++);
             data = new ArraySegment<byte>(segment.Data!, 0, segment.Length);
             segment.Data = null;
             TakeInOrder();
-            if (windowWasShut) _tellWindow = true;
+            if (windowWasShut) tellWindow = true;
             if (data.Count > 0) return true;
         }
         data = default;
@@ -114,7 +114,7 @@ public sealed class Kcp : IDisposable {
     /// <summary>Takes one datagram. False when it is none of this conversation, or broken; what came before the fault holds.</summary>
     public bool Input(ReadOnlySpan<byte> datagram, uint now) {
         if (datagram.Length < HeaderSize) return false;
-        _now = now;
+        this.now = now;
         while (datagram.Length >= HeaderSize) {
             byte command = datagram[4];
             ushort window = BinaryPrimitives.ReadUInt16LittleEndian(datagram[6..]);
@@ -122,170 +122,170 @@ public sealed class Kcp : IDisposable {
             uint sn = BinaryPrimitives.ReadUInt32LittleEndian(datagram[12..]);
             uint una = BinaryPrimitives.ReadUInt32LittleEndian(datagram[16..]);
             uint length = BinaryPrimitives.ReadUInt32LittleEndian(datagram[20..]);
-            if (BinaryPrimitives.ReadUInt32LittleEndian(datagram) != _conv || length > datagram.Length - HeaderSize
+            if (BinaryPrimitives.ReadUInt32LittleEndian(datagram) != conv || length > datagram.Length - HeaderSize
                 || command is < CommandPush or > CommandTellWindow) {
                 return false;
             }
             ReadOnlySpan<byte> data = datagram.Slice(HeaderSize, (int)length);
             datagram = datagram[(HeaderSize + (int)length)..];
 
-            _remoteWindow = window;
+            remoteWindow = window;
             AcknowledgeUpTo(una);
             if (command == CommandPush) Push(sn, ts, data);
             else if (command == CommandAck) Acknowledge(sn, ts);
-            else if (command == CommandAskWindow) _tellWindow = true;
+            else if (command == CommandAskWindow) tellWindow = true;
         }
         return true;
     }
 
     /// <summary>The next flush asks the peer for its window. Whoever is there answers.</summary>
-    public void AskWindow() => _askWindow = true;
+    public void AskWindow() => askWindow = true;
 
     /// <summary>To be called every interval.</summary>
     public void Update(uint now) {
-        _now = now;
+        this.now = now;
         WriteAcks();
         Flush(now);
     }
 
     /// <summary>Sends everything that is due: acknowledgements, repeats, and new segments as far as the window reaches.</summary>
     public void Flush(uint now) {
-        _now = now;
+        this.now = now;
         // While nothing is missing, one each interval will do, unless the peer's window might run out. A gap is told at once.
-        if (_ackCount > 0 || _inOrderCount >= _recvWindow / 4 || _inOrderCount > 0 && _now - _ackedAt >= _interval) WriteAcks();
+        if (ackCount > 0 || inOrderCount >= recvWindow / 4 || inOrderCount > 0 && this.now - ackedAt >= interval) WriteAcks();
 
         ProbeWindow();
-        if (_askWindow) Write(CommandAskWindow, 0, 0, default);
-        if (_tellWindow) Write(CommandTellWindow, 0, 0, default);
-        _askWindow = _tellWindow = false;
+        if (askWindow) Write(CommandAskWindow, 0, 0, default);
+        if (tellWindow) Write(CommandTellWindow, 0, 0, default);
+        askWindow = tellWindow = false;
 
-        if (_sendUna != _sendNext && (_ackedSinceScan || Reached(_nextResend))) Repeat();
-        uint window = Math.Min(_sendWindow, _remoteWindow);
-        while (_sendNext != _sendEnd && _sendNext - _sendUna < window) {
-            ref SendSegment segment = ref Sent(_sendNext);
-            segment.Rto = _rto;
-            if (_sendNext == _sendUna) _nextResend = _now + (uint)_rto;
-            Transmit(ref segment, _sendNext++);
+        if (sendUna != sendNext && (ackedSinceScan || Reached(nextResend))) Repeat();
+        uint window = Math.Min(sendWindow, remoteWindow);
+        while (sendNext != sendEnd && sendNext - sendUna < window) {
+            ref SendSegment segment = ref Sent(sendNext);
+            segment.Rto = rto;
+            if (sendNext == sendUna) nextResend = this.now + (uint)rto;
+            Transmit(ref segment, sendNext++);
         }
         WriteOut();
     }
 
     /// <summary>Gives all buffers back.</summary>
     public void Dispose() {
-        for (; _sendUna != _sendEnd; _sendUna++) Free(ref Sent(_sendUna));
-        _sendNext = _sendEnd;
-        foreach (ref RecvSegment segment in _recv.AsSpan()) {
+        for (; sendUna != sendEnd; sendUna++) Free(ref Sent(sendUna));
+        sendNext = sendEnd;
+        foreach (ref RecvSegment segment in recv.AsSpan()) {
             if (segment.Data != null) Buffers.Return(segment.Data);
             segment.Data = null;
         }
-        _readNext = _recvNext;
+        readNext = recvNext;
     }
 
     // Sending
 
     void Transmit(ref SendSegment segment, uint sn) {
-        segment.Order = ++_transmission;
-        segment.Ts = _now;
-        segment.ResendAt = _now + (uint)segment.Rto;
-        if (Before(segment.ResendAt, _nextResend)) _nextResend = segment.ResendAt;
-        Write(CommandPush, sn, _now, segment.Data.AsSpan(0, segment.Length));
+        segment.Order = ++transmission;
+        segment.Ts = now;
+        segment.ResendAt = now + (uint)segment.Rto;
+        if (Before(segment.ResendAt, nextResend)) nextResend = segment.ResendAt;
+        Write(CommandPush, sn, now, segment.Data.AsSpan(0, segment.Length));
     }
 
     /// <summary>Repeats what is overdue, and what was overtaken by segments sent later.</summary>
     void Repeat() {
-        _ackedSinceScan = false;
-        _nextResend = _now + RtoMax;
-        for (uint sn = _sendUna; sn != _sendNext; sn++) {
+        ackedSinceScan = false;
+        nextResend = now + RtoMax;
+        for (uint sn = sendUna; sn != sendNext; sn++) {
             ref SendSegment segment = ref Sent(sn);
             if (segment.Data == null) continue;
             if (Reached(segment.ResendAt)) {
                 segment.Rto = Math.Min(segment.Rto + segment.Rto / 2, RtoMax);
                 Transmit(ref segment, sn);
-            } else if (_resend > 0 && (int)(_newestAcked - segment.Order) >= _resend) {
+            } else if (resend > 0 && (int)(newestAcked - segment.Order) >= resend) {
                 Transmit(ref segment, sn);
-            } else if (Before(segment.ResendAt, _nextResend)) {
-                _nextResend = segment.ResendAt;
+            } else if (Before(segment.ResendAt, nextResend)) {
+                nextResend = segment.ResendAt;
             }
         }
     }
 
     void WriteAcks() {
         if (!HasToAcknowledge) return;
-        if (_inOrderCount > 0) Write(CommandAck, _newestInOrder.Sn, _newestInOrder.Ts, default);
-        for (int i = 0; i < _ackCount; i++) Write(CommandAck, _acks[i].Sn, _acks[i].Ts, default);
-        _inOrderCount = _ackCount = 0;
-        _ackedAt = _now;
+        if (inOrderCount > 0) Write(CommandAck, newestInOrder.Sn, newestInOrder.Ts, default);
+        for (int i = 0; i < ackCount; i++) Write(CommandAck, acks[i].Sn, acks[i].Ts, default);
+        inOrderCount = ackCount = 0;
+        ackedAt = now;
     }
 
     /// <summary>While the peer takes nothing, asks from time to time: its word that it does again may have been lost.</summary>
     void ProbeWindow() {
-        if (_remoteWindow != 0) {
-            _probeWait = 0;
-        } else if (_probeWait == 0) {
-            _probeWait = ProbeFirst;
-            _probeAt = _now + ProbeFirst;
-        } else if (Reached(_probeAt)) {
-            _probeWait = Math.Min(_probeWait + _probeWait / 2, ProbeLimit);
-            _probeAt = _now + (uint)_probeWait;
-            _askWindow = true;
+        if (remoteWindow != 0) {
+            probeWait = 0;
+        } else if (probeWait == 0) {
+            probeWait = ProbeFirst;
+            probeAt = now + ProbeFirst;
+        } else if (Reached(probeAt)) {
+            probeWait = Math.Min(probeWait + probeWait / 2, ProbeLimit);
+            probeAt = now + (uint)probeWait;
+            askWindow = true;
         }
     }
 
     void Write(byte command, uint sn, uint ts, ReadOnlySpan<byte> data) {
-        if (_datagramSize + HeaderSize + data.Length > _mtu) WriteOut();
-        Span<byte> header = _datagram.AsSpan(_datagramSize, HeaderSize);
-        BinaryPrimitives.WriteUInt32LittleEndian(header, _conv);
+        if (datagramSize + HeaderSize + data.Length > mtu) WriteOut();
+        Span<byte> header = datagram.AsSpan(datagramSize, HeaderSize);
+        BinaryPrimitives.WriteUInt32LittleEndian(header, conv);
         header[4] = command;
         header[5] = 0;
-        BinaryPrimitives.WriteUInt16LittleEndian(header[6..], (ushort)Math.Min(ushort.MaxValue, _recvWindow - Math.Min(_recvWindow, _recvNext - _readNext)));
+        BinaryPrimitives.WriteUInt16LittleEndian(header[6..], (ushort)Math.Min(ushort.MaxValue, recvWindow - Math.Min(recvWindow, recvNext - readNext)));
         BinaryPrimitives.WriteUInt32LittleEndian(header[8..], ts);
         BinaryPrimitives.WriteUInt32LittleEndian(header[12..], sn);
-        BinaryPrimitives.WriteUInt32LittleEndian(header[16..], _recvNext);
+        BinaryPrimitives.WriteUInt32LittleEndian(header[16..], recvNext);
         BinaryPrimitives.WriteInt32LittleEndian(header[20..], data.Length);
-        data.CopyTo(_datagram.AsSpan(_datagramSize + HeaderSize));
-        _datagramSize += HeaderSize + data.Length;
+        data.CopyTo(datagram.AsSpan(datagramSize + HeaderSize));
+        datagramSize += HeaderSize + data.Length;
     }
 
     void WriteOut() {
-        if (_datagramSize == 0) return;
-        int size = _datagramSize;
-        _datagramSize = 0;
-        _output(_datagram.AsSpan(0, size));
+        if (datagramSize == 0) return;
+        int size = datagramSize;
+        datagramSize = 0;
+        output(datagram.AsSpan(0, size));
     }
 
     // Acknowledgements
 
     void AcknowledgeUpTo(uint una) {
         // Nothing that was not sent can have arrived.
-        if (una - _sendUna > _sendNext - _sendUna) return;
-        for (; _sendUna != una; _sendUna++) Free(ref Sent(_sendUna));
+        if (una - sendUna > sendNext - sendUna) return;
+        for (; sendUna != una; sendUna++) Free(ref Sent(sendUna));
     }
 
     void Acknowledge(uint sn, uint ts) {
-        int rtt = (int)(_now - ts);
+        int rtt = (int)(now - ts);
         if (rtt >= 0) MeasureRtt(Math.Min(rtt, RtoMax));
-        if (sn - _sendUna >= _sendNext - _sendUna) return;
+        if (sn - sendUna >= sendNext - sendUna) return;
 
         ref SendSegment segment = ref Sent(sn);
         if (segment.Data == null) return;
         // An echoed time that is not the last one belongs to an earlier transmission, which says nothing about the order.
-        if (segment.Ts == ts && (int)(segment.Order - _newestAcked) > 0) {
-            _newestAcked = segment.Order;
-            _ackedSinceScan = true;
+        if (segment.Ts == ts && (int)(segment.Order - newestAcked) > 0) {
+            newestAcked = segment.Order;
+            ackedSinceScan = true;
         }
         Free(ref segment);
-        while (_sendUna != _sendNext && Sent(_sendUna).Data == null) _sendUna++;
+        while (sendUna != sendNext && Sent(sendUna).Data == null) sendUna++;
     }
 
     void MeasureRtt(int rtt) {
-        if (_smoothedRtt == 0) {
-            _smoothedRtt = rtt;
-            _rttVariation = rtt / 2;
+        if (smoothedRtt == 0) {
+            smoothedRtt = rtt;
+            rttVariation = rtt / 2;
         } else {
-            _rttVariation = (3 * _rttVariation + Math.Abs(rtt - _smoothedRtt)) / 4;
-            _smoothedRtt = Math.Max(1, (7 * _smoothedRtt + rtt) / 8);
+            rttVariation = (3 * rttVariation + Math.Abs(rtt - smoothedRtt)) / 4;
+            smoothedRtt = Math.Max(1, (7 * smoothedRtt + rtt) / 8);
         }
-        _rto = Math.Clamp(_smoothedRtt + Math.Max(_interval, 4 * _rttVariation), RtoMin, RtoMax);
+        rto = Math.Clamp(smoothedRtt + Math.Max(interval, 4 * rttVariation), RtoMin, RtoMax);
     }
 
     static void Free(ref SendSegment segment) {
@@ -297,18 +297,18 @@ public sealed class Kcp : IDisposable {
     // Receiving
 
     void Push(uint sn, uint ts, ReadOnlySpan<byte> data) {
-        int ahead = (int)(sn - _recvNext);
-        if (ahead >= (int)_recvWindow) return;
-        if (ahead == 0 && _recvNext - _readNext < _recvWindow) {
-            _newestInOrder = (sn, ts);
-            _inOrderCount++;
+        int ahead = (int)(sn - recvNext);
+        if (ahead >= (int)recvWindow) return;
+        if (ahead == 0 && recvNext - readNext < recvWindow) {
+            newestInOrder = (sn, ts);
+            inOrderCount++;
         } else {
-            if (_ackCount == _acks.Length) Array.Resize(ref _acks, 2 * _ackCount);
-            _acks[_ackCount++] = (sn, ts);
+            if (ackCount == acks.Length) Array.Resize(ref acks, 2 * ackCount);
+            acks[ackCount++] = (sn, ts);
         }
         if (ahead < 0) return;
 
-        if (sn - _readNext >= (uint)_recv.Length) Grow(ref _recv, _readNext, _readNext + (uint)_recv.Length, (int)(sn - _readNext) + 1);
+        if (sn - readNext >= (uint)recv.Length) Grow(ref recv, readNext, readNext + (uint)recv.Length, (int)(sn - readNext) + 1);
         ref RecvSegment segment = ref Received(sn);
         if (segment.Data != null) return;
         segment.Data = Buffers.Rent(data.Length);
@@ -319,20 +319,20 @@ public sealed class Kcp : IDisposable {
 
     /// <summary>What is now without a gap can be read, as far as the window reaches.</summary>
     void TakeInOrder() {
-        while (_recvNext - _readNext < _recvWindow && _recvNext - _readNext < (uint)_recv.Length && Received(_recvNext).Data != null) _recvNext++;
+        while (recvNext - readNext < recvWindow && recvNext - readNext < (uint)recv.Length && Received(recvNext).Data != null) recvNext++;
     }
 
     // Numbers and rings
 
-    bool Reached(uint time) => (int)(_now - time) >= 0;
+    bool Reached(uint time) => (int)(now - time) >= 0;
 
     static bool Before(uint time, uint other) => (int)(time - other) < 0;
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
-    ref SendSegment Sent(uint sn) => ref _send[sn & (uint)(_send.Length - 1)];
+    ref SendSegment Sent(uint sn) => ref send[sn & (uint)(send.Length - 1)];
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
-    ref RecvSegment Received(uint sn) => ref _recv[sn & (uint)(_recv.Length - 1)];
+    ref RecvSegment Received(uint sn) => ref recv[sn & (uint)(recv.Length - 1)];
 
     /// <summary>Lengths are powers of two, so that numbers may wrap.</summary>
     static void Grow<T>(ref T[] ring, uint from, uint to, int atLeast) {

@@ -6,7 +6,7 @@ namespace Kestrix.Property.Client;
 /// <summary>What entities, components and nested objects have in common: they hold replicated fields by name.</summary>
 public static class ICustomObjectClientExtensions {
     // Names with a meaning of their own in documents: a container's id, components, the entity's id, ids of components.
-    static readonly HashSet<string> s_reserved = [PropertyMeta.Key, "@", "_id", "#"];
+    static readonly HashSet<string> reserved = [PropertyMeta.Key, "@", "_id", "#"];
 
     /// <summary>Drops the containers that don't go along to another place, and lets the others do the same inside.</summary>
     public static void AutoResetClientPropertiesAfterTeleport(this ICustomObjectClient customObject, IPropertyRepo repo) {
@@ -34,7 +34,7 @@ public static class ICustomObjectClientExtensions {
         Type type = customObject.GetType();
         TypeProperties properties = TypeFieldCache.GetTypeProperties(type);
         if (PropertyUtil.EnableDebug) {
-            foreach (string key in props.Keys.Where(key => !s_reserved.Contains(key) && properties.Find(key) == null))
+            foreach (string key in props.Keys.Where(key => !reserved.Contains(key) && properties.Find(key) == null))
                 Log.Warn($"PropertySystem: the type `{type.FullName}` does not contain the field `{key}`");
         }
         if (propertyRepo != null && !isRoot) {

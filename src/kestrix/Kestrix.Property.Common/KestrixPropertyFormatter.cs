@@ -10,7 +10,7 @@ namespace Kestrix.Property.Common;
 public class KestrixPropertyFormatter : IMessagePackFormatter<object?>, IMessagePackFormatterExt {
     public static readonly KestrixPropertyFormatter Instance = new();
 
-    static readonly object?[] s_empty = [];
+    static readonly object?[] empty = [];
 
     public virtual void Serialize(ref MessagePackWriter writer, object? value, MessagePackSerializerOptions options) {
         switch (value) {
@@ -84,7 +84,7 @@ public class KestrixPropertyFormatter : IMessagePackFormatter<object?>, IMessage
 
     static object?[] ReadArray(ref MessagePackReader reader, MessagePackSerializerOptions options) {
         int count = reader.ReadArrayHeader();
-        if (count == 0) return s_empty;
+        if (count == 0) return empty;
         IMessagePackFormatter<object?> elements = options.Resolver.GetFormatterWithVerify<object?>();
         options.Security.DepthStep(ref reader);
         try {

@@ -29,28 +29,28 @@ public abstract class PropertyAccess {
 
 /// <summary>Reads values whose type is known; see <see cref="KestrixPropertyFormatter"/> for how they are written.</summary>
 public sealed class PropertyAccess<T> : PropertyAccess {
-    static readonly Func<T>? s_create = typeof(T).GetConstructor([]) is { } constructor && !typeof(T).IsAbstract
+    static readonly Func<T>? create = typeof(T).GetConstructor([]) is { } constructor && !typeof(T).IsAbstract
         ? Expression.Lambda<Func<T>>(Expression.New(constructor)).Compile() : null;
 
-    readonly FieldInfo _field;
-    Func<object, T>? _getter;
-    Action<object, T>? _setter;
+    readonly FieldInfo field;
+    Func<object, T>? getter;
+    Action<object, T>? setter;
 
-    public PropertyAccess(FieldInfo field) => _field = field;
+    public PropertyAccess(FieldInfo field) => this.field = field;
 
     // Compiled when somebody first needs them: many fields are only read, or only written.
-    Func<object, T> _get => _getter ??= Expression.Lambda<Func<object, T>>(PlaceIn(out ParameterExpression target), target).Compile();
+    Func<object, T> _get => getter ??= Expression.Lambda<Func<object, T>>(PlaceIn(out ParameterExpression target), target).Compile();
 
     Action<object, T> _set {
         get {
-            if (_setter != null) return _setter;
+            if (setter != null) return setter;
             ParameterExpression value = Expression.Parameter(typeof(T));
-            return _setter = Expression.Lambda<Action<object, T>>(Expression.Assign(PlaceIn(out ParameterExpression target), value), target, value).Compile();
+            return setter = Expression.Lambda<Action<object, T>>(Expression.Assign(PlaceIn(out ParameterExpression target), value), target, value).Compile();
         }
     }
 
     MemberExpression PlaceIn(out ParameterExpression target) =>
-        Expression.Field(Expression.Convert(target = Expression.Parameter(typeof(object)), _field.DeclaringType!), _field);
+        Expression.Field(Expression.Convert(target = Expression.Parameter(typeof(object)), field.DeclaringType!), field);
 
     public override bool IsContainer => typeof(ICustomTypeClient).IsAssignableFrom(typeof(T));
 
@@ -101,6 +101,6 @@ public sealed class PropertyAccess<T> : PropertyAccess {
 
     static TValue To<TValue>(T value) => Unsafe.As<T, TValue>(ref value);
 
-    public override object Create() => s_create != null ? s_create()!
+    public override object Create() => create != null ? create()!
         : throw new MissingMethodException($"{typeof(T).FullName} has no public constructor without parameters");
 }

@@ -5,7 +5,7 @@ namespace Kestrix.Property.Common;
 
 /// <summary>One replicated field, or the one behind a replicated property.</summary>
 public sealed class PropertyDescriptor(FieldInfo field, PropertyAttribute property, PropertyInfo? front = null) {
-    PropertyAccess? _access;
+    PropertyAccess? access;
 
     public FieldInfo Field { get; } = field;
 
@@ -17,22 +17,22 @@ public sealed class PropertyDescriptor(FieldInfo field, PropertyAttribute proper
     public PropertyAttribute Property { get; } = property;
 
     /// <summary>Reads and writes the field without reflection. Compiled on first use.</summary>
-    public PropertyAccess Access => _access ??= PropertyAccess.Of(Field);
+    public PropertyAccess Access => access ??= PropertyAccess.Of(Field);
 }
 
 /// <summary>The replicated fields of one class, its own first, then those of its bases.</summary>
 public sealed class TypeProperties {
-    readonly Dictionary<string, PropertyDescriptor> _byName = [];
+    readonly Dictionary<string, PropertyDescriptor> byName = [];
 
     public List<PropertyDescriptor> PropertDiscriptors { get; } = [];
 
     internal void Add(PropertyDescriptor descriptor) {
         PropertDiscriptors.Add(descriptor);
-        _byName.TryAdd(descriptor.Name, descriptor);
+        byName.TryAdd(descriptor.Name, descriptor);
     }
 
     public PropertyDescriptor? Find(ReadOnlySpan<char> name) =>
-        _byName.GetAlternateLookup<ReadOnlySpan<char>>().TryGetValue(name, out PropertyDescriptor? found) ? found : null;
+        byName.GetAlternateLookup<ReadOnlySpan<char>>().TryGetValue(name, out PropertyDescriptor? found) ? found : null;
 }
 
 public static class TypeFieldCache {

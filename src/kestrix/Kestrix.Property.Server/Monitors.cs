@@ -38,7 +38,7 @@ public readonly record struct RpcMonitorSummary(
 public sealed class RpcMonitorManager {
     static readonly Lazy<RpcMonitorManager> s_instance = new(() => new RpcMonitorManager());
 
-    readonly RpcMonitorSummary _summary = new([], [], []);
+    readonly RpcMonitorSummary summary = new([], [], []);
 
     RpcMonitorManager() { }
 
@@ -46,11 +46,11 @@ public sealed class RpcMonitorManager {
 
     public static bool Enabled { get; set; }
 
-    public RpcMonitorSummary GetMonitorSummary() => _summary;
+    public RpcMonitorSummary GetMonitorSummary() => summary;
 
     public void Reset() {
-        _summary.CallClientInfos.Clear();
-        _summary.CallAoiDynRpcInfos.Clear();
-        _summary.CallAoiRawRpcInfos.Clear();
+        summary.CallClientInfos.Clear();
+        summary.CallAoiDynRpcInfos.Clear();
+        summary.CallAoiRawRpcInfos.Clear();
     }
 }

@@ -8,7 +8,7 @@ namespace Kestrix.Property.Server;
 
 /// <summary>The same for servers. There a container's flags also need fields inside it that have them.</summary>
 public static class ServerRuntimeTypeChecker {
-    static readonly (string Name, uint Parent, uint Child)[] s_rules = [
+    static readonly (string Name, uint Parent, uint Child)[] rules = [
         ("PERSISTENT", PropertyFlag.PERSISTENT, PropertyFlag.PERSISTENT),
         ("OTHER_CLIENTS", PropertyFlag.OTHER_CLIENTS, PropertyFlag.OTHER_CLIENTS),
         ("OWN_CLIENT", PropertyFlag.OWN_CLIENT, PropertyFlag.OWN_CLIENT),
@@ -46,7 +46,7 @@ public static class ServerRuntimeTypeChecker {
     public static bool CheckPropertyFlagRules(FieldInfo parentField, uint parentFlag, Type type) {
         List<PropertyDescriptor> children = TypeFieldCache.GetTypeProperties(type).PropertDiscriptors;
         bool sound = true;
-        foreach ((string name, uint parent, uint child) in s_rules) {
+        foreach ((string name, uint parent, uint child) in rules) {
             if ((parentFlag & parent) == 0 || children.Any(property => (property.Property.Flag & child) == child)) continue;
             string tagged = TypeFieldCache.Describe(parentField)?.Name ?? parentField.Name;
             Log.Error($"Type: `{parentField.DeclaringType}`, Field: `{tagged}` Is Tagged With {name}, "

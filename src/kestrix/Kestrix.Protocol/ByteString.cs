@@ -10,30 +10,30 @@ namespace Kestrix.Protocol;
 public sealed class ByteString : IEquatable<ByteString>, IResettable {
     public static ByteString Empty { get; } = new();
 
-    byte[]? _bytes;
-    int _start;
+    byte[]? bytes;
+    int start;
     int _length;
 
     public static ByteString CopyFrom(ReadOnlySpan<byte> bytes) => Of(bytes.ToArray());
 
     public static ByteString CopyFromUtf8(string text) => Of(Encoding.UTF8.GetBytes(text));
 
-    static ByteString Of(byte[] bytes) => bytes.Length == 0 ? Empty : new ByteString { _bytes = bytes, _length = bytes.Length };
+    static ByteString Of(byte[] bytes) => bytes.Length == 0 ? Empty : new ByteString { bytes = bytes, _length = bytes.Length };
 
     /// <summary>Points a shell from the pool at the slice, without copying.</summary>
     public static ByteString AttachPooledBytes(ByteString pooled, ArraySegment<byte> slice) {
         if (ReferenceEquals(pooled, Empty)) throw new ArgumentException("the shared empty byte string cannot be attached", nameof(pooled));
-        pooled._bytes = slice.Array;
-        pooled._start = slice.Offset;
+        pooled.bytes = slice.Array;
+        pooled.start = slice.Offset;
         pooled._length = slice.Count;
         return pooled;
     }
 
     public int Length => _length;
 
-    public ReadOnlySpan<byte> Span => new(_bytes, _start, _length);
+    public ReadOnlySpan<byte> Span => new(bytes, start, _length);
 
-    public ReadOnlyMemory<byte> Memory => new(_bytes, _start, _length);
+    public ReadOnlyMemory<byte> Memory => new(bytes, start, _length);
 
     public byte[] ToByteArray() => Span.ToArray();
 
@@ -52,8 +52,8 @@ public sealed class ByteString : IEquatable<ByteString>, IResettable {
     /// <summary>Lets go of the bytes. The shared empty one stands in many messages at once, so it never enters a pool.</summary>
     public bool TryReset() {
         if (ReferenceEquals(this, Empty)) return false;
-        _bytes = null;
-        _start = _length = 0;
+        bytes = null;
+        start = _length = 0;
         return true;
     }
 }

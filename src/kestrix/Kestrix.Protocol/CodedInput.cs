@@ -10,12 +10,12 @@ public ref struct CodedInput(ReadOnlySpan<byte> data) {
 
     readonly ReadOnlySpan<byte> _data = data;
     int _position;
-    int _fieldStart;
+    int fieldStart;
 
     /// <summary>Field number × 8 + wire type of the next field; 0 at the end.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public uint ReadTag() {
-        _fieldStart = _position;
+        fieldStart = _position;
         if (_position == _data.Length) return 0;
         ulong tag = ReadUInt64();
         if (tag is < 8 or > uint.MaxValue) throw new MessageFormatException($"no field has the tag {tag}");
@@ -69,7 +69,7 @@ public ref struct CodedInput(ReadOnlySpan<byte> data) {
 
     /// <summary>Passes over the field whose tag was read last and gives all of it, tag included.</summary>
     public ReadOnlySpan<byte> SkipField(uint tag) {
-        int start = _fieldStart;
+        int start = fieldStart;
         SkipValue(tag, 0);
         return _data[start.._position];
     }

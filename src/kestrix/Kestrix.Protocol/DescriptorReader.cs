@@ -4,20 +4,20 @@ namespace Kestrix.Protocol;
 
 /// <summary>Builds a schema file's descriptor from its standard serialized record and the generated classes.</summary>
 sealed class DescriptorReader {
-    readonly Dictionary<string, MessageDescriptor> _messages = [];
-    readonly Dictionary<string, EnumDescriptor> _enums = [];
+    readonly Dictionary<string, MessageDescriptor> messages = [];
+    readonly Dictionary<string, EnumDescriptor> enums = [];
 
     public static FileDescriptor Read(string base64, FileDescriptor[] dependencies, params GeneratedMessage[] code) {
         var reader = new DescriptorReader();
         foreach (FileDescriptor dependency in dependencies) reader.Know(dependency.MessageTypes);
-        foreach (EnumDescriptor type in dependencies.SelectMany(file => file.EnumTypes)) reader._enums.Add(type.FullName, type);
+        foreach (EnumDescriptor type in dependencies.SelectMany(file => file.EnumTypes)) reader.enums.Add(type.FullName, type);
         return reader.ReadFile(Convert.FromBase64String(base64), dependencies, code);
     }
 
     void Know(IEnumerable<MessageDescriptor> messages) {
         foreach (MessageDescriptor type in messages) {
-            _messages.Add(type.FullName, type);
-            foreach (EnumDescriptor nested in type.EnumTypes) _enums.Add(nested.FullName, nested);
+            this.messages.Add(type.FullName, type);
+            foreach (EnumDescriptor nested in type.EnumTypes) enums.Add(nested.FullName, nested);
             Know(type.NestedTypes);
         }
     }
@@ -38,7 +38,7 @@ sealed class DescriptorReader {
     EnumDescriptor[] ReadEnums(IEnumerable<Record> records, string scope) {
         EnumDescriptor[] enums = [.. records.Select(record => new EnumDescriptor(
             $"{scope}.{record.Text(1)}", record.Records(2).ToDictionary(value => value.Number(2), value => value.Text(1))))];
-        foreach (EnumDescriptor type in enums) _enums.Add(type.FullName, type);
+        foreach (EnumDescriptor type in enums) this.enums.Add(type.FullName, type);
         return enums;
     }
 
@@ -46,7 +46,7 @@ sealed class DescriptorReader {
         var message = new MessageDescriptor($"{scope}.{record.Text(1)}", code[i]);
         message.EnumTypes = ReadEnums(record.Records(4), message.FullName);
         message.NestedTypes = DeclareMessages(record.Records(3), message.FullName, code[i].NestedTypes);
-        _messages.Add(message.FullName, message);
+        messages.Add(message.FullName, message);
         return message;
     })];
 
@@ -63,28 +63,28 @@ sealed class DescriptorReader {
         string typeName = field.Text(6).TrimStart('.');
         return new FieldDescriptor(
             field.Text(1), propertyName, (uint)field.Number(3), type, field.Number(4) == required, field.Number(4) == repeated, field.Text(7),
-            type == FieldType.Message ? _messages[typeName] : null,
-            type == FieldType.Enum ? _enums[typeName] : null);
+            type == FieldType.Message ? messages[typeName] : null,
+            type == FieldType.Enum ? enums[typeName] : null);
     }
 
-    MethodDescriptor ReadMethod(Record method) => new(method.Text(1), _messages[method.Text(2).TrimStart('.')], _messages[method.Text(3).TrimStart('.')]);
+    MethodDescriptor ReadMethod(Record method) => new(method.Text(1), messages[method.Text(2).TrimStart('.')], messages[method.Text(3).TrimStart('.')]);
 
     /// <summary>A serialized record, its values found by field number.</summary>
     sealed class Record {
-        readonly List<(uint Field, int Number, byte[] Bytes)> _values = [];
+        readonly List<(uint Field, int Number, byte[] Bytes)> values = [];
 
         public Record(byte[] data) {
             var input = new CodedInput(data);
             while (input.ReadTag() is var tag and not 0) {
-                if ((tag & 7) == 0) _values.Add((tag >> 3, input.ReadInt32(), []));
-                else _values.Add((tag >> 3, 0, input.ReadBlock().ToArray()));
+                if ((tag & 7) == 0) values.Add((tag >> 3, input.ReadInt32(), []));
+                else values.Add((tag >> 3, 0, input.ReadBlock().ToArray()));
             }
         }
 
-        public int Number(uint field) => _values.Find(value => value.Field == field).Number;
+        public int Number(uint field) => values.Find(value => value.Field == field).Number;
 
-        public string Text(uint field) => Encoding.UTF8.GetString(_values.Find(value => value.Field == field).Bytes ?? []);
+        public string Text(uint field) => Encoding.UTF8.GetString(values.Find(value => value.Field == field).Bytes ?? []);
 
-        public IEnumerable<Record> Records(uint field) => _values.Where(value => value.Field == field).Select(value => new Record(value.Bytes));
+        public IEnumerable<Record> Records(uint field) => values.Where(value => value.Field == field).Select(value => new Record(value.Bytes));
     }
 }

@@ -11,9 +11,9 @@ public class IGateClientService<T> : ProtobufHandler where T : IServiceStub, new
     const ushort DisconnectClient = 5;
 
     protected readonly T _stub = new();
-    readonly (MessageParser Parser, Action<object?> Call)[] _methods; // by method index, which counts from 1
+    readonly (MessageParser Parser, Action<object?> Call)[] methods; // by method index, which counts from 1
 
-    public IGateClientService() => _methods = [
+    public IGateClientService() => methods = [
         Method(ConnectServerResp.Parser, connectResponse),
         Method(EntityMessage.Parser, entityMessage),
         Method(ChannelMessage.Parser, channelMessage),
@@ -46,8 +46,8 @@ public class IGateClientService<T> : ProtobufHandler where T : IServiceStub, new
 
     /// <summary>Reads the message here, on the receiving thread: the bytes are overwritten by the next frame.</summary>
     public override bool DispatchProtobufRpc(ushort index, byte[] data, int offset, int length) {
-        if (index == 0 || index > _methods.Length) return DispatchProtobufRpcFallback(index, data, offset, length);
-        (MessageParser parser, Action<object?> call) = _methods[index - 1];
+        if (index == 0 || index > methods.Length) return DispatchProtobufRpcFallback(index, data, offset, length);
+        (MessageParser parser, Action<object?> call) = methods[index - 1];
         IOManager.Instance.ExecuteAsync(call, parser.ParseFrom(data.AsSpan(offset, length)));
         return true;
     }

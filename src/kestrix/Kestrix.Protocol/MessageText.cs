@@ -6,11 +6,11 @@ namespace Kestrix.Protocol;
 
 /// <summary>A message as JSON, for logs and debuggers. Never read back.</summary>
 static class MessageText {
-    static readonly JsonWriterOptions s_options = new() { Encoder = JavaScriptEncoder.UnsafeRelaxedJsonEscaping };
+    static readonly JsonWriterOptions options = new() { Encoder = JavaScriptEncoder.UnsafeRelaxedJsonEscaping };
 
     public static string Of(IMessage message) {
         using var text = new MemoryStream();
-        using (var json = new Utf8JsonWriter(text, s_options)) WriteMessage(json, message.Descriptor, message.ToByteArray());
+        using (var json = new Utf8JsonWriter(text, options)) WriteMessage(json, message.Descriptor, message.ToByteArray());
         return Encoding.UTF8.GetString(text.GetBuffer(), 0, (int)text.Length);
     }
 

@@ -21,22 +21,22 @@ static class PooledByteStrings {
 
 public sealed partial class EntityMessage {
     // They stay with the message, so that one that comes out of its pool brings along what a call needs.
-    ByteString? _ownEntityId, _ownMethodName, _ownParameters;
+    ByteString? ownEntityId, ownMethodName, ownParameters;
 
     /// <summary>Points at slices of the sender's buffer until the message is returned. A slice without an array leaves its field absent.</summary>
     public void AttachSlices(ArraySegment<byte> entityId, ArraySegment<byte> methodName, ArraySegment<byte> parameters) {
-        _entityId = Attach(ref _ownEntityId, entityId);
-        _methodName = Attach(ref _ownMethodName, methodName);
-        _parameters = Attach(ref _ownParameters, parameters);
+        _entityId = Attach(ref ownEntityId, entityId);
+        _methodName = Attach(ref ownMethodName, methodName);
+        _parameters = Attach(ref ownParameters, parameters);
     }
 
     static ByteString? Attach(ref ByteString? own, ArraySegment<byte> slice) =>
         slice.Array == null ? null : ByteString.AttachPooledBytes(own ??= new ByteString(), slice);
 
     public void OnDestruction() {
-        PooledByteStrings.Return(_entityId, _ownEntityId);
-        PooledByteStrings.Return(_methodName, _ownMethodName);
-        PooledByteStrings.Return(_parameters, _ownParameters);
+        PooledByteStrings.Return(_entityId, ownEntityId);
+        PooledByteStrings.Return(_methodName, ownMethodName);
+        PooledByteStrings.Return(_parameters, ownParameters);
         PooledByteStrings.Return(_sessionId, _context, null);
     }
 

@@ -2,19 +2,19 @@ namespace Kestrix.Protocol;
 
 /// <summary>Fields that a message class does not know, kept exactly as they came and written back behind the known ones.</summary>
 public sealed class UnknownFieldSet : IEquatable<UnknownFieldSet> {
-    byte[] _fields = [];
+    byte[] fields = [];
     int _length;
 
     public int Length => _length;
 
-    public ReadOnlySpan<byte> Span => new(_fields, 0, _length);
+    public ReadOnlySpan<byte> Span => new(fields, 0, _length);
 
     public static UnknownFieldSet? Append(UnknownFieldSet? set, ReadOnlySpan<byte> fields) {
         if (fields.IsEmpty) return set;
         set ??= new UnknownFieldSet();
         int length = set._length + fields.Length;
-        if (length > set._fields.Length) Array.Resize(ref set._fields, set._length == 0 ? length : Math.Max(length, set._length * 2));
-        fields.CopyTo(set._fields.AsSpan(set._length));
+        if (length > set.fields.Length) Array.Resize(ref set.fields, set._length == 0 ? length : Math.Max(length, set._length * 2));
+        fields.CopyTo(set.fields.AsSpan(set._length));
         set._length = length;
         return set;
     }

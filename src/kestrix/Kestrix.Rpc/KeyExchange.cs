@@ -11,19 +11,19 @@ sealed class KeyExchange {
 
     enum Step { AskToken, Token, SendKey, KeyTaken, Over }
 
-    volatile Step _step;
-    int _ignored;
+    volatile Step step;
+    int ignored;
 
-    public bool IsOver => _step == Step.Over;
+    public bool IsOver => step == Step.Over;
 
-    public bool Sends(ushort index) => (_step, index) switch {
+    public bool Sends(ushort index) => (step, index) switch {
         (Step.Over, _) => true,
         (Step.AskToken, AskToken) => Go(Step.Token),
         (Step.SendKey, SendKey) => Go(Step.KeyTaken),
         _ => false,
     };
 
-    public bool Takes(ushort index, bool wasEncrypted) => (_step, index) switch {
+    public bool Takes(ushort index, bool wasEncrypted) => (step, index) switch {
         (Step.Over, _) => true,
         (Step.Token, Token) => Go(Step.SendKey),
         (Step.KeyTaken, KeyTaken) when wasEncrypted => Go(Step.Over),
@@ -34,11 +34,11 @@ sealed class KeyExchange {
     public EarlyCall Early(ushort index, ProtobufHandler? handler) {
         if (index is Token or KeyTaken || handler == null) return EarlyCall.Refused;
         EarlyCall early = handler.Early(index);
-        return early == EarlyCall.Ignored && ++_ignored > MostIgnored ? EarlyCall.Refused : early;
+        return early == EarlyCall.Ignored && ++ignored > MostIgnored ? EarlyCall.Refused : early;
     }
 
     bool Go(Step next) {
-        _step = next;
+        step = next;
         return true;
     }
 }

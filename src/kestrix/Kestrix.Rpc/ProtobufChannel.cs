@@ -9,12 +9,12 @@ namespace Kestrix.Rpc;
 public class ProtobufChannel : RpcChannel {
     static readonly ObjectPool<EncodeTask> s_encodeTaskPool = ObjectPoolManager.Instance.GetObjectPool<EncodeTask>();
 
-    readonly KeyExchange? _keyExchange;
+    readonly KeyExchange? keyExchange;
     IExecutor? _executor;
 
     /// <param name="needsKey">Nothing passes before both sides share a session key.</param>
     public ProtobufChannel(ProtobufHandler? handler, bool needsKey = false) : base(handler) {
-        if (needsKey) _keyExchange = new KeyExchange();
+        if (needsKey) keyExchange = new KeyExchange();
         handler?.SetChannel(this);
     }
 
@@ -28,7 +28,7 @@ public class ProtobufChannel : RpcChannel {
     public void CallRpcMethod(ushort index, IRpcMessage message, byte[]? ownBytes) => Queue(index, message, ownBytes, true);
 
     void Queue(ushort index, IRpcMessage message, byte[]? ownBytes, bool pooled) {
-        if (_keyExchange?.Sends(index) == false) {
+        if (keyExchange?.Sends(index) == false) {
             if (pooled) EncodeTask.Release(message, ownBytes);
             Refuse($"call {index} was to go out before both sides share a session key");
             return;
@@ -49,8 +49,8 @@ public class ProtobufChannel : RpcChannel {
             return false;
         }
         ushort index = BinaryPrimitives.ReadUInt16LittleEndian(data);
-        if (_keyExchange?.Takes(index, IsConverted) == false) {
-            switch (_keyExchange.Early(index, Handler as ProtobufHandler)) {
+        if (keyExchange?.Takes(index, IsConverted) == false) {
+            switch (keyExchange.Early(index, Handler as ProtobufHandler)) {
                 case EarlyCall.Refused:
                     Refuse($"call {index} has come before the gate showed that it shares the session key");
                     return false;

@@ -7,7 +7,7 @@ public class ProtobufHandler : Handler {
     const int MostUnknownCalls = 1000;
 
     RpcChannel? _channel;
-    int _unknownCalls; // that the main thread has not reported yet
+    int unknownCalls; // that the main thread has not reported yet
 
     public override void SetChannel(Channel channel) => _channel = channel as RpcChannel;
 
@@ -23,12 +23,12 @@ public class ProtobufHandler : Handler {
         Fail($"DispatchProtobufRpcFallback, index: {index}");
 
     bool Fail(string text) {
-        if (Interlocked.Increment(ref _unknownCalls) > MostUnknownCalls) {
+        if (Interlocked.Increment(ref unknownCalls) > MostUnknownCalls) {
             _channel?.Refuse("the peer makes more unknown calls than can be reported");
             return false;
         }
         IOManager.Instance.ExecuteAsync(text => {
-            Interlocked.Decrement(ref _unknownCalls);
+            Interlocked.Decrement(ref unknownCalls);
             throw new NotImplementedException((string)text!);
         }, text);
         return true;

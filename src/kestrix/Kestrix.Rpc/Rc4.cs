@@ -7,7 +7,7 @@ namespace Kestrix.Rpc;
 public sealed class Rc4 {
     // Wider than a byte: the processor then needs no partial writes.
     readonly uint[] _state = new uint[256];
-    byte _i, _j;
+    byte _i, j;
 
     public Rc4(ReadOnlySpan<byte> key) {
         if (key.IsEmpty) throw new ArgumentException("The key is empty.", nameof(key));
@@ -22,7 +22,7 @@ public sealed class Rc4 {
     public void Process(ReadOnlySpan<byte> input, Span<byte> output) {
         output = output[..input.Length];
         ref uint state = ref MemoryMarshal.GetArrayDataReference(_state);
-        byte i = _i, j = _j;
+        byte i = _i, j = this.j;
         for (int at = 0; at < input.Length; at++) {
             ref uint a = ref Unsafe.Add(ref state, ++i);
             uint x = a;
@@ -32,6 +32,6 @@ public sealed class Rc4 {
             b = x;
             output[at] = (byte)(input[at] ^ Unsafe.Add(ref state, (byte)(x + y)));
         }
-        (_i, _j) = (i, j);
+        (_i, this.j) = (i, j);
     }
 }

@@ -12,8 +12,8 @@ public class RpcChannel(Handler? handler) : Channel(handler) {
     readonly RpcParser _parser = new();
     volatile Convertor? _convertor;
     bool _enableSendConvertor;
-    volatile bool _isRefused;
-    int _badFrames; // beyond those that a good one has made up for
+    volatile bool isRefused;
+    int badFrames; // beyond those that a good one has made up for
 
     /// <summary>Whether the bytes at hand were converted. Only while frames are parsed.</summary>
     protected bool IsConverted { get; private set; }
@@ -31,10 +31,10 @@ public class RpcChannel(Handler? handler) : Channel(handler) {
 
     /// <summary>Closes the connection and says why. Nothing that it still brings is read.</summary>
     public void Refuse(string why) {
-        if (_isRefused) return;
+        if (isRefused) return;
         Log.Error($"{why}; the connection is closed");
         if (Connection is not { } connection) return;
-        _isRefused = true;
+        isRefused = true;
         connection.Abort();
     }
 
@@ -63,7 +63,7 @@ public class RpcChannel(Handler? handler) : Channel(handler) {
     }
 
     public override bool OnMessage(byte[] data, int length) {
-        if (_isRefused) return false;
+        if (isRefused) return false;
         if (_convertor is not { } convertor) return OnProcessMessage(data, 0, length);
 
         if (!IsConverted && !_parser.IsBetweenFrames) {
@@ -92,12 +92,12 @@ public class RpcChannel(Handler? handler) : Channel(handler) {
     bool OnProcessMessage(byte[] data, int offset, int count) {
         bool good = true;
         ExceptionDispatchInfo? failure = null;
-        for (int cursor = offset, end = offset + count; cursor < end && !_isRefused;) {
+        for (int cursor = offset, end = offset + count; cursor < end && !isRefused;) {
             switch (_parser.Parse(data, cursor, end - cursor, ref cursor)) {
                 case ParseResult.Success:
                     try {
                         if (OnParse(_parser.Payload(), _parser.PayloadLength())) {
-                            if (_badFrames > 0) _badFrames--;
+                            if (badFrames > 0) badFrames--;
                             break;
                         }
                         Log.Warn("handle rpc frame data error");
@@ -105,7 +105,7 @@ public class RpcChannel(Handler? handler) : Channel(handler) {
                         failure ??= ExceptionDispatchInfo.Capture(e);
                     }
                     good = false;
-                    if (++_badFrames > MostBadFrames) Refuse("the peer sends hardly anything that can be understood");
+                    if (++badFrames > MostBadFrames) Refuse("the peer sends hardly anything that can be understood");
                     break;
                 case ParseResult.Failure:
                     Log.Warn("parse rpc frame data error");

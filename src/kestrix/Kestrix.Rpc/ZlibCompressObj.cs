@@ -5,28 +5,28 @@ namespace Kestrix.Rpc;
 
 /// <summary>The sending zlib stream: each piece ends with a sync flush, so that the peer can inflate it as soon as it arrives.</summary>
 sealed class ZlibCompressObj : IDisposable {
-    readonly PooledOutput _output = new();
+    readonly PooledOutput output = new();
     readonly ZLibStream _zst;
 
-    public ZlibCompressObj() => _zst = new ZLibStream(_output, CompressionLevel.Optimal, leaveOpen: true);
+    public ZlibCompressObj() => _zst = new ZLibStream(output, CompressionLevel.Optimal, leaveOpen: true);
 
     public ArraySegment<byte> Compress(ReadOnlySpan<byte> data) {
-        _output.Begin(data.Length + data.Length / 8 + 256);
+        output.Begin(data.Length + data.Length / 8 + 256);
         try {
             _zst.Write(data);
             _zst.Flush();
-            return _output.Take();
+            return output.Take();
         } catch (Exception e) when (e is IOException or InvalidDataException) {
-            _output.Drop();
+            output.Drop();
             return default;
         }
     }
 
     /// <summary>Gives back a quarter of a megabyte that the collector doesn't know of.</summary>
     public void Dispose() {
-        _output.Begin(256); // for the stream's last words, which nobody gets
+        output.Begin(256); // for the stream's last words, which nobody gets
         _zst.Dispose();
-        _output.Drop();
+        output.Drop();
     }
 
     /// <summary>Collects what zlib gives in one pooled array, which grows when it must.</summary>

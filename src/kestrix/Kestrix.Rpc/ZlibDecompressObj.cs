@@ -5,15 +5,15 @@ namespace Kestrix.Rpc;
 
 /// <summary>The receiving zlib stream. A block may end anywhere in it; the next one goes on there.</summary>
 sealed class ZlibDecompressObj : IDisposable {
-    readonly Source _source = new();
+    readonly Source source = new();
     readonly ZLibStream _zst;
 
-    public ZlibDecompressObj() => _zst = new ZLibStream(_source, CompressionMode.Decompress, leaveOpen: true);
+    public ZlibDecompressObj() => _zst = new ZLibStream(source, CompressionMode.Decompress, leaveOpen: true);
 
     public ArraySegment<byte> Decompress(ArraySegment<byte> data, ArrayPool<byte> pool) {
         byte[] output = pool.Rent(Math.Max(1, 3 * data.Count));
         int count = 0;
-        _source.Feed(data);
+        source.Feed(data);
         try {
             while (_zst.Read(output, count, output.Length - count) is > 0 and int read) {
                 count += read;
@@ -23,7 +23,7 @@ sealed class ZlibDecompressObj : IDisposable {
             pool.Return(output);
             return default;
         }
-        if (_source.RanDry) return new ArraySegment<byte>(output, 0, count);
+        if (source.RanDry) return new ArraySegment<byte>(output, 0, count);
 
         // It stopped without asking for more: the peer ended a stream that never ends.
         pool.Return(output);

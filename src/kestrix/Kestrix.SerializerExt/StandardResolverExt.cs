@@ -5,7 +5,7 @@ namespace MessagePack.Resolvers;
 
 /// <summary>The serializer's standard resolver, with its built-in types also found at run time.</summary>
 public sealed class StandardResolverExt : IFormatterResolver, IFormatterResolverExt {
-    static readonly MethodInfo s_wrap = typeof(StandardResolverExt).GetMethod(nameof(Wrap), BindingFlags.NonPublic | BindingFlags.Static)!;
+    static readonly MethodInfo wrap = typeof(StandardResolverExt).GetMethod(nameof(Wrap), BindingFlags.NonPublic | BindingFlags.Static)!;
 
     public static readonly StandardResolverExt Instance = new();
 
@@ -13,7 +13,7 @@ public sealed class StandardResolverExt : IFormatterResolver, IFormatterResolver
 
     public IMessagePackFormatter<T>? GetFormatter<T>() => StandardResolver.Instance.GetFormatter<T>();
 
-    public IMessagePackFormatterExt? GetFormatterExt(Type type) => (IMessagePackFormatterExt?)s_wrap.MakeGenericMethod(type).Invoke(null, null);
+    public IMessagePackFormatterExt? GetFormatterExt(Type type) => (IMessagePackFormatterExt?)wrap.MakeGenericMethod(type).Invoke(null, null);
 
     static IMessagePackFormatterExt? Wrap<T>() {
         if (typeof(T) == typeof(object)) return new BuiltinFormatterExt<object?>(PrimitiveObjectFormatter.Instance);

@@ -61,7 +61,7 @@ public sealed class PreLoadBundleManager : Singleton<PreLoadBundleManager> {
 
     /// <summary>Compiles the shaders of their bundle, so that no picture waits for one.</summary>
     public void WarmUpShader() {
-        foreach (var list in abs.GetValueOrDefault(Shaders)?.ab?.LoadAll(typeof(ShaderVariants)) ?? []) ((ShaderVariants)list).Prepare();
+        foreach (var list in abs.GetValueOrDefault(Shaders)?.ab?.LoadAll(typeof(ShaderVariants)) ?? []) ((ShaderVariants)list).Prepare().Finish();
     }
 
     public override void Uninit() {

@@ -8,16 +8,16 @@ public sealed partial class SceneSpaceStatic {
     /// <summary>What has more pieces than numbers shares the last one.</summary>
     private const ushort MOST_PIECES = ushort.MaxValue;
 
-    private Task<(ushort[] Lowest, Dictionary<int, ushort> Upper)>? m_kPieces;
+    private Task<(ushort[] Lowest, Dictionary<int, ushort> Upper)>? pieces;
 
     /// <summary>Finds them beside all else, once the heights are in. Only who asks before that is over waits.</summary>
-    public void BeginPieces() => m_kPieces = Task.Run(_findPieces);
+    public void BeginPieces() => pieces = Task.Run(_findPieces);
 
     /// <summary>The number of the piece that a layer of a cell belongs to; 0 for none.</summary>
     public int PieceOf(int x, int y, int layer) {
         if ((uint)layer >= (uint)GetLayerCount(x, y)) return 0;
-        if (m_kPieces == null) BeginPieces();
-        (ushort[] lowest, Dictionary<int, ushort> upper) = m_kPieces!.GetAwaiter().GetResult();
+        if (pieces == null) BeginPieces();
+        (ushort[] lowest, Dictionary<int, ushort> upper) = pieces!.GetAwaiter().GetResult();
         return layer == 0 ? lowest[x + y * Width] : upper[(x + y * Width) * MAX_LAYER_COUNT + layer];
     }
 

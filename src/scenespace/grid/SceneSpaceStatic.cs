@@ -37,8 +37,8 @@ public sealed partial class SceneSpaceStatic {
     private const ulong SLOTS_MASK = (1UL << GRID_LEVEL_OFFSET) - 1 & ~LAYER_COUNT_MASK;
 
     private ulong[] m_kGrids;                           // empty once it is packed
-    private ushort[] m_cells = [];                      // then the place of each cell's word
-    private ulong[] m_words = [];
+    private ushort[] cells = [];                      // then the place of each cell's word
+    private ulong[] words = [];
 
     public SceneSpaceStatic(int width, int height, string mapPath) {
         Width = width;
@@ -101,8 +101,8 @@ public sealed partial class SceneSpaceStatic {
 
     /// <summary>The cell's word; the caller answers for the cell lying inside the grid.</summary>
     public ulong GetGridDataUnchecked(int x, int y) {
-        ushort[] cells = m_cells;
-        return cells.Length > 0 ? m_words[cells[x + y * Width]] : m_kGrids[x + y * Width];
+        ushort[] cells = this.cells;
+        return cells.Length > 0 ? words[cells[x + y * Width]] : m_kGrids[x + y * Width];
     }
 
     /// <summary>
@@ -131,14 +131,14 @@ public sealed partial class SceneSpaceStatic {
             }
             cells[i] = place;
         }
-        (m_words, m_cells, m_kGrids) = ([.. words], cells, []);
+        (this.words, this.cells, m_kGrids) = ([.. words], cells, []);
     }
 
     private ref ulong _writableCell(int x, int y) {
-        if (m_cells.Length > 0) {
-            ulong[] all = new ulong[m_cells.Length];
-            for (int i = 0; i < all.Length; i++) all[i] = m_words[m_cells[i]];
-            (m_kGrids, m_cells) = (all, []);       // a job that is reading still finds the words
+        if (cells.Length > 0) {
+            ulong[] all = new ulong[cells.Length];
+            for (int i = 0; i < all.Length; i++) all[i] = words[cells[i]];
+            (m_kGrids, cells) = (all, []);       // a job that is reading still finds the words
         }
         return ref m_kGrids[x + y * Width];
     }

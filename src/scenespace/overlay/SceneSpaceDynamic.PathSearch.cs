@@ -233,19 +233,19 @@ public sealed partial class SceneSpaceDynamic {
 
     /// <summary>Several targets; the walk position 0 stands for one outside the grid.</summary>
     private ref struct TargetsGoal(ReadOnlySpan<SimpleWalkPos> targets, ICheckWithTarget? targetCheck) : ISearchGoal {
-        private readonly ReadOnlySpan<SimpleWalkPos> m_targets = targets;
+        private readonly ReadOnlySpan<SimpleWalkPos> targets = targets;
 
         public int ReachedIndex { get; private set; } = -1;
 
         public bool IsTarget(SimpleWalkPos pos) {
-            ReachedIndex = pos == default ? -1 : m_targets.IndexOf(pos);
+            ReachedIndex = pos == default ? -1 : targets.IndexOf(pos);
             return ReachedIndex >= 0;
         }
 
         public bool IsReached(SimpleWalkPos pos) {
             if (targetCheck == null) return IsTarget(pos);
-            for (int i = 0; i < m_targets.Length; i++) {
-                if (m_targets[i] == default || !targetCheck.CheckPosWithTarget(pos, m_targets[i])) continue;
+            for (int i = 0; i < targets.Length; i++) {
+                if (targets[i] == default || !targetCheck.CheckPosWithTarget(pos, targets[i])) continue;
                 ReachedIndex = i;
                 return true;
             }
@@ -254,7 +254,7 @@ public sealed partial class SceneSpaceDynamic {
 
         public readonly float Estimate(SimpleWalkPos pos) {
             float nearest = float.MaxValue;
-            foreach (SimpleWalkPos target in m_targets) {
+            foreach (SimpleWalkPos target in targets) {
                 if (target != default) nearest = MathF.Min(nearest, pos.TentativeDistance(target));
             }
             return nearest;

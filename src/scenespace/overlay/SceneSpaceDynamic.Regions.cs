@@ -4,15 +4,15 @@ namespace TqSceneSpace;
 // neighbouring cells belong together whatever their heights, and later changes of groups do not touch them.
 public sealed partial class SceneSpaceDynamic {
     /// <summary>A label for each cell, row by row. Those connected with the centre of the build have 0, as have all that nobody can stand at.</summary>
-    private byte[]? m_kRegions;
+    private byte[]? regions;
 
     /// <summary>Finds them beside all else.</summary>
-    private Task<byte[]>? m_kRegionWork;
+    private Task<byte[]>? regionWork;
 
     private byte[]? Regions {
         get {
-            if (m_kRegionWork != null) (m_kRegions, m_kRegionWork) = (m_kRegionWork.GetAwaiter().GetResult(), null);
-            return m_kRegions;
+            if (regionWork != null) (regions, regionWork) = (regionWork.GetAwaiter().GetResult(), null);
+            return regions;
         }
     }
 
@@ -21,7 +21,7 @@ public sealed partial class SceneSpaceDynamic {
     /// <summary>Labels all cells of the grid as it was loaded, beside whatever else is done. Only who asks for a label before that is over waits.</summary>
     public void BeginRegionData(int centerX, int centerY) {
         SceneSpaceStatic grid = m_kBaseSpace;
-        m_kRegionWork = Task.Run(() => _label(_walkableCells(grid), centerX, centerY, 0, 0, Width, Height, false));
+        regionWork = Task.Run(() => _label(_walkableCells(grid), centerX, centerY, 0, 0, Width, Height, false));
     }
 
     /// <summary>
@@ -29,10 +29,10 @@ public sealed partial class SceneSpaceDynamic {
     /// and followed across the whole grid; an end below 1 means the grid's own.
     /// </summary>
     public void BuildRegionData(int centerX, int centerY, object? walkObj, int startX, int startY, int endX, int endY, bool bDebugLog) {
-        m_kRegionWork = null;
+        regionWork = null;
         bool[] walkable = m_kChunks == null ? _walkableCells(m_kBaseSpace) : _walkableCells(walkObj);
         int rightX = endX < 1 ? Width : Math.Min(endX, Width), topY = endY < 1 ? Height : Math.Min(endY, Height);
-        m_kRegions = _label(walkable, centerX, centerY, startX, startY, rightX, topY, bDebugLog);
+        regions = _label(walkable, centerX, centerY, startX, startY, rightX, topY, bDebugLog);
     }
 
     private byte[] _label(bool[] isLeft, int centerX, int centerY, int startX, int startY, int endX, int endY, bool bDebugLog) {
@@ -91,7 +91,7 @@ public sealed partial class SceneSpaceDynamic {
         return cells;
     }
 
-    public void ClearRegionData() => (m_kRegions, m_kRegionWork) = (null, null);
+    public void ClearRegionData() => (regions, regionWork) = (null, null);
 
     public byte GetRegion(int x, int y) => Regions is { } regions && (uint)x < (uint)Width && (uint)y < (uint)Height ? regions[x + Width * y] : (byte)0;
 

@@ -13,7 +13,7 @@ public sealed class SceneSpaceDynamicPathByWayPoints {
     private const int END_POINT_TRIES = 5;
     private const float SMOOTH_LOOKBACK_DISTANCE = 50;
 
-    private readonly List<SpacePosition> m_listSegmentPath = [];
+    private readonly List<SpacePosition> listSegmentPath = [];
 
     internal SceneSpaceDynamicPathByWayPoints(SceneSpaceDynamic space, SpacePosition start, SpacePosition end) {
         Space = space;
@@ -152,8 +152,8 @@ public sealed class SceneSpaceDynamicPathByWayPoints {
 
     /// <summary>Appends the way between two route points without its last point, with which the next one begins.</summary>
     private bool _appendSegment(SpacePosition from, SpacePosition to, object? walkObj, bool smooth, bool bStatic) {
-        if (!Space._findPath(walkObj, from, to, null, m_listSegmentPath, MAX_DEPTH, MAX_CHECK_COUNT, smooth, bStatic)) return false;
-        foreach (SpacePosition point in CollectionsMarshal.AsSpan(m_listSegmentPath)[..^1]) _appendPoint(point);
+        if (!Space._findPath(walkObj, from, to, null, listSegmentPath, MAX_DEPTH, MAX_CHECK_COUNT, smooth, bStatic)) return false;
+        foreach (SpacePosition point in CollectionsMarshal.AsSpan(listSegmentPath)[..^1]) _appendPoint(point);
         return true;
     }
 

@@ -20,11 +20,11 @@ internal sealed class SearchNodeTable {
     private const int ROW_FACTOR = 392905;
 
     private Node[] m_kNodes = [];
-    private Tile[] m_kTiles = [];
-    private int m_iTileCount;
+    private Tile[] tiles = [];
+    private int tileCount;
 
     /// <summary>Each chain begins with the number of a tile, from 1 on; 0 ends it.</summary>
-    private int[] m_kChains = [0];
+    private int[] chains = [0];
 
     public struct Node {
         /// <summary>The cost of the best way from the start.</summary>
@@ -45,7 +45,7 @@ internal sealed class SearchNodeTable {
     public ref Node this[int index] => ref m_kNodes[index];
 
     public SimpleWalkPos PosOf(int index) {
-        SimpleGrid place = m_kTiles[index / TILE_NODES].Place;
+        SimpleGrid place = tiles[index / TILE_NODES].Place;
         int inTile = index % TILE_NODES;
         return new SimpleWalkPos(
             place.X * TILE_SIZE + inTile % TILE_SIZE, place.Y * TILE_SIZE + inTile / TILE_SIZE, m_kNodes[index].HeightValue);
@@ -60,9 +60,9 @@ internal sealed class SearchNodeTable {
     public int FindOrAdd(int x, int y, int heightValue) {
         SimpleGrid place = new((int)((uint)x / TILE_SIZE), (int)((uint)y / TILE_SIZE));
         int inTile = (int)((uint)x % TILE_SIZE + (uint)y % TILE_SIZE * TILE_SIZE);
-        ref int link = ref m_kChains[ChainOf(place)];
+        ref int link = ref chains[ChainOf(place)];
         while (link != 0) {
-            ref Tile tile = ref m_kTiles[link - 1];
+            ref Tile tile = ref tiles[link - 1];
             if (tile.Place.Data == place.Data) {
                 int index = (link - 1) * TILE_NODES + inTile;
                 ref Node node = ref m_kNodes[index];
@@ -75,36 +75,36 @@ internal sealed class SearchNodeTable {
             link = ref tile.NextOfChain;
         }
 
-        if (m_iTileCount == m_kTiles.Length) {
-            Grow(Math.Max(2 * m_iTileCount, TILE_NODES));
+        if (tileCount == tiles.Length) {
+            Grow(Math.Max(2 * tileCount, TILE_NODES));
             return FindOrAdd(x, y, heightValue);
         }
-        m_kTiles[m_iTileCount] = new Tile { Place = place };
-        m_kNodes.AsSpan(m_iTileCount * TILE_NODES, TILE_NODES).Fill(new Node { HeightValue = NONE });
-        link = ++m_iTileCount;
+        tiles[tileCount] = new Tile { Place = place };
+        m_kNodes.AsSpan(tileCount * TILE_NODES, TILE_NODES).Fill(new Node { HeightValue = NONE });
+        link = ++tileCount;
         return FindOrAdd(x, y, heightValue);
     }
 
     public void Clear() {
         // A small search leaves a large table mostly untouched.
-        if (m_iTileCount < m_kChains.Length / 8) {
-            for (int i = 0; i < m_iTileCount; i++) m_kChains[ChainOf(m_kTiles[i].Place)] = 0;
+        if (tileCount < chains.Length / 8) {
+            for (int i = 0; i < tileCount; i++) chains[ChainOf(tiles[i].Place)] = 0;
         } else {
-            Array.Clear(m_kChains);
+            Array.Clear(chains);
         }
-        m_iTileCount = 0;
+        tileCount = 0;
     }
 
-    private int ChainOf(SimpleGrid place) => place.X + place.Y * ROW_FACTOR & m_kChains.Length - 1;
+    private int ChainOf(SimpleGrid place) => place.X + place.Y * ROW_FACTOR & chains.Length - 1;
 
     private void Grow(int tileCount) {
-        Array.Resize(ref m_kTiles, tileCount);
+        Array.Resize(ref tiles, tileCount);
         Array.Resize(ref m_kNodes, tileCount * TILE_NODES);
-        m_kChains = new int[(int)BitOperations.RoundUpToPowerOf2((uint)tileCount)];
+        chains = new int[(int)BitOperations.RoundUpToPowerOf2((uint)tileCount)];
         // From the last tile back, so that the tiles of a place keep their order.
-        for (int i = m_iTileCount - 1; i >= 0; i--) {
-            ref int first = ref m_kChains[ChainOf(m_kTiles[i].Place)];
-            m_kTiles[i].NextOfChain = first;
+        for (int i = this.tileCount - 1; i >= 0; i--) {
+            ref int first = ref chains[ChainOf(tiles[i].Place)];
+            tiles[i].NextOfChain = first;
             first = i + 1;
         }
     }

@@ -14,6 +14,9 @@ public class SceneScripts : Component {
     /// <summary>The functions of scripts that are called by their names.</summary>
     internal static readonly string[] Called = ["Update", "LateUpdate", "FixedUpdate", "FinalUpdate", "Close"];
 
+    /// <summary>What areas do in each frame where no game does it.</summary>
+    internal static IReadOnlyList<Action> LateSteps = [];
+
     LA_BriskUpdater? updater;
     LuaEnv? game;                                       // none: the scene is played alone
     LuaFunction? close;
@@ -50,6 +53,7 @@ public class SceneScripts : Component {
 
     protected override void OnLateUpdate() {
         updater?.LateUpdate();
+        if (game == null) for (int i = 0; i < LateSteps.Count; i++) LateSteps[i]();
         updater?.FinalUpdate();
     }
 

@@ -28,7 +28,7 @@ public static unsafe class ScriptSource {
 
     [MemberNotNull(nameof(LoadLuaFromFile), nameof(LoadLuaBytesFromFile), nameof(LoadDataViewFromFile), nameof(ReleaseUnmanagedView))]
     public static void UseBundles() {
-        LoadLuaFromFile = static name => ViewOf(Find(name)?.Bytes);
+        LoadLuaFromFile = static name => ScriptOf(Find(name)?.Bytes);
         LoadLuaBytesFromFile = static name => Find(name)?.Bytes;
         LoadDataViewFromFile = static name => ViewOf(InBundles(name)?.Bytes);
         ReleaseUnmanagedView = static view => NativeHeap.Free((void*)view.pointer);
@@ -58,11 +58,11 @@ public static unsafe class ScriptSource {
         if (Project is not { } project) return;
         string FileOf(string module) => Path.Combine(project, ProjectScripts, module.Replace('.', '/') + ".lua");
         LoadLuaFromFile = name => {
-            if (!File.Exists(FileOf(name))) return ViewOf(Find(name)?.Bytes);
+            if (!File.Exists(FileOf(name))) return ScriptOf(Find(name)?.Bytes);
             byte[] text = File.ReadAllBytes(FileOf(name));
             foreach (var (line, doubt) in ScriptDoubts.In(Encoding.UTF8.GetString(text), Path.Combine(project, ProjectScripts)))
                 Log.Warning($"{name}:{line}: {doubt}");
-            return ViewOf(text);
+            return ScriptOf(text);
         };
         LoadLuaBytesFromFile = name => File.Exists(FileOf(name)) ? File.ReadAllBytes(FileOf(name)) : Find(name)?.Bytes;
     }
@@ -82,6 +82,9 @@ public static unsafe class ScriptSource {
         foreach (var bundle in Bundle.All) if (bundle.Load<TextAsset>(name) is { } text) return text;
         return null;
     }
+
+    // Without any bytes an empty script would count as none.
+    static UnmanagedDataView ScriptOf(byte[]? text) => ViewOf(text is { Length: 0 } ? "\n"u8.ToArray() : text);
 
     static UnmanagedDataView ViewOf(byte[]? text) {
         if (text is not { Length: > 0 }) return UnmanagedDataView.NullValue;

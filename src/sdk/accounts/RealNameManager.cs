@@ -22,7 +22,7 @@ public static class RealNameManager {
 
     sealed record Waiting(ZkHttpData LoginData, Dictionary<string, string?> UserData, Action<ZkHttpData, Dictionary<string, string?>> Continue);
 
-    static Waiting? _login;
+    static Waiting? login;
     static Timer? timer;
     static bool _isAdult;
     static string? _leftMsg;
@@ -35,14 +35,14 @@ public static class RealNameManager {
             action(loginData, userData);
             return;
         }
-        if (_login != null) {
+        if (RealNameManager.login != null) {
             Log.E(TAG, "RealName flow already in progress, ignore new request. Please check the Process");
             return;
         }
-        var login = _login = new(loginData, userData, action);
+        var login = RealNameManager.login = new(loginData, userData, action);
         Log.I(TAG, "GetRealNameInformation() URL:" + Router.ReportOnline);
         Report(answer => {
-            if (_login != login) return;
+            if (RealNameManager.login != login) return;
             try {
                 var known = Read<RealNameData>(answer);
                 _isAdult = known?.IsAdult ?? false;
@@ -65,11 +65,11 @@ public static class RealNameManager {
             Log.E(TAG, "RealName doesn't enable");
             return;
         }
-        var login = _login;
+        var login = RealNameManager.login;
         Log.I(TAG, "Verify() URL:" + Router.RealNameVerify);
         ZkHttp.Post(Router.RealNameVerify, new Dictionary<string, string?> { ["name"] = name, ["id_num"] = idNum }.Encoded(), answer => {
             Log.I(TAG, "On Post Callback : " + answer.Outcome());
-            if (_login != login) return;
+            if (RealNameManager.login != login) return;
             bool isKnown = false;
             try { isKnown = Judge(answer); } catch (Exception e) {
                 Log.E(TAG, "Verify error : " + e.Message);
@@ -80,7 +80,7 @@ public static class RealNameManager {
     }
 
     /// <summary>Forgets the sign-in that waits.</summary>
-    public static void CancelLogin() => _login = null;
+    public static void CancelLogin() => login = null;
 
     static bool Judge(AsyncResult answer) {
         var told = answer.Code == ResultCode.SUCCESS ? ZkSDKLogin.Envelope(answer.Data) : null;
@@ -99,20 +99,20 @@ public static class RealNameManager {
             return false;
         } else {
             StopReportOnline();
-            if (_login != null) Continue(); else StartReportOnline();
+            if (login != null) Continue(); else StartReportOnline();
             VerifyRetEvent?.Invoke(new(ResultCode.SUCCESS, told.message, told.data));
         }
         return true;
     }
 
     static void Continue() {
-        var login = _login!;
-        _login = null;
+        var login = RealNameManager.login!;
+        RealNameManager.login = null;
         login.Continue(login.LoginData, login.UserData);
     }
 
     static void Fail(string? message, string? data) {
-        if (_login != null) ZkSDKLogin.OnLoginRet(ResultCode.ERROR, message, data, LoginType.Login);
+        if (login != null) ZkSDKLogin.OnLoginRet(ResultCode.ERROR, message, data, LoginType.Login);
         CancelLogin();
     }
 

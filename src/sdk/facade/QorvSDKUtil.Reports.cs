@@ -51,12 +51,12 @@ public sealed partial class QorvSDKUtil {
         new(PING_REPORT_INTERVAL, ReportPingAndFps), new(DOWNSPEED_REPORT_INTERVAL, ReportDownSpeed), new(CBBRTT_REPORT_INTERVAL, ReportVuvRttAndPing), new(DOWNSIZE_REPORT_INTERVAL, ReportDownSize)
     ];
 
-    /// <summary>Counts the minutes.</summary>
+    /// <summary>Counts the minutes, and sends what is due.</summary>
     public void LoomOnRegisterUpdate() {
         _timer += Time.Delta;
         if (_timer < REPORT_INTERVAL) return;
         _timer -= REPORT_INTERVAL;
-        _reportIndex++;
+        OnMinuteUpdate(++_reportIndex);
     }
 
     /// <summary>Sends what is due in that minute.</summary>

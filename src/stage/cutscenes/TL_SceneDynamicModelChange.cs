@@ -37,7 +37,7 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
     TimelineTrack?[] m_kDynamicTracks = [];
     SceneObject?[] m_kBoundModels = [];
     long[][] m_kBoundGfxHandles = [];
-    int[][] m_kBoundGfxNumbers = [];                    // of those that play; an object may serve others by the time that it is let go
+    int[][] boundGfxNumbers = [];                    // of those that play; an object may serve others by the time that it is let go
     Dictionary<string, int> m_tNameToIndex = [];
 
     /// <summary>Layers that scripts hide meanwhile.</summary>
@@ -123,19 +123,19 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
 
     void _loadGfxSlots() {
         m_kBoundGfxHandles = new long[m_kGfxSlotBindings.Count][];
-        m_kBoundGfxNumbers = new int[m_kGfxSlotBindings.Count][];
+        boundGfxNumbers = new int[m_kGfxSlotBindings.Count][];
         for (int i = 0; i < m_kGfxSlotBindings.Count; i++) {
             var templates = m_kGfxSlotBindings[i].kGfxPrefabs;
             m_kBoundGfxHandles[i] = new long[templates.Count];
             Array.Fill(m_kBoundGfxHandles[i], -1);
-            m_kBoundGfxNumbers[i] = new int[templates.Count];
+            boundGfxNumbers[i] = new int[templates.Count];
             for (int j = 0; j < templates.Count; j++) if (templates[j].Alive()) _bindGfx(i, j, templates[j].Name.ToLowerInvariant() + ".prefab", (int)RD_GfxManager.Instance.m_eGfxLevel);
         }
     }
 
     void _bindGfx(int iSlotIndex, int iGfxIndex, string kGfxName, int iLevel) {
         _unbindGfx(iSlotIndex, iGfxIndex);
-        var (handles, numbers) = (m_kBoundGfxHandles[iSlotIndex], m_kBoundGfxNumbers[iSlotIndex]);
+        var (handles, numbers) = (m_kBoundGfxHandles[iSlotIndex], boundGfxNumbers[iSlotIndex]);
         handles[iGfxIndex] = RD_Utils.AllocGfx(kGfxName, (gfx, handle) => {
             if (!gfx.Alive()) { handles[iGfxIndex] = -1; return; }          // the log says why
             if (!this.Alive() || handles[iGfxIndex] != handle) return;
@@ -147,7 +147,7 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
 
     void _unbindGfx(int iSlotIndex, int iGfxIndex) {
         ref var handle = ref m_kBoundGfxHandles[iSlotIndex][iGfxIndex];
-        ref int number = ref m_kBoundGfxNumbers[iSlotIndex][iGfxIndex];
+        ref int number = ref boundGfxNumbers[iSlotIndex][iGfxIndex];
         if (number > 0) RD_GfxManager.Instance.UnRegisterGfx(number);
         else if (handle > 0 && RD_RenderSetting.DeallocByID != null) RD_Utils.DeallocGfxHandle(handle);     // at the end of the program their pool goes first
         (handle, number) = (-1, 0);

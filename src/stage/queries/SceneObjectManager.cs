@@ -40,7 +40,7 @@ public sealed class SceneObjectManager {
     readonly Stack<_ObjectData> m_kObjectDataPool = new(128);
     AABBRect _aabb;
     Vector2 _cellSize;
-    Range _visibleCells;
+    Range visibleCells;
 
     public SceneObjectManager(Vector2 origin, float width, float height, int depth) {
         if (depth is < 1 or > DeepestGrid) throw new ArgumentOutOfRangeException(nameof(depth), depth, $"The index is 1 to {DeepestGrid} deep");
@@ -128,12 +128,12 @@ public sealed class SceneObjectManager {
 
     /// <summary>Takes over which rectangles are in view, and adds every object that came into view or left it.</summary>
     public void Cull(List<AABBRect> aabbs, List<IObjectData>? retChangedObjects) {
-        var last = _visibleCells;
+        var last = visibleCells;
         for (int i = last.I0; i <= last.I1; i++) for (int j = last.J0; j <= last.J1; j++) _tree[i, j].visible = false;
-        _visibleCells = new(Side, Side, 0, 0);
+        visibleCells = new(Side, Side, 0, 0);
         foreach (var view in aabbs) if (_aabb.AABBTest(view)) Show(Covered(view));
         Collect(last);
-        Collect(_visibleCells);
+        Collect(visibleCells);
         foreach (var data in moved) _tempObjectDatas.Add(data);
         moved.Clear();
         foreach (var data in _tempObjectDatas) {
@@ -172,7 +172,7 @@ public sealed class SceneObjectManager {
     void Cover(Vector2 origin, float width, float height) {
         _aabb = new(origin.X, origin.Y, width, height);
         _cellSize = new(width / Side, height / Side);
-        _visibleCells = new(Side, Side, 0, 0);
+        visibleCells = new(Side, Side, 0, 0);
     }
 
     Range Covered(AABBRect r) =>
@@ -197,8 +197,8 @@ public sealed class SceneObjectManager {
 
     void Show(Range cells) {
         for (int i = cells.I0; i <= cells.I1; i++) for (int j = cells.J0; j <= cells.J1; j++) _tree[i, j].visible = true;
-        var v = _visibleCells;
-        _visibleCells = new(Math.Min(v.I0, cells.I0), Math.Min(v.J0, cells.J0), Math.Max(v.I1, cells.I1), Math.Max(v.J1, cells.J1));
+        var v = visibleCells;
+        visibleCells = new(Math.Min(v.I0, cells.I0), Math.Min(v.J0, cells.J0), Math.Max(v.I1, cells.I1), Math.Max(v.J1, cells.J1));
     }
 
     void Collect(Range cells) {

@@ -50,9 +50,12 @@ public static partial class UT_ShapeManager {
         var v = p - ring.center;
         float q = v.LengthSquared();
         isInRadius = q >= ring.innerRadius * ring.innerRadius - Same && q <= ring.outerRadius * ring.outerRadius + Same;
-        isInAngle = MathF.Cos(HalfAngle(ring)) <= Vector2.Dot(v, ring.forward) / MathF.Sqrt(q);
+        isInAngle = IsInAngle(ring, v);
         return isInRadius && isInAngle;
     }
+
+    // Rounding must leave no gap, such as behind a full circle.
+    static bool IsInAngle(FanRing ring, Vector2 v) => MathF.Cos(HalfAngle(ring)) - 1e-6f <= Vector2.Dot(v, ring.forward) / v.Length();
 
     /// <summary>
     /// How far a point is from a piece of a ring, and where that is nearest; -1 for an unknown number. "Smooth" keeps a point that
@@ -93,7 +96,7 @@ public static partial class UT_ShapeManager {
     /// <summary>The nearest direction that lies within the angle of a piece of a ring.</summary>
     public static void GetFanRingShortestDirection(int id, Vector2 dir, out Vector2 shortestDir) {
         shortestDir = dir.Normalized();
-        if (m_kFanRings.Find(id) is not { } ring || Vector2.Dot(dir, ring.forward) / dir.Length() >= MathF.Cos(HalfAngle(ring))) return;
+        if (m_kFanRings.Find(id) is not { } ring || IsInAngle(ring, dir)) return;
         bool isLeft = dir.X * ring.forward.Y - dir.Y * ring.forward.X > 0;
         shortestDir = ((isLeft ? ring.leftEnd : ring.rightEnd) - ring.center).Normalized();
     }

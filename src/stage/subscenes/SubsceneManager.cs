@@ -20,7 +20,7 @@ public class SubsceneManager : IDisposable {
     readonly HashSet<Subscene> _subsceneToAdd = [], _subsceneToRemove = [];
     Action<bool, object?>? _onInitialized;
     object? _userObject;
-    string _terrainName = "", _levelName = "";
+    string _terrainName = "", levelName = "";
     IVexaResHandle? _terrainBytesHandle;
 
     public SubsceneManager(string sceneName, QualityManager qualityManager, bool compatibleMode) {
@@ -61,7 +61,7 @@ public class SubsceneManager : IDisposable {
     public void Initialize(string path, string assetName, Action<bool, object?>? callback, object? userObject) {
         _onInitialized = callback;
         _userObject = userObject;
-        (AssetName, _levelName) = (assetName, path);
+        (AssetName, levelName) = (assetName, path);
         LoadingState = ELoadingState.Loading;
         DataManager!.Initialize(path, OnLevelLoaded);
     }
@@ -97,7 +97,7 @@ public class SubsceneManager : IDisposable {
     // A number that can't be, in the file of the world or of its terrain, ends the start: nobody must wait for it.
     void Step(Action step) {
         try { step(); } catch (Exception e) {
-            Log.Error($"{_levelName}{(_terrainName.Length > 0 ? $" or {_terrainName}.vgdf" : "")} is damaged: {e.Message}");
+            Log.Error($"{levelName}{(_terrainName.Length > 0 ? $" or {_terrainName}.vgdf" : "")} is damaged: {e.Message}");
             if (LoadingState != ELoadingState.Disposed) EndInitialization(false);
         }
     }

@@ -58,11 +58,11 @@ public sealed partial class InputSystemManager {
 
     /// <summary>Whether the keys of an action are held.</summary>
     public bool GetInputKey(string name) =>
-        m_kInputActions.TryGetValue(name, out var action) && action.IsDown || m_kPadActionMap?.Find(name) is { IsDown: true };
+        m_kInputActions.TryGetValue(name, out var action) && action.IsDown || padActionMap?.Find(name) is { IsDown: true };
 
     /// <summary>The keys of an action as players read them; its button for whoever has a pad in the hands.</summary>
     public string? GetKeyCodeName(string name) =>
-        usesPad && m_kPadActionMap?.Find(name) is { } onPad ? onPad.DisplayText : m_kKeyCodeNames.GetValueOrDefault(name);
+        usesPad && padActionMap?.Find(name) is { } onPad ? onPad.DisplayText : m_kKeyCodeNames.GetValueOrDefault(name);
 
     /// <summary>All actions that keys can be bound to, and the fixed ones.</summary>
     public string[] GetAllActionName() {
@@ -172,19 +172,12 @@ public sealed partial class InputSystemManager {
     // ---- each frame ----
 
     protected override void OnUpdate() {
-        if (m_kAnyInputActionsList.Length > 0 && IsAnyInput())
+        if (m_kAnyInputActionsList.Length > 0 && Input.AnyWentDown)
             foreach (var listener in m_kAnyInputActionsList)
                 if (Array.IndexOf(m_kAnyInputActionsList, listener) >= 0) Callbacks.Run(listener);
         if (m_bIsCapturingKey) CheckKeyCapture();
         if (usesPad == Input.UsesPad) return;
         usesPad = Input.UsesPad;
         TellKeyTexts();
-    }
-
-    static bool IsAnyInput() {
-        if (IsPCPlatform())
-            return Input.WentDown(Key.AnyKey) || Input.WentDown(Key.MouseLeft) || Input.WentDown(Key.MouseRight) || Input.WentDown(Key.MouseMiddle);
-        for (int i = 0; i < Input.Touches.Count; i++) if (Input.Touches[i].Phase == TouchPhase.Began) return true;
-        return false;
     }
 }

@@ -29,7 +29,7 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
     [Stored] public KeyDisplayMappingAsset? keyDisplayMappingAsset;
 
     bool m_bIsDefaultSettingLoad, m_bIsKeyMapSettingLoad, m_bIsInit;
-    ActionMap? m_kActionMap, m_kActionMapFashion, m_kActionMapOldSchool, m_kFixedActionMap, m_kPadActionMap, m_kCurrentActionMap;
+    ActionMap? m_kActionMap, m_kActionMapFashion, m_kActionMapOldSchool, m_kFixedActionMap, padActionMap, m_kCurrentActionMap;
     readonly HashSet<string> m_kFixedActionNames = [];
     readonly Dictionary<string, string?> m_kKeyCodeNames = [];
     readonly Dictionary<string, InputAction> m_kInputActions = [];
@@ -70,8 +70,8 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
             Add(action);
             action.Enabled = true;
         }
-        m_kPadActionMap = defaultSetting.Find(actionMapNamePad);
-        foreach (var action in m_kPadActionMap?.Actions ?? []) {
+        padActionMap = defaultSetting.Find(actionMapNamePad);
+        foreach (var action in padActionMap?.Actions ?? []) {
             Listen(action);
             action.Enabled = true;
         }
@@ -180,7 +180,7 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
         ClearAllQTEKeys();
         DisposeCurrentMap();
         Leave(m_kFixedActionMap);
-        Leave(m_kPadActionMap);
+        Leave(padActionMap);
         if (Scene.Find<LC_WorldManager>() is { } world) (world.CanHandleInput, world.CancelAllProcessAction) = (null, null);
         base.OnDestroyed();
     }

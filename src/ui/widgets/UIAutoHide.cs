@@ -8,7 +8,7 @@ using Engine.UI;
 
 namespace Client.UI;
 
-/// <summary>Fades controls out while the pointer rests, as below a film, and back in with any movement or key.</summary>
+/// <summary>Fades controls out while the pointer rests, as below a film, and back in with any movement, key or button.</summary>
 public sealed partial class UIAutoHide : Component {
     /// <summary>Seconds of rest, and seconds to fade.</summary>
     [Stored] public float hideDelay = 2, fadeOutDuration = 0.5f, fadeInDuration = 0.25f;
@@ -74,7 +74,7 @@ public sealed partial class UIAutoHide : Component {
             (idleTimer, lastMousePosition) = (0, at);
         } else if (Pointer.IsOverUI()) idleTimer = 0;
         else if ((idleTimer += Time.Delta) >= hideDelay && !isHiding) HideUI();
-        if (!Input.WentDown(Key.AnyKey)) return;
+        if (!Input.AnyWentDown) return;
         ShowUI();
         idleTimer = 0;
     }

@@ -30,6 +30,17 @@ public sealed class DeviceTests : EngineTest {
         Assert.Equal(["released|released", "|"], Frames(2, () => State(Key.Shift).Trim() + "|" + State(Key.AnyKey).Trim()));
     }
 
+    [Theory]
+    [InlineData(Key.W)]
+    [InlineData(Key.MouseBack)]
+    [InlineData(Key.PadSouth)]
+    public void Any_press_is_told_once(Key key) {
+        SimulatedInput.Press(key);
+        Assert.Equal(["True", "False"], Frames(2, static () => $"{Input.AnyWentDown}"));
+        SimulatedInput.Release(key);
+        Assert.Equal(["False"], Frames(1, static () => $"{Input.AnyWentDown}"));
+    }
+
     [Fact]
     public void A_click_is_where_the_mouse_was() {
         SimulatedInput.MoveMouse(10, 10);

@@ -3,7 +3,7 @@ using System.Diagnostics;
 namespace Format.Tests;
 
 public class DataFileTextTests {
-    static readonly Dictionary<string, RecordSource> s_samples = new() {
+    static readonly Dictionary<string, RecordSource> samples = new() {
         [".zksf"] = new LevelStreamingData.Source {
             Sectors = [new() { SubsceneName = "yard", PrefabNames = ["a", "b"], DataFileName = "town" }], Qualities = ["low", "high"],
             Bvh = [new() { Node = [new() { LeftNode = -1, RightNode = -1 }] }], GrassStreamingConfigData = new() { MeshDatas = [new()], MaterialDatas = [new()] }
@@ -21,9 +21,9 @@ public class DataFileTextTests {
 
     [Fact]
     public void Every_kind_has_a_text() {
-        Assert.Equal(DataFileText.Extensions.Order(), s_samples.Keys.Order());
+        Assert.Equal(DataFileText.Extensions.Order(), samples.Keys.Order());
         var text = new StringWriter();
-        DataFileText.Write(".ZKSF", DataFileWriter.Write(s_samples[".zksf"], null!), text);
+        DataFileText.Write(".ZKSF", DataFileWriter.Write(samples[".zksf"], null!), text);
         Assert.StartsWith("Layer 0\n\tOffset -- ", text.ToString());
         Assert.Contains("\tSubsceneName -- StringOffset:\n", text.ToString());
         Assert.EndsWith("Layer 1\n\tempty\n", text.ToString().ReplaceLineEndings("\n"));
@@ -36,7 +36,7 @@ public class DataFileTextTests {
         var random = new Random(7);
         var watch = Stopwatch.StartNew();
         int errors = 0;
-        foreach (var (extension, root) in s_samples) {
+        foreach (var (extension, root) in samples) {
             byte[] whole = DataFileWriter.Write(root);
             for (int i = 0; i < 700 && watch.Elapsed.TotalSeconds < 20; i++) {
                 byte[] bytes = whole[..(i % 7 == 0 ? random.Next(1, whole.Length) : whole.Length)];

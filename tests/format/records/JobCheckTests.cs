@@ -5,7 +5,7 @@ public unsafe class JobCheckTests {
         Node = [new() { LeftNode = 1, RightNode = 2, DataIndex = -1 }, new() { LeftNode = -1, RightNode = -1 }, new() { LeftNode = -1, RightNode = -1, DataIndex = 1 }]
     };
 
-    static readonly byte[] s_scene = DataFileWriter.Write(new SubsceneData.Source {
+    static readonly byte[] scene = DataFileWriter.Write(new SubsceneData.Source {
         MeshRenderers = [new(), new()],
         SimpleMotions = [new() { RotationCurve = new() { Keys = [new(), new() { Time = 1 }] }, RenderIndices = [0] }],
         Bvh = Tree(),
@@ -15,20 +15,20 @@ public unsafe class JobCheckTests {
         }
     });
 
-    static readonly byte[] s_bones = DataFileWriter.Write(new Skeleton.Source {
+    static readonly byte[] bones = DataFileWriter.Write(new Skeleton.Source {
         parentboneIDs = [-1, 0], BoneUpdateOrder = [0, 1], BoneNameOrder = [0, 1], bindPointIDs = [1], boneNames = ["hip", "knee"], bindPose = [new(), new()], initLocalMatrix = [new(), new()]
     });
 
-    static readonly byte[] s_clip = DataFileWriter.Write(new AnimationClipInfo.Source {
+    static readonly byte[] clip = DataFileWriter.Write(new AnimationClipInfo.Source {
         boneNames = ["hip", "knee"], curves = [new() { positionCurve = [new() { keys = [new(), new()] }] }, new() { quaternionCurve = [new() { xyzw = 3, keys = [new()] }, new()] }]
     });
 
     /// <summary>Whatever one damaged number does: either the layer is refused, or what jobs read stays inside and comes to an end.</summary>
     [Fact]
     public void Jobs_never_leave_a_damaged_layer() {
-        Damage(s_scene, static layer => Walk(layer.OpenRoot<SubsceneData>(), layer.ByteBuffer!));
-        Damage(s_bones, static layer => Walk(layer.OpenRoot<Skeleton>(), layer.ByteBuffer!));
-        Damage(s_clip, static layer => Walk(layer.OpenRoot<AnimationClipInfo>(), layer.ByteBuffer!));
+        Damage(scene, static layer => Walk(layer.OpenRoot<SubsceneData>(), layer.ByteBuffer!));
+        Damage(bones, static layer => Walk(layer.OpenRoot<Skeleton>(), layer.ByteBuffer!));
+        Damage(clip, static layer => Walk(layer.OpenRoot<AnimationClipInfo>(), layer.ByteBuffer!));
     }
 
     static void Damage(byte[] whole, Action<DataLayer> read) {

@@ -75,7 +75,7 @@ public unsafe class StoredPlacesTests {
                     object read = View(record, new Offset(buffer.Buffer, buffer.Length, start));
                     object value = record.GetProperty(words[i])?.GetValue(read) ?? record.GetField(words[i])!.GetValue(read)!;
                     if (record.GetNestedType("Unmanaged") is { } layout) {
-                        object stored = layout.GetField(words[i])!.GetValue(s_bytes.MakeGenericMethod(layout).Invoke(null, [(nint)(buffer.Buffer + start)]))!;
+                        object stored = layout.GetField(words[i])!.GetValue(bytes.MakeGenericMethod(layout).Invoke(null, [(nint)(buffer.Buffer + start)]))!;
                         Assert.True(value is bool ? value.ToString() == stored.ToString() : PlaceOf(value) == PlaceOf(stored), $"jobs read {words[0]}.{words[i]} elsewhere");
                     }
                     return value;
@@ -84,7 +84,7 @@ public unsafe class StoredPlacesTests {
         }
     }
 
-    static readonly MethodInfo s_bytes = typeof(StoredPlacesTests).GetMethod(nameof(Bytes), BindingFlags.NonPublic | BindingFlags.Static)!;
+    static readonly MethodInfo bytes = typeof(StoredPlacesTests).GetMethod(nameof(Bytes), BindingFlags.NonPublic | BindingFlags.Static)!;
     static T Bytes<T>(nint place) where T : unmanaged => Unsafe.ReadUnaligned<T>((void*)place);
 
     static object View(Type record, Offset at) {
@@ -105,7 +105,7 @@ public unsafe class StoredPlacesTests {
     };
 
     // One font with "A" and "B", which share all but the record of the character itself.
-    static readonly int[] s_file = [
+    static readonly int[] file = [
         0x004D5856, 1,          // "VXM", layers
         16, 136,                // the layer: place, length
         0, 8,                   // its head: nothing, the root
@@ -125,7 +125,7 @@ public unsafe class StoredPlacesTests {
 
     [Fact]
     public void A_file_by_hand_is_read() {
-        using var file = DataFile.FromBytes(MemoryMarshal.AsBytes<int>(s_file).ToArray());
+        using var file = DataFile.FromBytes(MemoryMarshal.AsBytes<int>(StoredPlacesTests.file).ToArray());
         using var layer = file.GetDataLayer(0);
         var characters = layer.GetRootObject<CustomTMP_CoreManifest>().fontAssets[0].glyphTable;
         Assert.False(characters.TryGetValue('C', out _));

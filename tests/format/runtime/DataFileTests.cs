@@ -4,12 +4,12 @@ namespace Format.Tests;
 
 public class DataFileTests {
     // A file of two layers with 5 and 7 as the clip's useScale, and no root in the third.
-    static readonly byte[] s_file = DataFileWriter.Write(
+    static readonly byte[] file = DataFileWriter.Write(
         new AnimationClipInfo.Source { useScale = 5, clipName = "run" }, new AnimationClipInfo.Source { useScale = 7, clipName = "run" }, null!);
 
     [Fact]
     public void Layers_stand_on_their_own() {
-        var file = DataFile.FromBytes(s_file);
+        var file = DataFile.FromBytes(DataFileTests.file);
         Assert.Equal(3, file.NumDataLayers);
         using DataLayer first = file.GetDataLayer(0), second = file.GetDataLayer(1), third = file.GetDataLayer(2);
         file.Dispose();
@@ -36,7 +36,7 @@ public class DataFileTests {
     [Theory]
     [InlineData(-1, 16), InlineData(0, -1), InlineData(int.MaxValue, int.MaxValue), InlineData(-16, 32), InlineData(1, int.MaxValue)]
     public void A_damaged_table_gives_no_layer(int offset, int length) {
-        byte[] bytes = [.. s_file];
+        byte[] bytes = [.. DataFileTests.file];
         BinaryPrimitives.WriteInt32LittleEndian(bytes.AsSpan(8), offset);
         BinaryPrimitives.WriteInt32LittleEndian(bytes.AsSpan(12), length);
         using var file = DataFile.FromBytes(bytes);

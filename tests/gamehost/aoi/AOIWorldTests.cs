@@ -64,101 +64,103 @@ public class AOIWorldTests {
     }
 
     sealed class Play {
-        readonly Random _random;
-        readonly double _awkward;
-        readonly AOIWorld _world = new(AOIAlogrithm.CrossLinkedList, 0);
-        readonly SlowWorld _slow = new();
-        readonly HashSet<(string, string)> _seen = [];
-        readonly string[] _ids = [.. Enumerable.Range(0, 12).Select(i => $"actor{i}")];
-        int _depth;
+        readonly Random random;
+        readonly double awkward;
+        readonly AOIWorld world = new(AOIAlogrithm.CrossLinkedList, 0);
+        readonly SlowWorld slow = new();
+        readonly HashSet<(string, string)> seen = [];
+        readonly string[] ids = [.. Enumerable.Range(0, 12).Select(i => $"actor{i}")];
+        int depth;
 
         public Play(Random random, double awkward) {
-            (_random, _awkward) = (random, awkward);
-            _world.AOIEventCallback += OnNotice;
+            (this.random, this.awkward) = (random, awkward);
+            world.AOIEventCallback += OnNotice;
         }
 
         public void Run(int steps) {
             for (int step = 0; step < steps; step++) {
                 Step();
-                Assert.Equal(_slow.Seen().Order(), _seen.Order());
+                Assert.Equal(slow.Seen().Order(), seen.Order());
             }
-            _depth = int.MaxValue; // no more tricks
-            foreach (string id in _ids) Remove(id);
-            Assert.Empty(_seen);
+            depth = int.MaxValue; // no more tricks
+            foreach (string id in ids) Remove(id);
+            Assert.Empty(seen);
         }
 
         void OnNotice(string observer, string subject, bool isEnter) {
-            Assert.True(isEnter ? _seen.Add((observer, subject)) : _seen.Remove((observer, subject)), $"{observer} {subject} {isEnter}");
-            if (_depth > 3 || _random.NextDouble() >= _awkward) return;
-            _depth++;
-            if (_random.Next(3) == 0) Remove(_random.Next(2) == 0 ? observer : subject);
+            Assert.True(isEnter ? seen.Add((observer, subject)) : seen.Remove((observer, subject)), $"{observer} {subject} {isEnter}");
+            if (depth > 3 || random.NextDouble() >= awkward) return;
+            depth++;
+            if (random.Next(3) == 0) Remove(random.Next(2) == 0 ? observer : subject);
             else Step();
-            _depth--;
-            if (_random.Next(4) == 0) throw new InvalidOperationException("as told");
+            depth--;
+            if (random.Next(4) == 0) throw new InvalidOperationException("as told");
         }
 
         void Step() {
-            string who = Any(_ids), other = Any(_ids), area = Any(["near", "far", "primary"]);
-            if (!_slow.Actors.TryGetValue(who, out SlowWorld.Actor? actor)) {
+            string who = Any(ids), other = Any(ids), area = Any(["near", "far", "primary"]);
+            if (!slow.Actors.TryGetValue(who, out SlowWorld.Actor? actor)) {
                 Vector3 pos = Place();
-                bool isPrivate = _random.Next(8) == 0;
-                _slow.Actors.Add(who, new SlowWorld.Actor { Pos = pos, IsPrivate = isPrivate });
-                _slow.Look();
-                _world.AddActor(who, pos, isPrivate, null);
+                bool isPrivate = random.Next(8) == 0;
+                slow.Actors.Add(who, new SlowWorld.Actor { Pos = pos, IsPrivate = isPrivate });
+                slow.Look();
+                world.AddActor(who, pos, isPrivate, null);
                 return;
             }
-            switch (_random.Next(12)) {
+            switch (random.Next(12)) {
                 case 0:
                     Remove(who);
                     break;
                 case 1 when !actor.Areas.ContainsKey(area):
-                    bool picky = _random.Next(3) == 0;
+                    bool picky = random.Next(3) == 0;
                     float radius = Radius();
                     if (!actor.IsPrivate) actor.Areas.Add(area, new SlowWorld.Area(radius, picky));
-                    _slow.Look();
-                    _world.AddAOI(who, area, new AOISettings { Radius = radius, Filter = picky ? static (in subject) => SlowWorld.Accepts(subject.Pos) : null });
+                    slow.Look();
+                    world.AddAOI(who, area, new AOISettings { Radius = radius, Filter = picky ? static (in subject) => SlowWorld.Accepts(subject.Pos) : null });
                     break;
                 case 2:
                     actor.Areas.Remove(area);
-                    _world.RemoveAOI(who, area);
+                    world.RemoveAOI(who, area);
                     break;
                 case 3 or 4:
                     radius = Radius();
                     if (actor.Areas.TryGetValue(area, out SlowWorld.Area? resized)) resized.Radius = radius;
-                    _slow.Look();
-                    _world.SetAOIRadius(who, area, radius);
+                    slow.Look();
+                    world.SetAOIRadius(who, area, radius);
                     break;
-                case 5 when who != other && _slow.Actors.ContainsKey(other):
+                case 5 when who != other && slow.Actors.ContainsKey(other):
                     actor.Follows.Add(other);
-                    _world.AddFollowee(who, other);
+                    world.AddFollowee(who, other);
                     break;
-                case 6 when who != other && _slow.Actors.ContainsKey(other):
+                case 6 when who != other && slow.Actors.ContainsKey(other):
                     actor.Follows.Remove(other);
-                    _world.RemoveFollowee(who, other);
+                    world.RemoveFollowee(who, other);
                     break;
                 default:
-                    Vector3 pos = _random.Next(50) == 0 ? new Vector3(float.NaN, 0, 3) : Place();
+                    Vector3 pos = random.Next(50) == 0 ? new Vector3(float.NaN, 0, 3) : Place();
                     if (!actor.IsPrivate && !float.IsNaN(pos.X)) actor.Pos = pos;
-                    _slow.Look();
-                    _world.MoveActor(who, pos);
+                    slow.Look();
+                    world.MoveActor(who, pos);
                     break;
             }
         }
 
         /// <summary>Who has been removed is out of everybody's sight at once, also inside a handler.</summary>
         void Remove(string who) {
-            _slow.Remove(who);
-            _slow.Look();
-            _world.RemoveActor(who);
-            if (!_slow.Actors.ContainsKey(who)) Assert.DoesNotContain(_seen, pair => pair.Item1 == who || pair.Item2 == who);
+            slow.Remove(who);
+            slow.Look();
+            world.RemoveActor(who);
+            if (!slow.Actors.ContainsKey(who)) Assert.DoesNotContain(seen, pair => pair.Item1 == who || pair.Item2 == who);
         }
 
-        T Any<T>(T[] from) => from[_random.Next(from.Length)];
+        T Any<T>(T[] from) => from[random.Next(from.Length)];
 
-        Vector3 Place() => new(Coordinate(), _random.Next(100), Coordinate());
+        Vector3 Place() => new(Coordinate(), random.Next(100), Coordinate());
 
-        float Coordinate() => _random.Next(6) switch { 0 => _random.NextSingle() * 20, 1 => _random.Next(-1000, 1000), _ => _random.Next(20) };
+        float Coordinate() => random.Next(6) switch { 0 => random.NextSingle() * 20, 1 => random.Next(-1000, 1000), _ => random.Next(20) };
 
-        float Radius() => _random.Next(12) switch { 0 => 0, 1 => float.NaN, 2 => -3, 3 => float.PositiveInfinity, 4 => _random.NextSingle() * 10, _ => _random.Next(1, 12) };
+        float Radius() => random.Next(12) switch {
+            0 => 0, 1 => float.NaN, 2 => -3, 3 => float.PositiveInfinity, 4 => random.NextSingle() * 10, _ => random.Next(1, 12)
+        };
     }
 }

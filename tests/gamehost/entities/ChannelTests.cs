@@ -7,14 +7,14 @@ using Kestrix.Protocol;
 namespace GameHost.Tests.Entities;
 
 public sealed class ChannelTests : IDisposable {
-    readonly TestCluster _cluster = new();
-    readonly GameServer _town, _harbour;
+    readonly TestCluster cluster = new();
+    readonly GameServer town, harbour;
 
-    public ChannelTests() => (_town, _harbour) = (_cluster.Start(), _cluster.Start("harbour"));
+    public ChannelTests() => (town, harbour) = (cluster.Start(), cluster.Start("harbour"));
 
-    public void Dispose() => _cluster.Dispose();
+    public void Dispose() => cluster.Dispose();
 
-    (Talker, Talker) Pair() => (_town.CreateEntity<Talker>("Talker", "anna"), _harbour.CreateEntity<Talker>("Talker", "berta"));
+    (Talker, Talker) Pair() => (town.CreateEntity<Talker>("Talker", "anna"), harbour.CreateEntity<Talker>("Talker", "berta"));
 
     [Theory]
     [InlineData("anna", "anna")] // who speaks first, and who has the greater id, makes no difference
@@ -30,21 +30,21 @@ public sealed class ChannelTests : IDisposable {
         }
         Speak(first, 1);
         Speak(second, 2);
-        _cluster.PollUntil(() => replies.Count == 2);
+        cluster.PollUntil(() => replies.Count == 2);
         for (int i = 3; i < 20; i++) Speak(i % 2 == 0 ? "anna" : "berta", i);
-        _cluster.PollUntil(() => replies.Count == 19);
+        cluster.PollUntil(() => replies.Count == 19);
         Assert.Equal(19, replies.Distinct().Count());
         Assert.Equal(anna.Heard.OrderBy(int.Parse), anna.Heard);
         Assert.Equal(berta.Heard.OrderBy(int.Parse), berta.Heard);
 
         berta.Destroy(false);
-        _cluster.PollUntil(() => anna.Heard[^1] == "PEER_CLOSED");
+        cluster.PollUntil(() => anna.Heard[^1] == "PEER_CLOSED");
         anna.ChannelServer(berta.GetMailbox(), nameof(Talker.Greet), "still there?");
-        _cluster.PollUntil(() => anna.Heard[^1] == "ENTITY_NOT_FOUND");
-        _harbour.CreateEntity<Talker>("Talker", "berta");
+        cluster.PollUntil(() => anna.Heard[^1] == "ENTITY_NOT_FOUND");
+        harbour.CreateEntity<Talker>("Talker", "berta");
         Speak("anna", 20);
-        _cluster.PollUntil(() => replies.Count == 20);
-        Assert.Empty(_cluster.Runtime.Failures);
+        cluster.PollUntil(() => replies.Count == 20);
+        Assert.Empty(cluster.Runtime.Failures);
     }
 
     /// <summary>One of them has started over, as after a crash, and speaks first; the other one calls her as soon as it hears that the old channel is gone.</summary>
@@ -52,18 +52,18 @@ public sealed class ChannelTests : IDisposable {
     [InlineData("anna", "berta")]
     [InlineData("berta", "anna")]
     public void Whoever_starts_over_is_heard_and_called_back(string old, string stays) {
-        var first = _town.CreateEntity<Talker>("Talker", old);
-        var other = _harbour.CreateEntity<Talker>("Talker", stays);
+        var first = town.CreateEntity<Talker>("Talker", old);
+        var other = harbour.CreateEntity<Talker>("Talker", stays);
         other.ChannelServer(first.GetMailbox(), nameof(Talker.Greet), "1");
-        _cluster.PollUntil(() => first.Heard.Count == 1);
+        cluster.PollUntil(() => first.Heard.Count == 1);
         first.Destroy(false, EntityDestroyReason.MIGRATE);
-        var next = _town.CreateEntity<Talker>("Talker", old);
+        var next = town.CreateEntity<Talker>("Talker", old);
         other.WhenDisconnected = () => {
             other.WhenDisconnected = null;
             other.ChannelServer(next.GetMailbox(), nameof(Talker.Greet), "are you there?");
         };
         next.ChannelServer(other.GetMailbox(), nameof(Talker.Greet), "here I am");
-        _cluster.PollUntil(() => next.Heard.Count > 0 && other.Heard.Count > 1);
+        cluster.PollUntil(() => next.Heard.Count > 0 && other.Heard.Count > 1);
         Assert.Equal(["are you there?", "REPLACE_CLOSED", "here I am"], next.Heard.Concat(other.Heard));
     }
 
@@ -71,17 +71,17 @@ public sealed class ChannelTests : IDisposable {
     [InlineData("anna", "zoe")] // the one or the other makes the channel's version
     [InlineData("zoe", "anna")]
     public void Figures_of_players_are_reached_by_id_alone(string hero, string villager) {
-        var anna = _town.CreateEntity<Hero>("Hero", hero);
-        var berta = _harbour.CreateEntity<Talker>("Talker", villager);
+        var anna = town.CreateEntity<Hero>("Hero", hero);
+        var berta = harbour.CreateEntity<Talker>("Talker", villager);
         List<string> replies = [];
         berta.ChannelAvatar(hero, nameof(Talker.Greet), "1", (Action<string>)replies.Add);
-        _cluster.PollUntil(() => replies.Count == 1);
+        cluster.PollUntil(() => replies.Count == 1);
         anna.ChannelServer(berta.GetMailbox(), nameof(Talker.Greet), "2");
         berta.CallAvatar(hero, nameof(Talker.ForServers), "3");
-        _cluster.PollUntil(() => berta.Heard.Count == 1 && anna.Heard.Count == 2);
+        cluster.PollUntil(() => berta.Heard.Count == 1 && anna.Heard.Count == 2);
         Assert.Equal(["1", "3", "2"], anna.Heard.Concat(berta.Heard));
         anna.Destroy(false);
-        _cluster.PollUntil(() => berta.Heard[^1] == "PEER_CLOSED");
+        cluster.PollUntil(() => berta.Heard[^1] == "PEER_CLOSED");
     }
 
     [Theory]
@@ -90,12 +90,12 @@ public sealed class ChannelTests : IDisposable {
     [InlineData(RpcStatus.NO_CONNECTION, "NETWORK_ERROR")]
     public void A_figure_that_cannot_be_reached_is_named(RpcStatus status, string reason) {
         (Talker anna, _) = Pair();
-        _cluster.Services.Status = status;
+        cluster.Services.Status = status;
         anna.ChannelAvatar("nobody", nameof(Talker.Greet), "1");
-        _cluster.PollUntil(() => anna.Heard.Count == 1);
+        cluster.PollUntil(() => anna.Heard.Count == 1);
         anna.CallService("Shop", "buy", "hat", nameof(Talker.OnReply));
         anna.CallService("Shop", "buy", "hat", nameof(Talker.ForServers)); // not marked for replies
-        _cluster.PollUntil(() => anna.Heard.Count == 2 && _cluster.Runtime.Log.Has("is not a target kind"));
+        cluster.PollUntil(() => anna.Heard.Count == 2 && cluster.Runtime.Log.Has("is not a target kind"));
         Assert.Equal([reason, $"7 {status} Shop.buy"], anna.Heard);
     }
 
@@ -104,7 +104,7 @@ public sealed class ChannelTests : IDisposable {
         (Talker anna, _) = Pair();
         anna.ChannelServer(anna.GetMailbox(), nameof(Talker.Greet), "me");
         Assert.Empty(anna.Heard);
-        _cluster.PollUntil(() => anna.Heard is ["me"]);
+        cluster.PollUntil(() => anna.Heard is ["me"]);
     }
 
     [Fact]
@@ -113,16 +113,16 @@ public sealed class ChannelTests : IDisposable {
         List<string> replies = [];
         berta.ChannelServer(anna.GetMailbox(), nameof(Talker.Greet), "1", (Action<string>)replies.Add);
         anna.ChannelServer(anna.GetMailbox(), nameof(Talker.Greet), "me");
-        _cluster.PollUntil(() => replies.Count == 1 && anna.Heard.Count == 2);
+        cluster.PollUntil(() => replies.Count == 1 && anna.Heard.Count == 2);
         byte[]? channels = anna.BackupChannels();
         anna.ChannelServer(berta.GetMailbox(), nameof(Talker.Greet), "too late");
         anna.Destroy(false, EntityDestroyReason.MIGRATE);
 
-        var moved = _town.CreateEntity<Talker>("Talker", "anna");
+        var moved = town.CreateEntity<Talker>("Talker", "anna");
         moved.RestoreChannels(channels);
         berta.ChannelServer(moved.GetMailbox(), nameof(Talker.Greet), "2", (Action<string>)replies.Add);
         moved.ChannelServer(berta.GetMailbox(), nameof(Talker.Greet), "3");
-        _cluster.PollUntil(() => replies.Count == 2 && berta.Heard.Count == 1);
+        cluster.PollUntil(() => replies.Count == 2 && berta.Heard.Count == 1);
         Assert.Equal(["2", "3"], moved.Heard.Concat(berta.Heard));
     }
 
@@ -137,7 +137,7 @@ public sealed class ChannelTests : IDisposable {
         (Talker anna, Talker berta) = Pair();
         berta.CallServer(anna.GetMailbox(), method, "x");
         berta.CallServer(anna.GetMailbox(), "ForServers", "end");
-        _cluster.PollUntil(() => anna.Heard.Contains("end"));
+        cluster.PollUntil(() => anna.Heard.Contains("end"));
         Assert.Equal(isHeard ? ["x", "end"] : ["end"], anna.Heard);
         Assert.Equal(("anna", false), (anna.Id, anna.IsDestroyed()));
     }
@@ -149,10 +149,10 @@ public sealed class ChannelTests : IDisposable {
         berta.CallServer(new Mailbox(mailbox.Id, mailbox.ServerName, mailbox.ClusterId, true), "ForServers", "x");
         berta.CallServer(new Mailbox("nobody", mailbox.ServerName, mailbox.ClusterId, false), "ForServers", "x");
         berta.CallServer(new Mailbox("anna", mailbox.ServerName, 2, false), "ForServers", "x");
-        _cluster.PollUntil(() => _cluster.Runtime.Log.Has("no entity nobody found"));
-        Assert.True(_cluster.Runtime.Log.Has("no available hub proxy found"));
+        cluster.PollUntil(() => cluster.Runtime.Log.Has("no entity nobody found"));
+        Assert.True(cluster.Runtime.Log.Has("no available hub proxy found"));
         Assert.Empty(anna.Heard);
-        Assert.Throws<IndexOutOfRangeException>(() => _town.OnForwardEntityMessage(new ForwardEntityMessage {
+        Assert.Throws<IndexOutOfRangeException>(() => town.OnForwardEntityMessage(new ForwardEntityMessage {
             EntityMailbox = ByteString.CopyFrom(new EntityMailbox { EntityId = ByteString.CopyFrom("anna"u8.ToArray()) }.ToByteArray()),
             MethodName = ByteString.CopyFrom(Encoding.UTF8.GetBytes("ForServers")),
         }));

@@ -7,14 +7,14 @@ using Kestrix.Property.Common;
 namespace GameHost.Tests.Entities;
 
 public sealed class ImageTests : IDisposable {
-    readonly TestCluster _cluster = new();
-    readonly GameServer _town;
+    readonly TestCluster cluster = new();
+    readonly GameServer town;
 
-    public ImageTests() => _town = _cluster.Start();
+    public ImageTests() => town = cluster.Start();
 
-    public void Dispose() => _cluster.Dispose();
+    public void Dispose() => cluster.Dispose();
 
-    Fisher Arrive(string? id, byte[]? image) => _town.CreateEntityInternal<Fisher>("Fisher", id, null, image, null, CreateEntityFlag.TELEPORT);
+    Fisher Arrive(string? id, byte[]? image) => town.CreateEntityInternal<Fisher>("Fisher", id, null, image, null, CreateEntityFlag.TELEPORT);
 
     static string Show(Fisher fisher) => $"{fisher.Mood} {fisher.Coins} {string.Join(',', fisher.Bag.Select(fish => $"{fish.Key}:{fish.Value?.Kind}"))} {string.Join(',', fisher.Log)} {fisher.Boat.Holes}";
 
@@ -61,7 +61,7 @@ public sealed class ImageTests : IDisposable {
         }
         Assert.Equal("new:pike", Show(seen).Split(' ')[2]);
         Assert.Equal(0, seen.Bag!["new"]!.Weight); // only its owner knows
-        Assert.Empty(_cluster.Runtime.Failures);
+        Assert.Empty(cluster.Runtime.Failures);
     }
 
     [Fact]
@@ -78,7 +78,7 @@ public sealed class ImageTests : IDisposable {
 
     [Fact]
     public void A_change_that_is_seen_allocates_nothing() {
-        var walker = _town.CreateEntity<Walker>("Walker");
+        var walker = town.CreateEntity<Walker>("Walker");
         int changes = 0;
         Assert.Equal(0, LeastAllocated(() => {
             changes = -walker.Changes;
@@ -106,11 +106,11 @@ public sealed class ImageTests : IDisposable {
         Fisher moved = Arrive(null, image), other = Arrive("g", nameless);
         Fisher.WhenCreated = null;
         Assert.Equal(("f", "g", false), (moved.Id, other.Id, isNew));
-        Assert.Equal([moved, other], _town.GetEntitys().OrderBy(entity => entity.Id));
+        Assert.Equal([moved, other], town.GetEntitys().OrderBy(entity => entity.Id));
         Assert.Equal(shown, Show(moved));
         moved.Bag["eel"]!.Kind = "big eel";
         Assert.Equal("eel", other.Bag["eel"]!.Kind);
         moved.Destroy(false);
-        Assert.Null(_town.GetEntity("f"));
+        Assert.Null(town.GetEntity("f"));
     }
 }

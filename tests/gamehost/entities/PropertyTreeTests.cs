@@ -44,9 +44,9 @@ public class ChestOnClient : PropertyObject {
 }
 
 public sealed class PropertyTreeTests : IDisposable {
-    readonly TestCluster _cluster = new();
+    readonly TestCluster cluster = new();
 
-    public void Dispose() => _cluster.Dispose();
+    public void Dispose() => cluster.Dispose();
 
     /// <summary>All that is in it, the same for a server's things and a client's.</summary>
     static string Show(object? value) => value switch {
@@ -60,8 +60,8 @@ public sealed class PropertyTreeTests : IDisposable {
     };
 
     sealed class Dice(int seed) {
-        readonly Random _random = new(seed);
-        public int Next(int sides) => _random.Next(sides);
+        readonly Random random = new(seed);
+        public int Next(int sides) => random.Next(sides);
 
         public Chest? Chest(int depth = 0) => Next(5) == 0 ? null : new Chest {
             Metal = (Metal)Next(2),
@@ -103,11 +103,11 @@ public sealed class PropertyTreeTests : IDisposable {
     [InlineData(2)]
     [InlineData(3)]
     public void Many_changes_reach_a_client_a_store_and_another_server(int seed) {
-        GameServer town = _cluster.Start();
+        GameServer town = cluster.Start();
         var dice = new Dice(seed);
         Hoard? hoard = null;
         town.CreatePersistentEntity<Hoard>("Hoard", "h", null, hoard => hoard.Chest = dice.Chest(), (_, _, created) => hoard = created);
-        _cluster.PollUntil(() => hoard != null);
+        cluster.PollUntil(() => hoard != null);
         (byte[] image, int length) = hoard!.GetOtherPropertyBytes();
         var seen = new HoardOnClient("h");
         seen.PutProperties(image.AsMemory(0, length));
@@ -125,11 +125,11 @@ public sealed class PropertyTreeTests : IDisposable {
         Assert.Equal(last, Show(moved));
         ServerEntity? loaded = null;
         town.CreateEntityFromDb("Hoard", "h", (_, _, entity) => loaded = entity);
-        _cluster.PollUntil(() => loaded != null);
+        cluster.PollUntil(() => loaded != null);
         Assert.Equal(last, Show(loaded));
         foreach (Hoard again in new[] { moved, (Hoard)loaded! }) {
             for (int i = 0; i < 50; i++) Change(again, dice); // ids are whole again
         }
-        Assert.Empty(_cluster.Runtime.Failures);
+        Assert.Empty(cluster.Runtime.Failures);
     }
 }

@@ -3,12 +3,12 @@ using Kestrix.GameHost;
 namespace GameHost.Tests.Entities;
 
 public sealed class TimerContextTests : IDisposable {
-    readonly TestCluster _cluster = new();
-    readonly GameServer _town;
+    readonly TestCluster cluster = new();
+    readonly GameServer town;
 
-    public TimerContextTests() => _town = _cluster.Start();
+    public TimerContextTests() => town = cluster.Start();
 
-    public void Dispose() => _cluster.Dispose();
+    public void Dispose() => cluster.Dispose();
 
     sealed class Unknown : BaseTimerContext {
         public override byte[]? Serialize() => [1];
@@ -17,7 +17,7 @@ public sealed class TimerContextTests : IDisposable {
 
     [Fact]
     public void Timers_with_data_move_with_their_entity() {
-        var old = _town.CreateEntity<Talker>("Talker");
+        var old = town.CreateEntity<Talker>("Talker");
         Assert.Equal(9, old.BackupTimers().Length);
         old.AddTimerContext(TimeSpan.FromMilliseconds(1), new Alarm { Text = "wake up" });
         old.AddTimerContext(TimeSpan.FromMilliseconds(1), new Alarm());
@@ -27,29 +27,29 @@ public sealed class TimerContextTests : IDisposable {
         byte[] timers = old.BackupTimers();
         old.Destroy(false, EntityDestroyReason.MIGRATE);
 
-        var moved = _town.CreateEntity<Talker>("Talker");
+        var moved = town.CreateEntity<Talker>("Talker");
         moved.AddRepeatTimerContext(TimeSpan.FromMilliseconds(1), new Alarm { Text = "replaced" }); // has the first one's id
         moved.RestoreTimers(timers);
         Assert.Equal(6ul, moved.AddTimerContext(TimeSpan.FromHours(1), new Alarm()));
-        _cluster.PollUntil(() => moved.Heard.Count(word => word == "4 again") > 2);
+        cluster.PollUntil(() => moved.Heard.Count(word => word == "4 again") > 2);
         Assert.Equal(["1 wake up", "2 ", "4 again"], moved.Heard.Distinct().Order());
         Assert.Equal((1, 0), (moved.Heard.Count(word => word == "1 wake up"), old.Heard.Count));
         moved.RemoveTimerContext(1);
-        Assert.True(_cluster.Runtime.Log.Has("no context with id: 1 found"));
+        Assert.True(cluster.Runtime.Log.Has("no context with id: 1 found"));
     }
 
     [Fact]
     public void A_kind_that_is_not_known_here_costs_only_itself() {
-        var old = _town.CreateEntity<Talker>("Talker");
+        var old = town.CreateEntity<Talker>("Talker");
         old.AddTimerContext(TimeSpan.Zero, new Alarm { Text = "first" });
         old.AddTimerContext(TimeSpan.Zero, new Unknown());
         old.AddTimerContext(TimeSpan.Zero, new Alarm { Text = "last" });
         byte[] timers = old.BackupTimers();
         old.Destroy(false);
         timers[timers.AsSpan().IndexOf("Unknown"u8)] = (byte)'X';
-        var moved = _town.CreateEntity<Talker>("Talker");
+        var moved = town.CreateEntity<Talker>("Talker");
         moved.RestoreTimers(timers);
-        _cluster.PollUntil(() => moved.Heard.Count == 2);
+        cluster.PollUntil(() => moved.Heard.Count == 2);
         Assert.Equal(["1 first", "3 last"], moved.Heard.Order());
     }
 }

@@ -6,9 +6,9 @@ using Kestrix.Protocol;
 namespace GameHost.Tests.Host;
 
 public sealed class ClientMessageTests : IDisposable {
-    readonly TestCluster _cluster = new();
+    readonly TestCluster cluster = new();
 
-    public void Dispose() => _cluster.Dispose();
+    public void Dispose() => cluster.Dispose();
 
     static ByteString Bytes(string text) => ByteString.CopyFrom(Encoding.UTF8.GetBytes(text));
 
@@ -26,7 +26,7 @@ public sealed class ClientMessageTests : IDisposable {
     [InlineData(null, null, "0200000009", "me: 2 09")]
     [InlineData(null, null, "020000", "")] // has no whole number
     public void A_client_reaches_what_is_marked_for_it(string? target, string? method, string parameters, string heard) {
-        GameServer town = _cluster.Start();
+        GameServer town = cluster.Start();
         var client = new TestClient();
         Talker[] all = [town.CreateEntity<Player>("Player", "me"), town.CreateEntity<Player>("Player", "other"), town.CreateEntity<Talker>("Talker", "villager")];
         ((Player)all[0]).Client = client;
@@ -39,7 +39,7 @@ public sealed class ClientMessageTests : IDisposable {
         Assert.Equal(3, town.GetEntitys().Length);
         client.Owner = null;
         town.OnEntityMessage(message, client);
-        Assert.True(_cluster.Runtime.Log.Has("client proxy has no owner"));
+        Assert.True(cluster.Runtime.Log.Has("client proxy has no owner"));
     }
 }
 

@@ -6,12 +6,12 @@ using MessagePack;
 namespace GameHost.Tests.Host;
 
 public sealed class ServiceMessageTests : IDisposable {
-    readonly TestCluster _cluster = new();
-    readonly GameServer _town;
+    readonly TestCluster cluster = new();
+    readonly GameServer town;
 
-    public ServiceMessageTests() => _town = _cluster.Start();
+    public ServiceMessageTests() => town = cluster.Start();
 
-    public void Dispose() => _cluster.Dispose();
+    public void Dispose() => cluster.Dispose();
 
     static byte[] Arguments(params object?[] args) => [(byte)(MessagePackCode.MinFixArray + args.Length), .. Utils.PackRpcParameters(args)];
 
@@ -22,42 +22,44 @@ public sealed class ServiceMessageTests : IDisposable {
     [InlineData("CLUSTER", "OnNews", "berta Paper: rain")]
     [InlineData("TOPIC", "OnNews", "")]
     public void Pushes_reach_whom_they_are_for(string type, string method, string heard) {
-        Talker[] all = [_town.CreateEntity<Talker>("Talker", "anna"), _town.CreateEntity<Talker>("Talker", "berta")];
-        Assert.True(_town.SetLocalProcessEntity(all[1]));
-        Assert.False(_town.SetLocalProcessEntity(all[0]));
-        _town.OnMicroServicePush(["nobody", "anna"], new OnPushContext("", "Paper", type), method, Arguments("rain"));
+        Talker[] all = [town.CreateEntity<Talker>("Talker", "anna"), town.CreateEntity<Talker>("Talker", "berta")];
+        Assert.True(town.SetLocalProcessEntity(all[1]));
+        Assert.False(town.SetLocalProcessEntity(all[0]));
+        town.OnMicroServicePush(["nobody", "anna"], new OnPushContext("", "Paper", type), method, Arguments("rain"));
         Assert.Equal(heard, string.Join(' ', all.SelectMany(entity => entity.Heard, (entity, word) => $"{entity.Id} {word}")));
     }
 
     [Fact]
     public void Who_is_kicked_off_is_saved_before_anybody_hears() {
         Fisher? fisher = null;
-        _town.CreatePersistentEntity<Fisher>("Fisher", "f", null, null, (_, _, created) => fisher = created);
-        _cluster.PollUntil(() => fisher != null);
+        town.CreatePersistentEntity<Fisher>("Fisher", "f", null, null, (_, _, created) => fisher = created);
+        cluster.PollUntil(() => fisher != null);
         fisher!.Coins = 4;
-        void Kick(string auth) => _town.OnMicroServicePush(["f"], new OnPushContext("", "AvatarServiceKickOff", "ENTITY"), "", Arguments("KickOffEntity", new KickOffEntityRequset { EntityId = "f", Auth = auth }));
-        KickOffResult[] Answers() => [.. _cluster.Services.Requests.Cast<InnerKickOffEntityResponse>().Select(answer => answer.Result)];
+        void Kick(string auth) =>
+            town.OnMicroServicePush(["f"], new OnPushContext("", "AvatarServiceKickOff", "ENTITY"), "",
+            Arguments("KickOffEntity", new KickOffEntityRequset { EntityId = "f", Auth = auth }));
+        KickOffResult[] Answers() => [.. cluster.Services.Requests.Cast<InnerKickOffEntityResponse>().Select(answer => answer.Result)];
         Kick("guessed");
         Assert.Equal((false, KickOffResult.kEntityAuthNotMatched), (fisher.IsDestroyed(), Answers().Single()));
 
-        _cluster.Store.Held = new Queue<Action>();
+        cluster.Store.Held = new Queue<Action>();
         Kick(fisher.Auth);
         Kick(fisher.Auth);
         Assert.Equal((true, 1), (fisher.IsDestroyed(), Answers().Length));
-        _cluster.Store.Held.Dequeue()();
+        cluster.Store.Held.Dequeue()();
         Assert.Equal([KickOffResult.KSuccess, KickOffResult.KEntityNotFound], Answers().Skip(1));
-        Assert.Equal(4, _cluster.Store["entities", "f"]!["Coins"].ToInt64());
-        _cluster.Store.Held = null;
-        _town.OnMicroServicePush(["f"], new OnPushContext("", "AvatarServiceKickOff", "ENTITY"), "", Arguments("KickOffEntity", 5));
-        Assert.True(_cluster.Runtime.Log.Has("expected KickOffEntityRequest"));
+        Assert.Equal(4, cluster.Store["entities", "f"]!["Coins"].ToInt64());
+        cluster.Store.Held = null;
+        town.OnMicroServicePush(["f"], new OnPushContext("", "AvatarServiceKickOff", "ENTITY"), "", Arguments("KickOffEntity", 5));
+        Assert.True(cluster.Runtime.Log.Has("expected KickOffEntityRequest"));
     }
 
     [Fact]
     public void A_channel_whose_peer_is_gone_is_reset() {
-        var anna = _town.CreateEntity<Talker>("Talker", "anna");
-        var berta = _cluster.Start("harbour").CreateEntity<Talker>("Talker", "berta");
+        var anna = town.CreateEntity<Talker>("Talker", "anna");
+        var berta = cluster.Start("harbour").CreateEntity<Talker>("Talker", "berta");
         anna.ChannelServer(berta.GetMailbox(), nameof(Talker.Greet), "1");
-        _cluster.PollUntil(() => berta.Heard.Count == 1);
+        cluster.PollUntil(() => berta.Heard.Count == 1);
         string version = ReadVersion(anna);
         Mailbox peer = berta.GetMailbox();
         berta.Destroy(false, EntityDestroyReason.MIGRATE); // says nothing to its peers
@@ -65,9 +67,9 @@ public sealed class ServiceMessageTests : IDisposable {
         foreach (string named in new[] { "another", version }) {
             harbour.OnChannelHeartbeat(Utils.CreateChannelHeartBeatMessage(new ServerChannelHeartbeatRequest { HeartbeatMap = new() { [peer] = new() { ["anna"] = new HeartbeatData { Version = named, Mailbox = anna.GetMailbox() } } } }));
         }
-        _cluster.PollUntil(() => anna.Heard.Count > 0);
+        cluster.PollUntil(() => anna.Heard.Count > 0);
         Assert.Equal(["RESET"], anna.Heard);
-        Assert.True(_cluster.Runtime.Log.Has("channel version not matched"));
+        Assert.True(cluster.Runtime.Log.Has("channel version not matched"));
     }
 
     static string ReadVersion(Talker talker) {

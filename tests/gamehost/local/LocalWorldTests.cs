@@ -8,9 +8,9 @@ using MongoDB.Bson;
 namespace GameHost.Tests.Local;
 
 public sealed class LocalWorldTests : IDisposable {
-    readonly string _file = Path.Combine(Path.GetTempPath(), Path.GetRandomFileName());
+    readonly string file = Path.Combine(Path.GetTempPath(), Path.GetRandomFileName());
 
-    public void Dispose() => File.Delete(_file);
+    public void Dispose() => File.Delete(file);
 
     static GuestOnClient Enter(LocalWorld world) {
         UpdateUntil(world, () => world.Player is GuestOnClient { Heard.Count: > 0 }, 0);
@@ -22,7 +22,7 @@ public sealed class LocalWorldTests : IDisposable {
     [Fact]
     public void A_world_starts_in_one_line_and_is_there_the_next_time() {
         string id;
-        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) {
+        using (LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira")) {
             using var failures = new Failures();
             GuestOnClient mira = Enter(world);
             id = mira.Id;
@@ -45,19 +45,20 @@ public sealed class LocalWorldTests : IDisposable {
             Assert.Equal(["Mira 1", "waved to all"], mira.Heard);
             Assert.Empty(failures.Seen);
         }
-        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) {
+        using (LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira")) {
             GuestOnClient mira = Enter(world);
             Assert.Equal((id, "Mira 2"), (mira.Id, mira.Heard[0]));
         }
         // The options may name the file, too.
-        using (LocalWorld world = LocalWorld.Start<Harbour>(player: "Jonas", options: new() { FakeServerStorageFile = _file, DisableFakeServerNoise = true })) Assert.Equal("Jonas 1", Enter(world).Heard[0]);
-        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Jonas")) Assert.Equal("Jonas 2", Enter(world).Heard[0]);
+        using (LocalWorld world = LocalWorld.Start<Harbour>(player: "Jonas", options: new() { FakeServerStorageFile = file, DisableFakeServerNoise = true }))
+            Assert.Equal("Jonas 1", Enter(world).Heard[0]);
+        using (LocalWorld world = LocalWorld.Start<Harbour>(file, "Jonas")) Assert.Equal("Jonas 2", Enter(world).Heard[0]);
     }
 
     /// <summary>A town's people tell of their places all the time; several may be on their way at once.</summary>
     [Fact]
     public void Who_walks_is_seen_there_and_leaves_no_garbage() {
-        using LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira");
+        using LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira");
         GuestOnClient mira = Enter(world);
         FerrymanOnClient? seen = null;
         UpdateUntil(world, () => (seen = world.Client.ClientContext.EntityManager.Entities().OfType<FerrymanOnClient>().SingleOrDefault()) != null, 0.1f);
@@ -76,7 +77,7 @@ public sealed class LocalWorldTests : IDisposable {
     /// <summary>What is replicated to a player's own figure: first values, a container, a component, and each change, also one made while she logs in.</summary>
     [Fact]
     public void A_players_own_figure_has_what_its_server_has() {
-        using LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira");
+        using LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira");
         using var failures = new Failures();
         GuestOnClient mira = Enter(world);
         var guest = (Guest)world.Server.GetServerAvatars().Single();
@@ -92,12 +93,12 @@ public sealed class LocalWorldTests : IDisposable {
     /// <summary>A game whose properties have other types by now loses those alone, and its maker reads which.</summary>
     [Fact]
     public void A_property_that_is_stored_as_something_else_is_named_and_left_out() {
-        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) Enter(world);
-        BsonDocument stored = StoreText.Read(File.ReadAllText(_file));
+        using (LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira")) Enter(world);
+        BsonDocument stored = StoreText.Read(File.ReadAllText(file));
         BsonDocument mira = stored["entities"].AsBsonDocument.Elements.Single().Value.AsBsonDocument;
         (mira["Coins"], mira["Bag"], mira["@"]["Oars"]["Strokes"]) = ("many", "none", new BsonArray());
-        File.WriteAllText(_file, stored.ToJson(new() { OutputMode = MongoDB.Bson.IO.JsonOutputMode.CanonicalExtendedJson }));
-        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) {
+        File.WriteAllText(file, stored.ToJson(new() { OutputMode = MongoDB.Bson.IO.JsonOutputMode.CanonicalExtendedJson }));
+        using (LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira")) {
             var log = new LogCapture();
             Kestrix.Logging.Log.SetLogger(log);
             GuestOnClient again = Enter(world);
@@ -119,31 +120,31 @@ public sealed class LocalWorldTests : IDisposable {
     [InlineData("entities", "@", "[1]")]
     [InlineData("entities", "@", "{ Oars: 5 }")]
     public void NoRecordKeepsItsPlayerOut(string collection, string? field, string? damage) {
-        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) Enter(world);
-        BsonDocument stored = StoreText.Read(File.ReadAllText(_file)), records = stored[collection].AsBsonDocument;
+        using (LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira")) Enter(world);
+        BsonDocument stored = StoreText.Read(File.ReadAllText(file)), records = stored[collection].AsBsonDocument;
         string id = records.Names.Single();
         BsonValue? value = damage == null ? null : BsonDocument.Parse($"{{ v: {damage} }}")["v"];
         if (field == null) records[id] = value;
         else if (value == null) records[id].AsBsonDocument.Remove(field);
         else records[id][field] = value;
-        File.WriteAllText(_file, stored.ToJson(new() { OutputMode = MongoDB.Bson.IO.JsonOutputMode.CanonicalExtendedJson }));
+        File.WriteAllText(file, stored.ToJson(new() { OutputMode = MongoDB.Bson.IO.JsonOutputMode.CanonicalExtendedJson }));
         for (int start = 0; start < 2; start++)
-            using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) Assert.StartsWith("Mira ", Enter(world).Heard[0]);
+            using (LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira")) Assert.StartsWith("Mira ", Enter(world).Heard[0]);
     }
 
     [Fact]
     public void WhoIsForgottenLeavesNothingBehindAndAllElseStays() {
-        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) {
+        using (LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira")) {
             Enter(world);
             world.Keep("passwords", new BsonDocument { { "_id", "Mira" }, { "password", "hash" } });
             world.Keep("others", new BsonDocument("_id", "Jonas"));
             world.Server.GetServerAvatars().Single().SaveEntity(null);
-            UpdateUntil(world, () => File.ReadAllText(_file).Contains("hash"), 0);
+            UpdateUntil(world, () => File.ReadAllText(file).Contains("hash"), 0);
             Task gone = world.Forget("Mira", "passwords", ["Mira"]);
             UpdateUntil(world, () => gone.IsCompletedSuccessfully, 0);
-            Assert.DoesNotContain("Mira", File.ReadAllText(_file));
+            Assert.DoesNotContain("Mira", File.ReadAllText(file));
         }
-        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) {
+        using (LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira")) {
             Assert.Equal("Jonas", world.Records("others").Single()["_id"]);
             Assert.Equal("Mira 1", Enter(world).Heard[0]);
         }
@@ -152,9 +153,9 @@ public sealed class LocalWorldTests : IDisposable {
     [Fact]
     public void A_world_knows_whether_it_is_kept() {
         using (LocalWorld alone = LocalWorld.Start<Harbour>()) Assert.False(alone.IsKept);
-        using LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira");
+        using LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira");
         Assert.True(world.IsKept);
-        string inTheWay = _file + ".tmp";
+        string inTheWay = file + ".tmp";
         Directory.CreateDirectory(inTheWay);
         Enter(world);
         UpdateUntil(world, () => !world.IsKept, 0);
@@ -165,18 +166,18 @@ public sealed class LocalWorldTests : IDisposable {
     /// <summary>The file as it lies there while the world runs is what a killed program leaves.</summary>
     [Fact]
     public void A_killed_world_goes_on_from_its_last_save() {
-        string left = _file + ".left";
-        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) {
+        string left = file + ".left";
+        using (LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira")) {
             Enter(world);
             var mira = (Guest)world.Server.GetServerAvatars().Single();
             mira.Visits = 41;
             mira.SaveEntity(null);
             mira.Visits = 50;
-            UpdateUntil(world, () => File.ReadAllText(_file).Contains("\"41\""), 0);
-            File.Move(_file, left);
+            UpdateUntil(world, () => File.ReadAllText(file).Contains("\"41\""), 0);
+            File.Move(file, left);
         }
-        File.Move(left, _file, overwrite: true);
-        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) Assert.Equal("Mira 42", Enter(world).Heard[0]);
+        File.Move(left, file, overwrite: true);
+        using (LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira")) Assert.Equal("Mira 42", Enter(world).Heard[0]);
     }
 
     /// <summary>A client that gets no answer in time tries again, and both tries may be read at once.</summary>
@@ -184,7 +185,7 @@ public sealed class LocalWorldTests : IDisposable {
     public void A_player_who_comes_in_twice_at_once_has_one_figure() {
         for (int between = 0; between < 8; between++) {
             string player = $"Mira {between}";
-            using LocalWorld world = LocalWorld.Start<Harbour>(_file);
+            using LocalWorld world = LocalWorld.Start<Harbour>(file);
             PlayerClient first = new(), second = new();
             world.Enter(first, player);
             for (int i = 0; i < between; i++) world.Update(0);

@@ -8,14 +8,14 @@ using MongoDB.Bson;
 namespace GameHost.Tests.Local;
 
 public sealed class StoreTests : IDisposable {
-    readonly string _folder = Directory.CreateTempSubdirectory().FullName;
-    readonly RunningRuntime _runtime = new();
+    readonly string folder = Directory.CreateTempSubdirectory().FullName;
+    readonly RunningRuntime runtime = new();
 
-    string FilePath => Path.Combine(_folder, "store.json");
+    string FilePath => Path.Combine(folder, "store.json");
 
     public void Dispose() {
-        _runtime.Dispose();
-        Directory.Delete(_folder, true);
+        runtime.Dispose();
+        Directory.Delete(folder, true);
     }
 
     [Fact]
@@ -70,7 +70,7 @@ public sealed class StoreTests : IDisposable {
         } else {
             Modify();
             Assert.Null(answer);
-            _runtime.PollUntil(() => answer != null);
+            runtime.PollUntil(() => answer != null);
             Assert.Equal((expected != null, "a"), (answer!.Value.Ok, answer.Value.Key));
         }
         store.Shutdown();
@@ -103,7 +103,7 @@ public sealed class StoreTests : IDisposable {
         store.SaveEntity("account", "mira", new BsonDocument { { "_id", "mira" }, { "says", "a\r\nb" } });
         Assert.EndsWith("store.json is in use by another server", Assert.Throws<IOException>(() => new LocalStore(null!, FilePath)).Message);
         store.Shutdown();
-        Assert.Equal(["store.json"], Directory.GetFiles(_folder).Select(Path.GetFileName));
+        Assert.Equal(["store.json"], Directory.GetFiles(folder).Select(Path.GetFileName));
 
         // What doesn't change stays as it was.
         var next = new LocalStore(null!, FilePath);

@@ -22,23 +22,23 @@ public class Doorman(string? id) : BaseAccount(id) {
 }
 
 public sealed class LoginTests : IDisposable {
-    readonly TestCluster _cluster = new();
-    readonly LocalStore _store = new(null!, "");
-    readonly PlayerServices _services;
+    readonly TestCluster cluster = new();
+    readonly LocalStore store = new(null!, "");
+    readonly PlayerServices services;
 
     public LoginTests() {
-        _services = new PlayerServices(id => _cluster.Servers.Select(server => server.GetEntity(id)).FirstOrDefault(entity => entity != null));
-        _store.SaveEntity("globalId", "uid", new BsonDocument { { "_id", "uid" }, { "value", 100 } });
+        services = new PlayerServices(id => cluster.Servers.Select(server => server.GetEntity(id)).FirstOrDefault(entity => entity != null));
+        store.SaveEntity("globalId", "uid", new BsonDocument { { "_id", "uid" }, { "value", 100 } });
     }
 
     public void Dispose() {
         Doorman.Choice = null;
-        _cluster.Dispose();
+        cluster.Dispose();
     }
 
     GameServer Start(string name) {
-        GameServer server = _cluster.Start(name);
-        (server.StoreImpl, server.MicroImpl, server.EnableLoginQueue) = (_store, _services, true);
+        GameServer server = cluster.Start(name);
+        (server.StoreImpl, server.MicroImpl, server.EnableLoginQueue) = (store, services, true);
         server.CreateEntity<Harbour>(nameof(Harbour), name);
         return server;
     }
@@ -56,14 +56,14 @@ public sealed class LoginTests : IDisposable {
     [Fact]
     public void A_player_waits_in_the_queue_and_gets_the_same_figure_each_time() {
         GameServer town = Start("town");
-        _services.Waiting = 2;
+        services.Waiting = 2;
         (PlayerClient client, Doorman account) = Knock(town, "Mira");
-        _cluster.PollUntil(() => _services.Queue.Count == 1);
-        _cluster.Runtime.Manager.PollWithoutSleep();
+        cluster.PollUntil(() => services.Queue.Count == 1);
+        cluster.Runtime.Manager.PollWithoutSleep();
         Assert.Equal(LoginPhase.QUEUING, account.CurrentLoginPhase);
-        _services.Waiting = 0;
+        services.Waiting = 0;
         account.QueryLoginQueue("Mira");
-        _cluster.PollUntil(() => client.Told.Contains("Welcome Mira 1"));
+        cluster.PollUntil(() => client.Told.Contains("Welcome Mira 1"));
         Assert.Equal(["ClientAccount", "OnQueueFinishedNotify", "GuestOnClient", "Welcome Mira 1"], client.Told);
         var mira = (Guest)client.Owner!;
         Assert.Equal((true, 101, 0, 1), (account.IsDestroyed(), mira.Uid, town.Players.Accounts, town.Players.Avatars));
@@ -75,14 +75,14 @@ public sealed class LoginTests : IDisposable {
         // She comes in a second time: the first one goes, and nothing is lost.
         mira.Visits = 7;
         (PlayerClient second, _) = Knock(town, "Mira");
-        _cluster.PollUntil(() => second.Told.Contains("Welcome Mira 8"));
+        cluster.PollUntil(() => second.Told.Contains("Welcome Mira 8"));
         Assert.Equal("BE_KICKED", client.Told[^1]);
         var again = (Guest)second.Owner!;
         Assert.Equal((mira.Id, true, 101, 1), (again.Id, mira.IsDestroyed(), again.Uid, town.GetServerAvatars().Count));
 
         again.Destroy(true);
-        _cluster.PollUntil(() => _services.Sessions.Count == 0 && !_services.Queue.Contains("Mira"));
-        Assert.Empty(_cluster.Runtime.Failures);
+        cluster.PollUntil(() => services.Sessions.Count == 0 && !services.Queue.Contains("Mira"));
+        Assert.Empty(cluster.Runtime.Failures);
     }
 
     /// <summary>However far a login has come: when its account ends, nobody stays behind, and the player can come again.</summary>
@@ -91,21 +91,21 @@ public sealed class LoginTests : IDisposable {
         GameServer town = Start("town");
         for (int steps = 0; steps < 40; steps++) {
             (PlayerClient client, Doorman account) = Knock(town, "Mira");
-            for (int i = 0; i < steps; i++) _cluster.Runtime.Manager.PollWithoutSleep();
+            for (int i = 0; i < steps; i++) cluster.Runtime.Manager.PollWithoutSleep();
             if (!account.IsDestroyed()) account.Destroy(true, EntityDestroyReason.EXIT_ACCOUNT);
             else ((Guest)client.Owner!).Destroy(true);
-            _cluster.PollUntil(() => _services.Sessions.Count == 0 && _services.Queue.Count == 0 && IOManager.Instance.PendingCallCount == 0);
+            cluster.PollUntil(() => services.Sessions.Count == 0 && services.Queue.Count == 0 && IOManager.Instance.PendingCallCount == 0);
             Assert.Equal([nameof(Harbour), nameof(Ferryman)], town.GetEntitys().Select(entity => entity.GetType().Name));
             Assert.Equal((0, 0, 0), (town.Players.Accounts, town.Players.QueuedAccounts, town.Players.Avatars));
         }
-        Assert.Empty(_cluster.Runtime.Failures);
+        Assert.Empty(cluster.Runtime.Failures);
     }
 
     [Fact]
     public void A_player_chooses_a_figure_of_her_own_and_only_once() {
         GameServer town = Start("town");
         (PlayerClient mira, _) = Knock(town, "Mira");
-        _cluster.PollUntil(() => mira.Told.Contains("Welcome Mira 1"));
+        cluster.PollUntil(() => mira.Told.Contains("Welcome Mira 1"));
         string hers = ((Guest)mira.Owner!).Id;
         Doorman.Choice = (account, own) => {
             if (own.Count == 0) {
@@ -117,10 +117,11 @@ public sealed class LoginTests : IDisposable {
             }
         };
         (PlayerClient jonas, _) = Knock(town, "Jonas");
-        _cluster.PollUntil(() => jonas.Told.Contains("Welcome Jonas 1"));
-        for (int i = 0; i < 20; i++) _cluster.Runtime.Manager.PollWithoutSleep();
-        Assert.Equal((hers, 2, "BindAvatar", "BindAvatar"), (((Guest)mira.Owner!).Id, town.Players.Avatars, _services.Sessions["Mira"].Type, _services.Sessions["Jonas"].Type));
-        Assert.Equal(["Mira", "Jonas"], _services.Queue);
+        cluster.PollUntil(() => jonas.Told.Contains("Welcome Jonas 1"));
+        for (int i = 0; i < 20; i++) cluster.Runtime.Manager.PollWithoutSleep();
+        Assert.Equal((hers, 2, "BindAvatar", "BindAvatar"),
+            (((Guest)mira.Owner!).Id, town.Players.Avatars, services.Sessions["Mira"].Type, services.Sessions["Jonas"].Type));
+        Assert.Equal(["Mira", "Jonas"], services.Queue);
     }
 
     [Theory]
@@ -128,22 +129,23 @@ public sealed class LoginTests : IDisposable {
     [InlineData(false)] // she goes before she has shown the proof
     public void Whoever_loses_the_connection_on_the_way_in_stands_in_the_world_all_the_same(bool inTheQueue) {
         GameServer town = Start("town");
-        _services.Waiting = inTheQueue ? 2 : 0;
+        services.Waiting = inTheQueue ? 2 : 0;
         (PlayerClient client, Doorman account) = Knock(town, "Mira");
         client.IsGone = true;
-        _cluster.PollUntil(() => inTheQueue ? account.CurrentLoginPhase == LoginPhase.QUEUING && _services.Queue.Count == 1 : client.Told.Contains("GuestOnClient"));
-        _cluster.Runtime.Manager.PollWithoutSleep();
+        cluster.PollUntil(() => inTheQueue ? account.CurrentLoginPhase == LoginPhase.QUEUING && services.Queue.Count == 1
+            : client.Told.Contains("GuestOnClient"));
+        cluster.Runtime.Manager.PollWithoutSleep();
         client.Owner!.OnLoseClientInternal();
-        _services.Waiting = 0;
+        services.Waiting = 0;
         if (inTheQueue) account.QueryLoginQueue("Mira");
-        _cluster.PollUntil(() => account.IsDestroyed() && town.Players.Avatars == 1);
+        cluster.PollUntil(() => account.IsDestroyed() && town.Players.Avatars == 1);
         var mira = (Guest)town.GetServerAvatars().Single();
         Assert.Equal(0, mira.Visits);
 
         for (int i = 0; i < 2; i++) { // the second time she is only back
             var again = new PlayerClient();
             Assert.Equal(BindEntityStatus.OK, inTheQueue ? town.OnBindAvatar(mira.Id, mira.Auth, again, false, true) : town.OnReConnecetion(mira.Id, mira.Auth, again));
-            _cluster.PollUntil(mira.IsClientReady);
+            cluster.PollUntil(mira.IsClientReady);
             Assert.Equal((1, "town"), (mira.Visits, mira.Space<Harbour>()?.Id));
         }
     }
@@ -155,46 +157,46 @@ public sealed class LoginTests : IDisposable {
         GameServer town = Start("town"), island = Start("island");
         town.TeleportDisconnect = island.TeleportDisconnect = disconnects;
         (PlayerClient client, _) = Knock(town, "Mira");
-        _cluster.PollUntil(() => client.Owner is Guest);
+        cluster.PollUntil(() => client.Owner is Guest);
         var mira = (Guest)client.Owner!;
-        _cluster.PollUntil(() => mira.Visits == 1);
+        cluster.PollUntil(() => mira.Visits == 1);
         mira.Visits = 7;
         mira.AddTimerContext(TimeSpan.FromHours(1), new Alarm { Text = "tea" });
         var next = new PlayerClient();
-        _cluster.NewClient = next;
+        cluster.NewClient = next;
 
         mira.Teleport(island.GetEntity<Harbour>("island")!.GetMailbox());
         mira.Teleport(island.GetEntity<Harbour>("island")!.GetMailbox());
-        _cluster.PollUntil(() => island.Players.Avatars == 1 && _services.Sessions["Mira"].Info.Auth != mira.Auth);
+        cluster.PollUntil(() => island.Players.Avatars == 1 && services.Sessions["Mira"].Info.Auth != mira.Auth);
         Guest arrived = (Guest)island.GetServerAvatars().Single();
-        _cluster.PollUntil(() => disconnects ? _services.Pushes.Count == 1 : arrived.HasClient);
+        cluster.PollUntil(() => disconnects ? services.Pushes.Count == 1 : arrived.HasClient);
         Assert.Equal((true, 0, mira.Id, 7, "Mira", 101, true), (mira.IsDestroyed(), town.Players.Avatars, arrived.Id, arrived.Visits, arrived.GetUsername(), arrived.Uid, arrived.IsLogin()));
         if (disconnects) {
-            Assert.Equal(("MIGRATE_OK", "OnBindAvatar Mira"), (client.Told[^1], _services.Pushes.Single()));
+            Assert.Equal(("MIGRATE_OK", "OnBindAvatar Mira"), (client.Told[^1], services.Pushes.Single()));
             Assert.Equal(BindEntityStatus.VERIFY_AUTH_FAILED, island.OnBindAvatar(arrived.Id, mira.Auth, next, false, true));
             Assert.Equal(BindEntityStatus.OK, island.OnBindAvatar(arrived.Id, arrived.Auth, next, false, true));
-            _cluster.PollUntil(arrived.IsClientReady);
+            cluster.PollUntil(arrived.IsClientReady);
         } else {
             Assert.Equal("OnUpdateReconnectInfo", next.Told[0]);
         }
         arrived.SaveEntity(null); // the store takes it from its new owner
-        Assert.Equal(7, _store.LoadEntity("entities", mira.Id).Item2!["Visits"].ToInt64());
+        Assert.Equal(7, store.LoadEntity("entities", mira.Id).Item2!["Visits"].ToInt64());
         Assert.Contains("tea", System.Text.Encoding.Latin1.GetString(arrived.BackupTimers()));
-        Assert.Empty(_cluster.Runtime.Failures);
+        Assert.Empty(cluster.Runtime.Failures);
     }
 
     [Fact]
     public void A_figure_that_cant_leave_is_stored_and_logged_out() {
         GameServer town = Start("town");
         (PlayerClient client, _) = Knock(town, "Mira");
-        _cluster.PollUntil(() => client.Owner is Guest { Visits: 1 });
+        cluster.PollUntil(() => client.Owner is Guest { Visits: 1 });
         var mira = (Guest)client.Owner!;
         mira.Visits = 7;
         mira.Teleport(new Mailbox("harbour", "moon", 2, false)); // no hub leads to that cluster
-        _cluster.PollUntil(() => _services.Sessions.Count == 0);
+        cluster.PollUntil(() => services.Sessions.Count == 0);
         Assert.Equal("MIGRATE_FAIL", client.Told[^1]);
         (PlayerClient again, _) = Knock(town, "Mira");
-        _cluster.PollUntil(() => again.Told.Contains("Welcome Mira 8"));
+        cluster.PollUntil(() => again.Told.Contains("Welcome Mira 8"));
     }
 
     [Theory]
@@ -204,23 +206,23 @@ public sealed class LoginTests : IDisposable {
         GameServer town = Start("town"), island = Start("island");
         town.TeleportDisconnect = island.TeleportDisconnect = disconnects;
         (PlayerClient client, _) = Knock(town, "Mira");
-        _cluster.PollUntil(() => client.Owner is Guest { Visits: 1 });
+        cluster.PollUntil(() => client.Owner is Guest { Visits: 1 });
         var mira = (Guest)client.Owner!;
         mira.Visits = 7;
-        _cluster.NewClient = client;
+        cluster.NewClient = client;
         mira.Teleport(new Mailbox("closed harbour", "island", 1, false));
-        _cluster.PollUntil(() => _services.Sessions.Count == 0 && _services.Queue.Count == 0);
+        cluster.PollUntil(() => services.Sessions.Count == 0 && services.Queue.Count == 0);
         Assert.Equal(disconnects ? "MIGRATE_OK" : "MIGRATE_FAIL", client.Told[^1]);
         (PlayerClient again, _) = Knock(town, "Mira");
-        _cluster.PollUntil(() => again.Told.Contains("Welcome Mira 8"));
+        cluster.PollUntil(() => again.Told.Contains("Welcome Mira 8"));
     }
 
     [Fact]
     public void A_login_ends_with_an_answer_that_nobody_understands() {
         GameServer town = Start("town");
-        _services.Sessions["Mira"] = ("BindNobody", new LoginInfo());
+        services.Sessions["Mira"] = ("BindNobody", new LoginInfo());
         (PlayerClient client, Doorman account) = Knock(town, "Mira");
-        _cluster.PollUntil(account.IsDestroyed);
+        cluster.PollUntil(account.IsDestroyed);
         Assert.Equal("LOGIC_ERROR", client.Told[^1]);
     }
 }

@@ -7,8 +7,8 @@ namespace GameHost.Tests.Players;
 
 /// <summary>Knows who is logged in and where, lets players in through a queue, and has those thrown out who are in twice.</summary>
 sealed class PlayerServices(Func<string, BaseEntity?> find) : TestServices(find) {
-    readonly Func<string, BaseEntity?> _find = find;
-    readonly Dictionary<string, Action<object>> _kicks = [];
+    readonly Func<string, BaseEntity?> find = find;
+    readonly Dictionary<string, Action<object>> kicks = [];
 
     /// <summary>Where the login of each player leads who is in already.</summary>
     public Dictionary<string, (string Type, LoginInfo Info)> Sessions { get; } = [];
@@ -62,15 +62,15 @@ sealed class PlayerServices(Func<string, BaseEntity?> find) : TestServices(find)
                 Sessions[PlayerOf(moved.AvatarId!)!] = ("BindAvatar", moved.LoginInfo!);
                 reply(new UpdateLoginInfoResponse());
                 break;
-            case KickOffEntityRequset kick when _find(kick.EntityId!) is ServerEntity entity:
-                _kicks[kick.EntityId!] = reply;
+            case KickOffEntityRequset kick when find(kick.EntityId!) is ServerEntity entity:
+                kicks[kick.EntityId!] = reply;
                 entity.GameServer.OnMicroServicePush([kick.EntityId!], new OnPushContext("", "AvatarServiceKickOff", "ENTITY"), "", (byte[])[MessagePackCode.MinFixArray + 2, .. Utils.PackRpcParameters(["KickOffEntity", kick])]);
                 break;
             case KickOffEntityRequset:
                 reply(new KickOffEntityResponse { Result = KickOffResult.KEntityNotFound });
                 break;
             case InnerKickOffEntityResponse kicked:
-                _kicks.Remove(kicked.Request!.EntityId!, out Action<object>? answer);
+                kicks.Remove(kicked.Request!.EntityId!, out Action<object>? answer);
                 answer!(new KickOffEntityResponse { Result = kicked.Result });
                 break;
             default:

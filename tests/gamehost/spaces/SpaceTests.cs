@@ -3,9 +3,9 @@ using Kestrix.GameHost;
 namespace GameHost.Tests.Spaces;
 
 public sealed class SpaceTests : IDisposable {
-    readonly TestCluster _cluster = new();
+    readonly TestCluster cluster = new();
 
-    public void Dispose() => _cluster.Dispose();
+    public void Dispose() => cluster.Dispose();
 
     /// <summary>
     /// People walk, change spaces, end and come anew, players join and leave, and hooks do the same in the midst of it. When all stand
@@ -15,7 +15,7 @@ public sealed class SpaceTests : IDisposable {
     [InlineData(AOINotifyPolicy.PUSH)]
     [InlineData(AOINotifyPolicy.PULL)]
     public void Clients_show_who_is_near(AOINotifyPolicy policy) {
-        GameServer town = _cluster.Start();
+        GameServer town = cluster.Start();
         town.AOINotifyPolicy = policy;
         BaseSpace[] spaces = [town.CreateEntity<Square>("Square"), town.CreateEntity<Square>("Square")];
         for (int seed = 0; seed < 20; seed++) {
@@ -71,10 +71,10 @@ public sealed class SpaceTests : IDisposable {
                 select $"{other.Id} {other.Position} {other.Yaw} {other.Steps}");
             string Shown(SeeingClient client) => string.Join('\n', from other in client.Others orderby other.Id select $"{other.Id} {other.Position} {other.Yaw} {other.Steps}");
             IEnumerable<(string, string)> views = from stroller in all where stroller.Client != null select (Near(stroller), Shown(stroller.Client!));
-            if (policy == AOINotifyPolicy.PULL) _cluster.PollUntil(() => views.All(view => view.Item1 == view.Item2));
+            if (policy == AOINotifyPolicy.PULL) cluster.PollUntil(() => views.All(view => view.Item1 == view.Item2));
             Assert.All(views, view => Assert.Equal(view.Item1, view.Item2));
-            Assert.All(_cluster.Runtime.Failures, failure => Assert.Equal("as told", failure.Message));
-            Assert.False(_cluster.Runtime.Log.Has("no target entity"), "a client was told of somebody whom it doesn't know");
+            Assert.All(cluster.Runtime.Failures, failure => Assert.Equal("as told", failure.Message));
+            Assert.False(cluster.Runtime.Log.Has("no target entity"), "a client was told of somebody whom it doesn't know");
             foreach (Stroller stroller in all) {
                 stroller.Client?.End();
                 stroller.Destroy(false);

@@ -45,27 +45,28 @@ public class StrollerOnClient(string? id) : ClientArenaEntity(id) {
 
 /// <summary>A real client, fed by hand.</summary>
 sealed class SeeingClient : TestClient {
-    readonly GameClient _client = new GameClient.Builder().Build();
-    readonly string _self;
+    readonly GameClient client = new GameClient.Builder().Build();
+    readonly string self;
 
     public SeeingClient(Stroller self) {
-        _self = self.Id;
+        this.self = self.Id;
         (byte[] properties, int length) = self.GetPropertyBytes();
-        _client.CreateEntity(nameof(StrollerOnClient), _self, properties.AsMemory(0, length), null);
+        client.CreateEntity(nameof(StrollerOnClient), this.self, properties.AsMemory(0, length), null);
         IOManager.ArrayPool.Return(properties);
     }
 
-    public IEnumerable<StrollerOnClient> Others => _client.ClientContext.EntityManager.Entities().OfType<StrollerOnClient>().Where(entity => entity.Id != _self);
+    public IEnumerable<StrollerOnClient> Others => client.ClientContext.EntityManager.Entities().OfType<StrollerOnClient>().Where(entity => entity.Id != self);
 
-    public override void CreateClientEntity(string typeName, string entityId, ReadOnlySpan<byte> properties) => _client.CreateEntity(typeName, entityId, properties.ToArray(), null);
+    public override void CreateClientEntity(string typeName, string entityId, ReadOnlySpan<byte> properties) =>
+        client.CreateEntity(typeName, entityId, properties.ToArray(), null);
 
     public override void SyncPropertiesToClient(string ownerEntityId, uint propertyId, byte opType, ReadOnlyMemory<byte> propertyData) => Sync(ownerEntityId, propertyId, opType, propertyData);
     public override void SyncArenaRpcToClient(string ownerEntityId, string methodName, byte opType, ReadOnlyMemory<byte> data) =>
-        _client.SyncPropertiesToClient(ownerEntityId, 0, opType, ByteString.CopyFromUtf8(methodName), ByteString.CopyFrom(data.Span));
+        client.SyncPropertiesToClient(ownerEntityId, 0, opType, ByteString.CopyFromUtf8(methodName), ByteString.CopyFrom(data.Span));
     public override void SyncArenaRawMessageToClient(string ownerEntityId, byte opType, ReadOnlyMemory<byte> data) => Sync(ownerEntityId, 0, opType, data);
 
     void Sync(string ownerEntityId, uint propertyId, byte opType, ReadOnlyMemory<byte> data) =>
-        _client.SyncPropertiesToClient(ownerEntityId, propertyId, opType, ByteString.CopyFrom(data.Span), ByteString.Empty);
+        client.SyncPropertiesToClient(ownerEntityId, propertyId, opType, ByteString.CopyFrom(data.Span), ByteString.Empty);
 
-    public void End() => _client.ShutdownChannelManager();
+    public void End() => client.ShutdownChannelManager();
 }

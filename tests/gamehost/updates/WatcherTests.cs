@@ -60,11 +60,11 @@ public class WatcherTests {
 
     /// <summary>Plays the entity as well as its client.</summary>
     sealed class Walker : IWatchListener, ICollectorTarget {
-        readonly AOINotifyPolicy _policy;
-        bool _hasClient;
+        readonly AOINotifyPolicy policy;
+        bool hasClient;
 
         public Walker(AOINotifyPolicy policy, string id) {
-            (_policy, Id) = (policy, id);
+            (this.policy, Id) = (policy, id);
             if (policy == AOINotifyPolicy.PUSH) {
                 var collector = new PushUpdateCollector();
                 collector.InitWith(id);
@@ -88,10 +88,10 @@ public class WatcherTests {
         public Dictionary<string, int> Client { get; } = [];
         public Action Entered { get; set; } = () => { };
 
-        static readonly Dictionary<string, Walker> s_all = [];
+        static readonly Dictionary<string, Walker> all = [];
 
         public void Look(Walker other, bool sees) {
-            s_all[other.Id] = other;
+            all[other.Id] = other;
             if (sees) {
                 View.Add(other);
                 Watcher.AddToAOI(other.Id, other.Collector);
@@ -103,30 +103,30 @@ public class WatcherTests {
 
         public void Change() {
             Value++;
-            Collector.AddUpdate(UpdateCreator.CreateRpcCallUpdate(_policy, RpcCallType.CALL_OTHER, "Value", new RpcArguments().And(Value)));
+            Collector.AddUpdate(UpdateCreator.CreateRpcCallUpdate(policy, RpcCallType.CALL_OTHER, "Value", new RpcArguments().And(Value)));
         }
 
         public void SetClient(bool has) {
-            _hasClient = has;
+            hasClient = has;
             Client.Clear();
             if (has) Watcher.OnClientAttached();
             else Watcher.TearDown();
         }
 
-        public bool CanNotify() => _hasClient;
+        public bool CanNotify() => hasClient;
 
         public (byte[], int) CollectOtherProperties() => (BitConverter.GetBytes(Value), 4);
 
         public void OnNotifiedEntityEnter(string entityId, byte[]? cachedProperties, int length) {
-            if (_hasClient) Client.Add(entityId, cachedProperties == null ? s_all[entityId].Value : BitConverter.ToInt32(cachedProperties));
+            if (hasClient) Client.Add(entityId, cachedProperties == null ? all[entityId].Value : BitConverter.ToInt32(cachedProperties));
             Entered();
         }
 
         public void OnNotifiedEntityLeave(string entityId) =>
-            Collector.AddUpdate(UpdateCreator.CreateRpcCallUpdate(_policy, RpcCallType.CALL_OWN, "Drop", new RpcArguments().And(entityId)));
+            Collector.AddUpdate(UpdateCreator.CreateRpcCallUpdate(policy, RpcCallType.CALL_OWN, "Drop", new RpcArguments().And(entityId)));
 
         public void OnNotifiedEntityChanged(string entityId, IUpdates update) {
-            if (!_hasClient) return;
+            if (!hasClient) return;
             var call = (UpdatesRpcCall)update;
             var reader = new MessagePackReader(call.DataBytes);
             if (call.MethodName == "Drop") {

@@ -36,16 +36,16 @@ public class RestlessPart : BaseComponent {
 
 /// <summary>What a game does in its callbacks, and when it does it, is no business of the framework's health.</summary>
 public sealed class AwkwardGameTests : IDisposable {
-    readonly RunningClient _run = new();
+    readonly RunningClient run = new();
 
-    public void Dispose() => _run.Dispose();
+    public void Dispose() => run.Dispose();
 
     [Theory]
     [InlineData("leaves at once", false)]
     [InlineData("a part leaves at once", false)]
     [InlineData("leaves later", true)]
     public void An_entity_leaves_once(string id, bool lives) {
-        _run.Start();
+        run.Start();
         GameClient client = new GameClient.Builder().Build();
         var entity = (RestlessEntity?)client.CreateEntity("RestlessEntity", id, new byte[] { 0, 0x80 }, null);
         Assert.Equal(lives, entity != null);
@@ -53,13 +53,13 @@ public sealed class AwkwardGameTests : IDisposable {
         entity?.Destroy();
         Assert.Equal(lives ? 1 : 0, entity?.Leaves ?? 0);
         Assert.Empty(client.ClientContext.EntityManager.Entities());
-        Assert.Empty(_run.Failures);
+        Assert.Empty(run.Failures);
         client.ShutdownChannelManager();
     }
 
     [Fact]
     public void An_entity_takes_only_itself_away_and_is_found_by_the_id_of_its_image() {
-        _run.Start();
+        run.Start();
         GameClient client = new GameClient.Builder().Build();
         BaseEntity older = client.CreateEntity("SampleEntity", "x", new byte[] { 0, 0x80 }, null)!;
         client.RemoveEntity("x");
@@ -80,8 +80,8 @@ public sealed class AwkwardGameTests : IDisposable {
     [Theory]
     [MemberData(nameof(Insistent))]
     public void Who_asks_again_in_the_answer_is_answered_later(string what) {
-        _run.Start();
-        VexmoorClient client = _run.Client();
+        run.Start();
+        VexmoorClient client = run.Client();
         int answers = 0;
         void Network(NetworkStatus status) {
             if (status != NetworkStatus.Success && answers++ < 100_000) client.InitNetwork(3, Network);
@@ -89,7 +89,7 @@ public sealed class AwkwardGameTests : IDisposable {
         void Login(bool success, byte[]? token) {
             if (answers++ < 100_000) client.VerifyWithoutSDK("ada", Login);
         }
-        void Connect() => client.ConnectToServer(1, "practice", _run.Address, 5000);
+        void Connect() => client.ConnectToServer(1, "practice", run.Address, 5000);
         client.OnGateConnectFailed += _ => {
             if (answers++ < 100_000) Connect();
         };
@@ -109,7 +109,7 @@ public sealed class AwkwardGameTests : IDisposable {
             case "connect without sockets":
                 bool? verified = null;
                 client.VerifyWithoutSDK("ada", (success, _) => verified = success);
-                _run.Until(() => verified == true);
+                run.Until(() => verified == true);
                 KestrixFramework.UpdateNetworkProvider(new NoSockets());
                 Connect();
                 break;
@@ -119,13 +119,13 @@ public sealed class AwkwardGameTests : IDisposable {
                 break;
         }
         int before = what == "network twice" ? 0 : answers;
-        _run.Until(() => answers > before);
+        run.Until(() => answers > before);
         for (int poll = 0; poll < 1000; poll++) {
             int had = answers;
             VexmoorClient.PollOnce();
             Assert.InRange(answers - had, 0, 10);
         }
-        if (what == "connect without key") Assert.True(_run.Log.Has("the gates' public key is missing"));
+        if (what == "connect without key") Assert.True(run.Log.Has("the gates' public key is missing"));
         answers = 100_000;
     }
 
@@ -135,53 +135,53 @@ public sealed class AwkwardGameTests : IDisposable {
 
     [Fact]
     public void A_service_gate_is_tried_again_after_a_time_without_sockets() {
-        _run.Start();
-        VexmoorClient client = _run.EnterAsAvatar("ada");
+        run.Start();
+        VexmoorClient client = run.EnterAsAvatar("ada");
         INetworkProvider sockets = Net.Network.Instance!;
         KestrixFramework.UpdateNetworkProvider(new NoSockets());
-        _run.RestartGate();
-        _run.Until("services failed NetworkError");
+        run.RestartGate();
+        run.Until("services failed NetworkError");
         KestrixFramework.UpdateNetworkProvider(sockets);
-        _run.Until(() => _run.Gate.Sessions.Any(session => session.IsForServices));
+        run.Until(() => run.Gate.Sessions.Any(session => session.IsForServices));
         Assert.False(client.IsDisposed);
     }
 
     [Fact]
     public void Handlers_that_throw_hold_nothing_up() {
-        _run.Start();
-        VexmoorClient client = _run.Client();
+        run.Start();
+        VexmoorClient client = run.Client();
         static void Fail() => throw new InvalidOperationException("a game that fails");
         client.OnBindAvatar += Fail;
         client.OnAccountCreated += Fail;
         client.OnGateConnected += Fail;
         client.OnSwitchToAccount += Fail;
         client.OnAccountDestroyed += () => client.ExitAccount();
-        client.VerifyWithoutSDK("ada", (_, _) => client.ConnectToServer(1, "practice", _run.Address, long.MaxValue));
-        _run.Until("account created");
+        client.VerifyWithoutSDK("ada", (_, _) => client.ConnectToServer(1, "practice", run.Address, long.MaxValue));
+        run.Until("account created");
         client.SendMsg(PracticeGame.EnterWorld, default);
-        _run.Until("services connected");
+        run.Until("services connected");
         for (int i = 2; i < 4; i++) {
             Assert.True(client.SwitchToAccount());
-            _run.Until("account created", i);
+            run.Until("account created", i);
             client.SendMsg(PracticeGame.EnterWorld, default);
-            _run.Until("services connected", i);
+            run.Until("services connected", i);
         }
-        Assert.All(_run.Failures, failure => Assert.Equal("a game that fails", failure.Message));
+        Assert.All(run.Failures, failure => Assert.Equal("a game that fails", failure.Message));
     }
 
     [Fact]
     public void After_a_long_frame_what_has_arrived_counts() {
-        _run.Start();
-        VexmoorClient client = _run.EnterAsAvatar("ada");
+        run.Start();
+        VexmoorClient client = run.EnterAsAvatar("ada");
         RpcStatus? status = null;
         client.CallService("EchoService", "say", [5], (answer, _) => status = answer, new RequestOptions { Timeout = TimeSpan.FromMilliseconds(200) });
         for (uint i = 0; i < 50; i++) client.SendMsg(7, default);
         Assert.True(SpinWait.SpinUntil(() => IOManager.Instance.PendingCallCount > 50, 10_000));
         Thread.Sleep(250);
-        _run.Until(() => status != null);
+        run.Until(() => status != null);
         Assert.Equal(RpcStatus.SUCCESS, status);
         client.CallService("NoService", "say", [5], (answer, _) => status = answer, new RequestOptions { Timeout = TimeSpan.MaxValue });
-        _run.For(50);
+        run.For(50);
         Assert.Equal(RpcStatus.SUCCESS, status);
         client.Dispose();
         Assert.Equal(RpcStatus.NO_CONNECTION, status);
@@ -189,22 +189,22 @@ public sealed class AwkwardGameTests : IDisposable {
 
     [Fact]
     public void Logins_go_in_the_order_asked() {
-        _run.Start();
-        VexmoorClient client = _run.Client();
+        run.Start();
+        VexmoorClient client = run.Client();
         var answers = new List<string>();
         string[] users = [.. Enumerable.Range(0, 20).Select(i => $"u{i}")];
         foreach (string user in users) client.VerifyWithoutSDK(user, (_, token) => answers.Add(user));
-        _run.Until(() => answers.Count == users.Length);
+        run.Until(() => answers.Count == users.Length);
         Assert.Equal(users, answers);
-        client.ConnectToServer(1, "practice", _run.Address, 5000);
-        _run.Until("account created");
+        client.ConnectToServer(1, "practice", run.Address, 5000);
+        run.Until("account created");
         Assert.Equal(users[^1], client.GetLoginToken()!.Username);
     }
 
     [Fact]
     public void A_login_that_ends_with_its_client_has_failed() {
-        _run.Start();
-        VexmoorClient client = _run.EnterAsAccount("ada");
+        run.Start();
+        VexmoorClient client = run.EnterAsAccount("ada");
         bool? verified = null;
         client.VerifyWithoutSDK("ada", (success, _) => verified = success);
         client.Dispose();
@@ -213,21 +213,21 @@ public sealed class AwkwardGameTests : IDisposable {
 
     [Fact]
     public void A_message_that_no_frame_holds_costs_itself_only() {
-        _run.Start();
-        VexmoorClient client = _run.EnterAsAvatar("ada");
+        run.Start();
+        VexmoorClient client = run.EnterAsAvatar("ada");
         client.SendMsg(5, new byte[RpcParserLimit]);
         client.SendMsg(6, default);
-        _run.Until("message 6 ");
-        Assert.True(_run.Log.Has("is too long for a frame and was not sent"));
-        Assert.DoesNotContain("gate disconnected", _run.Heard);
+        run.Until("message 6 ");
+        Assert.True(run.Log.Has("is too long for a frame and was not sent"));
+        Assert.DoesNotContain("gate disconnected", run.Heard);
     }
 
     const int RpcParserLimit = Rpc.RpcParser.MaxBodySize;
 
     [Fact]
     public void The_end_of_the_framework_takes_all_clients_along() {
-        _run.Start();
-        VexmoorClient client = _run.EnterAsAvatar("ada");
+        run.Start();
+        VexmoorClient client = run.EnterAsAvatar("ada");
         int after = 0;
         bool ended = false;
         for (int i = 0; i < 5; i++) KestrixFramework.Post(() => {

@@ -10,24 +10,26 @@ namespace Kestrix.Tests.Client;
 
 /// <summary>Two ends of a channel, joined without a gate between them.</summary>
 public sealed class ChannelTests : IDisposable, IHeartbeatSender {
-    readonly RunningRuntime _runtime = new();
-    readonly ChannelManager _manager;
-    readonly SampleEntity _client = new("client"), _server = new("server");
-    readonly List<string> _beats = [];
+    readonly RunningRuntime runtime = new();
+    readonly ChannelManager manager;
+    readonly SampleEntity client = new("client"), server = new("server");
+    readonly List<string> beats = [];
 
     public ChannelTests() {
         Records.Ready();
-        _manager = new ChannelManager(this);
+        manager = new ChannelManager(this);
     }
 
     public void Dispose() {
-        _manager.Shutdown();
+        manager.Shutdown();
         Assert.Equal(0, Core.TimerManager.Instance.TotalTimerCount);
-        _runtime.Dispose();
+        runtime.Dispose();
     }
 
-    void IHeartbeatSender.SendAvatarHeartbeat(AvatarChannelHeartbeatRequest request) => _beats.AddRange(request.HeartbeatMap!.SelectMany(peer => peer.Value.Keys.Select(owner => $"{owner} to avatar {peer.Key}")));
-    void IHeartbeatSender.SendServerEntityHeartbeat(ServerChannelHeartbeatRequest request) => _beats.AddRange(request.HeartbeatMap!.SelectMany(peer => peer.Value.Keys.Select(owner => $"{owner} to {peer.Key.Id}")));
+    void IHeartbeatSender.SendAvatarHeartbeat(AvatarChannelHeartbeatRequest request) =>
+        beats.AddRange(request.HeartbeatMap!.SelectMany(peer => peer.Value.Keys.Select(owner => $"{owner} to avatar {peer.Key}")));
+    void IHeartbeatSender.SendServerEntityHeartbeat(ServerChannelHeartbeatRequest request) =>
+        beats.AddRange(request.HeartbeatMap!.SelectMany(peer => peer.Value.Keys.Select(owner => $"{owner} to {peer.Key.Id}")));
 
     /// <summary>Brings what one end sends to the other, as the bytes that would travel.</summary>
     sealed class Wire(Func<BaseChannel> to) : IChannelMessageSender {
@@ -41,7 +43,9 @@ public sealed class ChannelTests : IDisposable, IHeartbeatSender {
     }
 
     ChannelSS Server(string owner, string peer, IChannelMessageSender? wire, ReliableQueue? queue = null) {
-        ChannelSS channel = _manager.CreateChannelSS("v1", new ChannelAddr("SampleEntity", new Mailbox(peer, "s", 1, false)), owner == "server" ? _server : _client, new Mailbox(owner, "s", 1, false), wire, queue);
+        ChannelSS channel = manager.CreateChannelSS("v1", new ChannelAddr("SampleEntity", new Mailbox(peer, "s", 1, false)),
+            owner == "server" ? server : client,
+            new Mailbox(owner, "s", 1, false), wire, queue);
         return channel;
     }
 
@@ -49,12 +53,12 @@ public sealed class ChannelTests : IDisposable, IHeartbeatSender {
     [InlineData(BaseChannel.MODE_RELIABLE)]
     [InlineData(BaseChannel.MODE_UNRELIABLE)]
     public void Client_and_server_ask_each_other(int mode) {
-        ChannelCS client = _manager.CreateChannelCS(5, mode);
-        var server = new ChannelSC(_manager, 5, mode, _server);
+        ChannelCS client = manager.CreateChannelCS(5, mode);
+        var server = new ChannelSC(manager, 5, mode, this.server);
         var up = new Wire(() => server);
         client.AttachConnection(up);
         server.AttachConnection([1, 2], new Wire(() => client));
-        Assert.Same(server, _manager.GetChannelSC([1, 2]));
+        Assert.Same(server, manager.GetChannelSC([1, 2]));
 
         var answers = new List<string>();
         client.SendRequest("Ask", 4, (int value, string text) => answers.Add($"{value} {text}"));
@@ -62,14 +66,14 @@ public sealed class ChannelTests : IDisposable, IHeartbeatSender {
         client.SendRequest("Ask", 8, (string _) => answers.Add("never")); // can't read what comes
         Assert.Equal(["5 so"], answers);
         Assert.Equal(2UL, client.RequestId);
-        Assert.Equal(["asked 4", "asked 7, wants no answer", "asked 8"], _server.Heard);
-        Assert.True(_runtime.Log.Has("Replying to a request without a valid RequestId"));
-        Assert.True(_runtime.Log.Has("Replying to a request (id:1) is already replied"));
-        Assert.Single(_runtime.Failures);
+        Assert.Equal(["asked 4", "asked 7, wants no answer", "asked 8"], this.server.Heard);
+        Assert.True(runtime.Log.Has("Replying to a request without a valid RequestId"));
+        Assert.True(runtime.Log.Has("Replying to a request (id:1) is already replied"));
+        Assert.Single(runtime.Failures);
 
         server.SendRequest("Ask", 1);
-        Assert.True(_runtime.Log.Has("ChannelCS.OnRequest: entity is not setup"));
-        client.SetEntity(_client);
+        Assert.True(runtime.Log.Has("ChannelCS.OnRequest: entity is not setup"));
+        client.SetEntity(this.client);
         server.SendRequest("Ask", 2, (int value, string _) => answers.Add($"{value}"));
         Assert.Equal("3", answers[1]);
 
@@ -80,7 +84,7 @@ public sealed class ChannelTests : IDisposable, IHeartbeatSender {
         Assert.Throws<InvalidOperationException>(() => server.SendRequest("Ask", 1));
         server.SendHeartBeat();
         server.DetachConnection();
-        Assert.Null(_manager.GetChannelSC([1, 2]));
+        Assert.Null(manager.GetChannelSC([1, 2]));
     }
 
     [Fact]
@@ -88,23 +92,23 @@ public sealed class ChannelTests : IDisposable, IHeartbeatSender {
         ChannelSS other = Server("client", "server", null);
         ChannelSS channel = Server("server", "client", new Wire(() => other));
         var happened = new List<string>();
-        channel.OnConnectedEvent += (_, address) => happened.Add($"connected, {_client.Heard.Count} calls came before");
+        channel.OnConnectedEvent += (_, address) => happened.Add($"connected, {client.Heard.Count} calls came before");
         channel.SendRequest("Ask", 1);
         channel.SendRequest("Ask", new object()); // no wire form; costs the others nothing
         channel.SendRequest("Ask", 2);
         channel.OnConnectFailed(ChannelAttachResponseStatus.ENTITY_NOT_FOUND);
-        Assert.Empty(_client.Heard);
+        Assert.Empty(client.Heard);
         channel.OnConnected(channel.ChannelAddr);
         channel.OnConnected(channel.ChannelAddr);
         Assert.Equal(["connected, 2 calls came before"], happened);
-        Assert.Single(_runtime.Failures);
+        Assert.Single(runtime.Failures);
         channel.Close();
         Assert.Throws<InvalidOperationException>(() => channel.SendRequest("Ask", 3));
 
         ChannelAttachResponseStatus? failed = null;
         other.OnConnectFailedEvent += (_, status) => failed = status;
         other.StartConnect(TimeSpan.FromMilliseconds(1));
-        _runtime.PollUntil(() => failed == ChannelAttachResponseStatus.TIMEOUT);
+        runtime.PollUntil(() => failed == ChannelAttachResponseStatus.TIMEOUT);
     }
 
     [Fact]
@@ -123,10 +127,10 @@ public sealed class ChannelTests : IDisposable, IHeartbeatSender {
         idle.SetChannelMaxIdleSeconds(5);
         idle._lastSendOrRecvDataTime = Ago(6);
         fine.SetChannelMaxIdleSeconds(5);
-        _manager.KeepAlive();
-        _manager.KeepAlive();
+        manager.KeepAlive();
+        manager.KeepAlive();
         Assert.Equal(["silent HEAT_BEAT_TIMEOUT", "gapped OUT_OF_ORDER", "idle IDLE"], closed);
-        Assert.Equal(["server to d", "server to d"], _beats);
+        Assert.Equal(["server to d", "server to d"], beats);
     }
 
     [Fact]
@@ -150,10 +154,10 @@ public sealed class ChannelTests : IDisposable, IHeartbeatSender {
         ChannelSS own = Server("server", "server", broken), dead = Server("server", "client", null);
         own.OnConnected(own.ChannelAddr);
         dead._lastRecvMessageTime = Stopwatch.GetTimestamp() - 21 * Stopwatch.Frequency;
-        _manager.KeepAlive();
+        manager.KeepAlive();
         Assert.True(dead.IsClosed);
         Assert.False(own.IsClosed);
-        Assert.Equal("no line", Assert.Single(_runtime.Failures).Message);
+        Assert.Equal("no line", Assert.Single(runtime.Failures).Message);
     }
 
     [Fact]
@@ -190,7 +194,7 @@ public sealed class ChannelTests : IDisposable, IHeartbeatSender {
         });
         foreach (int number in arriving) queue.ParseRecvData(new Segment { Sn = (ushort)number, Message = BitConverter.GetBytes(number) });
         Assert.Equal(delivered, got);
-        Assert.Equal(warnings + (delivered.Length > 0 ? 1 : 0), _runtime.Log.Count(Logging.LogLevel.Warning));
+        Assert.Equal(warnings + (delivered.Length > 0 ? 1 : 0), runtime.Log.Count(Logging.LogLevel.Warning));
     }
 
     [Fact]

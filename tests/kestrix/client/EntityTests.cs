@@ -12,20 +12,20 @@ namespace Kestrix.Tests.Client;
 
 /// <summary>Entities without a server: what arrives is handed over as the gates would.</summary>
 public sealed class EntityTests : IDisposable {
-    readonly RunningRuntime _runtime = new();
-    readonly GameClient _client;
+    readonly RunningRuntime runtime = new();
+    readonly GameClient client;
 
     public EntityTests() {
         Records.Ready();
-        _client = new GameClient.Builder().Build();
+        client = new GameClient.Builder().Build();
     }
 
     public void Dispose() {
-        _client.ShutdownChannelManager();
-        _runtime.Dispose();
+        client.ShutdownChannelManager();
+        runtime.Dispose();
     }
 
-    SampleEntity Create(string image = "0080") => (SampleEntity)_client.CreateEntity("SampleEntity", null, Convert.FromHexString(image), null)!;
+    SampleEntity Create(string image = "0080") => (SampleEntity)client.CreateEntity("SampleEntity", null, Convert.FromHexString(image), null)!;
 
     string[] Call(SampleEntity entity, RpcKind kind, string method, string parameters) {
         entity.Heard.Clear();
@@ -53,7 +53,7 @@ public sealed class EntityTests : IDisposable {
     [InlineData(RpcKind.CLIENT_STUB, "Destroy", "", "no rpc method: `Destroy` found")]
     public void Calls_that_cannot_be_answered_are_logged_and_dropped(RpcKind kind, string method, string parameters, string log) {
         Assert.Empty(Call(Create(), kind, method, parameters));
-        Assert.True(_runtime.Log.Has(log), log);
+        Assert.True(runtime.Log.Has(log), log);
     }
 
     [Fact]
@@ -61,9 +61,9 @@ public sealed class EntityTests : IDisposable {
         var entity = new SampleStranger(null);
         Assert.Equal(["nothing"], Call(entity, RpcKind.CLIENT_STUB, "Nothing", ""));
         foreach (string name in (string[])["Fill", "Read"]) {
-            _runtime.PollUntil(() => _runtime.Log.Has($"method: {name} of {typeof(SampleStranger).FullName} can't be called by name"));
+            runtime.PollUntil(() => runtime.Log.Has($"method: {name} of {typeof(SampleStranger).FullName} can't be called by name"));
             Assert.Empty(Call(entity, RpcKind.CLIENT_STUB, name, "05"));
-            Assert.True(_runtime.Log.Has($"method: {name}, param num: 0, error"));
+            Assert.True(runtime.Log.Has($"method: {name}, param num: 0, error"));
         }
     }
 
@@ -71,7 +71,7 @@ public sealed class EntityTests : IDisposable {
     public void What_a_method_throws_reaches_the_caller() {
         SampleEntity entity = Create();
         Assert.Equal("as told", Assert.Throws<InvalidOperationException>(() => Call(entity, RpcKind.CLIENT_STUB, "Fail", "01")).Message);
-        Assert.True(_runtime.Log.Has("call rpc method failed: Fail"));
+        Assert.True(runtime.Log.Has("call rpc method failed: Fail"));
         var twins = new SampleTwins(null);
         Assert.Throws<RpcMethodConflictException>(() => twins.CallEntityRpcMethod(RpcKind.CLIENT_STUB, "Twin", default, null));
     }
@@ -89,7 +89,7 @@ public sealed class EntityTests : IDisposable {
             KestrixFramework.SetBotListener(null);
         }
         Assert.Equal(["before Open", $"{entity} Open box", "after Open"], seen);
-        Assert.Single(_runtime.Failures);
+        Assert.Single(runtime.Failures);
     }
 
     sealed class Observer(List<string> seen) : BaseFrameworkProfiler {
@@ -115,8 +115,8 @@ public sealed class EntityTests : IDisposable {
         entity.OnCallMicroServiceImpl(RpcStatus.SUCCESS, "Greet", 9, null);
         entity.OnCallMicroServiceImpl(RpcStatus.SUCCESS, "Replied", 9, [5]);
         Assert.Equal(["reply 7 SUCCESS ok", "reply 8 TIMEOUT none"], entity.Heard);
-        Assert.True(_runtime.Log.Has("should have 2 parameters"));
-        Assert.True(_runtime.Log.Has("method: Replied, error"));
+        Assert.True(runtime.Log.Has("should have 2 parameters"));
+        Assert.True(runtime.Log.Has("method: Replied, error"));
     }
 
     [Theory]
@@ -139,10 +139,10 @@ public sealed class EntityTests : IDisposable {
 
     [Fact]
     public void A_broken_image_spoils_nothing_for_the_next_entity_of_its_class() {
-        ClientEntity? Make(string image) => _client.CreateEntity("UnluckyEntity", null, Convert.FromHexString(image), null);
+        ClientEntity? Make(string image) => client.CreateEntity("UnluckyEntity", null, Convert.FromHexString(image), null);
         string twoIds = "0082A12382A953616D706C6542616701A65365636F6E6402A14082A953616D706C6542616780A65365636F6E64";
         Make(twoIds + "C1");
-        Assert.Single(_runtime.Failures);
+        Assert.Single(runtime.Failures);
         var next = (SampleEntity)Make(twoIds + "80")!;
         Assert.Equal("created", next.Heard[^1]);
         Assert.Equal(["opened box"], Call(next, RpcKind.CLIENT_STUB, "Open", "A3626F78"));
@@ -156,11 +156,11 @@ public sealed class EntityTests : IDisposable {
             var message = new EntityMessage { Parameters = ByteString.CopyFrom(Convert.FromHexString(parameters)) };
             if (id != null) message.EntityId = ByteString.CopyFromUtf8(id);
             if (method != null) message.MethodName = ByteString.CopyFromUtf8(method);
-            _client.HandleEntityMessage(message, proxy);
+            client.HandleEntityMessage(message, proxy);
         }
         Message(null, "Nothing", "");
-        Assert.True(_runtime.Log.Has("no own entity found in entityMessage"));
-        ClientEntity player = _client.CreateEntity("ClientAvatarEntity", null, default, proxy)!;
+        Assert.True(runtime.Log.Has("no own entity found in entityMessage"));
+        ClientEntity player = client.CreateEntity("ClientAvatarEntity", null, default, proxy)!;
         Assert.Same(player, proxy.Owner);
         Message(other.Id, null, "01000000AA");
         Message(entity.Id, "Nothing", "");
@@ -168,13 +168,13 @@ public sealed class EntityTests : IDisposable {
         Message(null, "DelegateDestroyEntity", Records.WriteExt(other.Id));
         Assert.Equal("message 1 AA", other.Heard[3]);
         Assert.Equal("nothing", entity.Heard[3]);
-        Assert.True(_runtime.Log.Has("no target entity for entityId: nobody found"));
+        Assert.True(runtime.Log.Has("no target entity for entityId: nobody found"));
         // a component that fails while it leaves keeps nobody
         Assert.Equal(["hat leaves", "SampleBag removed", "SampleHat removed"], other.Heard[4..]);
-        Assert.Null(_client.GetEntity(other.Id));
-        Assert.Single(_runtime.Failures);
+        Assert.Null(client.GetEntity(other.Id));
+        Assert.Single(runtime.Failures);
 
-        _client.CreateEntity("ClientAvatarEntity", null, default, proxy);
+        client.CreateEntity("ClientAvatarEntity", null, default, proxy);
         Assert.True(player.IsDestroyed());
     }
 
@@ -182,7 +182,8 @@ public sealed class EntityTests : IDisposable {
     public void Sync_messages_call_move_and_inform() {
         SampleEntity entity = Create();
         entity.Heard.Clear();
-        void Sync(string id, byte type, string name, string value = "") => _client.SyncPropertiesToClient(id, 0, type, ByteString.CopyFrom(Convert.FromHexString(name)), ByteString.CopyFrom(Convert.FromHexString(value)));
+        void Sync(string id, byte type, string name, string value = "") =>
+            client.SyncPropertiesToClient(id, 0, type, ByteString.CopyFrom(Convert.FromHexString(name)), ByteString.CopyFrom(Convert.FromHexString(value)));
         Sync(entity.Id, 0, Convert.ToHexString("Greet"u8), "02A162");
         Sync(entity.Id, 8, "010000803F0000004000004040000000000000000000000000");
         Sync(entity.Id, 8, "01000080");
@@ -190,53 +191,53 @@ public sealed class EntityTests : IDisposable {
         Sync(entity.Id, 7, "02");
         Sync("nobody", 0, "");
         Assert.Equal(["greet b 2", "moved to <1, 2, 3>"], entity.Heard);
-        Assert.Equal(3, _runtime.Log.Count(LogLevel.Error));
-        Assert.True(_runtime.Log.Has("OnCallMessageRaw not implemented for entity type: SampleEntity"));
+        Assert.Equal(3, runtime.Log.Count(LogLevel.Error));
+        Assert.True(runtime.Log.Has("OnCallMessageRaw not implemented for entity type: SampleEntity"));
     }
 
     [Fact]
     public void An_entity_that_cannot_be_made_leaves_the_player_alone() {
         var proxy = new ServerProxy(null!);
-        ClientEntity player = _client.CreateEntity("ClientAvatarEntity", "one", default, proxy)!;
-        Assert.Null(_client.CreateEntity("Nonsense", null, default, proxy));
-        Assert.Null(_client.CreateEntity("SampleEntity", "two", default, proxy)); // no class for players
+        ClientEntity player = client.CreateEntity("ClientAvatarEntity", "one", default, proxy)!;
+        Assert.Null(client.CreateEntity("Nonsense", null, default, proxy));
+        Assert.Null(client.CreateEntity("SampleEntity", "two", default, proxy)); // no class for players
         Assert.Same(player, proxy.Owner);
-        Assert.Equal([player], _client.ClientContext.EntityManager.Entities());
-        Assert.Equal(2, _runtime.Log.Count(LogLevel.Error));
+        Assert.Equal([player], client.ClientContext.EntityManager.Entities());
+        Assert.Equal(2, runtime.Log.Count(LogLevel.Error));
     }
 
     [Fact]
     public void Pushes_reach_those_they_name_or_the_player() {
         SampleEntity entity = Create();
         entity.Heard.Clear();
-        void Push(string type, params string[] ids) => _client.OnMicroServicePush(ids, new OnPushContext("u", "Mail", type), "Pushed", new byte[] { 0x91, 5 });
+        void Push(string type, params string[] ids) => client.OnMicroServicePush(ids, new OnPushContext("u", "Mail", type), "Pushed", new byte[] { 0x91, 5 });
         Push("WORLD");
-        Assert.True(_runtime.Log.Has("OnPushEntity is not set, push method: Pushed"));
+        Assert.True(runtime.Log.Has("OnPushEntity is not set, push method: Pushed"));
         Push("ENTITY", "nobody", entity.Id);
         Assert.Equal(["push Mail 5"], entity.Heard);
-        _client.SetOnPushCallback((target, _, method, parameters) => entity.Heard.Add($"{target.Id == entity.Id} {method} {parameters.Length}"));
+        client.SetOnPushCallback((target, _, method, parameters) => entity.Heard.Add($"{target.Id == entity.Id} {method} {parameters.Length}"));
         Push("TOPIC", entity.Id);
         Assert.Equal("True Pushed 2", entity.Heard[1]);
     }
 
     [Fact]
     public void A_client_that_has_shut_down_does_not_connect_again() {
-        _client.Start(true);
-        _client.Shutdown();
-        Task<bool> back = _client.ReconnectMsGate(false);
+        client.Start(true);
+        client.Shutdown();
+        Task<bool> back = client.ReconnectMsGate(false);
         Assert.True(back.IsCompleted && !back.Result);
         Assert.Equal(0, TimerManager.Instance.TotalTimerCount);
     }
 
     [Fact]
     public void Cleaning_knows_players_from_souls() {
-        _client.CreateEntity("BaseClientAccount", "account", default, null);
-        _client.CreateEntity("BaseClientAvatar", "avatar", default, null);
-        _client.CreateEntity("BaseClientSoul", "soul", default, null);
-        _client.CleanSoulEntitites();
-        Assert.Equal(["account", "avatar"], _client.ClientContext.EntityManager.Entities().Select(entity => entity.Id));
-        _client.CreateEntity("BaseClientSoul", "soul", default, null);
-        _client.CleanAvatarEntities();
-        Assert.Equal(["soul"], _client.ClientContext.EntityManager.Entities().Select(entity => entity.Id));
+        client.CreateEntity("BaseClientAccount", "account", default, null);
+        client.CreateEntity("BaseClientAvatar", "avatar", default, null);
+        client.CreateEntity("BaseClientSoul", "soul", default, null);
+        client.CleanSoulEntitites();
+        Assert.Equal(["account", "avatar"], client.ClientContext.EntityManager.Entities().Select(entity => entity.Id));
+        client.CreateEntity("BaseClientSoul", "soul", default, null);
+        client.CleanAvatarEntities();
+        Assert.Equal(["soul"], client.ClientContext.EntityManager.Entities().Select(entity => entity.Id));
     }
 }

@@ -15,49 +15,49 @@ namespace Kestrix.Tests.Client;
 
 /// <summary>A game's client and a practice gate with its game, in one process and for real.</summary>
 public sealed class FacadeTests : IDisposable {
-    readonly RunningClient _run = new();
+    readonly RunningClient run = new();
 
-    public void Dispose() => _run.Dispose();
+    public void Dispose() => run.Dispose();
 
     [Theory]
     [InlineData(NetworkProviderType.Default)]
     [InlineData(NetworkProviderType.KcpDefault)]
     public void A_player_gets_from_the_login_into_the_world_and_back(NetworkProviderType transport) {
-        _run.Start(transport);
-        VexmoorClient client = _run.EnterAsAvatar("ada");
+        run.Start(transport);
+        VexmoorClient client = run.EnterAsAvatar("ada");
         Assert.True(client.AllowReconnect);
 
         client.SendMsg(258, "abc"u8.ToArray());
-        _run.Until("message 258 616263");
+        run.Until("message 258 616263");
         byte[]? echo = null;
         Assert.NotEqual(0UL, client.CallService("EchoService", "say", [0x91, 5], (_, reply) => echo = reply));
-        _run.Until(() => echo != null);
+        run.Until(() => echo != null);
         Assert.Equal(new byte[] { 0x91, 5 }, echo);
 
         Assert.True(client.SwitchToAccount());
         Assert.False(client.SwitchToAccount());
-        _run.Until("switched to account");
-        _run.Until("account created", 2);
+        run.Until("switched to account");
+        run.Until("account created", 2);
         Assert.True(client.ExitAccount());
         Assert.False(client.ExitAccount());
         Assert.Throws<InvalidOperationException>(() => client.SendMsg(1, default));
-        Assert.Empty(_run.Failures);
+        Assert.Empty(run.Failures);
     }
 
     [Fact]
     public void After_a_crash_the_avatar_goes_on() {
-        _run.Start();
-        VexmoorClient client = _run.EnterAsAvatar("ada");
-        _run.RestartGate();
-        _run.Until("gate disconnected");
+        run.Start();
+        VexmoorClient client = run.EnterAsAvatar("ada");
+        run.RestartGate();
+        run.Until("gate disconnected");
         client.ReconnectToServer(10000);
         client.ReconnectToServer(10000); // one at a time
         Assert.Throws<InvalidOperationException>(() => client.ConnectToServer(1, "", [], 1));
-        _run.Until("services connected", 2);
-        Assert.Equal(2, _run.Heard.Count(line => line == "avatar created"));
-        Assert.True(_run.Log.Has("another connect task is in progress"));
+        run.Until("services connected", 2);
+        Assert.Equal(2, run.Heard.Count(line => line == "avatar created"));
+        Assert.True(run.Log.Has("another connect task is in progress"));
         client.SendMsg(5, default);
-        _run.Until("message 5 ");
+        run.Until("message 5 ");
         ChannelManager channels = ((GameClient)client.Avatar!.GameClient).ClientContext.ChannelManager;
         Assert.Equal([false, false, true], Enumerable.Range(1, 3).Select(handle => channels.GetChannelCS((uint)handle) != null)); // account, avatar, avatar
     }
@@ -66,29 +66,29 @@ public sealed class FacadeTests : IDisposable {
     [InlineData(false)]
     [InlineData(true)]
     public void Whoever_comes_back_finds_one_of_each(bool reconnects) {
-        _run.Start();
-        VexmoorClient client = _run.EnterAsAvatar("ada");
+        run.Start();
+        VexmoorClient client = run.EnterAsAvatar("ada");
         IGameClient game = client.Avatar!.GameClient;
-        foreach (string id in new[] { "ghost", "friend" }) _run.Gate.Do($"send createClientEntity type=\"SampleEntity\" entityId=\"{id}\" info=0x0080");
-        _run.Until(() => game.GetEntity("friend") != null);
+        foreach (string id in new[] { "ghost", "friend" }) run.Gate.Do($"send createClientEntity type=\"SampleEntity\" entityId=\"{id}\" info=0x0080");
+        run.Until(() => game.GetEntity("friend") != null);
         BaseEntity ghost = game.GetEntity("ghost")!, friend = game.GetEntity("friend")!;
 
         if (reconnects) {
             client.ReconnectToServer(10000);
         } else {
-            client.ConnectToServer(1, "practice", _run.Address, 5000);
-            _run.Until("account created", 2);
+            client.ConnectToServer(1, "practice", run.Address, 5000);
+            run.Until("account created", 2);
             client.SendMsg(PracticeGame.EnterWorld, default);
         }
-        _run.Until("services connected", 2);
-        _run.Gate.Do("send createClientEntity type=\"SampleEntity\" entityId=\"friend\" info=0x0080");
-        _run.Until(() => game.GetEntity("friend") is { } now && now != friend);
+        run.Until("services connected", 2);
+        run.Gate.Do("send createClientEntity type=\"SampleEntity\" entityId=\"friend\" info=0x0080");
+        run.Until(() => game.GetEntity("friend") is { } now && now != friend);
         Assert.True(friend.IsDestroyed() && ghost.IsDestroyed());
         Assert.Null(game.GetEntity("ghost"));
         client.SendMsg(5, default);
-        _run.Until("message 5 ");
-        Assert.Equal(2, _run.Count("avatar created"));
-        Assert.Equal(1, _run.Count("avatar destroyed"));
+        run.Until("message 5 ");
+        Assert.Equal(2, run.Count("avatar created"));
+        Assert.Equal(1, run.Count("avatar destroyed"));
 
         friend = game.GetEntity("friend")!;
         client.Dispose();
@@ -97,27 +97,27 @@ public sealed class FacadeTests : IDisposable {
 
     [Fact]
     public void A_gate_that_stays_away_fails_a_reconnect_once() {
-        _run.Start();
-        VexmoorClient client = _run.EnterAsAvatar("ada");
-        _run.KillGate();
-        _run.Until("gate disconnected");
+        run.Start();
+        VexmoorClient client = run.EnterAsAvatar("ada");
+        run.KillGate();
+        run.Until("gate disconnected");
         client.ReconnectToServer(1000);
-        _run.Until("gate failed MicroServiceConnectFailed");
-        _run.For(1200);
-        Assert.Single(_run.Heard, line => line.StartsWith("gate failed", StringComparison.Ordinal));
+        run.Until("gate failed MicroServiceConnectFailed");
+        run.For(1200);
+        Assert.Single(run.Heard, line => line.StartsWith("gate failed", StringComparison.Ordinal));
     }
 
     [Fact]
     public void A_switch_of_the_transport_takes_everybody_along_or_nobody() {
-        _run.Start();
-        VexmoorClient client = _run.EnterAsAvatar("ada");
+        run.Start();
+        VexmoorClient client = run.EnterAsAvatar("ada");
         Assert.True(Switch(NetworkProviderType.KcpDefault));
         client.ReconnectToServer(10000);
-        _run.Until("avatar created", 2);
+        run.Until("avatar created", 2);
         Assert.False(Switch((NetworkProviderType)7));
         Assert.IsType<Core.Platform.KcpNetworkProvider>(Net.Network.Instance);
 
-        _run.KillGate();
+        run.KillGate();
         Assert.False(Switch(NetworkProviderType.Default));
         Assert.IsType<Core.Platform.KcpNetworkProvider>(Net.Network.Instance);
         Assert.True(Switch(NetworkProviderType.KcpDefault)); // still the current one
@@ -126,7 +126,7 @@ public sealed class FacadeTests : IDisposable {
             Task<bool> switched = VexmoorClient.SwitchNetworkProvider(type, null);
             Task<bool> second = switched.IsCompleted ? Task.FromResult(false) : VexmoorClient.SwitchNetworkProvider(type, null);
             Assert.False(second.Result); // one at a time
-            _run.Until(() => switched.IsCompleted);
+            run.Until(() => switched.IsCompleted);
             return switched.Result;
         }
     }
@@ -134,8 +134,8 @@ public sealed class FacadeTests : IDisposable {
     /// <summary>Being told of the refusal inside the call must not let them ask without an end.</summary>
     [Fact]
     public void Whoever_asks_again_and_again_for_TCP_gets_it_after_the_switch_that_is_under_way() {
-        _run.Start();
-        _run.EnterAsAccount("ada");
+        run.Start();
+        run.EnterAsAccount("ada");
         Task<bool> toKcp = VexmoorClient.SwitchNetworkProvider(NetworkProviderType.KcpDefault, null);
         bool isBack = false;
         int refusals = 0;
@@ -147,7 +147,7 @@ public sealed class FacadeTests : IDisposable {
         }
         VexmoorClient.SwitchToTcpNetworkProvider(Answer);
         Assert.Equal(1, refusals);
-        _run.Until(() => isBack);
+        run.Until(() => isBack);
         Assert.True(toKcp.Result);
         Assert.IsType<Core.Platform.DefaultNetworkProvider>(Net.Network.Instance);
     }
@@ -155,8 +155,8 @@ public sealed class FacadeTests : IDisposable {
     /// <summary>Who waits for all that was begun in a place, as hosts and test runners do, would wait for ever.</summary>
     [Fact]
     public void A_client_that_ends_in_the_middle_of_a_reconnect_leaves_nothing_under_way() {
-        _run.Start();
-        VexmoorClient client = _run.EnterAsAvatar("ada");
+        run.Start();
+        VexmoorClient client = run.EnterAsAvatar("ada");
         SynchronizationContext? before = SynchronizationContext.Current;
         var begun = new BegunWork();
         SynchronizationContext.SetSynchronizationContext(begun);
@@ -178,18 +178,18 @@ public sealed class FacadeTests : IDisposable {
 
     [Fact]
     public void Who_is_kicked_out_stays_out() {
-        _run.Start();
-        VexmoorClient client = _run.EnterAsAvatar("ada");
-        _run.Gate.Do("send disconnectClient reason=13");
-        _run.Until("kicked MIGRATE_OK ");
+        run.Start();
+        VexmoorClient client = run.EnterAsAvatar("ada");
+        run.Gate.Do("send disconnectClient reason=13");
+        run.Until("kicked MIGRATE_OK ");
         Assert.True(client.AllowReconnect);
-        _run.Gate.Do("send disconnectClient reason=21 customData=0x0A");
-        _run.Until("kicked BE_KICKED 0A");
+        run.Gate.Do("send disconnectClient reason=21 customData=0x0A");
+        run.Until("kicked BE_KICKED 0A");
         Assert.False(client.AllowReconnect);
         client.ReconnectToServer(1000);
-        Assert.True(_run.Log.Has("connecting is not allowed in current state"));
-        _run.Gate.Do("close");
-        _run.Until("gate disconnected");
+        Assert.True(run.Log.Has("connecting is not allowed in current state"));
+        run.Gate.Do("close");
+        run.Until("gate disconnected");
     }
 
     [Theory]
@@ -198,32 +198,32 @@ public sealed class FacadeTests : IDisposable {
     [InlineData("on connectServer\n  close", "gate failed GateConnectFailed")]
     [InlineData("on connectServer\n  wait 0s", "gate failed Timeout")]
     public void A_connect_that_fails_is_told_once(string script, string heard) {
-        _run.Start(script: script);
-        VexmoorClient client = _run.Client();
+        run.Start(script: script);
+        VexmoorClient client = run.Client();
         bool? verified = null;
         client.VerifyWithoutSDK("ada", (success, _) => verified = success);
-        _run.Until(() => verified == true);
-        client.ConnectToServer(1, "practice", _run.Address, 700);
-        _run.Until(heard);
-        _run.For(100);
-        Assert.Equal([heard], _run.Heard);
+        run.Until(() => verified == true);
+        client.ConnectToServer(1, "practice", run.Address, 700);
+        run.Until(heard);
+        run.For(100);
+        Assert.Equal([heard], run.Heard);
         Assert.Equal(heard != "gate failed Timeout", client.InternalAllowReconnect);
 
         client.ConnectToServer(1, "practice", ["nonsense"], 700);
-        _run.Until(() => _run.Heard.Count == 2);
-        Assert.Equal("gate failed GateConnectFailed", _run.Heard[1]);
+        run.Until(() => run.Heard.Count == 2);
+        Assert.Equal("gate failed GateConnectFailed", run.Heard[1]);
     }
 
     [Fact]
     public void A_refused_way_back_to_the_account_can_be_tried_again() {
-        _run.Start(script: "on connectServer type=SwitchToAccount\n  send connectResponse type=Busy");
-        VexmoorClient client = _run.EnterAsAvatar("ada");
+        run.Start(script: "on connectServer type=SwitchToAccount\n  send connectResponse type=Busy");
+        VexmoorClient client = run.EnterAsAvatar("ada");
         Assert.True(client.SwitchToAccount());
-        _run.Until("gate failed GateConnectFailed");
-        client.ConnectToServer(1, "practice", _run.Address, 5000);
-        _run.Until("account created", 2);
+        run.Until("gate failed GateConnectFailed");
+        client.ConnectToServer(1, "practice", run.Address, 5000);
+        run.Until("account created", 2);
         client.SendMsg(PracticeGame.EnterWorld, default);
-        _run.Until("avatar created", 2);
+        run.Until("avatar created", 2);
         Assert.True(client.SwitchToAccount());
     }
 
@@ -232,15 +232,15 @@ public sealed class FacadeTests : IDisposable {
         int wait = GameClientListener.ConnectWaitMs;
         GameClientListener.ConnectWaitMs = 300;
         try {
-            _run.Start();
-            VexmoorClient client = _run.Client(["127.0.0.1:1"]);
-            client.OnMicroServiceConnectFailed += _ => _run.Heard.RemoveAll(line => line.StartsWith("services", StringComparison.Ordinal));
-            client.ConnectToServer(1, "practice", _run.Address, 100);
-            _run.Until("gate failed Timeout");
-            client.ConnectToServer(1, "practice", _run.Address, 5000);
-            _run.Until("gate failed MicroServiceConnectFailed");
-            _run.For(300);
-            Assert.Equal(["gate failed Timeout", "gate failed MicroServiceConnectFailed"], _run.Heard);
+            run.Start();
+            VexmoorClient client = run.Client(["127.0.0.1:1"]);
+            client.OnMicroServiceConnectFailed += _ => run.Heard.RemoveAll(line => line.StartsWith("services", StringComparison.Ordinal));
+            client.ConnectToServer(1, "practice", run.Address, 100);
+            run.Until("gate failed Timeout");
+            client.ConnectToServer(1, "practice", run.Address, 5000);
+            run.Until("gate failed MicroServiceConnectFailed");
+            run.For(300);
+            Assert.Equal(["gate failed Timeout", "gate failed MicroServiceConnectFailed"], run.Heard);
         } finally {
             GameClientListener.ConnectWaitMs = wait;
         }
@@ -248,8 +248,8 @@ public sealed class FacadeTests : IDisposable {
 
     [Fact]
     public void What_fails_in_a_game_s_callback_is_logged_and_not_repeated() {
-        _run.Start();
-        VexmoorClient client = _run.Client(["127.0.0.1:1"]);
+        run.Start();
+        VexmoorClient client = run.Client(["127.0.0.1:1"]);
         var answers = new List<bool>();
         OnVerify answer = (success, _) => {
             answers.Add(success);
@@ -257,20 +257,20 @@ public sealed class FacadeTests : IDisposable {
         };
         client.VerifyWithSDK("x", answer);
         client.Dispose();
-        _run.Until(() => _run.Log.Has("game error 1"));
+        run.Until(() => run.Log.Has("game error 1"));
 
         LoginAgent.AllowLoginByName = false;
-        client = _run.Client();
+        client = run.Client();
         client.VerifyWithoutSDK("ada", answer);
-        _run.Until(() => _run.Log.Has("game error 2"));
+        run.Until(() => run.Log.Has("game error 2"));
         VexmoorClient.SwitchToTcpNetworkProvider(_ => throw new InvalidOperationException("game error 3"));
-        _run.Until(() => _run.Log.Has("game error 3"));
+        run.Until(() => run.Log.Has("game error 3"));
         Assert.Equal([false, false], answers);
 
-        client = _run.Client(["127.0.0.1:1"]);
+        client = run.Client(["127.0.0.1:1"]);
         client.InitNetwork(99, _ => throw new InvalidOperationException("game error 4"));
         Assert.Throws<InvalidOperationException>(client.Dispose);
-        Assert.Equal(2, _run.Log.Lines.Count(line => line.Text.Contains("Shutdown GateConnector")));
+        Assert.Equal(2, run.Log.Lines.Count(line => line.Text.Contains("Shutdown GateConnector")));
     }
 
     [Fact]
@@ -281,46 +281,46 @@ public sealed class FacadeTests : IDisposable {
             _ = VexmoorClient.SwitchNetworkProvider(NetworkProviderType.KcpDefault, null);
             VexmoorClient.Uninitialize();
         }
-        _run.Start();
+        run.Start();
         Task<bool> switched = VexmoorClient.SwitchNetworkProvider(NetworkProviderType.KcpDefault, null);
-        _run.Until(() => switched.IsCompleted);
+        run.Until(() => switched.IsCompleted);
         Assert.True(switched.Result);
     }
 
     [Fact]
     public void Without_a_token_nobody_is_verified_nor_connected() {
-        _run.Start(script: """
+        run.Start(script: """
             on MicroServiceRequest service="LoginService" method="verifySdk"
                 send MicroServiceResponse rid=$rid params=pack({"Ret": [true, ""]})
             on MicroServiceRequest service="LoginService"
                 send MicroServiceResponse rid=$rid params=pack([1, 2])
             """);
-        VexmoorClient client = _run.Client();
+        VexmoorClient client = run.Client();
         var answers = new List<bool>();
         client.VerifyWithSDK("x", (success, token) => answers.Add(success || token != null));
         client.VerifyWithoutSDK("x", (success, token) => answers.Add(success || token != null)); // a reply that cannot be read
-        _run.Until(() => answers.Count == 2);
+        run.Until(() => answers.Count == 2);
         Assert.Equal([false, false], answers);
-        client.ConnectToServer(1, "practice", _run.Address, 5000);
-        _run.Until("gate failed GateConnectFailed");
-        Assert.True(_run.Log.Has("no login token found"));
+        client.ConnectToServer(1, "practice", run.Address, 5000);
+        run.Until("gate failed GateConnectFailed");
+        Assert.True(run.Log.Has("no login token found"));
     }
 
     [Fact]
     public void A_micro_service_gate_that_is_not_there_is_tried_so_many_times() {
-        _run.Start();
-        VexmoorClient client = _run.Client(["127.0.0.1:1", "nonsense"]);
+        run.Start();
+        VexmoorClient client = run.Client(["127.0.0.1:1", "nonsense"]);
         var statuses = new List<NetworkStatus>();
         client.InitNetwork(3, statuses.Add);
         client.InitNetwork(3, statuses.Add);
-        _run.Until(() => statuses.Count == 2);
+        run.Until(() => statuses.Count == 2);
         Assert.Equal([NetworkStatus.Failed, NetworkStatus.ConnectFailed], statuses);
-        Assert.True(_run.Log.Has("InitNetwork: microservice connect failed, retry 2/3"));
+        Assert.True(run.Log.Has("InitNetwork: microservice connect failed, retry 2/3"));
 
         RpcStatus? status = null;
         Assert.Equal(0UL, client.CallService("EchoService", "say", [], (answer, _) => status = answer));
         Assert.Null(status);
-        _run.Until(() => status == RpcStatus.NO_CONNECTION);
+        run.Until(() => status == RpcStatus.NO_CONNECTION);
 
         client.InitNetwork(9, statuses.Add);
         client.Dispose();
@@ -328,45 +328,45 @@ public sealed class FacadeTests : IDisposable {
         client.InitNetwork(9, statuses.Add);
         Assert.Equal([NetworkStatus.Failed, NetworkStatus.Failed], statuses[2..]);
         Assert.Throws<ObjectDisposedException>(() => client.SendMsg(1, default));
-        _run.For(50);
+        run.For(50);
         Assert.Equal(0, TimerManager.Instance.TotalTimerCount);
     }
 
     [Fact]
     public void Pushes_and_queue_notices_reach_the_game() {
-        _run.Start();
-        _run.EnterAsAccount("ada");
-        _run.Gate.Do("send entityMessage methodName=\"OnLoginQueueNotify\" parameters=pack(3, 40, 60)");
-        _run.Until("queue 3 40 60");
-        _run.Gate.Do("send bindAvatar avtMailbox=0x auth=0x clusterId=7"); // nobody knows the way there
-        _run.Until(() => _run.Log.Has("BindAvatar to cross cluser 7, but no gatelist"));
-        _run.EnterAsAvatar("bob");
-        _run.Gate.Do("push News pack([1])");
-        _run.Until("push PracticeGate News 9101");
+        run.Start();
+        run.EnterAsAccount("ada");
+        run.Gate.Do("send entityMessage methodName=\"OnLoginQueueNotify\" parameters=pack(3, 40, 60)");
+        run.Until("queue 3 40 60");
+        run.Gate.Do("send bindAvatar avtMailbox=0x auth=0x clusterId=7"); // nobody knows the way there
+        run.Until(() => run.Log.Has("BindAvatar to cross cluser 7, but no gatelist"));
+        run.EnterAsAvatar("bob");
+        run.Gate.Do("push News pack([1])");
+        run.Until("push PracticeGate News 9101");
     }
 
     [Fact]
     public void The_end_of_a_replaced_connection_is_no_news() {
-        _run.Start();
-        VexmoorClient client = _run.EnterAsAvatar("ada");
+        run.Start();
+        VexmoorClient client = run.EnterAsAvatar("ada");
         var avatar = client.Avatar!;
         var mailbox = new Mailbox(PracticeUsers.IdOf("ada", "avatar"), "avatar of ada", 1, false);
         avatar.GameClient.BindAvatarInternal("ada", new LoginInfo { BinaryMailbox = MessagePackSerializer.Serialize(mailbox), OnlineInfo = new OnlineInfo { ClusterId = 1 } });
         // The practice gate doesn't know this kind of right and refuses; the game then closes both connections itself.
-        _run.Until("gate failed GateConnectFailed");
-        _run.For(100);
-        Assert.DoesNotContain("gate disconnected", _run.Heard);
-        Assert.Equal(1, _run.Gate.Sessions.Count);
+        run.Until("gate failed GateConnectFailed");
+        run.For(100);
+        Assert.DoesNotContain("gate disconnected", run.Heard);
+        Assert.Equal(1, run.Gate.Sessions.Count);
     }
 
     [Fact]
     public void A_gate_that_leaves_the_handshake_unfinished_is_tried_again() {
         MicroGateHandler.HandshakeTimeout = TimeSpan.FromMilliseconds(100);
         try {
-            _run.Start(script: "on requestEncryptToken\n  wait 0s");
+            run.Start(script: "on requestEncryptToken\n  wait 0s");
             var statuses = new List<NetworkStatus>();
-            _run.Client().InitNetwork(2, statuses.Add);
-            _run.Until(() => statuses.Count == 1);
+            run.Client().InitNetwork(2, statuses.Add);
+            run.Until(() => statuses.Count == 1);
             Assert.Equal(NetworkStatus.ConnectFailed, statuses[0]);
         } finally {
             MicroGateHandler.HandshakeTimeout = TimeSpan.FromSeconds(10);
@@ -380,48 +380,48 @@ public sealed class FacadeTests : IDisposable {
         return $"Mailbox={Bytes(MessagePackSerializer.Serialize(mailbox))} auth={Bytes(PracticeUsers.Right(mailbox))}";
     }
 
-    string BindSoul => $"send bindSoul soul{Pass("soul")} gates=pack([{{\"PublicIp\": \"127.0.0.1\", \"PublicPort\": {_run.Gate.Port}}}])";
+    string BindSoul => $"send bindSoul soul{Pass("soul")} gates=pack([{{\"PublicIp\": \"127.0.0.1\", \"PublicPort\": {run.Gate.Port}}}])";
 
     [Fact]
     public void No_connection_of_a_soul_is_forgotten() {
-        _run.Start(script: "on connectServer type=BindSoul\n  wait 0s");
-        IGameClient game = _run.EnterAsAvatar("ada").Avatar!.GameClient;
-        for (int i = 0; i < 3; i++) _run.Gate.Do(BindSoul);
-        _run.Until(() => _run.Gate.Sessions.Count == 5);
+        run.Start(script: "on connectServer type=BindSoul\n  wait 0s");
+        IGameClient game = run.EnterAsAvatar("ada").Avatar!.GameClient;
+        for (int i = 0; i < 3; i++) run.Gate.Do(BindSoul);
+        run.Until(() => run.Gate.Sessions.Count == 5);
         game.DisconnectSoul();
-        _run.Until(() => _run.Gate.Sessions.Count == 2, "the souls to go");
+        run.Until(() => run.Gate.Sessions.Count == 2, "the souls to go");
     }
 
     [Fact]
     public void A_soul_has_a_connection_of_its_own() {
-        _run.Start();
-        VexmoorClient client = _run.EnterAsAvatar("ada");
+        run.Start();
+        VexmoorClient client = run.EnterAsAvatar("ada");
         IGameClient game = client.Avatar!.GameClient;
         string soul = PracticeUsers.IdOf("ada", "soul");
-        _run.Gate.Do(BindSoul);
-        _run.Until(() => game.GetEntity(soul) != null);
+        run.Gate.Do(BindSoul);
+        run.Until(() => game.GetEntity(soul) != null);
         var first = game.GetEntity<BaseClientSoul>(soul)!;
         string? answer = null;
         first.InvokeServer("Ask", 5, (int value) => answer = $"{value}");
-        _run.Until(() => answer == "5");
+        run.Until(() => answer == "5");
         Assert.True(game.ReconnectSoul());
-        _run.Until(() => game.GetEntity(soul) is { } second && second != first);
+        run.Until(() => game.GetEntity(soul) is { } second && second != first);
 
         // The avatar is still the player, and the one who comes back later.
         client.SendMsg(9, default);
-        _run.Until("message 9 ");
+        run.Until("message 9 ");
         Assert.Equal(PracticeUsers.IdOf("ada", "avatar"), MessagePackSerializer.Deserialize<Mailbox>(game.ReconnectInfo!.Mailbox).Id);
     }
 
     [Fact]
     public void An_avatar_may_live_in_another_cluster() {
-        _run.Start();
-        VexmoorClient client = _run.EnterAsAccount("ada");
-        client.SetCrossGateList(2, _run.Address);
-        _run.Gate.Do($"send bindAvatar avt{Pass("avatar")} clusterId=2");
-        _run.Until("services connected");
+        run.Start();
+        VexmoorClient client = run.EnterAsAccount("ada");
+        client.SetCrossGateList(2, run.Address);
+        run.Gate.Do($"send bindAvatar avt{Pass("avatar")} clusterId=2");
+        run.Until("services connected");
         Assert.Equal(2, client.Avatar!.GameClient.ClusterId);
-        Assert.DoesNotContain("gate disconnected", _run.Heard);
+        Assert.DoesNotContain("gate disconnected", run.Heard);
     }
 
     [Fact]
@@ -430,11 +430,11 @@ public sealed class FacadeTests : IDisposable {
         using var silent = new System.Net.Sockets.TcpListener(System.Net.IPAddress.Loopback, 0);
         silent.Start();
         try {
-            _run.Start();
-            VexmoorClient client = _run.EnterAsAccount("ada");
+            run.Start();
+            VexmoorClient client = run.EnterAsAccount("ada");
             client.SetCrossGateList(2, [$"{silent.LocalEndpoint}"]);
-            _run.Gate.Do($"send bindAvatar avt{Pass("avatar")} clusterId=2");
-            _run.Until("gate failed GateConnectFailed");
+            run.Gate.Do($"send bindAvatar avt{Pass("avatar")} clusterId=2");
+            run.Until("gate failed GateConnectFailed");
         } finally {
             GateConnector.BindTimeout = TimeSpan.FromSeconds(10);
         }

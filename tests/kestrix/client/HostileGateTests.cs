@@ -30,9 +30,9 @@ public class NestedBox : PropertyObject {
 
 /// <summary>What a peer can send to harm the client. It ends the link, and nothing else.</summary>
 public sealed class HostileGateTests : IDisposable {
-    readonly RunningClient _run = new();
+    readonly RunningClient run = new();
 
-    public void Dispose() => _run.Dispose();
+    public void Dispose() => run.Dispose();
 
     static string Repeat(string hex, int times) => string.Concat(Enumerable.Repeat(hex, times));
 
@@ -42,63 +42,63 @@ public sealed class HostileGateTests : IDisposable {
     [InlineData("send createChannelEntity type=\"ClientAccount\" entityId=\"x\" channelId=1 channelMode=2")]
     [InlineData("send responseEncryptToken token=1\n  send confirmEncryptKeyAck")]
     public void A_gate_that_does_not_prove_itself_gets_nothing(string answer) {
-        _run.Start();
-        VexmoorClient client = _run.Client();
+        run.Start();
+        VexmoorClient client = run.Client();
         bool? verified = null;
         client.VerifyWithoutSDK("ada", (success, _) => verified = success);
-        _run.Until(() => verified == true);
+        run.Until(() => verified == true);
 
         var saw = new SharedText();
         string script = $"on requestEncryptToken\n  {answer}\non confirmEncryptKey\n  wait 0s";
         using var stranger = new PracticeGate(0, Script.Parse(script), new BadNetwork(), new Traffic(saw));
         client.ConnectToServer(1, "practice", [$"127.0.0.1:{stranger.Port}"], 5000);
-        _run.Until("gate failed GateConnectFailed");
+        run.Until("gate failed GateConnectFailed");
         NetworkStatus? services = null;
-        _run.Client([$"127.0.0.1:{stranger.Port}"]).InitNetwork(1, status => services = status);
-        _run.Until(() => services != null);
+        run.Client([$"127.0.0.1:{stranger.Port}"]).InitNetwork(1, status => services = status);
+        run.Until(() => services != null);
         Assert.Equal(NetworkStatus.ConnectFailed, services);
-        _run.For(50);
+        run.For(50);
         string[] calls = [.. saw.ToString().Split('\n').Where(line => line.Contains("-> gate")).Select(line => line.Split("-> gate")[1].Trim().Split(' ')[0])];
         Assert.Empty(calls.Except(["requestEncryptToken", "confirmEncryptKey"]));
-        Assert.DoesNotContain("account created", _run.Heard);
-        Assert.NotEqual(0, _run.Log.Count(LogLevel.Error));
+        Assert.DoesNotContain("account created", run.Heard);
+        Assert.NotEqual(0, run.Log.Count(LogLevel.Error));
     }
 
     /// <summary>A gate that is full turns players away before there is a key; the game hears why.</summary>
     [Fact]
     public void Whoever_is_turned_away_at_the_door_hears_why() {
-        _run.Start();
-        VexmoorClient client = _run.Client();
+        run.Start();
+        VexmoorClient client = run.Client();
         bool? verified = null;
         client.VerifyWithoutSDK("ada", (success, _) => verified = success);
-        _run.Until(() => verified == true);
+        run.Until(() => verified == true);
         using var full = new PracticeGate(0, Script.Parse("on requestEncryptToken\n  send disconnectClient reason=9 customData=0x07\n  close"), new BadNetwork(), new Traffic(new SharedText()));
         client.ConnectToServer(1, "practice", [$"127.0.0.1:{full.Port}"], 5000);
-        _run.Until("gate failed GateConnectFailed");
-        Assert.Contains($"kicked {(DisconnectClientReason)9} 07", _run.Heard);
+        run.Until("gate failed GateConnectFailed");
+        Assert.Contains($"kicked {(DisconnectClientReason)9} 07", run.Heard);
     }
 
     [Fact]
     public void A_service_gate_may_beat_before_there_is_a_key() {
-        _run.Start();
+        run.Start();
         using var eager = new PracticeGate(0, Script.Parse("on requestEncryptToken\n  send disconnectClient\n  send recvHeartbeat\n  send bindSoul\n  send responseEncryptToken"), new BadNetwork(), new Traffic(new SharedText()));
         NetworkStatus? services = null;
-        _run.Client([$"127.0.0.1:{eager.Port}"]).InitNetwork(1, status => services = status);
-        _run.Until(() => services != null);
+        run.Client([$"127.0.0.1:{eager.Port}"]).InitNetwork(1, status => services = status);
+        run.Until(() => services != null);
         Assert.Equal(NetworkStatus.Success, services);
     }
 
     [Fact]
     public void Nothing_goes_out_before_there_is_a_key() {
         var connection = new FakeConnection();
-        _run.Start();
+        run.Start();
         var channel = new ProtobufChannel(null, needsKey: true);
         channel.SetConnection(connection);
         channel.CallRpcMethod(3, new ConnectServerReq { Type = ConnectServerReq.ReqType.NewConnection, Token = ByteString.CopyFromUtf8("secret") });
-        _run.For(20);
+        run.For(20);
         Assert.True(connection.Aborted);
         Assert.Empty(connection.Sent);
-        Assert.True(_run.Log.Has("call 3 was to go out before both sides share a session key; the connection is closed"));
+        Assert.True(run.Log.Has("call 3 was to go out before both sides share a session key; the connection is closed"));
     }
 
     [Theory]
@@ -108,37 +108,37 @@ public sealed class HostileGateTests : IDisposable {
     [InlineData("propertySync2Client ownerid=\"box\" propertyid=0 optype=1 name=0xA3426F78", "81A3426F78", "80")]
     [InlineData("createClientEntity type=\"NestedEntity\" entityId=\"deep\" info=0x00", "81A3426F78", "80")]
     public void Values_without_a_bottom_end_the_link_only(string message, string level, string bottom) {
-        _run.Start();
-        _run.EnterAsAvatar("ada");
-        _run.Gate.Do("send createClientEntity type=\"NestedEntity\" entityId=\"box\" info=0x0080");
-        _run.Gate.Do($"send {message}{Repeat(level, 400)}{bottom}");
-        _run.For(50);
-        Assert.DoesNotContain("gate disconnected", _run.Heard);
-        _run.Gate.Do($"send {message}{Repeat(level, 600)}{bottom}");
-        _run.Until("gate disconnected");
-        Assert.True(_run.Log.Has("a message was refused"));
+        run.Start();
+        run.EnterAsAvatar("ada");
+        run.Gate.Do("send createClientEntity type=\"NestedEntity\" entityId=\"box\" info=0x0080");
+        run.Gate.Do($"send {message}{Repeat(level, 400)}{bottom}");
+        run.For(50);
+        Assert.DoesNotContain("gate disconnected", run.Heard);
+        run.Gate.Do($"send {message}{Repeat(level, 600)}{bottom}");
+        run.Until("gate disconnected");
+        Assert.True(run.Log.Has("a message was refused"));
     }
 
     [Fact]
     public void A_peer_that_only_sends_rubbish_is_left() {
-        _run.Start();
+        run.Start();
         (string Name, byte[] Frame)[] rubbish = [("empty frames", [0, 0, 0, 0]), ("unknown calls", [2, 0, 0, 0, 0xE7, 3])];
         foreach ((string name, byte[] frame) in rubbish) {
             var connection = new FakeConnection();
             var channel = new ProtobufChannel(new IGateClientService<IClientGateServiceStub>());
             channel.SetConnection(connection);
-            int lines = _run.Log.Lines.Count;
+            int lines = run.Log.Lines.Count;
             for (int i = 0; i < 5000; i++) channel.OnMessage(frame, frame.Length);
             Assert.True(connection.Aborted, name);
-            Assert.InRange(_run.Log.Lines.Count - lines, 1, 500);
+            Assert.InRange(run.Log.Lines.Count - lines, 1, 500);
             Assert.InRange(IOManager.Instance.PendingCallCount, 0, 1100);
         }
-        _run.Until(() => IOManager.Instance.PendingCallCount == 0);
+        run.Until(() => IOManager.Instance.PendingCallCount == 0);
     }
 
     [Fact]
     public void Segments_that_wait_for_ever_are_not_kept_for_ever() {
-        _run.Start();
+        run.Start();
         var queue = new ReliableQueue();
         Assert.Throws<HostileMessageException>(() => {
             for (ushort number = 1; number < 5000; number++) queue.ParseRecvData(new Segment { Sn = number });
@@ -151,7 +151,7 @@ public sealed class HostileGateTests : IDisposable {
 
     [Fact]
     public void A_packed_stream_that_wants_a_dictionary_ends_the_link() {
-        _run.Start();
+        run.Start();
         var connection = new FakeConnection();
         var channel = new ProtobufChannel(null);
         channel.SetConnection(connection);

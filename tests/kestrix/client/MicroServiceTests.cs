@@ -11,71 +11,74 @@ namespace Kestrix.Tests.Client;
 
 /// <summary>Calls of services as they leave and come back, without a connection.</summary>
 public sealed class MicroServiceTests : IDisposable, IMicroRequestSender, IMicroPushDispatcher {
-    readonly RunningRuntime _runtime = new();
-    readonly MicroServiceManager _services;
-    readonly List<MsRequest> _sent = [];
-    readonly List<string> _heard = [];
+    readonly RunningRuntime runtime = new();
+    readonly MicroServiceManager services;
+    readonly List<MsRequest> sent = [];
+    readonly List<string> heard = [];
 
     public MicroServiceTests() {
         Records.Ready();
-        _services = new MicroServiceManager(this, this, false);
+        services = new MicroServiceManager(this, this, false);
     }
 
-    public void Dispose() => _runtime.Dispose();
+    public void Dispose() => runtime.Dispose();
 
-    void IMicroRequestSender.SendRequest(MsRequest request) => _sent.Add(MsRequest.Parser.ParseFrom(request.ToByteArray()));
+    void IMicroRequestSender.SendRequest(MsRequest request) => sent.Add(MsRequest.Parser.ParseFrom(request.ToByteArray()));
 
     void IMicroPushDispatcher.OnMicroServicePush(IEnumerable<string> epIds, OnPushContext ctx, string method, ReadOnlyMemory<byte> parameters) =>
-        _heard.Add($"{ctx.PushType} {string.Join(',', epIds)} {ctx.ServiceName}.{method} {parameters.Length}");
+        heard.Add($"{ctx.PushType} {string.Join(',', epIds)} {ctx.ServiceName}.{method} {parameters.Length}");
 
     void IMicroPushDispatcher.SetOnPushCallback(OnMicroServiceMsgPush? callback) { }
 
-    void Reply<T>(ulong rid, T record) => _services.OnResponse(rid, MessagePackSerializer.Serialize(record), null, "S-1", 0);
+    void Reply<T>(ulong rid, T record) => services.OnResponse(rid, MessagePackSerializer.Serialize(record), null, "S-1", 0);
 
-    void Hear(RpcStatus status, object? reply) => _heard.Add($"{status} {reply ?? "none"}");
+    void Hear(RpcStatus status, object? reply) => heard.Add($"{status} {reply ?? "none"}");
 
     [Fact]
     public void Each_reply_finds_its_caller_once() {
         var options = new RequestOptions { CallerId = "me" };
-        Assert.Equal(1UL, _services.CallService<MicroResponse, MicroResponse>("S", "a", new MicroResponse(), (status, reply) => Hear(status, reply?.Message), options, null, null));
-        Assert.Equal(0UL, _services.CallService<MicroResponse, MicroResponse>("S", "b", new MicroResponse(), null, null, null, null));
-        Assert.Equal(2UL, _services.CallServiceRaw("S", "c", [5], (status, reply) => Hear(status, reply?.Length), null, new RouteOptions { Hint = "h" }, null));
+        Assert.Equal(1UL, services.CallService<MicroResponse, MicroResponse>("S", "a", new MicroResponse(),
+            (status, reply) => Hear(status, reply?.Message), options, null, null));
+        Assert.Equal(0UL, services.CallService<MicroResponse, MicroResponse>("S", "b", new MicroResponse(), null, null, null, null));
+        Assert.Equal(2UL, services.CallServiceRaw("S", "c", [5], (status, reply) => Hear(status, reply?.Length), null, new RouteOptions { Hint = "h" }, null));
         Assert.Equal(TimeSpan.FromSeconds(10), options.Timeout);
-        Assert.Equal(("me", "C0", "05"), (_sent[0].CallerId, Convert.ToHexString(_sent[0].Options.Span), Convert.ToHexString(_sent[2].Params.Span)));
+        Assert.Equal(("me", "C0", "05"), (sent[0].CallerId, Convert.ToHexString(sent[0].Options.Span), Convert.ToHexString(sent[2].Params.Span)));
         Reply(2, 7);
         Reply(1, new MicroResponse { Ret = [false, "no"] });
         Reply(1, new MicroResponse());
-        Assert.Equal(["SUCCESS 1", "SUCCESS no"], _heard);
-        Assert.True(_runtime.Log.Has("rpc context was gone (timeout), rid: 1, serviceId: S-1, frameTime: N/A, queueWait: 0s"));
+        Assert.Equal(["SUCCESS 1", "SUCCESS no"], heard);
+        Assert.True(runtime.Log.Has("rpc context was gone (timeout), rid: 1, serviceId: S-1, frameTime: N/A, queueWait: 0s"));
         Assert.Equal(0, TimerManager.Instance.TotalTimerCount);
     }
 
     [Fact]
     public void Who_gets_no_reply_that_can_be_read_hears_of_a_timeout() {
-        _services.CallService<int, MicroResponse>("S", "a", 1, (status, reply) => Hear(status, reply), null, null, null);
-        _services.OnResponse(1, [0x93], null, "S-1", 0);
-        _services.CallServiceExt("S", "slow", 1, (status, reply) => {
+        services.CallService<int, MicroResponse>("S", "a", 1, (status, reply) => Hear(status, reply), null, null, null);
+        services.OnResponse(1, [0x93], null, "S-1", 0);
+        services.CallServiceExt("S", "slow", 1, (status, reply) => {
             Hear(status, reply);
             throw new InvalidOperationException("a caller that fails");
         }, new RequestOptions { Timeout = TimeSpan.FromMilliseconds(5) }, null, null);
-        _runtime.PollUntil(() => _heard.Count == 2);
-        Assert.Equal(["TIMEOUT none", "TIMEOUT none"], _heard);
-        Assert.Equal(2, _runtime.Failures.Count);
-        Assert.True(_runtime.Log.Has("rpc request timeout, rid: 2, service name: S, method name: slow"));
+        runtime.PollUntil(() => heard.Count == 2);
+        Assert.Equal(["TIMEOUT none", "TIMEOUT none"], heard);
+        Assert.Equal(2, runtime.Failures.Count);
+        Assert.True(runtime.Log.Has("rpc request timeout, rid: 2, service name: S, method name: slow"));
     }
 
     [Fact]
     public void Pushes_say_whom_they_are_for() {
-        _services.NotifyClientCluster([3, 12], "News", "Read", "a", 1);
-        _services.NotifyServerWorld("News", "Read");
-        _services.NotifyClientPlayer([], "News", "Read");
-        UnreliablePushRequest[] pushes = [.. _sent.Select(request => MessagePackSerializer.Deserialize<UnreliablePushRequest>(request.Params.Memory))];
+        services.NotifyClientCluster([3, 12], "News", "Read", "a", 1);
+        services.NotifyServerWorld("News", "Read");
+        services.NotifyClientPlayer([], "News", "Read");
+        UnreliablePushRequest[] pushes = [.. sent.Select(request => MessagePackSerializer.Deserialize<UnreliablePushRequest>(request.Params.Memory))];
         Assert.Equal("3 12", string.Join(' ', pushes[0].OrgIds!));
-        Assert.Equal((true, "CLUSTER", "92A16101", "3"), (pushes[0].IsToClient, pushes[0].OrgType, Convert.ToHexString(pushes[0].Params!), MessagePackSerializer.Deserialize<RouteOptions>(_sent[0].Options.Memory).Hint));
-        Assert.Equal((2, 0, "C0", 0UL), (pushes.Length, pushes[1].OrgIds!.Length, Convert.ToHexString(_sent[1].Options.Span), _sent[1].Rid));
-        Assert.True(_runtime.Log.Has("NotifyClientPlayer, but entityIds is empty"));
-        _services.OnPush("WORLD", ["x", "y"], "u", "News", "Read", ByteString.CopyFrom([0x90]));
-        Assert.Equal(["WORLD x,y News.Read 1"], _heard);
+        Assert.Equal((true, "CLUSTER", "92A16101", "3"),
+            (pushes[0].IsToClient, pushes[0].OrgType, Convert.ToHexString(pushes[0].Params!),
+                MessagePackSerializer.Deserialize<RouteOptions>(sent[0].Options.Memory).Hint));
+        Assert.Equal((2, 0, "C0", 0UL), (pushes.Length, pushes[1].OrgIds!.Length, Convert.ToHexString(sent[1].Options.Span), sent[1].Rid));
+        Assert.True(runtime.Log.Has("NotifyClientPlayer, but entityIds is empty"));
+        services.OnPush("WORLD", ["x", "y"], "u", "News", "Read", ByteString.CopyFrom([0x90]));
+        Assert.Equal(["WORLD x,y News.Read 1"], heard);
     }
 
     public static TheoryData<Action<MicroServiceManager>, string> Notices => new() {
@@ -93,8 +96,8 @@ public sealed class MicroServiceTests : IDisposable, IMicroRequestSender, IMicro
     [Theory]
     [MemberData(nameof(Notices))]
     public void Each_notice_goes_to_those_it_names(Action<MicroServiceManager> notify, string expected) {
-        notify(_services);
-        string sent = string.Concat(_sent.Select(request => {
+        notify(services);
+        string sent = string.Concat(this.sent.Select(request => {
             var push = MessagePackSerializer.Deserialize<UnreliablePushRequest>(request.Params.Memory);
             return $"{(push.IsToClient ? "client" : "server")} {push.OrgType} {string.Join(',', push.OrgIds!)}, by way of {MessagePackSerializer.Deserialize<RouteOptions?>(request.Options.Memory)?.Hint ?? "nobody"}";
         }));
@@ -103,23 +106,23 @@ public sealed class MicroServiceTests : IDisposable, IMicroRequestSender, IMicro
 
     [Fact]
     public void A_reliable_push_is_repeated_until_it_is_taken() {
-        _services.ReliablePush("u", "player", "News", "Read", 300, 1);
+        services.ReliablePush("u", "player", "News", "Read", 300, 1);
         Reply(1, new MicroResponse { Ret = [false, "busy"] });
-        _runtime.PollUntil(() => _sent.Count == 2);
+        runtime.PollUntil(() => sent.Count == 2);
         Reply(2, new MicroResponse());
-        Assert.True(_runtime.Log.Has("reliable push retrying, count: 1, entity: player, method: Read, uuid: u, reason: busy"));
-        Assert.True(_runtime.Log.Has("reliable push success, entity: player"));
-        Assert.Equal(_sent[0].Params, _sent[1].Params);
+        Assert.True(runtime.Log.Has("reliable push retrying, count: 1, entity: player, method: Read, uuid: u, reason: busy"));
+        Assert.True(runtime.Log.Has("reliable push success, entity: player"));
+        Assert.Equal(sent[0].Params, sent[1].Params);
     }
 
     [Fact]
     public void Calls_for_players_are_answered_elsewhere() {
-        Assert.Equal(1UL, _services.CallByPlayer("avatar", "Shop", "Buy", 5, "OnBought", null, null));
-        Assert.Equal(0UL, _services.CallByPlayer("avatar", "Shop", "Buy", 5, null, null, null));
-        Assert.Equal(("AvatarService", "avatar", "OnBought"), (_sent[0].Metadata!.Service, _sent[0].Metadata!.Hint, _sent[0].Metadata!.Callback));
-        Assert.Equal(1UL, _services.CallByPlayerDeprecated("avatar", "Shop", "Buy", 5, "OnBought", null, null));
-        var call = MessagePackSerializer.Deserialize<CallByPlayerRequest>(_sent[2].Params.Memory);
-        Assert.Equal(("CallByPlayer", 1UL, "OnBought"), (_sent[2].Method, call.ContextId, call.CallbackMethodName));
+        Assert.Equal(1UL, services.CallByPlayer("avatar", "Shop", "Buy", 5, "OnBought", null, null));
+        Assert.Equal(0UL, services.CallByPlayer("avatar", "Shop", "Buy", 5, null, null, null));
+        Assert.Equal(("AvatarService", "avatar", "OnBought"), (sent[0].Metadata!.Service, sent[0].Metadata!.Hint, sent[0].Metadata!.Callback));
+        Assert.Equal(1UL, services.CallByPlayerDeprecated("avatar", "Shop", "Buy", 5, "OnBought", null, null));
+        var call = MessagePackSerializer.Deserialize<CallByPlayerRequest>(sent[2].Params.Memory);
+        Assert.Equal(("CallByPlayer", 1UL, "OnBought"), (sent[2].Method, call.ContextId, call.CallbackMethodName));
         Assert.Equal(0, TimerManager.Instance.TotalTimerCount);
     }
 
@@ -140,7 +143,7 @@ public sealed class MicroServiceTests : IDisposable, IMicroRequestSender, IMicro
             () => Assert.Equal(2UL, invoker.CallByPlayer("a", "Shop", "Buy", 5, "OnBought", null, null)),
         ];
         foreach (Action call in calls) call();
-        Assert.Equal(calls.Length, _runtime.Log.Lines.Count(line => line.Text.Contains("_client.Stub is null, network is not connected")));
+        Assert.Equal(calls.Length, runtime.Log.Lines.Count(line => line.Text.Contains("_client.Stub is null, network is not connected")));
     }
 
     [Theory]

@@ -58,19 +58,21 @@ public class PropertyPet : PropertyObject {
 }
 
 public sealed class PropertyTests : IDisposable {
-    readonly RunningRuntime _runtime = new();
-    readonly GameClient _client;
-    readonly PropertyEntity _entity;
+    readonly RunningRuntime runtime = new();
+    readonly GameClient client;
+    readonly PropertyEntity entity;
 
     public PropertyTests() {
         Records.Ready();
-        _client = new GameClient.Builder().Build();
-        _entity = (PropertyEntity)_client.CreateEntity("PropertyEntity", null, Image(Map(("Level", 3), ("Unknown", 1), ("Pet", Map(("$", Map(("pid", 1u))), ("Name", "Rex"))), ("Coins", Map(("$", Map(("pid", 2u))), ("gold", 5))))), null)!;
+        client = new GameClient.Builder().Build();
+        object pet = Map(("$", Map(("pid", 1u))), ("Name", "Rex")), coins = Map(("$", Map(("pid", 2u))), ("gold", 5));
+        var image = Image(Map(("Level", 3), ("Unknown", 1), ("Pet", pet), ("Coins", coins)));
+        entity = (PropertyEntity)client.CreateEntity("PropertyEntity", null, image, null)!;
     }
 
     public void Dispose() {
-        _client.ShutdownChannelManager();
-        _runtime.Dispose();
+        client.ShutdownChannelManager();
+        runtime.Dispose();
     }
 
     static Dictionary<string, object?> Map(params (string, object?)[] entries) => entries.ToDictionary(entry => entry.Item1, entry => entry.Item2);
@@ -85,11 +87,12 @@ public sealed class PropertyTests : IDisposable {
         return buffer.WrittenSpan.ToArray();
     }
 
-    void Change(uint target, byte op, params object?[] data) => _entity.HandlePropertyChange(new PropertyChange { PropertyId = target, OpType = op, ReadPayload = Values(data) }, false);
+    void Change(uint target, byte op, params object?[] data) =>
+        entity.HandlePropertyChange(new PropertyChange { PropertyId = target, OpType = op, ReadPayload = Values(data) }, false);
 
     [Fact]
     public void Changes_reach_fields_components_and_containers() {
-        Assert.Equal((3, "Rex", 5), (_entity.Level, _entity.Pet!.Name, _entity.Coins!["gold"]));
+        Assert.Equal((3, "Rex", 5), (entity.Level, entity.Pet!.Name, entity.Coins!["gold"]));
         Change(0, 1, "Level", 4);
         Change(1, 1, "Level", 5);
         Change(0, 1, "Mood", Mood.Angry);
@@ -98,13 +101,16 @@ public sealed class PropertyTests : IDisposable {
         Change(2, PropertyOp.SET, "Name", "Bello");
         Change(4, PropertyOp.ADD, "silver", 9);
         Change(4, PropertyOp.REMOVE, "gold");
-        Assert.Equal((5, Mood.Angry, "Bello", 1), (_entity.Level, _entity.Mood, _entity.Pet.Name, _entity.Coins.Count));
-        Assert.Equal(["OBJ_MODIFY Level 3 to 4", "OBJ_MODIFY Level 4 to 5", "heat 0 to 1.5", "OBJ_MODIFY Pet Name Rex to Bello", "DICT_ADD Coins silver 0 to 9", "DICT_REMOVE Coins gold 5 to 0"], _entity.Heard);
+        Assert.Equal((5, Mood.Angry, "Bello", 1), (entity.Level, entity.Mood, entity.Pet.Name, entity.Coins.Count));
+        Assert.Equal([
+            "OBJ_MODIFY Level 3 to 4", "OBJ_MODIFY Level 4 to 5", "heat 0 to 1.5",
+            "OBJ_MODIFY Pet Name Rex to Bello", "DICT_ADD Coins silver 0 to 9", "DICT_REMOVE Coins gold 5 to 0"
+        ], entity.Heard);
     }
 
     [Fact]
     public void A_new_container_takes_the_old_one_s_place() {
-        PropertyPet old = _entity.Pet!;
+        PropertyPet old = entity.Pet!;
         Change(0, 1, "Pet", Map(("$", Map(("pid", 9u))), ("Name", "Mia")));
         Assert.Throws<InvalidOperationException>(() => Change(2, PropertyOp.SET, "Name", "x"));
         Change(18, PropertyOp.SET, "Name", "Tom");
@@ -115,7 +121,9 @@ public sealed class PropertyTests : IDisposable {
         Assert.Throws<InvalidOperationException>(() => Change(22, PropertyOp.SET, "Name", "x")); // gone with its element
         Assert.Throws<PropertyIdConflictException>(() => Change(20, PropertyOp.ADD, Map(("$", Map(("pid", 12u))), ("Name", "Eva"))));
         Change(0, 1, "Pet", null);
-        Assert.Equal(["OBJ_MODIFY  Pet Rex to Mia", "OBJ_MODIFY Pet Name Mia to Tom", "LIST_ADD Others 1 none to Ole", "OBJ_MODIFY Others.* Name Ole to Oli", "LIST_REMOVE_AT Others 0 Ina to none", "OBJ_MODIFY  Pet Tom to none"], _entity.Heard);
+        Assert.Equal([
+            "OBJ_MODIFY  Pet Rex to Mia", "OBJ_MODIFY Pet Name Mia to Tom",
+            "LIST_ADD Others 1 none to Ole", "OBJ_MODIFY Others.* Name Ole to Oli", "LIST_REMOVE_AT Others 0 Ina to none", "OBJ_MODIFY  Pet Tom to none"], entity.Heard);
         Assert.Equal("Rex", old.Name);
     }
 
@@ -129,37 +137,38 @@ public sealed class PropertyTests : IDisposable {
     [InlineData(64u, "x", 1, typeof(InvalidOperationException))]
     public void What_is_not_meant_to_change_does_not(uint target, string name, object? value, Type error) {
         Assert.IsAssignableFrom(error, Record.Exception(() => Change(target, 1, name, value)));
-        Assert.Equal((3, 7, 5), (_entity.Level, _entity.Local, _entity.GetSecret()));
-        Assert.Empty(_entity.Heard);
-        if (error == typeof(InvalidOperationException)) _entity.HandlePropertyChange(new PropertyChange { PropertyId = target, OpType = 1, ReadPayload = Values(name, value) }, true);
+        Assert.Equal((3, 7, 5), (entity.Level, entity.Local, entity.GetSecret()));
+        Assert.Empty(entity.Heard);
+        if (error == typeof(InvalidOperationException))
+            entity.HandlePropertyChange(new PropertyChange { PropertyId = target, OpType = 1, ReadPayload = Values(name, value) }, true);
     }
 
     [Fact]
     public void A_callback_that_fails_is_logged_after_the_change() {
         Assert.Throws<InvalidOperationException>(() => Change(0, 1, "Level", -1));
-        Assert.Equal(-1, _entity.Level);
-        Assert.True(_runtime.Log.Has("OnFieldChanged Exception - fieldPath:Level"));
+        Assert.Equal(-1, entity.Level);
+        Assert.True(runtime.Log.Has("OnFieldChanged Exception - fieldPath:Level"));
     }
 
     [Fact]
     public void Another_place_keeps_what_goes_along() {
-        _entity.ResetPropertiesAfterTeleport();
-        Assert.Equal("Rex", _entity.Pet!.Name);
-        Assert.Empty(_entity.Coins!);
-        Assert.Equal(3, _entity.Level);
+        entity.ResetPropertiesAfterTeleport();
+        Assert.Equal("Rex", entity.Pet!.Name);
+        Assert.Empty(entity.Coins!);
+        Assert.Equal(3, entity.Level);
 
         Dictionary<string, object?> guest = Map(("$", Map(("pid", 30u))), ("Name", "Ann"));
         Change(0, 1, "Guest", guest);
-        _entity.ResetPropertiesAfterTeleport();
-        Assert.Null(_entity.Guest);
+        entity.ResetPropertiesAfterTeleport();
+        Assert.Null(entity.Guest);
         Change(0, 1, "Guest", guest); // the next server counts from the beginning
-        Assert.Equal("Ann", _entity.Guest!.Name);
+        Assert.Equal("Ann", entity.Guest!.Name);
     }
 
     [Fact]
     public void A_container_that_the_game_made_gives_way_to_the_server_s() {
         Change(0, 1, "Marks", Map(("$", Map(("pid", 31u))), ("maths", 2)));
-        Assert.Equal(2, _entity.Marks["maths"]);
+        Assert.Equal(2, entity.Marks["maths"]);
     }
 
     [Theory]
@@ -209,13 +218,16 @@ public sealed class PropertyTests : IDisposable {
 
     [Fact]
     public void Mistakes_in_declarations_are_found() {
-        Assert.True(KestrixFramework.ClientRuntimePreCheck(), string.Join('\n', _runtime.Log.Lines.Select(line => line.Text)));
+        Assert.True(KestrixFramework.ClientRuntimePreCheck(), string.Join('\n', runtime.Log.Lines.Select(line => line.Text)));
         Assert.False(CommonRuntimeTypeChecker.CheckPropertyType(typeof(BadType)));
         Assert.False(CommonRuntimeTypeChecker.CheckPropertyType(typeof(BadEnum)));
         Assert.False(ClientRuntimeTypeChecker.CheckPropertyCallbacks(typeof(BadCallbacks)));
-        foreach (string expected in new[] { "fieldtype `System.Char` is not supported", "should be 5, callback path: A", "found invalid property callback path: B", "found invalid property callback path: A.*", "found duplicate property callback path: A" }) Assert.True(_runtime.Log.Has(expected), expected);
+        foreach (string expected in new[] {
+            "fieldtype `System.Char` is not supported", "should be 5, callback path: A", "found invalid property callback path: B",
+            "found invalid property callback path: A.*", "found duplicate property callback path: A"
+        }) Assert.True(runtime.Log.Has(expected), expected);
         Assert.False(ServerRuntimeTypeChecker.CheckPropertyFlag(typeof(FlagHolder)));
-        Assert.Equal(1, _runtime.Log.Lines.Count(line => line.Text.Contains("Is Tagged With OWN_CLIENT")));
+        Assert.Equal(1, runtime.Log.Lines.Count(line => line.Text.Contains("Is Tagged With OWN_CLIENT")));
     }
 
     sealed class FlagHolder {
@@ -277,11 +289,11 @@ public sealed class PropertyTests : IDisposable {
         read.PopulateProperties(ref stored, ref newOwner, ref none, false, true, true);
         PropertyUtil.SetPropertyDebug(false);
         Assert.Equal((uint.MaxValue, 3f, 7u, 1u), (read.Rooms, read.Height, read.Annex!.Rooms, read.Annex.GetPropertyId()));
-        Assert.True(_runtime.Log.Has("does not contain the field `Extra`"));
+        Assert.True(runtime.Log.Has("does not contain the field `Extra`"));
         // What is stored in another form is named, and only that is missing.
         (read, stored) = (new House { Rooms = 9 }, Map(("Rooms", "four"), ("Height", 4.0), ("Annex", "none")));
         read.PopulateProperties(ref stored, ref newOwner, ref none, false, true, true);
         Assert.Equal((9u, 4f, null), (read.Rooms, read.Height, read.Annex));
-        Assert.True(_runtime.Log.Has("Rooms is left out: the store has String \"four\", where a UInt32 is wanted"));
+        Assert.True(runtime.Log.Has("Rooms is left out: the store has String \"four\", where a UInt32 is wanted"));
     }
 }

@@ -55,7 +55,7 @@ public class RecordTests {
     [Fact]
     public void What_one_way_writes_both_ways_read() {
         Records.Ready();
-        foreach (Type type in s_types) {
+        foreach (Type type in types) {
             object record = Filled(type, type.Name)!;
             string typed = Convert.ToHexString(MessagePackSerializer.Serialize(type, record));
             string byValue = Records.WriteExt(record);
@@ -72,10 +72,11 @@ public class RecordTests {
     public void Every_record_has_the_layout_that_peers_know() {
         Records.Ready();
         string[] known = File.ReadAllLines(Path.Combine(AppContext.BaseDirectory, "client", "records.txt"));
-        Assert.Equal(known, s_types.OrderBy(type => type.Name, StringComparer.Ordinal).Select(type => $"{type.Name} {MessagePackSerializer.ConvertToJson(MessagePackSerializer.Serialize(type, Filled(type, type.Name)))}"));
+        Assert.Equal(known, types.OrderBy(type => type.Name, StringComparer.Ordinal)
+            .Select(type => $"{type.Name} {MessagePackSerializer.ConvertToJson(MessagePackSerializer.Serialize(type, Filled(type, type.Name)))}"));
     }
 
-    static readonly Type[] s_types = [.. typeof(Mailbox).Assembly.GetTypes().Where(type => type.IsDefined(typeof(MessagePackObjectAttribute), false))];
+    static readonly Type[] types = [.. typeof(Mailbox).Assembly.GetTypes().Where(type => type.IsDefined(typeof(MessagePackObjectAttribute), false))];
 
     static object? Filled(Type type, string name) {
         if (type == typeof(string)) return name;

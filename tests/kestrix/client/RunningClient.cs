@@ -12,8 +12,8 @@ namespace Kestrix.Tests.Client;
 
 /// <summary>The framework as a game starts it, a practice gate, and what the game hears.</summary>
 sealed class RunningClient : IDisposable, IExceptionHandler {
-    readonly SharedText _traffic = new();
-    readonly List<VexmoorClient> _clients = [];
+    readonly SharedText traffic = new();
+    readonly List<VexmoorClient> clients = [];
 
     public PracticeGate Gate { get; private set; } = null!;
     public List<string> Heard { get; } = [];
@@ -29,10 +29,11 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
         OpenGate(0, script);
     }
 
-    public void OpenGate(int port, string script = "") => Gate = new PracticeGate(port, Script.Parse(script), new BadNetwork(), new Traffic(_traffic)) { Game = new PracticeGame() };
+    public void OpenGate(int port, string script = "") =>
+        Gate = new PracticeGate(port, Script.Parse(script), new BadNetwork(), new Traffic(traffic)) { Game = new PracticeGame() };
 
     /// <summary>How often that stands in the traffic of the gate.</summary>
-    public int Saw(string text) => _traffic.ToString().Split(text).Length - 1;
+    public int Saw(string text) => traffic.ToString().Split(text).Length - 1;
 
     public void KillGate() {
         Gate.Do("die");
@@ -52,7 +53,7 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
 
     public VexmoorClient Client(string[]? microGates = null) {
         var client = new VexmoorClient(microGates ?? Address);
-        _clients.Add(client);
+        clients.Add(client);
         client.OnAccountCreated += () => Heard.Add("account created");
         client.OnAccountDestroyed += () => Heard.Add("account destroyed");
         client.OnAvatarCreated += () => Heard.Add("avatar created");
@@ -105,7 +106,8 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
 
     /// <summary>Tells all that has happened as well.</summary>
     public void Fail(string why) =>
-        Assert.Fail($"{why}. Heard:\n{string.Join('\n', Heard)}\nTraffic:\n{_traffic}\nLog:\n{string.Join('\n', Log.Lines.Select(line => line.Text))}\n{string.Join('\n', Failures)}");
+        Assert.Fail($"{why}. Heard:\n{string.Join('\n', Heard)}\nTraffic:\n{traffic}\n"
+            + $"Log:\n{string.Join('\n', Log.Lines.Select(line => line.Text))}\n{string.Join('\n', Failures)}");
 
     public void Until(Func<bool> so, string what = "") {
         long start = Stopwatch.GetTimestamp();
@@ -118,7 +120,7 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
     }
 
     public void Dispose() {
-        foreach (VexmoorClient client in _clients) client.Dispose();
+        foreach (VexmoorClient client in clients) client.Dispose();
         For(20); // whatever waited for a client ends now
         VexmoorClient.Uninitialize();
         Gate.Dispose();

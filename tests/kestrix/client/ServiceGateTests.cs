@@ -11,22 +11,22 @@ namespace Kestrix.Tests.Client;
 
 /// <summary>What keeps a player known to the gates: signs of life, a right that is renewed, and the data for the way back.</summary>
 public sealed class ServiceGateTests : IDisposable {
-    readonly RunningClient _run = new();
+    readonly RunningClient run = new();
 
-    public void Dispose() => _run.Dispose();
+    public void Dispose() => run.Dispose();
 
     [Fact]
     public void The_service_gate_hears_the_client_beat_until_it_goes() {
         MicroGateHandler.HeartbeatInterval = TimeSpan.FromMilliseconds(20);
         try {
-            _run.Start();
-            VexmoorClient client = _run.EnterAsAccount("ada");
-            _run.Until(() => _run.Saw("-> gate  heartbeat") > 2);
+            run.Start();
+            VexmoorClient client = run.EnterAsAccount("ada");
+            run.Until(() => run.Saw("-> gate  heartbeat") > 2);
             client.Dispose();
-            _run.For(50);
-            int beats = _run.Saw("-> gate  heartbeat");
-            _run.For(100);
-            Assert.Equal(beats, _run.Saw("-> gate  heartbeat"));
+            run.For(50);
+            int beats = run.Saw("-> gate  heartbeat");
+            run.For(100);
+            Assert.Equal(beats, run.Saw("-> gate  heartbeat"));
         } finally {
             MicroGateHandler.HeartbeatInterval = TimeSpan.FromSeconds(10);
         }
@@ -34,13 +34,13 @@ public sealed class ServiceGateTests : IDisposable {
 
     [Fact]
     public void A_beat_of_the_gate_is_given_back() {
-        _run.Start();
+        run.Start();
         var handler = new MicroGateHandler(null!);
         var connection = new FakeConnection();
         new ProtobufChannel(handler).SetConnection(connection);
         byte[] beat = new Heartbeat { Time = 5, ConnectionQuota = 300, ConnectionAllocated = 7 }.ToByteArray();
         Assert.True(handler.DispatchProtobufRpc(8, beat, 0, beat.Length));
-        _run.Until(() => !connection.Sent.IsEmpty);
+        run.Until(() => !connection.Sent.IsEmpty);
         Assert.Equal([(byte)(beat.Length + 2), 0, 0, 0, 16, 0, .. beat], connection.Sent.Single());
     }
 
@@ -50,54 +50,54 @@ public sealed class ServiceGateTests : IDisposable {
     [InlineData("[false, \"AQID\"]", false)]
     public void A_renewed_right_replaces_the_old_one(string reply, bool isNew) {
         const string gate = "on MicroServiceRequest service=\"KestrixGate\" method=", answer = "\n  send MicroServiceResponse rid=$rid params=pack({\"Ret\": ";
-        _run.Start(script: $"{gate}\"refreshAuth\"{answer}{reply}}})\n{gate}\"bind\"{answer}[true]}})");          // it knows no such right
-        VexmoorClient client = _run.EnterAsAvatar("ada");
+        run.Start(script: $"{gate}\"refreshAuth\"{answer}{reply}}})\n{gate}\"bind\"{answer}[true]}})");          // it knows no such right
+        VexmoorClient client = run.EnterAsAvatar("ada");
         client.Avatar!.RefreshAuth();
-        _run.Until(() => _run.Log.Has("refreshAuth success") || _run.Log.Has("refreshAuth failed"));
+        run.Until(() => run.Log.Has("refreshAuth success") || run.Log.Has("refreshAuth failed"));
         client.Avatar.RefreshAuth();
-        _run.Until(() => _run.Saw("method=\"refreshAuth\"") == 2);
-        Assert.Equal(isNew ? 1 : 0, _run.Saw("\"OldAuth\": 0x010203"));
+        run.Until(() => run.Saw("method=\"refreshAuth\"") == 2);
+        Assert.Equal(isNew ? 1 : 0, run.Saw("\"OldAuth\": 0x010203"));
 
         // The gate has forgotten the player when the connection comes back, and is told again.
         Task<bool> back = ((GameClient)client.Avatar.GameClient).ReconnectMsGate(true);
-        _run.Until("services connected", 2);
+        run.Until("services connected", 2);
         Assert.True(back.Result);
-        Assert.Equal(isNew ? 1 : 0, _run.Saw("\"Auth\": 0x010203"));
+        Assert.Equal(isNew ? 1 : 0, run.Saw("\"Auth\": 0x010203"));
     }
 
     [Fact]
     public void Of_several_bindings_the_last_one_counts() {
-        _run.Start();
-        VexmoorClient client = _run.EnterAsAvatar("ada");
-        _run.Gate.Do("silent");
+        run.Start();
+        VexmoorClient client = run.EnterAsAvatar("ada");
+        run.Gate.Do("silent");
         Assert.True(client.Avatar!.BindWhenReconnectMicroService()); // nobody answers, and the connection goes
-        _run.RestartGate();
-        _run.Until("services connected", 2);
+        run.RestartGate();
+        run.Until("services connected", 2);
         client.Dispose();
-        _run.For(20);
-        Assert.False(_run.Log.Has("failed, status"));
+        run.For(20);
+        Assert.False(run.Log.Has("failed, status"));
     }
 
     [Fact]
     public void The_way_back_is_the_one_that_the_server_named_last() {
-        _run.Start();
-        VexmoorClient client = _run.EnterAsAvatar("ada");
+        run.Start();
+        VexmoorClient client = run.EnterAsAvatar("ada");
         byte[] info = MessagePackSerializer.Serialize(new ReconnectInfo { Auth = "renewed"u8.ToArray(), Mailbox = [1, 2] });
-        _run.Gate.Do($"send entityMessage methodName=\"OnUpdateReconnectInfo\" parameters=pack(0x{Convert.ToHexString(info)})");
-        _run.Until(() => _run.Log.Has("OnUpdateReconnectInfo"));
+        run.Gate.Do($"send entityMessage methodName=\"OnUpdateReconnectInfo\" parameters=pack(0x{Convert.ToHexString(info)})");
+        run.Until(() => run.Log.Has("OnUpdateReconnectInfo"));
         client.ReconnectToServer(5000);
-        _run.Until("gate failed GateConnectFailed"); // nobody has that right
-        Assert.Equal((1, 1), (_run.Saw("auth=\"renewed\""), _run.Saw("entityInfo=0x0102")));
+        run.Until("gate failed GateConnectFailed"); // nobody has that right
+        Assert.Equal((1, 1), (run.Saw("auth=\"renewed\""), run.Saw("entityInfo=0x0102")));
     }
 
     [Fact]
     public void An_account_says_that_it_leaves() {
-        _run.Start();
-        VexmoorClient client = _run.EnterAsAccount("ada");
+        run.Start();
+        VexmoorClient client = run.EnterAsAccount("ada");
         Assert.True(client.ExitAccount());
         Assert.False(client.ExitAccount());
-        Assert.Equal("account destroyed", _run.Heard[^1]);
+        Assert.Equal("account destroyed", run.Heard[^1]);
         Assert.False(client.AllowSendMsg);
-        _run.Until(() => _run.Saw("methodName=\"ExitAccount\"") == 1);
+        run.Until(() => run.Saw("methodName=\"ExitAccount\"") == 1);
     }
 }

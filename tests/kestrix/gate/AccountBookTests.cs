@@ -7,14 +7,14 @@ namespace Kestrix.Tests.Gate;
 public sealed class AccountBookTests {
     /// <summary>Where a town keeps it, between two runs.</summary>
     sealed class Store(params string[] players) : IPlayerStore {
-        readonly Dictionary<string, BsonDocument> _accounts = [];
+        readonly Dictionary<string, BsonDocument> accounts = [];
 
-        public IReadOnlyList<BsonDocument> Accounts => [.. _accounts.Values];
-        public void Keep(BsonDocument account) => _accounts[account["_id"].AsString] = account;
+        public IReadOnlyList<BsonDocument> Accounts => [.. accounts.Values];
+        public void Keep(BsonDocument account) => accounts[account["_id"].AsString] = account;
         public Task<bool> Knows(string player) => Task.FromResult(players.Contains(player));
 
         public Task Forget(string player, IReadOnlyList<string> accounts) {
-            foreach (string account in accounts) _accounts.Remove(account);
+            foreach (string account in accounts) this.accounts.Remove(account);
             return Task.CompletedTask;
         }
     }

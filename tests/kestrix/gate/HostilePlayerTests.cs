@@ -13,26 +13,26 @@ namespace Kestrix.Tests.Gate;
 
 /// <summary>What one player can do to the others through the gate's services: nothing.</summary>
 public sealed class HostilePlayerTests : IDisposable {
-    readonly RunningClient _run = new();
+    readonly RunningClient run = new();
 
-    public HostilePlayerTests() => _run.Start();
+    public HostilePlayerTests() => run.Start();
 
-    public void Dispose() => _run.Dispose();
+    public void Dispose() => run.Dispose();
 
     /// <summary>Somebody who has reached the services, and hasn't said who it is.</summary>
     VexmoorClient Stranger() {
-        VexmoorClient client = _run.Client();
+        VexmoorClient client = run.Client();
         NetworkStatus? services = null;
         client.InitNetwork(1, status => services = status);
-        _run.Until(() => services == NetworkStatus.Success);
+        run.Until(() => services == NetworkStatus.Success);
         return client;
     }
 
     byte[] Call(VexmoorClient client, string service, string method, byte[] request) {
         (RpcStatus Status, byte[]? Body)? answer = null;
         client.CallService(service, method, request, (status, body) => answer = (status, body));
-        _run.Until(() => answer != null, $"{service}.{method}");
-        if (answer!.Value.Status != RpcStatus.SUCCESS) _run.Fail($"{service}.{method}: {answer.Value.Status}");
+        run.Until(() => answer != null, $"{service}.{method}");
+        if (answer!.Value.Status != RpcStatus.SUCCESS) run.Fail($"{service}.{method}: {answer.Value.Status}");
         return answer.Value.Body ?? [];
     }
 
@@ -69,24 +69,24 @@ public sealed class HostilePlayerTests : IDisposable {
         var request = new GameClient.ClientBindRequest { Id = "mira", Auth = [1, 2, 3] };
         byte[] answer = Call(stranger, "KestrixGate", "bind", MessagePackSerializer.Serialize(request));
         Assert.Equal(false, MessagePackSerializer.Deserialize<MicroResponse>(answer).Ret![0]);
-        _run.Gate.Do("push News \"secret\"");
-        _run.For(200);
-        Assert.DoesNotContain(_run.Heard, line => line.StartsWith("push", StringComparison.Ordinal));
+        run.Gate.Do("push News \"secret\"");
+        run.For(200);
+        Assert.DoesNotContain(run.Heard, line => line.StartsWith("push", StringComparison.Ordinal));
     }
 
     [Fact]
     public void Only_players_push_and_never_in_the_chats_name() {
-        _run.EnterAsAvatar("ada");
+        run.EnterAsAvatar("ada");
         VexmoorClient stranger = Stranger();
         bool Push(string service, string method) => MessagePackSerializer.Deserialize<UnreliablePushResponse>(Call(stranger, "PushService", "unreliablePush",
             MessagePackSerializer.Serialize(new UnreliablePushRequest { IsToClient = true, OrgType = PushType.PUSH_ORG_TYPE_WORLD, OrgIds = [], Service = service, Method = method, Params = [] }))).Status;
         Assert.False(Push("News", "lie"));
         bool? verified = null;
         stranger.VerifyWithoutSDK("eve", (success, _) => verified = success);
-        _run.Until(() => verified == true);
+        run.Until(() => verified == true);
         Assert.False(Push("ChatService", "said"));
         Assert.True(Push("News", "truth"));
-        _run.Until("push News truth ");
-        Assert.Single(_run.Heard, line => line.StartsWith("push", StringComparison.Ordinal));
+        run.Until("push News truth ");
+        Assert.Single(run.Heard, line => line.StartsWith("push", StringComparison.Ordinal));
     }
 }

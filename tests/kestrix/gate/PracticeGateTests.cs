@@ -10,15 +10,15 @@ namespace Kestrix.Tests.Gate;
 
 /// <summary>The framework's client and the practice gate in one process, talking for real.</summary>
 public class PracticeGateTests {
-    readonly SharedText _clientSaw = new(), _gateSaw = new();
+    readonly SharedText clientSaw = new(), gateSaw = new();
 
     PracticeGate Open(string script = "", BadNetwork? network = null) {
         Utils.GatePublicKey = PracticeKey.PublicPem;
-        return new PracticeGate(0, Script.Parse(script), network ?? new BadNetwork(), new Traffic(_gateSaw));
+        return new PracticeGate(0, Script.Parse(script), network ?? new BadNetwork(), new Traffic(gateSaw));
     }
 
     PracticeClient Connect(Framework framework, PracticeGate gate, bool plain = false) {
-        var client = new PracticeClient(new Traffic(_clientSaw));
+        var client = new PracticeClient(new Traffic(clientSaw));
         client.Connect("127.0.0.1", gate.Port, plain);
         Assert.True(framework.Wait(() => client.Verdict != null || client.IsGone));
         return client;
@@ -68,7 +68,7 @@ public class PracticeGateTests {
             tcp.GetStream().Write(block);
         }
         Assert.Equal(ConnectServerResp.RespType.Connected, Connect(framework, gate).Verdict);
-        Assert.DoesNotContain("stumbled", _gateSaw.ToString());
+        Assert.DoesNotContain("stumbled", gateSaw.ToString());
     }
 
     [Fact]
@@ -104,7 +104,7 @@ public class PracticeGateTests {
             for (int again = 0; again < 2; again++) Assert.Equal(KcpUtil.ErrorCode.Success, KcpUtil.SendSync3AndRecvSyncF(udp, taken).Result);
         }
         Assert.Equal(3, seen.Distinct().Count());
-        Assert.Contains("client 3 connected over KCP", _gateSaw.ToString());
+        Assert.Contains("client 3 connected over KCP", gateSaw.ToString());
         Assert.Single(gate.Sessions);
     }
 
@@ -141,7 +141,8 @@ public class PracticeGateTests {
             "MicroServiceResponse  rid=9 params=pack(1)",
             "createChannelEntity  type=\"ClientAccount\" channelId=7",
         ];
-        Assert.True(framework.Wait(() => expected.All(line => _clientSaw.ToString().Contains("gate -> client  " + line, StringComparison.Ordinal))), _clientSaw.ToString());
+        Assert.True(framework.Wait(() => expected.All(line => clientSaw.ToString().Contains("gate -> client  " + line, StringComparison.Ordinal))),
+            clientSaw.ToString());
     }
 
     [Theory]
@@ -170,7 +171,7 @@ public class PracticeGateTests {
         Trade trade = client.StartTrade(200);
         Assert.True(framework.Wait(() => trade.IsDone));
         Assert.Equal(0, trade.Wrong);
-        Assert.Contains("a bad frame for client 1", _gateSaw.ToString());
+        Assert.Contains("a bad frame for client 1", gateSaw.ToString());
     }
 
     [Fact]
@@ -191,7 +192,8 @@ public class PracticeGateTests {
         Assert.ThrowsAny<IOException>(() => {
             for (int i = 0; i < 100; i++) greedy.GetStream().Write(frame);
         });
-        Assert.True(SpinWait.SpinUntil(() => _gateSaw.ToString().Contains("client 1 (services) is gone"), 10_000), "the gate hasn't given it up"); // it hangs up first, and then says so
+        // It hangs up first, and then says so.
+        Assert.True(SpinWait.SpinUntil(() => gateSaw.ToString().Contains("client 1 (services) is gone"), 10_000), "the gate hasn't given it up");
     }
 
     [Theory]

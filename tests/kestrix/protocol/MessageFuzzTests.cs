@@ -5,7 +5,7 @@ namespace Kestrix.Tests.Protocol;
 
 /// <summary>Whatever comes from the wire is either a message or refused, at a price in proportion to its length.</summary>
 public class MessageFuzzTests {
-    static readonly MessageDescriptor[] s_types = [.. new[] { CommonReflection.Descriptor, CommonServiceReflection.Descriptor, ClientGateReflection.Descriptor }
+    static readonly MessageDescriptor[] types = [.. new[] { CommonReflection.Descriptor, CommonServiceReflection.Descriptor, ClientGateReflection.Descriptor }
         .SelectMany(file => file.MessageTypes)];
 
     [Fact]
@@ -13,7 +13,7 @@ public class MessageFuzzTests {
         var random = new Random(20261222);
         int read = 0, refused = 0;
         for (int round = 0; round < 60_000; round++) {
-            MessageDescriptor type = s_types[round % s_types.Length];
+            MessageDescriptor type = types[round % types.Length];
             byte[] data = Damage(random, Fill(random, type));
             IMessage message;
             long before = GC.GetAllocatedBytesForCurrentThread();
@@ -43,7 +43,7 @@ public class MessageFuzzTests {
         var random = new Random(1);
         byte[] good = Convert.FromHexString("03000000" + "0A00" + "08"); // cut off in its field, so that it is refused by name
         for (int round = 0; round < 5_000; round++) {
-            byte[] body = Damage(random, Fill(random, s_types[random.Next(s_types.Length)]));
+            byte[] body = Damage(random, Fill(random, types[random.Next(types.Length)]));
             byte[] frame = [.. BitConverter.GetBytes(body.Length + 2), (byte)random.Next(25), 0, .. body];
             try {
                 channel.OnMessage(frame, frame.Length);

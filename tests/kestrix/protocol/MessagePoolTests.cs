@@ -5,12 +5,12 @@ using Kestrix.Rpc;
 namespace Kestrix.Tests.Protocol;
 
 public class MessagePoolTests {
-    static readonly ObjectPool<ByteString> s_strings = ObjectPoolManager.Instance.GetObjectPool<ByteString>();
+    static readonly ObjectPool<ByteString> strings = ObjectPoolManager.Instance.GetObjectPool<ByteString>();
 
     [Fact]
     public void A_returned_message_comes_back_with_every_field_absent() {
         EntityMessage message = EntityMessage.PoolNew();
-        ByteString shell = ByteString.AttachPooledBytes(s_strings.Get(), new byte[] { 1, 2, 3 });
+        ByteString shell = ByteString.AttachPooledBytes(strings.Get(), new byte[] { 1, 2, 3 });
         message.EntityId = shell;
         message.Index = 5;
         message.ReturnPool();
@@ -23,7 +23,7 @@ public class MessagePoolTests {
 
     [Fact]
     public void Only_the_senders_own_byte_strings_go_back() {
-        ByteString entity = ByteString.AttachPooledBytes(s_strings.Get(), "e"u8.ToArray()), session = ByteString.CopyFromUtf8("s");
+        ByteString entity = ByteString.AttachPooledBytes(strings.Get(), "e"u8.ToArray()), session = ByteString.CopyFromUtf8("s");
         ChannelEntityInfo info = ChannelEntityInfo.PoolNew();
         info.EntityId = entity;
         info.SessionId = session;
@@ -38,7 +38,7 @@ public class MessagePoolTests {
         ByteString view = message.Parameters;
         Assert.Equal(("id", false, "p"), (message.EntityId.ToStringUtf8(), message.HasMethodName, view.ToStringUtf8()));
         message.ReturnPool();
-        ByteString taken = s_strings.Get();
+        ByteString taken = strings.Get();
         Assert.Equal((0, false), (view.Length, ReferenceEquals(taken, view)));
         EntityMessage again = EntityMessage.PoolNew();
         Assert.Same(message, again);
@@ -52,7 +52,7 @@ public class MessagePoolTests {
         EntityMessage message = EntityMessage.PoolNew();
         message.EntityId = new EntityMessage().EntityId; // the default value that all messages share
         message.ReturnPool();
-        ByteString shell = s_strings.Get();
+        ByteString shell = strings.Get();
         Assert.NotSame(ByteString.Empty, shell);
         ByteString.AttachPooledBytes(shell, "x"u8.ToArray());
         Assert.Equal(0, new EntityMessage().EntityId.Length);
@@ -109,9 +109,9 @@ public class MessagePoolTests {
         var frame = new byte[128];
         void Send() {
             EntityMessage message = EntityMessage.PoolNew();
-            message.EntityId = ByteString.AttachPooledBytes(s_strings.Get(), new ArraySegment<byte>(buffer, 0, 24));
-            message.MethodName = ByteString.AttachPooledBytes(s_strings.Get(), new ArraySegment<byte>(buffer, 24, 8));
-            message.Parameters = ByteString.AttachPooledBytes(s_strings.Get(), new ArraySegment<byte>(buffer, 32, 32));
+            message.EntityId = ByteString.AttachPooledBytes(strings.Get(), new ArraySegment<byte>(buffer, 0, 24));
+            message.MethodName = ByteString.AttachPooledBytes(strings.Get(), new ArraySegment<byte>(buffer, 24, 8));
+            message.Parameters = ByteString.AttachPooledBytes(strings.Get(), new ArraySegment<byte>(buffer, 32, 32));
             IRpcMessage written = message;
             written.WriteTo(frame.AsSpan(0, written.CalculateSize()));
             message.ReturnPool();

@@ -9,7 +9,7 @@ using Kestrix.Rpc;
 namespace Kestrix.Tests.Runtime;
 
 public class FrameTests {
-    static readonly byte[] s_key = "session key"u8.ToArray();
+    static readonly byte[] key = "session key"u8.ToArray();
 
     /// <summary>Index 99 is refused, 66 cannot be decoded.</summary>
     sealed class Calls : ProtobufHandler {
@@ -111,7 +111,7 @@ public class FrameTests {
         var seen = new List<string>();
         NetworkHooks.FrameEncoded = (index, frame, offset, length) => seen.Add($"{index}:{Convert.ToHexString(frame, offset, length)}");
 
-        client.EnableConvertor(s_key, true);
+        client.EnableConvertor(key, true);
         var message = new EntityMessage { Parameters = ByteString.CopyFrom([.. Enumerable.Repeat((byte)7, 500)]) };
         client.CallRpcMethod(2, new EntityMessage { Index = 1 });
         for (int i = 0; i < 3; i++) client.CallRpcMethod(4, message);
@@ -128,7 +128,7 @@ public class FrameTests {
         foreach (int blockSize in (int[])[1, 3, 1024]) {
             var calls = new Calls();
             var gate = new ProtobufChannel(calls);
-            gate.EnableConvertor(s_key, true);
+            gate.EnableConvertor(key, true);
             for (int i = 1; i < 5; i++) {
                 Assert.True(Receive(gate, sent[i], blockSize));
                 Assert.Equal(i, calls.Received.Count);
@@ -145,7 +145,7 @@ public class FrameTests {
         client.SetConnection(connection);
         connection.Answered = () => {
             connection.Answered = null;
-            client.EnableConvertor(s_key, true);
+            client.EnableConvertor(key, true);
         };
         for (int i = 1; i < 4; i++) client.CallRpcMethod(2, new EntityMessage { Index = i });
         runtime.PollUntil(() => connection.Sent.Count == 3);

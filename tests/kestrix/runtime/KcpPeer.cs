@@ -12,17 +12,17 @@ namespace Kestrix.Tests.Runtime;
 sealed class KcpPeer : IDisposable {
     public const uint Conv = 0x1234_5680;
 
-    readonly Socket _udp = new(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp);
+    readonly Socket udp = new(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp);
 
     public StreamHandler Handler { get; } = new();
     public KcpSocket? Socket { get; private set; }
     public List<byte[]> Requests { get; } = [];
 
-    public int Port => ((IPEndPoint)_udp.LocalEndPoint!).Port;
+    public int Port => ((IPEndPoint)udp.LocalEndPoint!).Port;
 
     public KcpPeer() {
-        _udp.Bind(new IPEndPoint(IPAddress.Loopback, 0));
-        _udp.ReceiveTimeout = 3000;
+        udp.Bind(new IPEndPoint(IPAddress.Loopback, 0));
+        udp.ReceiveTimeout = 3000;
     }
 
     public static byte[] Sync2(int length = 30, byte status = 0, uint conv = Conv) {
@@ -38,10 +38,10 @@ sealed class KcpPeer : IDisposable {
         var request = new byte[2000];
         foreach (byte[]? answer in answers) {
             EndPoint from = new IPEndPoint(IPAddress.Any, 0);
-            int length = _udp.ReceiveFrom(request, ref from);
-            if (!_udp.Connected) _udp.Connect(from);
+            int length = udp.ReceiveFrom(request, ref from);
+            if (!udp.Connected) udp.Connect(from);
             lock (Requests) Requests.Add(request[..length]);
-            if (answer != null) _udp.Send(answer);
+            if (answer != null) udp.Send(answer);
         }
     }, TaskCreationOptions.LongRunning);
 
@@ -51,7 +51,7 @@ sealed class KcpPeer : IDisposable {
         Task connected = client.ConnectAsync("127.0.0.1", Port);
         Assert.True(Answer(Sync2(), [4, .. new byte[17]]).Ends());
         IExecutor send = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkSend), receive = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv);
-        Socket = new KcpSocket(_udp, send, receive, 1, Conv);
+        Socket = new KcpSocket(udp, send, receive, 1, Conv);
         var connection = new KcpConnection(Socket);
         Handler.SetConnection(connection);
         connection.Process(receive);
@@ -59,8 +59,8 @@ sealed class KcpPeer : IDisposable {
     }
 
     /// <summary>Sends a datagram past KCP.</summary>
-    public void SendRaw(params byte[] datagram) => _udp.Send(datagram);
+    public void SendRaw(params byte[] datagram) => udp.Send(datagram);
 
     /// <summary>Falls silent without a word.</summary>
-    public void Dispose() => _udp.Dispose();
+    public void Dispose() => udp.Dispose();
 }

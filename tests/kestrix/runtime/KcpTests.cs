@@ -6,9 +6,9 @@ namespace Kestrix.Tests.Runtime;
 public class KcpTests {
     /// <summary>Two ends; datagrams between them are lost, doubled and delayed, so also swapped.</summary>
     sealed class Link {
-        readonly PriorityQueue<(int To, byte[] Datagram), long> _onTheWay = new();
-        readonly Random _random;
-        readonly int _loss, _delay;
+        readonly PriorityQueue<(int To, byte[] Datagram), long> onTheWay = new();
+        readonly Random random;
+        readonly int loss, delay;
         public readonly Kcp[] Ends = new Kcp[2];
         public readonly MemoryStream[] Received = [new(), new()];
         public readonly bool[] Reads = [true, true];
@@ -16,7 +16,7 @@ public class KcpTests {
         public int Datagrams;
 
         public Link(int seed, int lossPercent, int delay) {
-            (_random, _loss, _delay) = (new Random(seed), lossPercent, delay);
+            (random, loss, this.delay) = (new Random(seed), lossPercent, delay);
             // Late enough that the clock wraps on the way.
             Now = uint.MaxValue - 500;
             for (int i = 0; i < 2; i++) {
@@ -25,21 +25,21 @@ public class KcpTests {
             }
         }
 
-        long _time;
+        long time;
 
         void Put(int to, byte[] datagram) {
             Datagrams++;
             Assert.InRange(datagram.Length, 24, 996);
-            for (int copies = _random.Next(100) < _loss ? 0 : _random.Next(50) == 0 ? 2 : 1; copies > 0; copies--) {
-                _onTheWay.Enqueue((to, datagram), _time + _random.Next(_delay / 2, _delay + 1));
+            for (int copies = random.Next(100) < loss ? 0 : random.Next(50) == 0 ? 2 : 1; copies > 0; copies--) {
+                onTheWay.Enqueue((to, datagram), time + random.Next(delay / 2, delay + 1));
             }
         }
 
         public void Step() {
-            _time++;
+            time++;
             Now++;
-            while (_onTheWay.TryPeek(out (int To, byte[] Datagram) next, out long when) && when <= _time) {
-                _onTheWay.Dequeue();
+            while (onTheWay.TryPeek(out (int To, byte[] Datagram) next, out long when) && when <= time) {
+                onTheWay.Dequeue();
                 Assert.True(Ends[next.To].Input(next.Datagram, Now));
             }
             for (int i = 0; i < 2; i++) {

@@ -6,16 +6,16 @@ using Kestrix.Net;
 namespace Kestrix.Tests.Runtime;
 
 public sealed class KcpTransportTests : IDisposable {
-    static readonly byte[] s_syncF = [4, .. new byte[17]];
+    static readonly byte[] syncF = [4, .. new byte[17]];
 
-    readonly RunningRuntime _runtime = new();
-    readonly KcpPeer _gate = new();
-    readonly StreamHandler _handler = new();
-    readonly INetClient _client = Client();
+    readonly RunningRuntime runtime = new();
+    readonly KcpPeer gate = new();
+    readonly StreamHandler handler = new();
+    readonly INetClient client = Client();
 
     public void Dispose() {
-        _runtime.Dispose();
-        _gate.Dispose();
+        runtime.Dispose();
+        gate.Dispose();
     }
 
     static INetClient Client() => new KcpNetworkProvider(new KcpConfig { RedundancyMode = RdcMode.ForceOn }).CreateNetClient();
@@ -28,114 +28,114 @@ public sealed class KcpTransportTests : IDisposable {
 
     [Fact]
     public void Streams_run_both_ways_and_a_close_delivers_the_rest() {
-        _gate.Accept(_client, _handler);
+        gate.Accept(client, handler);
         byte[] up = Noise(400_000), down = Noise(300_000);
         for (int at = 0, size; at < up.Length; at += size) {
             size = Math.Min(at % 7 == 0 ? 20_000 : 300, up.Length - at);
-            _handler.Send(up.AsSpan(at, size));
+            handler.Send(up.AsSpan(at, size));
         }
-        _gate.Handler.Send(down);
-        _runtime.PollUntil(() => _handler.Length == down.Length);
+        gate.Handler.Send(down);
+        runtime.PollUntil(() => handler.Length == down.Length);
         byte[] last = Noise(1000);
         Task closed;
-        using (_runtime.HoldWorker()) {
-            _runtime.Manager.GetExecutor(ExecutorWorkerFlavor.Worker).ExecuteAsync(() => _handler.Send(last)); // as calls are encoded
-            closed = _client.DisconnectAsync(false);
+        using (runtime.HoldWorker()) {
+            runtime.Manager.GetExecutor(ExecutorWorkerFlavor.Worker).ExecuteAsync(() => handler.Send(last)); // as calls are encoded
+            closed = client.DisconnectAsync(false);
         }
         long start = Environment.TickCount64;
         Assert.True(closed.Ends());
-        _runtime.PollUntil(() => _handler.Disconnected == 1);
+        runtime.PollUntil(() => handler.Disconnected == 1);
         // It ends when all is acknowledged, not when the time is up.
         Assert.InRange(Environment.TickCount64 - start, 0, 4500);
-        Assert.Equal(down, _handler.Bytes);
-        _runtime.PollUntil(() => _gate.Handler.Length == up.Length + last.Length);
-        Assert.Equal([.. up, .. last], _gate.Handler.Bytes);
-        Assert.True(_client.DisconnectAsync(true).Ends());
+        Assert.Equal(down, handler.Bytes);
+        runtime.PollUntil(() => gate.Handler.Length == up.Length + last.Length);
+        Assert.Equal([.. up, .. last], gate.Handler.Bytes);
+        Assert.True(client.DisconnectAsync(true).Ends());
     }
 
     [Fact]
     public void A_reset_reports_the_disconnect_after_the_last_words() {
-        _gate.Accept(_client, _handler);
-        _gate.Handler.Send("you are out"u8);
-        _runtime.PollUntil(() => _gate.Socket!.IsClosed || _handler.Length > 0);
-        _gate.SendRaw(5, 0);
-        _gate.SendRaw(s_syncF);
-        _gate.SendRaw(6, 0, 0);
-        _runtime.PollUntil(() => _runtime.Log.Lines.Count(line => line.Text.StartsWith("unknown rejected packet")) == 2);
-        Assert.True(_runtime.Log.Has("unknown rejected packet: len=3, firstByte=6"));
-        Assert.Equal(0, _handler.Disconnected);
-        _gate.SendRaw(6, 0);
-        _runtime.PollUntil(() => _handler.Disconnected == 1);
-        Assert.Equal("you are out"u8, _handler.Bytes);
+        gate.Accept(client, handler);
+        gate.Handler.Send("you are out"u8);
+        runtime.PollUntil(() => gate.Socket!.IsClosed || handler.Length > 0);
+        gate.SendRaw(5, 0);
+        gate.SendRaw(syncF);
+        gate.SendRaw(6, 0, 0);
+        runtime.PollUntil(() => runtime.Log.Lines.Count(line => line.Text.StartsWith("unknown rejected packet")) == 2);
+        Assert.True(runtime.Log.Has("unknown rejected packet: len=3, firstByte=6"));
+        Assert.Equal(0, handler.Disconnected);
+        gate.SendRaw(6, 0);
+        runtime.PollUntil(() => handler.Disconnected == 1);
+        Assert.Equal("you are out"u8, handler.Bytes);
     }
 
     [Fact]
     public void Silence_is_answered_by_a_heartbeat_and_ends_after_a_minute() {
-        _gate.Accept(_client, _handler);
-        KcpSocket socket = _runtime.Manager.OpenConnections.Keys.OfType<KcpSocket>().Single(open => open != _gate.Socket);
-        _handler.Send("hello"u8);
-        _runtime.PollUntil(() => _gate.Handler.Length == 5);
+        gate.Accept(client, handler);
+        KcpSocket socket = runtime.Manager.OpenConnections.Keys.OfType<KcpSocket>().Single(open => open != gate.Socket);
+        handler.Send("hello"u8);
+        runtime.PollUntil(() => gate.Handler.Length == 5);
         Thread.Sleep(100);
 
         int now = Environment.TickCount;
-        _gate.Socket!._lastRecvTime = now - 50_000;
+        gate.Socket!._lastRecvTime = now - 50_000;
         socket._lastSendTime = now - 12_100;
-        _runtime.PollUntil(() => Environment.TickCount - _gate.Socket._lastRecvTime < 10_000);
-        Assert.Equal(0, _handler.Disconnected);
+        runtime.PollUntil(() => Environment.TickCount - gate.Socket._lastRecvTime < 10_000);
+        Assert.Equal(0, handler.Disconnected);
 
         socket._lastRecvTime = now - 60_100;
-        _runtime.PollUntil(() => _handler.Disconnected == 1);
-        Assert.Single(_runtime.Log.Lines, line => line.Text.StartsWith("KCP connection timeout"));
+        runtime.PollUntil(() => handler.Disconnected == 1);
+        Assert.Single(runtime.Log.Lines, line => line.Text.StartsWith("KCP connection timeout"));
     }
 
     [Fact]
     public void A_handler_that_fails_ends_the_connection_for_good() {
-        _handler.Connected = () => throw new InvalidOperationException("connected");
-        _handler.Received = (_, _) => throw new InvalidOperationException("received");
-        _gate.Accept(_client, _handler);
-        Assert.Equal("connected", Assert.Single(_runtime.Failures).Message);
-        _gate.Handler.Send("x"u8);
-        _runtime.PollUntil(() => _handler.Disconnected == 1 && _runtime.Manager.OpenConnections.Count == 1);
+        handler.Connected = () => throw new InvalidOperationException("connected");
+        handler.Received = (_, _) => throw new InvalidOperationException("received");
+        gate.Accept(client, handler);
+        Assert.Equal("connected", Assert.Single(runtime.Failures).Message);
+        gate.Handler.Send("x"u8);
+        runtime.PollUntil(() => handler.Disconnected == 1 && runtime.Manager.OpenConnections.Count == 1);
     }
 
     [Fact]
     public void A_gate_that_died_is_noticed_by_the_next_send() {
-        _gate.Accept(_client, _handler);
-        _gate.Dispose();
-        _handler.Send("anybody?"u8);
-        _runtime.PollUntil(() => _handler.Disconnected == 1);
+        gate.Accept(client, handler);
+        gate.Dispose();
+        handler.Send("anybody?"u8);
+        runtime.PollUntil(() => handler.Disconnected == 1);
     }
 
     [Fact]
     public void Stopping_the_runtime_leaves_no_socket_behind() {
-        _gate.Accept(_client, _handler);
-        _handler.Send(Noise(50_000));
-        _runtime.Manager.Stop();
-        Assert.Equal((1, 0), (_handler.Disconnected, _runtime.Manager.OpenConnections.Count));
+        gate.Accept(client, handler);
+        handler.Send(Noise(50_000));
+        runtime.Manager.Stop();
+        Assert.Equal((1, 0), (handler.Disconnected, runtime.Manager.OpenConnections.Count));
     }
 
     [Fact]
     public void A_handshake_that_outlives_the_runtime_leaves_no_socket_behind() {
-        _client.ConnectionFactory(() => _handler);
-        Task connecting = _client.ConnectAsync("127.0.0.1", _gate.Port);
-        Assert.True(_gate.Answer(KcpPeer.Sync2()).Ends());
-        _runtime.Manager.Stop();
-        Assert.True(_gate.Answer(s_syncF).Ends());
+        client.ConnectionFactory(() => handler);
+        Task connecting = client.ConnectAsync("127.0.0.1", gate.Port);
+        Assert.True(gate.Answer(KcpPeer.Sync2()).Ends());
+        runtime.Manager.Stop();
+        Assert.True(gate.Answer(syncF).Ends());
         Assert.Throws<AggregateException>(() => { connecting.Ends(); });
-        Assert.Equal(0, _runtime.Manager.OpenConnections.Count);
+        Assert.Equal(0, runtime.Manager.OpenConnections.Count);
     }
 
     [Fact]
     public void A_disconnect_before_the_connect_does_nothing() {
-        Assert.True(_client.DisconnectAsync(true).Ends());
-        _gate.Accept(_client, _handler);
+        Assert.True(client.DisconnectAsync(true).Ends());
+        gate.Accept(client, handler);
     }
 
     public static TheoryData<string, byte[]?[], string> Handshakes => new() {
-        { "lost and repeated", [null, KcpPeer.Sync2(48, 0x03), null, KcpPeer.Sync2(48, 0x03), s_syncF], "1 1 3:30 3:30 3:30" },
-        { "longest address", [KcpPeer.Sync2(48, 0x80), s_syncF], "1 3:48" },
+        { "lost and repeated", [null, KcpPeer.Sync2(48, 0x03), null, KcpPeer.Sync2(48, 0x03), syncF], "1 1 3:30 3:30 3:30" },
+        { "longest address", [KcpPeer.Sync2(48, 0x80), syncF], "1 3:48" },
         { "answer of another length", [KcpPeer.Sync2(20), KcpPeer.Sync2(36, 0x40), [4], [4, 0, 7]], "1 1 3:36 3:36" },
-        { "last conversation id", [KcpPeer.Sync2(conv: 0xFFFFFFFF), s_syncF], "1 3:30" },
+        { "last conversation id", [KcpPeer.Sync2(conv: 0xFFFFFFFF), syncF], "1 3:30" },
         { "refused", [KcpPeer.Sync2(30, 0x08)], "1 refused" },
         { "confirmed with an error", [KcpPeer.Sync2(), [4, 1, .. new byte[16]]], "1 3:30 refused" },
         { "silent", [null, null, null, null, null], "1 1 1 1 1 refused" },
@@ -162,7 +162,7 @@ public sealed class KcpTransportTests : IDisposable {
     (string, List<byte[]>) Shake(byte[]?[] answers) {
         using var gate = new KcpPeer();
         INetClient client = Client();
-        client.ConnectionFactory(() => _handler);
+        client.ConnectionFactory(() => handler);
         Task connecting = client.ConnectAsync("127.0.0.1", gate.Port);
         Task answering = gate.Answer(answers);
         string result = "";
@@ -182,10 +182,10 @@ public sealed class KcpTransportTests : IDisposable {
     [Fact]
     public void Only_admitted_addresses_are_tried() {
         NetworkHooks.AdmitEndpoint = (_, _) => false;
-        Action connect = () => _client.ConnectAsync("127.0.0.1", _gate.Port);
+        Action connect = () => client.ConnectAsync("127.0.0.1", gate.Port);
         Assert.Equal(SocketError.AccessDenied, Assert.Throws<SocketException>(connect).SocketErrorCode);
         NetworkHooks.AdmitEndpoint = (_, _) => true;
-        Assert.IsType<FormatException>(_client.ConnectAsync("localhost", 1).Exception!.InnerException);
+        Assert.IsType<FormatException>(client.ConnectAsync("localhost", 1).Exception!.InnerException);
     }
 
     [Fact]
@@ -193,6 +193,6 @@ public sealed class KcpTransportTests : IDisposable {
         Assert.Equal(0xBB, KcpUtil.EncodeStatusByte(3, 7, 2));
         Assert.Equal((3, 7, 2), KcpUtil.ParseStatusByte(0xBB));
         Assert.Equal((true, false, true), (KcpUtil.IsControlConv(0x7F), KcpUtil.IsControlConv(0x80), KcpUtil.IsControlConv(0x17F)));
-        Assert.Equal(s_syncF, KcpUtil.KCP_HEARTBEAT_DATA);
+        Assert.Equal(syncF, KcpUtil.KCP_HEARTBEAT_DATA);
     }
 }

@@ -5,11 +5,11 @@ using Kestrix.Logging;
 namespace Kestrix.Tests.Runtime;
 
 public sealed class LogTests : IDisposable {
-    readonly string _folder = Directory.CreateTempSubdirectory("kestrix-log-").FullName;
+    readonly string folder = Directory.CreateTempSubdirectory("kestrix-log-").FullName;
 
     public void Dispose() {
         Log.SetLogger(null);
-        Directory.Delete(_folder, true);
+        Directory.Delete(folder, true);
     }
 
     static string Format(in LogEntry entry) {
@@ -53,11 +53,11 @@ public sealed class LogTests : IDisposable {
 
     [Fact]
     public void Files_follow_one_another_when_full_and_lose_nothing() {
-        using (var output = new RollingFileOutput(_folder, "kestrixsharp", 1, 4)) {
+        using (var output = new RollingFileOutput(folder, "kestrixsharp", 1, 4)) {
             for (int i = 0; i < 100; i++) output.Log(LogLevel.Information, 0, $"line {i}", null, (text, _) => text);
         }
         string day = DateTime.Now.ToString("yyyy-MM-dd");
-        string[] files = [.. Enumerable.Range(0, Directory.GetFiles(_folder).Length).Select(i => $"{_folder}/kestrixsharp_{day}_{i}.log")];
+        string[] files = [.. Enumerable.Range(0, Directory.GetFiles(folder).Length).Select(i => $"{folder}/kestrixsharp_{day}_{i}.log")];
         Assert.InRange(files.Length, 4, 9);
         Assert.All(files, file => Assert.InRange(new FileInfo(file).Length, 1, 1200));
         Assert.Equal(Enumerable.Range(0, 100).Select(i => $"line {i}"), files.SelectMany(File.ReadAllLines).Select(line => line.Split("] ")[1]));
@@ -65,7 +65,7 @@ public sealed class LogTests : IDisposable {
 
     [Fact]
     public void A_folder_that_cannot_be_made_ends_the_file_alone() {
-        string taken = Path.Combine(_folder, "taken");
+        string taken = Path.Combine(folder, "taken");
         File.WriteAllText(taken, "");
         LogManager.Instance.Initialize(new LogManagerInitOptions { LogType = LogType.None, LogDir = Path.Combine(taken, "logs") });
         for (int i = 0; i < 20_000; i++) Log.Info("more than may wait");
@@ -78,10 +78,10 @@ public sealed class LogTests : IDisposable {
     [InlineData("null", LogType.BriselConsole, LogLevel.Debug, false)]
     [InlineData("{ broken", LogType.BriselConsole, LogLevel.Debug, false)]
     public void The_configuration_sets_type_level_and_folder(string json, LogType type, LogLevel level, bool folder) {
-        string path = Path.Combine(_folder, "log.json");
+        string path = Path.Combine(this.folder, "log.json");
         File.WriteAllText(path, json);
         LogManagerInitOptions options = LogManager.ParseLogConfig(path);
-        Assert.Equal((type, level, folder ? Path.Combine(_folder, "logs") : null, 10240, 10000),
+        Assert.Equal((type, level, folder ? Path.Combine(this.folder, "logs") : null, 10240, 10000),
             (options.LogType, options.LogLevel, options.LogDir, options.LogMaxSizeKB, options.BackgroundBufferCapacity));
     }
 }

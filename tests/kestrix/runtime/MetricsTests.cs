@@ -5,25 +5,25 @@ using Kestrix.Telemetry;
 namespace Kestrix.Tests.Runtime;
 
 public sealed class MetricsTests : IDisposable {
-    readonly Meter _meter = new("kestrix-test");
-    readonly MeterListener _listener = new();
-    readonly List<string> _measured = [];
+    readonly Meter meter = new("kestrix-test");
+    readonly MeterListener listener = new();
+    readonly List<string> measured = [];
 
     public MetricsTests() {
-        _listener.InstrumentPublished = (instrument, listener) => {
-            if (instrument.Meter == _meter) listener.EnableMeasurementEvents(instrument);
+        this.listener.InstrumentPublished = (instrument, listener) => {
+            if (instrument.Meter == meter) listener.EnableMeasurementEvents(instrument);
         };
-        _listener.SetMeasurementEventCallback<int>((instrument, value, tags, _) => {
+        this.listener.SetMeasurementEventCallback<int>((instrument, value, tags, _) => {
             string text = $"{instrument.Name} {value}";
             foreach (KeyValuePair<string, object?> tag in tags) text += $" {tag.Key}={tag.Value}";
-            _measured.Add(text);
+            measured.Add(text);
         });
-        _listener.Start();
+        this.listener.Start();
     }
 
     public void Dispose() {
-        _listener.Dispose();
-        _meter.Dispose();
+        listener.Dispose();
+        meter.Dispose();
     }
 
     [Theory]
@@ -33,16 +33,16 @@ public sealed class MetricsTests : IDisposable {
     [InlineData("vuv", "x", (UnitType)9, "vuv_x_unknown")]
     [InlineData("vuv", "   ", UnitType.None, null)]
     public void Names_are_put_together(string prefix, string name, UnitType unit, string? full) {
-        new TelemetryProvider(_meter).CreateFactory(prefix).CreateCounter<int>(name, unit).Add(1);
-        Assert.Equal(full == null ? [] : [full + " 1"], _measured);
+        new TelemetryProvider(meter).CreateFactory(prefix).CreateCounter<int>(name, unit).Add(1);
+        Assert.Equal(full == null ? [] : [full + " 1"], measured);
     }
 
     [Fact]
     public void Unusable_tags_are_left_out_and_long_ones_cut() {
-        IMetricCounter<int> counter = new TelemetryProvider(_meter).CreateFactory("p").CreateCounter<int>("c");
+        IMetricCounter<int> counter = new TelemetryProvider(meter).CreateFactory("p").CreateCounter<int>("c");
         counter.Add(1, [new(new string('k', 64), 1), new(new string('k', 65), 1), new(" ", 1), new("a", " "), new("b", null), new("u", 5ul), new("l", 5L), new("s", new string('v', 300)), new("ninth", 1)]);
         counter.Add(2, [new(" ", 1)]);
-        Assert.Equal([$"p_c 1 {new string('k', 64)}=1 u=5 l=5 s={new string('v', 256)}", "p_c 2"], _measured);
+        Assert.Equal([$"p_c 1 {new string('k', 64)}=1 u=5 l=5 s={new string('v', 256)}", "p_c 2"], measured);
     }
 
     [Fact]
@@ -50,7 +50,7 @@ public sealed class MetricsTests : IDisposable {
         var metrics = new EngineMetrics();
         metrics.IncCSRpcCount("early");
         metrics.FlushMetrics();
-        metrics.CreateInstruments(new TelemetryProvider(_meter).CreateFactory("vuv"));
+        metrics.CreateInstruments(new TelemetryProvider(meter).CreateFactory("vuv"));
         metrics.IncAvatarAlive();
         metrics.IncAvatarAlive();
         metrics.DecAccountAlive();
@@ -58,10 +58,10 @@ public sealed class MetricsTests : IDisposable {
         metrics.IncClientReconnect();
         metrics.FlushMetrics();
         metrics.FlushMetrics();
-        Assert.Equal(["vuv_game_client_reconnect 1", "vuv_game_cs_rpc 1 rpc_name=early", "vuv_game_cs_rpc 3 rpc_name=move"], _measured);
-        _listener.RecordObservableInstruments();
-        Assert.Contains("vuv_game_avatar_alive_count 2", _measured);
-        Assert.Contains("vuv_game_account_alive_count -1", _measured);
+        Assert.Equal(["vuv_game_client_reconnect 1", "vuv_game_cs_rpc 1 rpc_name=early", "vuv_game_cs_rpc 3 rpc_name=move"], measured);
+        listener.RecordObservableInstruments();
+        Assert.Contains("vuv_game_avatar_alive_count 2", measured);
+        Assert.Contains("vuv_game_account_alive_count -1", measured);
     }
 
     [Fact]
@@ -69,7 +69,7 @@ public sealed class MetricsTests : IDisposable {
         IMetricFactory factory = VuvMetrics.Factory;
         factory.CreateCounter<int>("").Add(1, [new("a", 1)]);
         factory.CreateObservableGauge<int>("x", () => throw new InvalidOperationException());
-        _listener.RecordObservableInstruments();
-        Assert.Empty(_measured);
+        listener.RecordObservableInstruments();
+        Assert.Empty(measured);
     }
 }

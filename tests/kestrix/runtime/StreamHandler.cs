@@ -5,12 +5,12 @@ namespace Kestrix.Tests.Runtime;
 
 /// <summary>The end of one connection, as a test sees it.</summary>
 sealed class StreamHandler : IConnectionHandler {
-    readonly MemoryStream _received = new();
-    int _connected, _disconnected, _reset;
+    readonly MemoryStream received = new();
+    int connected, disconnected, reset;
 
     public IConnection? Connection { get; private set; }
-    public int Disconnected => Volatile.Read(ref _disconnected);
-    public bool WasReset => Volatile.Read(ref _reset) != 0;
+    public int Disconnected => Volatile.Read(ref disconnected);
+    public bool WasReset => Volatile.Read(ref reset) != 0;
 
     /// <summary>Runs with each block; may throw.</summary>
     public Action<byte[], int>? Received { get; set; }
@@ -18,13 +18,13 @@ sealed class StreamHandler : IConnectionHandler {
 
     public byte[] Bytes {
         get {
-            lock (_received) return _received.ToArray();
+            lock (received) return received.ToArray();
         }
     }
 
     public int Length {
         get {
-            lock (_received) return (int)_received.Length;
+            lock (received) return (int)received.Length;
         }
     }
 
@@ -34,20 +34,20 @@ sealed class StreamHandler : IConnectionHandler {
     }
 
     public void OnConnected() {
-        Interlocked.Increment(ref _connected);
+        Interlocked.Increment(ref connected);
         Connected?.Invoke();
     }
 
-    public void OnDisconnected() => Interlocked.Increment(ref _disconnected);
+    public void OnDisconnected() => Interlocked.Increment(ref disconnected);
 
     public bool OnMessage(byte[] data, int length) {
         Assert.InRange(length, 1, 1024);
-        lock (_received) _received.Write(data, 0, length);
+        lock (received) received.Write(data, 0, length);
         Received?.Invoke(data, length);
         return true;
     }
 
-    public void ResetChannelHandler() => Interlocked.Exchange(ref _reset, 1);
+    public void ResetChannelHandler() => Interlocked.Exchange(ref reset, 1);
 
     /// <summary>Sends from a pooled array, as frames are.</summary>
     public void Send(ReadOnlySpan<byte> bytes) {

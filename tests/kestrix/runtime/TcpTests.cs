@@ -9,33 +9,33 @@ using Kestrix.Net;
 namespace Kestrix.Tests.Runtime;
 
 public sealed class TcpTests : IDisposable {
-    readonly RunningRuntime _runtime = new();
-    readonly TcpListener _gate = new(IPAddress.Loopback, 0);
-    readonly StreamHandler _handler = new();
-    readonly INetClient _client = new DefaultNetworkProvider(true).CreateNetClient();
-    Socket? _peer;
+    readonly RunningRuntime runtime = new();
+    readonly TcpListener gate = new(IPAddress.Loopback, 0);
+    readonly StreamHandler handler = new();
+    readonly INetClient client = new DefaultNetworkProvider(true).CreateNetClient();
+    Socket? peer;
 
     public TcpTests() {
-        _gate.Start();
-        _client.ConnectionFactory(() => _handler);
+        gate.Start();
+        client.ConnectionFactory(() => handler);
     }
 
     public void Dispose() {
-        _runtime.Dispose();
-        _peer?.Dispose();
-        _gate.Dispose();
+        runtime.Dispose();
+        peer?.Dispose();
+        gate.Dispose();
         KestrixMockConfig.SEnableMockState = false;
         KestrixMockConfig._ipPorts2DisOrder.Clear();
         KestrixMockConfig._ipPorts2DelayTime.Clear();
     }
 
-    int Port => ((IPEndPoint)_gate.LocalEndpoint).Port;
+    int Port => ((IPEndPoint)gate.LocalEndpoint).Port;
 
     Socket Connect() {
-        Task connected = _client.ConnectAsync("127.0.0.1", Port);
-        _peer = _gate.AcceptSocket();
+        Task connected = client.ConnectAsync("127.0.0.1", Port);
+        peer = gate.AcceptSocket();
         Assert.True(connected.Ends());
-        return _peer;
+        return peer;
     }
 
     static byte[] Read(Socket peer, int count) {
@@ -63,16 +63,16 @@ public sealed class TcpTests : IDisposable {
         for (int i = 0; i < 500; i++) {
             byte[] bytes = Noise(random.Next(10) switch { 0 => 70_000, 1 => random.Next(1, 65_537), _ => random.Next(1, 200) }, i);
             sent.Write(bytes);
-            _handler.Send(bytes);
+            handler.Send(bytes);
         }
         Assert.Equal(sent.ToArray(), Read(peer, (int)sent.Length));
 
         byte[] answer = Noise(200_000);
-        _handler.Received = (_, _) => throw new InvalidOperationException("handler");
+        handler.Received = (_, _) => throw new InvalidOperationException("handler");
         peer.Send(answer);
-        _runtime.PollUntil(() => _handler.Length == answer.Length);
-        Assert.Equal(answer, _handler.Bytes);
-        Assert.True(_runtime.Log.Has("Handle message failed! 127.0.0.1:"));
+        runtime.PollUntil(() => handler.Length == answer.Length);
+        Assert.Equal(answer, handler.Bytes);
+        Assert.True(runtime.Log.Has("Handle message failed! 127.0.0.1:"));
     }
 
     [Theory]
@@ -82,17 +82,17 @@ public sealed class TcpTests : IDisposable {
         Socket peer = Connect();
         Task closed;
         byte[] last = Noise(300_000);
-        using (_runtime.HoldWorker()) {
-            _runtime.Manager.GetExecutor(ExecutorWorkerFlavor.Worker).ExecuteAsync(() => _handler.Send(last)); // as calls are encoded
-            closed = _client.DisconnectAsync(noCallBack);
+        using (runtime.HoldWorker()) {
+            runtime.Manager.GetExecutor(ExecutorWorkerFlavor.Worker).ExecuteAsync(() => handler.Send(last)); // as calls are encoded
+            closed = client.DisconnectAsync(noCallBack);
         }
         Assert.Equal(last, Read(peer, last.Length + 1));
         Assert.True(closed.Ends());
-        Assert.Equal((1, noCallBack), (_handler.Disconnected, _handler.WasReset));
-        _runtime.PollUntil(() => _runtime.Manager.OpenConnections.Count == 0);
+        Assert.Equal((1, noCallBack), (handler.Disconnected, handler.WasReset));
+        runtime.PollUntil(() => runtime.Manager.OpenConnections.Count == 0);
 
         byte[] late = IOManager.ArrayPool.Rent(9_000_000);
-        _handler.Connection!.SendAsync(late, 0, 5, true);
+        handler.Connection!.SendAsync(late, 0, 5, true);
         Assert.Same(late, IOManager.ArrayPool.Rent(9_000_000));
     }
 
@@ -101,9 +101,9 @@ public sealed class TcpTests : IDisposable {
         Socket peer = Connect();
         peer.LingerState = new LingerOption(true, 0);
         peer.Close();
-        _runtime.PollUntil(() => _handler.Disconnected == 1 && _runtime.Manager.OpenConnections.Count == 0);
+        runtime.PollUntil(() => handler.Disconnected == 1 && runtime.Manager.OpenConnections.Count == 0);
         byte[] late = IOManager.ArrayPool.Rent(9_000_000);
-        _handler.Connection!.SendAsync(late, 0, 5, true);
+        handler.Connection!.SendAsync(late, 0, 5, true);
         Assert.Same(late, IOManager.ArrayPool.Rent(9_000_000));
     }
 
@@ -111,11 +111,11 @@ public sealed class TcpTests : IDisposable {
     public void A_peer_that_goes_on_sending_is_not_heard_after_an_abort() {
         Socket peer = Connect();
         int blocks = 0;
-        _handler.Received = (_, _) => {
-            if (++blocks == 1) _handler.Connection!.Abort();
+        handler.Received = (_, _) => {
+            if (++blocks == 1) handler.Connection!.Abort();
         };
         peer.Send(new byte[100_000]);
-        _runtime.PollUntil(() => _handler.Disconnected == 1);
+        runtime.PollUntil(() => handler.Disconnected == 1);
         Assert.Equal(1, blocks);
     }
 
@@ -123,25 +123,25 @@ public sealed class TcpTests : IDisposable {
     public void Stopping_the_runtime_sends_what_was_queued_and_closes() {
         Socket peer = Connect();
         byte[] last = Noise(100_000);
-        _handler.Send(last);
-        _runtime.Manager.Stop();
+        handler.Send(last);
+        runtime.Manager.Stop();
         Assert.Equal(last, Read(peer, last.Length + 1));
-        Assert.Equal((1, 0), (_handler.Disconnected, _runtime.Manager.OpenConnections.Count));
+        Assert.Equal((1, 0), (handler.Disconnected, runtime.Manager.OpenConnections.Count));
     }
 
     [Fact]
     public void Failures_to_connect_have_agreed_codes() {
         NetworkHooks.AdmitEndpoint = (ip, port) => ip != "127.0.0.1" || port != Port;
         // Thrown by the call itself, not through its task.
-        Action connect = () => _client.ConnectAsync("127.0.0.1", Port);
+        Action connect = () => client.ConnectAsync("127.0.0.1", Port);
         var refused = Assert.Throws<SocketException>(connect);
         Assert.Equal(SocketError.AccessDenied, refused.SocketErrorCode);
-        Assert.False(_gate.Pending());
+        Assert.False(gate.Pending());
 
         int port = Port;
-        _gate.Stop();
+        gate.Stop();
         NetworkHooks.AdmitEndpoint = (_, _) => true;
-        Task failed = _client.ConnectAsync("127.0.0.1", port);
+        Task failed = client.ConnectAsync("127.0.0.1", port);
         var error = Assert.IsType<SocketException>(Assert.Throws<AggregateException>(() => { failed.Ends(); }).InnerException);
         Assert.Equal(SocketError.ConnectionRefused, error.SocketErrorCode);
     }
@@ -155,7 +155,7 @@ public sealed class TcpTests : IDisposable {
         } catch (SocketException) {
             return; // no IPv6 loopback on this machine
         }
-        Assert.True(_client.ConnectAsync("::1", ((IPEndPoint)gate.LocalEndpoint).Port).Ends());
+        Assert.True(client.ConnectAsync("::1", ((IPEndPoint)gate.LocalEndpoint).Port).Ends());
     }
 
     [Fact]
@@ -165,8 +165,8 @@ public sealed class TcpTests : IDisposable {
         KestrixMockConfig._ipPorts2DelayTime[$"127.0.0.1:{Port}"] = 50;
         Socket peer = Connect();
         long start = Environment.TickCount64;
-        foreach (byte letter in "ABCD"u8) _handler.Send([letter]);
-        _runtime.PollUntil(() => peer.Available == 4);
+        foreach (byte letter in "ABCD"u8) handler.Send([letter]);
+        runtime.PollUntil(() => peer.Available == 4);
         Assert.Equal("BADC"u8, Read(peer, 4));
         Assert.InRange(Environment.TickCount64 - start, 45, 5000);
     }

@@ -59,7 +59,8 @@ public sealed class FacadeTests : EngineTest {
         QorvSDKUtil.DownloadedSize = static () => 5;
         try {
             QorvSDKUtil.Instance.InitializeReportTasks();
-            for (int minute = 1; minute <= 10; minute++) QorvSDKUtil.Instance.OnMinuteUpdate(minute);
+            App.RunFrames(1, 0.1f);
+            for (int step = 0; step < 6050; step++) QorvSDKUtil.Instance.LoomOnRegisterUpdate();     // ten minutes
             Assert.Equal(5, sent.Count(static s => s == """client_fps{"fps_avg":"0"}"""));
             Assert.Single(sent, static s => s == """client_downsize{"downsize":"5"}""");            // the same size isn't told again
         } finally { (QorvSDKUtil.ReportSink, QorvSDKUtil.DownloadedSize) = (null, static () => 0); }

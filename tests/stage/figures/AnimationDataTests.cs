@@ -56,7 +56,7 @@ public sealed class AnimationDataTests : EngineTest {
     [InlineData("2000000000|0,1,2", -1)]
     public void Speeds_come_as_a_text(string text, int steps) {
         Assert.Equal(steps, RD_Animation_Utils.ParseMultiStepSpeedString(text)?.Length ?? -1);
-        Errors.Clear();
+        if (steps < 0) Assert.Contains(text, TakeError());
     }
 
     [Theory]

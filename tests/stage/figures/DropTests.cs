@@ -31,12 +31,27 @@ public sealed class DropTests : EngineTest {
         Lay(0, 0);
         Lay(3, 2, other);
         RD_Utils.LateUpdate();
-        var batches = ExtraRender2DManager.Instance.GetExtraRenderData(0)!.m_kAtlasBatches;
+        var batches = ExtraRender2DManager.Instance.GetExtraRenderData(0, -Vector3.UnitZ)!.m_kAtlasBatches;
         Assert.Equal([2, 1], batches.Select(static b => b.m_iCount));
         Assert.Equal([0f, 5f], batches[0].m_kMatrixs[..2].Select(static m => m.C3.Z));
         Assert.Equal(1, batches[0].m_kMatrixs[0].C3.W);
         Assert.Equal(new Vector4(2, 1, 2, 999), batches[0].m_kBlock.GetVectors("_ExtraArrayData1")[0]);
         Assert.Equal(new Vector4(0.5f, 0, 1, 0.5f), batches[0].m_kBlock.GetVectors("_ExtraArrayData3")[0]);
+    }
+
+    [Fact]
+    public void What_is_nearer_lies_on_top_wherever_one_looks_and_equals_keep_their_places() {
+        for (int i = 0; i < 24; i++) {
+            Lay(i, i / 12);
+            RD_Utils.LateUpdate();
+        }
+        float[] Drawn(Vector3 view) =>
+            [.. ExtraRender2DManager.Instance.GetExtraRenderData(0, view)!.m_kAtlasBatches[0].m_kMatrixs[..24].Select(static m => m.C3.X)];
+        float[] near = [.. Enumerable.Range(0, 12)], far = [.. Enumerable.Range(12, 12)];
+        Assert.Equal([.. far, .. near], Drawn(Vector3.UnitZ));
+        Assert.Equal([.. near, .. far], Drawn(-Vector3.UnitZ));
+        Assert.Equal([.. near.Concat(far).OrderDescending()], Drawn(Vector3.UnitX));
+        Assert.Equal([.. far, .. near], Drawn(Vector3.UnitZ));
     }
 
     [Fact]
@@ -49,6 +64,6 @@ public sealed class DropTests : EngineTest {
         all[3].SceneObject.DestroyNow();
         RD_Utils.LateUpdate();
         Assert.True(RD_Utils.RegisterExtraRender(late));
-        Assert.Equal(79, ExtraRender2DManager.Instance.GetExtraRenderData(0)!.m_kAtlasBatches[0].m_iCount);
+        Assert.Equal(79, ExtraRender2DManager.Instance.GetExtraRenderData(0, -Vector3.UnitZ)!.m_kAtlasBatches[0].m_iCount);
     }
 }

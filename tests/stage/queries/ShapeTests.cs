@@ -70,6 +70,17 @@ public sealed class ShapeTests : EngineTest {
     }
 
     [Fact]
+    public void A_full_ring_has_no_gap_behind() {
+        for (int degrees = 0; degrees < 360; degrees++) {
+            var (y, x) = MathF.SinCos(degrees * MathF.PI / 180);
+            int ring = CreateFanRing(default, 4, 2, new(x, y), 360);
+            Assert.True(IsPointInFanRing(ring, new(-3 * x, -3 * y), out _, out _), $"{degrees}");
+            GetFanRingShortestDirection(ring, new(-x, -y), out var back);
+            Assert.True(Vector2.Distance(new(-x, -y), back) < 1e-5f, $"{degrees}: {back}");
+        }
+    }
+
+    [Fact]
     public void A_piece_of_a_ring_knows_who_is_near() {
         int ring = CreateFanRing(default, 4, 2, new(0, 9), 90);
         float d = MathF.Sqrt(0.5f);

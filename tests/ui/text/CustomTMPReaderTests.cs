@@ -8,7 +8,7 @@ using Vexmoor.Base;
 namespace Client.Tests;
 
 public unsafe class CustomTMPReaderTests {
-    static readonly byte[] s_file = DataFileWriter.Write(new CustomTMP_CoreManifest.Source {
+    static readonly byte[] file = DataFileWriter.Write(new CustomTMP_CoreManifest.Source {
         fontAssets = [
             new() { glyphTable = [] },
             new() { glyphTable = new() { [0x80000000] = Character(1), [0] = Character(2), [0x6587] = Character(3) } }
@@ -21,7 +21,7 @@ public unsafe class CustomTMPReaderTests {
     };
 
     static CustomTMPReader Reader(byte[]? file = null) {
-        file ??= s_file;
+        file ??= CustomTMPReaderTests.file;
         nint memory = FileStreamNI.Alloc(file.Length);
         file.CopyTo(new Span<byte>((void*)memory, file.Length));
         return new CustomTMPReader(new UnmanagedDataView(memory, file.Length), true);
@@ -32,8 +32,8 @@ public unsafe class CustomTMPReaderTests {
         int faults = 0;
         void Count(string text, string stack, LogKind kind) => faults += kind == LogKind.Error ? 1 : 0;
         Log.Written += Count;
-        for (int at = 16; at < s_file.Length; at += 4) {
-            byte[] damaged = [.. s_file];
+        for (int at = 16; at < file.Length; at += 4) {
+            byte[] damaged = [.. file];
             BitConverter.TryWriteBytes(damaged.AsSpan(at), 0x10000000);
             using var reader = Reader(damaged);
             faults = 0;

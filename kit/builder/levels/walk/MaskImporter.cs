@@ -8,6 +8,8 @@ namespace Builder;
 
 /// <summary>A surface that scripts put into a scene, as a ladder that leads up a wall: "ladder.mask.json" gives mgd_ladder.bytes.</summary>
 sealed class MaskImporter : IImporter {
+    internal static readonly string[] Names = ["rows", "centre"];
+
     const int Most = 4096;
 
     public int Version => 2;
@@ -16,7 +18,7 @@ sealed class MaskImporter : IImporter {
 
     /// <summary>"rows" has heights in metres, or null where there is nothing, a metre each; the first row lies farthest ahead. "centre" is the cell that is put down, and about which it turns.</summary>
     public void Import(Source file) {
-        file.Node.Allow("rows", "centre");
+        file.Node.Allow(Names);
         var rows = file.Node.Get("rows")?.List ?? [];
         int width = rows.Count > 0 ? rows[0].List.Count : 0;
         if (width == 0 || width * rows.Count > Most || rows.Exists(r => r.List.Count != width)) throw file.Node.Fault($"expected \"rows\" of equal length with up to {Most} heights");

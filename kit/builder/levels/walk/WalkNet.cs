@@ -7,7 +7,7 @@ namespace Builder;
 /// <summary>Waypoints over a walk map: along the roads, and wherever else there is ground. Those of a road are quicker to follow.</summary>
 sealed class WalkNet {
     /// <summary>Rises when the same map gives other waypoints.</summary>
-    public const int Version = 1;
+    public const int Version = 2;
 
     const int Square = 24, Reach = 56;                  // metres between waypoints off the roads, and how far links lead
     const float AlongRoad = 14, OnRoad = 0.55f;

@@ -22,7 +22,7 @@ public sealed class HttpDnsRequest : IDisposable {
     const int ResendPause = 120;                        // milliseconds
     const string Tag = "[HttpDnsRequest]";
 
-    static readonly Wait s_uploadPause = Wait.RealSeconds(0.2f), s_roundPause = Wait.RealSeconds(0.3f);
+    static readonly Wait uploadPause = Wait.RealSeconds(0.2f), roundPause = Wait.RealSeconds(0.3f);
     static volatile GetTaskDelegate? _getTask;
     static volatile PostTaskDelegate? _postTask;
 
@@ -139,7 +139,7 @@ public sealed class HttpDnsRequest : IDisposable {
             if (round == retryCount) break;
             AssetLogger.ReleaseLogWarning(kind.Length > 0 ? $"{Tag} GET failed in round {round}, waiting 300ms before retry, urls: {_FormatUrlPaths(urls)}"
                 : $"{Tag} All {urls.Count} URLs failed in round {round}, waiting 300ms before retry, urls: {_FormatUrlPaths(urls)}");
-            yield return s_roundPause;
+            yield return roundPause;
         }
     }
 
@@ -191,7 +191,7 @@ public sealed class HttpDnsRequest : IDisposable {
                 }
                 if (limit.IsCancellationRequested) AssetLogger.ReleaseLogWarning($"{Tag} Upload read response timeout({timeout}ms): {url}");
             }
-            if (attempt < retryCount) yield return s_uploadPause;
+            if (attempt < retryCount) yield return uploadPause;
         }
         onComplete(false, $"Upload failed after {retryCount} attempts");
     }
@@ -199,8 +199,8 @@ public sealed class HttpDnsRequest : IDisposable {
     internal static void DecodeText(string tag, bool success, byte[]? data, Action<bool, string?> onComplete) =>
         Decode(success, data, onComplete, "UTF8", TextOf, tag);
 
-    static string TextOf(byte[] data) => s_strictUtf8.GetString(data);
-    static readonly UTF8Encoding s_strictUtf8 = new(false, throwOnInvalidBytes: true);
+    static string TextOf(byte[] data) => strictUtf8.GetString(data);
+    static readonly UTF8Encoding strictUtf8 = new(false, throwOnInvalidBytes: true);
 
     static void Decode(bool success, byte[]? data, Action<bool, string?> onComplete, string form, Func<byte[], string> decode, string tag = Tag) {
         string? text = null;

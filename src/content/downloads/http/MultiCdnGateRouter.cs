@@ -11,7 +11,7 @@ namespace ZkAsset;
 /// </summary>
 public sealed class MultiCdnGateRouter : IDisposable {
     const int RetryPause = 120;                         // milliseconds
-    static readonly string[] s_transientMarks = ["REFUSED_STREAM", "GOAWAY", "STREAM_CLOSED", "http2 error", "timeout"];
+    static readonly string[] transientMarks = ["REFUSED_STREAM", "GOAWAY", "STREAM_CLOSED", "http2 error", "timeout"];
 
     readonly (HttpClient Client, SemaphoreSlim Permits)[] _slots;
     int _rr;
@@ -69,7 +69,7 @@ public sealed class MultiCdnGateRouter : IDisposable {
         var text = new StringBuilder();                 // without the stack, whose method names would match too
         for (Exception? e = ex; e != null; e = e.InnerException) text.Append(e.GetType()).Append(": ").AppendLine(e.Message);
         string all = text.ToString();
-        return s_transientMarks.Any(mark => all.Contains(mark, StringComparison.OrdinalIgnoreCase));
+        return transientMarks.Any(mark => all.Contains(mark, StringComparison.OrdinalIgnoreCase));
     }
 
     /// <summary>The clients live as long as the program.</summary>

@@ -9,7 +9,7 @@ namespace Client.Content;
 public static class Tq5WebRequest {
     const string Tag = "[Tq5WebRequest]";
 
-    static readonly Wait s_roundPause = Wait.RealSeconds(0.3f);
+    static readonly Wait roundPause = Wait.RealSeconds(0.3f);
 
     /// <summary>The limit counts in whole seconds: below a thousand milliseconds there is none.</summary>
     public static IEnumerator DownloadBytesCoroutine(
@@ -36,7 +36,7 @@ public static class Tq5WebRequest {
             }
             if (round == retryCount) break;
             AssetLogger.ReleaseLogWarning($"{Tag} All {urls.Count} URLs failed in round {round}, waiting 300ms before retry");
-            yield return s_roundPause;
+            yield return roundPause;
         }
         AssetLogger.ReleaseLogError($"{Tag} All {urls.Count} URLs failed after {retryCount} retry rounds");
         onComplete(false, null);

@@ -12,7 +12,7 @@ public sealed class DownloadBufferFactory : Singleton<DownloadBufferFactory> {
 
     readonly Lock _bufferLock = new();
     Queue<byte[]> _bufferQueue = new();
-    int _currentCount, _unmade;                         // lent; and those of the pool that nobody has needed so far
+    int _currentCount, unmade;                         // lent; and those of the pool that nobody has needed so far
     long _usedMemorySize;
 
     public override bool Init() {
@@ -22,15 +22,15 @@ public sealed class DownloadBufferFactory : Singleton<DownloadBufferFactory> {
     }
 
     public void InitializeManagedBufferPool() {
-        lock (_bufferLock) (_bufferQueue, _currentCount, _unmade) = (new(), 0, PoolSize);
+        lock (_bufferLock) (_bufferQueue, _currentCount, unmade) = (new(), 0, PoolSize);
     }
 
     /// <summary>None when all are lent; with force, a new one then.</summary>
     public byte[]? GetBuffer(bool forceAllocate) {
         lock (_bufferLock) {
             if (_bufferQueue.TryDequeue(out byte[]? buffer)) _currentCount = Math.Min(_currentCount + 1, PoolSize);
-            else if (_unmade > 0) {
-                _unmade--;
+            else if (unmade > 0) {
+                unmade--;
                 buffer = new byte[BufferSize];
                 _currentCount = Math.Min(_currentCount + 1, PoolSize);
             } else if (!forceAllocate || _usedMemorySize >= MostBytes) return null;
@@ -65,7 +65,7 @@ public sealed class DownloadBufferFactory : Singleton<DownloadBufferFactory> {
         if (!IsInited) return;
         lock (_bufferLock) {
             _bufferQueue.Clear();
-            (_currentCount, _unmade) = (0, 0);
+            (_currentCount, unmade) = (0, 0);
         }
         Interlocked.Exchange(ref _usedMemorySize, 0);
         base.Uninit();

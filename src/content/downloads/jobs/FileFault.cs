@@ -3,11 +3,11 @@ namespace Client.Content;
 /// <summary>Tells faults of this machine's disk from those of a server: other servers don't help with them.</summary>
 public static class FileFault {
     const int HandleDiskFull = 39, DiskFull = 112;      // in the low half of a result code
-    static readonly string[] s_fullTexts = ["disk full", "no space", "not enough space"];
+    static readonly string[] fullTexts = ["disk full", "no space", "not enough space"];
 
     public static bool IsDiskFullError(Exception e) => e is IOException && ((e.HResult & 0xFFFF) is HandleDiskFull or DiskFull || IsDiskFull(e.Message));
 
-    static bool IsDiskFull(string message) => s_fullTexts.Any(text => message.Contains(text, StringComparison.OrdinalIgnoreCase));
+    static bool IsDiskFull(string message) => fullTexts.Any(text => message.Contains(text, StringComparison.OrdinalIgnoreCase));
 
     /// <summary>What a file's requester is told.</summary>
     public static EDownloadError Of(Exception e) =>

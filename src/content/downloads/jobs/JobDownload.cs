@@ -15,7 +15,7 @@ public abstract class JobDownload : RS_JobFileWorker {
     const int RetryPause = 200;                         // milliseconds
     const int SignOfLife = 8 << 10;                     // bytes that a server must send within each time-out
     const int TracedRequests = 7, TracedFailures = 8;
-    static readonly string[] s_phrases = [
+    static readonly string[] phrases = [
         "certificate verify failed", "certificate", "TLS", "SSL", "handshake", "TrustFailure", "authentication failed", "name resolution",
         "name or service not known", "host is unknown", "connection refused", "connection reset", "connection closed", "unexpected EOF",
         "end of stream", "network is unreachable", "timed out", "timeout", "canceled", "cancelled", "error occurred while sending",
@@ -294,7 +294,7 @@ public abstract class JobDownload : RS_JobFileWorker {
     /// <summary>Kind and known phrases of an error, without what may name somebody.</summary>
     public static string PackTransportError(Exception? e) {
         if (e == null) return "none";
-        var marks = s_phrases.Where(phrase => e.Message.Contains(phrase, StringComparison.OrdinalIgnoreCase)).ToList();
+        var marks = phrases.Where(phrase => e.Message.Contains(phrase, StringComparison.OrdinalIgnoreCase)).ToList();
         if (e is SocketException socket) marks.Add(socket.SocketErrorCode.ToString());
         if (e is HttpRequestException request) marks.Add(request.HttpRequestError.ToString());
         return $"{e.GetType().Name} 0x{e.HResult:X8} {(marks.Count == 0 ? "[unclassified message]" : string.Join(", ", marks))}";

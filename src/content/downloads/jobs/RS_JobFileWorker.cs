@@ -203,7 +203,7 @@ public class RS_JobFileWorker : MJ_JobWorker {
 
     // The first record is the whole file, the others are its pieces. One pass: what is copied is hashed on its way.
     EDownloadError MergeDownFile(DownloadMeta whole, List<DownloadMeta> metas) {
-        metas.Sort(1, metas.Count - 1, s_byOffset);
+        metas.Sort(1, metas.Count - 1, byOffset);
         whole.MakeDir();
         if (GetBlockBuffer() is not { } buffer) return EDownloadError.Abort;
         ulong checksum1, checksum2;
@@ -234,7 +234,7 @@ public class RS_JobFileWorker : MJ_JobWorker {
         return RuntimeUtils.ReplaceFile(whole.GetRemoteCachePath(), whole.GetLocalPersistentPath()) ? EDownloadError.NoError : EDownloadError.MergeError;
     }
 
-    static readonly Comparer<DownloadMeta> s_byOffset = Comparer<DownloadMeta>.Create(static (a, b) => a.Offset.CompareTo(b.Offset));
+    static readonly Comparer<DownloadMeta> byOffset = Comparer<DownloadMeta>.Create(static (a, b) => a.Offset.CompareTo(b.Offset));
 
     bool IsStopped => IsCancelled || m_kCancellationTokenSource is { IsCancellationRequested: true };
 

@@ -8,7 +8,7 @@ public static class LuaHotfixLogger {
     /// <summary>Leaves out what only helps while developing.</summary>
     public static bool isReleaseBundle;
 
-    [ThreadStatic] static StringBuilder? s_builder;
+    [ThreadStatic] static StringBuilder? builder;
 
     public static void Log(string message, bool releaseLog) => Write(LogKind.Info, "[Info]", "#99CC99", message, releaseLog);
     public static void LogWarning(string message, bool releaseLog) => Write(LogKind.Warning, "[Warning]", "#FFCC00", message, releaseLog);
@@ -17,7 +17,7 @@ public static class LuaHotfixLogger {
 
     static void Write(LogKind kind, string tag, string colour, string message, bool releaseLog) {
         if (isReleaseBundle && !releaseLog) return;
-        var line = (s_builder ??= new(256)).Clear();
+        var line = (builder ??= new(256)).Clear();
         line.Append("<color=").Append(colour).Append(">[LuaHotfix]").Append(tag).Append("</color> ").Append(message);
         Engine.Log.Write(kind, line.ToString());
     }

@@ -13,8 +13,8 @@ public static class LuaHotfixManager {
 
     const int TimeoutMs = 5000, Rounds = 3;
 
-    static readonly Lock s_gate = new();                // between an answer and the next request
-    static int s_requested;
+    static readonly Lock gate = new();                // between an answer and the next request
+    static int requested;
 
     /// <summary>Gets each patch, on the main thread. One that comes while nobody listens is dropped.</summary>
     public static OnApplyHotfix? ApplyHotfix;
@@ -29,8 +29,8 @@ public static class LuaHotfixManager {
     /// Fetches a patch and applies it, some time after this call. Without a number there is none, and what was kept goes. Only the last request counts.
     /// </summary>
     public static void OnReqServerHotFix(int fixNum) {
-        lock (s_gate) {
-            s_requested = fixNum;
+        lock (gate) {
+            requested = fixNum;
             if (fixNum <= 0) {
                 if (LuaHotfixConfig.EnableLocalHotfix) LuaHotfixCache.ClearLocalHotfixCache();
                 return;
@@ -46,9 +46,9 @@ public static class LuaHotfixManager {
 
     // On another thread.
     static void OnAnswer(int fixNum, byte[]? envelope) {
-        lock (s_gate) {
-            if (s_requested != fixNum) {
-                LuaHotfixLogger.Log($"Hotfix {fixNum} came too late: {s_requested} was asked for since", true);
+        lock (gate) {
+            if (requested != fixNum) {
+                LuaHotfixLogger.Log($"Hotfix {fixNum} came too late: {requested} was asked for since", true);
                 return;
             }
             if (envelope != null && Open(envelope, fixNum, $"Hotfix {fixNum}") is { } hotfix) {
@@ -76,7 +76,7 @@ public static class LuaHotfixManager {
     }
 
     static void InvokeApplyHotfixOnMainThread(byte[] data, int fixNum) => MainThread.Post(() => {
-        if (Volatile.Read(ref s_requested) == fixNum) ApplyHotfix?.Invoke(data);
+        if (Volatile.Read(ref requested) == fixNum) ApplyHotfix?.Invoke(data);
     });
 
     /// <summary>Applies every file of the folder "LuaHotFix" beside the program. These are unsigned, so only while developing.</summary>

@@ -8,12 +8,12 @@ namespace Client.Game;
 
 /// <summary>Runs a chain of works, one after the other, and tells how it ended. One at a time in the whole program; each object serves for one run.</summary>
 public abstract class PatchPipeline {
-    static readonly PerRun<bool> _isWorking = new();
+    static readonly PerRun<bool> isWorking = new();
     /// <summary>The program must be started again after the update.</summary>
     protected static bool _needRestart;
 
     Action<bool, AbortPipelineErrorCode>? _complete;
-    bool _abort, _pause, _begun;
+    bool _abort, _pause, begun;
 
     /// <summary>Of the work that just ran.</summary>
     protected AbortPipelineErrorCode _error;
@@ -39,13 +39,13 @@ public abstract class PatchPipeline {
 
     /// <summary>A second one at the same time is refused with <see cref="AbortPipelineErrorCode.PATCH_BUSY"/>. After the player has chosen to quit, nobody is called back.</summary>
     public virtual void Start(Action<bool, AbortPipelineErrorCode>? complete) {
-        if (_isWorking.Value) {
+        if (isWorking.Value) {
             Answers.Give(complete, false, AbortPipelineErrorCode.PATCH_BUSY);
             return;
         }
-        (_isWorking.Value, _complete, _begun) = (true, complete, false);
+        (isWorking.Value, _complete, begun) = (true, complete, false);
         Host.StartRoutine(Run());
-        if (!_begun) End(AbortPipelineErrorCode.PATCH_ABORT_ERROR);         // its object isn't active
+        if (!begun) End(AbortPipelineErrorCode.PATCH_ABORT_ERROR);         // its object isn't active
     }
 
     // ---- the steps ----
@@ -63,7 +63,7 @@ public abstract class PatchPipeline {
 
     // Whatever throws in here is a failed update, not one that never ends.
     IEnumerator Run() {
-        _begun = true;
+        begun = true;
         var works = Host.StartRoutine(RunWorks());
         if (works.IsRunning) yield return works;
         if (works.Error != null) End(AbortPipelineErrorCode.PATCH_ABORT_ERROR);
@@ -76,7 +76,7 @@ public abstract class PatchPipeline {
     }
 
     void End(AbortPipelineErrorCode error) {
-        (_isWorking.Value, _error) = (false, error);
+        (isWorking.Value, _error) = (false, error);
         var complete = _complete;
         _complete = null;                               // once, also when it throws
         Answers.Give(complete, _error == AbortPipelineErrorCode.None, _error);

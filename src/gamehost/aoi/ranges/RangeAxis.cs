@@ -19,15 +19,15 @@ sealed class RangeAxis {
         public float High;
     }
 
-    readonly RangeList _list;
-    readonly RangeCrossing _crossed;
-    Entry[] _entries = new Entry[64];
-    int[] _placeOf = new int[64]; // by the node's number; 0 are the ends
+    readonly RangeList list;
+    readonly RangeCrossing crossed;
+    Entry[] entries = new Entry[64];
+    int[] placeOf = new int[64]; // by the node's number; 0 are the ends
     int _count = 2;
 
     public RangeAxis(RangeList list, RangeCrossing crossed) {
-        (_list, _crossed) = (list, crossed);
-        (_entries[0].Key, _entries[1].Key) = (long.MinValue, long.MaxValue & ~NumberMask);
+        (this.list, this.crossed) = (list, crossed);
+        (entries[0].Key, entries[1].Key) = (long.MinValue, long.MaxValue & ~NumberMask);
     }
 
     static long KeyOf(float at, RangeListNode.NodeOrder order, int index) {
@@ -40,11 +40,11 @@ sealed class RangeAxis {
 
     static int NumberOf(long key) => (int)(key & NumberMask);
 
-    public void SetPlace(int index, float at, RangeListNode.NodeOrder order) => _entries[_placeOf[index]].Key = KeyOf(at, order, index);
+    public void SetPlace(int index, float at, RangeListNode.NodeOrder order) => entries[placeOf[index]].Key = KeyOf(at, order, index);
 
     /// <summary>Nodes that have nothing in common here don't meet: most crossings end with this.</summary>
     public void SetCover(int index, float low, float high) {
-        ref Entry entry = ref _entries[_placeOf[index]];
+        ref Entry entry = ref entries[placeOf[index]];
         (entry.Low, entry.High) = (low, high);
     }
 
@@ -54,39 +54,39 @@ sealed class RangeAxis {
         int low = 1, high = _count - 1;
         while (low < high) {
             int middle = (low + high) / 2;
-            if (_entries[middle].Key < key) low = middle + 1;
+            if (entries[middle].Key < key) low = middle + 1;
             else high = middle;
         }
         InsertAt(low, index, key);
     }
 
     /// <summary>Puts a new node before or behind another one. It has no coordinate yet.</summary>
-    public void InsertBeside(int other, int index, bool behind) => InsertAt(_placeOf[other] + (behind ? 1 : 0), index, (uint)index);
+    public void InsertBeside(int other, int index, bool behind) => InsertAt(placeOf[other] + (behind ? 1 : 0), index, (uint)index);
 
     void InsertAt(int place, int index, long key) {
-        if (_count == _entries.Length) Array.Resize(ref _entries, 2 * _count);
-        if (index >= _placeOf.Length) Array.Resize(ref _placeOf, 2 * index);
-        Array.Copy(_entries, place, _entries, place + 1, _count++ - place);
-        _entries[place] = new Entry { Key = key, Low = float.NaN, High = float.NaN };
+        if (_count == entries.Length) Array.Resize(ref entries, 2 * _count);
+        if (index >= placeOf.Length) Array.Resize(ref placeOf, 2 * index);
+        Array.Copy(entries, place, entries, place + 1, _count++ - place);
+        entries[place] = new Entry { Key = key, Low = float.NaN, High = float.NaN };
         Renumber(place);
     }
 
     public void Remove(int index) {
-        int place = _placeOf[index];
-        Array.Copy(_entries, place + 1, _entries, place, --_count - place);
+        int place = placeOf[index];
+        Array.Copy(entries, place + 1, entries, place, --_count - place);
         Renumber(place);
     }
 
     void Renumber(int from) {
-        for (int place = from; place < _count; place++) _placeOf[NumberOf(_entries[place].Key)] = place;
+        for (int place = from; place < _count; place++) placeOf[NumberOf(entries[place].Key)] = place;
     }
 
     /// <summary>Shows a new actor to each lower corner between that coordinate and its own, as if it had passed them.</summary>
     public void PassLowerBounds(int index, float from) {
         long limit = KeyOf(from, RangeListNode.NodeOrder.HEAD, 0);
-        int place = _placeOf[index];
-        for (int before = place - 1; _entries[before].Key >= limit; before--) {
-            if (OrderOf(_entries[before].Key) == RangeListNode.NodeOrder.LOWER_BOUND) Pass(_entries[place], _entries[before], true);
+        int place = placeOf[index];
+        for (int before = place - 1; entries[before].Key >= limit; before--) {
+            if (OrderOf(entries[before].Key) == RangeListNode.NodeOrder.LOWER_BOUND) Pass(entries[place], entries[before], true);
         }
     }
 
@@ -96,8 +96,8 @@ sealed class RangeAxis {
     /// </summary>
     public void Shuffle(int index, int way) {
         if (way == 0) return;
-        Entry[] entries = _entries;
-        int place = _placeOf[index], start = place;
+        Entry[] entries = this.entries;
+        int place = placeOf[index], start = place;
         Entry node = entries[place];
         if (way > 0) {
             for (long limit = node.Key | NumberMask; entries[place + 1].Key <= limit; place++) Swap(node, place + 1, place, true);
@@ -109,14 +109,14 @@ sealed class RangeAxis {
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     void Swap(in Entry node, int passed, int place, bool forward) {
-        Entry other = _entries[passed];
+        Entry other = entries[passed];
         Put(place, other);
         Pass(node, other, forward);
     }
 
     void Put(int place, in Entry entry) {
-        _entries[place] = entry;
-        _placeOf[NumberOf(entry.Key)] = place;
+        entries[place] = entry;
+        placeOf[NumberOf(entry.Key)] = place;
     }
 
     /// <summary>Only an actor and a corner have something to tell each other. Few do, so this is one branch, which the processor foresees.</summary>
@@ -128,7 +128,7 @@ sealed class RangeAxis {
     static bool IsActor(in Entry entry) => OrderOf(entry.Key) == RangeListNode.NodeOrder.ACTOR;
 
     void Meet(int index, int passed, bool forward) {
-        if (_list[index] is ActorNode actor) _crossed((RangeListTriggerNode)_list[passed], actor, forward);
-        else _crossed((RangeListTriggerNode)_list[index], (ActorNode)_list[passed], !forward);
+        if (list[index] is ActorNode actor) crossed((RangeListTriggerNode)list[passed], actor, forward);
+        else crossed((RangeListTriggerNode)list[index], (ActorNode)list[passed], !forward);
     }
 }

@@ -3,7 +3,7 @@ namespace Kestrix.GameHost.AOI.Internal;
 /// <summary>All actors of a world and the corners of their ranges, sorted along X and along Z.</summary>
 sealed class RangeList {
     readonly List<RangeListNode?> _nodes = [null]; // number 0 are the ends of each axis
-    readonly Stack<int> _free = new();
+    readonly Stack<int> free = new();
 
     public RangeList() {
         AlongX = new RangeAxis(this, static (trigger, actor, positiveCrossed) => trigger.OnCrossedByX(actor, positiveCrossed));
@@ -35,7 +35,7 @@ sealed class RangeList {
     }
 
     void Register(RangeListNode node) {
-        if (_free.TryPop(out int index)) {
+        if (free.TryPop(out int index)) {
             _nodes[index] = node;
         } else {
             index = _nodes.Count;
@@ -48,6 +48,6 @@ sealed class RangeList {
         AlongX.Remove(node.Index);
         AlongZ.Remove(node.Index);
         _nodes[node.Index] = null;
-        _free.Push(node.Index);
+        free.Push(node.Index);
     }
 }

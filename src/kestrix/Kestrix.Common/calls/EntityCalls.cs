@@ -9,10 +9,10 @@ namespace Kestrix.Common;
 
 /// <summary>How calls by name reach an entity or one of its components.</summary>
 public partial class BaseEntity {
-    TypeRpcMethods? _rpcMethods;
+    TypeRpcMethods? rpcMethods;
 
     /// <summary>The entity's own callable methods.</summary>
-    TypeRpcMethods RpcMethods => _rpcMethods ??= TypeRpcMethodCache.GetRpcMethods(GetType());
+    TypeRpcMethods RpcMethods => rpcMethods ??= TypeRpcMethodCache.GetRpcMethods(GetType());
 
     /// <summary>No two callable methods of an entity and its components may share a name.</summary>
     public void CheckCallableConflictName() {
@@ -51,11 +51,11 @@ public partial class BaseEntity {
             Log.Warn($"method: `{method}` of entity type: {GetType().Name} should have 2 parameters");
             return;
         }
-        var reader = new MessagePackReader(responseData ?? s_nil);
+        var reader = new MessagePackReader(responseData ?? nil);
         Call(target, descriptor, ref reader, new CallServiceContext(ctxId, status), method, static (method, _) => $"method: {method}, error");
     }
 
-    static readonly byte[] s_nil = [MessagePackCode.Nil];
+    static readonly byte[] nil = [MessagePackCode.Nil];
 
     (object?, RpcMethodDescriptor?) FindCallable(RpcKind mask, string method) {
         (object? target, RpcMethodDescriptor? descriptor) = GetCallableInfo(method);

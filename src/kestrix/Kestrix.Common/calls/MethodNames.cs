@@ -6,8 +6,8 @@ namespace Kestrix.Common;
 static class MethodNames {
     const int LongestName = 128, MostNames = 4096;
 
-    static readonly HashSet<string> s_names = [];
-    static readonly HashSet<string>.AlternateLookup<ReadOnlySpan<char>> s_lookup = s_names.GetAlternateLookup<ReadOnlySpan<char>>();
+    static readonly HashSet<string> names = [];
+    static readonly HashSet<string>.AlternateLookup<ReadOnlySpan<char>> s_lookup = names.GetAlternateLookup<ReadOnlySpan<char>>();
 
     /// <summary>On the main thread only.</summary>
     public static string Of(ReadOnlySpan<byte> utf8) {
@@ -16,7 +16,7 @@ static class MethodNames {
         letters = letters[..Encoding.UTF8.GetChars(utf8, letters)];
         if (s_lookup.TryGetValue(letters, out string? known)) return known;
         var name = new string(letters);
-        if (s_names.Count < MostNames) s_names.Add(name); // whoever invents names doesn't fill the memory
+        if (names.Count < MostNames) names.Add(name); // whoever invents names doesn't fill the memory
         return name;
     }
 }

@@ -12,10 +12,10 @@ delegate void RpcCaller(object target, ref MessagePackReader reader, object? con
 
 /// <summary>Compiles the callers of methods, so that a call by name costs little more than the call itself.</summary>
 static class RpcCallers {
-    static readonly MethodInfo s_read = typeof(RpcArgument).GetMethod(nameof(RpcArgument.Read))!;
-    static readonly MethodInfo s_readText = typeof(MessagePackReader).GetMethod(nameof(MessagePackReader.ReadString))!;
-    static readonly MethodInfo s_observe = Static(nameof(Observe));
-    static readonly MethodInfo s_decoded = Static(nameof(Decoded));
+    static readonly MethodInfo read = typeof(RpcArgument).GetMethod(nameof(RpcArgument.Read))!;
+    static readonly MethodInfo readText = typeof(MessagePackReader).GetMethod(nameof(MessagePackReader.ReadString))!;
+    static readonly MethodInfo observe = Static(nameof(Observe));
+    static readonly MethodInfo decoded = Static(nameof(Decoded));
 
     public static RpcCaller Compile(MethodInfo method) {
         ParameterExpression target = Expression.Parameter(typeof(object));
@@ -28,7 +28,7 @@ static class RpcCallers {
         ParameterExpression[] arguments = [.. parameters.Select(parameter => Expression.Variable(parameter.ParameterType))];
         for (int i = 0; i < arguments.Length; i++) {
             Type type = arguments[i].Type;
-            Expression value = type == typeof(string) ? Expression.Call(reader, s_readText) : Expression.Call(s_read.MakeGenericMethod(type), reader);
+            Expression value = type == typeof(string) ? Expression.Call(reader, readText) : Expression.Call(read.MakeGenericMethod(type), reader);
             if (i == 0) {
                 value = Expression.Condition(Expression.Equal(context, Expression.Constant(null)), value, Expression.Convert(context, arguments[0].Type));
             } else {
@@ -37,11 +37,11 @@ static class RpcCallers {
             body.Add(Expression.Assign(arguments[i], value));
         }
         body.Add(Expression.Assign(reading, Expression.Constant(-1)));
-        body.Add(Expression.Call(s_decoded, name));
+        body.Add(Expression.Call(decoded, name));
         body.Add(Expression.Call(Expression.Convert(target, method.DeclaringType!), method, arguments));
         Expression observed = Expression.NewArrayInit(typeof(object), arguments.Select(argument => Expression.Convert(argument, typeof(object))));
         PropertyInfo isListening = typeof(BotListener).GetProperty(nameof(BotListener.IsListening), BindingFlags.Static | BindingFlags.NonPublic)!;
-        body.Add(Expression.IfThen(Expression.Property(null, isListening), Expression.Call(s_observe, target, name, observed)));
+        body.Add(Expression.IfThen(Expression.Property(null, isListening), Expression.Call(observe, target, name, observed)));
         return Expression.Lambda<RpcCaller>(Expression.Block(arguments, body), target, reader, context, reading, name).Compile();
     }
 

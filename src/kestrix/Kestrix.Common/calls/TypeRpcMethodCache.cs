@@ -7,7 +7,7 @@ namespace Kestrix.Common;
 
 /// <summary>One callable method.</summary>
 public sealed class RpcMethodDescriptor(MethodInfo method, RpcMethodAttribute attribute) {
-    RpcCaller? _caller;
+    RpcCaller? caller;
 
     public MethodInfo Method { get; } = method;
 
@@ -16,7 +16,7 @@ public sealed class RpcMethodDescriptor(MethodInfo method, RpcMethodAttribute at
     public int ParameterCount { get; } = method.GetParameters().Length;
 
     /// <summary>What reads the arguments and calls. The first who asks compiles it.</summary>
-    internal RpcCaller GetCaller() => _caller ??= RpcCallers.Compile(Method);
+    internal RpcCaller GetCaller() => caller ??= RpcCallers.Compile(Method);
 }
 
 /// <summary>The callable methods of one class and its bases.</summary>

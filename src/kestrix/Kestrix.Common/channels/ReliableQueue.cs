@@ -37,7 +37,7 @@ public sealed class ReliableQueue {
     [Key(13)] public ushort SendWindow = WINDOW_SIZE;
     [Key(14)] public ushort RecvWindow = WINDOW_SIZE;
 
-    int _earlyBytes;
+    int earlyBytes;
     Action<byte[], byte[]?>? SendFn;
     Action<byte[]?, byte[]?>? OnRecvFn;
     Action? OnBrokenFn;
@@ -65,10 +65,10 @@ public sealed class ReliableQueue {
         }
         LinkedList<Segment> buffer = RecvBuffer ??= new LinkedList<Segment>();
         if (buffer.Count > 0) Log.Warn($"out of order segment, expect: {RecvNext}, actual: {seg.Sn}");
-        if (Insert(buffer, seg)) _earlyBytes += Size(seg);
+        if (Insert(buffer, seg)) earlyBytes += Size(seg);
         while (buffer.First is { } first && first.Value.Sn == RecvNext) {
             buffer.RemoveFirst();
-            _earlyBytes -= Size(first.Value);
+            earlyBytes -= Size(first.Value);
             try {
                 OnRecvFn?.Invoke(first.Value.Message, null);
             } catch (Exception e) when (!HostileMessageException.IsBehind(e)) {
@@ -76,7 +76,7 @@ public sealed class ReliableQueue {
             }
             RecvNext++;
         }
-        if (buffer.Count > MostEarlySegments || _earlyBytes > MostEarlyBytes)
+        if (buffer.Count > MostEarlySegments || earlyBytes > MostEarlyBytes)
             throw new HostileMessageException($"{buffer.Count} segments of a channel wait for number {RecvNext}");
     }
 

@@ -12,12 +12,12 @@ namespace Kestrix.Common.Entity;
 /// the authorisation every hour.
 /// </summary>
 public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId), IClientAvatarEntity, IServiceCallerEntity {
-    static readonly TimeSpan s_refreshAuthPeriod = TimeSpan.FromHours(1);
+    static readonly TimeSpan refreshAuthPeriod = TimeSpan.FromHours(1);
 
     string? _callerId;
     byte[]? _auth;
     ulong _refreshAuthTimerId;
-    int _bindings; // what became of an earlier one is no news
+    int bindings; // what became of an earlier one is no news
 
     public bool HasSoul;
 
@@ -77,7 +77,7 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
     void BindCaller(string callerId, byte[] auth, string noCluster, Action<bool> tellServer) {
         int clusterId = GameClient.ClusterId ?? throw new InvalidOperationException(noCluster);
         (_callerId, _auth) = (callerId, auth);
-        int binding = ++_bindings;
+        int binding = ++bindings;
         GameClient.Bind(callerId, auth, clusterId, (status, response) => {
             bool success = ServiceUtil.IsResponseOk(status, response, out string message);
             if (success) Log.Info($"bind caller id {callerId} success");
@@ -94,7 +94,7 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
             Log.Error($"_callerId == null || _auth == null || GameClient.ClusterId == null, bind caller id {_callerId} failed");
             return false;
         }
-        int binding = ++_bindings;
+        int binding = ++bindings;
         GameClient.Bind(callerId, auth, clusterId, (status, response) => {
             if (!IsLast(binding)) return;
             bool success = ServiceUtil.IsResponseOk(status, response, out string message);
@@ -109,7 +109,7 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
         return true;
     }
 
-    bool IsLast(int binding) => binding == _bindings && !IsDestroyed();
+    bool IsLast(int binding) => binding == bindings && !IsDestroyed();
 
     void TellBound(bool status, string callerId, byte[] auth, bool isReconnectMicroService) {
         try {
@@ -127,7 +127,7 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
         _refreshAuthTimerId = 0;
         if (IsDestroyed()) return;
         Log.Info("RestartRefreshAuth");
-        _refreshAuthTimerId = TimerManager.Instance.AddRepeatTimer(s_refreshAuthPeriod, _ => RefreshAuth());
+        _refreshAuthTimerId = TimerManager.Instance.AddRepeatTimer(refreshAuthPeriod, _ => RefreshAuth());
     }
 
     public void StopRefreshAuth() {

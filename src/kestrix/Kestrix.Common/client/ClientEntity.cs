@@ -10,7 +10,7 @@ namespace Kestrix.Common.Entity;
 /// <summary>The client's copy of a server entity.</summary>
 public partial class ClientEntity(string? entityId) : BaseEntity(entityId), ICustomObjectClient {
     IGameClient? _gameClient;
-    bool _isLeaving;
+    bool isLeaving;
 
     public IGameClient GameClient => _gameClient ?? throw new InvalidOperationException($"{this} belongs to no game client");
 
@@ -29,8 +29,8 @@ public partial class ClientEntity(string? entityId) : BaseEntity(entityId), ICus
 
     /// <summary>Only the first call does anything, wherever the others come from.</summary>
     public virtual void Destroy() {
-        if (_isLeaving) return;
-        _isLeaving = true;
+        if (isLeaving) return;
+        isLeaving = true;
         Guard(OnDestroy);
         DestroyEntity();
         if (_gameClient?.GetEntity(Id) == this) _gameClient.RemoveEntity(Id); // by now another entity may have the id

@@ -7,17 +7,17 @@ namespace Kestrix.Common.Internal;
 /// <summary>Creates entities by the names that servers use.</summary>
 public sealed class EntityFactory(BaseContext context) {
     // Looked for again only when another marked library has been loaded: a game makes a new client for every connection.
-    static Dictionary<string, EntityClass>? s_entityClasses;
+    static Dictionary<string, EntityClass>? entityClasses;
 
     static EntityFactory() => AppDomain.CurrentDomain.AssemblyLoad += static (_, loaded) => {
-        if (loaded.LoadedAssembly.IsDefined(typeof(EntityDefinitionAttribute))) s_entityClasses = null;
+        if (loaded.LoadedAssembly.IsDefined(typeof(EntityDefinitionAttribute))) entityClasses = null;
     };
 
     Dictionary<string, EntityClass> _entityTypes = [];
     readonly BaseContext _context = context;
 
     /// <summary>Makes all entity classes of marked libraries known.</summary>
-    public void RegisterAllEntityTypes() => _entityTypes = s_entityClasses ??= FindEntityClasses();
+    public void RegisterAllEntityTypes() => _entityTypes = entityClasses ??= FindEntityClasses();
 
     /// <summary>Here the name stands for that class, whatever other games in this process call by it.</summary>
     public void Use(string typeName, Type type) => _entityTypes = new(_entityTypes) { [typeName] = new EntityClass(type, Constructor(type)) };

@@ -16,8 +16,8 @@ public static class KestrixFramework {
 
     static bool s_isMessagePackInitialized;
     static bool s_enableGateEncrypt = true;
-    static readonly Lazy<bool> s_clientDefinitionsAreSound = new(() => ClientRuntimeTypeChecker.CheckClientDefinitions(EntityFactory.GetEntityAssemblies()));
-    static readonly Lazy<bool> s_serverDefinitionsAreSound = new(() => ServerRuntimeTypeChecker.CheckServerDefinitions(EntityFactory.GetEntityAssemblies()));
+    static readonly Lazy<bool> clientDefinitionsAreSound = new(() => ClientRuntimeTypeChecker.CheckClientDefinitions(EntityFactory.GetEntityAssemblies()));
+    static readonly Lazy<bool> serverDefinitionsAreSound = new(() => ServerRuntimeTypeChecker.CheckServerDefinitions(EntityFactory.GetEntityAssemblies()));
 
     public static bool EnableGateEncrypt => s_enableGateEncrypt;
 
@@ -87,9 +87,9 @@ public static class KestrixFramework {
     public static void SetBotListener(IBotListener? listener) => BotListener.Listener = listener;
 
     /// <summary>Whether the entity classes declare their properties soundly. Looked at once; what is wrong is in the log.</summary>
-    public static bool ClientRuntimePreCheck() => s_clientDefinitionsAreSound.Value;
+    public static bool ClientRuntimePreCheck() => clientDefinitionsAreSound.Value;
 
-    public static bool ServerRuntimePreCheck() => s_serverDefinitionsAreSound.Value;
+    public static bool ServerRuntimePreCheck() => serverDefinitionsAreSound.Value;
 
     /// <summary>One profiler for calls and properties.</summary>
     public static void SetProfiler<T>(T? profiler) where T : class, IFrameworkProfiler, IPropertyProfiler =>

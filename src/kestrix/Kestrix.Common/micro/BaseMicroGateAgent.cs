@@ -4,11 +4,11 @@ namespace Kestrix.Common.Micro;
 
 /// <summary>Connects to one of several gates, again whenever it is told to. When that is, is for derived agents to say.</summary>
 public abstract class BaseMicroGateAgent<T> : IMicroClientListener where T : MicroInvoker {
-    readonly AddressSelector _selector;
-    string? _gateAddress;
+    readonly AddressSelector selector;
+    string? gateAddress;
 
     protected BaseMicroGateAgent(AddressSelector selector, Func<IMicroClientListener, T> invokerFactory) {
-        _selector = selector;
+        this.selector = selector;
         Invoker = invokerFactory(this);
     }
 
@@ -29,13 +29,13 @@ public abstract class BaseMicroGateAgent<T> : IMicroClientListener where T : Mic
             Log.Warn($"already connected [{ClassName}]!");
         } else if (IsConnecting) {
             Log.Warn($"connecting is in progress [{ClassName}]!");
-        } else if (_selector.Count == 0) {
+        } else if (selector.Count == 0) {
             Log.Warn($"no valid ip address for reconnecting [{ClassName}]");
             OnMicroConnectFailed();
         } else {
-            _gateAddress = _selector.GetRandomAddress();
+            gateAddress = selector.GetRandomAddress();
             IsConnecting = true;
-            Invoker.Start(_gateAddress);
+            Invoker.Start(gateAddress);
         }
     }
 

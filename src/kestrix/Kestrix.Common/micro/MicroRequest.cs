@@ -7,16 +7,16 @@ namespace Kestrix.Common.Micro.Internal;
 
 /// <summary>One call of a service, while its reply is awaited.</summary>
 public abstract class MicroRequest {
-    static readonly TimeSpan s_defaultTimeout = TimeSpan.FromSeconds(10);
+    static readonly TimeSpan defaultTimeout = TimeSpan.FromSeconds(10);
 
-    readonly RouteOptions? _routeOptions;
+    readonly RouteOptions? routeOptions;
 
     protected MicroRequest(ulong rid, string serviceName, string methodName, RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx) {
-        (Rid, ServiceName, MethodName, Options, _routeOptions, Context) = (rid, serviceName, methodName, options, routeOptions, ctx);
+        (Rid, ServiceName, MethodName, Options, this.routeOptions, Context) = (rid, serviceName, methodName, options, routeOptions, ctx);
         CallerId = options?.CallerId ?? "";
         if (rid == 0) return;
         Options ??= new RequestOptions();
-        if (Options.Timeout == TimeSpan.Zero) Options.Timeout = s_defaultTimeout;
+        if (Options.Timeout == TimeSpan.Zero) Options.Timeout = defaultTimeout;
     }
 
     /// <summary>0 when no reply is wanted.</summary>
@@ -35,7 +35,7 @@ public abstract class MicroRequest {
     /// <summary>None will come.</summary>
     public abstract void Fail(RpcStatus status);
 
-    public byte[] SerializeRouteOptions() => MessagePackSerializer.Serialize(_routeOptions);
+    public byte[] SerializeRouteOptions() => MessagePackSerializer.Serialize(routeOptions);
 
     protected static void Call<R>(Action<RpcStatus, R?>? callback, RpcStatus status, R? reply) {
         try {

@@ -13,9 +13,9 @@ public interface IMicroRequestSender {
 
 /// <summary>Counts from 1; 0 names no request.</summary>
 public sealed class MicroIdGenerator {
-    ulong _last;
+    ulong last;
 
-    public ulong Next() => ++_last;
+    public ulong Next() => ++last;
 }
 
 /// <summary>Numbers the calls of services, finds the caller of each reply, and tells callers when none comes. Lives on the main thread.</summary>
@@ -23,11 +23,11 @@ public sealed partial class MicroServiceManager(IMicroRequestSender requestSende
     : IPushServiceCaller {
     readonly record struct OutstandingRequest(MicroRequest Request, ulong TimerId);
 
-    readonly MicroIdGenerator _idGenerator = new();
-    readonly MicroIdGenerator _callByPlayerIdGenerator = new();
+    readonly MicroIdGenerator idGenerator = new();
+    readonly MicroIdGenerator callByPlayerIdGenerator = new();
     readonly Dictionary<ulong, OutstandingRequest> _outstandingRequests = [];
-    readonly IMicroRequestSender _requestSender = requestSender;
-    readonly IMicroPushDispatcher _pushDispatcher = pushDispatcher;
+    readonly IMicroRequestSender requestSender = requestSender;
+    readonly IMicroPushDispatcher pushDispatcher = pushDispatcher;
 
     public bool IsClusterClient { get; } = isClusterClient;
 
@@ -46,7 +46,7 @@ public sealed partial class MicroServiceManager(IMicroRequestSender requestSende
         RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx) =>
         SendRequestImpl(new MicroRequestRaw(NewId(callback), serviceName, methodName, request, callback, options, routeOptions, ctx));
 
-    ulong NewId(object? callback) => callback == null ? 0 : _idGenerator.Next();
+    ulong NewId(object? callback) => callback == null ? 0 : idGenerator.Next();
 
     ulong SendRequestImpl(MicroRequest request) {
         byte[] options = request.SerializeRouteOptions(), parameters = request.SerializeArgs();
@@ -54,7 +54,7 @@ public sealed partial class MicroServiceManager(IMicroRequestSender requestSende
             ulong timer = TimerManager.Instance.AddTimeout(request.Options!.Timeout, _ => OnRequestTimeout(request.Rid));
             _outstandingRequests.Add(request.Rid, new OutstandingRequest(request, timer));
         }
-        _requestSender.SendRequest(new MsRequest {
+        requestSender.SendRequest(new MsRequest {
             Rid = request.Rid,
             CallerId = request.CallerId,
             Service = request.ServiceName,
@@ -100,7 +100,7 @@ public sealed partial class MicroServiceManager(IMicroRequestSender requestSende
         ulong rid = NewId(callbackMethodName);
         var metadata = new MsMetadata { Hint = avatarId, Service = ServiceNames.AVATAR_SERVICE };
         if (callbackMethodName != null) metadata.Callback = callbackMethodName;
-        _requestSender.SendRequest(new MsRequest {
+        requestSender.SendRequest(new MsRequest {
             Rid = rid,
             CallerId = options?.CallerId ?? "",
             Service = serviceName,
@@ -115,7 +115,7 @@ public sealed partial class MicroServiceManager(IMicroRequestSender requestSende
     /// <summary>The same through a call of the avatar service itself, as older services expect it.</summary>
     public ulong CallByPlayerDeprecated<M>(
         string avatarId, string serviceName, string methodName, M request, string? callbackMethodName, RequestOptions? options, RouteOptions? routeOptions) {
-        ulong contextId = _callByPlayerIdGenerator.Next();
+        ulong contextId = callByPlayerIdGenerator.Next();
         var call = new CallByPlayerRequest {
             ServiceName = serviceName,
             MethodName = methodName,
@@ -126,7 +126,7 @@ public sealed partial class MicroServiceManager(IMicroRequestSender requestSende
             AvatarId = avatarId,
             ContextId = contextId,
         };
-        _requestSender.SendRequest(new MsRequest {
+        requestSender.SendRequest(new MsRequest {
             Rid = 0,
             Service = ClientServiceNames.PLAYER_SERVICE,
             Method = "CallByPlayer",
@@ -137,5 +137,5 @@ public sealed partial class MicroServiceManager(IMicroRequestSender requestSende
     }
 
     public void OnPush(string orgType, IEnumerable<string> epIds, string uuid, string serviceName, string methodName, ByteString parameters) =>
-        _pushDispatcher.OnMicroServicePush(epIds, new OnPushContext(uuid, serviceName, orgType), methodName, parameters.Memory);
+        pushDispatcher.OnMicroServicePush(epIds, new OnPushContext(uuid, serviceName, orgType), methodName, parameters.Memory);
 }

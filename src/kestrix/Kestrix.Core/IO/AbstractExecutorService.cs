@@ -3,12 +3,12 @@ using Kestrix.Base;
 namespace Kestrix.Core.IO;
 
 public abstract class AbstractExecutorService : IExecutor {
-    static readonly ObjectPool<ActionTaskQueueNode> s_nodes = ObjectPoolManager.Instance.GetObjectPool<ActionTaskQueueNode>();
+    static readonly ObjectPool<ActionTaskQueueNode> nodes = ObjectPoolManager.Instance.GetObjectPool<ActionTaskQueueNode>();
 
     public abstract void ExecuteAsync(IRunnable task);
 
     public virtual void ExecuteAsync(Action callback) {
-        ActionTaskQueueNode node = s_nodes.Get();
+        ActionTaskQueueNode node = nodes.Get();
         node.SetAction(callback);
         ExecuteAsync(node);
     }
@@ -30,7 +30,7 @@ public abstract class AbstractExecutorService : IExecutor {
             } catch (Exception e) {
                 ExceptionHandler.Default.HandleException(e);
             } finally {
-                s_nodes.Return(this);
+                nodes.Return(this);
             }
         }
     }

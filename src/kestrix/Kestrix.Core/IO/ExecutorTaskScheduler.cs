@@ -2,13 +2,13 @@ namespace Kestrix.Core.IO;
 
 /// <summary>Lets asynchronous work run and resume on the thread of one event loop.</summary>
 public sealed class ExecutorTaskScheduler(IEventExecutor executor) : TaskScheduler {
-    static readonly ObjectPool<TaskQueueNode> s_nodes = ObjectPoolManager.Instance.GetObjectPool<TaskQueueNode>();
+    static readonly ObjectPool<TaskQueueNode> nodes = ObjectPoolManager.Instance.GetObjectPool<TaskQueueNode>();
 
     /// <summary>Runs the loop itself as a task, which makes this scheduler the current one for all that the loop runs.</summary>
     internal void RunLoop(Action loop) => new Task(loop).RunSynchronously(this);
 
     protected override void QueueTask(Task task) {
-        TaskQueueNode node = s_nodes.Get();
+        TaskQueueNode node = nodes.Get();
         node.Set(this, task);
         executor.ExecuteAsync(node);
     }
@@ -21,19 +21,19 @@ public sealed class ExecutorTaskScheduler(IEventExecutor executor) : TaskSchedul
     protected override IEnumerable<Task>? GetScheduledTasks() => null;
 
     sealed class TaskQueueNode : IRunnable, IResettable {
-        ExecutorTaskScheduler? _scheduler;
-        Task? _task;
+        ExecutorTaskScheduler? scheduler;
+        Task? task;
 
-        public void Set(ExecutorTaskScheduler scheduler, Task task) => (_scheduler, _task) = (scheduler, task);
+        public void Set(ExecutorTaskScheduler scheduler, Task task) => (this.scheduler, this.task) = (scheduler, task);
 
         public bool TryReset() {
-            (_scheduler, _task) = (null, null);
+            (scheduler, task) = (null, null);
             return true;
         }
 
         public void Run() {
-            (ExecutorTaskScheduler scheduler, Task task) = (_scheduler!, _task!);
-            s_nodes.Return(this);
+            (ExecutorTaskScheduler scheduler, Task task) = (this.scheduler!, this.task!);
+            nodes.Return(this);
             scheduler.TryExecuteTask(task);
         }
     }

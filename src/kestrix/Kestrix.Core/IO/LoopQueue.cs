@@ -8,13 +8,13 @@ namespace Kestrix.Core.IO;
 /// </summary>
 sealed class LoopQueue<T>(IExecutor loop, Action<T> drop) {
     readonly ConcurrentQueue<T> _items = new();
-    volatile bool _completed;
-    volatile bool _ended;
+    volatile bool completed;
+    volatile bool ended;
 
     /// <summary>Set when there may be something new to read, or nothing more will come.</summary>
     public LoopSignal Signal { get; } = new(loop);
 
-    public bool IsCompleted => _completed;
+    public bool IsCompleted => completed;
 
     public bool IsEmpty => _items.IsEmpty;
 
@@ -22,10 +22,10 @@ sealed class LoopQueue<T>(IExecutor loop, Action<T> drop) {
 
     /// <summary>False when the queue is completed; the item is then still the caller's.</summary>
     public bool TryWrite(T item) {
-        if (_completed) return false;
+        if (completed) return false;
         _items.Enqueue(item);
         Signal.Set();
-        if (_ended) DropAll();
+        if (ended) DropAll();
         return true;
     }
 
@@ -33,13 +33,13 @@ sealed class LoopQueue<T>(IExecutor loop, Action<T> drop) {
 
     /// <summary>Takes nothing more; what is queued can still be read.</summary>
     public void Complete() {
-        _completed = true;
+        completed = true;
         Signal.Set();
     }
 
     /// <summary>The reader reads no more: drops what is queued, and what a writer may just be adding.</summary>
     public void End() {
-        _completed = _ended = true;
+        completed = ended = true;
         Interlocked.MemoryBarrier();
         DropAll();
     }

@@ -7,17 +7,17 @@ namespace Kestrix.Core.IO;
 /// Waiting and waking allocate nothing.
 /// </summary>
 sealed class LoopSignal(IExecutor loop) : IRunnable, ICriticalNotifyCompletion {
-    static readonly Action s_set = () => { };
+    static readonly Action set = () => { };
 
     /// <summary>Null: idle. <see cref="s_set"/>: set, and nobody waits. Else what waits.</summary>
     Action? _state;
-    Action? _resume;
+    Action? resume;
 
     public void Set() {
         while (true) {
             // Starts with a full fence: what the setter wrote before is visible to whoever it wakes or finds awake.
-            Action? state = Interlocked.CompareExchange(ref _state, s_set, null);
-            if (state == null || state == s_set) return;
+            Action? state = Interlocked.CompareExchange(ref _state, set, null);
+            if (state == null || state == set) return;
             if (Interlocked.CompareExchange(ref _state, null, state) != state) continue;
             Post(state);
             return;
@@ -26,7 +26,7 @@ sealed class LoopSignal(IExecutor loop) : IRunnable, ICriticalNotifyCompletion {
 
     public LoopSignal GetAwaiter() => this;
 
-    public bool IsCompleted => Interlocked.CompareExchange(ref _state, null, s_set) == s_set;
+    public bool IsCompleted => Interlocked.CompareExchange(ref _state, null, set) == set;
 
     public void GetResult() { }
 
@@ -43,11 +43,11 @@ sealed class LoopSignal(IExecutor loop) : IRunnable, ICriticalNotifyCompletion {
     public Turn NextTurn() => new(this);
 
     void Post(Action continuation) {
-        _resume = continuation;
+        resume = continuation;
         loop.ExecuteAsync(this);
     }
 
-    void IRunnable.Run() => _resume!();
+    void IRunnable.Run() => resume!();
 
     public readonly struct Turn(LoopSignal signal) : ICriticalNotifyCompletion {
         public Turn GetAwaiter() => this;

@@ -12,14 +12,14 @@ public sealed class KcpClient(KcpConfig? config = null) : INetClient {
     KcpSocket? _kcpSocket;
     Func<IConnectionHandler>? _connectionFactory;
     KcpConnection? _conn;
-    volatile bool _disconnected;
+    volatile bool disconnected;
 
     public void ConnectionFactory(Func<IConnectionHandler> factory) => _connectionFactory = factory;
 
     /// <summary>Refused by the endpoint guard, the call itself throws; every other failure comes through the task.</summary>
     public Task ConnectAsync(string ip, int port) {
         if (!NetworkHooks.AdmitEndpoint(ip, port)) throw new SocketException((int)SocketError.AccessDenied);
-        _disconnected = false;
+        disconnected = false;
         return ConnectAdmittedAsync(ip, port);
     }
 
@@ -29,7 +29,7 @@ public sealed class KcpClient(KcpConfig? config = null) : INetClient {
         IExecutor recvLoop = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv);
         _kcpSocket = await KcpUtil.Connect(endpoint, sendLoop, recvLoop, _config).ConfigureAwait(false);
         try {
-            if (_disconnected) throw new SocketException((int)SocketError.OperationAborted);
+            if (disconnected) throw new SocketException((int)SocketError.OperationAborted);
             IConnectionHandler handler = _connectionFactory!();
             _conn = new KcpConnection(_kcpSocket);
             handler.SetConnection(_conn);
@@ -48,7 +48,7 @@ public sealed class KcpClient(KcpConfig? config = null) : INetClient {
     /// <summary>Waits for nobody; the socket closes when the gate has what was sent.</summary>
     public async Task DisconnectAsync(bool noCallBack) {
         if (noCallBack) _conn?.GetHandler()?.ResetChannelHandler();
-        _disconnected = true;
+        disconnected = true;
         if (_kcpSocket is not { } socket) return;
         await IOManager.Instance.WhenEncodedAsync().ConfigureAwait(false);
         socket.Close();

@@ -12,7 +12,7 @@ public sealed class KcpConnection(KcpSocket kcpSocket) : IConnection {
     readonly KcpSocket _kcpSocket = kcpSocket;
     readonly byte[] _readBuf = new byte[1024];
     IConnectionHandler? _handler;
-    volatile bool _aborted;
+    volatile bool aborted;
 
     public void SetHandler(IConnectionHandler handler) => _handler = handler;
 
@@ -22,7 +22,7 @@ public sealed class KcpConnection(KcpSocket kcpSocket) : IConnection {
         _kcpSocket.Send(new ArraySegment<byte>(data, startIndex, byteCount), pooled ? ReturnSendDataToPool : null);
 
     public void Abort() {
-        _aborted = true;
+        aborted = true;
         _kcpSocket.Close();
     }
 
@@ -32,8 +32,8 @@ public sealed class KcpConnection(KcpSocket kcpSocket) : IConnection {
     async Task ReadAsync() {
         try {
             // Without a context: the socket resumes its reader on the receiving loop.
-            while (!_aborted && await _kcpSocket.Receive(_readBuf).ConfigureAwait(false) is > 0 and int count) _handler!.OnMessage(_readBuf, count);
-            if (!_aborted) Log.Warn("read 0 bytes");
+            while (!aborted && await _kcpSocket.Receive(_readBuf).ConfigureAwait(false) is > 0 and int count) _handler!.OnMessage(_readBuf, count);
+            if (!aborted) Log.Warn("read 0 bytes");
         } catch (Exception e) {
             Log.Exception(e, $"{e}, reading error: ");
             // Else it would live on, and tell the gate so.

@@ -15,25 +15,25 @@ static class KcpPoller {
     /// <summary>So many are asked for at once; the system call needs no array for them.</summary>
     const int GroupSize = 64;
 
-    static readonly List<KcpSocket> s_sockets = [];
-    static readonly List<TaskCompletionSource> s_removals = [];
-    static Thread? s_thread;
+    static readonly List<KcpSocket> sockets = [];
+    static readonly List<TaskCompletionSource> removals = [];
+    static Thread? thread;
 
     public static void Add(KcpSocket socket) {
-        lock (s_sockets) {
-            s_sockets.Add(socket);
-            if (s_thread != null) return;
-            s_thread = new Thread(Run) { Name = "KestrixKcpPoll", IsBackground = true };
-            s_thread.Start();
+        lock (sockets) {
+            sockets.Add(socket);
+            if (thread != null) return;
+            thread = new Thread(Run) { Name = "KestrixKcpPoll", IsBackground = true };
+            thread.Start();
         }
     }
 
     /// <summary>Done when the thread has let go of the socket.</summary>
     public static Task Remove(KcpSocket socket) {
         var removed = new TaskCompletionSource(TaskCreationOptions.RunContinuationsAsynchronously);
-        lock (s_sockets) {
-            if (!s_sockets.Remove(socket)) return Task.CompletedTask;
-            s_removals.Add(removed);
+        lock (sockets) {
+            if (!sockets.Remove(socket)) return Task.CompletedTask;
+            removals.Add(removed);
         }
         return removed.Task;
     }
@@ -87,11 +87,11 @@ static class KcpPoller {
     /// <summary>False when there is nothing left to do; the next socket then starts a new thread.</summary>
     static bool TakeStock(List<KcpSocket> sockets) {
         sockets.Clear();
-        lock (s_sockets) {
-            foreach (TaskCompletionSource removed in s_removals) removed.SetResult();
-            s_removals.Clear();
-            sockets.AddRange(s_sockets);
-            if (sockets.Count == 0) s_thread = null;
+        lock (KcpPoller.sockets) {
+            foreach (TaskCompletionSource removed in removals) removed.SetResult();
+            removals.Clear();
+            sockets.AddRange(KcpPoller.sockets);
+            if (sockets.Count == 0) thread = null;
         }
         return sockets.Count > 0;
     }

@@ -26,20 +26,20 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
     readonly uint _convID;
     readonly int _flushThreshold;
     readonly LoopQueue<KcpOperation> _operationChannel;
-    readonly Task _sendTask;
+    readonly Task sendTask;
 
     Kcp? _kcpInstance;
     int _accumulated;
     internal int _lastRecvTime = Environment.TickCount;
     internal int _lastSendTime = Environment.TickCount;
-    int _isClosed, _isClosing, _disposed, _updateQueued;
+    int _isClosed, _isClosing, _disposed, updateQueued;
 
     /// <summary>Something sent is not acknowledged yet, or something received.</summary>
-    volatile bool _isWaiting;
-    int _idleTicks;
+    volatile bool isWaiting;
+    int idleTicks;
 
     /// <summary>Set while a graceful close waits for the peer to have everything.</summary>
-    int? _drainStart;
+    int? drainStart;
 
     /// <param name="udpSocket">Connected to the peer; belongs to this object from now on.</param>
     /// <param name="sendLoop">Runs the protocol.</param>
@@ -52,9 +52,9 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
         udpSocket.Blocking = false;
 
         _operationChannel = new LoopQueue<KcpOperation>(sendLoop, operation => operation.Release());
-        _recvDataChannel = new LoopQueue<ArraySegment<byte>>(recvLoop, s_releaseBuffer);
+        _recvDataChannel = new LoopQueue<ArraySegment<byte>>(recvLoop, releaseBuffer);
         var started = new TaskCompletionSource<Task>(TaskCreationOptions.RunContinuationsAsynchronously);
-        _sendTask = started.Task.Unwrap();
+        sendTask = started.Task.Unwrap();
         IOManager.Instance.OpenConnections.Add(this);
         KcpPoller.Add(this);
         sendLoop.ExecuteAsync(() => started.SetResult(ProcessAsync()));
@@ -87,20 +87,20 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
 
     Task IOpenConnection.CloseAsync() {
         Close();
-        return _sendTask;
+        return sendTask;
     }
 
     void IOpenConnection.ForceClose() => _operationChannel.TryWrite(new KcpOperation(OperationType.ForceClose));
 
     /// <summary>Every 10 ms. With nothing on its way, only the heartbeat needs the time, and that not so exactly.</summary>
     internal void Tick() {
-        if (_isWaiting || ++_idleTicks == TicksPerIdleUpdate) QueueUpdate();
+        if (isWaiting || ++idleTicks == TicksPerIdleUpdate) QueueUpdate();
     }
 
     void QueueUpdate() {
-        _idleTicks = 0;
+        idleTicks = 0;
         // One waiting update is enough, however late the loop is.
-        if (!IsClosed && Interlocked.Exchange(ref _updateQueued, 1) == 0) _operationChannel.TryWrite(new KcpOperation(OperationType.TimerUpdate));
+        if (!IsClosed && Interlocked.Exchange(ref updateQueued, 1) == 0) _operationChannel.TryWrite(new KcpOperation(OperationType.TimerUpdate));
     }
 
     async Task ProcessAsync() {
@@ -135,7 +135,7 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
             }
             if (IsClosed) return;
             FlushKcp();
-            if (_drainStart is { } start && IsDrained(start)) {
+            if (drainStart is { } start && IsDrained(start)) {
                 ForceClose();
                 return;
             }
@@ -154,12 +154,12 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
                     ExecuteInput(operation.Data);
                     break;
                 case OperationType.TimerUpdate:
-                    Volatile.Write(ref _updateQueued, 0);
+                    Volatile.Write(ref updateQueued, 0);
                     DoUpdate();
                     break;
                 case OperationType.GracefulClose:
                     Log.Info($"processing graceful close operation, waiting for send buffer to drain, uniqueID: {_uniqueID}, remote: {RemoteEndPoint}");
-                    _drainStart = Environment.TickCount;
+                    drainStart = Environment.TickCount;
                     break;
                 case OperationType.ForceClose:
                     Log.Info($"processing force close operation, uniqueID: {_uniqueID}, remote: {RemoteEndPoint}");
@@ -185,13 +185,13 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
 
     void FlushKcp() {
         _kcpInstance!.Flush((uint)Environment.TickCount);
-        _isWaiting = _kcpInstance.WaitingToSend > 0 || _kcpInstance.HasToAcknowledge;
+        isWaiting = _kcpInstance.WaitingToSend > 0 || _kcpInstance.HasToAcknowledge;
         _accumulated = 0;
     }
 
     void DoUpdate() {
         // While closing, the drain has its own limit.
-        if (IsClosed || (_drainStart == null && !PerformHeartbeatCheck())) return;
+        if (IsClosed || (drainStart == null && !PerformHeartbeatCheck())) return;
         _kcpInstance!.Update((uint)Environment.TickCount);
         CheckForReceivedData();
     }

@@ -12,21 +12,21 @@ public sealed partial class KcpSocket {
     const int ReadsPerTurn = 32;
     const int DumpedBytes = 100;
 
-    static readonly Action<ArraySegment<byte>> s_releaseBuffer = data => _bufferPool.Return(data.Array!);
+    static readonly Action<ArraySegment<byte>> releaseBuffer = data => _bufferPool.Return(data.Array!);
 
     /// <summary>Pieces of the received stream that nobody has read yet, each in its own pooled array.</summary>
     readonly LoopQueue<ArraySegment<byte>> _recvDataChannel;
-    int _unreadMessages;
+    int unreadMessages;
 
     /// <summary>What the last read left over.</summary>
-    ArraySegment<byte> _rest;
-    int _reads;
-    bool _receiveFailed;
+    ArraySegment<byte> rest;
+    int reads;
+    bool receiveFailed;
 
     internal Socket UdpSocket => _udpSocket;
 
     /// <summary>False while the protocol is behind: the system then keeps the datagrams, or drops them, and KCP repeats.</summary>
-    internal bool IsReceiving => !_receiveFailed && _operationChannel.Count < MaxWaitingOperations;
+    internal bool IsReceiving => !receiveFailed && _operationChannel.Count < MaxWaitingOperations;
 
     /// <summary>Hands on what has arrived. Only on the poller's thread.</summary>
     internal void ReceiveDatagrams(byte[] datagram) {
@@ -38,11 +38,11 @@ public sealed partial class KcpSocket {
 
                 var data = new ArraySegment<byte>(_bufferPool.Rent(length), 0, length);
                 datagram.AsSpan(0, length).CopyTo(data);
-                if (!_operationChannel.TryWrite(new KcpOperation(OperationType.Input, data, s_releaseBuffer))) s_releaseBuffer(data);
+                if (!_operationChannel.TryWrite(new KcpOperation(OperationType.Input, data, releaseBuffer))) releaseBuffer(data);
             }
         } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
             Log.Warn($"udp receive error: {e.Message}, uniqueID: {_uniqueID}, local: {LocalEndPoint}, remote: {RemoteEndPoint}");
-            _receiveFailed = true;
+            receiveFailed = true;
             _operationChannel.TryWrite(new KcpOperation(OperationType.ForceClose));
         }
     }
@@ -85,9 +85,9 @@ public sealed partial class KcpSocket {
 
     /// <summary>Moves what can be read to the reader, as much as it may have unread; the rest waits in KCP and shuts its window.</summary>
     void CheckForReceivedData() {
-        while (Volatile.Read(ref _unreadMessages) < MaxUnreadMessages && _kcpInstance!.TryReceive(out ArraySegment<byte> data)) {
-            Interlocked.Increment(ref _unreadMessages);
-            if (!_recvDataChannel.TryWrite(data)) s_releaseBuffer(data);
+        while (Volatile.Read(ref unreadMessages) < MaxUnreadMessages && _kcpInstance!.TryReceive(out ArraySegment<byte> data)) {
+            Interlocked.Increment(ref unreadMessages);
+            if (!_recvDataChannel.TryWrite(data)) releaseBuffer(data);
         }
     }
 
@@ -96,23 +96,23 @@ public sealed partial class KcpSocket {
     /// </summary>
     [AsyncMethodBuilder(typeof(PoolingAsyncValueTaskMethodBuilder<>))]
     public async ValueTask<int> Receive(ArraySegment<byte> buffer) {
-        if (++_reads % ReadsPerTurn == 0) await _recvDataChannel.Signal.NextTurn();
-        while (_rest.Count == 0) {
+        if (++reads % ReadsPerTurn == 0) await _recvDataChannel.Signal.NextTurn();
+        while (rest.Count == 0) {
             bool completed = _recvDataChannel.IsCompleted;
-            if (_recvDataChannel.TryRead(out _rest)) {
+            if (_recvDataChannel.TryRead(out rest)) {
                 // Asks for more in time, but not for each message.
-                if (Interlocked.Decrement(ref _unreadMessages) == MaxUnreadMessages / 2) QueueUpdate();
+                if (Interlocked.Decrement(ref unreadMessages) == MaxUnreadMessages / 2) QueueUpdate();
             } else if (completed) {
                 return 0;
             } else {
                 await _recvDataChannel.Signal;
             }
         }
-        int count = Math.Min(buffer.Count, _rest.Count);
-        _rest.AsSpan(0, count).CopyTo(buffer);
-        ArraySegment<byte> left = _rest.Slice(count);
-        if (left.Count == 0) _bufferPool.Return(_rest.Array!);
-        _rest = left;
+        int count = Math.Min(buffer.Count, rest.Count);
+        rest.AsSpan(0, count).CopyTo(buffer);
+        ArraySegment<byte> left = rest.Slice(count);
+        if (left.Count == 0) _bufferPool.Return(rest.Array!);
+        rest = left;
         return count;
     }
 }

@@ -7,21 +7,21 @@ namespace Kestrix.Core.Platform;
 sealed class MockSends {
     readonly string _ip;
     readonly int _port;
-    readonly Func<TcpConnection.SendItem, bool> _send;
+    readonly Func<TcpConnection.SendItem, bool> send;
     readonly Queue<(TcpConnection.SendItem Item, long Time)> _mockSendList = new();
     (TcpConnection.SendItem Item, long Time)? _mockLastSendData;
-    volatile bool _isOver;
+    volatile bool isOver;
 
     public MockSends(string ip, int port, Func<TcpConnection.SendItem, bool> send, Action disconnect) {
-        (_ip, _port, _send) = (ip, port, send);
+        (_ip, _port, this.send) = (ip, port, send);
         IOManager.Instance.ExecuteAsync(() => TimerManager.Instance.AddRepeatTimer(TimeSpan.FromMilliseconds(1), timer => {
-            if (_isOver) TimerManager.Instance.RemoveTimer(timer);
+            if (isOver) TimerManager.Instance.RemoveTimer(timer);
             else if (KestrixMockConfig.NeedDisconnect(ip, port)) disconnect();
         }));
     }
 
     /// <summary>The connection has ended.</summary>
-    public void End() => _isOver = true;
+    public void End() => isOver = true;
 
     public void Send(TcpConnection.SendItem item) {
         lock (_mockSendList) {
@@ -48,7 +48,7 @@ sealed class MockSends {
                     IOManager.Instance.ExecuteAsync(() => TimerManager.Instance.AddTimer(left, _ => SendDue()));
                     return;
                 }
-                if (!_send(_mockSendList.Dequeue().Item)) throw new InvalidOperationException("unknow exception in channel sendqueue writing");
+                if (!send(_mockSendList.Dequeue().Item)) throw new InvalidOperationException("unknow exception in channel sendqueue writing");
             }
         }
     }

@@ -12,16 +12,16 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
     const int WriteBufferSize = 65536;
     const int ReadsPerTurn = 32;
 
-    readonly Socket _socket;
+    readonly Socket socket;
     readonly string _ip;
     readonly int _port;
     readonly byte[] _readBuf = new byte[ReadBufferSize];
     readonly LoopQueue<SendItem> _sendQueue;
-    readonly LoopSocketArgs _read;
-    readonly LoopSocketArgs _write;
-    readonly MockSends? _mock;
+    readonly LoopSocketArgs read;
+    readonly LoopSocketArgs write;
+    readonly MockSends? mock;
     IConnectionHandler? _handler;
-    volatile bool _aborted;
+    volatile bool aborted;
     Task? _readingTask;
     Task? _writingTask;
 
@@ -30,13 +30,13 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
     int _writePos;
 
     internal TcpConnection(string ip, int port, Socket socket) {
-        (_ip, _port, _socket) = (ip, port, socket);
+        (_ip, _port, this.socket) = (ip, port, socket);
         IExecutor sendLoop = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkSend);
         _sendQueue = new LoopQueue<SendItem>(sendLoop, Release);
-        _write = new LoopSocketArgs(sendLoop);
-        _read = new LoopSocketArgs(IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv));
-        _read.SetBuffer(_readBuf, 0, ReadBufferSize);
-        if (KestrixMockConfig.SEnableMockState) _mock = new MockSends(ip, port, Queue, Abort);
+        write = new LoopSocketArgs(sendLoop);
+        read = new LoopSocketArgs(IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv));
+        read.SetBuffer(_readBuf, 0, ReadBufferSize);
+        if (KestrixMockConfig.SEnableMockState) mock = new MockSends(ip, port, Queue, Abort);
     }
 
     public void SetHandler(IConnectionHandler handler) => _handler = handler;
@@ -50,10 +50,10 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
         IOManager.Instance.OpenConnections.Add(this);
         Task.WhenAll(_readingTask, _writingTask).ContinueWith(_ => {
             IOManager.Instance.OpenConnections.Remove(this);
-            _mock?.End();
-            Close(_socket);
-            _read.Dispose();
-            _write.Dispose();
+            mock?.End();
+            Close(socket);
+            read.Dispose();
+            write.Dispose();
         }, TaskScheduler.Default);
     }
 
@@ -63,19 +63,19 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
     async Task ReadAsync() {
         try {
             // A peer that goes on sending after a shutdown would still be heard.
-            for (int reads = 1; !_aborted; reads++) {
-                if (_socket.ReceiveAsync(_read)) await _read.Done;
-                if (_read.SocketError != SocketError.Success) throw new SocketException((int)_read.SocketError);
-                if (_read.BytesTransferred == 0) {
+            for (int reads = 1; !aborted; reads++) {
+                if (socket.ReceiveAsync(read)) await read.Done;
+                if (read.SocketError != SocketError.Success) throw new SocketException((int)read.SocketError);
+                if (read.BytesTransferred == 0) {
                     Log.Info("read eof, break");
                     break;
                 }
                 try {
-                    _handler!.OnMessage(_readBuf, _read.BytesTransferred);
+                    _handler!.OnMessage(_readBuf, read.BytesTransferred);
                 } catch (Exception e) {
                     Log.Exception(e, $"Handle message failed! {_ip}:{_port}");
                 }
-                if (reads % ReadsPerTurn == 0) await _read.Done.NextTurn();
+                if (reads % ReadsPerTurn == 0) await read.Done.NextTurn();
             }
         } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
             Log.Info($"{_ip}:{_port} connection closed, stop reading: {e.Message}");
@@ -96,7 +96,7 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
         ArgumentOutOfRangeException.ThrowIfNegative(byteCount);
         ArgumentOutOfRangeException.ThrowIfGreaterThan(byteCount, data.Length - startIndex);
         var item = new SendItem(data, startIndex, byteCount, pooled);
-        if (_mock != null) _mock.Send(item);
+        if (mock != null) mock.Send(item);
         else Queue(item);
     }
 
@@ -140,7 +140,7 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
         } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
             Log.Info($"{_ip}:{_port} write failed: {e.Message}");
             // Ends the reading too, so that the disconnect is reported.
-            ShutDown(_socket);
+            ShutDown(socket);
         }
         _sendQueue.End();
         ReturnWriteBuffer();
@@ -162,18 +162,18 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
 
     async ValueTask WriteAsync(byte[] data, int start, int count) {
         while (count > 0) {
-            _write.SetBuffer(data, start, count);
-            if (_socket.SendAsync(_write)) await _write.Done;
-            if (_write.SocketError != SocketError.Success) throw new SocketException((int)_write.SocketError);
-            start += _write.BytesTransferred;
-            count -= _write.BytesTransferred;
+            write.SetBuffer(data, start, count);
+            if (socket.SendAsync(write)) await write.Done;
+            if (write.SocketError != SocketError.Success) throw new SocketException((int)write.SocketError);
+            start += write.BytesTransferred;
+            count -= write.BytesTransferred;
         }
     }
 
     /// <summary>Shuts both directions down at once; the loops then end and the disconnect is reported.</summary>
     public void Abort() {
-        _aborted = true;
-        ShutDown(_socket);
+        aborted = true;
+        ShutDown(socket);
         CloseSendQueue();
     }
 
@@ -216,7 +216,7 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
         await Task.WhenAll(_readingTask!, _writingTask!).ConfigureAwait(false);
     }
 
-    void IOpenConnection.ForceClose() => Close(_socket);
+    void IOpenConnection.ForceClose() => Close(socket);
 
     internal readonly record struct SendItem(byte[] Data, int StartIndex, int ByteCount, bool Pooled);
 }

@@ -8,7 +8,7 @@ namespace Kestrix.GameHost.Metrics;
 /// </summary>
 public sealed class EngineMetrics {
     static readonly Lazy<EngineMetrics> s_instance = new(() => new EngineMetrics());
-    static readonly TimeSpan s_flushInterval = TimeSpan.FromSeconds(1);
+    static readonly TimeSpan flushInterval = TimeSpan.FromSeconds(1);
 
     IMetricObservableGauge<int>? _serverEntityAliveGauge, _accountAliveGauge, _avatarAliveGauge, _accountEnqueueGauge;
     IMetricObservableGauge<int>? _gateConnectionGauge, _dbmanagerConnectionGauge, _eventQueueSizeGauge;
@@ -24,7 +24,7 @@ public sealed class EngineMetrics {
     /// <summary>Makes the instruments, and hands the call counts on every second from now on.</summary>
     public void Initialize() {
         CreateInstruments(VuvMetrics.Factory);
-        _flushTimerId = TimerManager.Instance.AddRepeatTimer(s_flushInterval, _ => FlushMetrics());
+        _flushTimerId = TimerManager.Instance.AddRepeatTimer(flushInterval, _ => FlushMetrics());
     }
 
     internal void CreateInstruments(IMetricFactory factory) {

@@ -14,7 +14,7 @@ sealed class TL_MixerVideo : TimelineBehaviour {
     const int kChannel = (int)VideoChannel.Main;
 
     List<Renderer> m_kRenderers = [];
-    TL_ClipVideo? m_kPreloadedClip, active;
+    TL_ClipVideo? preloadedClip, active;
     int m_iPreloadRequestId;                            // rises with each start and stop: what an older film tells counts no more
     Film film;
     Action? started;                                    // given to the channel with the film: by it one knows whose film is there
@@ -31,7 +31,7 @@ sealed class TL_MixerVideo : TimelineBehaviour {
     protected override void OnFrame(float delta, EngineObject? target) {
         if (film != Film.None && !HasChannel) {         // others have taken it, or stopped the film, and nobody will tell
             Finished();
-            m_kPreloadedClip = null;
+            preloadedClip = null;
         }
         TL_ClipVideo? now = null;
         foreach (var input in Inputs) if (input.Weight > 0 && input.Clip is TL_ClipVideo clip) { now = clip; break; }
@@ -52,7 +52,7 @@ sealed class TL_MixerVideo : TimelineBehaviour {
     }
 
     protected override void OnDestroyed() {
-        if (active != null || m_kPreloadedClip != null) StopActive();
+        if (active != null || preloadedClip != null) StopActive();
         active = null;
     }
 
@@ -64,7 +64,7 @@ sealed class TL_MixerVideo : TimelineBehaviour {
             return;
         }
         int request = ++m_iPreloadRequestId;
-        (m_kPreloadedClip, film) = (clip, Film.Starting);
+        (preloadedClip, film) = (clip, Film.Starting);
         started = () => { if (request == m_iPreloadRequestId) Started(); };
         Videos.PlayByChannel(kChannel, file, md5, started, () => { if (request == m_iPreloadRequestId) Finished(); }, false, true);
     }
@@ -93,7 +93,7 @@ sealed class TL_MixerVideo : TimelineBehaviour {
             Log.Error("[TL_MixerVideo] Track binding (3D 面片 SceneNode) 未设置");
             m_kRenderers = [];
         }
-        if (clip != m_kPreloadedClip) StartPreload(clip);
+        if (clip != preloadedClip) StartPreload(clip);
         if (film == Film.Ready) {
             SetRenderersEnabled(m_kRenderers, true);
             Videos.ResumeByChannel(kChannel);
@@ -105,7 +105,7 @@ sealed class TL_MixerVideo : TimelineBehaviour {
         if (HasChannel) Videos.StopByChannel(kChannel);
         SetRenderersEnabled(m_kRenderers, false);
         m_kRenderers = [];
-        (m_kPreloadedClip, film, started, Director.IsHeld) = (null, Film.None, null, false);
+        (preloadedClip, film, started, Director.IsHeld) = (null, Film.None, null, false);
     }
 
     static void SetRenderersEnabled(List<Renderer> renderers, bool isOn) { foreach (var one in renderers) if (one.Alive()) one.Enabled = isOn; }

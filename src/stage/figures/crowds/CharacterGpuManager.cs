@@ -13,13 +13,13 @@ namespace Client.Stage;
 /// </summary>
 public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
     static readonly ValueName parentAnchor = "_DataParentAnchor";
-    static readonly Comparison<CharacterData> _compareCharacter = static (a, b) => a.matrix.C3.Z.CompareTo(b.matrix.C3.Z);
+    static readonly Comparison<CharacterData> _compareCharacter = static (a, b) => ViewOrder.Compare(a.matrix, a.place, b.matrix, b.place, -Vector3.UnitZ);
 
     readonly Dictionary<int, CharacterData> _entities = [];
     readonly List<CharacterData> _entitiesSortedSet = [];
     readonly Texture2DRenderData[] _dataDict = new Texture2DRenderData[CharacterData.Parts];
     readonly Config[] _configs = new Config[CharacterData.Parts];
-    CharacterData[] _handedOver = [], _handedOverBefore = [];
+    CharacterData[] handedOver = [], handedOverBefore = [];
     bool _dirty, _initialized, _needWaitJob;
     int lateFrame = -1;                                 // it waits once a frame
 
@@ -148,7 +148,7 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
         WaitAll(0);
         if (!_needWaitJob) return;
         (_needWaitJob, _dirty) = (false, true);
-        (_handedOver, _handedOverBefore) = (_handedOverBefore, _handedOver);
+        (handedOver, handedOverBefore) = (handedOverBefore, handedOver);
         foreach (var config in _configs) foreach (var batch in config.List) batch.Abandon();
     }
 
@@ -175,11 +175,11 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
     /// <summary>A list of its own for whoever collects, since this one goes on changing.</summary>
     ArraySegment<CharacterData> HandOver() {
         int count = _entitiesSortedSet.Count;
-        if (_handedOver.Length < count) _handedOver = new CharacterData[count * 2];
-        _entitiesSortedSet.CopyTo(_handedOver);
+        if (handedOver.Length < count) handedOver = new CharacterData[count * 2];
+        _entitiesSortedSet.CopyTo(handedOver);
         Box = default;
         foreach (var character in _entitiesSortedSet) Box = With(Box, character.matrix);
-        return new(_handedOver, 0, count);
+        return new(handedOver, 0, count);
     }
 
     void Collect() {

@@ -13,8 +13,8 @@ public sealed class ExtraRender2DManager : Singleton<ExtraRender2DManager> {
     const int Slots = 3;
 
     static readonly ValueName[] slotNames = ["_ExtraArrayData1", "_ExtraArrayData2", "_ExtraArrayData3"];
-    static readonly Comparison<ExtraRenderDataEntity> byDepth = static (a, b) => a.m_kMatrix.C3.Z.CompareTo(b.m_kMatrix.C3.Z);
 
+    readonly Comparison<ExtraRenderDataEntity> farFirst;
     readonly Dictionary<int, ExtraRenderConfig> m_kConfigs = [];
     readonly Dictionary<int, ExtraRenderDataEntity> m_kEntitys = [];
     readonly List<ExtraRenderDataEntity> m_kEntitiesSortedSet = [];
@@ -22,9 +22,14 @@ public sealed class ExtraRender2DManager : Singleton<ExtraRender2DManager> {
     readonly List<Texture> m_kDeleteTextures = [];
     readonly Vector4[][] m_kInsDataDict = [.. Enumerable.Range(0, Slots).Select(static _ => new Vector4[AtlasRenderBatch.MAX_BATCH_SIZE])];
     bool m_bIsInit, m_bDirty = true;
+    Vector3 sortedFor;                                  // the view
+    int laid;                                           // so far: of two at one depth the later one lies on top
+
+    public ExtraRender2DManager() => farFirst = (a, b) => ViewOrder.Compare(a.m_kMatrix, a.number, b.m_kMatrix, b.number, sortedFor);
 
     /// <summary>One thing: its size, its colour, and its place in the picture.</summary>
     sealed class ExtraRenderDataEntity : IPool, IDisposable {
+        public int number;
         public Matrix4 m_kMatrix;
         public readonly Vector4[] m_kDataArray = new Vector4[Slots];
         public Texture? m_kAtlasTexture;
@@ -80,10 +85,13 @@ public sealed class ExtraRender2DManager : Singleton<ExtraRender2DManager> {
         m_bDirty = true;
     }
 
-    /// <summary>The groups to draw; none before the start.</summary>
-    internal ExtraRenderConfig? GetExtraRenderData(int key) {
+    /// <summary>The groups to draw for whoever looks that way; none before the start.</summary>
+    internal ExtraRenderConfig? GetExtraRenderData(int key, Vector3 view) {
         if (!IsValid()) return null;
-        if (m_bDirty) RebuildData();
+        if (m_bDirty || view != sortedFor) {
+            sortedFor = view;
+            RebuildData();
+        }
         var config = m_kConfigs[key];
         config.m_kAtlasBatches.Clear();
         foreach (var batch in m_kAtlasBatches.Values) if (batch.m_iCount > 0) config.m_kAtlasBatches.Add(batch);
@@ -109,6 +117,7 @@ public sealed class ExtraRender2DManager : Singleton<ExtraRender2DManager> {
                 return null;
             }
             m_kEntitys.Add(uid, entity = HObjectPool<ExtraRenderDataEntity>.Pop());
+            entity.number = ++laid;
             m_kEntitiesSortedSet.Add(entity);
         }
         m_bDirty = true;
@@ -117,7 +126,7 @@ public sealed class ExtraRender2DManager : Singleton<ExtraRender2DManager> {
 
     void RebuildData() {
         m_bDirty = false;
-        m_kEntitiesSortedSet.Sort(byDepth);
+        m_kEntitiesSortedSet.Sort(farFirst);
         foreach (var batch in m_kAtlasBatches.Values) batch.m_iCount = 0;
         foreach (var entity in m_kEntitiesSortedSet) {
             if (!entity.m_kAtlasTexture.Alive() || m_kAtlasBatches.ContainsKey(entity.m_kAtlasTexture)) continue;

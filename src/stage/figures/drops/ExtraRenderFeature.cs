@@ -19,7 +19,9 @@ public sealed partial class ExtraRenderFeature : RenderFeature {
     protected override void AddPasses(RenderView view) { if (view.SeesWorld()) view.Add(this); }
 
     protected override void Draw(RenderView view, CommandList commands) {
-        if (!m_kMesh.Alive() || !m_kMaterial.Alive() || ExtraRender2DManager.Instance.GetExtraRenderData((int)CharacterAnimationEnum.ExtraRender_Type_Enum.Drop) is not { } config) return;
+        if (!m_kMesh.Alive() || !m_kMaterial.Alive()) return;
+        const int kind = (int)CharacterAnimationEnum.ExtraRender_Type_Enum.Drop;
+        if (ExtraRender2DManager.Instance.GetExtraRenderData(kind, view.Camera.Transform.Forward) is not { } config) return;
         foreach (var batch in config.m_kAtlasBatches) {
             if (!batch.m_kAtlasTexture.Alive()) continue;
             batch.m_kBlock.SetTexture(mainTexture, batch.m_kAtlasTexture);

@@ -10,7 +10,7 @@ public sealed class OutlineRendererRegistry {
     public static readonly OutlineRendererRegistry Instance = new();
 
     readonly Dictionary<EngineRenderer, RD_Renderer> m_kOutlineRendererOwners = [];
-    readonly Dictionary<EngineRenderer, int> m_kCountedMasks = [];         // on which layer each was counted: it may be on another one by now
+    readonly Dictionary<EngineRenderer, int> countedMasks = [];         // on which layer each was counted: it may be on another one by now
     readonly List<EngineRenderer> m_kInvalidRenderers = [];
     readonly Dictionary<int, int> m_kLayerMaskCount = [];
     readonly Dictionary<int, List<AuraUV2OutlineRenderFeature>> m_kLayerMaskToRenderFeature = [];
@@ -23,7 +23,7 @@ public sealed class OutlineRendererRegistry {
         if (!rendererOwner.Alive() || !renderer.Alive()) return;
         m_kOutlineRendererOwners[renderer] = rendererOwner;
         int mask = 1 << renderer.SceneObject.Layer;
-        if (m_kCountedMasks.TryAdd(renderer, mask)) ModifyLayerMaskCount(mask, 1);
+        if (countedMasks.TryAdd(renderer, mask)) ModifyLayerMaskCount(mask, 1);
         UpdateGpuSkinInfo();
     }
 
@@ -77,5 +77,5 @@ public sealed class OutlineRendererRegistry {
         m_kInvalidRenderers.Clear();
     }
 
-    void Uncount(EngineRenderer renderer) { if (m_kCountedMasks.Remove(renderer, out int mask)) ModifyLayerMaskCount(mask, -1); }
+    void Uncount(EngineRenderer renderer) { if (countedMasks.Remove(renderer, out int mask)) ModifyLayerMaskCount(mask, -1); }
 }

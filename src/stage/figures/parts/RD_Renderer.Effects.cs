@@ -23,12 +23,12 @@ public sealed partial class RD_Renderer {
     const float m_fWinkTime = 0.1f, ShortestWinkInterval = 3, LongestWinkInterval = 5;
 
     readonly Dictionary<Material, Vector4> m_kInitialDirectionControlValues = [];
-    readonly EffectTextures m_iStreamEffectAsyncIds = new(), m_iStoneAsyncIds = new(), m_iDissolveAsyncIds = new();
+    readonly EffectTextures m_iStreamEffectAsyncIds = new(), stoneAsyncIds = new(), dissolveAsyncIds = new();
     RD_Fresnel? m_kFresnelComp;
     bool m_bShaderZWrite, _bHasSetShearMatrix, _bIsSetFrozen, m_bWinking, m_bDissolveActive, _bIsOpenStreamEffect, _bIsOpenStoneEffect;
     float m_fWinkElapsedInterval, m_fWinkElapsedTime;
 
-    EffectTextures[] AllEffectTextures => [m_iStreamEffectAsyncIds, m_iStoneAsyncIds, m_iDissolveAsyncIds];
+    EffectTextures[] AllEffectTextures => [m_iStreamEffectAsyncIds, stoneAsyncIds, dissolveAsyncIds];
 
     /// <summary>The last one; setting it changes no material.</summary>
     public float Alpha { get; set; }
@@ -159,13 +159,13 @@ public sealed partial class RD_Renderer {
     public void SetStoneEffect(bool on, int iTextureId, Colour brightness, Colour shadow) {
         if (on == _bIsOpenStoneEffect) return;
         _bIsOpenStoneEffect = on;
-        m_iStoneAsyncIds.Close();
+        stoneAsyncIds.Close();
         string texture = on && !m_iStreamEffectAsyncIds.IsOpen ? TextureName(iTextureId) : "";
         foreach (var material in m_kMaterials) {
             material.SetInt(isStone, on ? 1 : 0);
             material.SetColour(stoneBright, brightness);
             material.SetColour(stoneShadow, shadow);
-            if (texture.Length > 0 && material.Has(streamTexture)) m_iStoneAsyncIds.Load(texture, material);
+            if (texture.Length > 0 && material.Has(streamTexture)) stoneAsyncIds.Load(texture, material);
         }
     }
 
@@ -174,14 +174,15 @@ public sealed partial class RD_Renderer {
         m_bDissolveActive = true;
         foreach (var material in m_kMaterials) {
             SetDissolve(material, new(r, g, b), true);
-            if (texturePath.Length > 0 && material.Has(streamTexture) && material.GetTexture(streamTexture) == null) m_iDissolveAsyncIds.Load(texturePath, material);
+            if (texturePath.Length > 0 && material.Has(streamTexture) && material.GetTexture(streamTexture) == null)
+                dissolveAsyncIds.Load(texturePath, material);
         }
     }
 
     public void CloseDissolve() {
         m_bDissolveActive = false;
         foreach (var material in m_kMaterials) SetDissolve(material, Colour.White, false);
-        m_iDissolveAsyncIds.Close();
+        dissolveAsyncIds.Close();
     }
 
     static void SetDissolve(Material material, Colour colour, bool on) {

@@ -17,11 +17,11 @@ public sealed partial class RD_Renderer {
     // The main texture of one material: on its way, and in use.
     sealed class TextureLoad { public long Loading = None, Loaded = None; }
 
-    readonly List<TextureLoad> m_kTextures = [];
+    readonly List<TextureLoad> textures = [];
     LODLevels m_kMaterailLODLevel = LODLevels.None, m_kLODLevel = LODLevels.None, m_iLODMeshLevel = LODLevels.None;
     long m_iMeshLoadingID = None, m_iMeshLoadedID = None;
     int m_iLoadingCount, loads;
-    Action? m_kLoaded;
+    Action? loaded;
 
     /// <summary>How much detail it has, or will have when it is loaded.</summary>
     public LODLevels LODLevel => m_kLODLevel;
@@ -49,7 +49,7 @@ public sealed partial class RD_Renderer {
         m_iLODMeshLevel = actual;
         CancelLoads();
         int load = ++loads;
-        m_kLoaded = callback;
+        loaded = callback;
         m_iLoadingCount = m_kMaterials.Count + 1;
         if (DOTSPathResolver.EnableDOTS) {
             TryGetCurrentLODDotsSkeletonName(path, out m_kDOTSSkeletonBytes);
@@ -61,8 +61,9 @@ public sealed partial class RD_Renderer {
             int slot = i;
             string? name = TexturesOf(i) is { needMainTexture: true } textures && path < textures.textureLODPath.Count ? textures.textureLODPath[path] : null;
             if (!string.IsNullOrEmpty(name)) TellHair("Request", i, name);
-            m_kTextures[i].Loading = string.IsNullOrEmpty(name) ? None : CoreSetting.m_kResourceLoader.LoadUObjectToID(name, (int)LoadType.Texture, id => OnTexture(slot, id, load));
-            if (m_kTextures[i].Loading == None) FinishLoad();
+            this.textures[i].Loading = string.IsNullOrEmpty(name) ? None
+                : CoreSetting.m_kResourceLoader.LoadUObjectToID(name, (int)LoadType.Texture, id => OnTexture(slot, id, load));
+            if (this.textures[i].Loading == None) FinishLoad();
         }
     }
 
@@ -135,8 +136,8 @@ public sealed partial class RD_Renderer {
             m_kMaterials[slot].SetTexture(baseMap, texture);
             TellHair("Assigned", slot, m_kMaterials[slot].GetTexture(baseMap)?.Name);
         } else FigureLog.Error($"{Name} RD_Renderer: invalid index {slot}, {m_kMaterials.Count}");
-        TryUnload(ref m_kTextures[slot].Loaded);
-        (m_kTextures[slot].Loaded, m_kTextures[slot].Loading) = (id, None);
+        TryUnload(ref textures[slot].Loaded);
+        (textures[slot].Loaded, textures[slot].Loading) = (id, None);
         FinishLoad();
     }
 
@@ -149,8 +150,8 @@ public sealed partial class RD_Renderer {
 
     void FinishLoad() {
         if (--m_iLoadingCount > 0) return;
-        var done = m_kLoaded;
-        m_kLoaded = null;
+        var done = loaded;
+        loaded = null;
         Callbacks.Run(done);
     }
 
@@ -162,16 +163,16 @@ public sealed partial class RD_Renderer {
     void CancelLoads() {
         if (m_iLoadingCount == 0) return;
         TryUnload(ref m_iMeshLoadingID);
-        foreach (var texture in m_kTextures) TryUnload(ref texture.Loading);
+        foreach (var texture in textures) TryUnload(ref texture.Loading);
     }
 
     void UnloadAll() {
         loads++;
-        (m_iLoadingCount, m_kLoaded) = (0, null);
+        (m_iLoadingCount, loaded) = (0, null);
         TryUnload(ref m_iMeshLoadingID);
         TryUnload(ref m_iMeshLoadedID);
         UnloadDOTSSkeleton();
-        foreach (var texture in m_kTextures) {
+        foreach (var texture in textures) {
             TryUnload(ref texture.Loading);
             TryUnload(ref texture.Loaded);
         }

@@ -95,7 +95,7 @@ public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart {
             RodavadEzovEditorCharacterShader.UseCompatibleCharacterShader(copy);
             m_kMaterials.Add(copy);
         }
-        while (m_kTextures.Count < m_kMaterials.Count) m_kTextures.Add(new());
+        while (textures.Count < m_kMaterials.Count) textures.Add(new());
         if (GetRenderer() is { } shown) shown.Materials = [.. m_kMaterials];
         DOTSAnimator?.SetMaterials(m_kMaterials);
     }

@@ -9,8 +9,6 @@ public static class RD_Animation_Utils {
 
     /// <summary>Reads speeds such as "2|0,0.5,2|1,1.5,0.5": how many, then start, end and speed of each. None when the text is wrong.</summary>
     public static MultiStepSpeedData[]? ParseMultiStepSpeedString(string text) {
-        const string begins = "RD_Animation_Utils.ParseMultiStepSpeedString ";
-        GS_Debug.LogError((object)(begins + "开始解析! invalid param value: " + text));
         string[] parts = text.Split('|');
         if (!int.TryParse(parts[0], CultureInfo.InvariantCulture, out int count)) return Refuse("format");
         if (count < parts.Length - 1 || count > Most) return Refuse("count");
@@ -27,7 +25,7 @@ public static class RD_Animation_Utils {
         static bool Read(string number, out float value) => float.TryParse(number, CultureInfo.InvariantCulture, out value);
 
         MultiStepSpeedData[]? Refuse(string what) {
-            GS_Debug.LogError((object)$"{begins}failed! invalid param {what}: {text}");
+            GS_Debug.LogError((object)$"RD_Animation_Utils.ParseMultiStepSpeedString failed! invalid param {what}: {text}");
             return null;
         }
     }

@@ -6,24 +6,24 @@ namespace Client.Stage;
 
 /// <summary>Draws what the nearest mirror shows.</summary>
 sealed class PlanarReflectionPass : RenderPass {
-    readonly ReflectionRendererFeature m_Owner;
+    readonly ReflectionRendererFeature owner;
     readonly ObjectFilter opaque = new() { MaxQueue = 2500 }, transparent = new() { MinQueue = 2501, BackToFront = true };
     RenderTexture? picture;
 
-    public PlanarReflectionPass(ReflectionRendererFeature owner) => (m_Owner, Position) = (owner, PassPosition.BeforeTransparent - 200);
+    public PlanarReflectionPass(ReflectionRendererFeature owner) => (this.owner, Position) = (owner, PassPosition.BeforeTransparent - 200);
 
     protected override void Draw(RenderView view, CommandList commands) {
         var eye = view.Camera.Transform.Position;
         if (ReflectionManager.Instance.Nearest(eye) is not { } mirror) return;
         float height = mirror.Transform.Position.Y;
         if (eye.Y <= height) return;                    // from below nobody sees it
-        var (width, tall) = ReflectionRendererFeature.GetTextureSize(m_Owner.m_Quality, view.Picture.Width, view.Picture.Height);
+        var (width, tall) = ReflectionRendererFeature.GetTextureSize(owner.m_Quality, view.Picture.Width, view.Picture.Height);
         picture = RenderTexture.Rent(width, tall, view.Picture.Format, depth: true);
         var plane = new Vector4(0, 1, 0, -height);
         var seen = view.WorldToView * Mirrored.At(plane);
         commands.SetTarget(picture);
         commands.ClearTarget(new Colour(0, 0, 0, 0));
-        if (m_Owner.m_PlanarReflectionSetting.renderSkybox) {
+        if (owner.m_PlanarReflectionSetting.renderSkybox) {
             commands.SetCamera(seen, view.Projection);
             commands.DrawSky();
             commands.ClearTarget(null);

@@ -14,12 +14,12 @@ sealed class ScreenSpacePlanarReflectionPass : RenderPass, IDisposable {
         REFLECT_MAPPING_TEXTURE_PROP_ID = "_ReflectMappingTexture", RW_REFLECT_MAPPING_TEXTURE_PROP_ID = "_RWReflectMappingTexture", REFLECT_TEXTURE_PROP_ID = "_ReflectionTexture",
         RW_REFLECT_TEXTURE_PROP_ID = "_RWReflectionTexture", REFLECT_DISTANCE_BUFFER_PROP_ID = "_RWReflectDistanceBuffer";
 
-    readonly ReflectionRendererFeature m_Owner;
+    readonly ReflectionRendererFeature owner;
     readonly GpuBuffer m_ReflectDistanceBuffer = new(Largest * Largest, 4, "Reflected places");
     RenderTexture? picture;
 
     public ScreenSpacePlanarReflectionPass(ReflectionRendererFeature owner) {
-        (m_Owner, Position) = (owner, PassPosition.BeforeTransparent);
+        (this.owner, Position) = (owner, PassPosition.BeforeTransparent);
         var nobody = new uint[Largest * Largest];
         Array.Fill(nobody, uint.MaxValue);
         CommandList.Now.Write<uint>(m_ReflectDistanceBuffer, nobody);
@@ -28,10 +28,10 @@ sealed class ScreenSpacePlanarReflectionPass : RenderPass, IDisposable {
     public void Dispose() => m_ReflectDistanceBuffer.DestroyNow();
 
     protected override void Draw(RenderView view, CommandList commands) {
-        var settings = m_Owner.m_ScreenSpacePlanarReflectionSetting;
+        var settings = owner.m_ScreenSpacePlanarReflectionSetting;
         if (!settings.computeShader.Alive()) return;
         var program = settings.computeShader;
-        var (width, height) = ReflectionRendererFeature.GetTextureSize(m_Owner.m_Quality, view.Picture.Width, view.Picture.Height);
+        var (width, height) = ReflectionRendererFeature.GetTextureSize(owner.m_Quality, view.Picture.Width, view.Picture.Height);
         var mapping = RenderTexture.Rent(width, height, TextureFormat.Rgba16Float);
         var holed = settings.fillHoles ? RenderTexture.Rent(width, height, TextureFormat.Rgba16Float) : null;
         picture = RenderTexture.Rent(width, height, TextureFormat.Rgba16Float);

@@ -41,7 +41,7 @@ public sealed partial class ScrollingDepthRenderFeature : RenderFeature {
         readonly ObjectFilter filter;
         readonly RenderTexture m_ScrollingDepthRT = new(m_BlockRTPixelSize * m_PathCountPerRow, m_BlockRTPixelSize * m_PathCountPerRow, TextureFormat.R16, depth: true) { Name = "ScrollingDepth" };
         Vector2 m_LastRefreshPos = new(float.NegativeInfinity);
-        Vector2Int last, m_Relocate;                    // the block looked at, and the one for which the whole picture was made
+        Vector2Int last, relocate;                    // the block looked at, and the one for which the whole picture was made
         bool m_IsRenderFullRT = true;
         Matrix4 projection;
 
@@ -61,7 +61,7 @@ public sealed partial class ScrollingDepthRenderFeature : RenderFeature {
             int x = block.X - last.X, z = block.Y - last.Y;
             commands.SetTarget(m_ScrollingDepthRT);
             if (m_IsRenderFullRT || Math.Abs(x) + Math.Abs(z) > 1) {
-                (m_Relocate, m_IsRenderFullRT) = (block, false);
+                (relocate, m_IsRenderFullRT) = (block, false);
                 Render(view, commands, block.X - m_HalfPathCountPerRow, block.Y - m_HalfPathCountPerRow, m_PathCountPerRow, m_PathCountPerRow);
             } else if (x != 0) RenderStrip(view, commands, block, x > 0 ? block.X + 1 : block.X - m_HalfPathCountPerRow, true);
             else if (z != 0) RenderStrip(view, commands, block, z > 0 ? block.Y + 1 : block.Y - m_HalfPathCountPerRow, false);
@@ -77,7 +77,8 @@ public sealed partial class ScrollingDepthRenderFeature : RenderFeature {
 
         // A new column or row. It is cut where the picture goes on at its other side.
         void RenderStrip(RenderView view, CommandList commands, Vector2Int block, int line, bool isColumn) {
-            int first = (isColumn ? block.Y : block.X) - m_HalfPathCountPerRow, wraps = PlaceOf(first, isColumn ? m_Relocate.Y : m_Relocate.X), count = m_PathCountPerRow - wraps;
+            int first = (isColumn ? block.Y : block.X) - m_HalfPathCountPerRow;
+            int wraps = PlaceOf(first, isColumn ? relocate.Y : relocate.X), count = m_PathCountPerRow - wraps;
             Part(first, count);
             if (wraps > 0) Part(first + count, wraps);
 
@@ -89,7 +90,8 @@ public sealed partial class ScrollingDepthRenderFeature : RenderFeature {
         static int PlaceOf(int index, int relocated) => ((index - relocated + m_HalfPathCountPerRow) % m_PathCountPerRow + m_PathCountPerRow) % m_PathCountPerRow;
 
         void Render(RenderView view, CommandList commands, int column, int row, int columns, int rows) {
-            commands.SetViewport(PlaceOf(column, m_Relocate.X) * m_BlockRTPixelSize, PlaceOf(row, m_Relocate.Y) * m_BlockRTPixelSize, columns * m_BlockRTPixelSize, rows * m_BlockRTPixelSize);
+            commands.SetViewport(PlaceOf(column, relocate.X) * m_BlockRTPixelSize, PlaceOf(row, relocate.Y) * m_BlockRTPixelSize,
+                columns * m_BlockRTPixelSize, rows * m_BlockRTPixelSize);
             commands.ClearTarget(Colour.Black);
             float across = columns * m_BlockSize / 2f, along = rows * m_BlockSize / 2f;
             var fromAbove = new Matrix4(new(1, 0, 0, 0), new(0, 0, 1, 0), new(0, 1, 0, 0), new(-column * m_BlockSize - across, -row * m_BlockSize - along, -Height, 1));
@@ -100,7 +102,7 @@ public sealed partial class ScrollingDepthRenderFeature : RenderFeature {
 
         void Publish(Camera camera) {
             var (values, toView) = (ShaderValues.Global, camera.WorldToView);
-            values.SetVector(scrollingIndex, new(m_Relocate.X, m_Relocate.Y, 0, 0));
+            values.SetVector(scrollingIndex, new(relocate.X, relocate.Y, 0, 0));
             values.SetTexture(scrollingDepthTexture, m_ScrollingDepthRT);
             values.SetVector(cameraPosition, new(camera.Transform.Position, 0));
             values.SetMatrix(matrixVP, projection * toView);

@@ -1,8 +1,10 @@
 using System.Globalization;
 using System.Reflection;
 using Engine;
+using Engine.Assets;
 using Engine.Graphics;
 using Engine.Scenes;
+using Vexmoor.ZkAsset;
 
 namespace Client.Tools;
 
@@ -89,12 +91,10 @@ public sealed partial class EasyGMTool : Component {
     [GMCommand("测试Shader全量WarmUp", "点击执行测试Shader全量WarmUp")]
     void ShaderKeywordMatchMode() {
         double start = Time.Real;
-        WarmUpShader?.Invoke();
+        PreLoadBundleManager.Instance.WarmUpShader();
+        Asset.BuiltIn<ShaderVariants>("Shader/WarmUp")?.Prepare().Finish();
         Log.Error($"WarmUpShader Use Time {(float)(Time.Real - start)}s");
     }
-
-    /// <summary>Prepares all preloaded shaders; whoever preloads some sets it.</summary>
-    internal static Action? WarmUpShader;
 
     [GMCommand("测试命令", "这是一个测试用的GM命令，用于演示功能")]
     void TestCommand(

@@ -13,12 +13,10 @@ public static class RawImageExtensions {
     }
 
     /// <summary>Shows an object, if the picture is still there.</summary>
-    public static void SetTextureFromObject(WeakReference<RawImage> image, object? shown) {
-        if (image.TryGetTarget(out var there) && there.Alive()) there.Texture = shown as Texture;
-    }
+    public static void SetTextureFromObject(RawImage? image, object? shown) { if (image.Alive()) image.Texture = shown as Texture; }
 
     /// <summary>Shows what is being loaded under a number as soon as it is there.</summary>
-    public static void WaitLoadTexture(int id, WeakReference<RawImage> image) {
+    public static void WaitLoadTexture(int id, RawImage image) {
         if (NewResourceManager.Instance.GetHandle(id) is not { } handle) return;
         if (handle.IsDone) SetTextureFromObject(image, handle.Asset);
         else handle.Callback += loaded => SetTextureFromObject(image, loaded.Asset);

@@ -13,11 +13,11 @@ namespace Client.UI;
 public sealed partial class UIWheelHighlight : Component {
     const int k_iMaxHighlightSegments = 10;
 
-    static readonly ValueName s_iSegmentCountId = "_SegmentCount", s_iCurrentSegmentIndexId = "_CurrentSegmentIndex",
-        s_iPrevSegmentIndexId = "_PrevSegmentIndex",
-        s_iCurrentHighlightIntensityId = "_CurrentHighlightIntensity", s_iPrevHighlightIntensityId = "_PrevHighlightIntensity", s_iFlowPhaseId = "_FlowPhase",
-        s_iFlowSpeedId = "_FlowSpeed", s_iFlowIntensityId = "_FlowIntensity",
-        s_iMultiHighlightCountId = "_MultiHighlightCount", s_iMultiHighlightSegmentsId = "_MultiHighlightSegments";
+    static readonly ValueName s_iSegmentCountId = "_SegmentCount", currentSegmentIndexId = "_CurrentSegmentIndex",
+        prevSegmentIndexId = "_PrevSegmentIndex",
+        currentHighlightIntensityId = "_CurrentHighlightIntensity", prevHighlightIntensityId = "_PrevHighlightIntensity", flowPhaseId = "_FlowPhase",
+        flowSpeedId = "_FlowSpeed", flowIntensityId = "_FlowIntensity",
+        multiHighlightCountId = "_MultiHighlightCount", s_iMultiHighlightSegmentsId = "_MultiHighlightSegments";
 
     [Stored] int m_iSegmentCount = 8;
     [Stored] float m_fRotationAngle, m_fHighlightInDuration = 0.1f, m_fHighlightOutDuration = 0.6f;
@@ -92,10 +92,10 @@ public sealed partial class UIWheelHighlight : Component {
         if (m_iPrevSegment >= 0 && m_fPrevHighlight <= 0.001f) (m_iPrevSegment, m_fPrevHighlight) = (-1, 0);
         if (isChanged) ShowHighlights();
         if (!m_kMaterial.Alive() || m_iCurrentSegment < 0 && m_iPrevSegment < 0 && m_kHighlightSegments.Count == 0) return;
-        if (m_kMaterial.GetFloat(s_iFlowIntensityId) <= 0.001f) return;
-        m_fFlowPhase += m_kMaterial.GetFloat(s_iFlowSpeedId) * Time.Delta;
+        if (m_kMaterial.GetFloat(flowIntensityId) <= 0.001f) return;
+        m_fFlowPhase += m_kMaterial.GetFloat(flowSpeedId) * Time.Delta;
         m_fFlowPhase -= MathF.Floor(m_fFlowPhase);
-        m_kMaterial.SetFloat(s_iFlowPhaseId, m_fFlowPhase);
+        m_kMaterial.SetFloat(flowPhaseId, m_fFlowPhase);
     }
 
     void FindSegment() {
@@ -108,16 +108,16 @@ public sealed partial class UIWheelHighlight : Component {
 
     void ShowHighlights() {
         if (!m_kMaterial.Alive()) return;
-        m_kMaterial.SetFloat(s_iCurrentSegmentIndexId, m_iCurrentSegment);
-        m_kMaterial.SetFloat(s_iPrevSegmentIndexId, m_iPrevSegment);
-        m_kMaterial.SetFloat(s_iCurrentHighlightIntensityId, m_fCurrentHighlight);
-        m_kMaterial.SetFloat(s_iPrevHighlightIntensityId, m_fPrevHighlight);
+        m_kMaterial.SetFloat(currentSegmentIndexId, m_iCurrentSegment);
+        m_kMaterial.SetFloat(prevSegmentIndexId, m_iPrevSegment);
+        m_kMaterial.SetFloat(currentHighlightIntensityId, m_fCurrentHighlight);
+        m_kMaterial.SetFloat(prevHighlightIntensityId, m_fPrevHighlight);
     }
 
     void ShowSegments() {
         if (!m_kMaterial.Alive()) return;
         for (int i = 0; i < k_iMaxHighlightSegments; i++) m_kHighlightSegmentsArray[i] = i < m_kHighlightSegments.Count ? m_kHighlightSegments[i] : -1;
-        m_kMaterial.SetFloat(s_iMultiHighlightCountId, m_kHighlightSegments.Count);
+        m_kMaterial.SetFloat(multiHighlightCountId, m_kHighlightSegments.Count);
         m_kMaterial.SetFloats(s_iMultiHighlightSegmentsId, m_kHighlightSegmentsArray);
     }
 }

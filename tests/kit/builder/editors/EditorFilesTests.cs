@@ -51,6 +51,8 @@ public sealed partial class EditorFilesTests : IDisposable {
         var schemas = new Dictionary<string, JsonSchema>();
         foreach (string kind in ContentSchemas.Kinds.Where(static k => k != "asset"))
             schemas[kind] = JsonSchema.FromText(new JsonObject { ["$schema"] = "http://json-schema.org/draft-07/schema#", ["allOf"] = new JsonArray(new JsonObject { ["$ref"] = $"#/definitions/{kind}" }), ["definitions"] = definitions.DeepClone() }.ToJsonString());
+        string settings = File.ReadAllText(Path.Combine(DocumentedExamplesTests.Project, ".vscode/settings.json"));
+        Assert.Empty(ContentSchemas.Kinds.Where(kind => definitions[kind] == null || !settings.Contains($"/{kind}.schema.json")));
         int checkedFiles = 0;
         // Some scenes name classes of the program itself, which isn't loaded here.
         static bool IsKnown(string text) => Type().Matches(text).All(static t => StoredType.Find(t.Groups[1].Value) != null);
