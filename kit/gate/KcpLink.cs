@@ -62,7 +62,7 @@ sealed class KcpLink : Link {
         kcp.Update(Time);
         CountWaiting(kcp.WaitingToSend * Datagram);
         if (Time - heard > (Silent ? patienceOfTheSilent : patience).TotalMilliseconds) {
-            Vanish();
+            Drop();
         } else if (closingSince is { } since && (kcp.WaitingToSend == 0 || Time - since > lastWords.TotalMilliseconds)) {
             for (int i = 0; i < 5; i++) send(reset); // nobody repeats it when it is lost
             Release();

@@ -63,8 +63,14 @@ sealed class TcpLink : Link {
     /// <summary>A client that takes nothing while more and more waits for it is given up.</summary>
     protected override void Send(byte[] data) {
         long waiting = Wait(data.Length);
-        if (!Budget.Allows(waiting + Unfinished, IsPlayers)) Vanish();
-        else network.Pass(loop, ref lastOut, () => outgoing.Writer.TryWrite(data));
+        if (!Budget.Allows(waiting + Unfinished, IsPlayers)) {
+            Wait(-data.Length);
+            Vanish();
+            return;
+        }
+        network.Pass(loop, ref lastOut, () => {
+            if (!outgoing.Writer.TryWrite(data)) Wait(-data.Length);
+        });
     }
 
     long Wait(long bytes) {
@@ -76,15 +82,20 @@ sealed class TcpLink : Link {
     async Task SendAsync() {
         try {
             await foreach (byte[] data in outgoing.Reader.ReadAllAsync().ConfigureAwait(false)) {
-                for (int sent = 0; sent < data.Length;) sent += await socket.SendAsync(data.AsMemory(sent)).ConfigureAwait(false);
-                Wait(-data.Length);
+                try {
+                    for (int sent = 0; sent < data.Length;) sent += await socket.SendAsync(data.AsMemory(sent)).ConfigureAwait(false);
+                } finally {
+                    Wait(-data.Length);
+                }
             }
             socket.Shutdown(SocketShutdown.Both);
         } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
             // The receiving side notices too and ends the link.
         }
         socket.Dispose();
-        Wait(-Waiting);
+        // The gate may say more before it hears of the end: nobody takes that, so it doesn't wait either.
+        outgoing.Writer.TryComplete();
+        while (outgoing.Reader.TryRead(out byte[]? lost)) Wait(-lost.Length);
     }
 
     /// <summary>Whoever doesn't take the last words in time doesn't get them.</summary>

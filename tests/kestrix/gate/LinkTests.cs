@@ -1,0 +1,66 @@
+using System.Net;
+using System.Net.Sockets;
+using Gate;
+using Kestrix.Net;
+
+namespace Kestrix.Tests.Gate;
+
+/// <summary>What the gate keeps of connections that broke: nothing.</summary>
+public sealed class LinkTests : IDisposable {
+    readonly Loop loop = new(static e => throw e);
+    readonly Budget budget = new();
+
+    public void Dispose() => loop.Dispose();
+
+    [Fact]
+    public void Whoever_is_sent_away_after_her_line_died_is_let_go() {
+        var released = new ManualResetEventSlim();
+        loop.Post(() => {
+            var link = new KcpLink(1, loop, static _ => { }, released.Set) { Peer = new IPEndPoint(IPAddress.Loopback, 1), Budget = budget };
+            link.SendAsync([1], 0, 1, false);
+            loop.Post(TimeSpan.FromSeconds(2), link.Abort);
+        });
+        Assert.True(released.Wait(TimeSpan.FromSeconds(20)), "the gate still talks to her");
+    }
+
+    [Fact]
+    public void What_is_said_on_a_broken_line_takes_no_room_from_others() {
+        using var listener = new TcpListener(IPAddress.Loopback, 0);
+        listener.Start();
+        var client = new TcpClient { LingerState = new LingerOption(true, 0) };
+        client.Connect((IPEndPoint)listener.LocalEndpoint);
+        Socket socket = listener.AcceptSocket();
+        var ended = new ManualResetEventSlim();
+        var link = new TcpLink(socket, loop, new BadNetwork()) { Peer = socket.RemoteEndPoint!, Budget = budget, IsPlayers = true, Ended = ended.Set };
+        var slow = new Slow();
+        link.SetHandler(slow);
+        client.GetStream().Write(new byte[1 << 16]);
+        link.Start();
+        Assert.True(slow.Heard.Wait(TimeSpan.FromSeconds(20)));
+        client.Dispose();
+        // The gate has more to read, so it doesn't know of the end yet.
+        budget.Add(50 << 20);
+        loop.Post(() => {
+            link.SendAsync([1], 0, 1, false);
+            loop.Post(TimeSpan.FromSeconds(0.2), () => link.SendAsync(new byte[13 << 20], 0, 13 << 20, false));
+        });
+        Assert.True(ended.Wait(TimeSpan.FromSeconds(20)));
+        budget.Add(2 << 20);
+        Assert.True(SpinWait.SpinUntil(() => budget.Allows(1 << 20, true), 5000), "it still counts what nobody will take");
+    }
+
+    sealed class Slow : IConnectionHandler {
+        public ManualResetEventSlim Heard { get; } = new();
+
+        public bool OnMessage(byte[] data, int length) {
+            Heard.Set();
+            Thread.Sleep(100);
+            return true;
+        }
+
+        public void SetConnection(IConnection connection) { }
+        public void OnConnected() { }
+        public void OnDisconnected() { }
+        public void ResetChannelHandler() { }
+    }
+}
