@@ -73,9 +73,10 @@ static class GateConsole {
         town.Do(server => server.GetEntity<Town>(nameof(Town))!.Mend(hotfix));
     }
 
-    // The weather stands beside the people.
+    // The weather stands beside the people, or is that which came with the server.
     static HostedGame OpenTown(string people, string storage, Traffic traffic, int most) {
         string weather = Path.Combine(Path.GetDirectoryName(people) ?? "", "weather.txt");
+        if (!File.Exists(weather)) weather = ProgramSettings.Locate("weather.txt");
         try {
             var game = Town.Of(Read(people), weather: File.Exists(weather) ? Read(weather) : "");
             return new HostedGame(game, storage, new NoteLog(traffic, LogLevel.Warning), traffic.Note, most) {
