@@ -67,7 +67,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         for (long last = Stopwatch.GetTimestamp(); !ends; Thread.Sleep(rest)) {
             long now = Stopwatch.GetTimestamp();
             foreach ((Session session, HostedClient client) in clients) Hear(session, client, MostAtOnce);
-            for (int i = 0; i < MostArrivals && arriving.TryDequeue(out (Session Session, string Player) next); i++) Enter(next.Session, next.Player);
+            LetIn();
             world.Update((float)Stopwatch.GetElapsedTime(last, now).TotalSeconds);
             foreach (HostedClient client in clients.Values) client.Deliver();
             if (isEmptying && !world.Server.IsKickingOff) {
@@ -124,6 +124,17 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         if (guests.Count < most) return guests.Add(session);
         session.Note("finds no room");
         return false;
+    }
+
+    /// <summary>Lets some of those in who wait. What goes wrong with one of them doesn't end the town for all.</summary>
+    void LetIn() {
+        for (int i = 0; i < MostArrivals && arriving.TryDequeue(out (Session Session, string Player) next); i++) {
+            try {
+                Enter(next.Session, next.Player);
+            } catch (Exception e) {
+                ExceptionHandler.Default.HandleException(e);
+            }
+        }
     }
 
     /// <summary>Whoever comes in again over the same connection leaves the figure that it had.</summary>
