@@ -36,6 +36,9 @@ public class BindingTests : EngineTest {
     }
 
     [Fact]
+    public void Whoever_asks_for_no_member_gets_none() => Assert.Equal([null, null], Run("return SceneObject('a')[nil], Time[0 / 0]"));
+
+    [Fact]
     public void Scripts_write_what_a_game_maker_would() {
         Run("""
             box = SceneObject("box")

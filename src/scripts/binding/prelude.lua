@@ -48,7 +48,8 @@ end
 
 -- Members of the engine begin with a small letter, those of other classes often with a large one.
 local otherwise = setmetatable({}, { __index = function(all, key)
-    local first = type(key) == "string" and key:match "^%a"
+    if type(key) ~= "string" then return end            -- nothing can be kept by the key nil
+    local first = key:match "^%a"
     local other = first and (first:lower() == first and first:upper() or first:lower()) .. key:sub(2)
     all[key] = other
     return other
