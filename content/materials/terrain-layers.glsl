@@ -72,6 +72,7 @@ vec3 groundAt(vec2 uv, vec2 wander, Pattern by) {
     if (_SplatCount > 8) covers.zw = uvec2(packUnorm4x8(textureLod(_SplatMap2, uv, 0)), packUnorm4x8(textureLod(_SplatMap3, uv, 0)));
     uint left = 0u;
     for (int i = 0; i < 16; i++) if ((covers[i / 4] >> i % 4 * 8 & 255u) > 1u) left |= 1u << i;
+    left &= (1u << _SplatCount) - 1u;           // a map that isn't there is black, and black is solid
     for (; left != 0u; left &= left - 1u) {
         int i = findLSB(left);
         float cover = float(covers[i / 4] >> i % 4 * 8 & 255u) / 255, weight = cover * cover * cover;        // maps are coarse: their soft edges become clear ones

@@ -189,6 +189,21 @@ public sealed class TownTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>From the first terrace to the road below it: the stairs are on the other side of the town.</summary>
+    [Fact]
+    public void She_comes_to_somebody_also_by_a_way_that_leads_away_from_him_first() {
+        run.Start();
+        Do("""
+            require('bay.menu').onStart()
+            hero.stand(-17, 4.86, 13.4, 0)
+            local there = { x = -34, y = 2.5, z = 8 }
+            assert(require('bay.ways').follow(function() return there end, 1.9, function() HasCome = true end))
+            """);
+        Assert.True(App.RunUntil(static () => Ask("HasCome") is [true], 60), $"she has come no farther than {Hero}");
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     static object?[] Ask(string question) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("return " + question)!;
 
     static void Do(string line) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("local hero = require 'bay.hero' " + line);

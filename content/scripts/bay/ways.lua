@@ -105,6 +105,17 @@ function ways.follow(where, near, call)
     return true
 end
 
+-- Metres that she still has to walk: a way may lead away from somebody for a while.
+local function left()
+    local x, z, long = hero.x, hero.z, 0
+    for i = at, points[1] do
+        local nextX, nextZ = points[4 * i - 2] / 100, points[4 * i] / 100
+        long = long + math.sqrt((nextX - x) ^ 2 + (nextZ - z) ^ 2)
+        x, z = nextX, nextZ
+    end
+    return long
+end
+
 function ways.update(delta)
     if not guest then return end
     local to = guest.where()
@@ -117,11 +128,12 @@ function ways.update(delta)
         guest = nil
         return call and call()
     end
-    if far < guest.nearest - 0.5 then guest.nearest, guest.waits = far, 0 end
     guest.waits, guest.untilLook = guest.waits + delta, guest.untilLook - delta
-    if guest.waits > gives then return ways.stop() end
     if guest.untilLook > 0 then return end
     guest.untilLook = looks
+    local long = goal and left() or far
+    if long < guest.nearest - 0.5 then guest.nearest, guest.waits = long, 0 end
+    if guest.waits > gives then return ways.stop() end
     if goal and (to.x - guest.x) ^ 2 + (to.z - guest.z) ^ 2 < 1 then return end          -- told too often, she has no time to go round who stands in her way
     guest.x, guest.z = to.x, to.z
     if not set(Vector3(to.x, to.y, to.z)) then ways.stop() end

@@ -58,5 +58,3 @@ function Update(delta)
     end
     panel:show(("%02d:%02d"):format(hour // 1, hour % 1 * 60 // 1), order[weather])
 end
-
-function Close() day.close() end

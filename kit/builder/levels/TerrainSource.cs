@@ -30,7 +30,7 @@ sealed class TerrainSource(Source file, string path) {
         float longest = Math.Max(size.X, size.Z);
         int levels = terrain.Get("levels")?.Int ?? Math.Clamp((int)Math.Ceiling(Math.Log2(longest / (PatchQuads * NodePatches))), 0, 4);
         var layers = terrain.Get("layers")?.List ?? [];
-        field ??= terrain.Get("heights") is { } heights ? FromPicture(heights, layers.Count) : new(2, layers.Count);
+        field ??= terrain.Get("heights") is { } heights ? FromPicture(heights, layers.Count) : Flat(layers.Count);
         if (field.Cover.Length != layers.Count) throw (terrain.Get("layers") ?? terrain).Fault($"expected {field.Cover.Length} layers, as many as the ground has, not {layers.Count}");
         var atlas = Atlas(terrain, layers);
         var material = assets.MaterialOf(terrain.Get("material") ?? throw terrain.Fault("expected \"material\""));
@@ -76,6 +76,13 @@ sealed class TerrainSource(Source file, string path) {
                 field.Cover[low][at] = (byte)(255 - upper);
                 if (upper > 0) field.Cover[low + 1][at] = (byte)upper;
             }
+        return field;
+    }
+
+    // Under the first layer.
+    static GroundField Flat(int layers) {
+        var field = new GroundField(2, layers);
+        if (layers > 0) Array.Fill(field.Cover[0], byte.MaxValue);
         return field;
     }
 
