@@ -23,7 +23,7 @@ sealed class LevelImporter : IImporter {
     internal static readonly string[] Names = ["qualities", "grass", "terrain", "ground", "scenes", "growth", "sectors", "walk", "light"],
         SectorNames = ["centre", "size", "layer", "subscene", "templates", "objects", "grass"], ObjectNames = ["mesh", "materials", "position", "rotation", "scale", "quality", "turn", "move"];
 
-    public int Version => 25;
+    public int Version => 26;
     public bool NeedsMainThread => true;                // boxes of meshes
     public bool Takes(string path) => path.EndsWith(".level.json", StringComparison.Ordinal);
 
