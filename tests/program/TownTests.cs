@@ -141,9 +141,15 @@ public sealed class TownTests : IDisposable {
         run.Start();
         Do("""
             require('bay.menu').onStart()
-            hero.stand(2, 1.35, -1.5, 0)
             local ways, evening, eye = require 'bay.ways', require 'bay.evening', require 'bay.eye'
-            eye.yaw, eye.pitch, eye.away = 0, 10, 6
+            local coast = require 'bay.coast'
+            local travel = coast.travel
+            coast.travel = function() end               -- the sign of a boat may hang before somebody
+            function Look()
+                require('bay.windows').close()
+                hero.stand(2, 1.35, -1.5, 0)
+                eye.yaw, eye.pitch, eye.away = 0, 10, 6
+            end
             local follow, go = ways.follow, ways.go
             function Seen()
                 local all = {}
@@ -165,20 +171,23 @@ public sealed class TownTests : IDisposable {
             end
             ways.go = function() Meant = "" return true end
             ways.follow = function(where) for who, at in pairs(evening.places) do if where() == at then Meant = who end end return true end
-            function Restore() ways.follow, ways.go = follow, go end
+            function Restore() ways.follow, ways.go, coast.travel = follow, go, travel end
             """);
-        App.RunFrames(60);
         int right = 0;
-        foreach (string who in ((string)Ask("Seen()")[0]!).Split(' ', StringSplitOptions.RemoveEmptyEntries)) {
-            var at = Ask($"PlaceOf '{who}'");
-            if (at[2] is false) continue;               // somebody has walked before him
-            SimulatedInput.Click(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]));
-            App.RunFrames(3);
-            string? meant = Ask("Meant")[0] as string;
-            Assert.True(meant is null or "" || meant == who, $"a click on the {who} means the {meant}");
-            if (meant == who) right++;
+        for (int round = 0; round < 20 && right < 3; round++) {
+            Do("Look()");                               // also after whoever stood near has said something
+            App.RunFrames(60);                          // people walk about
+            foreach (string who in ((string)Ask("Seen()")[0]!).Split(' ', StringSplitOptions.RemoveEmptyEntries)) {
+                var at = Ask($"PlaceOf '{who}'");
+                if (at[2] is false) continue;           // somebody has walked before him
+                SimulatedInput.Click(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]));
+                App.RunFrames(3);
+                string? meant = Ask("Meant")[0] as string;
+                Assert.True(meant is null or "" || meant == who, $"a click on the {who} means the {meant}");
+                if (meant == who) right++;
+            }
         }
-        Assert.InRange(right, 2, 12);
+        Assert.True(right >= 3, $"only {right} clicks meant whom they met");
 
         Do("Restore() require('bay.evening').visit(require('bay.folk').of.porter) require('bay.coast').travel 'cove'");
         Assert.True(App.RunUntil(static () => Ask("not require('bay.coast').isAway()") is [true], 60));
