@@ -19,7 +19,10 @@ for i = 1, 500 do
     if isNear then body:get(Animator):play("Walk") else body:get(MeshRenderer).values:setColour("_Color", coats[i % #coats + 1]) end
     local head = SceneObject("Head", body.transform).transform
     head.localPosition = { 0, 2.1, 0 }
-    guests[i] = { body = body.transform, head = head, ware = wares[i % #wares + 1], x = column * 3 - 36 + random(), z = row * 3 - 4 + random(), pace = 0.3 + random() * 0.4 }
+    guests[i] = {
+        body = body.transform, head = head, ware = wares[i % #wares + 1],
+        x = column * 3 - 36 + random(), z = row * 3 - 4 + random(), pace = 0.3 + random() * 0.4
+    }
 end
 LC_WorldManager.Instance:SetPlayer(guests[13].body)
 

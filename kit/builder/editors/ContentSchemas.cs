@@ -389,8 +389,9 @@ sealed class ContentSchemas {
     void AddMaps() {
         definitions["map"] = Fields(MapImporter.Names, new() {
             ["level"] = Text("A .level.json file"), ["scenes"] = List(Text(), "Scenes or objects that stand as they are"),
-            ["pictures"] = Map(Fields(MapImporter.PictureNames, new() { ["at"] = Numbers(2, "Its middle, x and z"),
-            ["tall"] = Number("Metres from south to north"), ["size"] = Numbers(2, "Pixels") }, "at", "tall"))
+            ["pictures"] = Map(Fields(MapImporter.PictureNames, new() {
+                ["at"] = Numbers(2, "Its middle, x and z"), ["tall"] = Number("Metres from south to north"), ["size"] = Numbers(2, "Pixels")
+            }, "at", "tall"))
         }, "pictures");
         definitions["cells"] = Fields(CellsImporter.Names, new() { ["scene"] = Text("A .scene.json file"),
             ["cell"] = Whole("Metres along each side") }, "scene", "cell");
