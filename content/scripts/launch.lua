@@ -1,9 +1,10 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local hero, eye, keys, ui, words = require "bay.hero", require "bay.eye", require "bay.keys", require "bay.ui", require "bay.words"
 local ways, sight, things, stones, plates = require "bay.ways", require "bay.sight", require "bay.things", require "bay.stones", require "bay.plates"
-local signs, coast, feast, films, chat, people = require "bay.signs", require "bay.coast", require "bay.feast", require "bay.films", require "bay.chat", require "bay.people"
-local windows, menu, arrival, roles, tools = require "bay.windows", require "bay.menu", require "bay.arrival", require "bay.roles", require "bay.tools"
-local figure, evening, day, lessons, deeds, tasks = require "bay.figure", require "bay.evening", require "bay.day", require "bay.lessons", require "bay.deeds", require "bay.tasks"
+local signs, coast, feast, films = require "bay.signs", require "bay.coast", require "bay.feast", require "bay.films"
+local chat, people, windows, menu, arrival = require "bay.chat", require "bay.people", require "bay.windows", require "bay.menu", require "bay.arrival"
+local roles, tools, figure, evening = require "bay.roles", require "bay.tools", require "bay.figure", require "bay.evening"
+local day, lessons, deeds, tasks = require "bay.day", require "bay.lessons", require "bay.deeds", require "bay.tasks"
 local touch = LC_OnHookHelper.IsMobile() and require "bay.touch" or {}
 
 Launch = {}
@@ -20,8 +21,11 @@ local function hangSigns()
         local above, at = SceneObject("Sign", hull).transform, hull.position
         above.localPosition = { 0, 1.95, 0 }
         signs.add(above, place, "boat", function() evening.travel(place) end)
-        things.add { place = { x = place ~= "town" and math.max(1, math.min(3.1, at.x)) or at.x, y = 1.3, z = at.z }, height = 1.2, reach = place == "town" and 5 or 1.5,
-            boat = place, use = function() evening.travel(place) end }
+        local x = place ~= "town" and math.max(1, math.min(3.1, at.x)) or at.x
+        things.add {
+            place = { x = x, y = 1.3, z = at.z }, height = 1.2, reach = place == "town" and 5 or 1.5,
+            boat = place, use = function() evening.travel(place) end,
+        }
     end
 end
 
@@ -93,8 +97,10 @@ local parts <const> = {
     require "bay.quality", { init = feast.init, update = celebrate, close = feast.close },
     day,                                                -- knows the lamps that are there by now
     hero, { update = steer }, plates, eye, touch, keys, things, sight, ways, signs, { init = hangSigns }, require "bay.gate", require "bay.map",
-    people, require "bay.market", require "bay.diary", require "bay.mirror", films, require "bay.gulls", require "bay.alive", require "bay.far", require "bay.firefly", stones,
-    windows, require "bay.bag", tasks, require "bay.shop", require "bay.almanac", require "bay.finds", require "bay.stalls", evening, require "bay.arrange", require "bay.hud",
+    people, require "bay.market", require "bay.diary", require "bay.mirror", films,
+    require "bay.gulls", require "bay.alive", require "bay.far", require "bay.firefly", stones,
+    windows, require "bay.bag", tasks, require "bay.shop", require "bay.almanac",
+    require "bay.finds", require "bay.stalls", evening, require "bay.arrange", require "bay.hud",
     menu, roles, require "bay.line", { init = function() chat.init(people.signature, people.name) end, update = chat.update, close = chat.close },
     require "bay.sounds", tools, arrival, lessons, coast, deeds,
 }

@@ -43,7 +43,9 @@ local function ask(kind, name, body) chat:Send(kind, pb.encode("Tencent.IM." .. 
 function talk.enter(player, signature)
     chat:Init()
     chat:SetRequestCallback(take, access)
-    for notice, what in pairs { [failed] = "failed", [came] = "came", [left] = "left" } do chat:RegisterNotifyCallback(notice, function() tell(what) end, access) end
+    for notice, what in pairs { [failed] = "failed", [came] = "came", [left] = "left" } do
+        chat:RegisterNotifyCallback(notice, function() tell(what) end, access)
+    end
     chat:Connect(player, signature)
 end
 

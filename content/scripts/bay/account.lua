@@ -187,7 +187,9 @@ function open()
         end
         button("onPage", onPage, not isIn)
         for _, one in ipairs(others) do
-            button(function(label) label.text = words.switch:format(one.name) end, function() ask(function(platform) platform:LoginWithToken(one.token) end) end)
+            button(function(label) label.text = words.switch:format(one.name) end, function()
+                ask(function(platform) platform:LoginWithToken(one.token) end)
+            end)
         end
         if isIn then
             QorvSDKUtil.Instance:GetAccountBindChannel(function(told) if bound:alive() then ways(bound, told.bindedChannels) end end)

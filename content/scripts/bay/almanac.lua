@@ -1,6 +1,7 @@
 -- The almanac: a page for each month, the ticket of the day to scratch, and the sky. Its parts stand in content/ui/almanac.object.json, its pages in content/ui/almanac.txt.
 local ui, words, sounds, keys = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.keys"
-local windows, pages, choice, sky, guide, bag = require "bay.windows", require "bay.pages", require "bay.choice", require "bay.sky", require "bay.guide", require "bay.bag"
+local windows, pages, choice = require "bay.windows", require "bay.pages", require "bay.choice"
+local sky, guide, bag = require "bay.sky", require "bay.guide", require "bay.bag"
 
 
 local almanac = {}
@@ -44,7 +45,8 @@ local function buildDays()
         return number
     end
     pager.recoverFunc = function(number) sheets[number].object:destroy(); sheets[number] = nil end
-    months = choice.new(parts:GetRectTransform(4), function(number) return days[number].names[words.number()] end, function(number) pager:GoToScreen(number - 1) end)
+    local function nameOf(number) return days[number].names[words.number()] end
+    months = choice.new(parts:GetRectTransform(4), nameOf, function(number) pager:GoToScreen(number - 1) end)
     pager:SetChangeEndEvent(function(number) months.show(#days, number + 1); write(number) end)
     pager:SetItemNum(#days)
     parts:GetButton(0).clicked:add(function() sounds.click(); pager:PreviousScreen() end)

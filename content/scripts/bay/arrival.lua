@@ -1,8 +1,8 @@
 -- The beginning of the evening and its end are told by cutscenes. Each comes once for a player, and can be left at any moment.
 --     arrival.play(function() … end)    shows how she arrives; calls when it is over, however it ends
 --     arrival.play(function() … end, "Feast")
-local figure, looks, ui, words, keys, calls = require "bay.figure", require "bay.looks", require "bay.ui", require "bay.words", require "bay.keys", require "bay.calls"
-local windows = require "bay.windows"
+local figure, looks, ui, words = require "bay.figure", require "bay.looks", require "bay.ui", require "bay.words"
+local keys, calls, windows = require "bay.keys", require "bay.calls", require "bay.windows"
 
 local arrival = { isOpen = false, isWhole = true, veil = 0 }
 local cutscenes <const>, dark <const> = TL_Manager.Instance, "#0B0F1A"

@@ -29,7 +29,10 @@ local function read()
         local own = (row.thing or ""):gsub("#", "")
         if colour ~= "" and drawn[own] then picture, colour = own, "" end     -- one that was drawn in its colour
         if drawn[picture] then
-            things[#things + 1] = { key = row.thing, kind = kind, names = row.name, texts = row.text, colour = colour ~= "" and colour or "#FFFFFF", picture = drawn[picture], first = row.first }
+            things[#things + 1] = {
+                key = row.thing, kind = kind, first = row.first, names = row.name, texts = row.text,
+                colour = colour ~= "" and colour or "#FFFFFF", picture = drawn[picture],
+            }
         elseif row.thing then Log.error(("ui/things.txt:%d: nobody has drawn \"%s\""):format(row.line, row.thing)) end
     end
 end
@@ -38,7 +41,10 @@ end
 local function readShells()
     local texts = { "Out of a drawer in the lighthouse. No two are alike.", "来自灯塔的抽屉，没有两枚是一样的。" }
     for number = 1, shells.count do
-        things[#things + 1] = { key = "shell " .. number, kind = "shells", shell = number, names = { "Shell No. " .. number, "贝壳 " .. number .. " 号" }, texts = texts, colour = "#FFFFFF" }
+        things[#things + 1] = {
+            key = "shell " .. number, kind = "shells", shell = number, colour = "#FFFFFF",
+            names = { "Shell No. " .. number, "贝壳 " .. number .. " 号" }, texts = texts,
+        }
     end
 end
 
@@ -94,7 +100,9 @@ local function tell()
     for i = 0, 2 do parts:GetTmpText(i).text = "" end
     if not thing then return end
     picture(parts:GetImage(0), thing)
-    parts:GetTmpText(0).text, parts:GetTmpText(1).text, parts:GetTmpText(2).text = thing.names[language], words.owned:format(count(thing)), thing.texts[language]
+    parts:GetTmpText(0).text = thing.names[language]
+    parts:GetTmpText(1).text = words.owned:format(count(thing))
+    parts:GetTmpText(2).text = thing.texts[language]
 end
 
 local function choose(number)

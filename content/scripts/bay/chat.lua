@@ -93,7 +93,8 @@ local function add(one, text, id)
 end
 
 local function lineOf(message)
-    return ("<color=%s>%s</color>  %s"):format(message.sender_id == me and "#9FD08A" or "#FFB45A", plain(nameOf(message.sender_id)), plain(message.content or words.voiceMessage))
+    local colour = message.sender_id == me and "#9FD08A" or "#FFB45A"
+    return ("<color=%s>%s</color>  %s"):format(colour, plain(nameOf(message.sender_id)), plain(message.content or words.voiceMessage))
 end
 
 -- As many whole letters of a line as there is room for. What is marked up stands at its beginning.

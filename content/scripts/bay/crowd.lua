@@ -60,8 +60,12 @@ function crowd:add(x, y, z, turn, act, random)
     local below = bodies[random(#bodies)]
     local skin = below:match "human_(%a+)"
     local above, shade = heads[skin][random(#heads[skin])], 0.9 + 0.1 * random()
-    local one = { x = x, y = y, z = z, turn = turn, act = act, size = random(7) == 1 and 0.66 or 0.95 + 0.1 * random(), pace = 0.9 + 0.2 * random(), colour = Colour(shade, shade, shade, 1),
-        sheets = { [body] = below, [dress] = clothes[random(#clothes)], [head] = above } }
+    local one = {
+        x = x, y = y, z = z, turn = turn, act = act,
+        size = random(7) == 1 and 0.66 or 0.95 + 0.1 * random(), pace = 0.9 + 0.2 * random(),
+        colour = Colour(shade, shade, shade, 1),
+        sheets = { [body] = below, [dress] = clothes[random(#clothes)], [head] = above },
+    }
     self.people[#self.people + 1] = one
     self.untilLook = 0
     paint(one)

@@ -46,7 +46,8 @@ local rainSound <const>, endOfRain <const>, thunder <const> = Sound.idOf("Play_R
 local settles <const> = 25                              -- seconds until one kind has become another
 
 local look, air, sun, rain, snow, sky, water, window, lantern, lamps, areas, windows, depth
-local glows, lit = {}, 1                                -- small lights without shadows, each with how bright it is by itself; how bright lamps are, against an evening
+local glows = {}                                        -- small lights without shadows, each with how bright it is by itself
+local lit = 1                                           -- how bright lamps are, against an evening
 local seenAt                                            -- the hour when the sun last looked where it is dark
 local now, mood = {}, {}                                -- blended values of the hour, and of the weather
 local soft                                              -- smoke, spray and flakes, which have no light of their own
@@ -78,7 +79,10 @@ end
 local function readHour()
     local hour = day.hour
     local from, to, part = between(hours, hour, "at")
-    if hour < hours[1].at or hour >= hours[#hours].at then from, to, part = hours[#hours], hours[1], (hour - hours[#hours].at) % 24 / (24 + hours[1].at - hours[#hours].at) end
+    if hour < hours[1].at or hour >= hours[#hours].at then
+        from, to = hours[#hours], hours[1]
+        part = (hour - from.at) % 24 / (24 + to.at - from.at)
+    end
     for name, value in pairs(from) do
         if type(value) == "table" then
             for i = 1, 3 do now[name][i] = value[i] + (to[name][i] - value[i]) * part end
@@ -206,7 +210,10 @@ function day.init()
     flash = rain.sceneObject:get(Light)
     windows, depth, seenAt = Scene.find(ClusterLamps), Scene.find(RD_LightDepthManager), -1
     sky, water = Asset.load("materials/sky", Material), Asset.load("materials/water", Material)
-    soft = { Asset.load("effects/foam", Material), Asset.load("effects/mist", Material), Asset.load("effects/low-mist", Material), Asset.load("effects/flake", Material) }
+    soft = {
+        Asset.load("effects/foam", Material), Asset.load("effects/mist", Material),
+        Asset.load("effects/low-mist", Material), Asset.load("effects/flake", Material),
+    }
     window, lantern = Asset.load("materials/lit-window", Material), Asset.load("materials/lantern", Material)
     lamps, areas = {}, Scene.findAll(RD_PostProcessArea)
     for _, light in ipairs(Scene.findAll(Light)) do

@@ -8,8 +8,8 @@
 --     evening.goal()                    what she looks for, how many lanterns burn, and of how many; no text once the feast has been
 --     evening.travel "cove"             as the boats go: to the feast only when it has begun; evening.called "feast" says so in a list
 local words, deeds, folk, bag, finds = require "bay.words", require "bay.deeds", require "bay.folk", require "bay.bag", require "bay.finds"
-local things, sight, map, coast, hero, account = require "bay.things", require "bay.sight", require "bay.map", require "bay.coast", require "bay.hero", require "bay.account"
-local ways, eye = require "bay.ways", require "bay.eye"
+local things, sight, map, coast = require "bay.things", require "bay.sight", require "bay.map", require "bay.coast"
+local hero, account, ways, eye = require "bay.hero", require "bay.account", require "bay.ways", require "bay.eye"
 
 local evening = { moods = {}, places = {}, eager = {} }
 local wishes = {}

@@ -5,7 +5,8 @@ local hero, room, figure = require "bay.hero", require "bay.room", require "bay.
 local eye = { yaw = -6, pitch = 4, away = 5.2, aside = 0, isListening = false }        -- aside: metres that it looks past her shoulder
 local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
 local head <const> = 1.45
-local enough <const>, steepest <const>, wide <const> = 2.2, 76, 48      -- metres that show her and what is ahead of her; degrees, the last from the lower edge of the picture to the upper
+local enough <const> = 2.2                              -- metres that show her and what is ahead of her
+local steepest <const>, wide <const> = 76, 48           -- degrees, the last from the lower edge of the picture to the upper
 local cameras, shownAway, shownAside, lift = nil, 5.2, 0, 0
 local scene, hasBegun, isTitle                          -- what she is seen with for a moment: from where, and how long still
 local arrives = false                                   -- she has just got out somewhere, and what is there is seen past her shoulder until she walks

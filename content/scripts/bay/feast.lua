@@ -2,7 +2,8 @@
 local crowd, figure = require "bay.crowd", require "bay.figure"
 
 local feast = { x = 2, y = 1.3, z = -92, count = 2200 }
-local length <const>, width <const>, strollers <const>, each <const> = 148, 10.4, 40, 120       -- metres, metres, those who walk about, how many come in a frame
+local length <const>, width <const> = 148, 10.4         -- metres
+local strollers <const>, each <const> = 40, 120         -- those who walk about, and how many come in a frame
 local landing <const>, wide <const>, deep <const> = { x = -32, z = -87.2 }, 8, 4.6       -- where the boat puts in, and how much room there is
 -- Who plays, on a stage across from there, and what is kept free for those who dance and look.
 local stage <const>, floor <const>, hears <const> = { x = -35.7, y = 1.72, z = -95.2, turn = 24 }, 3, 70
@@ -12,7 +13,8 @@ local band <const> = {
     { 1.4, act = "Standby Lute", skin = "fair", head = "head_fair", hair = "hair-long_red", top = "shirt_cream", legs = "skirt_green", over = "neckerchief_blue", seat = "stool_wood", back = "lute_dark" },
 }
 local people, walking, arrived, playing = nil, {}, 0, nil
-local afar <const>, turns <const> = 50, 4               -- metres from which a step of some centimetres can't be seen, and in how many frames all have taken one there
+local afar <const> = 50                                 -- metres from which a step of some centimetres can't be seen
+local turns <const> = 4                                 -- in how many frames all have taken one there
 local frame = 0
 
 -- Metres from the way between the landing and the stage.
@@ -32,7 +34,9 @@ local function arrive()
     local z = feast.z + ((row + 0.5 + 0.6 * (math.random() - 0.5)) / rows - 0.5) * (width - 1.6) - 0.8
     if ((x - landing.x) / wide) ^ 2 + ((z - landing.z) / deep) ^ 2 < 1 or toFloor(x, z) < floor then return end
     local turn = math.random(-50, 50) + (math.random(4) == 1 and 180 or 0)
-    if (x - stage.x) ^ 2 + (z - stage.z) ^ 2 < 12 ^ 2 then turn = math.deg(math.atan(stage.x - x, stage.z - z)) + math.random(-15, 15) end        -- whoever can see them play does
+    if (x - stage.x) ^ 2 + (z - stage.z) ^ 2 < 12 ^ 2 then              -- whoever can see them play does
+        turn = math.deg(math.atan(stage.x - x, stage.z - z)) + math.random(-15, 15)
+    end
     people:add(x, feast.y, z, turn, math.random(5) < 3 and "wave" or "idle")
 end
 

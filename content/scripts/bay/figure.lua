@@ -9,7 +9,8 @@ figure.__index = figure
 
 -- What can be worn, and where the pool puts it.
 local places <const> = {
-    head = RoleModelPartType.Head, hair = RoleModelPartType.Hair, hat = RoleModelPartType.HeadAccs, face = RoleModelPartType.FaceAccs, back = RoleModelPartType.BackAccs,
+    head = RoleModelPartType.Head, hair = RoleModelPartType.Hair, hat = RoleModelPartType.HeadAccs,
+    face = RoleModelPartType.FaceAccs, back = RoleModelPartType.BackAccs,
     left = RoleModelPartType.WeaponL, right = RoleModelPartType.WeaponR, mount = RoleModelPartType.Mount,
     top = RoleModelPartType.Special1, legs = RoleModelPartType.Special2, over = RoleModelPartType.Special3, seat = RoleModelPartType.Special4,
 }
@@ -43,7 +44,10 @@ function figure.number()
 end
 
 function figure.make(look, isPlayer)
-    local one = setmetatable({ look = {}, id = figure.number(), state = "Idle", loops = true, speed = 1, alpha = 1, isSeen = true, byJobs = figure.byJobs and not isPlayer, followers = {} }, figure)
+    local one = setmetatable({
+        look = {}, id = figure.number(), state = "Idle", loops = true, speed = 1, alpha = 1,
+        isSeen = true, byJobs = figure.byJobs and not isPlayer, followers = {},
+    }, figure)
     for place, name in pairs(look) do one.look[place] = name end
     one.object = SceneObject(isPlayer and "Hero" or "Figure")
     one.transform = one.object.transform
@@ -63,7 +67,8 @@ function figure:embody()
     self.isReady, self.visual, self.treads = false, nil, nil
     self.bodies = (self.bodies or 0) + 1
     local number = self.bodies
-    self.handle = UT_PrefabPoolManager.Instance:AllocAsyncToID(models, "human_" .. (self.look.skin or "fair") .. (self.byJobs and "_dots.prefab" or ".prefab"), function(id)
+    local body = "human_" .. (self.look.skin or "fair") .. (self.byJobs and "_dots.prefab" or ".prefab")
+    self.handle = UT_PrefabPoolManager.Instance:AllocAsyncToID(models, body, function(id)
         if number == self.bodies then self:arrive(id) end
     end, self.transform, false)
 end

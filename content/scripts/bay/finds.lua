@@ -7,7 +7,8 @@ local bag = require "bay.bag"
 
 local finds = {}
 local heaps, lying = {}, {}                             -- what is to lie round a place, and what does
-local reach <const>, size <const>, near <const>, apart <const>, rounds <const> = 0.7, 0.34, 70, 2.4, 20             -- metres; near: from where a place is laid out
+local reach <const>, size <const>, apart <const> = 0.7, 0.34, 2.4            -- metres
+local near <const>, rounds <const> = 70, 20             -- metres from where a place is laid out; how often it is gone round at most
 local wait, looks <const>, frame = 0, 4, 0              -- in so many frames it is found out once whether she walks over something
 
 function finds.show(key, x, y, z, wide)
@@ -58,7 +59,10 @@ local function layOut(heap)
         if TqSpace.IsWalkable(x, z) and lay(heap.thing, x, z, heap.low, heap.high) then heap.count = heap.count - 1 end
         heap.angle, far = heap.angle + 2.4, far + apart * heap.far / 60
     end
-    if heap.round == rounds and heap.count > 0 then Log.warning(("people/finds.txt:%d: round \"%s\" there is no room for %d of these"):format(heap.line, heap.place, heap.count)) end
+    if heap.round == rounds and heap.count > 0 then
+        local says = "people/finds.txt:%d: round \"%s\" there is no room for %d of these"
+        Log.warning(says:format(heap.line, heap.place, heap.count))
+    end
     return heap.count == 0 or heap.round == rounds
 end
 

@@ -2,7 +2,8 @@
 local hero, eye, names = require "bay.hero", require "bay.eye", require "bay.names"
 
 local firefly = {}
-local shoulder <const>, over <const>, rests <const> = { 0.55, 0.45, -0.15 }, { 0.1, 0.95, -0.1 }, 9            -- over: where it is in nobody's face while somebody speaks
+local shoulder <const>, rests <const> = { 0.55, 0.45, -0.15 }, 9
+local over <const> = { 0.1, 0.95, -0.1 }                -- where it is in nobody's face while somebody speaks
 local numbers = {}                                      -- what the driver reads
 for i = 1, 17 do numbers[i] = 0 end
 local shared, driver, object, glow, still

@@ -2,7 +2,8 @@
 local things, ways = require "bay.things", require "bay.ways"
 
 local gate = {}
-local group <const>, number <const>, steep <const> = 1, 200, 82          -- the number of its cells, and of it among the doors; how steep the beam is when it is up
+local group <const>, number <const> = 1, 200            -- the number of its cells, and of it among the doors
+local steep <const> = 82                                -- degrees of the beam when it is up
 
 function gate.init()
     local object = Scene.findObject("Barrier")

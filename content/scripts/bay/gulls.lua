@@ -6,7 +6,10 @@ local place <const>, turn <const> = {}, {}             -- one for all: the host 
 function gulls.init()
     for i = 1, 4 do
         local bird = Asset.load("town/gull", ObjectTemplate):instantiate().transform
-        flock[i] = { transform = bird, right = bird:find "Right", left = bird:find "Left", angle = i * 2.1, radius = 9 + i * 4, height = 11.5 + i * 1.6, speed = 6.5 + i * 0.4 }
+        flock[i] = {
+            transform = bird, right = bird:find "Right", left = bird:find "Left",
+            angle = i * 2.1, radius = 9 + i * 4, height = 11.5 + i * 1.6, speed = 6.5 + i * 0.4,
+        }
     end
 end
 

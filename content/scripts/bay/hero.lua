@@ -3,8 +3,10 @@ local ground, sounds, figure, looks = require "bay.ground", require "bay.sounds"
 
 -- Veil: how much hides the picture while the sea brings her back. Others: the places of those whom she walks round.
 local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0, veil = 0, others = {} }
-local wades <const>, bank <const>, short <const>, longest <const> = -0.5, 1.2, 1 / 30, 1          -- metres: how deep, and what is higher is a pier; seconds of a way, and the most that a frame counts
-local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const>, radius <const>, deep <const>, away <const> = 1.5, 4, 6.4, 4.6, 13, 0.3, -0.6, 0.62
+local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const> = 1.5, 4, 6.4, 4.6, 13
+local radius <const>, away <const> = 0.3, 0.62          -- metres: of her, and that she keeps from others
+local wades <const>, deep <const>, bank <const> = -0.5, -0.6, 1.2           -- how deep she wades and where she is fetched; what is higher is a pier
+local short <const>, longest <const> = 1 / 30, 1        -- seconds of a way, and the most that a frame counts
 local state, landed, leavesGhosts
 local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump = "Jump", Land = "Land" }
 local vx, vy, vz = 0, 0, 0

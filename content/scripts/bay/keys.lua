@@ -6,8 +6,14 @@
 --     keys.follow(label, function …)    calls that now, with each language, and whenever a key has another name
 local eye, words = require "bay.eye", require "bay.words"
 
-local keys = { isPointing = false, leads = false }      -- isPointing: the mouse points at things and doesn't turn the view; leads: she is led, and no panel is open
-local names <const> = { "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Look", "Menu", "Choose", "Back", "Up", "Down", "Left", "Right", "NextPage", "PageBefore", "Chat", "Tools", "Map", "Quests" }
+local keys = {
+    isPointing = false,                                 -- the mouse points at things and doesn't turn the view
+    leads = false,                                      -- she is led, and no panel is open
+}
+local names <const> = {
+    "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Look", "Menu", "Choose", "Back",
+    "Up", "Down", "Left", "Right", "NextPage", "PageBefore", "Chat", "Tools", "Map", "Quests",
+}
 local input, stick
 local began, ended, onScreen, followers = {}, {}, {}, setmetatable({}, { __mode = "k" })
 local isRenamed, tilted, wasTilted = false, nil, false
@@ -66,7 +72,11 @@ function keys.update(delta, leads)
     if leads then look(delta) end
     local pad = Input.leftStick
     local isTilted = math.abs(pad.x) + math.abs(pad.y) > 0.6
-    tilted = isTilted and not wasTilted and not leads and (math.abs(pad.x) > math.abs(pad.y) and (pad.x > 0 and "Right" or "Left") or pad.y > 0 and "Up" or "Down") or nil
+    tilted = nil
+    if isTilted and not wasTilted and not leads then
+        if math.abs(pad.x) > math.abs(pad.y) then tilted = pad.x > 0 and "Right" or "Left"
+        else tilted = pad.y > 0 and "Up" or "Down" end
+    end
     wasTilted = isTilted
     if not isRenamed then return end
     isRenamed = false

@@ -3,7 +3,8 @@ local ui, words, keys, deeds = require "bay.ui", require "bay.words", require "b
 local hero, bag, map, evening, account = require "bay.hero", require "bay.bag", require "bay.map", require "bay.evening", require "bay.account"
 
 local lessons = {}
-local walks <const>, pier <const>, rests <const>, fade <const> = 5, 20, 14, 3               -- metres, twice; seconds that the last one stays; how fast they come and go
+local walks <const>, pier <const> = 5, 20               -- metres
+local rests <const>, fade <const> = 14, 3               -- seconds that the last one stays; how fast they come and go
 local far <const> = 200                                 -- metres, where the town is out of sight
 local walked, rested, done = 0, 0, {}
 

@@ -17,7 +17,12 @@ end
 
 function looks.giveBack(look) worn[look] = nil end
 
-function looks.usual() return { skin = "rosy", head = "head_rosy", hair = "hair-fringe_brown", top = "vest_teal", legs = "trousers_brown", over = "neckerchief_red", back = "satchel_brown" } end
+function looks.usual()
+    return {
+        skin = "rosy", head = "head_rosy", hair = "hair-fringe_brown",
+        top = "vest_teal", legs = "trousers_brown", over = "neckerchief_red", back = "satchel_brown",
+    }
+end
 
 -- The look in a text such as "skin=tan hat=cap_red": so the town keeps it, and other players get it. Only what hangs beside the mirror counts.
 function looks.read(text)
@@ -67,7 +72,10 @@ end
 -- What hangs beside the mirror.
 looks.wardrobe = {
     skin = { "fair", "rosy", "tan", "brown", "dark" },
-    hair = { "hair-fringe_brown", "hair-fringe_black", "hair-knot_black", "hair-knot_red", "hair-tail_blond", "hair-tail_brown", "hair-long_red", "hair-long_black", "hair-long_grey" },
+    hair = {
+        "hair-fringe_brown", "hair-fringe_black", "hair-knot_black", "hair-knot_red", "hair-tail_blond",
+        "hair-tail_brown", "hair-long_red", "hair-long_black", "hair-long_grey",
+    },
     hat = { false, "straw-hat_red", "straw-hat_blue", "cap_navy", "cap_red", "scarf_white", "scarf_rose" },
     top = { "vest_teal", "vest_plum", "shirt_mustard", "shirt_navy", "sailor-jacket_navy", "sailor-jacket_rust", "coat_rust", "coat_green", "coat_slate" },
     legs = { "trousers_brown", "trousers_cream", "trousers_slate", "skirt_rust", "skirt_blue", "skirt_green" },

@@ -50,7 +50,8 @@ local function take(view, one)
     local p, columns = one.P, {}
     for i = 0, 12, 4 do columns[#columns + 1] = Vector4(p[i] or 0, p[i + 1] or 0, p[i + 2] or 0, p[i + 3] or 0) end
     local at, q = one.CameraPos, one.CameraRotation
-    view:SetMapCameraInfo(Vector3(at.x, at.y, at.z), Quaternion(q.x, q.y, q.z, q.w), Matrix4(table.unpack(columns)), one.CamPixelWidth, one.CamPixelHeight, one.CameraOrthographicSize, one.CameraAspect, 0)
+    view:SetMapCameraInfo(Vector3(at.x, at.y, at.z), Quaternion(q.x, q.y, q.z, q.w), Matrix4(table.unpack(columns)),
+        one.CamPixelWidth, one.CamPixelHeight, one.CameraOrthographicSize, one.CameraAspect, 0)
     view:SetBg(one.Image, "")
 end
 
@@ -168,7 +169,8 @@ local function worldAt(screen)
     local at, one, window = parts:GetRectTransform(1):toLocal { screen.x, screen.y, 0 }, shown[largeView], parts:GetRectTransform(1).size
     local config = 2 * one.CameraOrthographicSize * zoom
     local left, up = (one.CameraPos.x - x) * zoom, (one.CameraPos.z - z) * zoom
-    return largeView:ManualScreenToWorldPoint(((at.x - left) / (config * one.CameraAspect) + 0.5) * one.CamPixelWidth, ((at.y - up) / config + 0.5) * one.CamPixelHeight, 10, 1)
+    local across, high = (at.x - left) / (config * one.CameraAspect) + 0.5, (at.y - up) / config + 0.5
+    return largeView:ManualScreenToWorldPoint(across * one.CamPixelWidth, high * one.CamPixelHeight, 10, 1)
 end
 
 local function zoomBy(factor, screen)
@@ -293,7 +295,9 @@ local function follow()
     smallView:SetScale(106 / reach * 2 * one.CameraOrthographicSize / one.CamPixelHeight)
     smallParts:GetRectTransform(0).localEulerAngles = { 0, 0, eye.yaw }
     local yaw = math.rad(eye.yaw)
-    for id in pairs(places) do objects:SetObjRotationFromDirection(id, map.isOpen and 0 or math.sin(yaw), map.isOpen and 1 or math.cos(yaw)) end     -- icons stay upright
+    for id in pairs(places) do                              -- icons stay upright
+        objects:SetObjRotationFromDirection(id, map.isOpen and 0 or math.sin(yaw), map.isOpen and 1 or math.cos(yaw))
+    end
     smallView:SetPlayerPosInfo(math.floor(hero.x), math.floor(hero.z))
 end
 

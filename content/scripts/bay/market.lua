@@ -9,7 +9,10 @@ local room <const>, settles <const> = 0.75, 4           -- metres that somebody 
 
 local hairs <const>, dyes <const> = { "fringe", "knot", "tail", "long" }, { "brown", "black", "red", "grey", "blond" }
 local tops <const>, cloths <const> = { "shirt", "vest", "coat", "sailor-jacket" }, { "teal", "rust", "navy", "green", "cream", "plum", "mustard", "slate" }
-local legs <const> = { "trousers_brown", "skirt_rust", "trousers_slate", "skirt_blue", "trousers_sand", "skirt_green", "trousers_cream", "skirt_sand", "trousers_plum" }
+local legs <const> = {
+    "trousers_brown", "skirt_rust", "trousers_slate", "skirt_blue", "trousers_sand",
+    "skirt_green", "trousers_cream", "skirt_sand", "trousers_plum",
+}
 local hats <const> = { "cap_navy", false, "straw-hat_red", false, "scarf_white", "cap_grey", false, "straw-hat_blue", "scarf_rose", false, "cap_red" }
 local overs <const> = { false, "neckerchief_red", "apron_white", false, "neckerchief_blue", "apron_brown", "neckerchief_yellow" }
 local skins <const>, backs <const> = { "fair", "tan", "rosy", "brown", "dark" }, { false, "satchel_brown", false, "back-basket_straw", false, "satchel_green" }
@@ -27,17 +30,23 @@ local notes <const>, noted = 4, 0                       -- who may come by is wr
 local function look(number, act, holds)
     local function take(list, step) return list[number * step % #list + 1] end
     local skin, hair, isChild = take(skins, 2), take(hairs, 1), act == "Walking" and number % 5 == 2
-    local one = { skin = skin, head = (number % 3 == 0 and "head-broad_" or "head_") .. skin, hair = "hair-" .. hair .. "_" .. dyes[number // #hairs % #dyes + 1],
+    local one = {
+        skin = skin, head = (number % 3 == 0 and "head-broad_" or "head_") .. skin,
+        hair = "hair-" .. hair .. "_" .. dyes[number // #hairs % #dyes + 1],
         top = tops[number // 3 % #tops + 1] .. "_" .. take(cloths, 3), legs = take(legs, 2), hat = take(hats, 4) or nil, over = take(overs, 3) or nil,
         back = act ~= "Sitting" and take(backs, 5) or nil, right = tools[act], left = holds, seat = act == "Sitting" and "stool_wood" or nil,
-        size = isChild and 0.62 + number % 4 * 0.03 or 0.94 + number * 7 % 13 * 0.01, build = 0.94 + number * 5 % 9 * 0.025 }
+        size = isChild and 0.62 + number % 4 * 0.03 or 0.94 + number * 7 % 13 * 0.01, build = 0.94 + number * 5 % 9 * 0.025,
+    }
     if hair == "fringe" and one.legs:find "trousers" and not isChild and number % 2 == 0 then one.face = "beard_" .. dyes[number // #hairs % #dyes + 1] end
     return one
 end
 
 local function add(x, z, face, act, holds, y)
     local number = #places + 1
-    places[number] = { x = x, y = y or quay, z = z, face = face, act = act, look = look(number, act, holds), pace = 0.88 + number * 11 % 17 * 0.015, asideX = 0, asideZ = 0 }
+    places[number] = {
+        x = x, y = y or quay, z = z, face = face, act = act, look = look(number, act, holds),
+        pace = 0.88 + number * 11 % 17 * 0.015, asideX = 0, asideZ = 0,
+    }
     return places[number]
 end
 
@@ -75,7 +84,8 @@ local function arrange()
     add(10.8, 4.1, 160, "Standby Sweeping")
     add(-19.4, 0.95, 60, "Standby Hammering")
     for number = 1, 12 do                               -- one way near the water, and back beside it
-        local one = add(west + (number - 0.5) * (east - west) / 6 % (east - west), 0, 0, "Walking", number % 3 == 0 and "basket_fish" or number % 4 == 1 and "hand-lantern_brass" or nil)
+        local x = west + (number - 0.5) * (east - west) / 6 % (east - west)
+        local one = add(x, 0, 0, "Walking", number % 3 == 0 and "basket_fish" or number % 4 == 1 and "hand-lantern_brass" or nil)
         one.way = number > 6 and -1 or 1
         one.z, one.face = side(one), one.way * 90
     end
@@ -143,7 +153,9 @@ local function stepAside(one, delta)
             local dx, dz = one.x - other.x, one.z - other.z
             if dz < room and dz > -room then
                 local far = math.sqrt(dx * dx + dz * dz)
-                if far < room and far > 0.01 and math.abs(one.y - other.y) < 1.5 then wantX, wantZ = wantX + dx * (room / far - 1), wantZ + dz * (room / far - 1) end
+                if far < room and far > 0.01 and math.abs(one.y - other.y) < 1.5 then
+                    wantX, wantZ = wantX + dx * (room / far - 1), wantZ + dz * (room / far - 1)
+                end
             end
         end
     end

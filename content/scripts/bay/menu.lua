@@ -2,8 +2,8 @@
 local ui, words, notices, quality, account = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality", require "bay.account"
 local roles = require "bay.roles"
 local day, bag, keys, binding, arrange = require "bay.day", require "bay.bag", require "bay.keys", require "bay.binding", require "bay.arrange"
-local windows, coast, evening, tasks, shop, almanac = require "bay.windows", require "bay.coast", require "bay.evening", require "bay.tasks", require "bay.shop", require "bay.almanac"
-local map, deeds, chat = require "bay.map", require "bay.deeds", require "bay.chat"
+local windows, coast, evening, tasks = require "bay.windows", require "bay.coast", require "bay.evening", require "bay.tasks"
+local shop, almanac, map, deeds, chat = require "bay.shop", require "bay.almanac", require "bay.map", require "bay.deeds", require "bay.chat"
 
 local menu = { isOpen = false, isWhole = true, back = "title" }          -- back: the page that the settings were opened from
 local show
@@ -11,7 +11,12 @@ local canvas, still, pages, shown, age = nil, nil, {}, nil, 0
 local due                                               -- a notice that waits until the title is shown
 local leaveSheet                                        -- what Escape does on the sheet that is open, if anything
 
-local above <const> = { anew = function() return "pause" end, places = function() return "pause" end, keys = function() return "settings" end, settings = function() return menu.back end }
+local above <const> = {
+    anew = function() return "pause" end,
+    places = function() return "pause" end,
+    keys = function() return "settings" end,
+    settings = function() return menu.back end,
+}
 
 -- One page back; from the first one into the game.
 function menu.leave()

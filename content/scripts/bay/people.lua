@@ -1,6 +1,7 @@
 -- Who else is in sight. The town is a world of its own, which knows who is where, also when nobody looks, and what the player has done;
 -- "people/town.txt" says who lives there, and "bay.evening" what becomes of it. Here they get their bodies.
-local hero, things, sight, diary, figure, looks = require "bay.hero", require "bay.things", require "bay.sight", require "bay.diary", require "bay.figure", require "bay.looks"
+local hero, things, sight = require "bay.hero", require "bay.things", require "bay.sight"
+local diary, figure, looks = require "bay.diary", require "bay.figure", require "bay.looks"
 local sounds, plates, words, eye = require "bay.sounds", require "bay.plates", require "bay.words", require "bay.eye"
 local map, coast, ground, day = require "bay.map", require "bay.coast", require "bay.ground", require "bay.day"
 local deeds, evening, tasks = require "bay.deeds", require "bay.evening", require "bay.tasks"
@@ -11,7 +12,8 @@ local settling = 0                                      -- seconds in which she 
 local bodies, talker = {}, nil                          -- and the plate of whoever has spoken to her last
 local leaving = {}                                      -- bodies of those who have gone
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
-local told <const>, treads <const>, apart <const> = 0.2, 0.4, 0.7       -- seconds between two words of where somebody is, and between two looks at what is underfoot; metres
+local told <const>, treads <const> = 0.2, 0.4           -- seconds between two words of where somebody is, and between two looks at what is underfoot
+local apart <const> = 0.7                               -- metres
 
 local function body(neighbour)
     local who = neighbour.Who
@@ -23,7 +25,10 @@ local function body(neighbour)
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
     local mover, x, y, z, untilLook, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, 0, { 0, nil, 0 }
     local isTurning, changes = true, nil
-    local body = { object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z }, height = 1.95 * size + (look.mount and 0.6 or 0), reach = 2.6, busy = 0 }
+    local body = {
+        object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z },
+        height = 1.95 * size + (look.mount and 0.6 or 0), reach = 2.6, busy = 0,
+    }
     body.plate = plates.add(object, body.height, who, which)
     local function change() one:dress(looks.read(neighbour.Look)) end
     if isPlayer then

@@ -12,7 +12,10 @@ function rows.new(above, fill, press)
 
     local function make()
         local parts = template:instantiate():get(UIContainer)
-        local row = { rect = parts:GetRectTransform(0), picture = parts:GetImage(0), plate = parts:GetImage(1), name = parts:GetTmpText(0), text = parts:GetTmpText(1), says = parts:GetTmpText(2), button = parts:GetButton(0) }
+        local row = {
+            rect = parts:GetRectTransform(0), picture = parts:GetImage(0), plate = parts:GetImage(1), button = parts:GetButton(0),
+            name = parts:GetTmpText(0), text = parts:GetTmpText(1), says = parts:GetTmpText(2),
+        }
         row.button.clicked:add(function() sounds.click(); press(row.number) end)
         made[#made + 1] = row
         list:AddChild()

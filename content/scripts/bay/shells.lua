@@ -2,9 +2,13 @@
 --     local picture = shells.draw(17, 64)
 local shells = { count = 1000 }
 
-local colours <const> = { { 244, 227, 200 }, { 200, 86, 60 }, { 255, 180, 90 }, { 169, 167, 196 }, { 63, 167, 163 }, { 226, 140, 140 }, { 157, 179, 90 }, { 126, 155, 209 }, { 138, 90, 60 }, { 250, 244, 236 }, { 190, 130, 190 }, { 92, 127, 91 } }
+local colours <const> = {
+    { 244, 227, 200 }, { 200, 86, 60 }, { 255, 180, 90 }, { 169, 167, 196 }, { 63, 167, 163 }, { 226, 140, 140 },
+    { 157, 179, 90 }, { 126, 155, 209 }, { 138, 90, 60 }, { 250, 244, 236 }, { 190, 130, 190 }, { 92, 127, 91 },
+}
 local dark <const> = { 70, 52, 66 }
-local floor <const>, sin <const>, cos <const>, min <const>, max <const>, abs <const>, char <const> = math.floor, math.sin, math.cos, math.min, math.max, math.abs, string.char
+local floor <const>, sin <const>, cos <const> = math.floor, math.sin, math.cos
+local min <const>, max <const>, abs <const>, char <const> = math.min, math.max, math.abs, string.char
 local grounds = {}                                      -- for each size: angle and distance of all pixels, from the hinge and from the middle
 
 local function ground(size)

@@ -176,7 +176,9 @@ function sight.init()
     HUD_Helper.HUDKeepFree(sign.place)
     MyInput.GetUnitType = typeOf
     MyInput.TouchRaycastPos, MyInput.TouchScreenPos = meet, click
-    for name, type in pairs { chat = enum_CursorType.Chat, greet = enum_CursorType.ChatFinal, use = enum_CursorType.Door } do LC_CursorManager.Instance:RefreshCursorType(type, "cursor-" .. name .. ".png") end
+    for name, type in pairs { chat = enum_CursorType.Chat, greet = enum_CursorType.ChatFinal, use = enum_CursorType.Door } do
+        LC_CursorManager.Instance:RefreshCursorType(type, "cursor-" .. name .. ".png")
+    end
 end
 
 function sight.update(delta)

@@ -32,7 +32,9 @@ local function line(above, a, b, width)
 end
 
 local function name(above, names, x, y, size)
-    words.follow(ui.place(ui.label(above, size, 0, 0, 400, "#A9A7C4", TextAlign.centre), 0, 0, 400, size * 1.4, { 0.5, 0.5 }), function(label) label.text = names[words.number()] end).transform.anchoredPosition = { x, y }
+    local label = ui.label(above, size, 0, 0, 400, "#A9A7C4", TextAlign.centre, { 0.5, 0.5 })
+    words.follow(label, function(label) label.text = names[words.number()] end)
+    label.transform.anchoredPosition = { x, y }
 end
 
 local function draw(above, one, size, thick, lines)
@@ -50,7 +52,10 @@ end
 -- Small stars of no name, always the same ones.
 local function dust(above, count, wide, high, seed)
     local function random() seed = (seed * 16807) % 2147483647; return seed / 2147483647 end
-    for _ = 1, count do dot(above, (random() - 0.5) * wide, (random() - 0.5) * high, 2 + random() * 4, ("#C8D4F0%02X"):format(40 + math.floor(random() * 120))) end
+    for _ = 1, count do
+        local x, y, size = (random() - 0.5) * wide, (random() - 0.5) * high, 2 + random() * 4
+        dot(above, x, y, size, ("#C8D4F0%02X"):format(40 + math.floor(random() * 120)))
+    end
 end
 
 local function clear(layer) while layer.childCount > 0 do layer:child(0).sceneObject:destroyNow() end end

@@ -3,7 +3,8 @@ local gulls = require "bay.gulls"
 
 local sounds = {}
 local click <const>, close <const>, splash <const> = Sound.idOf("Play_Click"), Sound.idOf("Play_Close"), Sound.idOf("Play_Splash")
-local stone <const>, grass <const>, wood <const>, sand <const>, water <const> = Sound.idOf("Stone"), Sound.idOf("Grass"), Sound.idOf("Wood"), Sound.idOf("Sand"), Sound.idOf("Water")
+local stone <const>, grass <const>, wood <const> = Sound.idOf("Stone"), Sound.idOf("Grass"), Sound.idOf("Wood")
+local sand <const>, water <const> = Sound.idOf("Sand"), Sound.idOf("Water")
 local planks <const> = { Pier = true, ["Pier end"] = true, ["Tea house"] = true, Barrel = true, Crate = true, Bridge = true }
 local untilGull = 6
 

@@ -18,7 +18,10 @@ end
 local function isInReach(thing) return away(thing) < thing.reach ^ 2 end
 
 local function door(object, number)
-    local door = { number = number, transform = object.transform, x = 0.5, z = -0.3, height = 2.1, reach = 2.1, isInReach = isInReach, open = 0, wants = 0, from = object.transform.localEulerAngles.y }
+    local door = {
+        number = number, transform = object.transform, from = object.transform.localEulerAngles.y, open = 0, wants = 0,
+        x = 0.5, z = -0.3, height = 2.1, reach = 2.1, isInReach = isInReach,
+    }
     function door:says() return self.wants == 0 and "open" or "close" end
     function door:use()
         self.wants = 1 - self.wants
@@ -138,7 +141,9 @@ function things.update(delta, isPlaying)
     if near and near.plate then near.plate:choose(true) end
     local isTold = isPlaying and near and not eye.isListening and (not near.figure or near.figure:isVisible())
     quality.light(isTold and near.figure and near.figure.visual.transform or nil)        -- whoever would answer now
-    local says = near and (near.plate and words.greetWhom:format(near.plate:name()) or near.boat and words.takeBoat:format(words[near.boat]) or words[near:says()])
+    local says = near and (near.plate and words.greetWhom:format(near.plate:name())
+        or near.boat and words.takeBoat:format(words[near.boat])
+        or words[near:says()])
     hint.set(isTold and keys.sign "Use" .. says or "")
 end
 

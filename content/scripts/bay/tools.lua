@@ -5,7 +5,8 @@ if not GMCallback then
     function tools.update() end
     return tools
 end
-local keys, eye, hero, ui, coast, people, bag = require "bay.keys", require "bay.eye", require "bay.hero", require "bay.ui", require "bay.coast", require "bay.people", require "bay.bag"
+local keys, eye, hero, ui = require "bay.keys", require "bay.eye", require "bay.hero", require "bay.ui"
+local coast, people, bag = require "bay.coast", require "bay.people", require "bay.bag"
 local commands = require "tools.commands"
 
 local isFilled, figures, hidden = false, nil, nil

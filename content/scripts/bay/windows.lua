@@ -188,7 +188,10 @@ end
 
 -- X and y say where it opens the first time, as fractions of the screen.
 function windows.new(name, width, height, build, x, y, least)
-    local window = { name = name, width = width, height = height, build = build, x = x or 0.5, y = y or 0.5, least = least or { 480, 360 }, isOpen = false, isCovering = false }
+    local window = {
+        name = name, width = width, height = height, build = build, x = x or 0.5, y = y or 0.5, least = least or { 480, 360 },
+        isOpen = false, isCovering = false,
+    }
 
     function window.open()
         if window.isOpen then return window.frame:OnShow() end

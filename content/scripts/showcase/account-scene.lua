@@ -40,7 +40,8 @@ end
 GameLogic = {
     LoginCallBack = function(info)
         who, state = info.isSuccess and info.name or "nobody", info.isSuccess and "signed in" or "refused"
-        say(info.isSuccess and LanguageManager.Instance:LoginSuccess() .. " " .. info.name or LanguageManager.Instance:LoginFailed(), not info.isSuccess and "Idle")
+        if info.isSuccess then say(LanguageManager.Instance:LoginSuccess() .. " " .. info.name)
+        else say(LanguageManager.Instance:LoginFailed(), "Idle") end
         look()
     end,
     BindAccountCallback = look,
@@ -59,7 +60,8 @@ end
 
 -- ---- what one sees and can do
 
-local panel = Panel("Who is there? 账号", "player", "sign-in", "known as", "ways to sign in", "language", "device", "system", "memory", "battery", "installation", "answer")
+local panel = Panel("Who is there? 账号", "player", "sign-in", "known as", "ways to sign in",
+    "language", "device", "system", "memory", "battery", "installation", "answer")
 panel:link("Come in as you are", function() signIn(guest) end)
 panel:link("Sign in on a page", function() signIn(page) end)
 panel:link("With a wrong password", function() platform:StartAccountLogin("Mira", "wrong") end)
@@ -92,7 +94,8 @@ function Update(dt)
         speak()
     end
     local battery = DeviceTools.BatteryLevel()
-    panel:show(short(who), short(state), short(known), ways, Env.LangCode, short(DeviceTools.GetModel()), DeviceTools.GetDeviceOS():match("^%S+"), DeviceTools.GetPhysicalMemorySize() .. " MB",
+    panel:show(short(who), short(state), short(known), ways,
+        Env.LangCode, short(DeviceTools.GetModel()), DeviceTools.GetDeviceOS():match("^%S+"), DeviceTools.GetPhysicalMemorySize() .. " MB",
         battery < 0 and "none" or ("%.0f %%"):format(battery * 100), DeviceTools.GetDeviceId():sub(1, 8), answer)
 end
 

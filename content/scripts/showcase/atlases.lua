@@ -36,7 +36,9 @@ for number, file in ipairs { "boat", "fish", "shell" } do
     local image = place(SceneObject(file, canvas.transform):add(Image), 0, 0, 48, 48)
     image.rect:setAnchors({ 1, 1 }, { 1, 1 })
     image.rect.pivot, image.rect.anchoredPosition = { 1, 1 }, { -66, -200 - number * 60 }
-    UT_ResourceUtils.LoadUObjectToID("sign-" .. file .. ".sprite", 2, function(loaded) manager:LoadSpriteToDynamicAtlas("Signs", loaded, image, BOX_PACKER_TYPE.GreedyRow) end)
+    UT_ResourceUtils.LoadUObjectToID("sign-" .. file .. ".sprite", 2, function(loaded)
+        manager:LoadSpriteToDynamicAtlas("Signs", loaded, image, BOX_PACKER_TYPE.GreedyRow)
+    end)
 end
 
 local panel = Panel("Shells", "pictures", "atlas", "draws")

@@ -1,7 +1,8 @@
 -- Five ways to lead the picture, one after another: behind a boat, round a place, along a path and back, through the town, where walls are in the way, and as an animation says.
 local Panel, town, room = require "showcase.panel", require "showcase.town", require "bay.room"
 
-local names <const>, seconds <const> = { "Follows a boat", "Turns round a place", "Runs along a path", "Gives way to walls", "Swoops over the pier" }, { 9, 8, 12, 14, 8 }
+local names <const> = { "Follows a boat", "Turns round a place", "Runs along a path", "Gives way to walls", "Swoops over the pier" }
+local seconds <const> = { 9, 8, 12, 14, 8 }
 local panel = Panel "Cameras"
 local boat, carried = Scene.findObject "Boat".transform, Scene.findObject "Carried".transform
 local swoop = Asset.load("showcase/swoop", ObjectTemplate):instantiate():get(CA_CameraAnim)
@@ -19,7 +20,8 @@ local function begin(number)
     if number == 3 then return cameras:LiveVirtualCamera(3) end
     if before ~= 3 then cameras:TransitionLuaVirtualCamera(2) end
     cameras:LiveVirtualCamera(1)
-    if number == 2 then cameras:SetLuaVirtualCameraFollowDefine(Vector3(5.5, 3.5, 5)) else cameras:SetLuaVirtualCameraFollow(number == 1 and boat or carried) end
+    if number == 2 then cameras:SetLuaVirtualCameraFollowDefine(Vector3(5.5, 3.5, 5))
+    else cameras:SetLuaVirtualCameraFollow(number == 1 and boat or carried) end
     cameras:SetLuaVirtualCameraOffset(0, number == 1 and 2.5 or 0, 0)
     cameras:SetLuaVirtualCameraDamping(0.8, 0.5, 1.2)
 end

@@ -43,7 +43,8 @@ local function choices(page)
     local names <const> = { "Quay 码头", "Tea house 茶馆", "Lighthouse 灯塔", "Shrine 神社", "Mill 磨坊", "Woods 树林", "Cove 渔村", "Island 小岛" }
     local says = text(plate, "", 20, 28, 340, 640, ui.accent)
     local place = ui.place(SceneObject("Place", plate):add(UIRect), 28, 80, 320, 44)
-    local list = choice.new(place, function(number) return names[number] end, function(number) says.text = names[number] end, function(number) return number > 6 end)
+    local function nameOf(number) return names[number] end
+    local list = choice.new(place, nameOf, function(number) says.text = names[number] end, function(number) return number > 6 end)
     ui.place(list, 0, 0, 320, 44)
     list.show(#names, 2)
     local row = ui.place(SceneObject("Tabs", plate):add(UIRect), 28, 152, 640, 48)
@@ -141,7 +142,11 @@ end
 
 local function writes(page)
     local plate = panel(page, "Texts 文字", 1168, 0, 624, 418)
-    local lines <const> = { "The boat leaves with the wind, and not before.", "风来了，船就走。", "Mind the <b>third</b> plank: the sea <color=#FFB45A>likes</color> it." }
+    local lines <const> = {
+        "The boat leaves with the wind, and not before.",
+        "风来了，船就走。",
+        "Mind the <b>third</b> plank: the sea <color=#FFB45A>likes</color> it.",
+    }
     local label = text(plate, "", 30, 28, 96, 568)
     label.transform.size = { 568, 130 }
     local writer, number = label.sceneObject:add(TypewriterController), 0
@@ -162,7 +167,11 @@ local function swipe(page)
     local plate = panel(page, "Swipe 滑动", 0, 442, 900, 418)
     local zone = ui.plate(plate, 28, 80, 844, 240, "#2A3349")
     local says, dots, at = text(plate, "Pull to the side 左右拖动", 20, 28, 344, 844, ui.accent, TextAlign.centre), {}, 0
-    for number = -4, 4 do dots[number] = ui.place(image(zone.transform, drawn[number + 5], 0, 0, 80), number * 92, 0, 80, 80, { 0.5, 0.5 }); dots[number].pointerTarget = false end
+    for number = -4, 4 do
+        local dot = image(zone.transform, drawn[number + 5], 0, 0, 80)
+        dots[number] = ui.place(dot, number * 92, 0, 80, 80, { 0.5, 0.5 })
+        dot.pointerTarget = false
+    end
     local swipes = zone.sceneObject:add(UISwipeZone)
     swipes.swipeXMultiple, swipes.limitLeft, swipes.limitRight, swipes.leftLimit, swipes.rightLimit = 60, true, true, -240, 240
     swipes.onSwipeXMultiple:add(function(steps) at = steps; says.text = ("%+d"):format(steps) end)

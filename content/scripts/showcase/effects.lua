@@ -88,7 +88,8 @@ panel:link("Smoke in smaller pictures", function()
 end)
 panel:slider(0.5, function(value) speed = value * 2; redress() end)
 panel:slider(0, function(value)
-    colour = value > 0.02 and Colour(0.5 + 0.5 * math.cos(6.28 * value), 0.5 + 0.5 * math.cos(6.28 * (value - 0.33)), 0.5 + 0.5 * math.cos(6.28 * (value - 0.67)), 1) or nil
+    local function part(shift) return 0.5 + 0.5 * math.cos(6.28 * (value - shift)) end
+    colour = value > 0.02 and Colour(part(0), part(0.33), part(0.67), 1) or nil
     if colour then redress() end
 end)
 

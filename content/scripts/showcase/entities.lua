@@ -33,7 +33,10 @@ end
 
 for i = 1, count do
     local body = copy(firstWalker)
-    local walker = { x = random() * 2 * wide - wide, z = random() * 2 * deep - deep, speed = 1 + random(), transform = body.transform, values = body:get(MeshRenderer).values, by = {} }
+    local walker = {
+        x = random() * 2 * wide - wide, z = random() * 2 * deep - deep, speed = 1 + random(), by = {},
+        transform = body.transform, values = body:get(MeshRenderer).values,
+    }
     walkers[field:Enter(walker.x, walker.z)] = walker
     paint(walker, unseen)
     chooseWay(walker)

@@ -40,5 +40,7 @@ function Update(delta)
         drop(y)
     end
     local back = math.rad(face - 12)
-    eye.position, eye.eulerAngles = { x - math.sin(back) * 6, math.max(y + 2.4, (height(x - math.sin(back) * 6, z - math.cos(back) * 6) or y) + 1.2), z - math.cos(back) * 6 }, { 12, face - 12, 0 }
+    local eyeX, eyeZ = x - math.sin(back) * 6, z - math.cos(back) * 6
+    eye.position = { eyeX, math.max(y + 2.4, (height(eyeX, eyeZ) or y) + 1.2), eyeZ }
+    eye.eulerAngles = { 12, face - 12, 0 }
 end

@@ -104,7 +104,8 @@ local function covered()
     elseif skill < 4 then
         local area = {}
         if skill == 3 then SelectorHelper.FindRangeCellsLuaNoGC(area, px, pz, SelectorType.Rect, AnchorType.Bottom, 3, 8, facing, true)
-        else SelectorHelper.FindRangeCellsLuaNoGC(area, gx, gz, skill == 1 and SelectorType.Quad or SelectorType.Circle, AnchorType.Center, 5, skill == 1 and 5 or 7, facing, true) end
+        elseif skill == 1 then SelectorHelper.FindRangeCellsLuaNoGC(area, gx, gz, SelectorType.Quad, AnchorType.Center, 5, 5, facing, true)
+        else SelectorHelper.FindRangeCellsLuaNoGC(area, gx, gz, SelectorType.Circle, AnchorType.Center, 5, 7, facing, true) end
         for i = 0, #area do if area[i] then add(area[i].x, area[i].y) end end
     end
     panel:set(4, skills[skill])
@@ -116,7 +117,8 @@ end
 local grid = SceneObject("Cells"):add(SceneGrid)
 grid.transform.position = { left, 0.07, low }
 grid:SetParams(Vector3(0, 0, 0), wide, deep, 1)
-local gold <const>, blue <const>, red <const>, grey <const> = Colour(1, 0.71, 0.35, 0.42), Colour(0.25, 0.5, 0.9, 0.34), Colour(0.95, 0.3, 0.22, 0.62), Colour(0.3, 0.28, 0.34, 0.5)
+local gold <const>, blue <const> = Colour(1, 0.71, 0.35, 0.42), Colour(0.25, 0.5, 0.9, 0.34)
+local red <const>, grey <const> = Colour(0.95, 0.3, 0.22, 0.62), Colour(0.3, 0.28, 0.34, 0.5)
 
 local function colour()
     local px, pz = math.floor(x), math.floor(z)

@@ -88,7 +88,12 @@ end
 
 local function tips(page)
     local plate, tips, time = panel(page, "Tips 提示", 0, 442, 580, 418), {}, 0
-    for number, thing in ipairs { { "Snail", "It was here first\n它先来的" }, { "Key", "Nobody knows the door\n没人知道是哪扇门" }, { "Candle", "Half an hour of light\n半小时的光" } } do
+    local things <const> = {
+        { "Snail", "It was here first\n它先来的" },
+        { "Key", "Nobody knows the door\n没人知道是哪扇门" },
+        { "Candle", "Half an hour of light\n半小时的光" },
+    }
+    for number, thing in ipairs(things) do
         local one = image(plate, named[thing[1]], 40 + (number - 1) * 180, 210, 140)
         local tip = ui.plate(one.transform, -20, -110, 180, 92, "#F4E3C8")
         tip.pointerTarget = false

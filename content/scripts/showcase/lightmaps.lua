@@ -1,7 +1,8 @@
 -- A flight over the coast, while the sun goes its way and the lamps come on.
 local Panel = require "showcase.panel"
 require "showcase.harbour"
-local flight, eye, sun, air = Scene.findObject("World"):get(WorldFlight), Scene.findObject("Eye").transform, Scene.findObject("Sun"):get(Light), SceneEnvironment.current
+local flight, eye = Scene.findObject("World"):get(WorldFlight), Scene.findObject("Eye").transform
+local sun, air = Scene.findObject("Sun"):get(Light), SceneEnvironment.current
 local panel = Panel("Stored light", "set", "sun")
 
 -- Height and side of the sun in degrees, its light and that of the sky.

@@ -5,7 +5,10 @@ local env, language, time, zoom, count = {}, 1, 0, 5, 0
 load(Asset.load("ui/maps/coast", TextAsset).text, "maps", "t", env)()
 local manager = MapObjMgr.singleton
 local objects, walker = manager:GetOrCreateMapObjectPool(1), SceneObject("Walker").transform
-local places <const> = { { 2, -10, "Pier", "码头" }, { 9, 5, "Tea house", "茶馆" }, { 27, 44, "Lighthouse", "灯塔" }, { -418, 18, "Cove", "渔村" }, { 91, 311, "Mill", "磨坊" } }
+local places <const> = {
+    { 2, -10, "Pier", "码头" }, { 9, 5, "Tea house", "茶馆" }, { 27, 44, "Lighthouse", "灯塔" },
+    { -418, 18, "Cove", "渔村" }, { 91, 311, "Mill", "磨坊" },
+}
 local panel = Panel("Maps", "objects", "zoom")
 
 local function set(view, name)
@@ -13,7 +16,8 @@ local function set(view, name)
         if one.Image == name .. "_001_pathfind.png" then
             local at, q, p, columns = one.CameraPos, one.CameraRotation, one.P, {}
             for i = 0, 12, 4 do columns[#columns + 1] = Vector4(p[i] or 0, p[i + 1] or 0, p[i + 2] or 0, p[i + 3] or 0) end
-            view:SetMapCameraInfo(Vector3(at.x, at.y, at.z), Quaternion(q.x, q.y, q.z, q.w), Matrix4(table.unpack(columns)), one.CamPixelWidth, one.CamPixelHeight, one.CameraOrthographicSize, one.CameraAspect, 0)
+            view:SetMapCameraInfo(Vector3(at.x, at.y, at.z), Quaternion(q.x, q.y, q.z, q.w), Matrix4(table.unpack(columns)),
+                one.CamPixelWidth, one.CamPixelHeight, one.CameraOrthographicSize, one.CameraAspect, 0)
             view:SetBg(one.Image, "")
         end
     end

@@ -14,8 +14,14 @@ local function panel(order, x, y, colour, look, state)
     return { plate = plate, frame = frame, one = one, x = x, y = y }
 end
 
-local under = panel(1, 420, 160, "#2A3349", { skin = "fair", head = "head_fair", hair = "hair-long_red", top = "shirt_green", legs = "trousers_brown", over = "neckerchief_yellow", left = "basket_bread" }, "Idle")
-local over = panel(2, 980, 220, "#3A2E48", { skin = "tan", head = "head-broad_tan", hair = "hair-fringe_grey", hat = "cap_navy", face = "beard_grey", top = "shirt_cream", legs = "trousers_slate", right = "hammer_iron" }, "Standby Hammering")
+local under = panel(1, 420, 160, "#2A3349", {
+    skin = "fair", head = "head_fair", hair = "hair-long_red",
+    top = "shirt_green", legs = "trousers_brown", over = "neckerchief_yellow", left = "basket_bread",
+}, "Idle")
+local over = panel(2, 980, 220, "#3A2E48", {
+    skin = "tan", head = "head-broad_tan", hair = "hair-fringe_grey", hat = "cap_navy", face = "beard_grey",
+    top = "shirt_cream", legs = "trousers_slate", right = "hammer_iron",
+}, "Standby Hammering")
 local time, turn = 0, 0
 
 -- What a card shows, below it.
@@ -39,13 +45,18 @@ local function beside(x, y, colour, look)
     return { plate = plate, frame = frame, one = one }
 end
 local left = beside(1480, 160, "#2F4A4A", { skin = "rosy", head = "head_rosy", hair = "hair-tail_red", top = "shirt_teal", legs = "skirt_blue" })
-local right = beside(1620, 300, "#4A3A2F", { skin = "dark", head = "head_dark", hair = "hair-fringe_black", top = "sailor-jacket_navy", legs = "trousers_cream" })
+local right = beside(1620, 300, "#4A3A2F", {
+    skin = "dark", head = "head_dark", hair = "hair-fringe_black", top = "sailor-jacket_navy", legs = "trousers_cream",
+})
 
 tell(right.plate, "On one canvas 同一画布")
 
 -- His card is too narrow for him and his broom, so his frame reaches out on both sides. Only the card covers figures that lie below.
 local card = ui.plate(ui.canvas("A narrow card", 1).transform, 150, 300, 120, 420, "#39445F")
-local sweeper, wide = figure.make { skin = "brown", head = "head_brown", hat = "straw-hat_red", top = "vest_green", legs = "trousers_brown", right = "broom_wood" }, model.frame(card.transform, -110, 16, 340, 388)
+local sweeper = figure.make {
+    skin = "brown", head = "head_brown", hat = "straw-hat_red", top = "vest_green", legs = "trousers_brown", right = "broom_wood",
+}
+local wide = model.frame(card.transform, -110, 16, 340, 388)
 wide:show(sweeper)
 tell(card, "Wider than its card 伸出卡片")
 sweeper:play("Standby Sweeping", 1)

@@ -3,8 +3,12 @@ local ui, pages = require "bay.ui", require "bay.pages"
 
 local canvas = Scene.findObject("Page").transform
 local page = ui.place(SceneObject("Eases", canvas):add(UIRect), 0, 0, 1920, 1080).transform
-local names <const> = { "Linear", "InSine", "OutSine", "InOutSine", "InQuad", "OutQuad", "InOutQuad", "InCubic", "OutCubic", "InOutCubic", "InQuart", "OutQuart", "InOutQuart", "InQuint", "OutQuint", "InOutQuint",
-    "InExpo", "OutExpo", "InOutExpo", "InCirc", "OutCirc", "InOutCirc", "InElastic", "OutElastic", "InOutElastic", "InBack", "OutBack", "InOutBack", "InBounce", "OutBounce", "InOutBounce" }
+local names <const> = {
+    "Linear", "InSine", "OutSine", "InOutSine", "InQuad", "OutQuad", "InOutQuad", "InCubic", "OutCubic", "InOutCubic",
+    "InQuart", "OutQuart", "InOutQuart", "InQuint", "OutQuint", "InOutQuint", "InExpo", "OutExpo", "InOutExpo",
+    "InCirc", "OutCirc", "InOutCirc", "InElastic", "OutElastic", "InOutElastic",
+    "InBack", "OutBack", "InOutBack", "InBounce", "OutBounce", "InOutBounce",
+}
 local way <const>, high <const>, colours <const> = 500, 26, { "#FFB45A", "#3FA7A3", "#C8563C" }
 
 local plate = ui.plate(page, 64, 104, 1000, 872, "#1C2333")

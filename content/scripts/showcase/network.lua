@@ -26,7 +26,9 @@ local function fly(dt)
             l.at = math.min(math.max(l.at + l.way * step, 0), 1)
             if l.at == 1 and l.isConfirmed then l.way = -1 end
             local at, bow = l.at, sin(l.at * pi)
-            move(l.transform, home[1] + (tower[1] - home[1]) * at + l.side * (0.3 + bow * 1.4), home[2] + (tower[2] - home[2]) * at + bow * (2 + l.high * 2) + l.high * 0.3,
+            move(l.transform,
+                home[1] + (tower[1] - home[1]) * at + l.side * (0.3 + bow * 1.4),
+                home[2] + (tower[2] - home[2]) * at + bow * (2 + l.high * 2) + l.high * 0.3,
                 home[3] + (tower[3] - home[3]) * at + l.side * l.high * 2 * bow)
             if at == 0 then l.way, l.object.active = 0, false end
         end
@@ -127,7 +129,8 @@ end
 
 -- ---- what one sees and can do
 
-local panel = Panel("A game server 网络", "server", "connection", "transport", "messages a second", "there and back", "ping", "confirmed", "on their way", "service calls")
+local panel = Panel("A game server 网络", "server", "connection", "transport",
+    "messages a second", "there and back", "ping", "confirmed", "on their way", "service calls")
 panel:link("KCP or TCP", function() kcp = not kcp start() end)
 panel:link("Another server of the list", function() chosen = chosen % #servers + 1 start() end)
 panel:link("Lose more packets (KCP)", function()
@@ -162,7 +165,8 @@ function Update(dt)
             net:SendMicroMessage("EchoService", "say", "how are you", function(status) if status == RpcStatus.SUCCESS then calls = calls + 1 end end)
         end
     end
-    panel:show(servers[chosen].name, state, kcp and ("KCP, %d%% lost"):format(loss) or "TCP", ("%.0f"):format(rate), ("%.0f ms"):format(trip), ("%.1f ms"):format(net:GetPing()), confirmed, openCount, calls)
+    panel:show(servers[chosen].name, state, kcp and ("KCP, %d%% lost"):format(loss) or "TCP",
+        ("%.0f"):format(rate), ("%.0f ms"):format(trip), ("%.1f ms"):format(net:GetPing()), confirmed, openCount, calls)
 end
 
 -- While there is still somebody to hear what becomes of open calls.

@@ -2,7 +2,9 @@
 local ui, pages = require "bay.ui", require "bay.pages"
 
 local parts, drawn, named = { updates = {} }, {}, {}
-for _, bundle in ipairs(Bundle.all) do for _, picture in ipairs(bundle:loadAll(Sprite, "ui/things")) do drawn[#drawn + 1], named[picture.name] = picture, picture end end
+for _, bundle in ipairs(Bundle.all) do
+    for _, picture in ipairs(bundle:loadAll(Sprite, "ui/things")) do drawn[#drawn + 1], named[picture.name] = picture, picture end
+end
 table.sort(drawn, function(a, b) return a.name < b.name end)
 
 -- Pictures of things, by number and by name.

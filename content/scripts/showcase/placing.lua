@@ -16,7 +16,10 @@ local function make(kind, x, y, z, turn)
     local size = math.min(1, 0.94 / math.max(box.extents.x, box.extents.z) / 2)         -- nothing is larger than its cell
     collider.centre, collider.size = box.centre, { box.extents.x * 2, box.extents.y * 2, box.extents.z * 2 }
     object.transform.localScale = { size, size, size }
-    local thing = { id = count, object = object, half = { box.extents.x * size, box.extents.y * size, box.extents.z * size }, low = (box.centre.y - box.extents.y) * size, turn = turn or 0, angle = turn or 0 }
+    local thing = {
+        id = count, object = object, turn = turn or 0, angle = turn or 0, low = (box.centre.y - box.extents.y) * size,
+        half = { box.extents.x * size, box.extents.y * size, box.extents.z * size },
+    }
     thing.x, thing.y, thing.z = x, y, z
     things[count] = thing
     return thing
@@ -50,7 +53,12 @@ hand.OnDragRelease = function()
 end
 hand.OnGridClick = function(id, row) if row == 0 and things[id] then things[id].turn = things[id].turn + 90; sounds.click() end end
 
-for _, one in ipairs { { "crate", 0.5, 0, 5.5, 0 }, { "crate", 1.5, 0, 5.5, 90 }, { "lantern", 0.5, 0.92, 5.5 }, { "barrel", 0.5, 0, 3.5 }, { "brazier", 4.5, 0, 2.5 }, { "rock", 6.5, 0, 4.5 } } do make(table.unpack(one)) end
+make("crate", 0.5, 0, 5.5, 0)
+make("crate", 1.5, 0, 5.5, 90)
+make("lantern", 0.5, 0.92, 5.5)
+make("barrel", 0.5, 0, 3.5)
+make("brazier", 4.5, 0, 2.5)
+make("rock", 6.5, 0, 4.5)
 
 -- ---- what there is to take
 

@@ -42,7 +42,8 @@ local function show()
     local parts = {}
     for effect in pairs(on) do parts[#parts + 1] = names[effect] end
     local record = QS_ProfilerRecord.Instance
-    figures.text = string.format("Quality %d, %d pictures a second, %d draws, %d triangles\n%s", grade, record:FPS(), record:DrawCalls(), record:Triangles(), table.concat(parts, ", "))
+    local says = "Quality %d, %d pictures a second, %d draws, %d triangles\n%s"
+    figures.text = says:format(grade, record:FPS(), record:DrawCalls(), record:Triangles(), table.concat(parts, ", "))
 end
 
 choose(4)

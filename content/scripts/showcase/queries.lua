@@ -135,7 +135,9 @@ local function askLights(delta, x, z)
         if found[id] then count = count + 1 end
         light.transform.position, light.transform.localScale = { light.x, size, light.z }, { size, size, size }
     end
-    for i, corner in ipairs { { -1.1, -0.9 }, { -1.1, 0.9 }, { 1.1, 0.9 }, { 1.1, -0.9 }, { -1.1, -0.9 } } do frame:setPoint(i - 1, { x + corner[1], 0.05, z + corner[2] }) end
+    for i, corner in ipairs { { -1.1, -0.9 }, { -1.1, 0.9 }, { 1.1, 0.9 }, { 1.1, -0.9 }, { -1.1, -0.9 } } do
+        frame:setPoint(i - 1, { x + corner[1], 0.05, z + corner[2] })
+    end
     panel:set(2, count .. " of " .. #lights)
 end
 

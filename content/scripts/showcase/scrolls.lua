@@ -56,7 +56,10 @@ local function tide(page)
     head[1]:get(Label).text, head[2]:get(Label).text = "Day 日", "High water 高潮"
     local days, tides = all:GetLoopList(0), all:GetLoopList(1)
     fill(days, 120, function(day) return ("Day %d 第%d天"):format(day, day) end)
-    fill(tides, 120, function(day) local minutes = 372 + day * 50; return ("%02d:%02d   %.1f m"):format(minutes // 60 % 24, minutes % 60, 2.1 + 0.6 * math.sin(day / 2.3)) end)
+    fill(tides, 120, function(day)
+        local minutes = 372 + day * 50
+        return ("%02d:%02d   %.1f m"):format(minutes // 60 % 24, minutes % 60, 2.1 + 0.6 * math.sin(day / 2.3))
+    end)
     parts.update(page, function(delta)
         wait = wait - delta
         if wait > 0 or Input.isDown(Key.mouseLeft) then return end
@@ -68,7 +71,10 @@ end
 local function letter(page)
     local plate, wait, lines = panel(page, "As large as its words 随内容变大", 0, 442, 580, 418), 0, 0
     local all = ui.place(Asset.load("showcase/letter-view", ObjectTemplate):instantiate(plate):get(UIContainer), 28, 70, 524, 320)
-    local view, says <const> = all:GetScrollRect(0), { "Dear Rosa,", "the wind has turned, 风向变了，", "and the nets are dry.", "Emil has paid in herrings.", "The cat is back,", "and heavier than before.", "Come when the lamp is lit.", "安娜 Anna" }
+    local view, says <const> = all:GetScrollRect(0), {
+        "Dear Rosa,", "the wind has turned, 风向变了，", "and the nets are dry.", "Emil has paid in herrings.",
+        "The cat is back,", "and heavier than before.", "Come when the lamp is lit.", "安娜 Anna",
+    }
     parts.update(page, function(delta)
         wait = wait - delta
         if wait > 0 then return end
@@ -94,7 +100,9 @@ local function plain(page)
     local list = view.sceneObject:add(CellScrollView)
     list.content, list.horizontal = ui.place(SceneObject("Content", view.transform):add(UIRect), 0, 0, 524, 0), false
     local cells, labels = view.sceneObject:add(LoopScrollRectLua), {}
-    cells.UpdateLoopChildCallBack = function(child, item) labels[child + 1].text = ("%d   Lamp %s"):format(item + 1, item % 3 == 0 and "is lit 亮" or "is dark 暗") end
+    cells.UpdateLoopChildCallBack = function(child, item)
+        labels[child + 1].text = ("%d   Lamp %s"):format(item + 1, item % 3 == 0 and "is lit 亮" or "is dark 暗")
+    end
     for number = 1, 12 do                               -- as many as can be seen, and some more
         local cell = ui.plate(view.transform, 0, 0, 524, 54, "#34405E")
         labels[number] = text(cell.transform, "", 20, 20, 12, 480)

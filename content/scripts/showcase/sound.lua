@@ -7,7 +7,10 @@ local way <const> = {
     { -3.2, 1.2 }, { 0.6, 1.2 }, { 3.4, 1.2 }, { 6, 2.1 }, { 9.4, 2.4 }, { 10.2, 0.8 }, { 6.4, 0.2 }, { 3.4, 1.1 },
     { 0.6, 1.1 }, { -3, 1 }, { -5, 0.4 }, { -8.4, 0.8 }, { -9, 3.6 }, { -6.8, 5.2 }, { -4.4, 3.6 },
 }
-local buses <const> = { { "All 全部", "RPTC_Volume_Master" }, { "Music 音乐", "RPTC_Volume_BGM" }, { "World 世界", "RPTC_Volume_SFX" }, { "Voices 语音", "RPTC_Volume_VO" } }
+local buses <const> = {
+    { "All 全部", "RPTC_Volume_Master" }, { "Music 音乐", "RPTC_Volume_BGM" },
+    { "World 世界", "RPTC_Volume_SFX" }, { "Voices 语音", "RPTC_Volume_VO" },
+}
 
 local bell = Scene.findObject("Bell")
 local walker = Asset.load("people/hero", ObjectTemplate):instantiate()
