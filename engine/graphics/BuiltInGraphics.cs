@@ -11,9 +11,22 @@ internal static class BuiltInGraphics {
     static Material? copy, sprite, shadow;
 
     public static void Start() {
-        foreach (var (name, colour) in (ReadOnlySpan<(string, Colour32)>)[("White", new(255, 255, 255)), ("Clear", new(255, 255, 255, 0)), ("Black", new(0, 0, 0)), ("Grey", new(128, 128, 128)), ("Normal", new(128, 128, 255))])
-            Asset.AddBuiltIn(name, () => Plain(colour, name == "Normal"));
-        foreach (var (name, make) in (ReadOnlySpan<(string, Func<Mesh>)>)[("Cube", Shapes.Cube), ("Sphere", () => Shapes.Sphere(false)), ("SphereInside", () => Shapes.Sphere(true)), ("Quad", Shapes.Quad), ("Cylinder", Shapes.Cylinder)])
+        ReadOnlySpan<(string, Colour32)> colours = [
+            ("White", new(255, 255, 255)),
+            ("Clear", new(255, 255, 255, 0)),
+            ("Black", new(0, 0, 0)),
+            ("Grey", new(128, 128, 128)),
+            ("Normal", new(128, 128, 255)),
+        ];
+        foreach (var (name, colour) in colours) Asset.AddBuiltIn(name, () => Plain(colour, name == "Normal"));
+        ReadOnlySpan<(string, Func<Mesh>)> meshes = [
+            ("Cube", Shapes.Cube),
+            ("Sphere", () => Shapes.Sphere(false)),
+            ("SphereInside", () => Shapes.Sphere(true)),
+            ("Quad", Shapes.Quad),
+            ("Cylinder", Shapes.Cylinder),
+        ];
+        foreach (var (name, make) in meshes)
             Asset.AddBuiltIn(name, () => {
                 var mesh = make();
                 mesh.MayShare = true;
@@ -23,7 +36,9 @@ internal static class BuiltInGraphics {
             var text = BuiltInFiles.Text(file);
             int at = text.IndexOf("#shader ", StringComparison.Ordinal);
             if (at >= 0) Asset.AddBuiltIn(text[(at + 8)..text.IndexOf('\n', at)].Trim(), () => new Shader(Path.GetFileName(file), text, Include));
-            else if (text.Contains("\n#kernel ")) Asset.AddBuiltIn("Shader/" + Path.GetFileNameWithoutExtension(file), () => new ComputeProgram(new(ShaderParser.Parse(Path.GetFileName(file), text, Include))));
+            else if (text.Contains("\n#kernel "))
+                Asset.AddBuiltIn("Shader/" + Path.GetFileNameWithoutExtension(file),
+                    () => new ComputeProgram(new(ShaderParser.Parse(Path.GetFileName(file), text, Include))));
         }
     }
 
@@ -40,7 +55,10 @@ internal static class BuiltInGraphics {
 
     /// <summary>From (0, 0) to (1, 1), for filling a target.</summary>
     public static Mesh Square => square ??= new() {
-        Name = "Square", Positions = [new(0, 0, 0), new(0, 1, 0), new(1, 1, 0), new(1, 0, 0)], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Indices = [0, 1, 2, 0, 2, 3],
+        Name = "Square",
+        Positions = [new(0, 0, 0), new(0, 1, 0), new(1, 1, 0), new(1, 0, 0)],
+        Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)],
+        Indices = [0, 1, 2, 0, 2, 3],
     };
 
     /// <summary>Lays the square over a whole picture.</summary>
@@ -63,7 +81,8 @@ internal static class BuiltInGraphics {
         if (defaults.TryGetValue(key, out var known)) return known;
         // Asked for while commands run, so it is filled without any.
         Texture made = isWhole ? new Texture2D(1, 1, TextureFormat.Rgba32Uint)
-            : value.Target == TextureTarget.Texture2DArray ? new TextureArray(flat.Width, flat.Height, 1, linear: flat.IsLinear) : new CubeTexture(flat.Width, TextureFormat.Rgba8, false, flat.IsLinear);
+            : value.Target == TextureTarget.Texture2DArray ? new TextureArray(flat.Width, flat.Height, 1, linear: flat.IsLinear)
+            : new CubeTexture(flat.Width, TextureFormat.Rgba8, false, flat.IsLinear);
         if (!isWhole) made.SendAll([.. Enumerable.Repeat(flat.GetBytes(), made.LayerCount).SelectMany(static b => b)]);
         defaults.Add(key, made);
         return made;

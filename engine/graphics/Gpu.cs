@@ -31,8 +31,15 @@ public static class Gpu {
     public static long Limit(GpuLimit limit) {
         if (GlContext.Current is not { } gl)
             return limit switch {                       // an ordinary desktop
-                GpuLimit.TextureSize => 16384, GpuLimit.TextureLayers => 2048, GpuLimit.BufferBytes => 1L << 31, GpuLimit.ConstantBytes => 65536, GpuLimit.ConstantAlignment => 256,
-                GpuLimit.GroupThreads or GpuLimit.GroupSizeX or GpuLimit.GroupSizeY => 1024, GpuLimit.GroupSizeZ => 64, GpuLimit.VertexBuffers or GpuLimit.ComputeBuffers => 16, _ => 0,
+                GpuLimit.TextureSize => 16384,
+                GpuLimit.TextureLayers => 2048,
+                GpuLimit.BufferBytes => 1L << 31,
+                GpuLimit.ConstantBytes => 65536,
+                GpuLimit.ConstantAlignment => 256,
+                GpuLimit.GroupThreads or GpuLimit.GroupSizeX or GpuLimit.GroupSizeY => 1024,
+                GpuLimit.GroupSizeZ => 64,
+                GpuLimit.VertexBuffers or GpuLimit.ComputeBuffers => 16,
+                _ => 0,
             };
         return limit switch {
             GpuLimit.TextureSize => gl.Int(GetPName.MaxTextureSize),
@@ -75,7 +82,9 @@ public static class Gpu {
         Log.Info("A draw waited for its shader: " + shader);
     }
 
-    /// <summary>No shadows, no mirrors, no picture larger than the window, and soft edges only where a small one is enlarged; true on software OpenGL.</summary>
+    /// <summary>
+    /// No shadows, no mirrors, no picture larger than the window, and soft edges only where a small one is enlarged; true on software OpenGL.
+    /// </summary>
     public static bool SaveWork { get; set; }
 
     /// <summary>The driver gives back what it needs to read shaders. With the next one that comes again, within two milliseconds.</summary>
@@ -125,4 +134,6 @@ public enum GpuLimit {
 }
 
 /// <summary>What one frame has drawn, and what lies on the GPU.</summary>
-public readonly record struct FrameCounts(int Draws, int MaterialChanges, long Triangles, long Vertices, int Textures, long TextureBytes, int Targets, long TargetBytes, long BufferBytes);
+public readonly record struct FrameCounts(
+    int Draws, int MaterialChanges, long Triangles, long Vertices,
+    int Textures, long TextureBytes, int Targets, long TargetBytes, long BufferBytes);

@@ -61,7 +61,9 @@ internal sealed class GraphicsPart : EnginePart {
             gl.Disable(EnableCap.FramebufferSrgb);      // the copy is then exact on every kind of window
             gl.Disable(EnableCap.ScissorTest);
             context.UseWindow(picture.Width, picture.Height);
-            gl.BlitNamedFramebuffer(from, 0, 0, 0, picture.Width, picture.Height, 0, 0, picture.Width, picture.Height, ClearBufferMask.ColorBufferBit, BlitFramebufferFilter.Nearest);
+            gl.BlitNamedFramebuffer(from, 0,
+                0, 0, picture.Width, picture.Height, 0, 0, picture.Width, picture.Height,
+                ClearBufferMask.ColorBufferBit, BlitFramebufferFilter.Nearest);
             gl.Enable(EnableCap.ScissorTest);
             gl.Enable(EnableCap.FramebufferSrgb);
             context.Swap();

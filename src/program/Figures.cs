@@ -21,7 +21,10 @@ sealed class Figures {
     /// <summary>Seconds since Main began, and what of them went to others.</summary>
     readonly record struct Moment(double Total, double Runtime, double Driver);
 
-    /// <summary>When it ended or, of a frame that is over, how long it took: by the clock, and of a processor. And what the runtime and the driver took of it.</summary>
+    /// <summary>
+    /// When it ended or, of a frame that is over, how long it took: by the clock, and of a processor.
+    /// And what the runtime and the driver took of it.
+    /// </summary>
     readonly record struct Frame(double Clock, double Own, double Runtime, double Driver) {
         public static Frame operator -(Frame a, Frame b) => new(a.Clock - b.Clock, a.Own - b.Own, a.Runtime - b.Runtime, a.Driver - b.Driver);
     }
@@ -39,7 +42,8 @@ sealed class Figures {
     static long MappedFiles() {
         if (!OperatingSystem.IsLinux()) return 0;
         string line = File.ReadLines("/proc/self/status").First(static l => l.StartsWith("RssFile:", StringComparison.Ordinal));
-        return long.Parse(line.AsSpan(8, line.Length - 10), NumberStyles.AllowLeadingWhite | NumberStyles.AllowTrailingWhite, CultureInfo.InvariantCulture) << 10;
+        return long.Parse(line.AsSpan(8, line.Length - 10),
+            NumberStyles.AllowLeadingWhite | NumberStyles.AllowTrailingWhite, CultureInfo.InvariantCulture) << 10;
     }
 
     /// <summary>The player has made a step.</summary>
@@ -65,28 +69,38 @@ sealed class Figures {
         double before = (begin - Process.GetCurrentProcess().StartTime.ToUniversalTime()).TotalSeconds;       // with the build, when ./play had to build
         Print("title", title, before);
         Print("step", step, before);
-        if (title != null) Console.WriteLine(FormattableString.Invariant($"memory  {titleMemory >> 20} MB when the game could be seen ({titleFiles >> 20} MB of it files as they lie on the disk), {Environment.WorkingSet >> 20} MB now; {GC.GetTotalMemory(false) >> 20} MB of it managed"));
+        if (title != null) {
+            Console.WriteLine($"memory  {titleMemory >> 20} MB when the game could be seen ({titleFiles >> 20} MB of it files as they lie on the disk), "
+                + $"{Environment.WorkingSet >> 20} MB now; {GC.GetTotalMemory(false) >> 20} MB of it managed");
+        }
         if (times != null) File.WriteAllLines(times, frames.Select(static f => FormattableString.Invariant($"{f.Own * 1000:0.000} {f.Clock * 1000:0.000}")));
         int count = frames.Count - Warm;
         if (count <= 0) return;
         long bytes = (GC.GetAllocatedBytesForCurrentThread() - memory) / (count + making.Count);
         frames.RemoveRange(0, Warm);
-        Console.WriteLine(FormattableString.Invariant($"frames  {count}: {Spread(frames, static f => f.Clock)}; of a processor {Spread(frames, static f => f.Own)}; {bytes} bytes of new memory each, {Gpu.LastFrame.Draws} draws, {Environment.WorkingSet >> 20} MB"));
+        Console.WriteLine($"frames  {count}: {Spread(frames, static f => f.Clock)}; of a processor {Spread(frames, static f => f.Own)}; "
+            + $"{bytes} bytes of new memory each, {Gpu.LastFrame.Draws} draws, {Environment.WorkingSet >> 20} MB");
         double twice = 2 * frames.Select(static f => f.Own).Order().ElementAt(frames.Count / 2);
         Console.WriteLine(FormattableString.Invariant($"longer than twice the median: {frames.Count(f => f.Own > twice)} frames; the longest:"));
-        foreach (var (number, frame) in frames.Index().OrderByDescending(static f => f.Item.Own).Take(10))
-            Console.WriteLine(FormattableString.Invariant($"  frame {Warm + number,6}: {frame.Own * 1000,6:0.00} ms, of them runtime {frame.Runtime * 1000:0.0}, graphics driver {frame.Driver * 1000:0.0}"));
-        if (making.Count > 0) Console.WriteLine(FormattableString.Invariant($"shaders made in {making.Count} more frames: {Spread(making, static f => f.Clock)}"));
+        foreach (var (number, frame) in frames.Index().OrderByDescending(static f => f.Item.Own).Take(10)) {
+            string others = FormattableString.Invariant($"runtime {frame.Runtime * 1000:0.0}, graphics driver {frame.Driver * 1000:0.0}");
+            Console.WriteLine(FormattableString.Invariant($"  frame {Warm + number,6}: {frame.Own * 1000,6:0.00} ms, of them {others}"));
+        }
+        if (making.Count > 0) Console.WriteLine($"shaders made in {making.Count} more frames: {Spread(making, static f => f.Clock)}");
     }
 
     static string Spread(List<Frame> frames, Func<Frame, double> part) {
         var times = frames.Select(part).Order().ToArray();
-        return FormattableString.Invariant($"median {times[times.Length / 2] * 1000:0.00} ms, longest {times[^1] * 1000:0.00} ms ({times[^1] / times[times.Length / 2]:0.0} times)");
+        double median = times[times.Length / 2], longest = times[^1];
+        return FormattableString.Invariant($"median {median * 1000:0.00} ms, longest {longest * 1000:0.00} ms ({longest / median:0.0} times)");
     }
 
     static void Print(string name, Moment? reached, double before) {
         if (reached is not { } at) return;
         double all = before + at.Total, runtime = before + at.Runtime, ours = all - runtime - at.Driver;
-        Console.WriteLine(FormattableString.Invariant($"{name,-7} {all:0.00} s after the start: runtime {runtime:0.00} ({runtime / all:P0}), graphics driver {at.Driver:0.00} ({at.Driver / all:P0}), ours {ours:0.00} ({ours / all:P0})"));
+        Console.WriteLine(FormattableString.Invariant($"{name,-7} {all:0.00} s after the start: ")
+            + $"runtime {Part(runtime)}, graphics driver {Part(at.Driver)}, ours {Part(ours)}");
+
+        string Part(double seconds) => FormattableString.Invariant($"{seconds:0.00} ({seconds / all:P0})");
     }
 }

@@ -9,7 +9,10 @@ using Engine.UI;
 
 namespace Client;
 
-/// <summary>Lets keys use the controls below: Tab goes from one to the next, arrows to the nearest one on that side, Space and Enter press it. Sliders and drop-downs take left and right for themselves, and drop-downs go on to the next text when they are pressed.</summary>
+/// <summary>
+/// Lets keys use the controls below: Tab goes from one to the next, arrows to the nearest one on that side, Space and Enter press it.
+/// Sliders and drop-downs take left and right for themselves, and drop-downs go on to the next text when they are pressed.
+/// </summary>
 public sealed class KeyboardFocus : Component {
     const float SliderStep = 0.05f, FrameGap = 6;
 
@@ -61,7 +64,9 @@ public sealed class KeyboardFocus : Component {
                 else if (control is DropDown { CanInteract: true } down) down.Value += way;
                 else Go(new(way, 0));
                 break;
-            case Key.Space or Key.Enter when control is DropDown { CanInteract: true } down: down.Value = (down.Value + 1) % Math.Max(1, down.Options.Count); break;
+            case Key.Space or Key.Enter when control is DropDown { CanInteract: true } down:
+                down.Value = (down.Value + 1) % Math.Max(1, down.Options.Count);
+                break;
             case Key.Space or Key.Enter when control is { CanInteract: true } && !isWriting:
                 press.Position = new(-1);
                 Pointer.Send(control.SceneObject, PointerEventKind.Click, press);

@@ -11,7 +11,8 @@ static class KnownCode {
     /// <summary>From now on it is noted, and what is known is made ready. Where nothing can be written, nothing is known.</summary>
     public static void Follow() {
         // Not in the engine's folder for such files: runs for a picture, which are measured too, have a new one each time.
-        string folder = Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), Product.Identifier, "cache", "code");
+        string ours = Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create);
+        string folder = Path.Combine(ours, Product.Identifier, "cache", "code");
         try { Directory.CreateDirectory(folder); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return; }
         ProfileOptimization.SetProfileRoot(folder);
         ProfileOptimization.StartProfile("play");

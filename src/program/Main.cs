@@ -88,7 +88,8 @@ if (load == null) {                                     // the player is told wh
 if (wanted.Picture != null || wanted.Tour != null || wanted.Headless && wanted.Frames > 0) {
     load?.Finish();
     if (!wanted.Headless) Gpu.SaveWork = wanted.IsQuick;
-    if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true }, mostMinutes * 60) && App.IsStarted) Log.Error($"The game did not start within {mostMinutes} minutes");
+    if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true }, mostMinutes * 60) && App.IsStarted)
+        Log.Error($"The game did not start within {mostMinutes} minutes");
     GameIsShown();
     if (wanted.Tour != null) {
         try { new Tour(wanted.Tour).Play(); }

@@ -3,7 +3,10 @@ using System.Runtime.InteropServices;
 
 namespace Client;
 
-/// <summary>What a thread has had of a processor, so that figures hold also while others work on the machine. Where the system doesn't tell, all time counts.</summary>
+/// <summary>
+/// What a thread has had of a processor, so that figures hold also while others work on the machine.
+/// Where the system doesn't tell, all time counts.
+/// </summary>
 static partial class OwnTime {
     const int OfThread = 3;
 

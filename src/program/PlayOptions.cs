@@ -55,5 +55,7 @@ sealed record PlayOptions {
     }
 
     static int Number(string text) =>
-        int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int n) && n > 0 ? n : throw new FormatException($"\"{text}\" is no number above 0");
+        int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int n) && n > 0
+            ? n
+            : throw new FormatException($"\"{text}\" is no number above 0");
 }

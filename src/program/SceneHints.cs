@@ -17,8 +17,10 @@ static class SceneHints {
             FrameLoop.Remove(FrameStage.EndOfFrame, Step);
             if (Scene.Find<Camera>() == null && Scene.Find<Canvas>() == null) Log.Warning($"\"{name}\" has no camera: nothing of it can be seen");
             foreach (var renderer in Scene.FindAll<MeshRenderer>())
-                if (renderer.Mesh.Alive() && renderer.Materials.TrueForAll(static m => !m.Alive())) Log.Warning($"\"{renderer.Transform.Path}\" has no material: its mesh isn't drawn");
-            if (Scene.FindAll<Graphic>().Find(static g => g.Canvas == null) is { } lost) Log.Warning($"\"{lost.Transform.Path}\" lies on no Canvas: it isn't drawn");
+                if (renderer.Mesh.Alive() && renderer.Materials.TrueForAll(static m => !m.Alive()))
+                    Log.Warning($"\"{renderer.Transform.Path}\" has no material: its mesh isn't drawn");
+            if (Scene.FindAll<Graphic>().Find(static g => g.Canvas == null) is { } lost)
+                Log.Warning($"\"{lost.Transform.Path}\" lies on no Canvas: it isn't drawn");
         }
         FrameLoop.Add(FrameStage.EndOfFrame, Step);
     }

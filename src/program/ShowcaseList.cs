@@ -53,7 +53,8 @@ public sealed class ShowcaseList : Component {
     void Open() {
         var scenes = new List<string> { game };
         foreach (var bundle in Bundle.All)
-            if (bundle.HasScene && bundle.Name.StartsWith(Folder, StringComparison.Ordinal) && bundle.Name.EndsWith(SceneEnding, StringComparison.Ordinal)) scenes.Add(bundle.Name[..^SceneEnding.Length]);
+            if (bundle.HasScene && bundle.Name.StartsWith(Folder, StringComparison.Ordinal) && bundle.Name.EndsWith(SceneEnding, StringComparison.Ordinal))
+                scenes.Add(bundle.Name[..^SceneEnding.Length]);
 
         // Side by side on a screen, and as wide as a phone that is held upright.
         bool isTall = Screen.Height > Screen.Width;

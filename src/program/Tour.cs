@@ -11,7 +11,10 @@ using Engine.UI;
 
 namespace Client;
 
-/// <summary>Plays the whole evening from the title to the feast as a player would, with keys and clicks, and keeps pictures of the way; with fingers its first minute.</summary>
+/// <summary>
+/// Plays the whole evening from the title to the feast as a player would, with keys and clicks,
+/// and keeps pictures of the way; with fingers its first minute.
+/// </summary>
 sealed class Tour(string folder) {
     const float Stride = 1 / 20f; // seconds of a frame while she is only on her way
     const int MostSteps = 500;
@@ -33,6 +36,11 @@ sealed class Tour(string folder) {
         ["gardener"] = ("By the steps of the shrine", new(622, 52, -171)),
     };
 
+    /// <summary>Who else in town misses something.</summary>
+    static readonly string[] others = [
+        "neighbour", "fisher", "keeper", "child", "sailor", "lamplighter", "porter", "friend", "gardener", "watchman"
+    ];
+
     public void Play() {
         Directory.CreateDirectory(folder);
         LookAway();
@@ -49,7 +57,8 @@ sealed class Tour(string folder) {
         }
         App.RunFrames(150);
         Keep("pier");
-        if (Gpu.LateShaders.Count > 0) Log.Error($"Title.json among the built-in shaders lacks what the first minute is drawn with: {string.Join("; ", Gpu.LateShaders)}");
+        if (Gpu.LateShaders.Count > 0)
+            Log.Error($"Title.json among the built-in shaders lacks what the first minute is drawn with: {string.Join("; ", Gpu.LateShaders)}");
         if (App.Device.IsPhone) PlayWithFingers();
         else PlayWithKeys();
     }
@@ -113,7 +122,7 @@ sealed class Tour(string folder) {
         Greet("angler", "asked");
         App.RunFrames(50);                              // until the camera has come round them
         Keep("greeting");
-        foreach (string who in (ReadOnlySpan<string>)["neighbour", "fisher", "keeper", "child", "sailor", "lamplighter", "porter", "friend", "gardener", "watchman"]) Greet(who, "asked");
+        foreach (string who in others) Greet(who, "asked");
         OpenOverStill(static () => Press(Key.M));
         Keep("map");
         Press(Key.M);
@@ -171,7 +180,7 @@ sealed class Tour(string folder) {
         Greet("angler", "lit");
         App.RunFrames(50);
         Keep("thanks");
-        foreach (string who in (ReadOnlySpan<string>)["neighbour", "fisher", "keeper", "child", "sailor", "lamplighter", "porter", "friend", "gardener", "watchman"]) Greet(who, "lit");
+        foreach (string who in others) Greet(who, "lit");
     }
 
     void Celebrate() {
@@ -237,9 +246,11 @@ sealed class Tour(string folder) {
 
     static bool Is(string condition) => Ask(condition) is [true, ..];
 
-    static Vector3 Place(string what) => Ask($"(function() local at = {what} return ('%f %f %f'):format(at.x, at.y, at.z) end)()") is [string text, ..]
-        ? text.Split(' ').Select(static n => float.Parse(n, System.Globalization.CultureInfo.InvariantCulture)).ToArray() is [var x, var y, var z] ? new(x, y, z) : default
-        : default;
+    static Vector3 Place(string what) {
+        if (Ask($"(function() local at = {what} return ('%f %f %f'):format(at.x, at.y, at.z) end)()") is not [string text, ..]) return default;
+        var numbers = text.Split(' ').Select(static n => float.Parse(n, System.Globalization.CultureInfo.InvariantCulture)).ToArray();
+        return numbers is [var x, var y, var z] ? new(x, y, z) : default;
+    }
 
     static object?[]? Ask(string question) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("return " + question);
 
@@ -252,7 +263,8 @@ sealed class Tour(string folder) {
             var to = place();
             if (Vector2.Distance(Flat(to), Flat(hero.Position)) < near && MathF.Abs(to.Y - hero.Position.Y) < 5.2f) break;
             // Whom she looks for may walk on. Told too often, she has no time to go round who stands in her way.
-            if (frames % 60 == 0 || frames % 5 == 0 && Is("#require('bay.ways').points() == 0")) Is(FormattableString.Invariant($"require('bay.ways').go(Vector3({to.X}, {to.Y}, {to.Z}))"));
+            bool isTold = frames % 60 == 0 || frames % 5 == 0 && Is("#require('bay.ways').points() == 0");
+            if (isTold) Is(FormattableString.Invariant($"require('bay.ways').go(Vector3({to.X}, {to.Y}, {to.Z}))"));
             App.RunFrames(1, Stride);
         }
         SimulatedInput.Release(Key.LeftCtrl);

@@ -24,7 +24,9 @@ public sealed unsafe class BatchRenderer : IDisposable {
         all.Add(this);
     }
 
-    /// <summary>The id of a mesh. Again: the same id, counted. One call draws neighbours of a batch with the same material, as long as nobody changes their meshes.</summary>
+    /// <summary>
+    /// The id of a mesh. Again: the same id, counted. One call draws neighbours of a batch with the same material, as long as nobody changes their meshes.
+    /// </summary>
     public uint Register(Mesh mesh) {
         mesh.MayShare = true;
         return meshes.Add(mesh, out _);
@@ -49,7 +51,9 @@ public sealed unsafe class BatchRenderer : IDisposable {
     public uint Add(ReadOnlySpan<BatchValue> values, GpuBuffer data, int offset = 0, uint material = 0) {
         MainThread.Check();
         if (offset < 0 || offset % 16 != 0) throw new ArgumentException("The data of a batch begin at a multiple of 16 bytes");
-        foreach (var v in values) if (v.Address < 0 || v.Address % 16 != 0) throw new ArgumentException($"The array of {ValueName.TextOf(v.Name)} begins at byte {v.Address}: multiples of 16 are possible");
+        foreach (var v in values)
+            if (v.Address < 0 || v.Address % 16 != 0)
+                throw new ArgumentException($"The array of {ValueName.TextOf(v.Name)} begins at byte {v.Address}: multiples of 16 are possible");
         var batch = new Batch(values.ToArray(), data, offset);
         batches.Add(++lastBatch, batch);
         if (material != 0) {

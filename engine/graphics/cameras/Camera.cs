@@ -18,7 +18,9 @@ public enum CameraClear {
 public sealed partial class Camera : Component {
     static readonly List<Camera> all = [];
     static readonly Comparison<Camera> drawingOrder = static (a, b) =>
-        (a.Target == null) != (b.Target == null) ? (a.Target == null).CompareTo(b.Target == null) : a.Order != b.Order ? a.Order.CompareTo(b.Order) : a.Stamp.CompareTo(b.Stamp);
+        (a.Target == null) != (b.Target == null) ? (a.Target == null).CompareTo(b.Target == null)
+        : a.Order != b.Order ? a.Order.CompareTo(b.Order)
+        : a.Stamp.CompareTo(b.Stamp);
 
     const int FramesHidden = 16;
 
@@ -116,7 +118,9 @@ public sealed partial class Camera : Component {
         get {
             if (projection is { } set) return set;
             float across = HalfHeight * Aspect;
-            return Orthographic ? Matrix4.Orthographic(-across, across, -HalfHeight, HalfHeight, Near, Far) : Matrix4.Perspective(FieldOfView, Aspect, Near, Far);
+            return Orthographic
+                ? Matrix4.Orthographic(-across, across, -HalfHeight, HalfHeight, Near, Far)
+                : Matrix4.Perspective(FieldOfView, Aspect, Near, Far);
         }
         set => projection = value;
     }

@@ -17,7 +17,8 @@ internal sealed class CoverStage : RenderPass {
         foreach (var cover in Covers) {
             values.SetTexture(image, cover.Image);
             values.SetColour(colour, cover.Colour);
-            commands.Draw(BuiltInGraphics.Square, Matrix4.Pose(new(cover.Area.X, cover.Area.Y, 0), Quaternion.Identity, new(cover.Area.Width, cover.Area.Height, 1)), material, values: values);
+            var place = Matrix4.Pose(new(cover.Area.X, cover.Area.Y, 0), Quaternion.Identity, new(cover.Area.Width, cover.Area.Height, 1));
+            commands.Draw(BuiltInGraphics.Square, place, material, values: values);
         }
         values.SetTexture(image, null);
     }

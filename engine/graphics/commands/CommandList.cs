@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.Globalization;
 using System.Runtime.InteropServices;
 using Engine.Assets;
 
@@ -158,7 +159,9 @@ public sealed unsafe partial class CommandList : IDisposable {
         Add(CommandKind.Draw, draws, draw);
     }
 
-    /// <summary>Draws as a buffer says: five uint32 from the offset on, which are indices, instances, first index in the mesh, first vertex, first instance.</summary>
+    /// <summary>
+    /// Draws as a buffer says: five uint32 from the offset on, which are indices, instances, first index in the mesh, first vertex, first instance.
+    /// </summary>
     public void DrawMany(Mesh mesh, GpuBuffer arguments, int offset, Material material, int part = 0, int pass = 0, ShaderValues? values = null) {
         CheckRange(arguments, offset, 20);
         if (offset % 4 != 0) throw new ArgumentException("Arguments begin at a multiple of 4 bytes");
@@ -176,7 +179,10 @@ public sealed unsafe partial class CommandList : IDisposable {
         var draw = new DrawCommand { Mesh = BuiltInGraphics.Square, Count = 1, Places = -1, Target = target };
         if (Prepare(ref draw, material, pass, new(values, null, material))) {
             if (sets[draw.Values].File.IsError) draw.Places = Keep(BuiltInGraphics.SquareToClip);
-            if (Trace != null) Line($"Blit {Named(source)} {Named(target)}{(material == BuiltInGraphics.CopyMaterial ? "" : " " + Described(material, pass, null))}");
+            if (Trace != null) {
+                var look = material == BuiltInGraphics.CopyMaterial ? "" : " " + Described(material, pass, null);
+                Line($"Blit {Named(source)} {Named(target)}{look}");
+            }
             Add(CommandKind.Blit, draws, draw);
         }
     }
@@ -200,18 +206,27 @@ public sealed unsafe partial class CommandList : IDisposable {
     }
 
     /// <summary>Copies a part of a texture into another one. Both have the same format, or pixels and blocks of the same size.</summary>
-    public void Copy(Texture source, RectInt part, Texture target, int x, int y, int sourceMip = 0, int sourceLayer = 0, int targetMip = 0, int targetLayer = 0) {
+    public void Copy(
+        Texture source, RectInt part, Texture target, int x, int y,
+        int sourceMip = 0, int sourceLayer = 0, int targetMip = 0, int targetLayer = 0) {
         CheckFormats(source, target);
         CheckPlace(source, sourceMip, sourceLayer);
         CheckPlace(target, targetMip, targetLayer);
         Texture2D.CheckPart(source, part, sourceMip, "copy");
         // In blocks, since a block of one side may be a pixel of the other.
         int block = target.Info.Block, across = Blocks(part.Width, source.Info.Block), up = Blocks(part.Height, source.Info.Block);
-        if (x < 0 || y < 0 || x % block != 0 || y % block != 0 || x / block + across > Blocks(target.MipWidth(targetMip), block) || y / block + up > Blocks(target.MipHeight(targetMip), block))
+        if (x < 0 || y < 0 || x % block != 0 || y % block != 0
+            || x / block + across > Blocks(target.MipWidth(targetMip), block)
+            || y / block + up > Blocks(target.MipHeight(targetMip), block))
             throw new ArgumentException($"Can't copy {part.Width} x {part.Height} pixels to ({x}, {y}) of {Shape(target)}, mip {targetMip}");
         if (part.Width == 0 || part.Height == 0) return;
-        if (Trace != null) Line($"Copy {Named(source)} {part.X} {part.Y} {part.Width} {part.Height} mip {sourceMip} layer {sourceLayer} to {Named(target)} {x} {y} mip {targetMip} layer {targetLayer}");
-        Add(CommandKind.CopyPart, copies, new() { Source = source, Part = part, Target = target, X = x, Y = y, SourceMip = sourceMip, SourceLayer = sourceLayer, TargetMip = targetMip, TargetLayer = targetLayer });
+        if (Trace != null)
+            Line($"Copy {Named(source)} {part.X} {part.Y} {part.Width} {part.Height} mip {sourceMip} layer {sourceLayer}"
+                + $" to {Named(target)} {x} {y} mip {targetMip} layer {targetLayer}");
+        Add(CommandKind.CopyPart, copies, new() {
+            Source = source, SourceMip = sourceMip, SourceLayer = sourceLayer, Part = part,
+            Target = target, TargetMip = targetMip, TargetLayer = targetLayer, X = x, Y = y,
+        });
     }
 
     /// <summary>Copies bytes from one buffer to another, or within one.</summary>
@@ -292,7 +307,10 @@ public sealed unsafe partial class CommandList : IDisposable {
         var own = programs.File.Passes[pass].State;
         draw.State = (state == null ? own : state.Over(own)).Read(source);
         if (programs.File.Passes[pass].Fragment == null) draw.State.HideColour = true;
-        draw.Values = source is { Draw: null, Renderer: null, Lightmap: null } ? MaterialValues(programs.File, keywords, material, source, isOfSlots) : Values(programs.File, keywords, source, isOfSlots);
+        bool isOfMaterial = source is { Draw: null, Renderer: null, Lightmap: null };
+        draw.Values = isOfMaterial
+            ? MaterialValues(programs.File, keywords, material, source, isOfSlots)
+            : Values(programs.File, keywords, source, isOfSlots);
         return true;
     }
 
@@ -300,7 +318,9 @@ public sealed unsafe partial class CommandList : IDisposable {
     bool Prepare(ref DrawCommand draw, Look look, ProgramSet programs, int pass, in ValueSource source, PassState? state) {
         var file = programs.File;
         if (pass >= file.Passes.Count || !look.Follow()) return false;
-        ulong keywords = look.Keywords | file.GlobalKeywords | (draw.Mask.Clip != null ? ShaderFile.Clipped : 0) | (draw.IsListed ? ShaderFile.Listed : 0) | (draw.Data?.Keywords(file) ?? 0);
+        ulong keywords = look.Keywords | file.GlobalKeywords | (draw.Data?.Keywords(file) ?? 0);
+        if (draw.Mask.Clip != null) keywords |= ShaderFile.Clipped;
+        if (draw.IsListed) keywords |= ShaderFile.Listed;
         if (look.FindProgram(GlContext.Current!, programs, pass, keywords) is not { } program) return false;
         draw.Program = program;
         draw.State = look.State(pass);
@@ -392,13 +412,16 @@ public sealed unsafe partial class CommandList : IDisposable {
     // ---- checks and texts ----
 
     static void CheckRange(GpuBuffer buffer, int offset, int bytes) {
-        if (offset < 0 || bytes < 0 || (long)offset + bytes > buffer.Bytes) throw new ArgumentException($"{bytes} bytes at {offset}: buffer \"{buffer.Name}\" has {buffer.Bytes}");
+        if (offset < 0 || bytes < 0 || (long)offset + bytes > buffer.Bytes)
+            throw new ArgumentException($"{bytes} bytes at {offset}: buffer \"{buffer.Name}\" has {buffer.Bytes}");
     }
     static void CheckFormats(Texture source, Texture target) {
-        if (source.Format != target.Format && source.Info.Bytes != target.Info.Bytes) throw new ArgumentException($"{Shape(source)} can't be copied to {Shape(target)}: their pixels differ in size");
+        if (source.Format != target.Format && source.Info.Bytes != target.Info.Bytes)
+            throw new ArgumentException($"{Shape(source)} can't be copied to {Shape(target)}: their pixels differ in size");
     }
     static void CheckPlace(Texture texture, int mip, int layer) {
-        if ((uint)mip >= (uint)texture.MipCount || (uint)layer >= (uint)texture.LayerCount) throw new ArgumentException($"{Shape(texture)} has no mip {mip} of layer {layer}");
+        if ((uint)mip >= (uint)texture.MipCount || (uint)layer >= (uint)texture.LayerCount)
+            throw new ArgumentException($"{Shape(texture)} has no mip {mip} of layer {layer}");
     }
     static int Blocks(int pixels, int block) => (pixels + block - 1) / block;
     static string Shape(Texture t) => $"\"{t.Name}\" ({t.Format}, {t.Width} x {t.Height}, {t.LayerCount} layers, {t.MipCount} mips)";
@@ -409,7 +432,9 @@ public sealed unsafe partial class CommandList : IDisposable {
     /// <summary>Material, pass and the given values, for <see cref="Trace"/>.</summary>
     internal static string Described(Material material, int pass, ShaderValues? values) {
         var shader = material.Shader;
-        return $"{(material.Name.Length > 0 ? material.Name : shader.Name)}/{(pass < shader.PassCount ? shader.PassName(pass) : pass)}{Described(material)}{(values == null ? "" : Described(values))}";
+        var name = material.Name.Length > 0 ? material.Name : shader.Name;
+        var drawn = pass < shader.PassCount ? shader.PassName(pass) : $"{pass}";
+        return $"{name}/{drawn}{Described(material)}{(values == null ? "" : Described(values))}";
     }
 
     static string Described(ShaderValues values) {
@@ -418,8 +443,9 @@ public sealed unsafe partial class CommandList : IDisposable {
             if (ValueName.TextOf(e.Id).StartsWith("engine_", StringComparison.Ordinal)) continue;
             text.Append(' ').Append(ValueName.TextOf(e.Id)).Append('=');
             if (e.Count == 0) text.Append(Named(e.Object as Asset));
-            else if (e.Count == 1) text.Append(System.Globalization.CultureInfo.InvariantCulture, $"{(e.Kind == ValueKind.Int ? values.GetInt(e.Id) : values.GetFloat(e.Id))}");
-            else text.Append(e.Count > 4 ? $"[{e.Count / e.Width}]" : string.Create(System.Globalization.CultureInfo.InvariantCulture, $"{(Colour)values.GetVector(e.Id)}"));
+            else if (e.Count == 1) text.Append(CultureInfo.InvariantCulture, $"{(e.Kind == ValueKind.Int ? values.GetInt(e.Id) : values.GetFloat(e.Id))}");
+            else if (e.Count > 4) text.Append($"[{e.Count / e.Width}]");
+            else text.Append(CultureInfo.InvariantCulture, $"{(Colour)values.GetVector(e.Id)}");
         }
         foreach (var k in values.KeywordList) text.Append(' ').Append(k);
         return text.ToString();

@@ -31,7 +31,11 @@ public sealed unsafe partial class CommandList {
     }
 
     static void FollowContext(GlContext context) {
-        if (streamGeneration != GlContext.Generation) (stream, shelf, streamGeneration, cameraIsOld) = (new(context.Gl), new(context.Gl), GlContext.Generation, true);
+        if (streamGeneration == GlContext.Generation) return;
+        stream = new(context.Gl);
+        shelf = new(context.Gl);
+        streamGeneration = GlContext.Generation;
+        cameraIsOld = true;
     }
 
     /// <summary>At the end of a frame: the memory of its commands may be used again, and the next one begins with the screen.</summary>
@@ -89,7 +93,8 @@ public sealed unsafe partial class CommandList {
                 }
                 case CommandKind.CopyBuffer: {
                     var b = buffers[index];
-                    if (b.Source!.GlId != 0 && b.Target.GlId != 0) gl.CopyNamedBufferSubData(b.Source.GlId, b.Target.GlId, b.Offset, b.TargetOffset, (nuint)b.Bytes);
+                    if (b.Source!.GlId != 0 && b.Target.GlId != 0)
+                        gl.CopyNamedBufferSubData(b.Source.GlId, b.Target.GlId, b.Offset, b.TargetOffset, (nuint)b.Bytes);
                     break;
                 }
                 case CommandKind.WriteBuffer: {
@@ -121,8 +126,13 @@ public sealed unsafe partial class CommandList {
         context.OpenMasks();
         if (clear.ClearColour is { } given && colourTarget != null) {
             var c = colourTarget.IsLinear ? given : given.Linear;
-            if (colourTarget.Info.IsInteger) { var whole = stackalloc uint[] { (uint)c.R, (uint)c.G, (uint)c.B, (uint)c.A }; context.Gl.ClearBuffer(BufferKind.Color, 0, whole); }
-            else { var parts = stackalloc float[] { c.R, c.G, c.B, c.A }; context.Gl.ClearBuffer(BufferKind.Color, 0, parts); }
+            if (colourTarget.Info.IsInteger) {
+                var whole = stackalloc uint[] { (uint)c.R, (uint)c.G, (uint)c.B, (uint)c.A };
+                context.Gl.ClearBuffer(BufferKind.Color, 0, whole);
+            } else {
+                var parts = stackalloc float[] { c.R, c.G, c.B, c.A };
+                context.Gl.ClearBuffer(BufferKind.Color, 0, parts);
+            }
         }
         if (clear.ClearDepth) context.Gl.ClearBuffer(GLEnum.DepthStencil, 0, 0f, 0);
     }
@@ -185,8 +195,11 @@ public sealed unsafe partial class CommandList {
             gl.DrawElementsIndirect(kind, DrawElementsType.UnsignedInt, (void*)draw.ArgumentsOffset);
         } else {
             var first = Arguments(mesh, draw, place, stride);
-            if (stride > 0 && !mesh.IsBroken && !set.File.Writes && next > 0) while (next + others < commands.Count && Joins(draw, mesh, commands[next + others])) others++;
-            if (others == 0) gl.DrawElementsInstancedBaseVertexBaseInstance(kind, first.Indices, DrawElementsType.UnsignedInt, (void*)(first.FirstIndex * 4L), first.Instances, first.FirstVertex, first.FirstInstance);
+            if (stride > 0 && !mesh.IsBroken && !set.File.Writes && next > 0)
+                while (next + others < commands.Count && Joins(draw, mesh, commands[next + others])) others++;
+            if (others == 0)
+                gl.DrawElementsInstancedBaseVertexBaseInstance(kind, first.Indices, DrawElementsType.UnsignedInt,
+                    (void*)(first.FirstIndex * 4L), first.Instances, first.FirstVertex, first.FirstInstance);
             else {
                 var all = Stream(context).Take((others + 1) * sizeof(DrawArguments), 4, out var to);
                 *(DrawArguments*)to = first;
@@ -221,18 +234,23 @@ public sealed unsafe partial class CommandList {
         if (command.Kind != CommandKind.Draw) return false;
         ref readonly var other = ref CollectionsMarshal.AsSpan(draws)[command.Index];
         if (other.IsLikeLast) return other.Mirrored == draw.Mirrored && LiesWith(mesh, other, draw);
-        return other.Program == draw.Program && other.Values == draw.Values && HasItsData(other, draw) && other.IsListed == draw.IsListed && other.Mirrored == draw.Mirrored
+        return other.Program == draw.Program && other.Values == draw.Values && HasItsData(other, draw)
+            && other.IsListed == draw.IsListed && other.Mirrored == draw.Mirrored
             && other.Places >= 0 && other.Arguments == null && other.State.Equals(draw.State)
-            && other.Mask.Clip == null && draw.Mask.Clip == null && (other.Mask.Step, other.Mask.Level, other.Mask.Hidden) == (draw.Mask.Step, draw.Mask.Level, draw.Mask.Hidden)
+            && other.Mask.Clip == null && draw.Mask.Clip == null
+            && (other.Mask.Step, other.Mask.Level, other.Mask.Hidden) == (draw.Mask.Step, draw.Mask.Level, draw.Mask.Hidden)
             && LiesWith(mesh, other, draw);
     }
 
     // Instances of batches say themselves where theirs begin, but for values of their own.
     bool HasItsData(in DrawCommand other, in DrawCommand draw) =>
-        other.Data == draw.Data || other.IsListed && draw.IsListed && (sets[draw.Values].Keywords & ShaderFile.HasValues) == 0 && other.Data!.Buffer == draw.Data!.Buffer;
+        other.Data == draw.Data
+        || other.IsListed && draw.IsListed && (sets[draw.Values].Keywords & ShaderFile.HasValues) == 0 && other.Data!.Buffer == draw.Data!.Buffer;
 
     static bool LiesWith(Mesh mesh, in DrawCommand other, in DrawCommand draw) =>
-        other.Mesh!.Prepare() && !other.Mesh.IsBroken && other.Part < other.Mesh.PartCount && other.Mesh.VertexSource == mesh.VertexSource && other.Mesh.IsLines(other.Part) == mesh.IsLines(draw.Part);
+        other.Mesh!.Prepare() && !other.Mesh.IsBroken
+        && other.Part < other.Mesh.PartCount
+        && other.Mesh.VertexSource == mesh.VertexSource && other.Mesh.IsLines(other.Part) == mesh.IsLines(draw.Part);
 
     void RunBlit(GlContext context, in DrawCommand draw, GpuStream.Place place) {
         var before = (colourTarget, depthTarget, targetMip, viewport);
@@ -263,7 +281,9 @@ public sealed unsafe partial class CommandList {
     void Bind(GlContext context, in ValueSet set, GpuStream.Place place) {
         var file = set.File;
         if (file.ConstantBytes > 0) {
-            var (buffer, offset) = set.Constants < 0 ? (Nothing.GlId, 0) : set.Buffer != 0 ? (set.Buffer, set.Constants) : (place.Buffer, place.Offset + set.Constants);
+            var (buffer, offset) = set.Constants < 0 ? (Nothing.GlId, 0)
+                : set.Buffer != 0 ? (set.Buffer, set.Constants)
+                : (place.Buffer, place.Offset + set.Constants);
             if (GlslWriter.IsLarge(file)) context.UseStorage(GlslWriter.ValueStorage, buffer, offset, file.ConstantBytes);
             else if (context.UseConstants(GlslWriter.ValueConstants, buffer, offset, file.ConstantBytes)) GpuMemory.MaterialChanges++;
         }
@@ -273,7 +293,8 @@ public sealed unsafe partial class CommandList {
             switch (v.Use) {
                 case ValueUse.Texture: {
                     var texture = bound.Object as Texture;
-                    if (!texture.Alive() || texture.Target != v.Target || texture.GlId == 0) texture = v.Fallback.Alive() ? v.Fallback : v.Fallback = BuiltInGraphics.Default(v);
+                    if (!texture.Alive() || texture.Target != v.Target || texture.GlId == 0)
+                        texture = v.Fallback.Alive() ? v.Fallback : v.Fallback = BuiltInGraphics.Default(v);
                     texture.BeforeRead();
                     for (int i = 0; i < Math.Max(1, v.Length); i++) context.UseTexture(v.Binding + i, texture.GlId);
                     break;
@@ -306,7 +327,9 @@ public sealed unsafe partial class CommandList {
             Copy(gl, c.Source, mip, 0, new(0, 0, c.Source.MipWidth(mip), c.Source.MipHeight(mip)), c.Target, mip, 0, 0, 0, c.Source.LayerCount);
     }
 
-    static void Copy(GL gl, Texture source, int sourceMip, int sourceLayer, RectInt part, Texture target, int targetMip, int targetLayer, int x, int y, int layers) {
+    static void Copy(
+        GL gl, Texture source, int sourceMip, int sourceLayer, RectInt part,
+        Texture target, int targetMip, int targetLayer, int x, int y, int layers) {
         if (source.GlId == 0 || target.GlId == 0) return;
         source.BeforeRead();
         if (target.Format is TextureFormat.Astc5x5 or TextureFormat.Astc6x6 or TextureFormat.Astc8x8 && source.Format != target.Format) {
@@ -323,11 +346,14 @@ public sealed unsafe partial class CommandList {
         uint bytes = (uint)source.Info.Size(part.Width, part.Height), buffer = gl.CreateBuffer();
         gl.NamedBufferStorage(buffer, bytes, null, BufferStorageMask.None);
         gl.BindBuffer(BufferTargetARB.PixelPackBuffer, buffer);
-        gl.GetTextureSubImage(source.GlId, sourceMip, part.X, part.Y, sourceLayer, (uint)part.Width, (uint)part.Height, 1, source.Info.Pixels, source.Info.Type, bytes, null);
+        gl.GetTextureSubImage(source.GlId, sourceMip, part.X, part.Y, sourceLayer,
+            (uint)part.Width, (uint)part.Height, 1, source.Info.Pixels, source.Info.Type, bytes, null);
         gl.BindBuffer(BufferTargetARB.PixelPackBuffer, 0);
         gl.BindBuffer(BufferTargetARB.PixelUnpackBuffer, buffer);
         int block = target.Info.Block;
-        target.Send(new(x, y, Math.Min(part.Width * block, target.MipWidth(targetMip) - x), Math.Min(part.Height * block, target.MipHeight(targetMip) - y)), targetMip, targetLayer, null);
+        int width = Math.Min(part.Width * block, target.MipWidth(targetMip) - x);
+        int height = Math.Min(part.Height * block, target.MipHeight(targetMip) - y);
+        target.Send(new(x, y, width, height), targetMip, targetLayer, null);
         gl.BindBuffer(BufferTargetARB.PixelUnpackBuffer, 0);
         gl.DeleteBuffer(buffer);
         target.AfterWrite(targetMip);

@@ -28,7 +28,9 @@ internal sealed class LightCharts {
         /// <summary>Where a place of the chart lies in the picture. What is thinner than a pixel lies in its middle.</summary>
         public Vector2 InPicture(Vector2 at) => new(X + (Size.X < Thin ? 0.5f : at.X - Low.X + 1), Y + (Size.Y < Thin ? 0.5f : at.Y - Low.Y + 1));
 
-        public Vector2 OfPixel(int x, int y) => new(Size.X < Thin ? Low.X + Size.X / 2 : Low.X + x - 0.5f, Size.Y < Thin ? Low.Y + Size.Y / 2 : Low.Y + y - 0.5f);
+        public Vector2 OfPixel(int x, int y) => new(
+            Size.X < Thin ? Low.X + Size.X / 2 : Low.X + x - 0.5f,
+            Size.Y < Thin ? Low.Y + Size.Y / 2 : Low.Y + y - 0.5f);
     }
 
     readonly float scale;                               // pixels a metre
@@ -73,7 +75,8 @@ internal sealed class LightCharts {
         if (side > MostSide) throw TooLarge((int)side, (int)side);
     }
 
-    static InvalidDataException TooLarge(int width, int height) => new($"its stored light takes {width} x {height} pixels, {MostSide} are allowed: give it fewer for each metre");
+    static InvalidDataException TooLarge(int width, int height) =>
+        new($"its stored light takes {width} x {height} pixels, {MostSide} are allowed: give it fewer for each metre");
 
     // ---- which faces lie together ----
 
@@ -191,7 +194,11 @@ internal sealed class LightCharts {
     }
 
     static Vector2 Nearest(Vector2 to, Vector2 a, Vector2 b) => Vector2.DistanceSquared(a, to) <= Vector2.DistanceSquared(b, to) ? a : b;
-    static Vector2 On(Vector2 from, Vector2 to, Vector2 point) => from + (to - from) * Math.Clamp(Vector2.Dot(point - from, to - from) / MathF.Max((to - from).LengthSquared(), 1e-20f), 0, 1);
+    static Vector2 On(Vector2 from, Vector2 to, Vector2 point) {
+        var way = to - from;
+        float share = Vector2.Dot(point - from, way) / MathF.Max(way.LengthSquared(), 1e-20f);
+        return from + way * Math.Clamp(share, 0, 1);
+    }
 
     // ---- back into the mesh ----
 

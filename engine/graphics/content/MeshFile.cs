@@ -48,7 +48,8 @@ internal static class MeshFile {
         var head = MemoryMarshal.Cast<byte, int>(all[..HeadBytes]).ToArray();
         if (head[1] != 1) throw new InvalidDataException($"mesh of version {head[1]}, known is 1");
         var (vertices, parts) = (head[2], head[3]);
-        if (vertices < 0 || vertices > all.Length / 4 || parts < 0 || parts > all.Length / 8) throw new InvalidDataException($"{vertices} vertices in {parts} parts");
+        if (vertices < 0 || vertices > all.Length / 4 || parts < 0 || parts > all.Length / 8)
+            throw new InvalidDataException($"{vertices} vertices in {parts} parts");
         static float Float(int bits) => BitConverter.Int32BitsToSingle(bits);
         var content = new Content {
             Vertices = vertices, Widths = head[11..(11 + Mesh.Kinds)], Parts = new (int, bool)[parts],
@@ -134,6 +135,8 @@ internal static class MeshFile {
                     weights[v * 4 + i] = data[v * 8 + 4 + i] / 255f;
                 }
             return new(names, matrices, bones, weights);
-        } catch (Exception e) when (e is ArgumentOutOfRangeException or IndexOutOfRangeException) { throw new InvalidDataException("the skin ends too early", e); }
+        } catch (Exception e) when (e is ArgumentOutOfRangeException or IndexOutOfRangeException) {
+            throw new InvalidDataException("the skin ends too early", e);
+        }
     }
 }

@@ -2,7 +2,8 @@ namespace Engine.Graphics;
 
 /// <summary>Makes meshes out of lists of vertices or of shapes, for the content builder. Faults are thrown as <see cref="ContentException"/>.</summary>
 internal static class MeshImporter {
-    internal static readonly string[] ListNames = ["positions", "normals", "uv", "uv1", "colours", "triangles", "skin", "light"], ShapesNames = ["shapes", "skin", "light"];
+    internal static readonly string[] ListNames = ["positions", "normals", "uv", "uv1", "colours", "triangles", "skin", "light"];
+    internal static readonly string[] ShapesNames = ["shapes", "skin", "light"];
     internal static readonly string[] ShapeNames =
         ["shape", "size", "position", "rotation", "part", "colour", "foot", "bone", "squares", "sides", "bevel", "taper", "uneven", "flat", "open"];
     internal static readonly string[] SkinNames = ["bones", "weights"], BoneNames = ["name", "position", "rotation"];
@@ -27,7 +28,8 @@ internal static class MeshImporter {
         var positions = Vectors(file, "positions", 3) ?? throw file.Fault("expected \"positions\" with \"triangles\", or \"shapes\"");
         var mesh = new Mesh();
         mesh.SetNarrow(VertexData.Position, positions, 3);
-        foreach (var (name, kind, width) in (ReadOnlySpan<(string, VertexData, int)>)[("normals", VertexData.Normal, 3), ("uv", VertexData.Uv0, 2), ("uv1", VertexData.Uv1, 2)])
+        ReadOnlySpan<(string, VertexData, int)> others = [("normals", VertexData.Normal, 3), ("uv", VertexData.Uv0, 2), ("uv1", VertexData.Uv1, 2)];
+        foreach (var (name, kind, width) in others)
             if (Vectors(file, name, width) is { } values) {
                 if (values.Length != positions.Length) throw file.Get(name)!.Fault($"{values.Length} entries for {positions.Length} positions");
                 mesh.SetNarrow(kind, values, width);
@@ -43,7 +45,8 @@ internal static class MeshImporter {
             var indices = new int[parts[p].List.Count];
             for (int i = 0; i < indices.Length; i++) {
                 indices[i] = parts[p].List[i].Int;
-                if ((uint)indices[i] >= (uint)positions.Length) throw parts[p].List[i].Fault($"there is no vertex {indices[i]}: there are {positions.Length}, counted from 0");
+                if ((uint)indices[i] >= (uint)positions.Length)
+                    throw parts[p].List[i].Fault($"there is no vertex {indices[i]}: there are {positions.Length}, counted from 0");
             }
             if (indices.Length % 3 != 0) throw parts[p].Fault($"{indices.Length} numbers: a triangle has three");
             mesh.SetIndices(indices, p);
@@ -88,9 +91,11 @@ internal static class MeshImporter {
                     break;
                 default: throw kind.Fault($"expected {string.Join(", ", Kinds)}");
             }
-            builder.Finish(first, shape.Get("taper")?.Number ?? 1, shape.Get("uneven")?.Number ?? 0, shape.Get("foot")?.Colour, shape.Get("flat")?.Bool ?? false);
+            builder.Finish(first, shape.Get("taper")?.Number ?? 1, shape.Get("uneven")?.Number ?? 0,
+                shape.Get("foot")?.Colour, shape.Get("flat")?.Bool ?? false);
             int bone = 0;
-            if (shape.Get("bone") is { } name && (bone = Array.IndexOf(bones.Item1, name.Text)) < 0) throw name.Fault($"there is no bone \"{name.Text}\" in \"skin\"");
+            if (shape.Get("bone") is { } name && (bone = Array.IndexOf(bones.Item1, name.Text)) < 0)
+                throw name.Fault($"there is no bone \"{name.Text}\" in \"skin\"");
             while (boneOf.Count < builder.VertexCount) boneOf.Add((byte)bone);
         }
         var mesh = builder.ToMesh();

@@ -63,7 +63,11 @@ internal static class SpriteImporter {
             }
             json.WriteEndArray();
         });
-        var texture = new TextureFile { Width = packed.Size.X, Height = packed.Size.Y, Format = TextureFormat.Rgba8, Filter = TextureFilter.Bilinear, WrapU = TextureWrap.Clamp, WrapV = TextureWrap.Clamp, Pixels = sheet };
+        var texture = new TextureFile {
+            Width = packed.Size.X, Height = packed.Size.Y, Format = TextureFormat.Rgba8,
+            Filter = TextureFilter.Bilinear, WrapU = TextureWrap.Clamp, WrapV = TextureWrap.Clamp,
+            Pixels = sheet,
+        };
         return (texture.Write(), members, sprites);
     }
 
@@ -136,7 +140,12 @@ internal static class SpriteImporter {
             if (!isWhole)
                 for (int y = 0; y < height; y++)
                     for (int x = 0; x < width; x++)
-                        if (data[(y * width + x) * 4 + 3] != 0) (left, low, right, top) = (Math.Min(left, x), Math.Min(low, y), Math.Max(right, x + 1), Math.Max(top, y + 1));
+                        if (data[(y * width + x) * 4 + 3] != 0) {
+                            left = Math.Min(left, x);
+                            low = Math.Min(low, y);
+                            right = Math.Max(right, x + 1);
+                            top = Math.Max(top, y + 1);
+                        }
             if (right == 0) (left, low, right, top) = isWhole ? (0, 0, width, height) : (0, 0, 1, 1);
             return new() { Width = width, Height = height, Area = new(left, low, right - left, top - low), pixels = data };
         }
@@ -146,8 +155,10 @@ internal static class SpriteImporter {
             var from = MemoryMarshal.Cast<byte, uint>(pixels.AsSpan());
             var to = MemoryMarshal.Cast<byte, uint>(sheet.AsSpan());
             for (int y = -Gap; y < Area.Height + Gap; y++)
-                for (int x = -Gap; x < Area.Width + Gap; x++)
-                    to[(at.Y + y) * sheetWidth + at.X + x] = from[(Area.Y + Math.Clamp(y, 0, Area.Height - 1)) * Width + Area.X + Math.Clamp(x, 0, Area.Width - 1)];
+                for (int x = -Gap; x < Area.Width + Gap; x++) {
+                    int fromX = Area.X + Math.Clamp(x, 0, Area.Width - 1), fromY = Area.Y + Math.Clamp(y, 0, Area.Height - 1);
+                    to[(at.Y + y) * sheetWidth + at.X + x] = from[fromY * Width + fromX];
+                }
         }
     }
 }

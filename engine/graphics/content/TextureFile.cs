@@ -29,7 +29,11 @@ internal sealed class TextureFile {
         var file = new byte[HeadBytes + Pixels.Length];
         "ETEX"u8.CopyTo(file);
         int at = 4;
-        foreach (int n in (ReadOnlySpan<int>)[1, (int)Class, Width, Height, Layers, Mips, (int)Format, (IsLinear ? 1 : 0) | (IsReadable ? 2 : 0), (int)Filter, (int)WrapU, (int)WrapV, Anisotropy]) {
+        ReadOnlySpan<int> head = [
+            1, (int)Class, Width, Height, Layers, Mips, (int)Format, (IsLinear ? 1 : 0) | (IsReadable ? 2 : 0),
+            (int)Filter, (int)WrapU, (int)WrapV, Anisotropy,
+        ];
+        foreach (int n in head) {
             BinaryPrimitives.WriteInt32LittleEndian(file.AsSpan(at), n);
             at += 4;
         }
@@ -46,14 +50,25 @@ internal sealed class TextureFile {
         for (int i = 0; i < n.Length; i++) n[i] = BinaryPrimitives.ReadInt32LittleEndian(head[(4 + i * 4)..]);
         if (n[0] != 1) throw new InvalidDataException($"texture of version {n[0]}, known is 1");
         var file = new TextureFile {
-            Class = Known<Shape>(n[1], "class"), Width = Held(n[2], 1, 65536, "width"), Height = Held(n[3], 1, 65536, "height"), Layers = Held(n[4], 1, 4096, "layers"),
-            Mips = Held(n[5], 1, 17, "mips"), Format = Known<TextureFormat>(n[6], "format"), IsLinear = (n[7] & 1) != 0, IsReadable = (n[7] & 2) != 0,
-            Filter = Known<TextureFilter>(n[8], "filter"), WrapU = Known<TextureWrap>(n[9], "wrap"), WrapV = Known<TextureWrap>(n[10], "wrap"), Anisotropy = n[11],
-            MipBias = BinaryPrimitives.ReadSingleLittleEndian(head[52..]), Pixels = data[HeadBytes..],
+            Class = Known<Shape>(n[1], "class"),
+            Width = Held(n[2], 1, 65536, "width"),
+            Height = Held(n[3], 1, 65536, "height"),
+            Layers = Held(n[4], 1, 4096, "layers"),
+            Mips = Held(n[5], 1, 17, "mips"),
+            Format = Known<TextureFormat>(n[6], "format"),
+            IsLinear = (n[7] & 1) != 0,
+            IsReadable = (n[7] & 2) != 0,
+            Filter = Known<TextureFilter>(n[8], "filter"),
+            WrapU = Known<TextureWrap>(n[9], "wrap"),
+            WrapV = Known<TextureWrap>(n[10], "wrap"),
+            Anisotropy = n[11],
+            MipBias = BinaryPrimitives.ReadSingleLittleEndian(head[52..]),
+            Pixels = data[HeadBytes..],
         };
         if (file.Class == Shape.Cube && (file.Layers != 6 || file.Width != file.Height)) throw new InvalidDataException("a cube has six square sides");
         if (file.Class == Shape.Flat && file.Layers != 1) throw new InvalidDataException("a flat texture has one layer");
-        if (file.Mips > BitOperations.Log2((uint)Math.Max(file.Width, file.Height)) + 1) throw new InvalidDataException($"{file.Mips} mips of {file.Width} x {file.Height} pixels");
+        if (file.Mips > BitOperations.Log2((uint)Math.Max(file.Width, file.Height)) + 1)
+            throw new InvalidDataException($"{file.Mips} mips of {file.Width} x {file.Height} pixels");
         long bytes = 0;
         for (int i = 0; i < file.Mips; i++) bytes += file.MipBytes(i);
         if (file.Pixels.Length < bytes * file.Layers) throw new InvalidDataException($"{file.Pixels.Length} bytes of pixels, {bytes * file.Layers} are needed");
@@ -115,6 +130,8 @@ internal sealed class TextureFile {
         return true;
     }
 
-    static T Known<T>(int number, string what) where T : struct, Enum => Enum.IsDefined((T)(object)number) ? (T)(object)number : throw new InvalidDataException($"there is no {what} {number}");
-    static int Held(int number, int min, int max, string what) => number >= min && number <= max ? number : throw new InvalidDataException($"{what} {number}, possible are {min} to {max}");
+    static T Known<T>(int number, string what) where T : struct, Enum =>
+        Enum.IsDefined((T)(object)number) ? (T)(object)number : throw new InvalidDataException($"there is no {what} {number}");
+    static int Held(int number, int min, int max, string what) =>
+        number >= min && number <= max ? number : throw new InvalidDataException($"{what} {number}, possible are {min} to {max}");
 }

@@ -31,8 +31,10 @@ internal sealed class TextureImporter(BlockPacker packer) {
             var data = open(images[i].Text) ?? throw images[i].Fault($"there is no file \"{images[i].Text}\"");
             pictures[i] = Texture2D.Decode(data, out string fault) ?? throw images[i].Fault($"\"{images[i].Text}\": {fault}");
             if (pictures[i].Width != pictures[0].Width || pictures[i].Height != pictures[0].Height)
-                throw images[i].Fault($"\"{images[i].Text}\" has {pictures[i].Width} x {pictures[i].Height} pixels, the first one {pictures[0].Width} x {pictures[0].Height}");
-            if (isCube && pictures[i].Width != pictures[i].Height) throw images[i].Fault($"the sides of a cube are square, \"{images[i].Text}\" has {pictures[i].Width} x {pictures[i].Height} pixels");
+                throw images[i].Fault($"\"{images[i].Text}\" has {pictures[i].Width} x {pictures[i].Height} pixels, "
+                    + $"the first one {pictures[0].Width} x {pictures[0].Height}");
+            if (isCube && pictures[i].Width != pictures[i].Height)
+                throw images[i].Fault($"the sides of a cube are square, \"{images[i].Text}\" has {pictures[i].Width} x {pictures[i].Height} pixels");
             if (isCube) TurnOver(pictures[i].Data, pictures[i].Width * 4);
         }
         return Make(isCube ? TextureFile.Shape.Cube : TextureFile.Shape.Array, pictures, file);
@@ -47,7 +49,8 @@ internal sealed class TextureImporter(BlockPacker packer) {
             Filter = options?.Get("filter")?.Enum<TextureFilter>() ?? TextureFilter.Trilinear, WrapU = wrap, WrapV = wrap,
             Anisotropy = options?.Get("anisotropy")?.Int ?? 1, MipBias = options?.Get("mipBias")?.Number ?? 0,
         };
-        if (file.Format is TextureFormat.Astc5x5 or TextureFormat.Astc6x6 or TextureFormat.Astc8x8) throw options!.Get("format")!.Fault("nobody here packs this format: take Astc4x4, Bc1, Bc3 or Bc7");
+        if (file.Format is TextureFormat.Astc5x5 or TextureFormat.Astc6x6 or TextureFormat.Astc8x8)
+            throw options!.Get("format")!.Fault("nobody here packs this format: take Astc4x4, Bc1, Bc3 or Bc7");
         if (options?.Get("mips")?.Bool ?? true) file.Mips = BitOperations.Log2((uint)Math.Max(file.Width, file.Height)) + 1;
         bool colours = !file.IsLinear && FormatInfo.Of(file.Format).HoldsColours;
         var all = new MemoryStream();
@@ -67,7 +70,8 @@ internal sealed class TextureImporter(BlockPacker packer) {
         var info = FormatInfo.Of(format);
         if (info.IsBlocks) return packer(pixels, width, height, format == TextureFormat.Astc4x4 ? TextureFormat.Bc7 : format);
         var packed = new byte[info.Size(width, height)];
-        for (int i = 0; i < width * height; i++) PixelCodec.Write(format, packed.AsSpan(i * info.Bytes), PixelCodec.Read(TextureFormat.Rgba8, pixels.AsSpan(i * 4)));
+        for (int i = 0; i < width * height; i++)
+            PixelCodec.Write(format, packed.AsSpan(i * info.Bytes), PixelCodec.Read(TextureFormat.Rgba8, pixels.AsSpan(i * 4)));
         return packed;
     }
 

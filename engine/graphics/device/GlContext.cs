@@ -56,8 +56,10 @@ internal sealed unsafe partial class GlContext {
             SDL_GL_DestroyContext(context);
             throw new StartException($"{Name} offers OpenGL {major}.{minor}, and 4.5 is needed. Update the graphics driver.");
         }
-        IsSoftware = Name.Contains("llvmpipe", StringComparison.OrdinalIgnoreCase) || Name.Contains("softpipe") || Name.Contains("SWR") || Name.Contains("GDI Generic");
-        for (int i = 0, count = Int(GetPName.NumExtensions); i < count; i++) extensions.Add(Marshal.PtrToStringUTF8((nint)Gl.GetString(StringName.Extensions, (uint)i)) ?? "");
+        IsSoftware = Name.Contains("llvmpipe", StringComparison.OrdinalIgnoreCase)
+            || Name.Contains("softpipe") || Name.Contains("SWR") || Name.Contains("GDI Generic");
+        for (int i = 0, count = Int(GetPName.NumExtensions); i < count; i++)
+            extensions.Add(Marshal.PtrToStringUTF8((nint)Gl.GetString(StringName.Extensions, (uint)i)) ?? "");
         MakesProgramsBeside = Has("GL_KHR_parallel_shader_compile") || Has("GL_ARB_parallel_shader_compile");
         ConstantBytes = Int(GetPName.MaxUniformBlockSize);
         ConstantAlignment = Math.Max(16, Int(GetPName.UniformBufferOffsetAlignment));
@@ -77,7 +79,9 @@ internal sealed unsafe partial class GlContext {
     /// <summary>Without the size of its memory, too: whoever reads the number of the model finds only that.</summary>
     public static string ProductNameOf(string name) {
         int end = name.IndexOfAny(['/', '(']);
-        while (end > 0 && name[end] == '(' && (name[end - 1] != ' ' || name.AsSpan(end).StartsWith("(TM)"))) end = name.IndexOfAny(['/', '('], end + 1);        // Intel(R), Radeon (TM)
+        // These brackets don't end it: Intel(R), Radeon (TM).
+        while (end > 0 && name[end] == '(' && (name[end - 1] != ' ' || name.AsSpan(end).StartsWith("(TM)")))
+            end = name.IndexOfAny(['/', '('], end + 1);
         name = (end > 0 ? name[..end] : name).Trim();
         if (name.StartsWith("Mesa ", StringComparison.Ordinal)) name = name[5..];
         return MemorySize().Replace(name, "");
@@ -214,8 +218,19 @@ internal sealed unsafe partial class GlContext {
     static readonly DepthFunction[] depthTests = [DepthFunction.Always, DepthFunction.Never, DepthFunction.Greater, DepthFunction.Equal, DepthFunction.Gequal,
         DepthFunction.Less, DepthFunction.Notequal, DepthFunction.Lequal, DepthFunction.Always];
     static readonly StencilOp[] steps = [StencilOp.Keep, StencilOp.Zero, StencilOp.Replace, StencilOp.Invert, StencilOp.IncrWrap, StencilOp.DecrWrap];
-    static readonly BlendingFactor[] factors = [BlendingFactor.Zero, BlendingFactor.One, BlendingFactor.DstColor, BlendingFactor.SrcColor, BlendingFactor.OneMinusDstColor,
-        BlendingFactor.SrcAlpha, BlendingFactor.OneMinusSrcColor, BlendingFactor.DstAlpha, BlendingFactor.OneMinusDstAlpha, BlendingFactor.SrcAlphaSaturate, BlendingFactor.OneMinusSrcAlpha];
+    static readonly BlendingFactor[] factors = [
+        BlendingFactor.Zero,
+        BlendingFactor.One,
+        BlendingFactor.DstColor,
+        BlendingFactor.SrcColor,
+        BlendingFactor.OneMinusDstColor,
+        BlendingFactor.SrcAlpha,
+        BlendingFactor.OneMinusSrcColor,
+        BlendingFactor.DstAlpha,
+        BlendingFactor.OneMinusDstAlpha,
+        BlendingFactor.SrcAlphaSaturate,
+        BlendingFactor.OneMinusSrcAlpha,
+    ];
 
     public void UseState(in RenderState next, in DrawMask nextMask, bool isMirrored) {
         if (mirrored != isMirrored) Gl.FrontFace((mirrored = isMirrored) ? FrontFaceDirection.Ccw : FrontFaceDirection.CW);
@@ -245,7 +260,8 @@ internal sealed unsafe partial class GlContext {
         Switch(EnableCap.StencilTest, masked || next.StencilTest != 0);
         if (masked) {
             Gl.StencilFunc(StencilFunction.Equal, nextMask.Level, 0xFF);
-            Gl.StencilOp(StencilOp.Keep, StencilOp.Keep, nextMask.Step switch { MaskStep.Raise => StencilOp.Incr, MaskStep.Lower => StencilOp.Decr, _ => StencilOp.Keep });
+            var step = nextMask.Step switch { MaskStep.Raise => StencilOp.Incr, MaskStep.Lower => StencilOp.Decr, _ => StencilOp.Keep };
+            Gl.StencilOp(StencilOp.Keep, StencilOp.Keep, step);
         } else if (next.StencilTest != 0) {
             Gl.StencilFunc((StencilFunction)At(tests, next.StencilTest), next.StencilReference, 0xFF);
             Gl.StencilOp(StencilOp.Keep, StencilOp.Keep, At(steps, next.StencilStep));

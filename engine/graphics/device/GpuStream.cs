@@ -55,7 +55,8 @@ internal sealed unsafe class GpuStream(GL gl) {
     Chunk TakeChunk(int bytes) {
         for (int i = free.Count - 1; i >= 0; i--)
             if (free[i].Bytes >= bytes) { var c = free[i]; free.RemoveAt(i); return c; }
-        var made = new Chunk { Number = ++lastChunk, Bytes = Math.Max(ChunkBytes, (int)BitOperations.RoundUpToPowerOf2((uint)bytes)), Buffer = gl.CreateBuffer() };
+        int room = Math.Max(ChunkBytes, (int)BitOperations.RoundUpToPowerOf2((uint)bytes));
+        var made = new Chunk { Number = ++lastChunk, Bytes = room, Buffer = gl.CreateBuffer() };
         const uint both = (uint)(MapBufferAccessMask.WriteBit | MapBufferAccessMask.PersistentBit | MapBufferAccessMask.CoherentBit);
         gl.NamedBufferStorage(made.Buffer, (nuint)made.Bytes, null, (BufferStorageMask)both);
         made.Memory = (byte*)gl.MapNamedBufferRange(made.Buffer, 0, (nuint)made.Bytes, (MapBufferAccessMask)both);

@@ -34,7 +34,10 @@ public partial struct LightBake {
     /// <summary>Its channel in the shadow masks.</summary>
     public int Channel;
 
-    /// <summary>For a sun that moves: shadow masks have the part of its way from which on it reaches a place, the part until which it does, and how much of the sky is seen there.</summary>
+    /// <summary>
+    /// For a sun that moves: shadow masks have the part of its way from which on it reaches a place, the part until which it does,
+    /// and how much of the sky is seen there.
+    /// </summary>
     public const int ByTime = 1;
 }
 

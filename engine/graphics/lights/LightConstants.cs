@@ -13,7 +13,8 @@ internal struct LightConstants {
     public Vector4 FogRange;                            // start, 1 / length, density
     public Vector4 ShadowSize;                          // of a pixel in the shadow map; parts of the map; where shadows begin to fade, 1 / length
     public Matrix4 ToShadow;                            // as the sun looks, in metres
-    public ShadowNumbers Shadows;                       // for each part its middle, 1 / half its side and the metres of a pixel; its middle in the map, and what leads to its depth
+    // For each part its middle, 1 / half its side and the metres of a pixel; its middle in the map, and what leads to its depth.
+    public ShadowNumbers Shadows;
     public Vector4 LampCount;
     public Vector4 ShadowColour;                        // of live shadows on what has a lightmap
     public LampNumbers Lamps;
@@ -104,7 +105,10 @@ internal sealed unsafe class ViewLight {
 
     // 0: nothing, 1: all, 2 to 5: a channel of the shadow mask says how much is live, 6: its times do.
     static float Baked(Light light) =>
-        !light.Bake.IsBaked || light.Bake.Kind == BakeKind.Live ? 0 : light.Bake.Kind == BakeKind.Baked ? 1 : light.Bake.MixedMode == LightBake.ByTime ? 6 : 2 + Math.Clamp(light.Bake.Channel, 0, 3);
+        !light.Bake.IsBaked || light.Bake.Kind == BakeKind.Live ? 0
+        : light.Bake.Kind == BakeKind.Baked ? 1
+        : light.Bake.MixedMode == LightBake.ByTime ? 6
+        : 2 + Math.Clamp(light.Bake.Channel, 0, 3);
 
     /// <summary>From now on draws are lit like this.</summary>
     public void Send() {

@@ -38,15 +38,19 @@ public sealed class LightProbes(IReadOnlyList<ProbeGrid> grids) : Asset {
     internal static List<ProbeGrid> Read(ReadOnlySpan<byte> data) {
         if (!data.StartsWith("EPRB"u8)) throw new InvalidDataException("these are no light probes");
         data = data[4..];
-        if (Next<int>(ref data, 1)[0] is var version && version != Version) throw new InvalidDataException($"light probes of version {version}, known is {Version}");
+        if (Next<int>(ref data, 1)[0] is var version && version != Version)
+            throw new InvalidDataException($"light probes of version {version}, known is {Version}");
         var grids = new List<ProbeGrid>();
         for (int left = Next<int>(ref data, 1)[0]; left > 0; left--) {
             var (place, form) = (Next<float>(ref data, 3), Next<int>(ref data, 3));
             long points = (long)form[0] * form[1];
-            if (form[0] < 2 || form[1] < 2 || points > MostPoints || !(place[2] > 0)) throw new InvalidDataException($"a grid of {form[0]} x {form[1]} points, {place[2]} metres apart");
+            if (form[0] < 2 || form[1] < 2 || points > MostPoints || !(place[2] > 0))
+                throw new InvalidDataException($"a grid of {form[0]} x {form[1]} points, {place[2]} metres apart");
             grids.Add(new() {
                 Corner = new(place[0], place[1]), Step = place[2], Width = form[0], Depth = form[1],
-                Heights = Next<Half>(ref data, (int)points), Sky = Next<byte>(ref data, (int)points), Lamps = Next<Half>(ref data, form[2] == 0 ? 0 : (int)points * ProbeGrid.LampNumbers)
+                Heights = Next<Half>(ref data, (int)points),
+                Sky = Next<byte>(ref data, (int)points),
+                Lamps = Next<Half>(ref data, form[2] == 0 ? 0 : (int)points * ProbeGrid.LampNumbers)
             });
         }
         return grids;

@@ -12,6 +12,9 @@ public struct ProbeLight {
 
     /// <summary>Something between two.</summary>
     public static ProbeLight Mix(in ProbeLight a, in ProbeLight b, float share) => new() {
-        Red = Vector4.Lerp(a.Red, b.Red, share), Green = Vector4.Lerp(a.Green, b.Green, share), Blue = Vector4.Lerp(a.Blue, b.Blue, share), Reach = Vector4.Lerp(a.Reach, b.Reach, share)
+        Red = Vector4.Lerp(a.Red, b.Red, share),
+        Green = Vector4.Lerp(a.Green, b.Green, share),
+        Blue = Vector4.Lerp(a.Blue, b.Blue, share),
+        Reach = Vector4.Lerp(a.Reach, b.Reach, share),
     };
 }

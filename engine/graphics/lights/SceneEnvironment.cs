@@ -31,10 +31,13 @@ public sealed partial class Lightmap {
     public Texture? Direction;
     /// <summary>Which mixed lights reach it.</summary>
     public Texture? ShadowMask;
-    /// <summary>Its mask says when the sun reaches a place and how much of the sky is seen there: sun and sky are live, and its colours are those of lamps alone.</summary>
+    /// <summary>
+    /// Its mask says when the sun reaches a place and how much of the sky is seen there: sun and sky are live, and its colours are those of lamps alone.
+    /// </summary>
     public bool HoldsTimes;
 
-    static readonly ValueName colourName = "_CustomLightmap", holdsTimes = "engine_HoldsTimes", directionName = "engine_LightDirection", maskName = "_CustomShadowMask", hasDirection = "engine_HasDirection";
+    static readonly ValueName colourName = "_CustomLightmap", holdsTimes = "engine_HoldsTimes";
+    static readonly ValueName directionName = "engine_LightDirection", maskName = "_CustomShadowMask", hasDirection = "engine_HasDirection";
     ShaderValues? values;
     (Texture?, Texture?, Texture?, bool, bool) given;         // to the values: they are asked for by every draw
 

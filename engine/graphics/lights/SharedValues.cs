@@ -37,7 +37,9 @@ internal static class SharedValues {
     public struct Vectors { Vector4 first; }
 
     /// <summary>As members of the block.</summary>
-    public static string Members => string.Concat(single.Select(static v => $"vec4 {v.Name}; ")) + string.Concat(lists.Select(static name => $"vec4 {name}[{MostNearLights}]; "));
+    public static string Members =>
+        string.Concat(single.Select(static v => $"vec4 {v.Name}; "))
+        + string.Concat(lists.Select(static name => $"vec4 {name}[{MostNearLights}]; "));
 
     public static int IndexOf(ValueName name) => Array.FindIndex(single, s => s.Name == name);
 
@@ -56,7 +58,8 @@ internal static class SharedValues {
         for (int i = 0; i < lists.Length; i++) {
             if (!from.TryGet(lists[i], out var e)) continue;
             var numbers = from.Numbers(e);
-            for (int k = 0; k < Math.Min(numbers.Length, MostNearLights * 4); k++) to[Count + i * MostNearLights + k / 4][k % 4] = BitConverter.UInt32BitsToSingle(numbers[k]);
+            for (int k = 0; k < Math.Min(numbers.Length, MostNearLights * 4); k++)
+                to[Count + i * MostNearLights + k / 4][k % 4] = BitConverter.UInt32BitsToSingle(numbers[k]);
         }
     }
 }

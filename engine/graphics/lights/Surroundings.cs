@@ -45,7 +45,8 @@ internal static unsafe class Surroundings {
     public static void LookUp(Renderer renderer, int version, Vector3 centre, Vector3 extents) {
         if (probes == null && renderer.Surroundings < 0) return;
         bool isFirst = renderer.LitVersion < 0;
-        if (renderer.LitVersion == version && (left > 0 || !IsElsewhere(centre, renderer.LitAt))) return;           // what moves has no more turns than what stands
+        // What moves has no more turns than what stands.
+        if (renderer.LitVersion == version && (left > 0 || !IsElsewhere(centre, renderer.LitAt))) return;
         (renderer.LitVersion, renderer.LitAt) = (version, centre);
         var light = probes == null || renderer.LightmapIndex >= 0 || extents.LengthSquared() > Largest * Largest ? ProbeLight.Open : probes.At(centre);
         if (renderer.Surroundings < 0) {

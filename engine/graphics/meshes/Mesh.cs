@@ -63,7 +63,8 @@ public sealed partial class Mesh : Asset, IGetsReady {
     internal void Replace<T>(VertexData data, int first, ReadOnlySpan<T> values) where T : unmanaged {
         CheckData();
         ref var s = ref streams[(int)data];
-        if (Unsafe.SizeOf<T>() != s.Stride || first < 0 || first + values.Length > s.Count) throw new ArgumentException($"Mesh \"{Name}\" has no such {data} for {values.Length} vertices from {first} on");
+        if (Unsafe.SizeOf<T>() != s.Stride || first < 0 || first + values.Length > s.Count)
+            throw new ArgumentException($"Mesh \"{Name}\" has no such {data} for {values.Length} vertices from {first} on");
         var to = s.Data.AsSpan(first * s.Stride, values.Length * s.Stride);
         var from = MemoryMarshal.AsBytes(values);
         if (from.SequenceEqual(to)) return;

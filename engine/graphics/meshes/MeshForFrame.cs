@@ -13,7 +13,8 @@ public sealed unsafe partial class Mesh {
     public void SetForFrame<TUv>(ReadOnlySpan<Vector3> positions, ReadOnlySpan<Colour> colours, ReadOnlySpan<TUv> uv) where TUv : unmanaged {
         MainThread.Check();
         int count = positions.Length, uvSize = Unsafe.SizeOf<TUv>();
-        if (colours.Length != count || uv.Length != count || uvSize is not (8 or 12 or 16)) throw new ArgumentException($"Mesh \"{Name}\" needs a colour and a place in the texture for each of {count} vertices");
+        if (colours.Length != count || uv.Length != count || uvSize is not (8 or 12 or 16))
+            throw new ArgumentException($"Mesh \"{Name}\" needs a colour and a place in the texture for each of {count} vertices");
         if (count == 0 || GlContext.Current is not { } context) return;
         StandAlone();
         hasData = true;
@@ -23,9 +24,14 @@ public sealed unsafe partial class Mesh {
         var place = CommandList.Stream(context).Take(count * (28 + uvSize), 16, out byte* to);
         fixed (Vector3* position = positions)
         fixed (Colour* colour = colours)
-        fixed (TUv* texture = uv) Job.Each(new Carrier(position, colour, (byte*)texture, uvSize, count, to), (count + Carrier.Batch - 1) / Carrier.Batch, 1).Wait();
+        fixed (TUv* texture = uv) {
+            var carrier = new Carrier(position, colour, (byte*)texture, uvSize, count, to);
+            Job.Each(carrier, (count + Carrier.Batch - 1) / Carrier.Batch, 1).Wait();
+        }
 
-        for (uint i = 0; i < Kinds; i++) if (i is not ((int)VertexData.Position or (int)VertexData.Colour or (int)VertexData.Uv0)) context.Gl.DisableVertexArrayAttrib(own!.Id, i);
+        for (uint i = 0; i < Kinds; i++)
+            if (i is not ((int)VertexData.Position or (int)VertexData.Colour or (int)VertexData.Uv0))
+                context.Gl.DisableVertexArrayAttrib(own!.Id, i);
         own!.Read(context.Gl, (int)VertexData.Colour, new(16, 4, false), place.Buffer, place.Offset);
         own.Read(context.Gl, (int)VertexData.Position, new(12, 3, false), place.Buffer, place.Offset + count * 16);
         own.Read(context.Gl, (int)VertexData.Uv0, new(uvSize, uvSize / 4, false), place.Buffer, place.Offset + count * 28);

@@ -59,7 +59,9 @@ public sealed unsafe partial class Mesh {
         return true;
     }
 
-    bool IsChanged => hasData && !IsGone && GlContext.Current != null && (generation != GlContext.Generation || indicesChanged || skinChanged || changedStreams != 0 || changedVertices.Count + changedIndices.Count > 0);
+    bool IsChanged => hasData && !IsGone && GlContext.Current != null
+        && (generation != GlContext.Generation || indicesChanged || skinChanged || changedStreams != 0
+            || changedVertices.Count + changedIndices.Count > 0);
 
     static readonly Dictionary<int, (int Number, int Meshes)> layouts = [];
     int sortNumber = -1;
@@ -85,7 +87,8 @@ public sealed unsafe partial class Mesh {
         int count = VertexCount, indexCount = 0;
         foreach (var p in parts) indexCount += p.Count;
         bool skinned = Skin != null;
-        if (!MayShare || skinned && (Skin!.Indices.Length < count * 4 || Skin.Weights.Length < count * 4) || count is 0 or > MeshPage.MostVertices || indexCount is 0 or > MeshPage.MostIndices) return false;
+        if (!MayShare || count is 0 or > MeshPage.MostVertices || indexCount is 0 or > MeshPage.MostIndices) return false;
+        if (skinned && (Skin!.Indices.Length < count * 4 || Skin.Weights.Length < count * 4)) return false;
         Span<VertexFormat> formats = stackalloc VertexFormat[Kinds + 2];
         for (int i = 0; i < Kinds; i++) {
             if (streams[i].Count != 0 && streams[i].Count != count) return false;
@@ -101,12 +104,16 @@ public sealed unsafe partial class Mesh {
                 gl.NamedBufferSubData(page.VertexBuffer, page.PlaceOf(i, pageVertex, formats[i].Stride), (nuint)bytes, from);
         }
         if (skinned) {
-            fixed (byte* from = Skin!.Indices) gl.NamedBufferSubData(page.VertexBuffer, page.PlaceOf((int)BonesLocation, pageVertex, 4), (nuint)count * 4, from);
-            fixed (byte* from = Skin.Weights) gl.NamedBufferSubData(page.VertexBuffer, page.PlaceOf((int)WeightsLocation, pageVertex, 4), (nuint)count * 4, from);
+            fixed (byte* from = Skin!.Indices)
+                gl.NamedBufferSubData(page.VertexBuffer, page.PlaceOf((int)BonesLocation, pageVertex, 4), (nuint)count * 4, from);
+            fixed (byte* from = Skin.Weights)
+                gl.NamedBufferSubData(page.VertexBuffer, page.PlaceOf((int)WeightsLocation, pageVertex, 4), (nuint)count * 4, from);
         }
         PlaceParts();
         for (int i = 0; i < parts.Length; i++)
-            if (parts[i].Count > 0) fixed (int* from = parts[i].Indices) gl.NamedBufferSubData(page.IndexBuffer, FirstIndex(i) * 4, (nuint)parts[i].Count * 4, from);
+            if (parts[i].Count > 0)
+                fixed (int* from = parts[i].Indices)
+                    gl.NamedBufferSubData(page.IndexBuffer, FirstIndex(i) * 4, (nuint)parts[i].Count * 4, from);
         CheckIndices();
         (changedStreams, indicesChanged, skinChanged) = (0, false, false);
         changedVertices.Clear();
@@ -154,7 +161,8 @@ public sealed unsafe partial class Mesh {
             for (int i = 0; i < kind; i++) if (streams[i].Count > 0) at += StrideOnGpu(i) * VertexCount;
             ref var s = ref streams[kind];
             bool isColour = kind == (int)VertexData.Colour;
-            fixed (byte* from = isColour ? LinearColours(s, first, count * stride) : s.Data) gl.NamedBufferSubData(vertices, at + first * stride, (nuint)(count * stride), isColour ? from : from + first * stride);
+            fixed (byte* from = isColour ? LinearColours(s, first, count * stride) : s.Data)
+                gl.NamedBufferSubData(vertices, at + first * stride, (nuint)(count * stride), isColour ? from : from + first * stride);
         }
         bool mayBeBroken = IsBroken;
         foreach (var (part, first, count) in changedIndices) {
@@ -171,7 +179,10 @@ public sealed unsafe partial class Mesh {
         (changedStreams, skinChanged) = (0, false);
         changedVertices.Clear();
         int count = VertexCount, bytes = 0, hash = count;
-        for (int i = 0; i < Kinds; i++) { bytes += streams[i].Count > 0 ? StrideOnGpu(i) * count : 0; hash = hash * 31 + (streams[i].Count > 0 ? streams[i].Width + 2 : 0); }
+        for (int i = 0; i < Kinds; i++) {
+            bytes += streams[i].Count > 0 ? StrideOnGpu(i) * count : 0;
+            hash = hash * 31 + (streams[i].Count > 0 ? streams[i].Width + 2 : 0);
+        }
         bool skinned = Skin != null && Skin.Indices.Length >= count * 4 && Skin.Weights.Length >= count * 4;
         if (skinned) { bytes += count * 8; hash = ~hash; }
         if (bytes > vertexRoom) Count(ref vertexRoom, bytes, 1);
@@ -184,7 +195,9 @@ public sealed unsafe partial class Mesh {
             ref var s = ref streams[i];
             if (s.Count == 0) { if (newLayout) gl.DisableVertexArrayAttrib(own!.Id, i); continue; }
             int stride = StrideOnGpu((int)i), given = Math.Min(s.Count, count) * stride, missing = count * stride - given;
-            if (given > 0) fixed (byte* from = i == (int)VertexData.Colour ? LinearColours(s, 0, given) : s.Data) gl.NamedBufferSubData(vertices, at, (nuint)given, from);
+            if (given > 0)
+                fixed (byte* from = i == (int)VertexData.Colour ? LinearColours(s, 0, given) : s.Data)
+                    gl.NamedBufferSubData(vertices, at, (nuint)given, from);
             if (missing > 0) Fill(gl, at + given, missing, i == (int)VertexData.Colour ? s.Width : 0);
             if (newLayout) own!.Read(gl, i, FormatOf((int)i), vertices, at);
             at += count * stride;
@@ -224,8 +237,12 @@ public sealed unsafe partial class Mesh {
         if (colours.Width < 0) {
             var from = colours.Data.AsSpan(first * 4, bytes / 2);
             var to = MemoryMarshal.Cast<byte, ushort>(linear.AsSpan(0, bytes));
-            for (int i = 0; i + 3 < from.Length; i += 4)
-                (to[i], to[i + 1], to[i + 2], to[i + 3]) = (linearOfByte[from[i]], linearOfByte[from[i + 1]], linearOfByte[from[i + 2]], (ushort)(from[i + 3] * 257));
+            for (int i = 0; i + 3 < from.Length; i += 4) {
+                to[i] = linearOfByte[from[i]];
+                to[i + 1] = linearOfByte[from[i + 1]];
+                to[i + 2] = linearOfByte[from[i + 2]];
+                to[i + 3] = (ushort)(from[i + 3] * 257);
+            }
         } else {
             var from = MemoryMarshal.Cast<byte, float>(colours.Data.AsSpan(first * colours.Stride, bytes));
             var to = MemoryMarshal.Cast<byte, float>(linear.AsSpan(0, bytes));

@@ -2,7 +2,9 @@ using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
 
-/// <summary>Buffers that many small meshes of the same layout share, so that one call can draw them all. Each kind of vertex data has a stretch of its own.</summary>
+/// <summary>
+/// Buffers that many small meshes of the same layout share, so that one call can draw them all. Each kind of vertex data has a stretch of its own.
+/// </summary>
 internal sealed class MeshPage {
     const int Vertices = 1 << 16, Indices = 1 << 18;
 

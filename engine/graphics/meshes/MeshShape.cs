@@ -54,7 +54,8 @@ public sealed partial class Mesh {
                 if (numbers[index] == 0) numbers[index] = ++vertexCount;
                 index = numbers[index] - 1;
             }
-            if (parts[i].Place.Determinant3 < 0 && !mesh.IsLines(part)) for (int k = 0; k + 2 < indices.Length; k += 3) (indices[k], indices[k + 1]) = (indices[k + 1], indices[k]);
+            if (parts[i].Place.Determinant3 < 0 && !mesh.IsLines(part))
+                for (int k = 0; k + 2 < indices.Length; k += 3) (indices[k], indices[k + 1]) = (indices[k + 1], indices[k]);
             result.SetIndices(indices, i, mesh.IsLines(part));
         }
         for (var kind = VertexData.Position; vertexCount > 0 && (int)kind < Kinds; kind++) {

@@ -29,7 +29,8 @@ internal sealed unsafe class MeshStretch {
     }
 
     /// <summary>Room for a mesh until the frame ends.</summary>
-    public static MeshStretch Take(GlContext context, ReadOnlySpan<VertexFormat> formats, int vertexCount, int indexCount, out int firstVertex, out int firstIndex) {
+    public static MeshStretch Take(
+        GlContext context, ReadOnlySpan<VertexFormat> formats, int vertexCount, int indexCount, out int firstVertex, out int firstIndex) {
         if (generation != GlContext.Generation) { all.Clear(); generation = GlContext.Generation; }
         int most = LeastVertices;
         MeshStretch? found = null;

@@ -91,7 +91,9 @@ internal sealed partial class ShapeBuilder {
         while (start > 0 && all[start - 1] >= first) start--;
         int[] old = [.. all.Skip(start)];
         all.RemoveRange(start, old.Length);
-        var (p, u, c) = (positions.GetRange(first, positions.Count - first), uv.GetRange(first, uv.Count - first), colours.GetRange(first, colours.Count - first));
+        var p = positions.GetRange(first, positions.Count - first);
+        var u = uv.GetRange(first, uv.Count - first);
+        var c = colours.GetRange(first, colours.Count - first);
         positions.RemoveRange(first, p.Count); normals.RemoveRange(first, p.Count); uv.RemoveRange(first, p.Count); colours.RemoveRange(first, p.Count);
         for (int i = 0; i < old.Length; i += 3) {
             var (a, b, d) = (old[i] - first, old[i + 1] - first, old[i + 2] - first);

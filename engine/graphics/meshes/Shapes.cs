@@ -63,7 +63,8 @@ internal sealed partial class ShapeBuilder {
                 var (turn, tilt) = (s * MathF.Tau / around, (r / (float)rings - 0.5f) * MathF.PI);
                 var n = new Vector3(MathF.Cos(tilt) * MathF.Sin(turn), MathF.Sin(tilt), MathF.Cos(tilt) * MathF.Cos(turn));
                 // Right is right on the side that is seen.
-                Vertex(n * size / 2, (inside ? -n : n) / Vector3.Max(size, new(1e-6f)), new(inside ? (float)s / around : 1 - (float)s / around, (float)r / rings));
+                float across = inside ? (float)s / around : 1 - (float)s / around;
+                Vertex(n * size / 2, (inside ? -n : n) / Vector3.Max(size, new(1e-6f)), new(across, (float)r / rings));
             }
         for (int r = 0; r < rings; r++)
             for (int s = 0; s < around; s++) {

@@ -15,10 +15,14 @@ public sealed class Skin {
 
     /// <summary>The bones by name, each with the matrix from mesh space to its own; then four bone numbers and four weights a vertex.</summary>
     public Skin(string[] bones, Matrix4[] bindPoses, byte[] indices, float[] weights) {
-        if (bones.Length != bindPoses.Length || bones.Length > 256) throw new ArgumentException($"{bones.Length} bones with {bindPoses.Length} matrices; up to 256 are possible");
-        if (indices.Length != weights.Length || indices.Length % 4 != 0) throw new ArgumentException($"{indices.Length} bone numbers and {weights.Length} weights: a vertex has four of each");
+        if (bones.Length != bindPoses.Length || bones.Length > 256)
+            throw new ArgumentException($"{bones.Length} bones with {bindPoses.Length} matrices; up to 256 are possible");
+        if (indices.Length != weights.Length || indices.Length % 4 != 0)
+            throw new ArgumentException($"{indices.Length} bone numbers and {weights.Length} weights: a vertex has four of each");
         (Bones, BindPoses, Indices, Weights) = (bones, bindPoses, (byte[])indices.Clone(), new byte[weights.Length]);
-        for (int i = 0; i < indices.Length; i++) if (indices[i] >= bones.Length && weights[i] != 0) throw new ArgumentException($"Vertex {i / 4} follows bone {indices[i]} of {bones.Length}");
+        for (int i = 0; i < indices.Length; i++)
+            if (indices[i] >= bones.Length && weights[i] != 0)
+                throw new ArgumentException($"Vertex {i / 4} follows bone {indices[i]} of {bones.Length}");
         for (int v = 0; v < weights.Length; v += 4) Pack(weights.AsSpan(v, 4), Indices.AsSpan(v, 4), Weights.AsSpan(v, 4));
     }
 
@@ -56,7 +60,8 @@ public sealed class Skin {
             var at = BindPoses[b].Point(places[i / 4]);
             (min[b], max[b]) = (Vector3.Min(min[b], at), Vector3.Max(max[b], at));
         }
-        for (int b = 0; b < bones.Length; b++) bones[b].Reach = min[b].X > max[b].X ? new(0, 0, 0, -1) : new((min[b] + max[b]) / 2, Vector3.Distance(min[b], max[b]) / 2);
+        for (int b = 0; b < bones.Length; b++)
+            bones[b].Reach = min[b].X > max[b].X ? new(0, 0, 0, -1) : new((min[b] + max[b]) / 2, Vector3.Distance(min[b], max[b]) / 2);
         return bones;
     }
 

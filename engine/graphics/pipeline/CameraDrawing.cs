@@ -49,7 +49,8 @@ internal static class CameraDrawing {
         if (!isFrame && outer == null) ShowShared();
     }
 
-    // The one that it had last, which knows what it saw. Else that of a camera alike, or of one that has gone: each has memory of its own, for shadows very much.
+    // The one that it had last, which knows what it saw. Else that of a camera alike, or of one that has gone:
+    // each has memory of its own, for shadows very much.
     static RenderView Take(Camera camera) {
         int at = -1, best = 1;
         for (int i = 0; i < views.Count; i++) {
@@ -65,7 +66,8 @@ internal static class CameraDrawing {
 
     static void Draw(RenderView view, RenderPipeline pipeline) {
         var camera = view.Camera;
-        (view.NeedsDepth, view.NeedsColour) = (pipeline.NeedsDepth || RenderPipeline.DepthReaders > 0, pipeline.NeedsColour || RenderPipeline.ColourReaders > 0);
+        view.NeedsDepth = pipeline.NeedsDepth || RenderPipeline.DepthReaders > 0;
+        view.NeedsColour = pipeline.NeedsColour || RenderPipeline.ColourReaders > 0;
         view.Light.Gather(view);
 
         if (view.Shadows.Begin(view, pipeline)) view.Add(view.Shadows);

@@ -14,11 +14,13 @@ internal static unsafe class Culling {
         SlotBlocks.Refresh();
         int found = 0, count = Drawables.Count;
         for (int b = 0; b * SlotBlocks.Size < count; b += 8) {
-            uint near = Inside(planes, b, SlotBlocks.CentreX, SlotBlocks.CentreY, SlotBlocks.CentreZ, SlotBlocks.ExtentX, SlotBlocks.ExtentY, SlotBlocks.ExtentZ);
+            uint near = Inside(planes, b,
+                SlotBlocks.CentreX, SlotBlocks.CentreY, SlotBlocks.CentreZ, SlotBlocks.ExtentX, SlotBlocks.ExtentY, SlotBlocks.ExtentZ);
             for (; near != 0; near &= near - 1) {
                 int first = (b + BitOperations.TrailingZeroCount(near)) * SlotBlocks.Size;
                 for (int s = first; s < Math.Min(first + SlotBlocks.Size, count); s += 8) {
-                    uint bits = Inside(planes, s, Drawables.CentreX, Drawables.CentreY, Drawables.CentreZ, Drawables.ExtentX, Drawables.ExtentY, Drawables.ExtentZ);
+                    uint bits = Inside(planes, s,
+                        Drawables.CentreX, Drawables.CentreY, Drawables.CentreZ, Drawables.ExtentX, Drawables.ExtentY, Drawables.ExtentZ);
                     if (bits != 0) bits &= ~finer.Covers(s);
                     for (; bits != 0; bits &= bits - 1) {
                         int i = s + BitOperations.TrailingZeroCount(bits);
@@ -32,12 +34,16 @@ internal static unsafe class Culling {
 
     // One bit for each of eight boxes.
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
-    static uint Inside(ReadOnlySpan<Vector4> planes, int first, float* centreX, float* centreY, float* centreZ, float* extentX, float* extentY, float* extentZ) {
+    static uint Inside(
+        ReadOnlySpan<Vector4> planes, int first,
+        float* centreX, float* centreY, float* centreZ, float* extentX, float* extentY, float* extentZ) {
         var (cx, cy, cz) = (Vector256.Load(centreX + first), Vector256.Load(centreY + first), Vector256.Load(centreZ + first));
         var (ex, ey, ez) = (Vector256.Load(extentX + first), Vector256.Load(extentY + first), Vector256.Load(extentZ + first));
         var outside = Vector256.LessThan(ex, Vector256<float>.Zero);
-        foreach (var p in planes)
-            outside |= Vector256.LessThan(cx * p.X + cy * p.Y + cz * p.Z + ex * MathF.Abs(p.X) + ey * MathF.Abs(p.Y) + ez * MathF.Abs(p.Z), Vector256.Create(-p.W));
+        foreach (var p in planes) {
+            var reach = cx * p.X + cy * p.Y + cz * p.Z + ex * MathF.Abs(p.X) + ey * MathF.Abs(p.Y) + ez * MathF.Abs(p.Z);
+            outside |= Vector256.LessThan(reach, Vector256.Create(-p.W));
+        }
         return ~outside.ExtractMostSignificantBits() & 0xFF;
     }
 

@@ -32,7 +32,10 @@ internal static unsafe class Drawables {
     /// <summary>What each view asks of every slot in its sight.</summary>
     public struct Trait { public int Queue; public byte Layer; public Sight Sight; }
 
-    /// <summary>Where a slot is not looked for, where it has nothing to draw, whether somebody wants to know that it is seen, whether its owner is asked in each view, and whether its shadow is drawn with all others.</summary>
+    /// <summary>
+    /// Where a slot is not looked for, where it has nothing to draw, whether somebody wants to know that it is seen,
+    /// whether its owner is asked in each view, and whether its shadow is drawn with all others.
+    /// </summary>
     [Flags] public enum Sight : byte { NotInPictures = 1, NotInShadows = 2, NoPicture = 4, NoShadow = 8, IsWatched = 16, IsAsked = 32, CastsPlainly = 64 }
 
     // What a slot is compared with before each picture, in one line of the processor's cache. All the rest of a renderer that tells
@@ -124,7 +127,8 @@ internal static unsafe class Drawables {
         refreshed = (Pose.Writes, takenCount);
         if (Pose.IsDisturbed || Mesh.IsDisturbed) WakeChanged();
         int count = 0;
-        for (int w = 0; w * 64 < Count; w++) for (ulong bits = awake[w]; bits != 0; bits &= bits - 1) looked[count++] = w * 64 + BitOperations.TrailingZeroCount(bits);
+        for (int w = 0; w * 64 < Count; w++)
+            for (ulong bits = awake[w]; bits != 0; bits &= bits - 1) looked[count++] = w * 64 + BitOperations.TrailingZeroCount(bits);
         for (int i = 0; i < count; i++) {
             FetchAhead(looked, i, count);
             int s = looked[i];
@@ -297,9 +301,16 @@ internal static unsafe class Drawables {
         var material = mesh == null || renderer == null || slot.Part >= renderer.Materials.Count ? null : renderer.Materials[slot.Part];
         if (!material.Alive()) material = null;
         if (material != slot.Material || mesh != slot.Mesh || (material?.Version ?? 0) != slot.MaterialVersion) {
-            (slot.Material, slot.Mesh, slot.MaterialVersion, slot.SharedVersion, slot.Queue) = (material, mesh, material?.Version ?? 0, material?.SharedVersion ?? 0, material?.Queue ?? 0);
+            slot.Material = material;
+            slot.Mesh = mesh;
+            slot.MaterialVersion = material?.Version ?? 0;
+            slot.SharedVersion = material?.SharedVersion ?? 0;
+            slot.Queue = material?.Queue ?? 0;
             // So that it is drawn with its equals from the first picture on: many things may come at once.
-            if (mesh != null && material is { SlotLook: null }) new ValueSource(null, null, material, slot.SharedValues ?? (slot.LightmapIndex < 0 ? null : SceneEnvironment.Current.LightmapValues(slot.LightmapIndex))).FindLook(material, true);
+            if (mesh != null && material is { SlotLook: null }) {
+                var shared = slot.SharedValues ?? (slot.LightmapIndex < 0 ? null : SceneEnvironment.Current.LightmapValues(slot.LightmapIndex));
+                new ValueSource(null, null, material, shared).FindLook(material, true);
+            }
             (Keys[s], slot.Group) = (Key(material, mesh, slot.Part, slot.Mirrored), material?.Group ?? 0);
             slot.ValuesVersion = -1;                    // it may set other values of the instance, or its shader take others
         } else if (material != null && material.Group != slot.Group) (Keys[s], slot.Group) = (Key(material, mesh, slot.Part, slot.Mirrored), material.Group);
@@ -332,7 +343,10 @@ internal static unsafe class Drawables {
     // Queue, room for the depth that each camera puts in, group of the material, mirrored, mesh and part, room for the slot.
     static ulong Key(Material? material, Mesh? mesh, int part, bool mirrored) =>
         material == null || mesh == null ? 0
-        : (ulong)Math.Clamp(material.Queue, 0, 8191) << 51 | (ulong)(material.Group & 8191) << 34 | (mirrored ? 1ul << 33 : 0) | (ulong)(mesh.SortNumber << 2 | part & 3) << 20;
+        : (ulong)Math.Clamp(material.Queue, 0, 8191) << 51
+            | (ulong)(material.Group & 8191) << 34
+            | (mirrored ? 1ul << 33 : 0)
+            | (ulong)(mesh.SortNumber << 2 | part & 3) << 20;
 
     static void FollowValues(int s, ref Slot slot, Renderer renderer) {
         if (slot.ValuesVersion == (renderer.GivenValues?.Version ?? 0) && slot.OwnVersion == renderer.OwnVersion) return;
@@ -348,8 +362,11 @@ internal static unsafe class Drawables {
         if (slot.Owner?.OwnValues is not { IsEmpty: false } values) return null;
         var (file, own) = (other.Shader.File, slot.Material?.Shader.File);
         if (values.KeywordList.Count > 0 && file.KeywordBits(values.KeywordList) != 0) return values;
-        foreach (var e in values.Entries)
-            if (file.Find(e.Id) is { } known && !(known.Use == ValueUse.Instance && e.Count <= 4 && own?.Find(e.Id) is { Use: ValueUse.Instance })) return values;
+        foreach (var e in values.Entries) {
+            if (file.Find(e.Id) is not { } known) continue;
+            bool isWithData = known.Use == ValueUse.Instance && e.Count <= 4 && own?.Find(e.Id) is { Use: ValueUse.Instance };
+            if (!isWithData) return values;
+        }
         return null;
     }
 

@@ -6,7 +6,9 @@ namespace Engine.Graphics;
 public sealed unsafe partial class CommandList {
     static readonly Dictionary<string, PassState> states = [];
 
-    /// <summary>Draws those of the objects that pass a filter. Neighbours that differ only in instance values become one draw. False when there were none.</summary>
+    /// <summary>
+    /// Draws those of the objects that pass a filter. Neighbours that differ only in instance values become one draw. False when there were none.
+    /// </summary>
     public bool Draw(VisibleObjects objects, ObjectFilter filter) {
         var before = Mark;
         PassState? state = null;
@@ -49,18 +51,24 @@ public sealed unsafe partial class CommandList {
         var output = *seen.Output;
         for (int r = 0; r < output.RangeCount; r++) {
             ref var range = ref output.Ranges[r];
-            if ((filter.Layers.Bits >> range.Layer & 1) == 0 || (range.RenderLayers & filter.RenderLayers) == 0 || range.Shadows == (isShadow ? ShadowMode.Off : ShadowMode.Only)) continue;
+            if ((filter.Layers.Bits >> range.Layer & 1) == 0 || (range.RenderLayers & filter.RenderLayers) == 0) continue;
+            if (range.Shadows == (isShadow ? ShadowMode.Off : ShadowMode.Only)) continue;
             run.TwoSided = isShadow && range.Shadows == ShadowMode.TwoSided;
             for (int d = range.FirstDraw; d < range.FirstDraw + range.DrawCount; d++) {
                 ref var draw = ref output.Draws[d];
-                if (draw.VisibleCount <= 0 || seen.Renderer.GetMaterial(draw.Material) is not { } material || material.Queue < filter.MinQueue || material.Queue > filter.MaxQueue || (tags & material.Shader.File.TagBits) == 0) continue;
+                if (draw.VisibleCount <= 0 || seen.Renderer.GetMaterial(draw.Material) is not { } material) continue;
+                if (material.Queue < filter.MinQueue || material.Queue > filter.MaxQueue || (tags & material.Shader.File.TagBits) == 0) continue;
                 if (seen.Renderer.GetMesh(draw.Mesh) is not { } mesh || seen.Renderer.GetBatch(draw.Batch) is not { IsThere: true } batch) continue;
                 // First where their data begin, then their numbers.
                 int listed = Room(VertexArray.BatchBytes + draw.VisibleCount * 4, 4);
                 var to = MemoryMarshal.Cast<byte, uint>(Memory(listed, VertexArray.BatchBytes + draw.VisibleCount * 4));
                 (to[0], to[1]) = (batch.Places, batch.Probes);
                 new ReadOnlySpan<uint>(output.Visible + draw.FirstVisible, draw.VisibleCount).CopyTo(to[2..]);
-                run.DrawBatch(new() { Mesh = mesh, Part = draw.Part, Count = draw.VisibleCount, Mirrored = draw.Mirrored, Data = batch, Places = listed, IsListed = true }, material, range.TakesShadows ? null : withoutShadows);
+                var command = new DrawCommand {
+                    Mesh = mesh, Part = draw.Part, Count = draw.VisibleCount, Mirrored = draw.Mirrored,
+                    Data = batch, Places = listed, IsListed = true,
+                };
+                run.DrawBatch(command, material, range.TakesShadows ? null : withoutShadows);
             }
         }
     }
@@ -92,7 +100,8 @@ public sealed unsafe partial class CommandList {
 
     // False when the filter leaves it out.
     static bool Begin(ref Joined run, VisibleObjects objects, in Drawables.Slot slot, int queue, ObjectFilter filter) {
-        if (queue < filter.MinQueue || queue > filter.MaxQueue || slot.Owner == null || (slot.RenderLayers & filter.RenderLayers) == 0 || (filter.Layers.Bits >> slot.Layer & 1) == 0) return false;
+        if (queue < filter.MinQueue || queue > filter.MaxQueue || slot.Owner == null) return false;
+        if ((slot.RenderLayers & filter.RenderLayers) == 0 || (filter.Layers.Bits >> slot.Layer & 1) == 0) return false;
         run.IsShadow = objects.IsShadow;
         run.TwoSided = objects.IsShadow && slot.Shadows == ShadowMode.TwoSided;
         run.Lightmap = slot.SharedValues ?? (objects.IsShadow || slot.LightmapIndex < 0 ? null : SceneEnvironment.Current.LightmapValues(slot.LightmapIndex));
@@ -116,7 +125,8 @@ public sealed unsafe partial class CommandList {
 
         public void Add(int number, in Drawables.Slot slot) {
             var own = filter.Material.Alive() ? Drawables.ValuesFor(slot, filter.Material) : slot.OwnValues;
-            if (slot.Mesh != mesh || slot.Material != material && !IsLike(slot.Material!) || slot.Part != part || slot.Mirrored != mirrored || own != values || values != null || TwoSided != isTwoSided || Lightmap != lightmap) {
+            if (slot.Mesh != mesh || slot.Material != material && !IsLike(slot.Material!) || slot.Part != part || slot.Mirrored != mirrored
+                || own != values || values != null || TwoSided != isTwoSided || Lightmap != lightmap) {
                 Close();
                 if (slot.Material != material) isWanted = filter.Material != null || HasPass(slot.Material!);
                 (mesh, material, part, mirrored, values, isTwoSided, lightmap) = (slot.Mesh, slot.Material, slot.Part, slot.Mirrored, own, TwoSided, Lightmap);
@@ -142,29 +152,46 @@ public sealed unsafe partial class CommandList {
             }
             if (IsLikeLast(first, material)) {
                 var mesh = first.Mesh!;
-                if (mesh.Alive() && first.Part < mesh.PartCount) list.AddDraw(list.draws[^1] with { Mesh = mesh, Part = first.Part, Count = run.Count, Mirrored = first.Mirrored, Places = at, IsLikeLast = true });
+                if (mesh.Alive() && first.Part < mesh.PartCount)
+                    list.AddDraw(list.draws[^1] with {
+                        Mesh = mesh, Part = first.Part, Count = run.Count, Mirrored = first.Mirrored, Places = at, IsLikeLast = true,
+                    });
                 lastEnd = list.commands.Count;
                 return;
             }
             int before = list.commands.Count;
-            Passes(new() { Mesh = first.Mesh, Part = first.Part, Count = run.Count, Mirrored = first.Mirrored, Data = Drawables.Data.WithMaterials, Places = at }, material, null, first.OwnValues);
+            var draw = new DrawCommand {
+                Mesh = first.Mesh, Part = first.Part, Count = run.Count, Mirrored = first.Mirrored,
+                Data = Drawables.Data.WithMaterials, Places = at,
+            };
+            Passes(draw, material, null, first.OwnValues);
             lastEnd = list.commands.Count == before + 1 && first.OwnValues == null ? before + 1 : 0;
             (lastLook, lastLightmap, wasTwoSided) = (material.SlotLook, lightmap, isTwoSided);
         }
 
         // The last command of the list has all that this one needs but the mesh and the places.
         readonly bool IsLikeLast(in Drawables.Slot slot, Material material) =>
-            lastEnd > 0 && lastEnd == list.commands.Count && Trace == null && slot.OwnValues == null && lastLook is { IsOld: false } && material.SlotLook == lastLook && lightmap == lastLightmap && isTwoSided == wasTwoSided;
+            lastEnd > 0 && lastEnd == list.commands.Count && Trace == null && slot.OwnValues == null
+            && lastLook is { IsOld: false } && material.SlotLook == lastLook
+            && lightmap == lastLightmap && isTwoSided == wasTwoSided;
 
         public void Close() {
             if (count == 0) return;
-            Passes(new() { Mesh = mesh, Part = part, Count = count, Mirrored = mirrored, Data = filter.Material is null ? Drawables.Data.WithMaterials : Drawables.Data, Places = first }, material!, null, values);
+            var draw = new DrawCommand {
+                Mesh = mesh, Part = part, Count = count, Mirrored = mirrored,
+                Data = filter.Material is null ? Drawables.Data.WithMaterials : Drawables.Data, Places = first,
+            };
+            Passes(draw, material!, null, values);
             count = 0;
         }
 
         public void DrawQueued(in DrawQueue.Entry e, ShaderValues? ofRenderer) {
             (isTwoSided, lightmap) = (TwoSided, Lightmap);
-            Passes(new() { Mesh = e.Mesh, Part = e.Part, Count = e.Count, Mirrored = e.Place.Determinant3 < 0, Places = list.Keep(e.Place, e.Count), Mask = e.Mask }, e.Material, e.Values, ofRenderer);
+            var draw = new DrawCommand {
+                Mesh = e.Mesh, Part = e.Part, Count = e.Count, Mirrored = e.Place.Determinant3 < 0,
+                Places = list.Keep(e.Place, e.Count), Mask = e.Mask,
+            };
+            Passes(draw, e.Material, e.Values, ofRenderer);
         }
 
         public void DrawBatch(in DrawCommand draw, Material material, ShaderValues? values) {
@@ -190,7 +217,10 @@ public sealed unsafe partial class CommandList {
             if (!list.Prepare(ref draw, with, pass, new(given, ofRenderer, with, lightmap), state)) return;
             if (isTwoSided) draw.State.Cull = 0;
             if (draw.Mask.Step == MaskStep.None) (draw.Mask.Step, draw.Mask.Level) = (Mask.Step, Mask.Level);
-            if (Trace != null) list.Line($"Draw {Named(draw.Mesh)} {draw.Part}{(draw.Count > 1 ? $" x {draw.Count}" : "")} {Described(with, pass, given ?? ofRenderer)}");
+            if (Trace != null) {
+                var times = draw.Count > 1 ? $" x {draw.Count}" : "";
+                list.Line($"Draw {Named(draw.Mesh)} {draw.Part}{times} {Described(with, pass, given ?? ofRenderer)}");
+            }
             list.AddDraw(draw);
         }
     }

@@ -2,7 +2,9 @@ using Engine.Scenes;
 
 namespace Engine.Graphics;
 
-/// <summary>A solid block inside of a wall, a house or a hill: cameras leave out what lies wholly behind it. It must not stick out of what is drawn there.</summary>
+/// <summary>
+/// A solid block inside of a wall, a house or a hill: cameras leave out what lies wholly behind it. It must not stick out of what is drawn there.
+/// </summary>
 public sealed partial class Occluder : Component {
     internal static readonly List<Occluder> All = [];
 

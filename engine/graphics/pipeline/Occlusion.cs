@@ -15,7 +15,10 @@ internal static unsafe class Occlusion {
         int blocks = 0;
         foreach (var one in Occluder.All) {
             if (blocks == Most) break;
-            if (Shadow(one, eye, planes.AsSpan(blocks * MostPlanes, MostPlanes)) is > 0 and var sides) (counts[blocks], layers[blocks++]) = (sides, one.Hides.Bits);
+            int sides = Shadow(one, eye, planes.AsSpan(blocks * MostPlanes, MostPlanes));
+            if (sides <= 0) continue;
+            counts[blocks] = sides;
+            layers[blocks++] = one.Hides.Bits;
         }
         if (blocks == 0) return count;
         int left = 0;
@@ -40,8 +43,11 @@ internal static unsafe class Occlusion {
     static int Shadow(Occluder block, Vector3 eye, Span<Vector4> into) {
         var transform = block.Transform;
         var centre = transform.ToWorld(block.Centre);
-        Span<Vector3> half = [transform.ToWorld(block.Centre + new Vector3(block.Size.X / 2, 0, 0)) - centre, transform.ToWorld(block.Centre + new Vector3(0, block.Size.Y / 2, 0)) - centre,
-            transform.ToWorld(block.Centre + new Vector3(0, 0, block.Size.Z / 2)) - centre];
+        Span<Vector3> half = [
+            transform.ToWorld(block.Centre + new Vector3(block.Size.X / 2, 0, 0)) - centre,
+            transform.ToWorld(block.Centre + new Vector3(0, block.Size.Y / 2, 0)) - centre,
+            transform.ToWorld(block.Centre + new Vector3(0, 0, block.Size.Z / 2)) - centre,
+        ];
         var way = eye - centre;
         if (half[0].Length() + half[1].Length() + half[2].Length() < Smallest * way.Length()) return 0;
 

@@ -1,6 +1,9 @@
 namespace Engine.Graphics;
 
-/// <summary>Where passes run. The pipeline's own stages: 100 shadow maps, 275 opaque objects, 400 the sky, 425 copies of depth and colour, 475 transparent objects, 600 smoothing.</summary>
+/// <summary>
+/// Where passes run. The pipeline's own stages: 100 shadow maps, 275 opaque objects, 400 the sky, 425 copies of depth and colour,
+/// 475 transparent objects, 600 smoothing.
+/// </summary>
 public static class PassPosition {
     /// <summary>Before everything.</summary>
     public const int First = 0;

@@ -35,7 +35,8 @@ public sealed class RenderView {
     }
 
     /// <summary>What casts shadows, as a light sees it.</summary>
-    internal VisibleObjects CullShadow(Matrix4 worldToView, Matrix4 projection, LayerMask layers, in ShadowCover finer) => Cull(worldToView, projection, layers, isShadow: true, finer: finer);
+    internal VisibleObjects CullShadow(Matrix4 worldToView, Matrix4 projection, LayerMask layers, in ShadowCover finer) =>
+        Cull(worldToView, projection, layers, isShadow: true, finer: finer);
 
     /// <summary>Whether something in a box of the world may be in the picture.</summary>
     public bool Sees(in Bounds box) {
@@ -93,7 +94,8 @@ public sealed class RenderView {
     /// <summary>Nobody looks through it any more.</summary>
     internal void Drop() { foreach (var objects in culled) objects.Queue.Drop(); }
 
-    VisibleObjects Cull(in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, bool leavesOutHidden = false, in ShadowCover finer = default) {
+    VisibleObjects Cull(
+        in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, bool leavesOutHidden = false, in ShadowCover finer = default) {
         if (culledInUse == culled.Count) culled.Add(new());
         var objects = culled[culledInUse++];
         objects.Fill(this, worldToView, projection, layers, isShadow, leavesOutHidden, finer);

@@ -26,7 +26,10 @@ internal sealed class SeenRuns {
     public static void Change() => changes++;
 
     /// <summary>A slot was looked at: whether a draw would show it in another way.</summary>
-    public static void Compare(in Drawables.Slot before, in Drawables.Slot now) { if (before.Material != now.Material || before.Caster != now.Caster || before.SharedVersion != now.SharedVersion || before.OwnValues != now.OwnValues || !AreDrawnAlike(before, now)) changes++; }
+    public static void Compare(in Drawables.Slot before, in Drawables.Slot now) {
+        if (before.Material != now.Material || before.Caster != now.Caster || before.SharedVersion != now.SharedVersion
+            || before.OwnValues != now.OwnValues || !AreDrawnAlike(before, now)) changes++;
+    }
 
     public ReadOnlySpan<int> Slots => CollectionsMarshal.AsSpan(slots);
 
@@ -56,7 +59,10 @@ internal sealed class SeenRuns {
             ref readonly var item = ref items[(int)(key & 0xFFFFF)];
             ref var slot = ref Drawables.At(item.Slot);
             if (last >= 0 && item.Queued < 0 && AreAlike(Drawables.At(last), slot)) CollectionsMarshal.AsSpan(runs)[^1].Count++;
-            else runs.Add(new() { First = slots.Count, Count = 1, Queue = item.Queue, Queued = item.Queued, Tags = item.Queued < 0 && MaterialOf(slot) is { } material ? material.Shader.File.TagBits : ulong.MaxValue });
+            else {
+                ulong tags = item.Queued < 0 && MaterialOf(slot) is { } material ? material.Shader.File.TagBits : ulong.MaxValue;
+                runs.Add(new() { First = slots.Count, Count = 1, Queue = item.Queue, Queued = item.Queued, Tags = tags });
+            }
             slots.Add(item.Slot);
             last = item.Queued < 0 ? item.Slot : -1;
         }
@@ -65,9 +71,11 @@ internal sealed class SeenRuns {
     Material? MaterialOf(in Drawables.Slot slot) => isShadow ? slot.Caster : slot.Material;
 
     bool AreAlike(in Drawables.Slot a, in Drawables.Slot b) =>
-        (MaterialOf(a) == MaterialOf(b) || MaterialOf(a)?.SlotLook is { IsOld: false } look && look == MaterialOf(b)?.SlotLook) && a.OwnValues == null && b.OwnValues == null && a.Owner != null && b.Owner != null && AreDrawnAlike(a, b);
+        (MaterialOf(a) == MaterialOf(b) || MaterialOf(a)?.SlotLook is { IsOld: false } look && look == MaterialOf(b)?.SlotLook)
+        && a.OwnValues == null && b.OwnValues == null && a.Owner != null && b.Owner != null && AreDrawnAlike(a, b);
 
     static bool AreDrawnAlike(in Drawables.Slot a, in Drawables.Slot b) =>
-        a.Mesh == b.Mesh && a.Part == b.Part && a.Mirrored == b.Mirrored && a.SharedValues == b.SharedValues && a.LightmapIndex == b.LightmapIndex && a.Shadows == b.Shadows
+        a.Mesh == b.Mesh && a.Part == b.Part && a.Mirrored == b.Mirrored
+        && a.SharedValues == b.SharedValues && a.LightmapIndex == b.LightmapIndex && a.Shadows == b.Shadows
         && a.Layer == b.Layer && a.RenderLayers == b.RenderLayers && a.Queue == b.Queue;
 }

@@ -30,9 +30,11 @@ internal readonly unsafe struct ShadowCover {
         var (x, y, z) = (Vector256.Load(Drawables.CentreX + first), Vector256.Load(Drawables.CentreY + first), Vector256.Load(Drawables.CentreZ + first));
         var (ex, ey, ez) = (Vector256.Load(Drawables.ExtentX + first), Vector256.Load(Drawables.ExtentY + first), Vector256.Load(Drawables.ExtentZ + first));
         var half = Vector256.Sqrt(ex * ex + ey * ey + ez * ez) * Scale;
-        var farthest = Vector256.Max(Vector256.Max(Vector256.Abs(On(across, x, y, z)), Vector256.Abs(On(up, x, y, z))) + half, On(down, x, y, z) + half * LongestShadow);
+        var aside = Vector256.Max(Vector256.Abs(On(across, x, y, z)), Vector256.Abs(On(up, x, y, z))) + half;
+        var farthest = Vector256.Max(aside, On(down, x, y, z) + half * LongestShadow);
         return Vector256.LessThanOrEqual(farthest, Vector256<float>.One).ExtractMostSignificantBits();
     }
 
-    static Vector256<float> On(Vector4 way, Vector256<float> x, Vector256<float> y, Vector256<float> z) => x * way.X + y * way.Y + z * way.Z + Vector256.Create(way.W);
+    static Vector256<float> On(Vector4 way, Vector256<float> x, Vector256<float> y, Vector256<float> z) =>
+        x * way.X + y * way.Y + z * way.Z + Vector256.Create(way.W);
 }

@@ -45,7 +45,8 @@ internal sealed class ShadowStage : RenderPass {
         for (int i = 0; i < count; i++) {
             float near = i == 0 ? 0 : distance / MathF.Pow(NextReach, count - i), far = distance / MathF.Pow(NextReach, count - 1 - i);
             Place(i, of, near, far, origin, ref light);
-            parts[i].Seen = of.CullShadow(view, parts[i].Projection, of.Camera.Layers, i == 0 ? default : new(view, light.Shadows[i * 2 - 2], light.Shadows[i * 2 - 1]));
+            var finer = i == 0 ? default : new ShadowCover(view, light.Shadows[i * 2 - 2], light.Shadows[i * 2 - 1]);
+            parts[i].Seen = of.CullShadow(view, parts[i].Projection, of.Camera.Layers, finer);
         }
         return true;
     }
@@ -89,7 +90,9 @@ internal sealed class ShadowStage : RenderPass {
 
         // Where it lies in the map, and how deep; see sunAt in the shaders.
         light.Shadows[part * 2] = new(x, y, 1 / radius, pixel);
-        light.Shadows[part * 2 + 1] = new(count > 1 ? 0.25f + part % 2 * 0.5f : 0.5f, count > 1 ? 0.25f + part / 2 * 0.5f : 0.5f, 1 / (last - first), last / (last - first));
+        light.Shadows[part * 2 + 1] = new(
+            count > 1 ? 0.25f + part % 2 * 0.5f : 0.5f, count > 1 ? 0.25f + part / 2 * 0.5f : 0.5f,
+            1 / (last - first), last / (last - first));
     }
 
     static void Corners(RenderView of, float from, float to, Span<Vector3> corners) {

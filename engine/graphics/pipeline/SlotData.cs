@@ -43,7 +43,8 @@ internal sealed unsafe class SlotData : InstanceData {
         public override uint Buffer => data.buffer;
         public override uint Places => GlslWriter.NoAddress;
         public override bool HasAny(ShaderFile file) => file.InstanceCount > 0;
-        public override uint AddressOf(ShaderValue value) => data.Find(value.Id, true) is >= 0 and var at ? (uint)(at * data.room) | GlslWriter.IsLinear : data.AddressOf(value);
+        public override uint AddressOf(ShaderValue value) =>
+            data.Find(value.Id, true) is >= 0 and var at ? (uint)(at * data.room) | GlslWriter.IsLinear : data.AddressOf(value);
         public void Change() => AddressesChanged();
     }
 
@@ -79,13 +80,20 @@ internal sealed unsafe class SlotData : InstanceData {
     /// <summary>All instance values that a renderer or its material sets, as its shader takes them; the others are marked as not set.</summary>
     public void SetValues(int slot, ShaderValues? given, Material? material) {
         var file = material?.Shader.File;
-        if (given != null) foreach (var e in given.Entries) if (e.Count is > 0 and <= 4 && file?.Find(e.Id) is { Use: ValueUse.Instance }) Need(e.Id, false);
-        if (material != null) foreach (var e in material.Entries) if (e.Count is > 0 and <= 4 && file!.Find(e.Id) is { MayDiffer: true } known) Need(e.Id, true, known.IsColour);
+        if (given != null)
+            foreach (var e in given.Entries)
+                if (e.Count is > 0 and <= 4 && file?.Find(e.Id) is { Use: ValueUse.Instance }) Need(e.Id, false);
+        if (material != null)
+            foreach (var e in material.Entries)
+                if (e.Count is > 0 and <= 4 && file!.Find(e.Id) is { MayDiffer: true } known) Need(e.Id, true, known.IsColour);
         for (int i = 0; i < columns.Count; i++) {
             var column = columns[i];
             var value = new UInt4 { X = GlslWriter.NotSet };
-            if (given != null && given.TryGet(column.Name, out var e) && e.Count is > 0 and <= 4) value = Read(given, e, file?.Find(column.Name), column.IsMixed);
-            else if (column.IsMixed && material != null && file!.Find(column.Name) is { MayDiffer: true } known && material.TryGet(column.Name, out e) && e.Count is > 0 and <= 4) value = Read(material, e, known, true);
+            if (given != null && given.TryGet(column.Name, out var e) && e.Count is > 0 and <= 4)
+                value = Read(given, e, file?.Find(column.Name), column.IsMixed);
+            else if (column.IsMixed && material != null && file!.Find(column.Name) is { MayDiffer: true } known
+                && material.TryGet(column.Name, out e) && e.Count is > 0 and <= 4)
+                value = Read(material, e, known, true);
             Put(i, slot, value);
         }
     }

@@ -70,7 +70,10 @@ public sealed unsafe class VisibleObjects {
             if (slot.Owner is not { } owner) continue;  // it went after the culling
             // What one renderer shows stays together, so all of it is sorted like its first part.
             int queue = item.Queued >= 0 ? Queue[Queue.FirstOf(item.Queued)].Material.Queue : slot.Part > 0 ? Drawables.At(owner.Slots[0]).Queue : item.Queue;
-            var key = new SortKey { Layer = owner.SortingLayer, Order = owner.SortingOrder, Queue = queue, Distance = Distance(item.Slot), Stamp = owner.Owner.Stamp };
+            var key = new SortKey {
+                Layer = owner.SortingLayer, Order = owner.SortingOrder, Queue = queue,
+                Distance = Distance(item.Slot), Stamp = owner.Owner.Stamp,
+            };
             var group = SortingGroup.Of(owner.Owner.Transform);
             sorted.Add(new() { Item = i, Number = item.Queued >= 0 ? item.Queued : slot.Part, Own = key, Group = group == null ? key : KeyOf(group) });
         }
@@ -80,7 +83,8 @@ public sealed unsafe class VisibleObjects {
     }
 
     /// <summary>Finds what lies before a camera, and lets it say what it shows.</summary>
-    internal void Fill(RenderView view, in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, bool leavesOutHidden, in ShadowCover finer = default) {
+    internal void Fill(
+        RenderView view, in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, bool leavesOutHidden, in ShadowCover finer = default) {
         Clear();
         IsShadow = isShadow;
         Queue.Begin(view);
@@ -104,7 +108,10 @@ public sealed unsafe class VisibleObjects {
             if ((trait.Sight & Drawables.Sight.IsWatched) != 0) areNew |= Drawables.Note(s);
             if ((trait.Sight & empty) != 0) continue;
             if ((trait.Sight & Drawables.Sight.IsAsked) != 0) Ask(s);
-            else Add(new(s, -1, trait.Queue), isShadow && (trait.Sight & Drawables.Sight.CastsPlainly) != 0 ? Drawables.Keys[s] & Drawables.MeshBits : Drawables.Keys[s]);
+            else {
+                bool castsPlainly = isShadow && (trait.Sight & Drawables.Sight.CastsPlainly) != 0;
+                Add(new(s, -1, trait.Queue), castsPlainly ? Drawables.Keys[s] & Drawables.MeshBits : Drawables.Keys[s]);
+            }
         }
         if (areNew) {
             uint writes = Pose.Writes;
@@ -150,8 +157,10 @@ public sealed unsafe class VisibleObjects {
         count = 0;
     }
 
-    SortKey KeyOf(SortingGroup group) =>
-        new() { Layer = group.SortingLayer, Order = group.SortingOrder, Queue = 3000, Distance = Vector4.Dot(new(group.Transform.Position, 1), ahead), Stamp = group.Stamp };
+    SortKey KeyOf(SortingGroup group) => new() {
+        Layer = group.SortingLayer, Order = group.SortingOrder, Queue = 3000,
+        Distance = Vector4.Dot(new(group.Transform.Position, 1), ahead), Stamp = group.Stamp,
+    };
 
     float Distance(int s) => Drawables.CentreX[s] * ahead.X + Drawables.CentreY[s] * ahead.Y + Drawables.CentreZ[s] * ahead.Z + ahead.W;
 

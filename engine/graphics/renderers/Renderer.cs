@@ -57,7 +57,8 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
     public ShaderValues Values => values ??= new RendererValues(drawable);
     internal ShaderValues? GivenValues => values;
 
-    static readonly ValueName surroundings = "engine_StandsIn", takesShadows = "engine_TakesShadows", lightmapScale = "engine_LightmapST", lightmapIndex = "engine_LightmapIndex";
+    static readonly ValueName surroundings = "engine_StandsIn", takesShadows = "engine_TakesShadows";
+    static readonly ValueName lightmapScale = "engine_LightmapST", lightmapIndex = "engine_LightmapIndex";
 
     /// <summary>What the renderer itself tells the shaders stands among its values, also after somebody has cleared them.</summary>
     internal virtual void GiveOwnValues() {
@@ -82,7 +83,9 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
     [Stored] public int LightmapIndex { get; set { field = value; OwnVersion++; } } = -1;
     /// <summary>Scale and offset of its place in the lightmap. Reaches every shader.</summary>
     [Stored] public Vector4 LightmapScaleOffset { get; set { field = value; OwnVersion++; } } = new(1, 1, 0, 0);
-    /// <summary>Where the number of each frame is noted in which a view sees it, for jobs that leave out what nobody sees. Set back to none before the memory goes.</summary>
+    /// <summary>
+    /// Where the number of each frame is noted in which a view sees it, for jobs that leave out what nobody sees. Set back to none before the memory goes.
+    /// </summary>
     public unsafe int* SeenAt { get; set { field = value; LookAgain(); Drawables.Unwatch(drawable); } }
     /// <summary>Rises with what the renderer itself tells the shaders.</summary>
     internal int OwnVersion { get; private protected set { field = value; LookAgain(); } }
@@ -119,7 +122,10 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
     internal virtual void BeforeDraw() { }
     /// <summary>Rises when the box in its own space may have changed.</summary>
     internal virtual int BoundsVersion { get; private protected set { field = value; Wake(); } }
-    /// <summary>It calls <see cref="Wake"/> when its box changes otherwise than with its pose or its mesh, and <see cref="LookAgain"/> with the rest, so nobody needs to look each frame.</summary>
+    /// <summary>
+    /// It calls <see cref="Wake"/> when its box changes otherwise than with its pose or its mesh, and <see cref="LookAgain"/> with the rest,
+    /// so nobody needs to look each frame.
+    /// </summary>
     internal virtual bool TellsChanges => false;
     private protected void Wake() {
         Drawables.Wake(drawable);
@@ -136,12 +142,17 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
         foreach (var material in Materials) {
             if (!material.Alive()) continue;
             var programs = material.Shader.Programs;
-            ulong ofSlots = PlainMesh != null ? ShaderFile.HasValues : 0, keywords = new ValueSource(FutureValues, values, material).Keywords(programs.File) | ofSlots;
+            ulong ofSlots = PlainMesh != null ? ShaderFile.HasValues : 0;
+            ulong keywords = new ValueSource(FutureValues, values, material).Keywords(programs.File) | ofSlots;
             if (LightmapIndex >= 0) keywords |= ShaderFile.Lightmapped;
             var caster = material.Caster;
             for (int pass = 0; pass < programs.File.Passes.Count; pass++)
-                if (caster == material || programs.File.Passes[pass].Tag != "Shadow") isReady &= programs.Expect(context, pass, programs.File.KeywordsOf(pass, keywords), time);
-            if (caster != material) isReady &= caster.Shader.Programs.Expect(context, 0, new ValueSource(FutureValues, null, caster).Keywords(caster.Shader.File) | ofSlots, time);
+                if (caster == material || programs.File.Passes[pass].Tag != "Shadow")
+                    isReady &= programs.Expect(context, pass, programs.File.KeywordsOf(pass, keywords), time);
+            if (caster != material) {
+                ulong ofCaster = new ValueSource(FutureValues, null, caster).Keywords(caster.Shader.File) | ofSlots;
+                isReady &= caster.Shader.Programs.Expect(context, 0, ofCaster, time);
+            }
         }
         return isReady || time.IsEndless;
     }

@@ -9,7 +9,9 @@ namespace Engine.Graphics;
 /// </summary>
 internal static class GlslWriter {
     /// <summary>Bindings and places of uniforms that the engine keeps for itself.</summary>
-    public const int CameraConstants = 0, ValueConstants = 1, LightConstants = 2, ShadowTexture = 0, DataStorage = 0, ValueStorage = 2, ClipPlace = 1, AddressPlace = 2;
+    public const int CameraConstants = 0, ValueConstants = 1, LightConstants = 2,
+        ShadowTexture = 0, DataStorage = 0, ValueStorage = 2,
+        ClipPlace = 1, AddressPlace = 2;
 
     /// <summary>The bits that mean: no value here, take that of the material.</summary>
     public const uint NotSet = 0x7FFFDEAD;
@@ -104,9 +106,13 @@ internal static class GlslWriter {
     }
 
     // There are no instances, so their values are those of the program.
-    public static string Compute(ShaderFile file, ShaderKernel kernel, ulong keywords) =>
-        WithEngine(Head(file, keywords, "COMPUTE", "").AppendJoin("", file.Values.Where(static v => v.Use == ValueUse.Instance).Select(static v => $"#define {v.Name} engine_Own{v.Name}\n"))
-            .Append($"layout(local_size_x = {kernel.X}, local_size_y = {kernel.Y}, local_size_z = {kernel.Z}) in;\n"), file, file.Common + $"\n#line 1 {file.Files.Count}\nvoid main() {{ {kernel.Name}(); }}\n");
+    public static string Compute(ShaderFile file, ShaderKernel kernel, ulong keywords) {
+        var instances = file.Values.Where(static v => v.Use == ValueUse.Instance);
+        var head = Head(file, keywords, "COMPUTE", "")
+            .AppendJoin("", instances.Select(static v => $"#define {v.Name} engine_Own{v.Name}\n"))
+            .Append($"layout(local_size_x = {kernel.X}, local_size_y = {kernel.Y}, local_size_z = {kernel.Z}) in;\n");
+        return WithEngine(head, file, file.Common + $"\n#line 1 {file.Files.Count}\nvoid main() {{ {kernel.Name}(); }}\n");
+    }
 
     static string WithEngine(StringBuilder head, ShaderFile file, string own) {
         file.Engine.AppendFor(own, head);
@@ -119,7 +125,9 @@ internal static class GlslWriter {
         for (int i = 0; i < file.Keywords.Count; i++) if ((keywords >> i & 1) != 0) text.Append($"#define {file.Keywords[i]} 1\n");
         text.Append(camera);
         if (file.ConstantBytes == 0) return text;
-        text.Append(IsLarge(file) ? $"layout(std140, binding = {ValueStorage}) readonly buffer engine_Values {{\n" : $"layout(std140, binding = {ValueConstants}) uniform engine_Values {{\n");
+        text.Append(IsLarge(file)
+            ? $"layout(std140, binding = {ValueStorage}) readonly buffer engine_Values {{\n"
+            : $"layout(std140, binding = {ValueConstants}) uniform engine_Values {{\n");
         foreach (var v in file.Values) {
             if (v.Use == ValueUse.Constant) text.Append($"    {v.Type} {v.Name}{(v.Length > 0 ? $"[{v.Length}]" : "")};\n");
             else if (v.Use == ValueUse.Instance) text.Append($"    {v.Type} engine_Own{v.Name};\n");
@@ -137,11 +145,17 @@ internal static class GlslWriter {
         text.Append($"    {v.Name} = engine_Own{v.Name};\n#ifdef engine_VALUES\n    if (engine_At[{index}] != 0xFFFFFFFFu) {{\n");
         if (type.Columns > 1)
             text.Append($"        uint at = engine_At[{index}] + engine_Number * 4u;\n        if (engine_Data[at].x != 0x{NotSet:X}u) {v.Name} = mat4(")
-                .Append("uintBitsToFloat(engine_Data[at]), uintBitsToFloat(engine_Data[at + 1u]), uintBitsToFloat(engine_Data[at + 2u]), uintBitsToFloat(engine_Data[at + 3u]));\n");
+                .Append("uintBitsToFloat(engine_Data[at]), uintBitsToFloat(engine_Data[at + 1u]), ")
+                .Append("uintBitsToFloat(engine_Data[at + 2u]), uintBitsToFloat(engine_Data[at + 3u]));\n");
         else {
             string part = "d." + "xyzw"[..type.Rows];
-            part = v.IsColour ? $"engine_At[{index}] > 0x7FFFFFFFu ? uintBitsToFloat(d) : vec4(toLinear(uintBitsToFloat(d.rgb)), uintBitsToFloat(d.a))" : type.IsFloat ? $"uintBitsToFloat({part})" : type.Base == 'i' ? $"{v.Type}({part})" : part;
-            text.Append($"        uvec4 d = engine_Data[(engine_At[{index}] & 0x7FFFFFFFu) + engine_Number];\n        if (d.x != 0x{NotSet:X}u) {v.Name} = {part};\n");
+            part = v.IsColour
+                ? $"engine_At[{index}] > 0x7FFFFFFFu ? uintBitsToFloat(d) : vec4(toLinear(uintBitsToFloat(d.rgb)), uintBitsToFloat(d.a))"
+                : type.IsFloat ? $"uintBitsToFloat({part})"
+                : type.Base == 'i' ? $"{v.Type}({part})"
+                : part;
+            text.Append($"        uvec4 d = engine_Data[(engine_At[{index}] & 0x7FFFFFFFu) + engine_Number];\n")
+                .Append($"        if (d.x != 0x{NotSet:X}u) {v.Name} = {part};\n");
         }
         text.Append("    }\n#endif\n");
     }

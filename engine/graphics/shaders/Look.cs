@@ -64,7 +64,11 @@ internal sealed unsafe class Look {
         public readonly List<(int Pass, ulong Keywords, ShaderProgram Program)> Programs = [];
 
         Form(in Draft draft) {
-            (States, OpenConstants, OpenObjects, StateNames, Unset) = ([.. draft.States], [.. draft.OpenConstants], [.. draft.OpenObjects], [.. draft.OpenStates], [.. draft.Unset]);
+            States = [.. draft.States];
+            OpenConstants = [.. draft.OpenConstants];
+            OpenObjects = [.. draft.OpenObjects];
+            StateNames = [.. draft.OpenStates];
+            Unset = [.. draft.Unset];
             (ConstantNames, ObjectNames) = ([.. draft.OpenConstants.Select(static v => v.Id)], [.. draft.OpenObjects.Select(static o => o.Name)]);
         }
 
@@ -77,8 +81,11 @@ internal sealed unsafe class Look {
 
         /// <summary>Whether a draft has it. One material may set a default that another one leaves out.</summary>
         public bool Takes(in Draft draft) {
-            if (!OpenConstants.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(draft.OpenConstants)) || !OpenObjects.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(draft.OpenObjects))
-                || !StateNames.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(draft.OpenStates)) || !States.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(draft.States))) return false;
+            bool isSame = OpenConstants.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(draft.OpenConstants))
+                && OpenObjects.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(draft.OpenObjects))
+                && StateNames.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(draft.OpenStates))
+                && States.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(draft.States));
+            if (!isSame) return false;
             foreach (int name in draft.Unset) Unset.Add(name);
             return true;
         }
@@ -86,7 +93,9 @@ internal sealed unsafe class Look {
 
     static GlobalValues Globals => (GlobalValues)ShaderValues.Global;
 
-    /// <summary>The look of a material with what else a draw has, such as values of its own or a lightmap. Things in slots bring its instance values themselves.</summary>
+    /// <summary>
+    /// The look of a material with what else a draw has, such as values of its own or a lightmap. Things in slots bring its instance values themselves.
+    /// </summary>
     public static Look Of(ShaderFile file, in ValueSource source, Material material, bool isOfSlots) {
         if (generation != GlContext.Generation) { Forget(); generation = GlContext.Generation; }
         draft.Fill(file, source, isOfSlots);
@@ -100,7 +109,10 @@ internal sealed unsafe class Look {
         return made;
     }
 
-    /// <summary>There is a first value for every shader of this name: it counts for materials that set none, and what they share with others is no longer the same.</summary>
+    /// <summary>
+    /// There is a first value for every shader of this name: it counts for materials that set none, and what they share with others
+    /// is no longer the same.
+    /// </summary>
     public static void EndThoseWithout(int name) {
         foreach (var look in all.Values) if (look.form.Unset.Contains(name)) unused.Add(look);
         EndUnused();
@@ -215,7 +227,8 @@ internal sealed unsafe class Look {
         place = default;
     }
 
-    bool Equals(in Draft other) => !IsOld && Keywords == other.Keywords && passes == other.Passes && constants.AsSpan().SequenceEqual(other.Constants.AsSpan(0, File.ConstantBytes))
+    bool Equals(in Draft other) => !IsOld && Keywords == other.Keywords && passes == other.Passes
+        && constants.AsSpan().SequenceEqual(other.Constants.AsSpan(0, File.ConstantBytes))
         && HasObjects(other) && form.Takes(other);
 
     bool HasObjects(in Draft other) {

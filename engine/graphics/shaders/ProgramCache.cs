@@ -21,7 +21,8 @@ internal static unsafe class ProgramCache {
             if (!File.Exists(path)) return false;
             var data = File.ReadAllBytes(path);
             if (data.Length <= HeadBytes || BitConverter.ToUInt32(data) != Mark || BitConverter.ToInt32(data, 4) != data.Length) return false;
-            fixed (byte* from = data) context.Gl.ProgramBinary(program, (GLEnum)BitConverter.ToUInt32(data, 8), from + HeadBytes, (uint)(data.Length - HeadBytes));
+            fixed (byte* from = data)
+                context.Gl.ProgramBinary(program, (GLEnum)BitConverter.ToUInt32(data, 8), from + HeadBytes, (uint)(data.Length - HeadBytes));
             return context.Gl.GetProgram(program, ProgramPropertyARB.LinkStatus) != 0;
         } catch (IOException) { return false; } catch (UnauthorizedAccessException) { return false; }
     }

@@ -74,7 +74,9 @@ internal sealed class ProgramDraft {
     }
 
     /// <summary>The rest takes no time.</summary>
-    public bool IsMade => maker != null ? Volatile.Read(ref state) == IsDone || maker.HasFailed : WasKept || !context.MakesProgramsBeside || context.Gl.GetProgram(program, isMade) != 0;
+    public bool IsMade => maker != null
+        ? Volatile.Read(ref state) == IsDone || maker.HasFailed
+        : WasKept || !context.MakesProgramsBeside || context.Gl.GetProgram(program, isMade) != 0;
 
     /// <summary>Waits for the driver. Without a program it tells what it says, and of which stage; 0 means of all together.</summary>
     public ShaderProgram? Finish(out ShaderType stage, out string fault) {
@@ -91,7 +93,10 @@ internal sealed class ProgramDraft {
         if (!WasKept && gl.GetProgram(program, ProgramPropertyARB.LinkStatus) == 0) {
             fault = gl.GetProgramInfoLog(program);
             for (int i = 0; i < shaders.Count; i++)
-                if (gl.GetShader(shaders[i], ShaderParameterName.CompileStatus) == 0) { (stage, fault) = (Stages[i].Type, gl.GetShaderInfoLog(shaders[i])); break; }
+                if (gl.GetShader(shaders[i], ShaderParameterName.CompileStatus) == 0) {
+                    (stage, fault) = (Stages[i].Type, gl.GetShaderInfoLog(shaders[i]));
+                    break;
+                }
             Drop();
             return null;
         }

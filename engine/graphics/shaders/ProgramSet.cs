@@ -64,8 +64,11 @@ internal sealed unsafe partial class ProgramSet {
     }
 
     // Apart, or every look for a program would take memory for what the words need.
-    void TellOfWait(int pass, ulong keywords) =>
-        Gpu.NoteLate($"{(file.Name.Length > 0 ? $"{file.Name} ({file.Path})" : file.Path)}, pass {pass}, with [{string.Join(' ', file.Keywords.Where((_, i) => (keywords >> i & 1) != 0))}]");
+    void TellOfWait(int pass, ulong keywords) {
+        var name = file.Name.Length > 0 ? $"{file.Name} ({file.Path})" : file.Path;
+        var words = file.Keywords.Where((_, i) => (keywords >> i & 1) != 0);
+        Gpu.NoteLate($"{name}, pass {pass}, with [{string.Join(' ', words)}]");
+    }
 
     /// <summary>Lets the driver begin with a program that somebody will soon draw with; true once it can be had without waiting.</summary>
     public bool Expect(GlContext context, int pass, ulong keywords, LoadTime time) {
@@ -187,7 +190,8 @@ internal sealed unsafe partial class ProgramSet {
             int number = int.Parse(m.Groups[1].Value), line = int.Parse(m.Groups[2].Value);
             if (number < file.Files.Count) return new(file.Files[number], line, m.Groups[3].Value.Trim());
         }
-        var part = file.Kernels.Count > 0 ? "kernel " + file.Kernels[pass].Name : $"pass {file.Passes[pass].Name}{(stage == ShaderType.VertexShader ? ", #vertex" : stage == ShaderType.FragmentShader ? ", #fragment" : "")}";
+        var ofStage = stage == ShaderType.VertexShader ? ", #vertex" : stage == ShaderType.FragmentShader ? ", #fragment" : "";
+        var part = file.Kernels.Count > 0 ? "kernel " + file.Kernels[pass].Name : $"pass {file.Passes[pass].Name}{ofStage}";
         return new(file.Path, 1, $"{part}: {log.Trim().ReplaceLineEndings(" ")}");
     }
 }

@@ -46,9 +46,15 @@ internal sealed class PassState {
 
     /// <summary>What this one does not mention is that of the other.</summary>
     public PassState Over(PassState other) => new() {
-        Cull = Cull ?? other.Cull, Colour = Colour ?? other.Colour, DepthTest = DepthTest ?? other.DepthTest, DepthWrite = DepthWrite ?? other.DepthWrite,
-        BlendSource = BlendSource ?? other.BlendSource, BlendTarget = BlendTarget ?? other.BlendTarget,
-        StencilReference = StencilReference ?? other.StencilReference, StencilTest = StencilTest ?? other.StencilTest, StencilStep = StencilStep ?? other.StencilStep,
+        Cull = Cull ?? other.Cull,
+        Colour = Colour ?? other.Colour,
+        DepthTest = DepthTest ?? other.DepthTest,
+        DepthWrite = DepthWrite ?? other.DepthWrite,
+        BlendSource = BlendSource ?? other.BlendSource,
+        BlendTarget = BlendTarget ?? other.BlendTarget,
+        StencilReference = StencilReference ?? other.StencilReference,
+        StencilTest = StencilTest ?? other.StencilTest,
+        StencilStep = StencilStep ?? other.StencilStep,
     };
 
     /// <summary>States in the words of shader files, separated by commas: "depth less-equal on, colour off".</summary>
@@ -99,7 +105,8 @@ internal struct RenderState : IEquatable<RenderState> {
     public bool DepthWrite, HideColour;
 
     public readonly bool Equals(RenderState o) => Cull == o.Cull && DepthTest == o.DepthTest && BlendSource == o.BlendSource && BlendTarget == o.BlendTarget
-        && StencilReference == o.StencilReference && StencilTest == o.StencilTest && StencilStep == o.StencilStep && DepthWrite == o.DepthWrite && HideColour == o.HideColour;
+        && StencilReference == o.StencilReference && StencilTest == o.StencilTest && StencilStep == o.StencilStep
+        && DepthWrite == o.DepthWrite && HideColour == o.HideColour;
     public override readonly bool Equals(object? o) => o is RenderState s && Equals(s);
     public override readonly int GetHashCode() => HashCode.Combine(Cull, DepthTest, BlendSource, BlendTarget, StencilReference, StencilTest, StencilStep);
 }

@@ -31,7 +31,9 @@ public sealed class Shader : Asset {
     public string PassName(int pass) => File.Passes[pass].Name;
 
     /// <summary>The values that its file declares.</summary>
-    public KnownValue[] KnownValues => [.. File.Values.Where(static v => v.Use <= ValueUse.Image && !v.Name.StartsWith("engine_", StringComparison.Ordinal)).Select(static v => new KnownValue(v.Name, v.Kind))];
+    public KnownValue[] KnownValues => [.. File.Values
+        .Where(static v => v.Use <= ValueUse.Image && !v.Name.StartsWith("engine_", StringComparison.Ordinal))
+        .Select(static v => new KnownValue(v.Name, v.Kind))];
     /// <summary>Whether its file lists the keyword.</summary>
     public bool HasKeyword(string keyword) => File.Keywords.IndexOf(keyword) >= ShaderFile.EngineKeywords.Length;
 

@@ -9,9 +9,20 @@ internal sealed partial class ShaderFile {
     public const int FirstTexture = 8, FirstBuffer = 3, FirstConstantBuffer = 4;
 
     /// <summary>Keywords that every shader knows without a line: the engine sets them.</summary>
-    public static readonly string[] EngineKeywords = ["SKINNED", "engine_CLIPPED", "engine_LISTED", "engine_VALUES", "LIGHTMAP", "engine_ONEBONE", "engine_PROBES"];
+    public static readonly string[] EngineKeywords = [
+        "SKINNED",
+        "engine_CLIPPED",
+        "engine_LISTED",
+        "engine_VALUES",
+        "LIGHTMAP",
+        "engine_ONEBONE",
+        "engine_PROBES",
+    ];
 
-    /// <summary>The bits of the others: the draw has a clip area, its places lie with its data, its data have instance values, its light lies in a lightmap, and light from probes.</summary>
+    /// <summary>
+    /// The bits of the others: the draw has a clip area, its places lie with its data, its data have instance values,
+    /// its light lies in a lightmap, and light from probes.
+    /// </summary>
     public const ulong Clipped = 2, Listed = 4, HasValues = 8, Lightmapped = 16, HasProbes = 64;
 
     public string Name = "";
@@ -116,7 +127,8 @@ internal sealed partial class ShaderFile {
     long globalVersion = -1;
 
     /// <summary>Those that one of its passes is drawn with: a thing on its own casts its shadow without stored light.</summary>
-    public ulong KeywordsOf(int pass, ulong keywords) => (keywords & Listed) == 0 && pass < Passes.Count && Passes[pass].Tag == "Shadow" ? keywords & ~Lightmapped : keywords;
+    public ulong KeywordsOf(int pass, ulong keywords) =>
+        (keywords & Listed) == 0 && pass < Passes.Count && Passes[pass].Tag == "Shadow" ? keywords & ~Lightmapped : keywords;
 
     /// <summary>The bits of those keywords that this shader knows.</summary>
     public ulong KeywordBits(List<string> keywords) {
@@ -134,11 +146,15 @@ internal sealed class ShaderPass {
     public PassState State = new();
 
     /// <summary>It draws the mesh as it stands, into the depth alone.</summary>
-    public bool IsPlain => Fragment == null && Vertex != null && Bare(Common).Length == 0 && Bare(Vertex) == "voidmain(){gl_Position=toClip(toWorld(vertexPosition));}"
+    public bool IsPlain => Fragment == null && Vertex != null
+        && Bare(Common).Length == 0 && Bare(Vertex) == "voidmain(){gl_Position=toClip(toWorld(vertexPosition));}"
         && State is { Cull: null, DepthTest: null, DepthWrite: null };
 
     // Without blanks, and lines that only tell where the text comes from.
-    static string Bare(string text) => string.Concat(text.Split('\n').Where(static l => !l.StartsWith("#line ", StringComparison.Ordinal)).SelectMany(static l => l).Where(static c => !char.IsWhiteSpace(c)));
+    static string Bare(string text) => string.Concat(text.Split('\n')
+        .Where(static l => !l.StartsWith("#line ", StringComparison.Ordinal))
+        .SelectMany(static l => l)
+        .Where(static c => !char.IsWhiteSpace(c)));
 }
 
 internal sealed record ShaderKernel(string Name, int X, int Y, int Z);

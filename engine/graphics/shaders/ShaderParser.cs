@@ -203,8 +203,10 @@ internal sealed class ShaderParser {
                 if (depth == 0 && fresh && !char.IsWhiteSpace(text[i])) {
                     int end = text.AsSpan(i).IndexOfAny(';', '{', '(');
                     bool isLayout = text.AsSpan(i).StartsWith("layout");
-                    if (isLayout) end = text.IndexOf(')', i) is >= 0 and var close && text.AsSpan(close).IndexOfAny(';', '{') is >= 0 and var stop ? close + stop - i : -1;
-                    else if (end >= 0 && text[i + end] == '(' && text.AsSpan(i, end).Contains('=')) end = text.AsSpan(i).IndexOf(';');
+                    if (isLayout) {
+                        int close = text.IndexOf(')', i), stop = close < 0 ? -1 : text.AsSpan(close).IndexOfAny(';', '{');
+                        end = stop < 0 ? -1 : close + stop - i;
+                    } else if (end >= 0 && text[i + end] == '(' && text.AsSpan(i, end).Contains('=')) end = text.AsSpan(i).IndexOf(';');
                     var head = end < 0 ? text[i..] : text.Substring(i, end);
                     var words = Words(head);
                     if (Array.FindIndex(words, static w => w is "uniform" or "instance" or "varying" or "buffer") >= 0 && (end < 0 || text[i + end] != '(')) {
@@ -253,7 +255,9 @@ internal sealed class ShaderParser {
         int at = Array.FindIndex(words, static w => w is "uniform" or "buffer");
         if (at < 0 || at + 2 != words.Length) throw Fault(line.File, line.Number, $"expected \"buffer Name {{\" or \"uniform Name {{\", not \"{head.Trim()}\"");
         var value = Declare(new() {
-            Name = words[^1], Type = words[at], Use = words[at] == "buffer" ? ValueUse.Buffer : ValueUse.ConstantBuffer, File = file.Files[line.File], Line = line.Number,
+            Name = words[^1], Type = words[at],
+            Use = words[at] == "buffer" ? ValueUse.Buffer : ValueUse.ConstantBuffer,
+            File = file.Files[line.File], Line = line.Number,
         }, line);
         if (value.Use == ValueUse.Buffer && !words.Contains("readonly")) file.Writes = true;
         return $"layout({(value.Use == ValueUse.Buffer ? "std430" : "std140")}, binding = {value.Binding}{layout}) {string.Join(' ', words)} ";
@@ -285,7 +289,9 @@ internal sealed class ShaderParser {
         bool isImage = type.Contains("image"), isTexture = type.Contains("sampler");
         if (numbers == null && !isImage && !isTexture) throw Fault(line.File, line.Number, $"there is no type \"{type}\" for values");
         var value = new ShaderValue {
-            Name = name, Type = type == "colour" ? "vec4" : type, IsColour = type == "colour", Length = length, File = file.Files[line.File], Line = line.Number,
+            Name = name, Type = type == "colour" ? "vec4" : type,
+            IsColour = type == "colour", Length = length,
+            File = file.Files[line.File], Line = line.Number,
             Use = isImage ? ValueUse.Image : isTexture ? ValueUse.Texture : words[at] == "instance" ? ValueUse.Instance : ValueUse.Constant,
         };
         if (words[at] == "instance" && (value.Use != ValueUse.Instance || length > 0 || numbers is { Columns: 2 or 3 } or { Base: 'b' }))
@@ -297,7 +303,8 @@ internal sealed class ShaderParser {
             return "";
         }
         if (standard != null) {
-            if (standard is not ("white" or "black" or "grey" or "normal")) throw Fault(line.File, line.Number, $"a texture is white, black, grey or normal at first, not \"{standard}\"");
+            if (standard is not ("white" or "black" or "grey" or "normal"))
+                throw Fault(line.File, line.Number, $"a texture is white, black, grey or normal at first, not \"{standard}\"");
             value.DefaultTexture = standard;
         }
         value = Declare(value, line);
@@ -345,7 +352,12 @@ internal sealed class ShaderParser {
             known.Length = Math.Max(known.Length, value.Length);
             return known;
         }
-        int first = value.Use switch { ValueUse.Texture => ShaderFile.FirstTexture, ValueUse.Buffer => ShaderFile.FirstBuffer, ValueUse.ConstantBuffer => ShaderFile.FirstConstantBuffer, _ => 0 };
+        int first = value.Use switch {
+            ValueUse.Texture => ShaderFile.FirstTexture,
+            ValueUse.Buffer => ShaderFile.FirstBuffer,
+            ValueUse.ConstantBuffer => ShaderFile.FirstConstantBuffer,
+            _ => 0,
+        };
         value.Binding = first;
         foreach (var v in file.Values) if (v.Use == value.Use) value.Binding += Math.Max(1, v.Length);
         file.Values.Add(value);

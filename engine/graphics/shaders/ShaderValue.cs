@@ -23,7 +23,9 @@ internal sealed class ShaderValue {
 
     /// <summary>What its sampler takes: a flat texture, an array or a cube.</summary>
     public TextureTarget Target => target != 0 ? target : target =
-        Type.EndsWith("2DArray", StringComparison.Ordinal) ? TextureTarget.Texture2DArray : Type.EndsWith("Cube", StringComparison.Ordinal) ? TextureTarget.TextureCubeMap : TextureTarget.Texture2D;
+        Type.EndsWith("2DArray", StringComparison.Ordinal) ? TextureTarget.Texture2DArray
+        : Type.EndsWith("Cube", StringComparison.Ordinal) ? TextureTarget.TextureCubeMap
+        : TextureTarget.Texture2D;
     TextureTarget target;
 
     public NumberType Numbers => numbers.Rows > 0 ? numbers : numbers = NumberType.Of(Type)!.Value;

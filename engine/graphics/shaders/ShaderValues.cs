@@ -61,7 +61,8 @@ public partial class ShaderValues : Asset {
     public Colour GetColour(ValueName name) { Span<float> f = stackalloc float[4]; Get(name, f); return new(f[0], f[1], f[2], f[3]); }
 
     /// <summary>Sets a matrix.</summary>
-    public void SetMatrix(ValueName name, Matrix4 value) => Put(name, ValueKind.Matrix, 16, MemoryMarshal.Cast<Matrix4, uint>(new ReadOnlySpan<Matrix4>(in value)));
+    public void SetMatrix(ValueName name, Matrix4 value) =>
+        Put(name, ValueKind.Matrix, 16, MemoryMarshal.Cast<Matrix4, uint>(new ReadOnlySpan<Matrix4>(in value)));
     /// <summary>A matrix.</summary>
     public Matrix4 GetMatrix(ValueName name) { var m = new Matrix4(); Get(name, MemoryMarshal.Cast<Matrix4, float>(new Span<Matrix4>(ref m))); return m; }
 
@@ -187,15 +188,25 @@ public partial class ShaderValues : Asset {
     }
 
     // What draws have made of these values, by what else they were drawn with: versions, since no others ever have the same.
-    struct KnownLook { public (long Material, long Renderer, long Lightmap) With; public bool IsOfSlots; public ShaderFile File; public int Since; public Look? Look; }
+    struct KnownLook {
+        public (long Material, long Renderer, long Lightmap) With;
+        public bool IsOfSlots;
+        public ShaderFile File;
+        public int Since;
+        public Look? Look;
+    }
     List<KnownLook>? looks;
     const int MostLooks = 32, RestlessFrames = 2;
     int newIn = -RestlessFrames - 1;                    // the frame in which something was last looked for that wasn't known
     bool isRestless;                                    // so it was shortly before, too: more changes may follow
 
-    /// <summary>All that a draw takes from its values, of which these are the nearest. None in the first frame after a change that has followed another one.</summary>
+    /// <summary>
+    /// All that a draw takes from its values, of which these are the nearest. None in the first frame after a change that has followed another one.
+    /// </summary>
     internal Look? FindLook(in ValueSource source, Material material, bool isOfSlots) {
-        var (file, with) = (material.Shader.File, (isOfSlots ? material.SharedVersion : material.Version, source.Renderer?.Version ?? 0, source.Lightmap?.Version ?? 0));
+        var file = material.Shader.File;
+        var own = isOfSlots ? material.SharedVersion : material.Version;
+        var with = (own, source.Renderer?.Version ?? 0, source.Lightmap?.Version ?? 0);
         looks ??= [];
         foreach (ref var known in CollectionsMarshal.AsSpan(looks)) {
             if (known.With != with || known.IsOfSlots != isOfSlots || known.File != file) continue;

@@ -13,7 +13,10 @@ public sealed partial class ShaderVariant {
     public string[] Passes = [];
 }
 
-/// <summary>Forms of shaders that will be needed, to be made before the first picture that shows them. The content builder writes one, "Shader/WarmUp", for all that the content draws.</summary>
+/// <summary>
+/// Forms of shaders that will be needed, to be made before the first picture that shows them. The content builder writes one, "Shader/WarmUp",
+/// for all that the content draws.
+/// </summary>
 public sealed partial class ShaderVariants : Asset {
     /// <summary>Those that the game needs first come first.</summary>
     [Stored] public List<ShaderVariant> Variants { get; set; } = [];
@@ -29,7 +32,10 @@ public sealed partial class ShaderVariants : Asset {
     /// <summary>Begins with all of them at once, beside the frames, and has them at hand: for pictures that come within seconds.</summary>
     public Operation Expect() => new Work(this, false, isSoon: true);
 
-    /// <summary>Prepares, at leisure, a list that came with the content. It is read only then, with all its shaders. Brings the list; none when there is nothing to prepare.</summary>
+    /// <summary>
+    /// Prepares, at leisure, a list that came with the content. It is read only then, with all its shaders. Brings the list;
+    /// none when there is nothing to prepare.
+    /// </summary>
     public static Operation<ShaderVariants> PrepareAtLeisure(string name) => new Later(name);
 
     sealed class Later : Operation<ShaderVariants> {
@@ -72,9 +78,13 @@ public sealed partial class ShaderVariants : Asset {
             foreach (var v in wanted.Variants) {
                 if (!v.Shader.Alive()) continue;
                 ulong keywords = v.Shader.File.KeywordBits([.. v.Keywords]);
-                for (int pass = 0; pass < v.Shader.PassCount; pass++) if (v.Passes.Length == 0 || v.Passes.Contains(v.Shader.File.Passes[pass].Name)) waiting.Add((v.Shader.Programs, pass, v.Shader.File.KeywordsOf(pass, keywords)));
+                for (int pass = 0; pass < v.Shader.PassCount; pass++)
+                    if (v.Passes.Length == 0 || v.Passes.Contains(v.Shader.File.Passes[pass].Name))
+                        waiting.Add((v.Shader.Programs, pass, v.Shader.File.KeywordsOf(pass, keywords)));
             }
-            foreach (var p in wanted.Programs) if (p.Alive()) for (int kernel = 0; kernel < p.File.Kernels.Count; kernel++) waiting.Add((p.Programs, kernel, 0));
+            foreach (var p in wanted.Programs)
+                if (p.Alive())
+                    for (int kernel = 0; kernel < p.File.Kernels.Count; kernel++) waiting.Add((p.Programs, kernel, 0));
             all = waiting.Count;
             if (isSoon && GlContext.Current is { Maker: not null } context) ExpectAll(context, LoadTime.Endless);
             Begin();

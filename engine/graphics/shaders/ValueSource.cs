@@ -41,7 +41,10 @@ internal readonly struct ValueSource(ShaderValues? draw, ShaderValues? renderer,
 
     static ulong Bits(ShaderFile file, ShaderValues? values) => values == null || values.KeywordList.Count == 0 ? 0 : file.KeywordBits(values.KeywordList);
 
-    /// <summary>Writes the constant block of a shader. Things in slots bring themselves what they may differ in, also when these are the values of the first of several.</summary>
+    /// <summary>
+    /// Writes the constant block of a shader. Things in slots bring themselves what they may differ in, also when these are the values
+    /// of the first of several.
+    /// </summary>
     public void Pack(ShaderFile file, Span<byte> to, bool isOfSlots) {
         foreach (var v in file.Values) {
             if (!v.IsConstant) continue;
@@ -63,7 +66,8 @@ internal readonly struct ValueSource(ShaderValues? draw, ShaderValues? renderer,
             return;
         }
         int first = 0;
-        if (from != null && v.Length > 0 && type.Base == 'f' && kind != ValueKind.Int && !v.IsColour && type.Rows == 4 && width == type.Count) {         // they lie there as they are given
+        // They lie there as they are given.
+        if (from != null && v.Length > 0 && type.Base == 'f' && kind != ValueKind.Int && !v.IsColour && type.Rows == 4 && width == type.Count) {
             first = Math.Min(length, bits.Length / width);
             MemoryMarshal.AsBytes(bits[..(first * width)]).CopyTo(to[v.Offset..]);
         }

@@ -13,7 +13,9 @@ public sealed partial class Sprite : Asset {
     /// <summary>For content files, whose members follow.</summary>
     internal Sprite() { }
 
-    /// <summary>A part of a texture in pixels from the lower left, without one all of it. The pivot is a fraction of the sprite, its middle without one.</summary>
+    /// <summary>
+    /// A part of a texture in pixels from the lower left, without one all of it. The pivot is a fraction of the sprite, its middle without one.
+    /// </summary>
     public Sprite(Texture texture, Rect? area = null, Vector2? pivot = null, float pixelsPerUnit = 100) {
         (Name, this.texture, this.area) = (texture.Name, texture, area ?? new(0, 0, texture.Width, texture.Height));
         (Pivot, PixelsPerUnit, size) = (pivot ?? new(0.5f), pixelsPerUnit > 0 ? pixelsPerUnit : 100, this.area.Size);
@@ -62,8 +64,14 @@ public sealed partial class Sprite : Asset {
     }
 
     /// <summary>Its atlas has come, or another version of it.</summary>
-    internal void Take(SpriteAtlas atlas, AtlasPicture picture) =>
-        (texture, area, Border, Padding, Pivot, PixelsPerUnit) = (atlas.Texture, picture.Area, picture.Border, picture.Padding, picture.Pivot, picture.PixelsPerUnit);
+    internal void Take(SpriteAtlas atlas, AtlasPicture picture) {
+        texture = atlas.Texture;
+        area = picture.Area;
+        Border = picture.Border;
+        Padding = picture.Padding;
+        Pivot = picture.Pivot;
+        PixelsPerUnit = picture.PixelsPerUnit;
+    }
 
     /// <summary>An atlas has come: those that wait for one of this name take their pictures from it.</summary>
     internal static void TakeLate(string atlasName, SpriteAtlas atlas) {

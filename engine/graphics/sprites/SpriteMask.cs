@@ -27,7 +27,11 @@ public sealed partial class SpriteMask : Renderer {
     private protected override Bounds OwnBounds => shape.Follow(Sprite, Colour.White, null) == null ? default : shape.Bounds;
 
     /// <inheritdoc/>
-    protected override void OnEnabled() { base.OnEnabled(); all.Add(this); if (all.Count > Most) Log.Warning($"More than {Most} sprite masks: this one does nothing until others are gone", this); }
+    protected override void OnEnabled() {
+        base.OnEnabled();
+        all.Add(this);
+        if (all.Count > Most) Log.Warning($"More than {Most} sprite masks: this one does nothing until others are gone", this);
+    }
     /// <inheritdoc/>
     protected override void OnDisabled() { base.OnDisabled(); all.Remove(this); }
     /// <inheritdoc/>
@@ -48,7 +52,8 @@ public sealed partial class SpriteMask : Renderer {
     internal static void Draw(CommandList commands, ulong masks, MaskStep step) {
         for (int i = 0; i < Math.Min(all.Count, Most); i++) {
             if ((masks >> i & 1) == 0 || all[i].shape.Follow(all[i].Sprite, Colour.White, all[i].Values) is not { } mesh) continue;
-            commands.Draw(mesh, all[i].Transform.LocalToWorld, BuiltInGraphics.SpriteMaterial, 0, 1, all[i].Values, new() { Step = step, Level = step == MaskStep.Raise ? 0 : 1, Hidden = true });
+            var mask = new DrawMask { Step = step, Level = step == MaskStep.Raise ? 0 : 1, Hidden = true };
+            commands.Draw(mesh, all[i].Transform.LocalToWorld, BuiltInGraphics.SpriteMaterial, 0, 1, all[i].Values, mask);
         }
     }
 

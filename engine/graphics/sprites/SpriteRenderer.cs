@@ -11,7 +11,8 @@ public sealed partial class SpriteRenderer : Renderer {
 
     /// <summary>Without a material it has the built-in one for sprites.</summary>
     protected internal override void Collect(DrawQueue queue) {
-        if (shape.Follow(Sprite, Colour, Values) is { } mesh) queue.Add(mesh, Transform.LocalToWorld, Materials.Count == 0 ? BuiltInGraphics.SpriteMaterial : Material, 0, Values);
+        if (shape.Follow(Sprite, Colour, Values) is { } mesh)
+            queue.Add(mesh, Transform.LocalToWorld, Materials.Count == 0 ? BuiltInGraphics.SpriteMaterial : Material, 0, Values);
     }
 
     private protected override Bounds OwnBounds => shape.Follow(Sprite, Colour, null) == null ? default : shape.Bounds;

@@ -79,7 +79,8 @@ internal static class PictureReader {
             int length = BinaryPrimitives.ReadUInt16BigEndian(file[(at + 2)..]);
             if (kind == 0xD9 || length < 2 || at + 2 + length > file.Length) break;
             if (kind == 0xDA) {
-                if (width * height / PixelsOfByte > file.Length) throw new InvalidDataException($"this JPEG claims {width} x {height} pixels and has {file.Length} bytes for them");
+                if (width * height / PixelsOfByte > file.Length)
+                    throw new InvalidDataException($"this JPEG claims {width} x {height} pixels and has {file.Length} bytes for them");
                 return (width, height);
             }
             if (kind is >= 0xC0 and <= 0xCF and not (0xC4 or 0xC8 or 0xCC) && length >= 8)

@@ -29,7 +29,10 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
     internal RenderTexture() : this(1, 1) { }
 
     void IAfterLoad.AfterLoad() {
-        if (!FormatInfo.Of(StoredFormat).IsTarget) { Log.Warning($"Nobody can draw into {StoredFormat}: \"{Name}\" is Rgba8", this); StoredFormat = TextureFormat.Rgba8; }
+        if (!FormatInfo.Of(StoredFormat).IsTarget) {
+            Log.Warning($"Nobody can draw into {StoredFormat}: \"{Name}\" is Rgba8", this);
+            StoredFormat = TextureFormat.Rgba8;
+        }
         int most = (int)Gpu.Limit(GpuLimit.TextureSize);
         OwnsDepth = StoredDepth;
         SetShape(Math.Clamp(StoredWidth, 1, most), Math.Clamp(StoredHeight, 1, most), 1, StoredFormat, StoredMips, StoredLinear);
@@ -64,7 +67,8 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
         for (int i = free.Count - 1; i >= 0; i--) {
             var t = free[i];
             if (!t.Alive()) { free.RemoveAt(i); continue; }
-            if (t.Width != width || t.Height != height || t.Format != format || t.OwnsDepth != depth || t.IsLinear != (linear || !t.Info.HoldsColours)) continue;
+            if (t.Width != width || t.Height != height || t.Format != format) continue;
+            if (t.OwnsDepth != depth || t.IsLinear != (linear || !t.Info.HoldsColours)) continue;
             free.RemoveAt(i);
             return Lend(t);
         }
@@ -145,7 +149,10 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
         id = gl.CreateFramebuffer();
         if (colour != null) gl.NamedFramebufferTexture(id, FramebufferAttachment.ColorAttachment0, colour.GlId, mip);
         else gl.NamedFramebufferDrawBuffer(id, ColorBuffer.None);
-        if (depthId != 0) gl.NamedFramebufferTexture(id, (below!.LentDepth ?? below).HasStencil ? FramebufferAttachment.DepthStencilAttachment : FramebufferAttachment.DepthAttachment, depthId, 0);
+        if (depthId != 0) {
+            bool hasStencil = (below!.LentDepth ?? below).HasStencil;
+            gl.NamedFramebufferTexture(id, hasStencil ? FramebufferAttachment.DepthStencilAttachment : FramebufferAttachment.DepthAttachment, depthId, 0);
+        }
         if (gl.CheckNamedFramebufferStatus(id, FramebufferTarget.Framebuffer) != GLEnum.FramebufferComplete)
             Log.Error($"This GPU can't draw into \"{owner.Name}\" ({owner.Format}{(depthId != 0 ? " with depth" : "")})", owner);
         owner.framebuffers.Add(key, id);

@@ -12,7 +12,8 @@ public abstract unsafe class Texture : Asset {
     int anisotropy = 1;
     float mipBias;
 
-    private protected Texture(int width, int height, int layers, TextureFormat format, bool mips, bool linear) => SetShape(width, height, layers, format, mips, linear);
+    private protected Texture(int width, int height, int layers, TextureFormat format, bool mips, bool linear) =>
+        SetShape(width, height, layers, format, mips, linear);
 
     /// <summary>Pixels in a row.</summary>
     public int Width { get; private set; }
@@ -42,7 +43,8 @@ public abstract unsafe class Texture : Asset {
 
     /// <summary>Brings its pixels without holding up the frame.</summary>
     public Operation<byte[]> ReadAsync(int mip = 0, int layer = 0) {
-        if ((uint)mip >= (uint)MipCount || (uint)layer >= (uint)LayerCount) throw new ArgumentException($"\"{Name}\" has {MipCount} mips and {LayerCount} layers");
+        if ((uint)mip >= (uint)MipCount || (uint)layer >= (uint)LayerCount)
+            throw new ArgumentException($"\"{Name}\" has {MipCount} mips and {LayerCount} layers");
         return new ReadBack(this, mip, layer);
     }
 
@@ -178,8 +180,11 @@ public abstract unsafe class Texture : Asset {
         var gl = context.Gl;
         bool point = filter == TextureFilter.Point || Info.IsInteger;
         gl.TextureParameter(id, TextureParameterName.TextureMagFilter, (int)(point ? TextureMagFilter.Nearest : TextureMagFilter.Linear));
-        gl.TextureParameter(id, TextureParameterName.TextureMinFilter, (int)(MipCount == 1 ? point ? TextureMinFilter.Nearest : TextureMinFilter.Linear
-            : point ? TextureMinFilter.NearestMipmapNearest : filter == TextureFilter.Bilinear ? TextureMinFilter.LinearMipmapNearest : TextureMinFilter.LinearMipmapLinear));
+        var smaller = MipCount == 1 ? point ? TextureMinFilter.Nearest : TextureMinFilter.Linear
+            : point ? TextureMinFilter.NearestMipmapNearest
+            : filter == TextureFilter.Bilinear ? TextureMinFilter.LinearMipmapNearest
+            : TextureMinFilter.LinearMipmapLinear;
+        gl.TextureParameter(id, TextureParameterName.TextureMinFilter, (int)smaller);
         gl.TextureParameter(id, TextureParameterName.TextureWrapS, (int)Wrapping(wrapU));
         gl.TextureParameter(id, TextureParameterName.TextureWrapT, (int)Wrapping(wrapV));
         gl.TextureParameter(id, TextureParameterName.TextureLodBias, mipBias);

@@ -105,7 +105,9 @@ public sealed unsafe class Texture2D : Texture {
         MakeMips();
     }
 
-    /// <summary>Sends some rows to the GPU, from the given one on, and moves that on; true when it was the last part. For a large picture that nobody sees yet.</summary>
+    /// <summary>
+    /// Sends some rows to the GPU, from the given one on, and moves that on; true when it was the last part. For a large picture that nobody sees yet.
+    /// </summary>
     public bool Upload(ref int row, int bytes) {
         MainThread.Check();
         var from = Pixels.Pointer;
@@ -228,7 +230,9 @@ public sealed unsafe class Texture2D : Texture {
         int w = texture.MipWidth(mip), h = texture.MipHeight(mip), block = texture.Info.Block;
         if (part.Width < 0 || part.Height < 0 || part.X < 0 || part.Y < 0 || part.X + part.Width > w || part.Y + part.Height > h)
             throw new ArgumentException($"Can't {what} {part} of \"{texture.Name}\", which has {w} x {h} pixels there");
-        if (part.X % block != 0 || part.Y % block != 0 || part.Width % block != 0 && part.X + part.Width != w || part.Height % block != 0 && part.Y + part.Height != h)
+        if (part.X % block != 0 || part.Y % block != 0
+            || part.Width % block != 0 && part.X + part.Width != w
+            || part.Height % block != 0 && part.Y + part.Height != h)
             throw new ArgumentException($"Can't {what} {part} of \"{texture.Name}\": its blocks have {block} x {block} pixels");
     }
 
@@ -236,7 +240,8 @@ public sealed unsafe class Texture2D : Texture {
 
     private protected override void AfterCreate() {
         if (IsReadable && !hasOwnMips) { Send(new(0, 0, Width, Height), 0, 0, pixels.Pointer); MakeMips(); }
-        else if (!IsReadable && !hasOwnMips && !Info.IsBlocks) for (int mip = 0; mip < MipCount; mip++) GlContext.Current!.Gl.ClearTexImage(GlId, mip, Info.Pixels, Info.Type, null);
+        else if (!IsReadable && !hasOwnMips && !Info.IsBlocks)
+            for (int mip = 0; mip < MipCount; mip++) GlContext.Current!.Gl.ClearTexImage(GlId, mip, Info.Pixels, Info.Type, null);
         hasOwnMips = false;
     }
 
@@ -252,8 +257,10 @@ public sealed unsafe class Texture2D : Texture {
         var (info, gl) = (Info, GlContext.Current!.Gl);
         if (part.Width == Width) { Send(part, 0, 0, from + (long)info.Row(Width) * (part.Y / info.Block)); return; }
         if (info.IsBlocks) {                            // rows of blocks one by one: drivers differ about gaps between them
-            for (int y = part.Y; y < part.Y + part.Height; y += info.Block)
-                Send(new(part.X, y, part.Width, Math.Min(info.Block, part.Y + part.Height - y)), 0, 0, from + (long)info.Row(Width) * (y / info.Block) + part.X / info.Block * info.Bytes);
+            for (int y = part.Y; y < part.Y + part.Height; y += info.Block) {
+                var row = new RectInt(part.X, y, part.Width, Math.Min(info.Block, part.Y + part.Height - y));
+                Send(row, 0, 0, from + (long)info.Row(Width) * (y / info.Block) + part.X / info.Block * info.Bytes);
+            }
             return;
         }
         gl.PixelStore(PixelStoreParameter.UnpackRowLength, Width);

@@ -67,7 +67,8 @@ public enum TextureWrap {
 }
 
 /// <summary>Facts about a format: blocks of so many pixels a side, in so many bytes, and what OpenGL calls it.</summary>
-internal readonly record struct FormatInfo(int Block, int Bytes, InternalFormat Linear, InternalFormat Colours, PixelFormat Pixels, PixelType Type, bool IsTarget) {
+internal readonly record struct FormatInfo(
+    int Block, int Bytes, InternalFormat Linear, InternalFormat Colours, PixelFormat Pixels, PixelType Type, bool IsTarget) {
     const PixelFormat none = 0;
 
     static readonly FormatInfo[] all = [

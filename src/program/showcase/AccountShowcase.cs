@@ -7,11 +7,17 @@ using Zk;
 
 namespace Client.Showcase;
 
-/// <summary>Scripts at the platform's services. They sign in at web services of a practice gate, and "Ask" a module of the platform that thinks for a while.</summary>
+/// <summary>
+/// Scripts at the platform's services.
+/// They sign in at web services of a practice gate, and "Ask" a module of the platform that thinks for a while.
+/// </summary>
 public sealed partial class AccountShowcase : SceneScripts {
     // What players have on phones, by the names that scripts call.
     static readonly (string, Action)[] phone = [
-        ("PhoneNumber", OneKeyLogin.DoLogin), ("ReadCode", BarCodeLogin.DoAuth), ("Share", static () => ZkSDKShare.ShareText(ShareType.Line, "The lanterns are lit", null)), ("AllowNotices", ZkSDKNotification.RegisterNotification)
+        ("PhoneNumber", OneKeyLogin.DoLogin),
+        ("ReadCode", BarCodeLogin.DoAuth),
+        ("Share", static () => ZkSDKShare.ShareText(ShareType.Line, "The lanterns are lit", null)),
+        ("AllowNotices", ZkSDKNotification.RegisterNotification)
     ];
 
     /// <summary>What stands in for the modules of a phone; see <see cref="StandIn"/>.</summary>

@@ -32,7 +32,10 @@ public sealed unsafe class BatchesShowcase : Component {
             for (int i = 0; i < kind.Count; i++) {
                 var place = Places[kind.First + i];
                 bool isIn = true;
-                for (int p = 0; p < Planes.Length && isIn; p++) { var plane = Planes[p]; isIn = plane.X * place.X + plane.Y * place.Y + plane.Z * place.Z + plane.W > -kind.Radius; }
+                for (int p = 0; p < Planes.Length && isIn; p++) {
+                    var plane = Planes[p];
+                    isIn = plane.X * place.X + plane.Y * place.Y + plane.Z * place.Z + plane.W > -kind.Radius;
+                }
                 if (isIn) seen[count++] = i;
             }
             Output->Draws[index] = new() { Batch = kind.Batch, Mesh = kind.Mesh, Material = Material, FirstVisible = kind.First, VisibleCount = count };
@@ -95,7 +98,10 @@ public sealed unsafe class BatchesShowcase : Component {
             float far = Vector2.Distance(new(x, z), new(Side / 2f)) / (Side / 2f);
             bool isTree = random.Range(0f, 1f) < 0.25f + far * far * 0.7f;
             int kind = isTree ? 12 + random.Range(0, 8) : random.Range(0, 12);
-            var place = new Vector3((x - Side / 2) * Gap + x / 8 * 5 + random.Range(-1.5f, 1.5f), 0, (z - Side / 2) * Gap + z / 6 * 6 + random.Range(-1.5f, 1.5f));
+            var place = new Vector3(
+                (x - Side / 2) * Gap + x / 8 * 5 + random.Range(-1.5f, 1.5f),
+                0,
+                (z - Side / 2) * Gap + z / 6 * 6 + random.Range(-1.5f, 1.5f));
             spots[kind].Add((place, isTree ? random.Range(0f, 360f) : 90 * random.Range(0, 4) + random.Range(-4f, 4f), random.Range(0.85f, 1.25f)));
         }
         int first = 0;
@@ -110,7 +116,12 @@ public sealed unsafe class BatchesShowcase : Component {
             var data = Kept(new GpuBuffer(numbers.Length, sizeof(float), "Places"));
             CommandList.Now.Write<float>(data, numbers);
             var mesh = Kept(k < 12 ? House(k) : Tree(k - 12));
-            kinds[k] = new() { First = first, Count = all.Count, Mesh = renderer.Register(mesh), Batch = renderer.Add([new(Shader.IdOf("engine_ObjectToWorld"), 0)], data), Radius = mesh.Bounds.Extents.Length() * 1.3f + mesh.Bounds.Centre.Length() };
+            kinds[k] = new() {
+                First = first, Count = all.Count,
+                Mesh = renderer.Register(mesh),
+                Batch = renderer.Add([new(Shader.IdOf("engine_ObjectToWorld"), 0)], data),
+                Radius = mesh.Bounds.Extents.Length() * 1.3f + mesh.Bounds.Centre.Length()
+            };
             first += all.Count;
         }
     }

@@ -33,7 +33,10 @@ public sealed partial class CodeShowcase : Component {
             Scene.Find<Caption>()!.Show("There is no delivery server beside this program");
             yield break;
         }
-        making = Task.Run(() => KitServer.Ask("Delivery", "code", "1", Folders.Shipped, KitServer.FileOf(Assembly), "--folder", served, "--server", server.Address, "--zone", HotUpdateConfig.ZoneName, "--channel", HotUpdateConfig.ChannelName));
+        making = Task.Run(() => KitServer.Ask("Delivery",
+            "code", "1", Folders.Shipped, KitServer.FileOf(Assembly),
+            "--folder", served, "--server", server.Address,
+            "--zone", HotUpdateConfig.ZoneName, "--channel", HotUpdateConfig.ChannelName));
         while (!making.IsCompleted) yield return null;
         LauncherConfig.UpdateBuildConfig(Setting, server.Address);
         var start = Then!.Get<StartupWithTidecore>()!;

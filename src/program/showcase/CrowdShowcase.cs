@@ -35,7 +35,12 @@ public sealed partial class CrowdShowcase : Component {
         (Key.Digit1, "walk", ClipSpeed), (Key.Digit2, "run", RunSpeed), (Key.Digit3, "idle", 0), (Key.Digit4, "wave", 0), (Key.Digit5, "sweep", 0), (Key.Digit6, "hammer", 0), (Key.Digit7, "fish", 0), (Key.Digit8, "sit", 0)
     ];
 
-    sealed class Walker { public required Transform Place; public required DOTSAnimator Animator; public required CrowdWay Way; public float Start, Aside, Size, Pace; }
+    sealed class Walker {
+        public required Transform Place;
+        public required DOTSAnimator Animator;
+        public required CrowdWay Way;
+        public float Start, Aside, Size, Pace;
+    }
 
     readonly RandomSource random = new(7);
     readonly GameFiles files = new();
@@ -74,7 +79,8 @@ public sealed partial class CrowdShowcase : Component {
     void Add(CrowdWay way, int number) {
         var person = new SceneObject("Person", Transform);
         bool isChild = random.Range(0, 8) == 0;
-        float size = isChild ? ChildSize * random.Range(0.92f, 1.1f) : random.Range(0.94f, 1.05f), shade = random.Range(0.8f, 1.08f), warm = random.Range(-0.06f, 0.06f);
+        float size = isChild ? ChildSize * random.Range(0.92f, 1.1f) : random.Range(0.94f, 1.05f);
+        float shade = random.Range(0.8f, 1.08f), warm = random.Range(-0.06f, 0.06f);
         person.Transform.LocalScale = new(size);
         var body = new SceneObject("Body", person.Transform).Add<MeshRenderer>();
         (body.Mesh, body.Material) = (People[random.Range(0, People.Count)], Look);
@@ -83,7 +89,9 @@ public sealed partial class CrowdShowcase : Component {
         var animator = new DOTSAnimator(body, "Person");
         animator.InitAnimatorAsync("human.vskf", isThere => { if (isThere && hand != null) animator.SetBoneMap(new() { ["DGripR"] = hand }); });
         var walker = new Walker {
-            Place = person.Transform, Animator = animator, Way = way, Start = (number + random.Range(-0.22f, 0.22f)) / way.People, Aside = random.Range(-0.1f, 0.1f), Size = size, Pace = way.Speed / ClipSpeed / size
+            Place = person.Transform, Animator = animator, Way = way,
+            Start = (number + random.Range(-0.22f, 0.22f)) / way.People, Aside = random.Range(-0.1f, 0.1f),
+            Size = size, Pace = way.Speed / ClipSpeed / size
         };
         walkers.Add(walker);
         Play(walker, "walk");
@@ -118,7 +126,9 @@ public sealed partial class CrowdShowcase : Component {
         if ((panelTime -= Time.Delta) > 0 || !Costs.Alive() || DOTSAnimationManager.Instance is not { } manager) return;
         panelTime = PanelSeconds;
         var (times, poses, bones) = manager.Updater.StepSeconds;
-        Costs.Show(FormattableString.Invariant($"{manager.Updater.UpdateCount} people: times {times * 1000:0.00} ms, poses {poses * 1000:0.00} ms, bones {bones * 1000:0.00} ms beside the main thread, which gives {manager.MainThreadSeconds * 1000:0.00} ms"));
+        string jobs = FormattableString.Invariant($"times {times * 1000:0.00} ms, poses {poses * 1000:0.00} ms, bones {bones * 1000:0.00} ms");
+        string main = FormattableString.Invariant($"{manager.MainThreadSeconds * 1000:0.00} ms");
+        Costs.Show($"{manager.Updater.UpdateCount} people: {jobs} beside the main thread, which gives {main}");
     }
 
     protected override void OnLateUpdate() {

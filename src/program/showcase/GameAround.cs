@@ -68,7 +68,8 @@ public sealed partial class GameAround : Component {
         CoreSetting.m_kResourceLoader = UT_ResourceLoadManager.Instance;
         QS_ProfilerRecord.Instance.LuaMemory = static () => (LA_LuaManager.Instance.GetLuaGlobalEnv()?.Memory ?? 0) / 1024.0;
         if (Effects) {
-            RD_RenderSetting.DeallocByID = static (type, id, destroy) => UT_PrefabPoolManager.Instance.DeallocByID((UT_PrefabPoolManager.PrefabType)type, id, destroy);
+            RD_RenderSetting.DeallocByID = static (type, id, destroy) =>
+                UT_PrefabPoolManager.Instance.DeallocByID((UT_PrefabPoolManager.PrefabType)type, id, destroy);
             CoreSetting.m_kPoolNode = new SceneObject("Idle objects").Transform;
             OpenEvents();
         }
@@ -82,8 +83,10 @@ public sealed partial class GameAround : Component {
         if (!Effects) return;
         Load<RD_GfxAssetConfig>("gfxassetconfig.asset", static names => UT_PrefabPoolManager.Instance.rdGfxConfig = names);
         Load<RD_GfxLodConfig>("gfxlodconfig.asset", static config => RD_GfxLodManager.Instance.config = config);
-        if (!LauncherUtils.IsAssetValid("gfxlodoverridetable.asset") && RodavadEzovEditorCompatibility.TryLoad("gfxlodoverridetable.asset", out RD_GfxLodOverrideTable? carried)) RD_GfxLodManager.Instance.overrideTable = carried;
-        else Load<RD_GfxLodOverrideTable>("gfxlodoverridetable.asset", static table => RD_GfxLodManager.Instance.overrideTable = table);
+        const string overrides = "gfxlodoverridetable.asset";
+        if (!LauncherUtils.IsAssetValid(overrides) && RodavadEzovEditorCompatibility.TryLoad(overrides, out RD_GfxLodOverrideTable? carried))
+            RD_GfxLodManager.Instance.overrideTable = carried;
+        else Load<RD_GfxLodOverrideTable>(overrides, static table => RD_GfxLodManager.Instance.overrideTable = table);
     }
 
     // Some effects change the whole picture, and ask for it by an event.
@@ -95,7 +98,10 @@ public sealed partial class GameAround : Component {
         LC_PostEffectEventBridge.Instance.Init();
     }
 
-    static void Load<T>(string name, Action<T> take) where T : class => NewResourceManager.Instance.AsyncLoadAsset(name, handle => { if (handle.GetAsset<T>() is { } asset) take(asset); });
+    static void Load<T>(string name, Action<T> take) where T : class =>
+        NewResourceManager.Instance.AsyncLoadAsset(name, handle => {
+            if (handle.GetAsset<T>() is { } asset) take(asset);
+        });
 
     protected override void OnLateUpdate() {
         if (!isOpening || !files.IsOurs || OnlyFiles) return;

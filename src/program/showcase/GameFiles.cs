@@ -33,7 +33,10 @@ sealed class GameFiles {
             NewResourceManager.Instance.Init();
             ResMgr.Instance.Init(new VexaResManagerImpl());
             QS_LoadJson.LoadStringFromFile = NewResourceManager.Instance.LoadStringFromFile;
-            if (withLook) NewResourceManager.Instance.AsyncLoadAsset("universalrp-mediumquality.asset", found => (RenderPipeline.Current, HasLook) = (found.GetAsset<RenderPipeline>(), true));
+            if (withLook) {
+                NewResourceManager.Instance.AsyncLoadAsset("universalrp-mediumquality.asset",
+                    found => (RenderPipeline.Current, HasLook) = (found.GetAsset<RenderPipeline>(), true));
+            }
         }
         IsReady = true;
     }

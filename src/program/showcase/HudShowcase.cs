@@ -48,7 +48,8 @@ public sealed class HudShowcase : SceneScripts {
     protected override void OnDestroyed() {
         base.OnDestroyed();
         MeshUIUtils.UnInitMeshuiMgr();
-        if (files.IsOurs && MeshUIUtils.MeshUIManagerInst is { } panels && panels.Alive()) panels.SceneObject.DestroyNow();           // its pictures go with the files
+        // Its pictures go with the files.
+        if (files.IsOurs && MeshUIUtils.MeshUIManagerInst is { } panels && panels.Alive()) panels.SceneObject.DestroyNow();
         if (isOpening && files.IsOurs && !LC_HUDDisplayMgrProxy.IsDestroy()) Driver.Uninit();
         files.Close();
     }

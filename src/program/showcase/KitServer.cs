@@ -39,12 +39,19 @@ sealed class KitServer : IDisposable {
         return Path.GetFullPath(Path.Combine(here, "../..", name, Path.GetFileName(here), name + ".dll"));
     }
 
-    static Process Start(string name, string[] words) =>
-        Process.Start(new ProcessStartInfo(Environment.ProcessPath is { } host && Path.GetFileNameWithoutExtension(host) == "dotnet" ? host : "dotnet", [FileOf(name), .. words]) { RedirectStandardInput = true, RedirectStandardOutput = true })!;
+    static Process Start(string name, string[] words) {
+        bool isHost = Path.GetFileNameWithoutExtension(Environment.ProcessPath) == "dotnet";
+        var start = new ProcessStartInfo(isHost ? Environment.ProcessPath! : "dotnet", [FileOf(name), .. words]) {
+            RedirectStandardInput = true, RedirectStandardOutput = true
+        };
+        return Process.Start(start)!;
+    }
 
     // Nobody else empties the pipe, and a full one stops the server.
     async Task Listen(Action<string>? said) {
-        try { while (await process.StandardOutput.ReadLineAsync().ConfigureAwait(false) is { } line) said?.Invoke(line); } catch (Exception e) when (e is IOException or ObjectDisposedException) { }
+        try {
+            while (await process.StandardOutput.ReadLineAsync().ConfigureAwait(false) is { } line) said?.Invoke(line);
+        } catch (Exception e) when (e is IOException or ObjectDisposedException) { }
     }
 
     int End() {

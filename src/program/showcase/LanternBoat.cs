@@ -16,7 +16,11 @@ public class LanternBoat(string? entityId) : ClientArenaEntity(entityId) {
     const float MetresPerUnit = 3.1f, Haste = 5;
 
     static readonly Dictionary<string, Colour> lamps = new() {
-        ["amber"] = Colour.Parse("#FF9A45"), ["red"] = Colour.Parse("#F0452E"), ["green"] = Colour.Parse("#4FC07A"), ["blue"] = Colour.Parse("#4A8CF0"), ["violet"] = Colour.Parse("#B06BE8")
+        ["amber"] = Colour.Parse("#FF9A45"),
+        ["red"] = Colour.Parse("#F0452E"),
+        ["green"] = Colour.Parse("#4FC07A"),
+        ["blue"] = Colour.Parse("#4A8CF0"),
+        ["violet"] = Colour.Parse("#B06BE8")
     };
 
     SceneObject? shown;

@@ -8,7 +8,7 @@ using Engine.Scenes;
 
 namespace Client.Showcase;
 
-/// <summary>Shows the launcher's screen what an update would: it asks before a large download, breaks off once, goes on where it was, and begins anew.</summary>
+/// <summary>Shows the launcher's screen what an update would: it asks before a large download, breaks off once, goes on, and begins anew.</summary>
 public sealed class LauncherShowcase : Component {
     const float PatienceSeconds = 4;
 
@@ -63,7 +63,8 @@ public sealed class LauncherShowcase : Component {
                 pipeline.OnSetUpdateProgress(files / 1280f, LauncherLanguage.Get("PATCH_ANALYZING_FILES"), Fill("PATCH_ANALYZING_PROGRESS", files, 1280));
                 yield return null;
             }
-            var answer = pipeline.OnMessageBoxMsg(Fill("PATCH_NOT_WIFI_TIPS", Fetch.Megabytes), [LauncherLanguage.Get("BTN_OK"), LauncherLanguage.Get("BTN_CANCEL")])!;
+            var answer = pipeline.OnMessageBoxMsg(Fill("PATCH_NOT_WIFI_TIPS", Fetch.Megabytes),
+                [LauncherLanguage.Get("BTN_OK"), LauncherLanguage.Get("BTN_CANCEL")])!;
             while (!answer.IsDone) yield return null;
             if (!answer.ChooseOk) pipeline.AbortPipeline();
         }
@@ -80,7 +81,9 @@ public sealed class LauncherShowcase : Component {
                 float speed = 14 + 5 * MathF.Sin(loaded * 0.1f), before = loaded;
                 loaded = Math.Min(Megabytes, loaded + speed * Time.Delta);
                 int left = (int)((Megabytes - loaded) / speed);
-                pipeline!.OnSetUpdateProgress(loaded / Megabytes, Fill("PATCH_PROGRESS_FORMAT", loaded, Megabytes), Fill("PATCH_PROGRESS_FORMAT2S", speed.ToString("F2", CultureInfo.InvariantCulture), "MB", left));
+                pipeline!.OnSetUpdateProgress(loaded / Megabytes,
+                    Fill("PATCH_PROGRESS_FORMAT", loaded, Megabytes),
+                    Fill("PATCH_PROGRESS_FORMAT2S", speed.ToString("F2", CultureInfo.InvariantCulture), "MB", left));
                 if (before < Break * Megabytes && loaded >= Break * Megabytes) {
                     pipeline.AbortPipelineWithError(AbortPipelineErrorCode.PATCH_DOWNLOAD_FILE_ERROR);
                     yield break;

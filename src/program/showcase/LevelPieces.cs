@@ -65,7 +65,8 @@ public sealed partial class LevelPieces : Component {
         foreach (var layer in manager!.LevelStreamingData.Bvh) {
             if (!layer.IsValid) continue;
             foreach (var node in layer.Node)
-                if (node.DataIndex >= 0 && manager.LevelStreamingData.Sectors[node.DataIndex].SubsceneName != "") pieces.Add(new() { Sector = node.DataIndex, Place = node.Center });
+                if (node.DataIndex >= 0 && manager.LevelStreamingData.Sectors[node.DataIndex].SubsceneName != "")
+                    pieces.Add(new() { Sector = node.DataIndex, Place = node.Center });
         }
     }
 

@@ -11,7 +11,10 @@ namespace Client.Showcase;
 public sealed partial class LightShowcase : Component {
     const float Seconds = 5, FirstSeconds = 2.5f, ChangeSeconds = 1.6f;
 
-    sealed record Look(string Name, Vector3 Sun, string SunColour, float SunPower, string Above, string Horizon, string Cloud, string Shade, string SkyLight, string SideLight, string GroundLight, float Ambient, string Fog, float FogEnd, float Lamps);
+    sealed record Look(string Name, Vector3 Sun, string SunColour, float SunPower,
+        string Above, string Horizon, string Cloud, string Shade,
+        string SkyLight, string SideLight, string GroundLight, float Ambient,
+        string Fog, float FogEnd, float Lamps);
 
     static readonly Look[] looks = [
         new("Noon", new(52, 40, 0), "#FFF3DC", 1.5f, "#4C86C8", "#CFE4F0", "#FFFFFF", "#B9C6DA", "#9FBBE6", "#A8A8B4", "#8A8274", 0.9f, "#D2E2EA", 260, 0),

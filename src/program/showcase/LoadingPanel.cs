@@ -44,7 +44,10 @@ public sealed class LoadingPanel {
         loaders.Clear();
         loaders.AddRange(BundleLoaderDependency.Instance.Loaders);
         loaders.Sort(static (a, b) => a.Refs != b.Refs ? b.Refs.CompareTo(a.Refs) : a.BundleHash.CompareTo(b.BundleHash));
-        for (int i = 0; i < Math.Min(Lines, loaders.Count); i++) Row(names.GetValueOrDefault(loaders[i].BundleHash) ?? loaders[i].BundleHash.ToString("x"), loaders[i].IsAllDone ? $"{loaders[i].Refs}" : "…");
+        for (int i = 0; i < Math.Min(Lines, loaders.Count); i++) {
+            var loader = loaders[i];
+            Row(names.GetValueOrDefault(loader.BundleHash) ?? loader.BundleHash.ToString("x"), loader.IsAllDone ? $"{loader.Refs}" : "…");
+        }
         if (loaders.Count > Lines) Gui.Label($"and {loaders.Count - Lines} more", small);
         Gui.DragWindow();
     }
@@ -63,7 +66,8 @@ public sealed class LoadingPanel {
             if (!names.TryAdd(MurmurHash.GetLowerHashCode(stem + "_prefab"), stem)) continue;
             names.TryAdd(MurmurHash.GetLowerHashCode(stem + "_mesh"), stem + ", shape");
         }
-        foreach (string material in new[] { "painted", "lit-window", "lantern" }) names.TryAdd(MurmurHash.GetLowerHashCode(material + "_mat"), material + ", material");
+        foreach (string material in new[] { "painted", "lit-window", "lantern" })
+            names.TryAdd(MurmurHash.GetLowerHashCode(material + "_mat"), material + ", material");
         names.TryAdd(MurmurHash.GetLowerHashCode("tqshaders"), "shaders");
         names.TryAdd(MurmurHash.GetLowerHashCode("tqfonts"), "fonts");
     }

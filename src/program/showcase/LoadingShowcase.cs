@@ -84,13 +84,22 @@ public sealed partial class LoadingShowcase : Component {
         for (int row = 0; row < 3; row++) {
             var home = new Vector3(-14 - row * 16, 4.7f + row * 4 - (row == 2 ? -0.5f : 0), z + Somewhere(1, 4));
             if (row > 0 || number % 3 != 0) Ask(things, homes[row % 2], home, 90 + Somewhere(-9, 9));
-            for (int i = 0; i < 2 + row; i++) Ask(things, district == 1 ? "cypress" : "tree", home + new Vector3(Somewhere(-5, 5), 0, Somewhere(5, 8)), Somewhere(0, 360), Somewhere(0.7f, 1.1f));
-            for (int i = 0; i < 3; i++) Ask(things, district == 2 ? "rock" : "bush", home + new Vector3(Somewhere(4, 7), -0.1f, Somewhere(-4, 8)), Somewhere(0, 360), Somewhere(0.4f, 0.8f));
+            for (int i = 0; i < 2 + row; i++) {
+                var spot = home + new Vector3(Somewhere(-5, 5), 0, Somewhere(5, 8));
+                Ask(things, district == 1 ? "cypress" : "tree", spot, Somewhere(0, 360), Somewhere(0.7f, 1.1f));
+            }
+            for (int i = 0; i < 3; i++) {
+                var spot = home + new Vector3(Somewhere(4, 7), -0.1f, Somewhere(-4, 8));
+                Ask(things, district == 2 ? "rock" : "bush", spot, Somewhere(0, 360), Somewhere(0.4f, 0.8f));
+            }
         }
         Ask(things, "paving", new(0, 1, z), 0);
         Ask(things, "post", new(6.4f, 1, z), 180);
         Ask(things, "lantern", new(5.5f, 4.05f, z), 0);
-        for (int i = 0; i < 5; i++) Ask(things, i % 2 == 0 ? "barrel" : "crate", new(Somewhere(4.2f, 6.6f), 1, z + Somewhere(2, 5)), Somewhere(0, 90), Somewhere(0.8f, 1.1f));
+        for (int i = 0; i < 5; i++) {
+            var spot = new Vector3(Somewhere(4.2f, 6.6f), 1, z + Somewhere(2, 5));
+            Ask(things, i % 2 == 0 ? "barrel" : "crate", spot, Somewhere(0, 90), Somewhere(0.8f, 1.1f));
+        }
         for (int i = 0; i < 2; i++) Ask(things, "boat", new(Somewhere(10, 17), 0.05f, z + i * 6 + Somewhere(0, 3)), Somewhere(-25, 25));
         if (number % 2 == 0) Ask(things, "sailboat", new(Somewhere(24, 60), 0, z + Somewhere(0, 10)), Somewhere(0, 360));
         return things;

@@ -9,7 +9,11 @@ using Zk;
 
 namespace Client.Showcase;
 
-/// <summary>Scripts that talk to a practice gate. They find its address as "Gate", that of the list of servers as "ServerList", "RestartGate" for when it has died, and as "Reports" how many events have arrived at its services.</summary>
+/// <summary>
+/// Scripts that talk to a practice gate.
+/// They find its address as "Gate", that of the list of servers as "ServerList",
+/// "RestartGate" for when it has died, and as "Reports" how many events have arrived at its services.
+/// </summary>
 public class NetworkShowcase : SceneScripts {
     readonly Stopwatch real = Stopwatch.StartNew();
     readonly bool showedLog = GS_Debug.m_bShowLog;

@@ -19,9 +19,12 @@ public sealed partial class OlderShowcase : Component {
     const int BytesPerSecond = 4 << 20;
     const float LanguageSeconds = 4;
     const string Scene = "older/islet";
-    static readonly (string Slot, string Text)[] greetings = [("english", "Welcome ashore"), ("portuguese", "Bem-vindos ao porto"), ("indonesian", "Selamat datang")];
+    static readonly (string Slot, string Text)[] greetings = [
+        ("english", "Welcome ashore"), ("portuguese", "Bem-vindos ao porto"), ("indonesian", "Selamat datang")
+    ];
 
-    readonly string before = AppConst.ABPath, folder = Directory.CreateTempSubdirectory("older").FullName, served = Directory.CreateTempSubdirectory("served").FullName;
+    readonly string before = AppConst.ABPath;
+    readonly string folder = Directory.CreateTempSubdirectory("older").FullName, served = Directory.CreateTempSubdirectory("served").FullName;
     readonly bool isAlone = !NewResourceManager.Instance.IsInited;
     PracticeDelivery? server;
     Label greeting = null!;
@@ -52,7 +55,10 @@ public sealed partial class OlderShowcase : Component {
         RS_JobFileWorker.InitJobSystem();
         SceneObject.Add<ResourceManagerSwitch>();
         Manager.SetManifest(new(0, new Dictionary<string, AssetManifestSlot> {
-            [AppConst.Common] = Slot(AppConst.Common, ("older", Shipped("older"), "older/lamp", LoadType.SceneNode), ("islet", Shipped(Scene + ".scene"), Scene, LoadType.Engine), ("pictures", Shipped("ui"), "ui/player", LoadType.Sprite)),
+            [AppConst.Common] = Slot(AppConst.Common,
+                ("older", Shipped("older"), "older/lamp", LoadType.SceneNode),
+                ("islet", Shipped(Scene + ".scene"), Scene, LoadType.Engine),
+                ("pictures", Shipped("ui"), "ui/player", LoadType.Sprite)),
             [greetings[0].Slot] = Greeting(0), [greetings[1].Slot] = Greeting(1), [greetings[2].Slot] = Greeting(2)
         }));
         Manager.SetCurrentLanguage(greetings[0].Slot);
@@ -132,7 +138,11 @@ public sealed partial class OlderShowcase : Component {
             string md5 = Convert.ToHexStringLower(MD5.HashData(bundle.Data));
             File.WriteAllBytes(Path.Combine(place, md5), bundle.Data);
             string ending = "." + slot;
-            return new FileMeta { name = bundle.Name, variantName = bundle.Name.Replace(ending, ""), md5 = md5, len = (uint)bundle.Data.Length, fileNames = [bundle.Asset], loadTypes = [(ushort)bundle.Type] };
+            return new FileMeta {
+                name = bundle.Name, variantName = bundle.Name.Replace(ending, ""),
+                md5 = md5, len = (uint)bundle.Data.Length,
+                fileNames = [bundle.Asset], loadTypes = [(ushort)bundle.Type]
+            };
         })];
         return new(slot, records, [], [], AssetManifestSlot.NumberNames(records));
     }

@@ -27,7 +27,10 @@ public sealed partial class PaintedFigure : RD_RenderBase {
         var half = new Vector3(area.Width, area.Height, 0) / PixelsPerMetre / 2;
         Vector3 low = new Vector3(m_kMeshOffset, 0) - half, high = low + half * 2;
         m_kMeshRender.Mesh = plane = new() {
-            Name = Name, Positions = [low, high with { Y = low.Y }, high, high with { X = low.X }], Uv = [new(0, 0), new(1, 0), new(1, 1), new(0, 1)], Indices = [0, 1, 2, 2, 3, 0]
+            Name = Name,
+            Positions = [low, high with { Y = low.Y }, high, high with { X = low.X }],
+            Uv = [new(0, 0), new(1, 0), new(1, 1), new(0, 1)],
+            Indices = [0, 1, 2, 2, 3, 0]
         };
         m_kMaterial.SetTexture(ProName_MainTex, texture);
         m_kMaterial.SetVector(ProName_SpriteUV, new(area.X / all.X, area.Y / all.Y, (area.X + area.Width) / all.X, (area.Y + area.Height) / all.Y));

@@ -18,7 +18,9 @@ public sealed class Panels : Component {
     protected override void OnCreated() {
         canvas = SceneObject.GetAbove<Canvas>()!;
         page = canvas.ReferenceSize;
-        for (int i = 0; i < Transform.ChildCount; i++) if (Transform.Child(i) is UIRect panel && panel.AnchorMin == panel.AnchorMax) panels.Add((panel, panel.AnchoredPosition));
+        for (int i = 0; i < Transform.ChildCount; i++) {
+            if (Transform.Child(i) is UIRect panel && panel.AnchorMin == panel.AnchorMax) panels.Add((panel, panel.AnchoredPosition));
+        }
         Follow();
     }
 

@@ -41,7 +41,8 @@ sealed class PathsShape {
         bool alongX = max.X - min.X > max.Z - min.Z;
         var middle = (min + max) / 2;
         Vector3 a = min, b = new(min.X, min.Y, max.Z), c = new(max.X, min.Y, max.Z), d = new(max.X, min.Y, min.Z);
-        Vector3 from = alongX ? new(min.X, max.Y, middle.Z) : new(middle.X, max.Y, min.Z), to = alongX ? new(max.X, max.Y, middle.Z) : new(middle.X, max.Y, max.Z);
+        Vector3 from = alongX ? new(min.X, max.Y, middle.Z) : new(middle.X, max.Y, min.Z);
+        Vector3 to = alongX ? new(max.X, max.Y, middle.Z) : new(middle.X, max.Y, max.Z);
         if (alongX) {
             Quad(a, from, to, d, colour);
             Quad(c, to, from, b, colour);

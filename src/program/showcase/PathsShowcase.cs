@@ -32,7 +32,8 @@ public sealed class PathsShowcase : Component {
     int next;
     bool gateClosed, isByHand, hasOnlyStart;
 
-    readonly record struct Walk(string Title, SpacePosition From, SpacePosition To, PathsSmoothing Smoothing = PathsSmoothing.Farthest, bool GateClosed = false);
+    readonly record struct Walk(string Title, SpacePosition From, SpacePosition To,
+        PathsSmoothing Smoothing = PathsSmoothing.Farthest, bool GateClosed = false);
 
     protected override void OnCreated() {
         oldShadowDistance = RenderPipeline.Current.ShadowDistance;
@@ -41,7 +42,8 @@ public sealed class PathsShowcase : Component {
         panel = new(Transform, Choose, TurnGate);
         Gestures.Touched += OnTouched;
 
-        SpacePosition pier = town.At(25, 3), mill = town.At(8, 40), tower = town.At(54, 36), garden = town.At(79, 38), laneTop = town.At(42, 57), market = town.At(36, 18);
+        SpacePosition pier = town.At(25, 3), mill = town.At(8, 40), tower = town.At(54, 36);
+        SpacePosition garden = town.At(79, 38), laneTop = town.At(42, 57), market = town.At(36, 18);
         walks.AddRange([
             new("From the pier to the mill, up the stairs", pier, mill),
             new("Over the bridge", mill, tower),

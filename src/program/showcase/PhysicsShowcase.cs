@@ -17,9 +17,14 @@ public sealed partial class PhysicsShowcase : Component {
     const int MostFloats = 90;
 
     // Roofs, stairs, crates, boats: where it drops them by itself.
-    static readonly Vector3[] places = [new(-8, 6, 7), new(9.5f, 6, 7), new(1.5f, 4.6f, 11), new(5.6f, 3, 1.6f), new(6.2f, 0, -7), new(-2.8f, 4, 5.2f), new(10, 4, 5), new(-3.2f, 0, -4), new(-6, 6, 7.4f), new(2, 1, -3), new(12, 6, 8)];
+    static readonly Vector3[] places = [
+        new(-8, 6, 7), new(9.5f, 6, 7), new(1.5f, 4.6f, 11), new(5.6f, 3, 1.6f), new(6.2f, 0, -7),
+        new(-2.8f, 4, 5.2f), new(10, 4, 5), new(-3.2f, 0, -4), new(-6, 6, 7.4f), new(2, 1, -3), new(12, 6, 8)
+    ];
 
-    static readonly Colour[] paints = [Colour.Parse("#C8563C"), Colour.Parse("#3FA7A3"), Colour.Parse("#FFB45A"), Colour.Parse("#2B5F8A"), Colour.Parse("#9DB35A")];
+    static readonly Colour[] paints = [
+        Colour.Parse("#C8563C"), Colour.Parse("#3FA7A3"), Colour.Parse("#FFB45A"), Colour.Parse("#2B5F8A"), Colour.Parse("#9DB35A")
+    ];
 
     /// <summary>What is dropped.</summary>
     [Stored] public ObjectTemplate? Float { get; set; }
@@ -63,7 +68,8 @@ public sealed partial class PhysicsShowcase : Component {
         held.Get<RigidBody>()!.DestroyNow();
         held.Get<Collider>()!.DestroyNow();
         for (int row = 0; row < 3; row++)
-            for (int i = 0; i < 3 - row; i++) Crate!.Instantiate().Transform.SetPose(new(4.6f + i * 1.02f + row * 0.5f, 1.3f + row * 0.93f, 1.6f), Quaternion.Euler(0, row * 3 - 2, 0));
+            for (int i = 0; i < 3 - row; i++)
+                Crate!.Instantiate().Transform.SetPose(new(4.6f + i * 1.02f + row * 0.5f, 1.3f + row * 0.93f, 1.6f), Quaternion.Euler(0, row * 3 - 2, 0));
 
         plate = Pieces.Plate(Transform, Pieces.Ink with { A = 0.85f });
         plate.Rect.Size = new(340, 48);

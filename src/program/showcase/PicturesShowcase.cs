@@ -14,7 +14,9 @@ namespace Client.Showcase;
 public sealed class PicturesShowcase : Component {
     const int Across = 34, Up = 13;
 
-    static readonly Colour[] paints = [Colour.Parse("#5C8FC9"), Colour.Parse("#3FA7A3"), Colour.Parse("#FFD2A1"), Colour.Parse("#C8563C"), Colour.Parse("#F4E3C8")];
+    static readonly Colour[] paints = [
+        Colour.Parse("#5C8FC9"), Colour.Parse("#3FA7A3"), Colour.Parse("#FFD2A1"), Colour.Parse("#C8563C"), Colour.Parse("#F4E3C8")
+    ];
 
     readonly List<MeshRenderer> tiles = [];
     readonly List<Transform> panes = [];

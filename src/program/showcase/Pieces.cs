@@ -9,7 +9,15 @@ namespace Client.Showcase;
 
 /// <summary>What the panels of the showcases are built of. Places count from the upper left.</summary>
 static class Pieces {
-    public static readonly Colour Night = Colour.Parse("#141A28"), Ink = Colour.Parse("#1C2333"), Slate = Colour.Parse("#2A3349"), Paper = Colour.Parse("#F4EFE6"), Quiet = Colour.Parse("#A9A7C4"), Accent = Colour.Parse("#FFB45A"), Plain = Colour.Parse("#4A5878"), Warning = Colour.Parse("#E2604A");
+    public static readonly Colour
+        Night = Colour.Parse("#141A28"),
+        Ink = Colour.Parse("#1C2333"),
+        Slate = Colour.Parse("#2A3349"),
+        Paper = Colour.Parse("#F4EFE6"),
+        Quiet = Colour.Parse("#A9A7C4"),
+        Accent = Colour.Parse("#FFB45A"),
+        Plain = Colour.Parse("#4A5878"),
+        Warning = Colour.Parse("#E2604A");
 
     /// <summary>Puts a rectangle at a place of its parent.</summary>
     public static UIRect At(this UIRect rect, float x, float y, float width, float height) {
@@ -59,7 +67,8 @@ static class Pieces {
     public static UIRect Rect(this Component c) => (UIRect)c.Transform;
 
     /// <summary>Children one below the other, or side by side.</summary>
-    public static LineLayout Line(Transform parent, bool vertical, float spacing, Axes control = Axes.None, Axes expand = Axes.None, Align align = Align.MiddleLeft) {
+    public static LineLayout Line(Transform parent, bool vertical, float spacing,
+        Axes control = Axes.None, Axes expand = Axes.None, Align align = Align.MiddleLeft) {
         var line = new SceneObject(vertical ? "Column" : "Row", parent).Add<LineLayout>();
         (line.Vertical, line.Spacing, line.ControlSize, line.Expand, line.ChildAlign) = (vertical, spacing, control, expand, align);
         return line;

@@ -26,12 +26,15 @@ public sealed partial class ProbeBalls : Component {
         if (now.Item1 is { } probes && Finest(probes) is { } grid)
             for (int z = 0; z < grid.Depth; z++)
                 for (int x = 0; x < grid.Width; x++)
-                    if (grid.GroundAt(x, z) is var ground && Vector3.Distance(ground, Place) < Reach) Ball(used++).Transform.Position = ground with { Y = Math.Max(0, ground.Y) + Height };
+                    if (grid.GroundAt(x, z) is var ground && Vector3.Distance(ground, Place) < Reach)
+                        Ball(used++).Transform.Position = ground with { Y = Math.Max(0, ground.Y) + Height };
         for (int i = 0; i < balls.Count; i++) balls[i].SceneObject.Active = i < used;
     }
 
     ProbeGrid? Finest(LightProbes probes) =>
-        probes.Grids.LastOrDefault(g => Place.X > g.Corner.X && Place.Z > g.Corner.Y && Place.X < g.Corner.X + (g.Width - 1) * g.Step && Place.Z < g.Corner.Y + (g.Depth - 1) * g.Step);
+        probes.Grids.LastOrDefault(g =>
+            Place.X > g.Corner.X && Place.Z > g.Corner.Y
+            && Place.X < g.Corner.X + (g.Width - 1) * g.Step && Place.Z < g.Corner.Y + (g.Depth - 1) * g.Step);
 
     MeshRenderer Ball(int number) {
         if (number < balls.Count) return balls[number];

@@ -29,7 +29,10 @@ public sealed partial class TerrainShowcase : SceneScripts {
     UnmanagedDataView view;
     readonly GameFiles files = new();
 
-    GPUDrivenTerrainController? Controller => Placed != null ? Placed.terrainController : terrains.componentControllerList.Count > 0 ? terrains.componentControllerList[0] : null;
+    GPUDrivenTerrainController? Controller =>
+        Placed != null ? Placed.terrainController
+        : terrains.componentControllerList.Count > 0 ? terrains.componentControllerList[0]
+        : null;
 
     protected override void Prepare(LuaTable globals) {
         globals.Set<Action<string>>("ShowTerrain", what => {
@@ -51,7 +54,8 @@ public sealed partial class TerrainShowcase : SceneScripts {
             GPUDrivenTerrainBase.SelectedComputeMode = () => other;     // over what the game has chosen
             controller.computeMode = other;
         });
-        globals.Set<Action<bool>>("ShowAtlas", isShown => (SceneObject.Get<GPUDrivenTerrainAtlasUIView>() ?? SceneObject.Add<GPUDrivenTerrainAtlasUIView>()).Enabled = isShown);
+        globals.Set<Action<bool>>("ShowAtlas", isShown =>
+            (SceneObject.Get<GPUDrivenTerrainAtlasUIView>() ?? SceneObject.Add<GPUDrivenTerrainAtlasUIView>()).Enabled = isShown);
         // Rock and paths after a shower, and stones that one could touch.
         globals.Set<Action<bool>>("WetLayers", isWet => {
             if (Controller?.terrainAsset.terrainMaterial is not { } material) return;
@@ -98,7 +102,8 @@ public sealed partial class TerrainShowcase : SceneScripts {
 
     // In the world; 0 as long as there is no ground.
     float GroundAt(float x, float z) {
-        if (Controller?.GetTerrainBase() is not { RenderParams: { } shown } terrain || terrain.GetTextureFromMaterial("_HeightMap") is not { IsReadable: true } heights) return 0;
+        if (Controller?.GetTerrainBase() is not { RenderParams: { } shown } terrain
+            || terrain.GetTextureFromMaterial("_HeightMap") is not { IsReadable: true } heights) return 0;
         var (size, local) = (terrain.TerrainAsset.terrainSize, shown.localToWorldTransform.Inverse.Point(new(x, 0, z)));
         float part = heights.GetPixel((int)(local.X / size.X * (heights.Width - 1)), (int)(local.Z / size.Z * (heights.Height - 1))).R;
         return shown.localToWorldTransform.Point(new(local.X, part * size.Y, local.Z)).Y;

@@ -50,7 +50,8 @@ public sealed class TimelineShowcase : Component {
         for (int i = 0; i < tracks.Count; i++) {
             float y = i * Row;
             Pieces.Text(plate.Transform, tracks[i].Name, 13, Pieces.Quiet).Rect.At(172, Top + y, 84, Row);
-            foreach (var clip in tracks[i].Clips) Bar(lanes.Transform, clip.Start, clip.Duration, y, Pieces.Accent with { A = 0.4f });      // seen through where they overlap
+            // One sees through them where they overlap.
+            foreach (var clip in tracks[i].Clips) Bar(lanes.Transform, clip.Start, clip.Duration, y, Pieces.Accent with { A = 0.4f });
             foreach (var marker in tracks[i].Markers) Bar(lanes.Transform, marker.Time, 0.08, y, Pieces.Warning);
         }
         now = Pieces.Plate(lanes.Transform, Pieces.Paper, "Now");
@@ -62,7 +63,8 @@ public sealed class TimelineShowcase : Component {
         time.Rect.At(24, 96, 104, 40);
 
         void Bar(Transform on, double start, double duration, float y, Colour colour) =>
-            Pieces.Plate(on, colour, "Clip").Rect.At(Width * (float)(start / director.Duration), y + 2, Width * (float)(duration / director.Duration) - 2, Row - 4);
+            Pieces.Plate(on, colour, "Clip")
+                .Rect.At(Width * (float)(start / director.Duration), y + 2, Width * (float)(duration / director.Duration) - 2, Row - 4);
     }
 
     /// <summary>Tells where along its width it is pressed or dragged.</summary>

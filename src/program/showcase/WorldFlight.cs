@@ -73,7 +73,8 @@ public sealed partial class WorldFlight : Component {
     public void DrawLight() {
         if (World?.TerrainLightmapManager is not { LightmapVTLoaders: [{ IsInited: true } pages, ..], TerrainGridInfo.terrainRectBounds: var ground }) return;
         var area = pages.GetTerrainLoadedUV();
-        Vector3 low = new(ground.X + area.X * ground.Width, Place.Y, ground.Y + area.Y * ground.Height), high = new(ground.X + area.Z * ground.Width, Place.Y, ground.Y + area.W * ground.Height);
+        var low = new Vector3(ground.X + area.X * ground.Width, Place.Y, ground.Y + area.Y * ground.Height);
+        var high = new Vector3(ground.X + area.Z * ground.Width, Place.Y, ground.Y + area.W * ground.Height);
         var centre = (low + high) / 2;
         DebugDraw.Box(new(centre, (high - low) / 2), Colours[1]);
     }
@@ -92,7 +93,9 @@ public sealed partial class WorldFlight : Component {
         var all = frames.AsSpan(0, count);
         all.Sort();
         GC.Collect();
-        Log.Tell($"{count} frames: half of them take {all[count / 2] * 1000:F2} ms of a processor or less, the longest {all[^1] * 1000:F2} ms; streaming made {quietBytes} bytes of new objects in a frame without a new sector; {startMemory >> 20} MB before, {Environment.WorkingSet >> 20} MB after");
+        Log.Tell($"{count} frames: half of them take {all[count / 2] * 1000:F2} ms of a processor or less, the longest {all[^1] * 1000:F2} ms; "
+            + $"streaming made {quietBytes} bytes of new objects in a frame without a new sector; "
+            + $"{startMemory >> 20} MB before, {Environment.WorkingSet >> 20} MB after");
     }
 
     protected override void OnStart() => StartRoutine(files.Open());

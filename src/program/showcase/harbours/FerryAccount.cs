@@ -13,7 +13,8 @@ public class FerryAccount(string? id) : BaseAccount(id) {
     [RpcMethod(RpcKind.CLIENT_ONLY)] public void Login(byte[] token) => HandleToken(token);
     [RpcMethod(RpcKind.CLIENT_ONLY)] public void Choose(string boat) => SelectAvatar(boat);
 
-    public override void OnQueryLoginQueue(long position, long total, long waitingSeconds) => this.CallClient("OnLoginQueueNotify", position, total, waitingSeconds);
+    public override void OnQueryLoginQueue(long position, long total, long waitingSeconds) =>
+        this.CallClient("OnLoginQueueNotify", position, total, waitingSeconds);
 
     public override bool EnableCustomAvatarCreating() => true;
 

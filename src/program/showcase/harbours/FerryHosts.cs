@@ -15,7 +15,8 @@ sealed class FerryHosts : ICluster, IGateProxy {
     public FerryHosts(Action<string> say) {
         Services = new(id => hosts.Values.FirstOrDefault(host => host.GetEntity(id) != null));
         (GameServer west, GameServer east) = (Open("west"), Open("east"));
-        store!.DbInsertOneDoc(west.CommonDatabaseName, GlobalConst.GLOBALID_COLLECTION, new BsonDocument { { "_id", "uid" }, { "value", 100 } }, null, null, null);
+        store!.DbInsertOneDoc(west.CommonDatabaseName, GlobalConst.GLOBALID_COLLECTION,
+            new BsonDocument { { "_id", "uid" }, { "value", 100 } }, null, null, null);
         (FerryQuay quay, FerryKeeper keeper) = Settle(west, "West", -14, say);
         (FerryQuay other, FerryKeeper neighbour) = Settle(east, "East", 14, say);
         (quay.Neighbour, keeper.Neighbour) = (other.GetMailbox(), neighbour.GetMailbox());
@@ -55,13 +56,16 @@ sealed class FerryHosts : ICluster, IGateProxy {
     // ---- the gate
 
     void IGateProxy.ForwardEntityMessage(ForwardEntityMessage message, Mailbox mailbox) {
-        message.EntityMailbox = new EntityMailbox { EntityId = ByteString.CopyFrom(IdManager.StrToBin(mailbox.Id!)), ServerName = mailbox.ServerName!, ClusterId = mailbox.ClusterId }.ToByteString();
+        message.EntityMailbox = new EntityMailbox {
+            EntityId = ByteString.CopyFrom(IdManager.StrToBin(mailbox.Id!)), ServerName = mailbox.ServerName!, ClusterId = mailbox.ClusterId
+        }.ToByteString();
         IOManager.Instance.ExecuteAsync(() => hosts[mailbox.ServerName!].OnForwardEntityMessage(message));
     }
 
     /// <summary>Each host gets the signs of life for its own.</summary>
     void IGateProxy.ChannelHeartBeat(ChannelHeartBeatMessage message) {
-        foreach (IGrouping<string, ByteString> targets in message.EntityMailboxes.GroupBy(static mailbox => EntityMailbox.Parser.ParseFrom(mailbox.Span).ServerName)) {
+        var byHost = message.EntityMailboxes.GroupBy(static mailbox => EntityMailbox.Parser.ParseFrom(mailbox.Span).ServerName);
+        foreach (IGrouping<string, ByteString> targets in byHost) {
             var beat = new ChannelHeartBeatMessage { Parameters = message.Parameters };
             foreach (ByteString target in targets) beat.EntityMailboxes.Add(target);
             IOManager.Instance.ExecuteAsync(() => hosts[targets.Key].OnChannelHeartbeat(beat));

@@ -8,7 +8,10 @@ using MessagePack;
 
 namespace Client.Showcase;
 
-/// <summary>A connection between the player and one host. What one side says reaches the other in a later poll, in its order, as long as the line holds.</summary>
+/// <summary>
+/// A connection between the player and one host.
+/// What one side says reaches the other in a later poll, in its order, as long as the line holds.
+/// </summary>
 sealed class FerryLine : IClientProxy, IChannelMessageSender {
     readonly BaseGameClient client;
     readonly GameServer host;
@@ -16,7 +19,12 @@ sealed class FerryLine : IClientProxy, IChannelMessageSender {
     readonly ClientEnd clientEnd;
     bool isOver;
 
-    public FerryLine(BaseGameClient client, GameServer host, Action<DisconnectClientReason> sentAway) => (this.client, this.host, this.sentAway, clientEnd) = (client, host, sentAway, new(this));
+    public FerryLine(BaseGameClient client, GameServer host, Action<DisconnectClientReason> sentAway) {
+        this.client = client;
+        this.host = host;
+        this.sentAway = sentAway;
+        clientEnd = new(this);
+    }
 
     public string SessionId { get; } = IdManager.GenerateId();
     public ByteString BinarySessionId => field ??= ByteString.CopyFrom(IdManager.StrToBin(SessionId));
@@ -39,7 +47,10 @@ sealed class FerryLine : IClientProxy, IChannelMessageSender {
     static EntityMessage Message<T>(string name, T arguments) where T : struct, IRpcArguments {
         MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
         arguments.Write(ref writer);
-        return new EntityMessage { MethodName = ByteString.CopyFromUtf8(name), Parameters = ByteString.CopyFrom(GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer)) };
+        return new EntityMessage {
+            MethodName = ByteString.CopyFromUtf8(name),
+            Parameters = ByteString.CopyFrom(GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer))
+        };
     }
 
     // ---- from the host to the player
@@ -58,11 +69,15 @@ sealed class FerryLine : IClientProxy, IChannelMessageSender {
         Later(() => client.CreateEntity(typeName, entityId, image, null));
     }
 
-    public void SyncPropertiesToClient(string ownerEntityId, uint propertyId, byte opType, ReadOnlyMemory<byte> propertyData) => Sync(ownerEntityId, propertyId, opType, ByteString.CopyFrom(propertyData.Span), ByteString.Empty);
-    public void SyncArenaRpcToClient(string ownerEntityId, string methodName, byte opType, ReadOnlyMemory<byte> data) => Sync(ownerEntityId, 0, opType, ByteString.CopyFromUtf8(methodName), ByteString.CopyFrom(data.Span));
-    public void SyncArenaRawMessageToClient(string ownerEntityId, byte opType, ReadOnlyMemory<byte> data) => Sync(ownerEntityId, 0, opType, ByteString.CopyFrom(data.Span), ByteString.Empty);
+    public void SyncPropertiesToClient(string ownerEntityId, uint propertyId, byte opType, ReadOnlyMemory<byte> propertyData) =>
+        Sync(ownerEntityId, propertyId, opType, ByteString.CopyFrom(propertyData.Span), ByteString.Empty);
+    public void SyncArenaRpcToClient(string ownerEntityId, string methodName, byte opType, ReadOnlyMemory<byte> data) =>
+        Sync(ownerEntityId, 0, opType, ByteString.CopyFromUtf8(methodName), ByteString.CopyFrom(data.Span));
+    public void SyncArenaRawMessageToClient(string ownerEntityId, byte opType, ReadOnlyMemory<byte> data) =>
+        Sync(ownerEntityId, 0, opType, ByteString.CopyFrom(data.Span), ByteString.Empty);
 
-    void Sync(string owner, uint propertyId, byte opType, ByteString name, ByteString value) => Later(() => client.SyncPropertiesToClient(owner, propertyId, opType, name, value));
+    void Sync(string owner, uint propertyId, byte opType, ByteString name, ByteString value) =>
+        Later(() => client.SyncPropertiesToClient(owner, propertyId, opType, name, value));
 
     public void Call<TArguments>(string name, TArguments arguments) where TArguments : struct, IRpcArguments {
         EntityMessage call = Message(name, arguments);
@@ -122,6 +137,7 @@ sealed class FerryLine : IClientProxy, IChannelMessageSender {
 
         public void CallRpcMessage(uint msgId, ReadOnlySpan<byte> msg) => throw new NotSupportedException();
         public void Invoke(string name, params object?[] args) => channel!.SendRequest(name, args);
-        public void SendChannelMessage(ChannelMessage message) => line.Later(() => line.host.ChannelManager.GetChannelSC(line.BinarySessionId.ToByteArray())?.OnMessage(message));
+        public void SendChannelMessage(ChannelMessage message) =>
+            line.Later(() => line.host.ChannelManager.GetChannelSC(line.BinarySessionId.ToByteArray())?.OnMessage(message));
     }
 }

@@ -16,7 +16,8 @@ sealed class FerryServices(Func<string, GameServer?> hostOf) : IMicroServiceServ
     /// <summary>A boat has arrived on another host, where its player finds it with this.</summary>
     public event Action<LoginInfo>? Moved;
 
-    public void CallService<M, R>(string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
+    public void CallService<M, R>(string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
         object answer = Answer(methodName, request!);
         IOManager.Instance.ExecuteAsync(() => callback?.Invoke(RpcStatus.SUCCESS, (R)answer));
     }
@@ -42,7 +43,8 @@ sealed class FerryServices(Func<string, GameServer?> hostOf) : IMicroServiceServ
             case NotifyMigrateRequest: return new NotifyMigrateResponse();
             case UpdateLoginInfoRequest: return new UpdateLoginInfoResponse();
             case EntityMessageRequest message:
-                Push([message.AvatarId!], AvatarServiceConstants.ENTITY_MESSAGE_HANDLER_NAME, new RpcArguments().And(message.Method).And(message.Parameters.ToArray()));
+                Push([message.AvatarId!], AvatarServiceConstants.ENTITY_MESSAGE_HANDLER_NAME,
+                    new RpcArguments().And(message.Method).And(message.Parameters.ToArray()));
                 return new EntityMessageResponse();
             default: throw new NotSupportedException($"there is no {method}");
         }
@@ -58,17 +60,23 @@ sealed class FerryServices(Func<string, GameServer?> hostOf) : IMicroServiceServ
         foreach (string boat in boats) IOManager.Instance.ExecuteAsync(() => hostOf(boat)?.OnMicroServicePush([boat], context, method, parameters));
     }
 
-    public ulong CallServiceExt<M>(string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
-        if (request is AvatarChannelHeartbeatRequest { HeartbeatMap: { } beats } all) Push([.. beats.Keys], AvatarServiceConstants.CHANNEL_HEARTBEAT_HANDLER_NAME, new RpcArguments().And(all));
+    public ulong CallServiceExt<M>(string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
+        if (request is AvatarChannelHeartbeatRequest { HeartbeatMap: { } beats } all)
+            Push([.. beats.Keys], AvatarServiceConstants.CHANNEL_HEARTBEAT_HANDLER_NAME, new RpcArguments().And(all));
         return 0;
     }
 
-    public void RequireAuthAsync(string id, Action<RpcStatus, ServerMicroInvoker.GetAuthResponse?>? callback) => IOManager.Instance.ExecuteAsync(() => callback?.Invoke(RpcStatus.SUCCESS, new() { Auth = [1] }));
+    public void RequireAuthAsync(string id, Action<RpcStatus, ServerMicroInvoker.GetAuthResponse?>? callback) =>
+        IOManager.Instance.ExecuteAsync(() => callback?.Invoke(RpcStatus.SUCCESS, new() { Auth = [1] }));
 
-    public void NotifyClientPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) => IOManager.Instance.ExecuteAsync(() => Moved?.Invoke((LoginInfo)args[1]!));
+    public void NotifyClientPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) =>
+        IOManager.Instance.ExecuteAsync(() => Moved?.Invoke((LoginInfo)args[1]!));
 
     // Nobody here asks for these.
-    public ulong CallServiceRaw(string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) => throw new NotSupportedException();
+    public ulong CallServiceRaw(string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) =>
+        throw new NotSupportedException();
     public void NotifyClientWorld(string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();
     public void NotifyClientCluster(int[] clusterIds, string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();
     public void NotifyClientTopic(string[] topics, string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();
@@ -77,5 +85,6 @@ sealed class FerryServices(Func<string, GameServer?> hostOf) : IMicroServiceServ
     public void NotifyServerCluster(int[] clusterIds, string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();
     public void NotifyServerTopic(string[] topics, string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();
     public void NotifyServerSingleton(string[] typeNames, string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();
-    public void ReliablePush(string uuid, string entityId, string serviceName, string methodName, long expireAt, params object?[] args) => throw new NotSupportedException();
+    public void ReliablePush(string uuid, string entityId, string serviceName, string methodName, long expireAt, params object?[] args) =>
+        throw new NotSupportedException();
 }

@@ -101,10 +101,12 @@ public sealed partial class HarboursShowcase : Component {
     /// <summary>What the player's client has must be what the host has, a moment later at most.</summary>
     void Compare(FerryOnClient ferry) {
         bool isSame = OnHost is not { } there || there.Id != ferry.Id || !there.IsClientReady()
-            || (there.Flag, there.Trips, there.Visits.Count, there.GetComponentByClass<FerryHold>()!.Crates) == (ferry.Flag, ferry.Trips, ferry.Visits?.Count ?? -1, ferry.Hold.Crates);
+            || (there.Flag, there.Trips, there.Visits.Count, there.GetComponentByClass<FerryHold>()!.Crates)
+                == (ferry.Flag, ferry.Trips, ferry.Visits?.Count ?? -1, ferry.Hold.Crates);
         other = isSame ? 0 : other + Time.Delta;
         if (other > PatienceSeconds) {
-            Engine.Log.Error($"The boat on the client isn't what its host has: {ferry.Flag}, {ferry.Trips} trips, {ferry.Visits?.Count} quays, {ferry.Hold.Crates} crates");
+            Engine.Log.Error($"The boat on the client isn't what its host has: {ferry.Flag}, {ferry.Trips} trips, "
+                + $"{ferry.Visits?.Count} quays, {ferry.Hold.Crates} crates");
             other = 0;
         }
     }
@@ -127,7 +129,9 @@ public sealed partial class HarboursShowcase : Component {
     void Show(FerryOnClient ferry) {
         Boat!.Active = true;
         Transform shown = Boat.Transform;
-        shown.SetLocalPose(Vector3.Lerp(shown.LocalPosition, ferry.Position, 1 - MathF.Exp(-8 * Time.Delta)), Quaternion.Slerp(shown.LocalRotation, Quaternion.Euler(0, ferry.Yaw, 0), 1 - MathF.Exp(-3 * Time.Delta)));
+        shown.SetLocalPose(
+            Vector3.Lerp(shown.LocalPosition, ferry.Position, 1 - MathF.Exp(-8 * Time.Delta)),
+            Quaternion.Slerp(shown.LocalRotation, Quaternion.Euler(0, ferry.Yaw, 0), 1 - MathF.Exp(-3 * Time.Delta)));
         FerryKeeperOnClient[] keepers = [.. client.ClientContext.EntityManager.Entities().OfType<FerryKeeperOnClient>()];
         West!.Active = keepers.Any(static keeper => keeper.IsLit && keeper.Position.X < 0);
         East!.Active = keepers.Any(static keeper => keeper.IsLit && keeper.Position.X > 0);
