@@ -10,7 +10,8 @@ public static class CommonConst {
     public static string LogDir {
         get {
             string folder = Path.Join(PersistentPath, "Logs");
-            try { Directory.CreateDirectory(folder); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { }    // whoever writes there tells it
+            // Whoever writes there tells what is wrong.
+            try { Directory.CreateDirectory(folder); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { }
             return folder;
         }
     }

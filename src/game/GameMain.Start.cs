@@ -75,7 +75,8 @@ public sealed partial class GameMain {
     void OnShown(GlobalEventArgBase? arg) {
         (startError, IsShown, shownAt) = (null, true, Time.Real);
         Log.Written -= OnLogged;
-        AssetLoader.Instance.HandleDeferredDelete(force: true);         // what only the start needed: else it goes two seconds later, in a frame that somebody sees
+        // What only the start needed: else it goes two seconds later, in a frame that somebody sees.
+        AssetLoader.Instance.HandleDeferredDelete(force: true);
     }
 
     protected override void OnGui() {

@@ -10,8 +10,10 @@ namespace Client.Game;
 
 /// <summary>Stands on the root of the main scene. Everything that the engine tells the game comes in here, and goes on to the sequencer.</summary>
 public sealed partial class GameMain : Component {
-    // New objects are looked through when so many bytes have come that may stay, which takes a millisecond; all at once, when there is no more room, it takes twenty.
-    // Of what comes while something is loaded most stays; of what a quiet frame makes nearly nothing does, so a tenth of it counts: minutes pass until the next time.
+    // New objects are looked through when so many bytes have come that may stay, which takes a millisecond;
+    // all at once, when there is no more room, it takes twenty.
+    // Of what comes while something is loaded most stays; of what a quiet frame makes nearly nothing does,
+    // so a tenth of it counts: minutes pass until the next time.
     const int NewObjects = 400_000, QuietFrame = 8_000, OldObjects = 16 << 20;
 
     static GameMain? _instance;

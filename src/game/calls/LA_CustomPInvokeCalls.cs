@@ -185,7 +185,8 @@ public sealed unsafe partial class LA_CustomPInvokeCalls {
     static int SetShareValue(nint s) {
         object? value = ObjectTranslator.At(s, 1);
         m_kShareValue = value as LuaArrAccess;
-        if (m_kShareValue == null && lua_type(s, 1) > Nil) throw new InvalidCastException($"a LuaArrAccess is needed, not {value?.GetType().Name ?? TypeName(lua_type(s, 1))}");
+        if (m_kShareValue == null && lua_type(s, 1) > Nil)
+            throw new InvalidCastException($"a LuaArrAccess is needed, not {value?.GetType().Name ?? TypeName(lua_type(s, 1))}");
         return 0;
     }
 

@@ -34,7 +34,8 @@ public static class LC_PingHelper {
 
     /// <summary>Once a frame.</summary>
     public static void UpdateLogic() {
-        for (int left = pendingPings.Count; left > 0 && activePings.Count < MaxActivePings && pendingPings.TryDequeue(out var task); left--) {         // who is told may ask again
+        // Whoever is told may ask again.
+        for (int left = pendingPings.Count; left > 0 && activePings.Count < MaxActivePings && pendingPings.TryDequeue(out var task); left--) {
             if (IsLate(task)) {
                 Report(task, TimedOut);
                 continue;

@@ -39,7 +39,14 @@ public static class PCGpuTierDetector {
 
     public static void ResetCache() => s_iCachedTier = NotFound;
 
-    public static string GetTierName(int iTier) => iTier switch { 0 => "Poor", 1 => "Low", 2 => "Normal", 3 => "High", 4 => "Extreme", _ => $"Unknown({iTier})" };
+    public static string GetTierName(int iTier) => iTier switch {
+        0 => "Poor",
+        1 => "Low",
+        2 => "Normal",
+        3 => "High",
+        4 => "Extreme",
+        _ => $"Unknown({iTier})"
+    };
 
     // ---- the table ----
 
@@ -52,10 +59,13 @@ public static class PCGpuTierDetector {
         s_tDatabase = [];
         try {
             using var json = Json.Parse(kJsonStr, DATABASE_FILENAME);
-            if (!json.RootElement.TryGetProperty("PCGPUInfo", out var entries)) GS_Debug.LogError("[PCGpuTierDetector] Invalid database format: missing PCGPUInfo key");
+            if (!json.RootElement.TryGetProperty("PCGPUInfo", out var entries))
+                GS_Debug.LogError("[PCGpuTierDetector] Invalid database format: missing PCGPUInfo key");
             else if (entries.ValueKind != JsonValueKind.Array) GS_Debug.LogError("[PCGpuTierDetector] Invalid database format: missing array bracket");
             else foreach (var entry in entries.EnumerateArray()) if (_parseEntry(entry) is { } known) s_tDatabase.Add(known);
-        } catch (Exception e) when (e is JsonException or InvalidOperationException) { GS_Debug.LogError("[PCGpuTierDetector] Invalid database format: {0}", e.Message); }
+        } catch (Exception e) when (e is JsonException or InvalidOperationException) {
+            GS_Debug.LogError("[PCGpuTierDetector] Invalid database format: {0}", e.Message);
+        }
     }
 
     static GpuEntry? _parseEntry(JsonElement entry) {
@@ -76,7 +86,8 @@ public static class PCGpuTierDetector {
         int tier = match.Tier;
         if (iActualVram > 0 && match.ExpectedVram > 0 && (float)iActualVram / match.ExpectedVram is var ratio and < VRAM_VALIDATE_RATIO) {
             tier = Math.Max(match.Tier - 1, TIER_MIN);
-            GS_Debug.Log("[PCGpuTierDetector] VRAM validation: actual={0}mb expected={1}mb ratio={2:P0} < threshold, downgrade tier {3}->{4}", iActualVram, match.ExpectedVram, ratio, match.Tier, tier);
+            GS_Debug.Log("[PCGpuTierDetector] VRAM validation: actual={0}mb expected={1}mb ratio={2:P0} < threshold, downgrade tier {3}->{4}",
+                iActualVram, match.ExpectedVram, ratio, match.Tier, tier);
         }
         GS_Debug.Log("[PCGpuTierDetector] DB Match: pattern=\"{0}\" tier={1} (vram validated)", match.Pattern, tier);
         return tier;
@@ -87,7 +98,8 @@ public static class PCGpuTierDetector {
     internal static int _heuristicScore(int iVramMB, int iCpuCores, int iRamMB, int iEngineTier) {
         int score = (iVramMB >= 16384 ? 3 : iVramMB >= 8192 ? 1 : 0) + (iCpuCores >= 12 ? 1 : 0) + (iRamMB >= 16384 ? 1 : 0) + (iEngineTier > 3 ? 1 : 0);
         int tier = Math.Min(TIER_MIN + score / 2, TIER_MAX);
-        GS_Debug.Log("[PCGpuTierDetector] Heuristic: vram={0} cpu={1} ram={2} engineTier={3} score={4} -> tier={5}", iVramMB, iCpuCores, iRamMB, iEngineTier, score, tier);
+        GS_Debug.Log("[PCGpuTierDetector] Heuristic: vram={0} cpu={1} ram={2} engineTier={3} score={4} -> tier={5}",
+            iVramMB, iCpuCores, iRamMB, iEngineTier, score, tier);
         return tier;
     }
 

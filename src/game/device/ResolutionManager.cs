@@ -95,7 +95,8 @@ public class ResolutionManager : Singleton<ResolutionManager> {
         } else {
             resolutionRatio = (float)ratioX / ratioY;
             if (height < 1 || width < minWidthPixel || Math.Abs((float)width / height - resolutionRatio) >= RATIO_TOLERANCE) {
-                GS_Debug.LogWarning("[Resolution] LoadResolution repair: saved={0}x{1} ratio={2}, rebuild by intent ratio={3}", width, height, height < 1 ? 0 : (float)width / height, resolutionRatio);
+                GS_Debug.LogWarning("[Resolution] LoadResolution repair: saved={0}x{1} ratio={2}, rebuild by intent ratio={3}",
+                    width, height, height < 1 ? 0 : (float)width / height, resolutionRatio);
                 width = Calc.Clamp(width, minWidthPixel, maxWidthPixel);
                 resolution = (width, (int)Calc.Clamp(MathF.Round(width / resolutionRatio), 1, LargestWindow));
             }
@@ -103,7 +104,9 @@ public class ResolutionManager : Singleton<ResolutionManager> {
         if (isFullScreen) Screen.SetSize(Screen.DisplayWidth, Screen.DisplayHeight, fullScreen: true);
         else {
             // It may have been saved on a larger display.
-            float fit = App.Options.Mode == AppMode.Window ? Math.Min(1, Math.Min((float)Screen.DisplayWidth / resolution.Width, (float)Screen.DisplayHeight / resolution.Height)) : 1;
+            bool isWindow = App.Options.Mode == AppMode.Window;
+            float across = (float)Screen.DisplayWidth / resolution.Width, up = (float)Screen.DisplayHeight / resolution.Height;
+            float fit = isWindow ? Math.Min(1, Math.Min(across, up)) : 1;
             Screen.SetSize((int)(resolution.Width * fit), (int)(resolution.Height * fit));
         }
     }

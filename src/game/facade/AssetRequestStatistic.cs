@@ -27,7 +27,10 @@ public static class AssetRequestStatistic {
     public static void UpdateAssetReqStatus(AssetQuestStatus status, string? assetName, string? hashKey) {
         if (string.IsNullOrEmpty(assetName)) {
             if (string.IsNullOrEmpty(hashKey)) { Log.Error($"UpdateAssetReqStatus err: assetName={assetName}, hashKey={hashKey}, status={status}"); return; }
-            if (!_assetNameDic.TryGetValue(hashKey, out assetName)) { Log.Error($"UpdateAssetReqStatus err: hashKey not found, hashKey={hashKey}, status={status}"); return; }
+            if (!_assetNameDic.TryGetValue(hashKey, out assetName)) {
+                Log.Error($"UpdateAssetReqStatus err: hashKey not found, hashKey={hashKey}, status={status}");
+                return;
+            }
         }
         _assetStatusDic[assetName] = status;
     }

@@ -16,7 +16,9 @@ public class DirectoryWatcher {
 
     public DirectoryWatcher(string dirPath, FileSystemEventHandler handler) {
         if (!Directory.Exists(dirPath)) return;
-        var watcher = new FileSystemWatcher(dirPath, "*.lua") { IncludeSubdirectories = true, NotifyFilter = NotifyFilters.LastWrite, InternalBufferSize = 10240 };
+        var watcher = new FileSystemWatcher(dirPath, "*.lua") {
+            IncludeSubdirectories = true, NotifyFilter = NotifyFilters.LastWrite, InternalBufferSize = 10240
+        };
         watcher.Changed += handler;
         watcher.EnableRaisingEvents = true;
         all.Add(watcher);

@@ -46,20 +46,23 @@ public partial class UT_ResourceLoadManager {
 
     /// <summary>Callbacks for groups and packages. Those for finished packages add up; the report of each is sent once.</summary>
     public void RegisterActionCallBack(Action<int>? onDynamicResDownLoadFinishAction, Action<int, float>? onDynamicResDownLoadingAction,
-        Action<string>? onDynamicResDownLoadCellFinishAction, Action<string, float>? onDynamicResDownCellLoadingAction, Action<int>? OnDownLoadDynamicResError) {
+        Action<string>? onDynamicResDownLoadCellFinishAction, Action<string, float>? onDynamicResDownCellLoadingAction,
+        Action<int>? OnDownLoadDynamicResError) {
         m_callLuaDynamicResDownLoadFinishAction = Callbacks.Living(m_callLuaDynamicResDownLoadFinishAction);
         m_callLuaDynamicResDownLoadFinishAction -= OnTriggerReportResDownLoadFinish;
         m_callLuaDynamicResDownLoadFinishAction += onDynamicResDownLoadCellFinishAction;
         m_callLuaDynamicResDownLoadFinishAction += OnTriggerReportResDownLoadFinish;
-        DynamicResManager.Instance.RegisterActionCallBack(onDynamicResDownLoadFinishAction, onDynamicResDownLoadingAction, m_callLuaDynamicResDownLoadFinishAction,
-            onDynamicResDownCellLoadingAction, OnDownLoadDynamicResError);
+        DynamicResManager.Instance.RegisterActionCallBack(onDynamicResDownLoadFinishAction, onDynamicResDownLoadingAction,
+            m_callLuaDynamicResDownLoadFinishAction, onDynamicResDownCellLoadingAction, OnDownLoadDynamicResError);
     }
 
     void OnTriggerReportResDownLoadFinish(string key) => QorvSDKUtil.ReportCustomEventData(1, "client_down_zip", 100206, "zipname", key);
 
-    public int OnDownLoadDynamicRes(int groupID, string[] dynamicKey, bool isHigh) => DynamicResManager.Instance.StartDownloadDynamicGroup(groupID, dynamicKey, isHigh);
+    public int OnDownLoadDynamicRes(int groupID, string[] dynamicKey, bool isHigh) =>
+        DynamicResManager.Instance.StartDownloadDynamicGroup(groupID, dynamicKey, isHigh);
 
-    public int OnDownLoadDynamicIdsRes(int groupID, ushort[] dynamicKey, bool isHigh) => DynamicResManager.Instance.StartDownloadDynamicGroup(groupID, dynamicKey, isHigh);
+    public int OnDownLoadDynamicIdsRes(int groupID, ushort[] dynamicKey, bool isHigh) =>
+        DynamicResManager.Instance.StartDownloadDynamicGroup(groupID, dynamicKey, isHigh);
 
     public bool OnStopDownLoadDynamicRes(int groupID, string[] dynamicKey) => DynamicResManager.Instance.StopDownloadDynamicRes(groupID, dynamicKey);
 

@@ -89,7 +89,10 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
 
     public long PoolLoadUObjectAsync(string assetName, Action<long>? callBack, bool defaultActiveValue) {
         bool isKnown = false, isDone = false;
-        var handle = Resources.AsyncLoadAsset(assetName, LoadType.Unknown, done => { if (isKnown) _AsyncLoadAssetIntCallback(done); else isDone = true; }, LoadGroupTag.Default);
+        var handle = Resources.AsyncLoadAsset(assetName, LoadType.Unknown, done => {
+            if (isKnown) _AsyncLoadAssetIntCallback(done);
+            else isDone = true;
+        }, LoadGroupTag.Default);
         handle.DefaultActiveValue = defaultActiveValue;
         long id = handle.HandleId;
         isKnown = true;

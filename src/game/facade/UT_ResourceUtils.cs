@@ -60,8 +60,10 @@ public static class UT_ResourceUtils {
     public static byte[]? LoadUserData(string name) => Loader.LoadUserData(name);
     public static long LoadUObjectToID(string assetName, Action<long>? callback) => Loader.LoadUObjectToID(assetName, callback);
     public static long LoadUObjectToID(string assetName, int type, Action<long>? callback) => Loader.LoadUObjectToID(assetName, type, callback);
-    public static long LoadUObjectToIDWithTag(string assetName, Action<long>? callback, LoadGroupTag tag) => Loader.LoadUObjectToIDWithTag(assetName, callback, tag);
-    public static long LoadHudSpriteToIDWithTag(int assetNameIndex, Action<long>? callback) => LoadUObjectToIDWithTag(RD_Utils.m_kHudSpriteIndexMappingName[assetNameIndex], callback, m_kUiTag);
+    public static long LoadUObjectToIDWithTag(string assetName, Action<long>? callback, LoadGroupTag tag) =>
+        Loader.LoadUObjectToIDWithTag(assetName, callback, tag);
+    public static long LoadHudSpriteToIDWithTag(int assetNameIndex, Action<long>? callback) =>
+        LoadUObjectToIDWithTag(RD_Utils.m_kHudSpriteIndexMappingName[assetNameIndex], callback, m_kUiTag);
     public static long LoadUObjectToIDWithTagNoDelay(string assetName, LoadType loadType, Action<EngineObject?>? callback, LoadGroupTag tag) =>
         Loader.LoadUObjectToIDWithTagNoDelay(assetName, loadType, callback, tag);
     public static void UnLoadUObjectByID(long id) => Loader.UnLoadUObjectByID(id);

@@ -11,7 +11,8 @@ public static class VexaTMPUtility {
     public static void TryLoadCustomTMPDataInMMap() {
         Log.Info("[VexaTMPUtility] Attempting to load custom TMP data using memory-mapped file.");
         ResMgr.Instance.Init(new VexaResManagerImpl());
-        resHandle = ResMgr.Instance.CreateAssetAsync(CustomTMPConst.DataShortName, static handle => OnCustomTMPDataLoaded(handle.GetMMapPtr()), EVexaResType.MMapFile);
+        resHandle = ResMgr.Instance.CreateAssetAsync(CustomTMPConst.DataShortName,
+            static handle => OnCustomTMPDataLoaded(handle.GetMMapPtr()), EVexaResType.MMapFile);
     }
 
     public static void TryLoadCustomTMPDataInDataView() {

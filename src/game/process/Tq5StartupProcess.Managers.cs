@@ -45,7 +45,9 @@ public sealed partial class Tq5StartupProcess {
         Log.Info($"start init manager {Time.Real:0.00}");
         (m_bCachedRecordAssetLoad, m_bCachedTestScence, m_bCachedGameManager) = (m_bRecordAssetLoad, m_bTestScence, m_bGameManager);
         NewResourceManager.Instance.Init();
-        LuaHotfixManager.Init(LauncherConfig.ZoneName, LauncherConfig.ChannelName, LauncherConfig.UseHttpDns, CdnUrlManager.Instance.GetCdnUrls(), LauncherConfig.EnableLocalLuaHotfix);          // scripts may ask at once
+        // Scripts may ask at once.
+        LuaHotfixManager.Init(LauncherConfig.ZoneName, LauncherConfig.ChannelName, LauncherConfig.UseHttpDns,
+            CdnUrlManager.Instance.GetCdnUrls(), LauncherConfig.EnableLocalLuaHotfix);
         start.RunOnce();
         m_bInitOver = true;
         ToolsStart.AfterFirstScene();

@@ -59,7 +59,8 @@ public sealed partial class Tq5StartupProcess {
         RD_RenderSetting.GetPlayerTr = world.GetPlayer;
         RD_RenderSetting.ModelCamera = static () => Scene.Find<Client.UI.UIModelRenderManager>()?.m_kModelCamera;
         UT_DebugShapeDrawer.m_kCamera = world.m_kMainCamera;
-        RD_RenderSetting.DeallocByID = static (type, id, destroy) => UT_PrefabPoolManager.Instance.DeallocByID((UT_PrefabPoolManager.PrefabType)type, id, destroy);
+        RD_RenderSetting.DeallocByID = static (type, id, destroy) =>
+            UT_PrefabPoolManager.Instance.DeallocByID((UT_PrefabPoolManager.PrefabType)type, id, destroy);
         CoreSetting.m_kResourceLoader = UT_ResourceLoadManager.Instance;
         RD_RenderSetting.PostEffectRequestEventID = GlobalEventType.PostEffectRequest;
         RD_RenderSetting.GetBattleAnimCurveByIdx = UT_Utils.GetBattleAnimCurveByIdx;
@@ -106,7 +107,8 @@ public sealed partial class Tq5StartupProcess {
 
     /// <summary>Raw images load textures by name.</summary>
     static void _rawImageSetting() {
-        RawImage.LoadHook = static (name, done) => UT_ResourceUtils.LoadUObjectToIDWithTagNoDelay(name, LoadType.Texture, asset => done(asset as Texture), LoadGroupTag.Top);
+        RawImage.LoadHook = static (name, done) =>
+            UT_ResourceUtils.LoadUObjectToIDWithTagNoDelay(name, LoadType.Texture, asset => done(asset as Texture), LoadGroupTag.Top);
         RawImage.UnloadHook = UT_ResourceUtils.UnLoadUObjectByID;
         RawImage.WatchQualityHook = static changed => GlobalEventManager.RegisterEvent(GlobalEventType.ChangeQuality, _ => changed());
         RawImage.UnwatchQualityHook = static watch => {

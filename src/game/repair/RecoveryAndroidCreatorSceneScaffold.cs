@@ -57,7 +57,8 @@ public static class RecoveryAndroidCreatorSceneScaffold {
         NeedScreen(Child(manager, "VideoScreen"));
         NeedScreen(Path(manager, "VideoScreen/VideoScreenBG"));
 
-        if (created > 0) Log.Info($"[RecoveryAndroid][CreatorSceneScaffold] scene={TargetSceneName} created={created} evidence=windows_runtime_hierarchy_20260728");
+        if (created > 0)
+            Log.Info($"[RecoveryAndroid][CreatorSceneScaffold] scene={TargetSceneName} created={created} evidence=windows_runtime_hierarchy_20260728");
         return created;
     }
 

@@ -35,15 +35,23 @@ public static class ContentTree {
         return Convert.ToHexStringLower(hash.GetHashAndReset());
     }
 
-    /// <summary>For the content builder: writes list and digests of what lies in the folder now. With a file of notes, only what has changed since the last time is read.</summary>
+    /// <summary>
+    /// For the content builder: writes list and digests of what lies in the folder now.
+    /// With a file of notes, only what has changed since the last time is read.
+    /// </summary>
     public static void Write(string root, string? notes = null) {
-        var known = notes != null && File.Exists(notes) ? File.ReadLines(notes).Select(static line => line.Split('\t')).Where(static parts => parts is [_, { Length: 64 }]).ToDictionary(static parts => parts[0], static parts => parts[1]) : [];
+        var known = notes != null && File.Exists(notes)
+            ? File.ReadLines(notes).Select(static line => line.Split('\t'))
+                .Where(static parts => parts is [_, { Length: 64 }])
+                .ToDictionary(static parts => parts[0], static parts => parts[1])
+            : [];
         string[] files = [.. Directory.EnumerateFiles(root, "*", SearchOption.AllDirectories).Select(f => Path.GetRelativePath(root, f).Replace('\\', '/'))
             .Where(f => !IsOwn(f) && !f.EndsWith(".list", StringComparison.Ordinal)).Order(StringComparer.Ordinal)];
         string[] lines = new string[files.Length], noted = new string[files.Length];
         Parallel.For(0, files.Length, i => {
             var file = new FileInfo(Path.Combine(root, files[i]));
-            string state = string.Create(CultureInfo.InvariantCulture, $"{files[i]} {file.Length} {file.LastWriteTimeUtc.Ticks}"), digest = known.GetValueOrDefault(state) ?? DigestOf(file.FullName);
+            string state = string.Create(CultureInfo.InvariantCulture, $"{files[i]} {file.Length} {file.LastWriteTimeUtc.Ticks}");
+            string digest = known.GetValueOrDefault(state) ?? DigestOf(file.FullName);
             noted[i] = $"{state}\t{digest}";
             lines[i] = string.Create(CultureInfo.InvariantCulture, $"{digest} {file.Length} {files[i]}\n");
         });

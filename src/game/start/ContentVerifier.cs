@@ -83,11 +83,14 @@ public static class ContentVerifier {
                 var bad = FindBad(root, files, mayMiss);
                 decision = string.Create(CultureInfo.InvariantCulture, $"decision=FULL files={files.Count} bad={bad.Count}");
                 if (bad.Count > 0) {
-                    Fail(bad.Count == 1 ? StartText.Fault("The game file {0} is missing or damaged.", bad[0]) : StartText.Fault("{0} game files are missing or damaged, such as {1}.", bad.Count, bad[0]));
+                    Fail(bad.Count == 1
+                        ? StartText.Fault("The game file {0} is missing or damaged.", bad[0])
+                        : StartText.Fault("{0} game files are missing or damaged, such as {1}.", bad.Count, bad[0]));
                     return;
                 }
                 // Without the proof, on a full disk for example, the next start takes longer.
-                try { File.WriteAllText(proof, stamp); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Warning($"{proof}: {e.Message}"); }
+                try { File.WriteAllText(proof, stamp); }
+                catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Warning($"{proof}: {e.Message}"); }
             }
             state = Complete;
         } catch (Exception e) {                         // on a worker: nobody else would hear of it

@@ -115,7 +115,8 @@ public sealed class Launcher : Component {
 
     void LoadSettings() {
         ExpectShaders();
-        NewResourceManager.Instance.AsyncLoadAsset(GfxConfig, static handle => UT_PrefabPoolManager.Instance.rdGfxConfig = handle.GetAsset<RD_GfxAssetConfig>(), LoadGroupTag.Top);
+        NewResourceManager.Instance.AsyncLoadAsset(GfxConfig,
+            static handle => UT_PrefabPoolManager.Instance.rdGfxConfig = handle.GetAsset<RD_GfxAssetConfig>(), LoadGroupTag.Top);
         NewResourceManager.Instance.AsyncLoadAsset(PipelineAsset, handle => {
             if (handle.GetAsset<RenderPipeline>() is { } pipeline) {
                 RenderPipeline.Current = pipeline;
@@ -153,14 +154,18 @@ public sealed class Launcher : Component {
             int pressed = StartDialog.Draw(Title, UpdateResult, "Retry update", "Use installed content\n(no update)");
             _cdnRetry |= pressed == 1;
             _cdnUseInstalled |= pressed == 2;
-        } else if ((_cdnChecking || isUpdating && LauncherUIProxy.Handler == null) && Time.Real >= StartDialog.PatienceSeconds)
-            Tq5Startup.DrawContentProgress(new StartText("Checking for game updates").Shown, (isWaiting ? new StartText("Another window of this game is at it") : new("Installed content {0}", GameVersionProxy.LocalVersion())).Shown, -1, false);
+        } else if ((_cdnChecking || isUpdating && LauncherUIProxy.Handler == null) && Time.Real >= StartDialog.PatienceSeconds) {
+            var detail = isWaiting ? new StartText("Another window of this game is at it") : new("Installed content {0}", GameVersionProxy.LocalVersion());
+            Tq5Startup.DrawContentProgress(new StartText("Checking for game updates").Shown, detail.Shown, -1, false);
+        }
     }
 
     // Details are in the log.
     static StartText UpdateResult => AndroidQaCdnUpdates.LastResult switch {
-        var result when result.Contains("rejected", StringComparison.Ordinal) => "The update server gave an answer that makes no sense. Nothing is wrong with your connection: try again later, or play with what is installed.",
-        var result when result.StartsWith("Content update", StringComparison.Ordinal) => "The update server can't be reached. Check your connection and try again, or play with what is installed.",
+        var result when result.Contains("rejected", StringComparison.Ordinal) =>
+            "The update server gave an answer that makes no sense. Nothing is wrong with your connection: try again later, or play with what is installed.",
+        var result when result.StartsWith("Content update", StringComparison.Ordinal) =>
+            "The update server can't be reached. Check your connection and try again, or play with what is installed.",
         var result => result
     };
 

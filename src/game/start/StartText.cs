@@ -34,7 +34,8 @@ public sealed record StartText(string Format, params object[] Parts) {
 
         ["base manifest unavailable"] = "缺少基础文件清单",
         ["Another window of this game is at it"] = "此游戏的另一个窗口正在更新",
-        ["The update server gave an answer that makes no sense. Nothing is wrong with your connection: try again later, or play with what is installed."] = "更新服务器的回复有误，与您的网络无关。请稍后再试，或使用已安装的内容进入游戏。",
+        ["The update server gave an answer that makes no sense. Nothing is wrong with your connection: try again later, or play with what is installed."] =
+            "更新服务器的回复有误，与您的网络无关。请稍后再试，或使用已安装的内容进入游戏。",
         ["The update server can't be reached. Check your connection and try again, or play with what is installed."] = "无法连接更新服务器。请检查网络后重试，或使用已安装的内容进入游戏。",
         ["Content update did not finish ({0}). Close and reopen the game to retry. Your downloaded files are kept."] = "内容更新未完成（{0}）。请关闭并重新打开游戏再试。已下载的文件会保留。",
 

@@ -29,8 +29,12 @@ public sealed class Tq5Startup : Component {
         if (DrawContentProgress(verificationProgress, verificationDetail, verificationFraction, verificationRetryAvailable)) verificationRetryRequested = true;
     }
 
-    void Show(StartText progress, string? detail = null, float fraction = -1) =>
-        (verificationProgress, verificationDetail, verificationFraction, verificationRetryAvailable, verificationRetryRequested) = (progress.Shown, detail, fraction, false, false);
+    void Show(StartText progress, string? detail = null, float fraction = -1) {
+        verificationProgress = progress.Shown;
+        verificationDetail = detail;
+        verificationFraction = fraction;
+        verificationRetryAvailable = verificationRetryRequested = false;
+    }
 
     // ---- the steps ----
 
@@ -57,7 +61,8 @@ public sealed class Tq5Startup : Component {
         Show("Preparing game files…");
         string tree = "", archive = "", readError = "";
         yield return RecoveryBootstrapReader.ReadText(Folders.Shipped, ContentTree.DigestFile, text => tree = text.Trim(), reason => readError = reason);
-        yield return RecoveryBootstrapReader.ReadText(Folders.Shipped, ContentTree.ArchiveDigestFile, text => archive = text.Trim(), reason => readError = reason);
+        yield return RecoveryBootstrapReader.ReadText(Folders.Shipped, ContentTree.ArchiveDigestFile,
+            text => archive = text.Trim(), reason => readError = reason);
         if (readError.Length > 0 || tree.Length != 64 || archive.Length != 64) {
             Log.Error("[RodavadEzov QA] Native art digest unavailable: " + readError);
             fail(StartText.Fault("The build is missing its native art manifest."));
@@ -102,7 +107,8 @@ public sealed class Tq5Startup : Component {
             yield break;
         }
         var evidence = root.CreateRuntimeEvidence();
-        Log.Info($"[RecoveryAndroid] bootstrap complete layout={evidence.layout_version} contentSha256={evidence.content_sha256} stagingMode={evidence.staging_mode}");
+        Log.Info($"[RecoveryAndroid] bootstrap complete layout={evidence.layout_version} "
+            + $"contentSha256={evidence.content_sha256} stagingMode={evidence.staging_mode}");
         verificationProgress = null;
         if (!LoadPrefab()) fail(StartText.Fault("The launcher is missing from the game files."));
     }
@@ -139,7 +145,9 @@ public sealed class Tq5Startup : Component {
     public static bool DrawContentProgress(string phase, string? detail, float fraction, bool retry) {
         var area = Screen.SafeArea is { Width: > 0, Height: > 0 } safe ? safe : new Rect(0, 0, Screen.Width, Screen.Height);
         float s = Math.Min(area.Width / 800, area.Height / 430);
-        var style = new GuiStyle(GuiStyle.Label) { Align = Align.MiddleLeft, FontSize = MathF.Round(22 * s), Bold = true, Wrap = true, Normal = { Text = Colour.White } };
+        var style = new GuiStyle(GuiStyle.Label) {
+            Align = Align.MiddleLeft, FontSize = MathF.Round(22 * s), Bold = true, Wrap = true, Normal = { Text = Colour.White }
+        };
         float width = 640 * s, height = (retry ? 160 : 114) * s;
         var panel = new Rect(area.X + area.Width / 2 - width / 2, Screen.Height - area.Y - height - 24 * s, width, height);
         StartDialog.Fill(panel, new(0.055f, 0.067f, 0.09f, 0.95f));
@@ -148,14 +156,18 @@ public sealed class Tq5Startup : Component {
         float headline = retry || fraction < 0 ? inner : inner - 80 * s;
         Gui.Label(new Rect(x, y + 8 * s, headline, (retry ? 79 : 42) * s), phase, style);
         if (retry && StartDialog.DrawQuit(panel, s)) App.Quit();
-        if (retry) return Gui.Button(new Rect(x, y + 91 * s, inner, 47 * s), new StartText("Retry download").Shown, StartDialog.Button(MathF.Round(19 * s), isFirst: true));
+        if (retry) {
+            var again = new Rect(x, y + 91 * s, inner, 47 * s);
+            return Gui.Button(again, new StartText("Retry download").Shown, StartDialog.Button(MathF.Round(19 * s), isFirst: true));
+        }
 
         var bar = new Rect(x, y + 55 * s, inner, 10 * s);
         StartDialog.Fill(bar, new(0.3f, 0.33f, 0.38f, 1));
         var fill = new Colour(0.99f, 0.78f, 0.36f, 1);
         if (fraction >= 0) {
             fraction = Math.Min(1, fraction);
-            Gui.Label(new Rect(x + headline, y + 8 * s, inner - headline, 42 * s), $"{(int)MathF.Floor(fraction * 100)}%", new(style) { Align = Align.MiddleRight });
+            Gui.Label(new Rect(x + headline, y + 8 * s, inner - headline, 42 * s),
+                $"{(int)MathF.Floor(fraction * 100)}%", new(style) { Align = Align.MiddleRight });
             if (fraction > 0) StartDialog.Fill(bar with { Width = fraction * inner }, fill);
         } else {
             float block = 0.2f * inner, t = (float)(Time.Real * 0.65 % 2);

@@ -64,7 +64,9 @@ public sealed class DOTSAnimationManager : Component {
         hasInvokeFinish = false;
         Loader.Recycle();
         schedulingSeconds = Stopwatch.GetElapsedTime(start).TotalSeconds;
-        if (settings.EnableMatrixTest) for (int i = 0; i < settings.MainThreadMatrixCalculationRepeatCount; i++) ExecuteMainThreadMatrixCalculation(settings.MainThreadMatrixCalculationCount);
+        if (!settings.EnableMatrixTest) return;
+        for (int i = 0; i < settings.MainThreadMatrixCalculationRepeatCount; i++)
+            ExecuteMainThreadMatrixCalculation(settings.MainThreadMatrixCalculationCount);
     }
 
     // Once a frame, before anybody looks.
@@ -98,7 +100,8 @@ public sealed class DOTSAnimationManager : Component {
     public void ScheduleTestJob() {
         var settings = DOTSAnimationManagerSettings.Instance;
         if (settings.TestJobParallelCount < 1 || settings.TestJobBatchSize < 1 || settings.TestJobCalculationCount < 1) return;
-        testJobHandle = Job.Each(new TestMatrixCalculationJob { calculationCount = settings.TestJobCalculationCount }, settings.TestJobParallelCount, settings.TestJobBatchSize);
+        var job = new TestMatrixCalculationJob { calculationCount = settings.TestJobCalculationCount };
+        testJobHandle = Job.Each(job, settings.TestJobParallelCount, settings.TestJobBatchSize);
     }
 
     /// <summary>The same work here and now.</summary>
@@ -128,7 +131,10 @@ public sealed class DOTSAnimationManager : Component {
 
     public bool IsResourceExisted(string clipPath) => clipPath.Length > 0 && Loader.IsExisted(BuildAnimationBytesPath(clipPath));
 
-    /// <summary>Keeps a clip until <see cref="UnloadAnimation"/>. Answers the number that the callback will bring; 0, and no callback, when there is nothing to wait for.</summary>
+    /// <summary>
+    /// Keeps a clip until <see cref="UnloadAnimation"/>. Answers the number that the callback will bring;
+    /// 0, and no callback, when there is nothing to wait for.
+    /// </summary>
     public long PreLoadAnimation(string clipPath, Action<long>? onComplete) {
         if (clipPath.Length == 0) return 0;
         var file = Loader.LoadDataPersistentAsync(BuildAnimationBytesPath(clipPath), null);
@@ -141,7 +147,8 @@ public sealed class DOTSAnimationManager : Component {
     public void UnloadAnimation(string clipPath) => Loader.UnloadDataPersistent(BuildAnimationBytesPath(clipPath));
 
     /// <summary>Seconds of a clip that is there; otherwise 0.</summary>
-    public float GetClipLength(string clipPath) => Loader.TryGetLoadedHandle(BuildAnimationBytesPath(clipPath)) is { Clip: { IsValid: true } clip } ? clip.time : 0;
+    public float GetClipLength(string clipPath) =>
+        Loader.TryGetLoadedHandle(BuildAnimationBytesPath(clipPath)) is { Clip: { IsValid: true } clip } ? clip.time : 0;
 
     /// <summary>Keeps a file of any kind until it is unloaded as often.</summary>
     public void LoadPersistentResource(string resourcePath) => Loader.LoadDataPersistentAsync(resourcePath, null);
@@ -190,5 +197,8 @@ public sealed class DOTSAnimationManager : Component {
         return text.Append($"\n共享资源总内存: {FormatBytes(sum)}\n\n=== 总内存: {FormatBytes(sum + parts)} ===").ToString();
     }
 
-    internal static string FormatBytes(long bytes) => bytes < 1024 ? $"{bytes} B" : bytes < 1 << 20 ? FormattableString.Invariant($"{bytes / 1024.0:F2} KB") : FormattableString.Invariant($"{bytes / 1048576.0:F2} MB");
+    internal static string FormatBytes(long bytes) =>
+        bytes < 1024 ? $"{bytes} B"
+        : bytes < 1 << 20 ? FormattableString.Invariant($"{bytes / 1024.0:F2} KB")
+        : FormattableString.Invariant($"{bytes / 1048576.0:F2} MB");
 }

@@ -52,7 +52,8 @@ public sealed unsafe class DOTSAnimationProxy {
         if (Clip != null && (hasSkeleton || hasClip)) Bind(Clip, manager);
         if (wanted.Time is { } time) (Data->AnimationTime, Data->bForceSkipCull) = (time, true);
         (Data->AnimationSpeed, Data->IsLoop) = (wanted.Speed ?? Data->AnimationSpeed, wanted.Loop ?? Data->IsLoop);
-        (Data->UpdateFrequency, Data->UniversalAnimatorID) = (wanted.UpdateFrequency ?? Data->UpdateFrequency, wanted.UniversalAnimatorID ?? Data->UniversalAnimatorID);
+        Data->UpdateFrequency = wanted.UpdateFrequency ?? Data->UpdateFrequency;
+        Data->UniversalAnimatorID = wanted.UniversalAnimatorID ?? Data->UniversalAnimatorID;
         (wanted.Time, wanted.Speed, wanted.Loop, wanted.UpdateFrequency, wanted.UniversalAnimatorID) = (null, null, null, null, null);
         if (wanted.Events.Count > 0) AddEvents(wanted.Events);
     }

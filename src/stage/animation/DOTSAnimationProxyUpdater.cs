@@ -45,7 +45,10 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
 
     internal IReadOnlyList<DOTSAnimationProxy> Proxies => proxiesToUpdate;
 
-    internal long Bytes => (long)proxyDataPtrs.Capacity * sizeof(nint) + (long)proxyBindDatas.Capacity * sizeof(DOTSAnimationProxyBindData) + (long)pendingEvents.Capacity * sizeof(PendingAnimationEvent);
+    internal long Bytes =>
+        (long)proxyDataPtrs.Capacity * sizeof(nint)
+        + (long)proxyBindDatas.Capacity * sizeof(DOTSAnimationProxyBindData)
+        + (long)pendingEvents.Capacity * sizeof(PendingAnimationEvent);
 
     internal void EnqueueProxyToPendingIndexQueue(DOTSAnimationProxy proxy) {
         if (proxy.IsPending || proxy.IsLeaving) return;
@@ -116,8 +119,13 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
     }
 
     void MoveBindPoints(int posedAt) {
+        if (bindPoints.Count == 0) return;
         var settings = DOTSAnimationManagerSettings.Instance;
-        if (bindPoints.Count > 0) bindPointJob = Job.Each(new ProxyBindPointApplyJob { BindDatas = proxyBindDatas.Pointer, Frame = posedAt, TakesScale = settings.ApplyBindPointScale, Checks = settings.EnableBindPointTransformCheck }, bindPoints, writes: true, settings.ScheduleBatchSize);
+        var move = new ProxyBindPointApplyJob {
+            BindDatas = proxyBindDatas.Pointer, Frame = posedAt,
+            TakesScale = settings.ApplyBindPointScale, Checks = settings.EnableBindPointTransformCheck,
+        };
+        bindPointJob = Job.Each(move, bindPoints, writes: true, settings.ScheduleBatchSize);
     }
 
     /// <summary>Whoever comes into sight still stands as he was last seen. He takes the pose of this frame before he is drawn.</summary>
@@ -135,7 +143,11 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
         }
         if (revealed.Count == 0) return;
         var these = (ProxyData**)revealed.Pointer;
-        Job.Each(new ProxyCatchUpJob { Poses = job.Poses with { Proxies = these, Frame = late }, Bones = job.Bones with { Proxies = these, Frame = late } }, revealed.Count, 1).Wait();
+        var catchUp = new ProxyCatchUpJob {
+            Poses = job.Poses with { Proxies = these, Frame = late },
+            Bones = job.Bones with { Proxies = these, Frame = late },
+        };
+        Job.Each(catchUp, revealed.Count, 1).Wait();
         manager.SkinMatrices.Upload(first, last);
         if (haveNodes) MoveBindPoints(late);
     }
@@ -153,7 +165,8 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
     // Those that move alike become neighbours, as the parts of a figure do: one of them then works the pose out for all.
     void Order() {
         isMixed = false;
-        proxiesToUpdate.Sort(static (a, b) => ((nint)a.Data->Clip, a.Data->AnimationTime, a.UpdateIndex).CompareTo(((nint)b.Data->Clip, b.Data->AnimationTime, b.UpdateIndex)));
+        proxiesToUpdate.Sort(static (a, b) =>
+            ((nint)a.Data->Clip, a.Data->AnimationTime, a.UpdateIndex).CompareTo(((nint)b.Data->Clip, b.Data->AnimationTime, b.UpdateIndex)));
         for (int i = 0; i < proxiesToUpdate.Count; i++) (proxiesToUpdate[i].UpdateIndex, proxyDataPtrs[i]) = (i, (nint)proxiesToUpdate[i].Data);
     }
 

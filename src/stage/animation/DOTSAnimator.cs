@@ -36,7 +36,10 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
 
     // ---- its bones ----
 
-    /// <summary>Loads a skeleton, and tells whether it is there. One that has another already plays on with the new one. The folders count for files beside the program.</summary>
+    /// <summary>
+    /// Loads a skeleton, and tells whether it is there. One that has another already plays on with the new one.
+    /// The folders count for files beside the program.
+    /// </summary>
     public void InitAnimatorAsync(string skeletonPath, Action<bool>? onCompleteCallBack, string? boneRootPath = null, string? clipRootPath = null) {
         if (!string.IsNullOrEmpty(boneRootPath)) this.boneRootPath = boneRootPath;
         if (!string.IsNullOrEmpty(clipRootPath)) this.clipRootPath = clipRootPath;
@@ -59,7 +62,8 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
 
     bool TakeSkeleton(DataFileHandle file, int request) {
         if (DOTSAnimationManager.Instance is not { } manager) return false;
-        bool isWanted = request == skeletonRequest, isValid = isWanted && file.State == DataFileHandleState.Loaded && file.Skeleton is { IsValid: true, boneNames.Count: > 0 };
+        bool isWanted = request == skeletonRequest;
+        bool isValid = isWanted && file.State == DataFileHandleState.Loaded && file.Skeleton is { IsValid: true, boneNames.Count: > 0 };
         if (isWanted) isSkeletonLoading = false;
         if (isWanted) Hooks?.OnSkeletonLoaded?.Invoke(this, isValid);
         if (!isValid) {
@@ -172,7 +176,8 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
     }
 
     /// <summary>It shows the clip, and so do all parts below it; without one, whatever it was last told to play.</summary>
-    public bool CheckLoaded(string? clipPath) => LastPlayedClipPath != null && (string.IsNullOrEmpty(clipPath) || clipPath == LastPlayedClipPath) && !IsWaiting();
+    public bool CheckLoaded(string? clipPath) =>
+        LastPlayedClipPath != null && (string.IsNullOrEmpty(clipPath) || clipPath == LastPlayedClipPath) && !IsWaiting();
 
     bool IsWaiting() {
         if (isSkeletonLoading || proxy != null && (PendingPlayClipPath != null || proxy.IsPending)) return true;

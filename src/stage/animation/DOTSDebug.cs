@@ -21,7 +21,8 @@ public static class DOTSDebug {
         if (IsCategoryEnabled(category)) Engine.Log.Info(FormatMessage(prev, message.ToString(), "#4FC3F7"));
     }
 
-    public static string FormatMessage(string? prev, string message, string color) => $"<color={color}>[{(string.IsNullOrEmpty(prev) ? "DotsAnimation" : prev)}]</color> {message}";
+    public static string FormatMessage(string? prev, string message, string color) =>
+        $"<color={color}>[{(string.IsNullOrEmpty(prev) ? "DotsAnimation" : prev)}]</color> {message}";
 
     [InterpolatedStringHandler]
     public ref struct Note {

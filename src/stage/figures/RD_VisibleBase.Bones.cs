@@ -52,7 +52,9 @@ public partial class RD_VisibleBase {
         if (hasBones) return;
         hasBones = m_kBoneTransList.Count > 0;
         foreach (var bone in m_kBoneTransList) if (bone.Alive()) m_kBoneTransMap.TryAdd(bone.Name, bone);
-        (m_kRootFixedBone, m_kBodyFixedBone, m_kHeadFixedBone) = (GetRealBoneTrans(DRootFixed), GetRealBoneTrans(DBodyFixed), GetRealBoneTrans(DHeadPointFixed));
+        m_kRootFixedBone = GetRealBoneTrans(DRootFixed);
+        m_kBodyFixedBone = GetRealBoneTrans(DBodyFixed);
+        m_kHeadFixedBone = GetRealBoneTrans(DHeadPointFixed);
         (m_kDBodyBone, m_kDHeadPointBone) = (GetRealBoneTrans(DBody), GetRealBoneTrans(DHeadPoint));
         (m_fBodyBindPoseY, m_fHeadPointBindPoseY) = (m_kDBodyBone?.LocalPosition.Y ?? 0, m_kDHeadPointBone?.LocalPosition.Y ?? 0);
     }

@@ -148,10 +148,16 @@ public partial class RD_VisibleBase {
     public virtual void SetBeFrozen(bool active) { if (m_kRenderer.Alive()) m_kRenderer.SetBeFrozen(active); }
 
     /// <summary>A texture flows over it, or over the parts of a role that a mask names.</summary>
-    public virtual void OpenStreamEffect(string texturePath, float intensity, float x, float y, Colour color, int iPartMask = -1) { if (m_kRenderer.Alive()) m_kRenderer.OpenStreamEffect(texturePath, intensity, x, y, color); }
-    public virtual void OpenStreamEffect(int iTextureId, float intensity, float x, float y, Colour color, int iPartMask = -1) { if (m_kRenderer.Alive()) m_kRenderer.OpenStreamEffect(iTextureId, intensity, x, y, color); }
-    void IDisplayPart.OpenStreamEffect(string texturePath, float intensity, float x, float y, Colour color) => OpenStreamEffect(texturePath, intensity, x, y, color, -1);
-    void IDisplayPart.OpenStreamEffect(int iTextureId, float intensity, float x, float y, Colour color) => OpenStreamEffect(iTextureId, intensity, x, y, color, -1);
+    public virtual void OpenStreamEffect(string texturePath, float intensity, float x, float y, Colour color, int iPartMask = -1) {
+        if (m_kRenderer.Alive()) m_kRenderer.OpenStreamEffect(texturePath, intensity, x, y, color);
+    }
+    public virtual void OpenStreamEffect(int iTextureId, float intensity, float x, float y, Colour color, int iPartMask = -1) {
+        if (m_kRenderer.Alive()) m_kRenderer.OpenStreamEffect(iTextureId, intensity, x, y, color);
+    }
+    void IDisplayPart.OpenStreamEffect(string texturePath, float intensity, float x, float y, Colour color) =>
+        OpenStreamEffect(texturePath, intensity, x, y, color, -1);
+    void IDisplayPart.OpenStreamEffect(int iTextureId, float intensity, float x, float y, Colour color) =>
+        OpenStreamEffect(iTextureId, intensity, x, y, color, -1);
     public virtual void CloseStreamEffect() { if (m_kRenderer.Alive()) m_kRenderer.CloseStreamEffect(); }
 
     public virtual void SetStoneEffect(bool active, int iTextureId = -1, Colour kStoneBrightnessColor = default, Colour kStoneShadowskColor = default) {
@@ -161,7 +167,9 @@ public partial class RD_VisibleBase {
     public virtual void SetDarkEffect(bool active) { if (m_kRenderer.Alive()) m_kRenderer.SetDark(active); }
     public virtual void SetDirectionControlEffect(bool invert) { if (m_kRenderer.Alive()) m_kRenderer.SetDirectionControl(invert); }
     public virtual void SetWolfPartEnable(int iActive) { if (m_kRenderer.Alive()) m_kRenderer.SetWolfPartEnable(iActive); }
-    public virtual void SetFireColor(bool bActive, int iMaterialIndex = 0, Colour kFireColor = default) { if (m_kRenderer.Alive()) m_kRenderer.SetFireColor(bActive, iMaterialIndex, kFireColor); }
+    public virtual void SetFireColor(bool bActive, int iMaterialIndex = 0, Colour kFireColor = default) {
+        if (m_kRenderer.Alive()) m_kRenderer.SetFireColor(bActive, iMaterialIndex, kFireColor);
+    }
 
     // ---- dissolving ----
 
@@ -183,7 +191,8 @@ public partial class RD_VisibleBase {
         _setShadowColor(new(1, 1, 1, Math.Clamp((1 - m_fStrength) * m_TempColor.A, 0, 1)));
     }
 
-    internal virtual void _refreshDissolve(float time = 1, string texture = "", float r = 1, float g = 1, float b = 1) => Dissolve(m_kRenderer, texture, r, g, b);
+    internal virtual void _refreshDissolve(float time = 1, string texture = "", float r = 1, float g = 1, float b = 1) =>
+        Dissolve(m_kRenderer, texture, r, g, b);
 
     protected void Dissolve(RD_Renderer? part, string texture, float r, float g, float b) {
         if (!part.Alive()) return;

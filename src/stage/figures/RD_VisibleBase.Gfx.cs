@@ -19,7 +19,10 @@ public partial class RD_VisibleBase {
         }
         gfx.Active();
         (m_kAttachedGfxList ??= []).Add((gfx, gfx.gfxHandleId));
-        gfx.SetVisible(m_kRenderer.Alive() ? m_kRenderer.GetRenderer() is not { } shown || shown.SceneObject.Layer != UT_Layer.ID_HIDE : IsVisible(), GetDefaultLayer());
+        bool isShown = m_kRenderer.Alive()
+            ? m_kRenderer.GetRenderer() is not { } shown || shown.SceneObject.Layer != UT_Layer.ID_HIDE
+            : IsVisible();
+        gfx.SetVisible(isShown, GetDefaultLayer());
         gfx.EnableShearMatrix(isStill || !m_bEnableShearMatrix ? -1 : m_lUuid);
         gfx.SetCasterTag(m_bCanShearMatrix || this is RD_Visible_Animator { m_bPreviewMode: true } ? GfxCasterTag.Self : GfxCasterTag.Scene);
     }

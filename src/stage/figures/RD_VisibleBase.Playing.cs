@@ -11,27 +11,43 @@ public partial class RD_VisibleBase {
     Action? m_funcOnAnimFirstEnd;
     string m_sMultiStepSpeed = "";
 
-    /// <summary>Plays a state by its number, once everything is there. Of several requests in one frame the last counts. End state 0 is the idle one, a negative one is none.</summary>
-    public virtual void PlayAnimationNew(int state, bool bForce, bool bLoop = false, float desireAnimeLength = -1, int endState = 0, float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) {
+    /// <summary>
+    /// Plays a state by its number, once everything is there. Of several requests in one frame the last counts.
+    /// End state 0 is the idle one, a negative one is none.
+    /// </summary>
+    public virtual void PlayAnimationNew(
+        int state, bool bForce, bool bLoop = false, float desireAnimeLength = -1, int endState = 0,
+        float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) {
         (m_iAnimState, m_bForcePlay, m_bIsLoop, m_fDesireAnimeLength, m_iAnimEndState) = (state, bForce, bLoop, desireAnimeLength, endState);
-        (m_fLockTime, m_fScaleEndTime, m_funcOnAnimFirstEnd, m_sMultiStepSpeed, m_fStartTime) = (fLockTime, fScaleEndTime, onAnimFirstEnd, sMultiStepSpeed, fStartTime);
+        (m_fLockTime, m_fScaleEndTime, m_funcOnAnimFirstEnd, m_sMultiStepSpeed, m_fStartTime) =
+            (fLockTime, fScaleEndTime, onAnimFirstEnd, sMultiStepSpeed, fStartTime);
         m_bIsAnimDirty = true;
     }
 
     /// <summary>Plays a state by its name, now.</summary>
-    public virtual void PlayAnimationNew(string state, bool bForce, bool bLoop = false, float desireAnimeLength = -1, string? endState = Idle, float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) { }
+    public virtual void PlayAnimationNew(
+        string state, bool bForce, bool bLoop = false, float desireAnimeLength = -1, string? endState = Idle,
+        float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) { }
 
-    public virtual void PlayLayerAnimation(int state, int layer, bool bForce, bool bLoop = false, float desireAnimeLength = -1, int endState = 0, float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) =>
-        PlayLayerAnimation(StateName(state), layer, bForce, bLoop, desireAnimeLength, EndStateName(endState), fLockTime, fScaleEndTime, onAnimFirstEnd, sMultiStepSpeed, fStartTime);
+    public virtual void PlayLayerAnimation(
+        int state, int layer, bool bForce, bool bLoop = false, float desireAnimeLength = -1, int endState = 0,
+        float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) =>
+        PlayLayerAnimation(
+            StateName(state), layer, bForce, bLoop, desireAnimeLength, EndStateName(endState),
+            fLockTime, fScaleEndTime, onAnimFirstEnd, sMultiStepSpeed, fStartTime);
 
-    public virtual void PlayLayerAnimation(string state, int layer, bool bForce, bool bLoop = false, float desireAnimeLength = -1, string? endState = Idle, float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) { }
+    public virtual void PlayLayerAnimation(
+        string state, int layer, bool bForce, bool bLoop = false, float desireAnimeLength = -1, string? endState = Idle,
+        float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) { }
 
     void PlayRequested() {
         if (!m_bIsAnimDirty || m_bLoading) return;
         m_bIsAnimDirty = false;
         var ended = m_funcOnAnimFirstEnd;
         m_funcOnAnimFirstEnd = null;
-        PlayAnimationNew(StateName(m_iAnimState), m_bForcePlay, m_bIsLoop, m_fDesireAnimeLength, EndStateName(m_iAnimEndState), m_fLockTime, m_fScaleEndTime, ended, m_sMultiStepSpeed, m_fStartTime);
+        PlayAnimationNew(
+            StateName(m_iAnimState), m_bForcePlay, m_bIsLoop, m_fDesireAnimeLength, EndStateName(m_iAnimEndState),
+            m_fLockTime, m_fScaleEndTime, ended, m_sMultiStepSpeed, m_fStartTime);
     }
 
     /// <summary>A state has ended: what shall follow it begins.</summary>

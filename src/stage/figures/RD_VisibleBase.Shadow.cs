@@ -79,7 +79,9 @@ public partial class RD_VisibleBase {
     }
 
     /// <summary>Lays it flat below the figure, however that leans.</summary>
-    internal virtual void _refreshShadowTransform() { if (m_bHasShadow && m_kShadow.Alive()) m_kShadow.SetPose(m_kParentPosition, m_kParentRotation * ShadowDefaultQuaternion); }
+    internal virtual void _refreshShadowTransform() {
+        if (m_bHasShadow && m_kShadow.Alive()) m_kShadow.SetPose(m_kParentPosition, m_kParentRotation * ShadowDefaultQuaternion);
+    }
 
     // ---- for those who draw them together ----
 

@@ -103,7 +103,8 @@ public partial class RD_VisibleBase {
     }
 
     Visible_Toward_Enum _calcTowardCached(float cameraRotY, float cameraRotX) {
-        if (m_bTowardCacheValid && m_lastParentEulerY == m_fParentEulerY && m_lastCameraEulerY == cameraRotY && m_lastCameraEulerX == cameraRotX) return m_lastToward;
+        bool isAsBefore = m_lastParentEulerY == m_fParentEulerY && m_lastCameraEulerY == cameraRotY && m_lastCameraEulerX == cameraRotX;
+        if (m_bTowardCacheValid && isAsBefore) return m_lastToward;
         (m_bTowardCacheValid, m_lastParentEulerY, m_lastCameraEulerY, m_lastCameraEulerX) = (true, m_fParentEulerY, cameraRotY, cameraRotX);
         return m_lastToward = TowardOf(m_fParentEulerY, cameraRotY);
     }
@@ -130,7 +131,9 @@ public partial class RD_VisibleBase {
         return true;
     }
 
-    public virtual void ApplyShearMatrix(Matrix4 shearMatrix, Matrix4 shearMatrix_I_T) { if (m_kRenderer.Alive()) m_kRenderer.ApplyShearMatrix(shearMatrix, shearMatrix_I_T); }
+    public virtual void ApplyShearMatrix(Matrix4 shearMatrix, Matrix4 shearMatrix_I_T) {
+        if (m_kRenderer.Alive()) m_kRenderer.ApplyShearMatrix(shearMatrix, shearMatrix_I_T);
+    }
 
     public Matrix4 CalcShearMatrix(Vector3 up) {
         RD_Utils.CalculateShearMatrix(up);
@@ -144,7 +147,9 @@ public partial class RD_VisibleBase {
     }
 
     /// <summary>How the shadow is cast of somebody who leans.</summary>
-    public virtual void RefreshRoleShadowMatrix(Quaternion rotation, Vector3 position, Vector3 scale) { if (curEnable2DSimulation && m_kRenderer.Alive()) m_kRenderer.ApplyRotateMatrix(rotation, position, scale); }
+    public virtual void RefreshRoleShadowMatrix(Quaternion rotation, Vector3 position, Vector3 scale) {
+        if (curEnable2DSimulation && m_kRenderer.Alive()) m_kRenderer.ApplyRotateMatrix(rotation, position, scale);
+    }
 
     // ---- what roles on mounts do otherwise ----
 

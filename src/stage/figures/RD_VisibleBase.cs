@@ -20,8 +20,11 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
     /// <summary>Names of the nodes that things hang on.</summary>
     public const string
         DRoot = "DRoot", DRootFixed = "DRootFixed", DBody = "DBody", DBodyFixed = "DBodyFixed", DHeadPoint = "DHeadPoint", DHeadPointFixed = "DHeadPointFixed",
-        DGripL = "DGripL", DGripR = "DGripR", DHandL = "DHandL", DHandR = "DHandR", DFootL = "DFootL", DFootR = "DFootR", DBack = "DBack", DTailEffect = "DTailEffect", DSeat = "DSeat",
-        HUDRoot = "HUDRoot", HeadTop = "HeadTop", HUDDamage = "HUDDamage", Special1 = "Special1", Special2 = "Special2", Special3 = "Special3", Special4 = "Special4", Special5 = "Special5",
+        DGripL = "DGripL", DGripR = "DGripR", DHandL = "DHandL", DHandR = "DHandR",
+        DFootL = "DFootL", DFootR = "DFootR",
+        DBack = "DBack", DTailEffect = "DTailEffect", DSeat = "DSeat",
+        HUDRoot = "HUDRoot", HeadTop = "HeadTop", HUDDamage = "HUDDamage",
+        Special1 = "Special1", Special2 = "Special2", Special3 = "Special3", Special4 = "Special4", Special5 = "Special5",
         ShadowName = "Shadow";
 
     const int STEP_OUT_COUNT = 3;
@@ -101,7 +104,8 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
         Transform.ResetLocal();
         _initShadow();
         SetRenderColor(1, 1, 1, 0);
-        (m_iHideCount, m_stepOutCount, m_bTowardCacheValid, lastRootPos, m_bFixedOffsetDirty) = (0, Random.Shared.Next(STEP_OUT_COUNT), false, Vector3.Zero, false);
+        (m_iHideCount, m_stepOutCount) = (0, Random.Shared.Next(STEP_OUT_COUNT));
+        (m_bTowardCacheValid, lastRootPos, m_bFixedOffsetDirty) = (false, Vector3.Zero, false);
         InitAngles();
         (m_kLODLevel, m_bEnableFlash) = (LODLevels.None, false);
         RD_Utils.RegisterVisibleAnimator(this);
@@ -181,7 +185,10 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
     }
 
     public virtual void AllDataLoadedInvoke() {
-        var (all, parts, mount, handle) = (m_kAllDataLoadedCallback, m_kAllDataLoadedCallback_PartEffectRefresh, m_kAllDataLoadedCallback_MountEffectRefresh, m_kActionHandleId);
+        var all = m_kAllDataLoadedCallback;
+        var parts = m_kAllDataLoadedCallback_PartEffectRefresh;
+        var mount = m_kAllDataLoadedCallback_MountEffectRefresh;
+        long handle = m_kActionHandleId;
         m_kAllDataLoadedCallback = m_kAllDataLoadedCallback_PartEffectRefresh = m_kAllDataLoadedCallback_MountEffectRefresh = null;
         m_kActionHandleId = -1;
         Callbacks.Run(all, handle);
@@ -248,7 +255,10 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
     public virtual bool IsLoaded() => _isAllLODAssetsLoaded();
 
     /// <summary>Calls once everything is there, which is asked in each frame from now on.</summary>
-    public void RegisterAllAssetsLoadedCallback(Action<long>? callback, long handleId = -1) => (m_kAllDataLoadedCallback, m_kActionHandleId, m_bLoading) = (callback, handleId, true);
-    public void RegisterAllAssetsLoadedCallback_PartEffect(Action<long>? callback, long handleId = -1) => (m_kAllDataLoadedCallback_PartEffectRefresh, m_kActionHandleId, m_bLoading) = (callback, handleId, true);
-    public void RegisterAllAssetsLoadedCallback_MountEffect(Action<long>? callback, long handleId = -1) => (m_kAllDataLoadedCallback_MountEffectRefresh, m_kActionHandleId, m_bLoading) = (callback, handleId, true);
+    public void RegisterAllAssetsLoadedCallback(Action<long>? callback, long handleId = -1) =>
+        (m_kAllDataLoadedCallback, m_kActionHandleId, m_bLoading) = (callback, handleId, true);
+    public void RegisterAllAssetsLoadedCallback_PartEffect(Action<long>? callback, long handleId = -1) =>
+        (m_kAllDataLoadedCallback_PartEffectRefresh, m_kActionHandleId, m_bLoading) = (callback, handleId, true);
+    public void RegisterAllAssetsLoadedCallback_MountEffect(Action<long>? callback, long handleId = -1) =>
+        (m_kAllDataLoadedCallback_MountEffectRefresh, m_kActionHandleId, m_bLoading) = (callback, handleId, true);
 }

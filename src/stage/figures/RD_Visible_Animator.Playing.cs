@@ -91,7 +91,9 @@ public partial class RD_Visible_Animator {
     }
 
     // Only for states of a controller.
-    public void SetNormalizeTime(float normalizeTime, float duration) { if (normalizeTime >= 0 && m_bPlayableInited && m_kAnimatorComponent.Alive()) m_kAnimatorComponent.OwnSource.Time = normalizeTime * duration; }
+    public void SetNormalizeTime(float normalizeTime, float duration) {
+        if (normalizeTime >= 0 && m_bPlayableInited && m_kAnimatorComponent.Alive()) m_kAnimatorComponent.OwnSource.Time = normalizeTime * duration;
+    }
     public void SetAnimSpeed(float speed) { if (m_bPlayableInited && m_kAnimatorComponent.Alive()) m_kAnimatorComponent.OwnSource.Speed = speed; }
 
     /// <summary>Only this state is seen from now on.</summary>
@@ -114,7 +116,9 @@ public partial class RD_Visible_Animator {
         return false;
     }
 
-    public override void PlayAnimationNew(string state, bool bForce, bool bLoop = false, float desireAnimeLength = -1, string? endState = "Idle", float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) {
+    public override void PlayAnimationNew(
+        string state, bool bForce, bool bLoop = false, float desireAnimeLength = -1, string? endState = "Idle",
+        float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) {
         if (DOTSPathResolver.EnableDOTS && !DOTSAnimationManagerSettings.Instance.EnableCustom2 || !CanPlayNow(state)) return;
         var wanted = Request(state, 0, bLoop, desireAnimeLength, endState, fLockTime, fScaleEndTime, onAnimFirstEnd, sMultiStepSpeed, fStartTime);
         if (HasLoadingOverrideState(state)) {
@@ -134,7 +138,9 @@ public partial class RD_Visible_Animator {
     }
 
     /// <summary>Plays a state on another layer, where a controller has layers.</summary>
-    public override void PlayLayerAnimation(string state, int layer, bool bForce, bool bLoop = false, float desireAnimeLength = -1, string? endState = "Idle", float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) {
+    public override void PlayLayerAnimation(
+        string state, int layer, bool bForce, bool bLoop = false, float desireAnimeLength = -1, string? endState = "Idle",
+        float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) {
         if (!m_bLoading && m_bUseClipPlayable) {
             FigureLog.Error($"{Name} {state} {layer}: layer animation is not supported by clip playable");
             return;
@@ -161,10 +167,13 @@ public partial class RD_Visible_Animator {
 
     readonly RD_AnimationPlayConfig asked = new();
 
-    RD_AnimationPlayConfig Request(string state, int layer, bool loop, float length, string? endState, float lockTime, float scaleEnd, Action? firstEnd, string speeds, float start) {
+    RD_AnimationPlayConfig Request(
+        string state, int layer, bool loop, float length, string? endState,
+        float lockTime, float scaleEnd, Action? firstEnd, string speeds, float start) {
         asked.Reset();
         (asked.m_kStateName, asked.m_kLayer, asked.m_bPlayLoop, asked.m_kDesireAnimeLength, asked.m_kEndStateName) = (state, layer, loop, length, endState);
-        (asked.m_fLockTime, asked.m_fScaleEndTime, asked.m_kOnAnimFirstEnd, asked.m_sMultiStepSpeed, asked.m_fStartTime) = (lockTime, scaleEnd, firstEnd, speeds, start);
+        (asked.m_fLockTime, asked.m_fScaleEndTime, asked.m_fStartTime) = (lockTime, scaleEnd, start);
+        (asked.m_kOnAnimFirstEnd, asked.m_sMultiStepSpeed) = (firstEnd, speeds);
         return asked;
     }
 
@@ -172,15 +181,19 @@ public partial class RD_Visible_Animator {
     bool Enter(RD_AnimationLayer layer, RD_AnimationPlayConfig wanted) {
         string state = wanted.m_kStateName!;
         var (number, loop, length, endState) = (wanted.m_kLayer, wanted.m_bPlayLoop, wanted.m_kDesireAnimeLength, wanted.m_kEndStateName);
-        var (lockTime, scaleEnd, firstEnd, speeds, start) = (wanted.m_fLockTime, wanted.m_fScaleEndTime, wanted.m_kOnAnimFirstEnd, wanted.m_sMultiStepSpeed, wanted.m_fStartTime);
+        var (lockTime, scaleEnd, start) = (wanted.m_fLockTime, wanted.m_fScaleEndTime, wanted.m_fStartTime);
+        var (firstEnd, speeds) = (wanted.m_kOnAnimFirstEnd, wanted.m_sMultiStepSpeed);
         layer.Interrupt();
         if (!m_bPlayableInited) return false;
         var config = layer.m_kConfig;
-        (config.m_kStateName, config.m_kLayer, config.m_bPlayLoop, config.m_kDesireAnimeLength, config.m_kEndStateName) = (state, number, loop, length, endState);
+        (config.m_kStateName, config.m_kLayer, config.m_bPlayLoop) = (state, number, loop);
+        (config.m_kDesireAnimeLength, config.m_kEndStateName) = (length, endState);
         (config.m_fLockTime, config.m_fScaleEndTime, config.m_kOnAnimFirstEnd, config.m_fStartTime) = (lockTime, scaleEnd, firstEnd, start);
         config.SetSpeeds(speeds);
         (config.m_bCurAnimPlayed, config.m_bUsePlayable, config.m_kClipPlayable) = (false, m_bUseClipPlayable, null);
-        (config.m_fRealAnimLength, config.m_kStateData, config.m_kStateAdditionalData) = (GetAnimationLength(state), DataOf(state), GetAnimationAdditionalData(state));
+        config.m_fRealAnimLength = GetAnimationLength(state);
+        config.m_kStateData = DataOf(state);
+        config.m_kStateAdditionalData = GetAnimationAdditionalData(state);
         config.m_fSpeedMultiplier = config.m_kStateData is { } data && m_kRunTimeParameterMap.TryGetValue(data.m_iSpeedMultiplier, out float speed) ? speed : 1;
         return true;
     }
@@ -262,8 +275,10 @@ public partial class RD_Visible_Animator {
     void Show(string state, ClipPlayableWrap playable) {
         var config = m_kPrimaryLayer.m_kConfig;
         if (config.m_kStateName != state) return;
-        if (m_bUseDOTS) (config.m_kDOTSAnimator, config.m_kClipPath) = (m_rootDOTS, m_rootDOTS != null ? ClipOf(state) ?? playable.clipPath : config.m_kClipPath);
-        else config.m_kClipPlayable = playable.clipPlayable;
+        if (m_bUseDOTS) {
+            config.m_kDOTSAnimator = m_rootDOTS;
+            if (m_rootDOTS != null) config.m_kClipPath = ClipOf(state) ?? playable.clipPath;
+        } else config.m_kClipPlayable = playable.clipPlayable;
         _playPlayable();
     }
 

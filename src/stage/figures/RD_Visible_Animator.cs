@@ -92,7 +92,8 @@ public partial class RD_Visible_Animator : RD_VisibleBase {
             FigureLog.Warning($"{Name} 缺失附加动作数据，请检查是否正确导入，@美术");
             return;
         }
-        m_kAnimationStateAdditionalData = Get(RD_AnimationStateAdditionalDataPool.Instance, m_kAnimationStateAdditionalDataPath, IsRole, true, ref heldAdditional)?.m_kMap;
+        var additional = Get(RD_AnimationStateAdditionalDataPool.Instance, m_kAnimationStateAdditionalDataPath, IsRole, true, ref heldAdditional);
+        m_kAnimationStateAdditionalData = additional?.m_kMap;
         if (m_kAnimationStateAdditionalData == null) FigureLog.Warning($"{Name} 附加动作数据错误，请检查是否正确导入，@美术");
     }
 
@@ -137,7 +138,8 @@ public partial class RD_Visible_Animator : RD_VisibleBase {
 
     public override void LoadController(string? path = null) {
         if (m_kControllerDataPath.Length > 0) TakeController(m_kControllerDataPath, true);
-        else if (Name.Contains("body", StringComparison.OrdinalIgnoreCase)) FigureLog.Warning($"RD_Visible_Animator.LoadController: m_kControllerDataPath为空，跳过加载。SceneNode: {Name}");
+        else if (Name.Contains("body", StringComparison.OrdinalIgnoreCase))
+            FigureLog.Warning($"RD_Visible_Animator.LoadController: m_kControllerDataPath为空，跳过加载。SceneNode: {Name}");
     }
 
     /// <summary>The data of a path in place of those that it has. False when there are none.</summary>
@@ -187,7 +189,8 @@ public partial class RD_Visible_Animator : RD_VisibleBase {
     public virtual bool HasJobAnimationData(string? state = null) => Has(m_kJobControllerData, state);
     public virtual bool HasJobAnimationData(int stateIndex) => HasJobAnimationData(StateName(stateIndex));
 
-    static bool Has(Dictionary<string, RD_AnimationStateData?>? data, string? state) => data != null && (state == null ? data.Count > 0 : data.ContainsKey(state));
+    static bool Has(Dictionary<string, RD_AnimationStateData?>? data, string? state) =>
+        data != null && (state == null ? data.Count > 0 : data.ContainsKey(state));
 
     public virtual RD_AnimationStateAdditionalData? GetAnimationAdditionalData(string state) {
         if (m_kAnimationStateAdditionalData != null) return m_kAnimationStateAdditionalData.GetValueOrDefault(state);
@@ -197,7 +200,8 @@ public partial class RD_Visible_Animator : RD_VisibleBase {
 
     protected RD_AnimationStateData? DataOf(string state) => m_kControllerData?.GetValueOrDefault(state);
 
-    public override float GetAnimationLength(string state) => m_kOverrideAnimationLength.TryGetValue(state, out float length) ? length : DataOf(state)?.m_kClipLength ?? -1;
+    public override float GetAnimationLength(string state) =>
+        m_kOverrideAnimationLength.TryGetValue(state, out float length) ? length : DataOf(state)?.m_kClipLength ?? -1;
 
     // ---- parameters ----
 

@@ -7,7 +7,10 @@ namespace Client.Stage;
 // Whatever is done to the look of the figure is done to all that it wears.
 public sealed partial class RD_Visible_UniversalAnimator {
     // Without the body, which has had it already.
-    void ForWorn<T>(T with, Action<RD_Renderer, T> renderers) { for (int i = 1; i < m_kPartRenderList.Count; i++) if (m_kPartRenderList[i].Alive()) renderers(m_kPartRenderList[i], with); }
+    void ForWorn<T>(T with, Action<RD_Renderer, T> renderers) {
+        for (int i = 1; i < m_kPartRenderList.Count; i++)
+            if (m_kPartRenderList[i].Alive()) renderers(m_kPartRenderList[i], with);
+    }
 
     void SetGfxLayer(int layer) { foreach (var (gfx, _) in m_kPartGfxs.Values) if (gfx.Alive()) gfx.SceneObject.Layer = layer; }
 
@@ -61,7 +64,8 @@ public sealed partial class RD_Visible_UniversalAnimator {
     public override void OpenOutLine(float r, float g, float b, float r2, float g2, float b2, float width1, float width2, float alpha1, float alpha2) {
         base.OpenOutLine(r, g, b, r2, g2, b2, width1, width2, alpha1, alpha2);
         foreach (var part in m_kPartVisibleList) part.OpenOutLine(r, g, b, r2, g2, b2, width1, width2, alpha1, alpha2);
-        ForWorn((r, g, b, r2, g2, b2, width1, width2, alpha1, alpha2), static (part, o) => part.ActiveHighlightOutLine(true, o.r, o.g, o.b, o.r2, o.g2, o.b2, o.width1, o.width2, o.alpha1, o.alpha2));
+        ForWorn((r, g, b, r2, g2, b2, width1, width2, alpha1, alpha2), static (part, o) =>
+            part.ActiveHighlightOutLine(true, o.r, o.g, o.b, o.r2, o.g2, o.b2, o.width1, o.width2, o.alpha1, o.alpha2));
     }
 
     public override void CloseOutLine() {
@@ -159,7 +163,8 @@ public sealed partial class RD_Visible_UniversalAnimator {
     public override void SetStoneEffect(bool active, int iTextureId = -1, Colour kStoneBrightnessColor = default, Colour kStoneShadowskColor = default) {
         base.SetStoneEffect(active, iTextureId, kStoneBrightnessColor, kStoneShadowskColor);
         foreach (var part in m_kPartVisibleList) part.SetStoneEffect(active, iTextureId, kStoneBrightnessColor, kStoneShadowskColor);
-        ForWorn((active, iTextureId, kStoneBrightnessColor, kStoneShadowskColor), static (part, s) => part.SetStoneEffect(s.active, s.iTextureId, s.kStoneBrightnessColor, s.kStoneShadowskColor));
+        ForWorn((active, iTextureId, kStoneBrightnessColor, kStoneShadowskColor), static (part, s) =>
+            part.SetStoneEffect(s.active, s.iTextureId, s.kStoneBrightnessColor, s.kStoneShadowskColor));
     }
 
     public override void SetFireColor(bool bActive, int iMaterialIndex = 0, Colour kFireColor = default) {

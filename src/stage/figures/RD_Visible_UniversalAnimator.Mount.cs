@@ -108,5 +108,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
         foreach (var part in m_kPartVisibleList) part.ApplyShearMatrix(shearMatrix, shearMatrix_I_T);
     }
 
-    public override void RefreshRoleShadowMatrix(Quaternion rotation, Vector3 position, Vector3 scale) { foreach (var part in m_kPartRenderList) part.ApplyRotateMatrix(rotation, position, scale); }
+    public override void RefreshRoleShadowMatrix(Quaternion rotation, Vector3 position, Vector3 scale) {
+        foreach (var part in m_kPartRenderList) part.ApplyRotateMatrix(rotation, position, scale);
+    }
 }

@@ -16,7 +16,11 @@ public sealed partial class RD_Visible_UniversalAnimator {
 
     readonly record struct PartHandle(long Id, string Name, bool IsGfx = false);
 
-    static readonly Dictionary<LODLevels, GfxLevel> m_kLODLevelToGfxLevel = new() { [LODLevels.LODX] = GfxLevel.High, [LODLevels.LOD1] = GfxLevel.High, [LODLevels.LOD2] = GfxLevel.Medium };
+    static readonly Dictionary<LODLevels, GfxLevel> m_kLODLevelToGfxLevel = new() {
+        [LODLevels.LODX] = GfxLevel.High,
+        [LODLevels.LOD1] = GfxLevel.High,
+        [LODLevels.LOD2] = GfxLevel.Medium,
+    };
 
     // Asked for; arrived, but not worn yet; worn.
     readonly Dictionary<RoleModelPartType, PartHandle> m_kLoadingPartPrefabs = new(byPart), m_kNewPartPrefabs = new(byPart), m_kPartPrefabs = new(byPart);
@@ -55,7 +59,9 @@ public sealed partial class RD_Visible_UniversalAnimator {
         }
         if (m_kPartPrefabs.TryGetValue(type, out var worn) && worn.Name == prefabName) return;
 
-        bool isGfx = type is RoleModelPartType.BodyFx or RoleModelPartType.StepFx ? RD_Utils.CheckIsGfxResName(prefabName) : intLoadPrefabType == (int)LoadPrefabType.Gfx;
+        bool isGfx = type is RoleModelPartType.BodyFx or RoleModelPartType.StepFx
+            ? RD_Utils.CheckIsGfxResName(prefabName)
+            : intLoadPrefabType == (int)LoadPrefabType.Gfx;
         if (isGfx) RequestGfx(type, prefabName, level);
         else RequestModel(type, prefabName, level);
     }
@@ -216,7 +222,12 @@ public sealed partial class RD_Visible_UniversalAnimator {
     }
 
     // Somebody without a head, or a head without a body, is rather not there.
-    bool LooksWhole() => m_kRenderer is { HasMesh: true } && (!wantsHead || m_kPartVisibles.ContainsKey(RoleModelPartType.Head) || m_kPartRenderers.TryGetValue(RoleModelPartType.Head, out var head) && (head.HasMesh || !head.IsLoading()));
+    bool LooksWhole() => m_kRenderer is { HasMesh: true } && (!wantsHead || HasHead());
+
+    // One that has failed counts, too.
+    bool HasHead() =>
+        m_kPartVisibles.ContainsKey(RoleModelPartType.Head)
+        || m_kPartRenderers.TryGetValue(RoleModelPartType.Head, out var head) && (head.HasMesh || !head.IsLoading());
 
     // ---- taking them off ----
 

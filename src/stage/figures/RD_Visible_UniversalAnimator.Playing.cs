@@ -38,14 +38,17 @@ public sealed partial class RD_Visible_UniversalAnimator {
     protected override void _preloadClips() {
         if (m_bUseDOTS) return;
         base._preloadClips();
-        if (m_kData.Alive()) foreach (string clip in m_kData.fashionOverrideClipsPathMap.Values) RD_AnimationClipPool.Instance.Preload(clip, false, null, out bool _);
+        if (!m_kData.Alive()) return;
+        foreach (string clip in m_kData.fashionOverrideClipsPathMap.Values) RD_AnimationClipPool.Instance.Preload(clip, false, null, out bool _);
     }
 
     // Its own clothes before what everybody does; on a mount only what riders do.
     protected override string? _getClipPath(string state) =>
         m_kOverrideClipsPath.TryGetValue(state, out string? path) ? path
         : m_kCachedMount != null ? DataOf(state)?.m_kClipPath
-        : m_kData?.fashionOverrideClipsPathMap.GetValueOrDefault(state) ?? DataOf(state)?.m_kClipPath ?? m_kData?.sharedData?.baseClipsPathMap.GetValueOrDefault(state)
+        : m_kData?.fashionOverrideClipsPathMap.GetValueOrDefault(state)
+            ?? DataOf(state)?.m_kClipPath
+            ?? m_kData?.sharedData?.baseClipsPathMap.GetValueOrDefault(state)
             ?? m_kJobControllerData?.GetValueOrDefault(state)?.m_kClipPath;
 
     public override float GetAnimationLength(string state) {
@@ -63,10 +66,14 @@ public sealed partial class RD_Visible_UniversalAnimator {
 
     // ---- playing ----
 
-    public override void PlayAnimationNew(string state, bool bForce, bool bLoop = false, float desireAnimeLength = -1, string? endState = "Idle", float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) {
+    public override void PlayAnimationNew(
+        string state, bool bForce, bool bLoop = false, float desireAnimeLength = -1, string? endState = "Idle",
+        float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) {
         if (m_kCachedMount is { } mount && !mount.HasAnimationData(state)) state = _getReplaceAnim(state);
-        foreach (var part in m_kPartVisibleList)
-            if (part == m_kCachedMount || part.HasAnimationData(state)) part.PlayAnimationNew(state, bForce, bLoop, desireAnimeLength, endState, fLockTime, fScaleEndTime, null, sMultiStepSpeed, fStartTime);
+        foreach (var part in m_kPartVisibleList) {
+            if (part != m_kCachedMount && !part.HasAnimationData(state)) continue;
+            part.PlayAnimationNew(state, bForce, bLoop, desireAnimeLength, endState, fLockTime, fScaleEndTime, null, sMultiStepSpeed, fStartTime);
+        }
         base.PlayAnimationNew(state, bForce, bLoop, desireAnimeLength, endState, fLockTime, fScaleEndTime, onAnimFirstEnd, sMultiStepSpeed, fStartTime);
     }
 

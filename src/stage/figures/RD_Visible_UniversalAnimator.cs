@@ -103,8 +103,11 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
 
     public override void Tick_Process(float deltaTime) {
         if (!CanProcess) return;
-        foreach (var part in m_kPartVisibleList)
-            if (part.m_kParentTransform.Alive()) (part.m_kParentPosition, part.m_kParentRotation) = (part.m_kParentTransform.Position, part.m_kParentTransform.Rotation);
+        foreach (var part in m_kPartVisibleList) {
+            if (!part.m_kParentTransform.Alive()) continue;
+            part.m_kParentPosition = part.m_kParentTransform.Position;
+            part.m_kParentRotation = part.m_kParentTransform.Rotation;
+        }
         base.Tick_Process(deltaTime);
         if (!CanProcess) return;                        // somebody who heard of an end has given it back
         TickFade();
@@ -146,7 +149,8 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
             m_iWaitElapsedFrame = 0;
             return;
         }
-        if (!IsPosed() || !LooksWhole() && m_iWaitElapsedFrame < waitTimeoutFrame || StillWaits()) return;        // a mesh that has failed doesn't hide the rest for good
+        // A mesh that has failed doesn't hide the rest for good.
+        if (!IsPosed() || !LooksWhole() && m_iWaitElapsedFrame < waitTimeoutFrame || StillWaits()) return;
         m_kTempShowKeys.AddRange(m_kWaitingAnimTickPreFlags.Keys);
         foreach (var type in m_kTempShowKeys) {
             ShowPart(type);
@@ -157,7 +161,9 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
     }
 
     // Jobs pose it some frames after they were told what to play.
-    bool IsPosed() => !m_bUseDOTS || m_sCurrentPlayingState.Length == 0 || HasPlayable(m_sCurrentPlayingState) && !HasLoadingOverrideState(m_sCurrentPlayingState) && m_rootDOTS?.CheckLoaded(null) != false;
+    bool IsPosed() =>
+        !m_bUseDOTS || m_sCurrentPlayingState.Length == 0
+        || HasPlayable(m_sCurrentPlayingState) && !HasLoadingOverrideState(m_sCurrentPlayingState) && m_rootDOTS?.CheckLoaded(null) != false;
 
     bool StillWaits() {
         bool waits = false;

@@ -12,7 +12,10 @@ public sealed class RoleShadowDebuger : Component, IDebugShapes {
 
     public static void AutoStart() => new SceneObject("RoleShadowDebuger") { Scene = Scene.Persistent }.Add<RoleShadowDebuger>();
 
-    void IDebugShapes.DrawShapes() { foreach (var shadow in RoleShadowManager.Instance.GetOrderedShadowList()) DebugDraw.Box(new(shadow.ShadowPosition(), new(0.5f)), new(0.3f, 0.5f, 1)); }
+    void IDebugShapes.DrawShapes() {
+        foreach (var shadow in RoleShadowManager.Instance.GetOrderedShadowList())
+            DebugDraw.Box(new(shadow.ShadowPosition(), new(0.5f)), new(0.3f, 0.5f, 1));
+    }
 
     protected override void OnGui() {
         if (!RD_Utils.ShowGUILog) return;

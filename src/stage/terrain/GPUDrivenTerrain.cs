@@ -22,7 +22,8 @@ public sealed class GPUDrivenTerrain : GPUDrivenTerrainBase {
     GpuBuffer? patchBoundsList, boundsIndirectArgs;     // the second while boxes are shown
     bool nodeBoundsDebugOn, patchBoundsDebugOn, blendDebugOn;
     EvaluateNodeMode _evaluateNodeMode;
-    readonly int kernelOfTraverseQuadTree = -1, kernelOfBuildPatches = -1, kernelOfResetLodMap = -1, kernelOfEnforceLodTransitions = -1, kernelOfRebuildLodNodes = -1;
+    readonly int kernelOfTraverseQuadTree = -1, kernelOfBuildPatches = -1,
+        kernelOfResetLodMap = -1, kernelOfEnforceLodTransitions = -1, kernelOfRebuildLodNodes = -1;
 
     public GPUDrivenTerrain(GPUDrivenTerrainAsset asset, GPUComputeMode inComputeMode) : base(asset, inComputeMode) {
         if (!checkAssetVaild(asset)) {
@@ -201,7 +202,10 @@ public sealed class GPUDrivenTerrain : GPUDrivenTerrainBase {
 
     public override void Dispose() {
         base.Dispose();
-        foreach (var own in (ReadOnlySpan<EngineObject?>)[finalNodeListBuffer, maxLODNodeList, nodeListA, nodeListB, indirectArgsBuffer, counters, patchIndirectArgs, culledPatchBuffer, patchBoundsList, boundsIndirectArgs, terrainBuildCS, lodMap, minmaxHeightMap])
+        foreach (var own in (ReadOnlySpan<EngineObject?>)[
+            finalNodeListBuffer, maxLODNodeList, nodeListA, nodeListB, indirectArgsBuffer, counters, patchIndirectArgs,
+            culledPatchBuffer, patchBoundsList, boundsIndirectArgs, terrainBuildCS, lodMap, minmaxHeightMap,
+        ])
             GPUDrivenTerrainManager.SafeDestoryObject(own);
     }
 }

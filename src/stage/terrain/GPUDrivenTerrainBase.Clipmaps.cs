@@ -13,13 +13,18 @@ public partial class GPUDrivenTerrainBase {
     protected internal readonly record struct ClipmapVT(int level, ScrollingManager RVTScrollingManager, RenderTexture? RVT, Texture2D? AstcRVT);
 
     static readonly ValueName[] clipmapNames = [.. Enumerable.Range(0, _CLIPMAP_MAX_LEVEL_COUNT).Select(static i => (ValueName)("_ClipmapVTs" + i))];
-    static readonly ValueName patchScale = "patchScale", patchScaleOffset = "patchScaleOffset", splatLodName = "_SplatLod", downView = "_DownViewMatrix", downProjection = "_DownProjectionMatrix", clipmapID = "_ClipmapID",
-        horizonTex = "_HorizonTex", tilingOffset = "_tilingOffset", splatSize = "_SplatSize", terrainDataSize = "_TerrainDataSize", steps = "_BakeSteps";
+    static readonly ValueName
+        patchScale = "patchScale", patchScaleOffset = "patchScaleOffset", clipmapID = "_ClipmapID",
+        splatLodName = "_SplatLod", splatSize = "_SplatSize", terrainDataSize = "_TerrainDataSize",
+        downView = "_DownViewMatrix", downProjection = "_DownProjectionMatrix",
+        horizonTex = "_HorizonTex", tilingOffset = "_tilingOffset", steps = "_BakeSteps";
 
     protected internal bool enableHorizonViewRVT, enableSRGB, enableASTC, enableAccurateLod, refreshBakeOnce, horizonBake = true;
     protected internal readonly List<ClipmapVT> clipmapVTs = [];
-    readonly Queue<(int Index, int X, int Y)> waitingPatches = [];      // of the levels: new ground is baked a patch a frame, and blended as it is seen until then
-    protected internal int ClipmapLevelCount = _CLIPMAP_MAX_LEVEL_COUNT, ClipmapPatchCount = 4, ClipmapBasePatchSize = 24, ClipmapBaseRVTPixelsPerMeter = 16, horizonRTPixelsPerMeter = 1;
+    // Of the levels: new ground is baked a patch a frame, and blended as it is seen until then.
+    readonly Queue<(int Index, int X, int Y)> waitingPatches = [];
+    protected internal int ClipmapLevelCount = _CLIPMAP_MAX_LEVEL_COUNT, ClipmapPatchCount = 4, ClipmapBasePatchSize = 24;
+    protected internal int ClipmapBaseRVTPixelsPerMeter = 16, horizonRTPixelsPerMeter = 1;
     protected internal readonly Vector4[] LTRBs = new Vector4[_CLIPMAP_MAX_LEVEL_COUNT];        // left, top, right, bottom of what each level shows
     protected internal readonly float[] splatLod = new float[16];
     protected internal Vector3 centerPosition;
@@ -75,7 +80,8 @@ public partial class GPUDrivenTerrainBase {
         var (index, x, y) = waitingPatches.Dequeue();
         var (level, scrolling, drawn, packed) = clipmapVTs[index];
         int half = scrolling.patchCount / 2;
-        if (x < scrolling.lastPatchX - half || x >= scrolling.lastPatchX + half || y < scrolling.lastPatchY - half || y >= scrolling.lastPatchY + half) return false;
+        if (x < scrolling.lastPatchX - half || x >= scrolling.lastPatchX + half) return false;
+        if (y < scrolling.lastPatchY - half || y >= scrolling.lastPatchY + half) return false;
         var region = new ScrollingManager.IndexRegion(x, y, x + 1, y + 1).ConvertToWorldRegionToUVRegion(scrolling.patchSize, scrolling.patchCount);
         if (packed != null) RuntimeBake(commands, packed, region, scrolling.patchSize, level);
         else RuntimeBake(commands, drawn!, region, scrolling.patchSize, level);
@@ -99,14 +105,20 @@ public partial class GPUDrivenTerrainBase {
         float x = MathF.Floor(scrolling.lastPos.X / size + 0.5f) * size, z = MathF.Floor(scrolling.lastPos.Y / size + 0.5f) * size;
         float half = ClipmapPatchCount * (1 - 4f / side) * size * 0.5f;
         var window = new Vector4(x - half, z - half, x + half, z + half);
-        return scrolling.IsWaiting || IsWaiting(index) ? new(Vector2.Max(new(window.X, window.Y), new(before.X, before.Y)), Math.Min(window.Z, before.Z), Math.Min(window.W, before.W)) : window;
+        if (!scrolling.IsWaiting && !IsWaiting(index)) return window;
+        return new(Vector2.Max(new(window.X, window.Y), new(before.X, before.Y)), Math.Min(window.Z, before.Z), Math.Min(window.W, before.W));
     }
 
     /// <summary>Makes the levels anew when the settings ask for others.</summary>
     public void RecreateClipmapVTs() {
         enableAccurateLod = EnableAccurateLod?.Invoke() ?? enableAccurateLod;
-        var wanted = (Density: ClipmapBasePixelsPerMeter?.Invoke() ?? ClipmapBaseRVTPixelsPerMeter, Size: ClipmapPatchSize?.Invoke() ?? ClipmapBasePatchSize, Count: ClipmapScrollingPatchCount?.Invoke() ?? ClipmapPatchCount,
-            Srgb: EnableSRGB?.Invoke() ?? enableSRGB, Astc: EnableASTC?.Invoke() ?? enableASTC, Horizon: EnableHorizonViewRVT?.Invoke() ?? enableHorizonViewRVT);
+        var wanted = (
+            Density: ClipmapBasePixelsPerMeter?.Invoke() ?? ClipmapBaseRVTPixelsPerMeter,
+            Size: ClipmapPatchSize?.Invoke() ?? ClipmapBasePatchSize,
+            Count: ClipmapScrollingPatchCount?.Invoke() ?? ClipmapPatchCount,
+            Srgb: EnableSRGB?.Invoke() ?? enableSRGB,
+            Astc: EnableASTC?.Invoke() ?? enableASTC,
+            Horizon: EnableHorizonViewRVT?.Invoke() ?? enableHorizonViewRVT);
         bool changed = wanted != (ClipmapBaseRVTPixelsPerMeter, ClipmapBasePatchSize, ClipmapPatchCount, enableSRGB, enableASTC, enableHorizonViewRVT);
         enableHorizonViewRVT = horizonBake = wanted.Horizon;
         ClipmapLevelCount = !wanted.Horizon ? 1 : Math.Clamp(ClipmapMaxLevel?.Invoke() ?? ClipmapLevelCount, 1, _CLIPMAP_MAX_LEVEL_COUNT);
@@ -118,7 +130,8 @@ public partial class GPUDrivenTerrainBase {
         terrainMaterial.SetKeyword("CLIPMAP_AS_MIPMAP", wanted.Horizon);
         RTFormat = RVTTextureFormat?.Invoke() ?? TextureFormat.Rgb565;
         if (enableSRGB || !Gpu.Supports(RTFormat, asTarget: true)) RTFormat = TextureFormat.Rgba8;
-        side = Math.Min(ClipmapPatchCount * ClipmapBasePatchSize * ClipmapBaseRVTPixelsPerMeter, Gpu.SaveWork ? MostSavedSide : (int)Gpu.Limit(GpuLimit.TextureSize));
+        int most = Gpu.SaveWork ? MostSavedSide : (int)Gpu.Limit(GpuLimit.TextureSize);
+        side = Math.Min(ClipmapPatchCount * ClipmapBasePatchSize * ClipmapBaseRVTPixelsPerMeter, most);
         if (enableASTC && GPUTextureCompressor.Supports(astcBlockSize)) {
             (ASTC_encoder ??= new()).Init(astcBlockSize);
             RTFormat = TextureFormat.Rgba8;
@@ -131,7 +144,8 @@ public partial class GPUDrivenTerrainBase {
             scrolling.patchLimit = ClipmapScrollingPatchLimit?.Invoke() ?? scrolling.patchLimit;
             scrolling.dividePatch = EnableDividePatch?.Invoke() ?? scrolling.dividePatch;
             scrolling.dividePatchOnlyIfLargeArea = EnableDividePatchOnlyIfLargeArea?.Invoke() ?? scrolling.dividePatchOnlyIfLargeArea;
-            var packed = ASTC_encoder == null ? null : GPUTextureCompressor.CreateAstcTexture(GPUTextureCompressor.FormatOf(astcBlockSize), side, side, 1, srgb: false);
+            var packed = ASTC_encoder == null ? null
+                : GPUTextureCompressor.CreateAstcTexture(GPUTextureCompressor.FormatOf(astcBlockSize), side, side, 1, srgb: false);
             var drawn = packed != null ? null : new RenderTexture(side, side, RTFormat, linear: true) { Wrap = TextureWrap.Repeat };
             Texture texture = packed ?? (Texture)drawn!;
             texture.Name = (packed != null ? "AstcRVT" : "RVT") + i;
@@ -171,8 +185,9 @@ public partial class GPUDrivenTerrainBase {
     void RuntimeBake(CommandList commands, RenderTexture texture, in ScrollingManager.WorldRegionToUVRegion region, int patchSize, int id) {
         float window = patchSize * ClipmapPatchCount;
         float x = window * MathF.Floor(region.LT_World.X / window), z = window * MathF.Floor(region.LT_World.Z / window);
-        Bake(commands, texture, new((region.RB_UV.X - region.LT_UV.X) * window, (region.RB_UV.Y - region.LT_UV.Y) * window, region.LT_UV.X * window + x, region.LT_UV.Y * window + z),
-            window, id, Matrix4.Orthographic(x, x + window, z, z + window, 0.1f, 100));
+        var (first, last) = (region.LT_UV, region.RB_UV);
+        var place = new Vector4((last.X - first.X) * window, (last.Y - first.Y) * window, first.X * window + x, first.Y * window + z);
+        Bake(commands, texture, place, window, id, Matrix4.Orthographic(x, x + window, z, z + window, 0.1f, 100));
     }
 
     /// <summary>Bakes a region patch by patch, and packs each into its place in a level.</summary>
@@ -181,7 +196,8 @@ public partial class GPUDrivenTerrainBase {
         var drawn = RenderTexture.Rent(texels, texels, linear: true);
         for (int z = (int)region.LT_World.Z; z < region.RB_World.Z; z += patchSize)
             for (int x = (int)region.LT_World.X; x < region.RB_World.X; x += patchSize) {
-                Bake(commands, drawn, new(patchSize, patchSize, x, z), patchSize * count, id, Matrix4.Orthographic(x, x + patchSize, z, z + patchSize, 0.1f, 100));
+                var fromAbove = Matrix4.Orthographic(x, x + patchSize, z, z + patchSize, 0.1f, 100);
+                Bake(commands, drawn, new(patchSize, patchSize, x, z), patchSize * count, id, fromAbove);
                 ASTC_encoder!.CompressTextureToPos(commands, drawn, astc, 0, TexelOf(x), TexelOf(z), mip: false);
             }
         drawn.Return();
@@ -207,7 +223,9 @@ public partial class GPUDrivenTerrainBase {
         }
         var size = terrainMaterial.GetVector(terrainDataSize);
         horizonRTPixelsPerMeter = HorizonRVTPixelsPerMeter?.Invoke() ?? horizonRTPixelsPerMeter;
-        int most = Gpu.IsSoftware ? MostSavedSide : (int)Gpu.Limit(GpuLimit.TextureSize), width = Math.Clamp(horizonRTPixelsPerMeter * (int)MathF.Ceiling(size.X), 1, most), height = Math.Clamp(horizonRTPixelsPerMeter * (int)MathF.Ceiling(size.Z), 1, most);
+        int most = Gpu.IsSoftware ? MostSavedSide : (int)Gpu.Limit(GpuLimit.TextureSize);
+        int width = Math.Clamp(horizonRTPixelsPerMeter * (int)MathF.Ceiling(size.X), 1, most);
+        int height = Math.Clamp(horizonRTPixelsPerMeter * (int)MathF.Ceiling(size.Z), 1, most);
         if (ASTC_encoder != null) {
             most = HorizonRVTMaxSize?.Invoke() ?? _MAX_HORIZON_BAKE_TEXTURE_SIZE;
             (width, height) = (ASTC_encoder.AlignSize(width, most, mip: true), ASTC_encoder.AlignSize(height, most, mip: true));
@@ -216,12 +234,14 @@ public partial class GPUDrivenTerrainBase {
         if (horizonBakeTexture.Alive() && (horizonBakeTexture.Format, horizonBakeTexture.Width, horizonBakeTexture.Height) == (format, width, height)) return;
         GPUDrivenTerrainManager.SafeDestoryObject(horizonBakeTexture);
         var drawn = new RenderTexture(width, height, RTFormat, mips: true, linear: true) { Filter = TextureFilter.Trilinear };
-        SetBake(new(size.X, size.Z, 0, 0), new(ClipmapBasePatchSize * ClipmapPatchCount, ClipmapBasePatchSize * ClipmapPatchCount, 0, 0), -1, Matrix4.Orthographic(0, size.X, 0, size.Z, 0.1f, 100));
+        int finest = ClipmapBasePatchSize * ClipmapPatchCount;
+        SetBake(new(size.X, size.Z, 0, 0), new(finest, finest, 0, 0), -1, Matrix4.Orthographic(0, size.X, 0, size.Z, 0.1f, 100));
         commands.SetTarget(drawn);
         commands.Draw(bakeMesh!, Matrix4.Identity, terrainMaterial, 0, bakeIndex, bakeMPB);
         horizonBakeTexture = drawn;
         if (ASTC_encoder != null) {
-            var packed = GPUTextureCompressor.CreateAstcTexture(format, width, height, BitOperations.Log2((uint)(Math.Min(width, height) / astcBlockSize)) + 1, srgb: false);
+            int mips = BitOperations.Log2((uint)(Math.Min(width, height) / astcBlockSize)) + 1;
+            var packed = GPUTextureCompressor.CreateAstcTexture(format, width, height, mips, srgb: false);
             ASTC_encoder.CompressTextureToPos(commands, drawn, packed, 0, 0, 0, mip: true);
             drawn.DestroyNow();
             horizonBakeTexture = packed;

@@ -8,8 +8,12 @@ namespace Vexmoor.GPUDrivenTerrain;
 /// <summary>One terrain as it is drawn. Those who choose its nodes and patches, on the graphics card or with jobs, derive from it.</summary>
 public partial class GPUDrivenTerrainBase : IDisposable {
     const int MostPatchQuads = 255;                     // a side
-    static readonly ValueName terrainHoleMap = "_TerrainHoleMap", lightmap = "_CustomLightmap", shadowMask = "_CustomShadowMask", shadowSDFMap = "_ShadowSDFMap", terrainLightmapST = "_TerrainLightmapST",
-        highResShadowmask = "_HighResShadowmask", highResLightmap = "_HighResLightmap", highResLightmapST = "_HighResLightmapST", highResUVRect = "_HighResUVRect", evaluationFactorName = "_EvaluationFactor", splatCount = "_SplatCount";
+    static readonly ValueName
+        terrainHoleMap = "_TerrainHoleMap", lightmap = "_CustomLightmap", shadowMask = "_CustomShadowMask",
+        shadowSDFMap = "_ShadowSDFMap", terrainLightmapST = "_TerrainLightmapST",
+        highResShadowmask = "_HighResShadowmask", highResLightmap = "_HighResLightmap",
+        highResLightmapST = "_HighResLightmapST", highResUVRect = "_HighResUVRect",
+        evaluationFactorName = "_EvaluationFactor", splatCount = "_SplatCount";
 
     protected internal bool enable;
     protected internal GPUComputeMode computeMode;
@@ -65,9 +69,7 @@ public partial class GPUDrivenTerrainBase : IDisposable {
     /// <summary>Says what is wrong with an asset that can't be drawn.</summary>
     public virtual bool checkAssetVaild(GPUDrivenTerrainAsset asset) {
         if (!asset.CheckValidMinMaxHeightMap()) return false;
-        string? fault = !asset.terrainMaterial.Alive() ? "No terrain material found in MinMaxHeightMipmap array."
-            : asset.maxLOD < 0 || asset.patchQuadNum is < 1 or > MostPatchQuads || !BitOperations.IsPow2(asset.nodePatchNum) || !(asset.terrainSize.X > 0 && asset.terrainSize.Z > 0 && float.IsFinite(asset.terrainSize.Length()))
-                ? $"maxLOD {asset.maxLOD}, patchQuadNum {asset.patchQuadNum}, nodePatchNum {asset.nodePatchNum} and terrainSize {asset.terrainSize} make no terrain." : MissingHeights(asset);
+        string? fault = FaultOf(asset);
         if (fault != null) Log.Error($"{fault} Terrain \"{asset.terrainName}\"");
         return fault == null;
     }
@@ -163,13 +165,18 @@ public partial class GPUDrivenTerrainBase : IDisposable {
     /// <summary>A view from a place along a direction.</summary>
     public static Matrix4 CalcViewMatrix(Vector3 position, Vector3 forward, Vector3 up) {
         Vector3 right = Vector3.Cross(up, forward).Normalized(), above = Vector3.Cross(forward, right);
-        return new Matrix4(new(right, -Vector3.Dot(right, position)), new(above, -Vector3.Dot(above, position)), new(-forward, Vector3.Dot(forward, position)), Vector4.UnitW).Transposed;
+        return new Matrix4(
+            new(right, -Vector3.Dot(right, position)),
+            new(above, -Vector3.Dot(above, position)),
+            new(-forward, Vector3.Dot(forward, position)),
+            Vector4.UnitW).Transposed;
     }
 
     /// <summary>How far away an error may be seen: the error times m_CachedkC.</summary>
     public void UpdateCachedCullingParameters(LODParameters parameters, float near, float screenHeight, float tau) {
         m_CachedOrthographic = parameters.isOrthographic;
-        m_CachedkC = m_CachedOrthographic ? tau : near / MathF.Abs(MathF.Tan(float.DegreesToRadians(parameters.fieldOfView) / 2) * near) / (2 * tau / screenHeight);
+        m_CachedkC = m_CachedOrthographic ? tau
+            : near / MathF.Abs(MathF.Tan(float.DegreesToRadians(parameters.fieldOfView) / 2) * near) / (2 * tau / screenHeight);
         m_CachedSqrSplatDistance = m_CachedOrthographic ? screenHeight / (2 * parameters.orthoSize) : 0;
     }
 
@@ -187,13 +194,25 @@ public partial class GPUDrivenTerrainBase : IDisposable {
         return true;
     }
 
+    static string? FaultOf(GPUDrivenTerrainAsset asset) {
+        if (!asset.terrainMaterial.Alive()) return "No terrain material found in MinMaxHeightMipmap array.";
+        var (size, quads, nodes) = (asset.terrainSize, asset.patchQuadNum, asset.nodePatchNum);
+        bool hasSize = size.X > 0 && size.Z > 0 && float.IsFinite(size.Length());
+        if (hasSize && asset.maxLOD >= 0 && quads is >= 1 and <= MostPatchQuads && BitOperations.IsPow2(nodes)) return MissingHeights(asset);
+        return $"maxLOD {asset.maxLOD}, patchQuadNum {quads}, nodePatchNum {nodes} and terrainSize {size} make no terrain.";
+    }
+
     // Jobs and kernels read the heights unasked: there must be one for each patch and each node of every level.
     static string? MissingHeights(GPUDrivenTerrainAsset asset) {
         int levels = asset.maxLOD + BitOperations.Log2((uint)asset.nodePatchNum) + 1, width = asset.minMaxHeightMipmap![0]!.Width;
         float node = asset.QuadAccuracy * asset.nodePatchNum * ((long)asset.patchQuadNum << asset.maxLOD);
         long needed = (long)MathF.Ceiling(Math.Max(asset.terrainSize.X, asset.terrainSize.Z) / node) * asset.nodePatchNum << asset.maxLOD;
-        if (asset.minMaxHeightMipmap.Length < levels || width < needed) return $"MinMaxHeightMipmap has {asset.minMaxHeightMipmap.Length} levels from {width} pixels on; {levels} from {needed} on are needed.";
-        for (int i = 0; i < levels; i++) if (asset.minMaxHeightMipmap[i] is not { } level || !level.Alive() || level.Width != width >> i || level.Height != width >> i) return $"MinMaxHeightMipmap {i} is missing or not {width >> i} pixels a side.";
+        if (asset.minMaxHeightMipmap.Length < levels || width < needed)
+            return $"MinMaxHeightMipmap has {asset.minMaxHeightMipmap.Length} levels from {width} pixels on; {levels} from {needed} on are needed.";
+        for (int i = 0; i < levels; i++) {
+            bool isThere = asset.minMaxHeightMipmap[i] is { } level && level.Alive() && level.Width == width >> i && level.Height == width >> i;
+            if (!isThere) return $"MinMaxHeightMipmap {i} is missing or not {width >> i} pixels a side.";
+        }
         return null;
     }
 }

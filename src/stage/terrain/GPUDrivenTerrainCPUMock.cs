@@ -62,7 +62,9 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
             levels[lod] = new() {
                 NodeSize = node, PatchSize = patch, NodesX = (uint)MathF.Ceiling(size.X / node), NodesZ = (uint)MathF.Ceiling(size.Z / node),
                 PatchesX = (uint)MathF.Ceiling(size.X / patch), PatchesZ = (uint)MathF.Ceiling(size.Z / patch),
-                NodeRow = width >> mip, PatchRow = width >> lod, NodeHeights = heights + GPUDrivenCPUMockUtil.GetHeightsOffset(width, mip), PatchHeights = heights + GPUDrivenCPUMockUtil.GetHeightsOffset(width, lod),
+                NodeRow = width >> mip, PatchRow = width >> lod,
+                NodeHeights = heights + GPUDrivenCPUMockUtil.GetHeightsOffset(width, mip),
+                PatchHeights = heights + GPUDrivenCPUMockUtil.GetHeightsOffset(width, lod),
                 Parents = hasParents ? places : null
             };
             if (hasParents) places += across * across;
@@ -93,9 +95,12 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
         boxes = new(cameraFrustumPlanesV4, toWorld);
         bool isOld = EnableDebugOldLOD?.Invoke() == true;
         var job = new BuildLODJob {
-            TopLOD = (uint)topLOD, _MaxLOD = (uint)maxLOD, LastLOD = forceLodBias, _CameraPositionWS = isOld ? centerPosition : camera.Transform.Position, _NodeEvaluationC = nodeEvaluation,
-            TerrainHeight = terrainAsset.terrainSize.Y, _ObjectToWorldMatrix = toWorld, _EvaluateNodeMode = isOld ? EvaluateNodeMode.ScreenPercentage : renderParams.evaluateNodeMode,
-            m_CachedkC = m_CachedkC, m_CachedSqrSplatDistance = m_CachedSqrSplatDistance, Boxes = boxes, _LodMap = LODMapBuffer, Levels = levels, FlagList = FlagList, AppendFinalNodeList = finalNodeListBuffer
+            TopLOD = (uint)topLOD, _MaxLOD = (uint)maxLOD, LastLOD = forceLodBias,
+            _CameraPositionWS = isOld ? centerPosition : camera.Transform.Position,
+            _EvaluateNodeMode = isOld ? EvaluateNodeMode.ScreenPercentage : renderParams.evaluateNodeMode, _NodeEvaluationC = nodeEvaluation,
+            TerrainHeight = terrainAsset.terrainSize.Y, _ObjectToWorldMatrix = toWorld,
+            m_CachedkC = m_CachedkC, m_CachedSqrSplatDistance = m_CachedSqrSplatDistance,
+            Boxes = boxes, _LodMap = LODMapBuffer, Levels = levels, FlagList = FlagList, AppendFinalNodeList = finalNodeListBuffer
         };
         if (isLarge) LODJobHandle = Job.Run(job); else job.Run();
     }

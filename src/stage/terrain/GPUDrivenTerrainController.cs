@@ -28,7 +28,10 @@ public partial class GPUDrivenTerrainController {
         if (ForceCPUMode) GPUDrivenTerrainBase.EnableASTC = static () => false;
     }
 
-    /// <summary>Each frame: the terrain is there, and of the wanted kind. An asset that can't be drawn is tried again when something of it has changed.</summary>
+    /// <summary>
+    /// Each frame: the terrain is there, and of the wanted kind. An asset that can't be drawn is tried again when something of
+    /// it has changed.
+    /// </summary>
     public void Update(SceneObject? node) {
         if (terrain != null && terrain.computeMode != computeMode) OnDestroy();
         if (terrain is { enable: true } && GPUDrivenTerrainManager.Instance is { Inited: true }) return;
@@ -62,7 +65,8 @@ public partial class GPUDrivenTerrainController {
     }
 
     public bool SetTerrainHighResLightmapAndShadowSDF(Texture2D? lightmap, Vector4 lightmapST, Texture2D? shadow, Vector4 rect) {
-        (terrainAsset.highResLightMap, terrainAsset.highResLightmapST, terrainAsset.highResShadowTex, terrainAsset.highResLightmapRect) = (lightmap, lightmapST, shadow, rect);
+        (terrainAsset.highResLightMap, terrainAsset.highResLightmapST) = (lightmap, lightmapST);
+        (terrainAsset.highResShadowTex, terrainAsset.highResLightmapRect) = (shadow, rect);
         if (terrain is { enable: true }) terrain.InitRenderMPB();
         return true;
     }

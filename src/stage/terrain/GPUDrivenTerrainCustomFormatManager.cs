@@ -80,17 +80,22 @@ public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : 
             screenPercentage = render.screenPercentage, localToWorldTransform = render.localToWorldTransform
         };
         controller.terrainAsset = new() {
-            terrainName = asset.terrainName.ToString(), maxLOD = asset.maxLOD, terrainSize = asset.terrainSize, patchQuadNum = asset.patchQuadNum, nodePatchNum = asset.nodePatchNum,
-            heightmapPixelError = asset.heightmapPixelError, quadAccuracy = asset.quadAccuracy, terrainMaterial = GetMaterial(asset.terrainMaterial, terrainCustomAssets, resources),
+            terrainName = asset.terrainName.ToString(), terrainSize = asset.terrainSize, maxLOD = asset.maxLOD,
+            patchQuadNum = asset.patchQuadNum, nodePatchNum = asset.nodePatchNum,
+            heightmapPixelError = asset.heightmapPixelError, quadAccuracy = asset.quadAccuracy,
+            terrainMaterial = GetMaterial(asset.terrainMaterial, terrainCustomAssets, resources),
             bakedTerrainMaterial = GetMaterial(asset.bakedTerrainMaterial, terrainCustomAssets, resources),
             minMaxHeightMipmap = GetTexture2Ds(asset.minMaxHeightMipmap, terrainCustomAssets, resources, GPUDrivenTextureType.MinMaxHeightMipmap)
         };
         var layers = terrainData.terrainSetterData;
         (setter.enableColorArray, setter.enableNormalArray, setter.enableMSEArray) = (layers.enableColorArray, layers.enableNormalArray, layers.enableMSEArray);
-        (setter.atlasMipCount, setter.atlasMipmaps) = (layers.atlasMipCount, GetTexture2Ds(layers.atlasMipmaps, terrainCustomAssets, resources, GPUDrivenTextureType.AtlasMipmaps));
+        setter.atlasMipCount = layers.atlasMipCount;
+        setter.atlasMipmaps = GetTexture2Ds(layers.atlasMipmaps, terrainCustomAssets, resources, GPUDrivenTextureType.AtlasMipmaps);
         (setter.uvScale, setter.color) = (layers.uvScale.ToWholeArray(), layers.color.ToWholeArray());
-        (setter.metallic, setter.smoothness, setter.heightWeight, setter.normalPower) = (layers.metallic.ToWholeArray(), layers.smoothness.ToWholeArray(), layers.heightWeight.ToWholeArray(), layers.normalPower.ToWholeArray());
-        (setter.specular, setter.hasMask, setter.heightAOStart, setter.heightAOEnd) = (layers.specular.ToWholeArray(), layers.hasMask.ToWholeArray(), layers.heightAOStart.ToWholeArray(), layers.heightAOEnd.ToWholeArray());
+        (setter.metallic, setter.smoothness) = (layers.metallic.ToWholeArray(), layers.smoothness.ToWholeArray());
+        (setter.heightWeight, setter.normalPower) = (layers.heightWeight.ToWholeArray(), layers.normalPower.ToWholeArray());
+        (setter.specular, setter.hasMask) = (layers.specular.ToWholeArray(), layers.hasMask.ToWholeArray());
+        (setter.heightAOStart, setter.heightAOEnd) = (layers.heightAOStart.ToWholeArray(), layers.heightAOEnd.ToWholeArray());
         (setter.normalScale, setter.useOpacityAsDensityParam) = (layers.normalScale.ToWholeArray(), layers.useOpacityAsDensityParam.ToWholeArray());
         controller.OnEnable();
         setter.Start(controller.terrainAsset.terrainMaterial);
@@ -133,7 +138,8 @@ public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : 
     }
 
     static Material GetMaterial(MaterialData data, CustomAssets package, GPUDrivenTextureResourceManager resources) {
-        if (!data.IsValid || data.ShaderAssetIndex < 0 || package.GetAsset<Shader>(data.ShaderAssetIndex) is not { } shader || !shader.Alive()) return new(null);
+        if (!data.IsValid || data.ShaderAssetIndex < 0) return new(null);
+        if (package.GetAsset<Shader>(data.ShaderAssetIndex) is not { } shader || !shader.Alive()) return new(null);
         var material = new Material(shader) { Name = "Terrain" };
         MaterialManager.SetUp(material, data, (index, name) => TextureAt(index, name, package, resources));
         return material;
@@ -174,7 +180,8 @@ public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : 
         if (!wasReadable) heights.DropPixels();
     }
 
-    static Texture2D?[] GetTexture2Ds(IEnumerable<Texture2DData> textures, CustomAssets package, GPUDrivenTextureResourceManager resources, GPUDrivenTextureType type) =>
+    static Texture2D?[] GetTexture2Ds(
+        IEnumerable<Texture2DData> textures, CustomAssets package, GPUDrivenTextureResourceManager resources, GPUDrivenTextureType type) =>
         [.. textures.Select(texture => GetTexture2D(texture, package, resources, type))];
 
     static Texture2D? GetTexture2D(Texture2DData data, CustomAssets package, GPUDrivenTextureResourceManager resources, GPUDrivenTextureType type) {

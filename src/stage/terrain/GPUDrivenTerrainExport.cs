@@ -17,7 +17,8 @@ public sealed partial class GPUDrivenTerrainExport : Component {
     [Stored] public string terrainName = "";
     [Stored] public uint quadAccuracy = 1;
     [Stored] public DownSamplingType downSampling = DownSamplingType.Default;
-    [Stored] public bool exportSplatTexture, useCustomShader, debuggerBlendLayer, exportLightmap, exportCustomFormat = true, bakeLightmapShadow, exportBake, exportAtlas;
+    [Stored] public bool exportSplatTexture, useCustomShader, debuggerBlendLayer,
+        exportLightmap, exportCustomFormat = true, bakeLightmapShadow, exportBake, exportAtlas;
     [Stored] public Shader? Layer4Shader, Layer8Shader, bakedShader;
     [Stored] public TextureQualityType shadowSDFQuality;
     [Stored] public List<Texture2D> shadowMasks = [];

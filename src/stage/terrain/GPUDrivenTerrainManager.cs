@@ -15,14 +15,17 @@ public sealed class GPUDrivenTerrainManager : TerrainSingleton<GPUDrivenTerrainM
     public ComputeProgram? TerrainBuildCS { get; set; }
 
     /// <summary>Makes a terrain, which is drawn from now on if its asset is sound: then it is enabled.</summary>
-    public GPUDrivenTerrainBase Add(GPUDrivenTerrainAsset asset, ref GPUComputeMode computeMode, GPUDrivenTextureResourceManager? resourceManager, SceneObject? node) {
+    public GPUDrivenTerrainBase Add(
+        GPUDrivenTerrainAsset asset, ref GPUComputeMode computeMode, GPUDrivenTextureResourceManager? resourceManager, SceneObject? node) {
         if (!inited) (terrains, inited) = ([], true);
         if (GPUDrivenTerrainBase.SelectedComputeMode != null) computeMode = GPUDrivenTerrainBase.SelectedComputeMode();
         if (computeMode == GPUComputeMode.GPU && !(Gpu.IsPresent && TerrainBuildCS.Alive())) {
             Log.Warning("There are no kernels for terrains: jobs choose what is drawn");
             computeMode = GPUComputeMode.CPUInstance;
         }
-        GPUDrivenTerrainBase terrain = computeMode == GPUComputeMode.GPU ? new GPUDrivenTerrain(asset, computeMode) : new GPUDrivenTerrainCPUMock(asset, computeMode);
+        GPUDrivenTerrainBase terrain = computeMode == GPUComputeMode.GPU
+            ? new GPUDrivenTerrain(asset, computeMode)
+            : new GPUDrivenTerrainCPUMock(asset, computeMode);
         if (!terrain.enable) {
             Log.Info("newTerrain is not enable");
             return terrain;

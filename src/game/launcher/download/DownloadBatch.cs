@@ -31,7 +31,10 @@ public sealed class DownloadBatch(string packageName) {
         DownloadBatch? current = null;
         foreach (var file in files) {
             bool isLarge = file.FileSize > DownloadConst.DownloadRequestLimitSize;
-            if (isLarge || current == null || current.PackageName != file.PackageName || current.IsLargeFile || file.Offset != current.EndOffset) batches.Add(current = new(file.PackageName));
+            if (isLarge || current == null || current.PackageName != file.PackageName
+                || current.IsLargeFile || file.Offset != current.EndOffset) {
+                batches.Add(current = new(file.PackageName));
+            }
             current.AddMeta(file);
         }
         return batches;

@@ -5,7 +5,10 @@ using Vexmoor.Runtime.NewRuntimeSystem;
 
 namespace Client.Game;
 
-/// <summary>Fetches the signed list of files, and where each lies on the server. Without a server, or with a list that is refused, all stays as it is.</summary>
+/// <summary>
+/// Fetches the signed list of files, and where each lies on the server.
+/// Without a server, or with a list that is refused, all stays as it is.
+/// </summary>
 public sealed class DownloadPatchListWork() : BasePatchWorkFlow(nameof(DownloadPatchListWork)) {
     const int LongestSeconds = 20;
 
@@ -30,9 +33,11 @@ public sealed class DownloadPatchListWork() : BasePatchWorkFlow(nameof(DownloadP
             for (int i = 0; i < names.Length; i++) if (!RuntimeUtils.ReplaceFile(files[i], RuntimeUtils.CombinationFullPatchPath(names[i]))) return false;
             File.WriteAllText(RuntimeUtils.CombinationFullPatchPath("Version.txt"), manifest.Version);
             PatchedCache.Instance.LoadPatched(true);
-            (GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion) = (manifest.VersionGame, (uint)manifest.Patch);       // where packages lie
+            // Where packages lie.
+            (GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion) = (manifest.VersionGame, (uint)manifest.Patch);
             return true;
-        } catch (Exception e) when (e is IOException or HttpRequestException or OperationCanceledException or UnauthorizedAccessException or PatchManifestException) {
+        } catch (Exception e)
+            when (e is IOException or HttpRequestException or OperationCanceledException or UnauthorizedAccessException or PatchManifestException) {
             AssetLogger.ReleaseLogWarning($"The content server has no list of files: {e.Message}");
             return false;
         }

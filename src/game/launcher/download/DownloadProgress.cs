@@ -59,7 +59,8 @@ sealed class DownloadProgress(PatchPipeline pipeline, DownloadRun run) {
         int tenth = (int)percent / 10;
         long now = Now, elapsed = now - _lastReportTime;
         long speed = elapsed < 1 ? 0 : (long)(done - _lastReportSize) * 1000 / elapsed;
-        if (tenth is >= 1 and <= 10) pipeline.ReportActionData(ReportActionDefine.game_patch_down_percent_10 + tenth - 1, new() { ["download_speed"] = speed, ["duration"] = elapsed });
+        if (tenth is >= 1 and <= 10)
+            pipeline.ReportActionData(ReportActionDefine.game_patch_down_percent_10 + tenth - 1, new() { ["download_speed"] = speed, ["duration"] = elapsed });
         (_lastReportSize, _lastReportTime, _lastReportPercent) = (done, now, tenth * 10);
     }
 }

@@ -4,7 +4,10 @@ using Vexmoor.MuliThreadJobWork;
 
 namespace Client.Game;
 
-/// <summary>One attempt at the downloads of an update: it hands out jobs and counts what comes of them. What an earlier attempt still has to tell reaches only that one.</summary>
+/// <summary>
+/// One attempt at the downloads of an update: it hands out jobs and counts what comes of them.
+/// What an earlier attempt still has to tell reaches only that one.
+/// </summary>
 sealed class DownloadRun(int files, ulong size) {
     readonly Lock _completeFileLock = new();            // for all below
     readonly HashSet<Action> jobs = [];                 // what calls off each that isn't done
@@ -50,7 +53,8 @@ sealed class DownloadRun(int files, ulong size) {
 
     void Fetch(DownloadBatch batch) {
         var source = new RemoteMeta {
-            filename = batch.PackageName, patchVerison = GameVersionProxy.RemotePatchVersion, savePath = RuntimeUtils.CombinationFullDownloadPath(batch.PackageName),
+            filename = batch.PackageName, patchVerison = GameVersionProxy.RemotePatchVersion,
+            savePath = RuntimeUtils.CombinationFullDownloadPath(batch.PackageName),
             offset = (long)batch.StartOffset, size = (long)(batch.EndOffset - batch.StartOffset)
         };
         var records = batch.PatchMetas.ConvertAll(static meta => Arriving(meta, HObjectPool<DownloadMeta>.Pop()));
@@ -87,7 +91,11 @@ sealed class DownloadRun(int files, ulong size) {
     }
 
     /// <summary>The queue knows none of its jobs any more: whatever those still have to tell is on its way to the disk.</summary>
-    public bool HasNoJobs { get { lock (_completeFileLock) return numbers.TrueForAll(static number => MuliThreadJobWork.Instance.GetJobByGuid(number) == null); } }
+    public bool HasNoJobs {
+        get {
+            lock (_completeFileLock) return numbers.TrueForAll(static number => MuliThreadJobWork.Instance.GetJobByGuid(number) == null);
+        }
+    }
 
     void Note(int number) { lock (_completeFileLock) numbers.Add(number); }
 
@@ -103,7 +111,8 @@ sealed class DownloadRun(int files, ulong size) {
     void OnFileDownloadComplete(DownloadMeta file) {
         if (file.Error || !File.Exists(file.GetLocalPersistentPath())) {
             AssetLogger.ReleaseLogError("[LauncherDownloader] 文件下载失败: " + file.FileName);
-            Fail(file.Error ? LauncherDownloader.GetErrorMessage(file.GetErrorType()) : AbortPipelineErrorCode.PATCH_DOWNLOAD_FILE_ERROR, "文件下载失败: " + file.FileName);
+            Fail(file.Error ? LauncherDownloader.GetErrorMessage(file.GetErrorType()) : AbortPipelineErrorCode.PATCH_DOWNLOAD_FILE_ERROR,
+                "文件下载失败: " + file.FileName);
         }
         lock (_completeFileLock) _completedCount++;
     }

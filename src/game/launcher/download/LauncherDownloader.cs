@@ -64,7 +64,10 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
         RS_JobFileWorker.DisposeJobSystem();
         Uninit();
         try { Directory.Delete(RuntimeConst.TemporaryPatchPath, recursive: true); }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogWarning($"The folder for downloads stays: {e.Message}"); }        // the next start empties it
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            // The next start empties it.
+            AssetLogger.ReleaseLogWarning($"The folder for downloads stays: {e.Message}");
+        }
     }
 
     // ---- what there is to do ----
@@ -95,8 +98,10 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
         _pipeline.OnSetUpdateProgress(0, LauncherLanguage.Get("PATCH_ANALYZING_FILES"), DownloadProgress.Fill("PATCH_ANALYZING_BEGIN", names.Length));
         yield return null;
         List<PatchMeta> missing = [];
-        yield return PatchMetaCalculateUtils.CalculateNeedDownloadMetasCoroutine(names, _needDownloadMetas, (found, _) => missing = found,
-            (done, all) => _pipeline.OnSetUpdateProgress(all < 1 ? 0 : (float)done / all, LauncherLanguage.Get("PATCH_ANALYZING_FILES"), DownloadProgress.Fill("PATCH_ANALYZING_PROGRESS", done, all)), true, false);
+        yield return PatchMetaCalculateUtils.CalculateNeedDownloadMetasCoroutine(names, _needDownloadMetas, (found, _) => missing = found, (done, all) => {
+            string counted = DownloadProgress.Fill("PATCH_ANALYZING_PROGRESS", done, all);
+            _pipeline.OnSetUpdateProgress(all < 1 ? 0 : (float)done / all, LauncherLanguage.Get("PATCH_ANALYZING_FILES"), counted);
+        }, true, false);
         _patchMetaThisTime = missing;
         var toFetch = Task.Run(() => missing.FindAll(static meta => !PatchArrivals.Has(meta)));
         while (!toFetch.IsCompleted) yield return null;
@@ -118,8 +123,10 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
             files += batch.PatchMetas.Count;
         }
         run = new(files, size);
-        AssetLogger.ReleaseLog(string.Create(CultureInfo.InvariantCulture, $"[LauncherDownloader] 差异分析完成: 需要下载 {missing.Count} 个文件，总大小 {size / MiB:F2} MB，批次数: {_pendingDownloadQueue.Count}"));
-        _pipeline.OnSetUpdateProgress(1, LauncherLanguage.Get("PATCH_ANALYZING_COMPLETE"), DownloadProgress.Fill("PATCH_ANALYZING_RESULT", missing.Count, size / MiB));
+        AssetLogger.ReleaseLog(string.Create(CultureInfo.InvariantCulture,
+            $"[LauncherDownloader] 差异分析完成: 需要下载 {missing.Count} 个文件，总大小 {size / MiB:F2} MB，批次数: {_pendingDownloadQueue.Count}"));
+        _pipeline.OnSetUpdateProgress(1, LauncherLanguage.Get("PATCH_ANALYZING_COMPLETE"),
+            DownloadProgress.Fill("PATCH_ANALYZING_RESULT", missing.Count, size / MiB));
     }
 
     // There is nothing to fetch of it.
@@ -128,7 +135,10 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
         try {
             Directory.CreateDirectory(Path.GetDirectoryName(file)!);
             File.Create(file).Dispose();
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogError($"{file} can't be made: {e.Message}"); }     // the check afterwards misses it
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            // The check afterwards misses it.
+            AssetLogger.ReleaseLogError($"{file} can't be made: {e.Message}");
+        }
     }
 
     static bool IsSignedList(PatchMeta meta) => meta.FileName is PatchPathRules.ManifestFileName or PatchPathRules.SignatureFileName;
@@ -197,7 +207,8 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
                 break;
             }
             if (Time.Real >= nextTrace) {
-                Log.Info($"[QaPatchTrace] pending={_pendingDownloadQueue.Count} submitted={run.Submitted} completed={run.Completed}/{run.Files} limit={DownloadConst.BatchLimitCount}");
+                Log.Info($"[QaPatchTrace] pending={_pendingDownloadQueue.Count} submitted={run.Submitted} "
+                    + $"completed={run.Completed}/{run.Files} limit={DownloadConst.BatchLimitCount}");
                 nextTrace = Time.Real + TraceSeconds;
             }
             if (listIsComing && signedBatches <= 0 && run is { Submitted: 0, Error: null }) {
@@ -225,7 +236,8 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
         }
         if (_eViaCarrierDataCheckResult == EViaCarrierDataCheckResult.Allow || App.Network != NetworkKind.Mobile) yield break;
         _pipeline.ReportActionData(game_patch_down_confirm_no_wifi, null);
-        var answer = _pipeline.OnMessageBoxMsg(DownloadProgress.Fill("PATCH_NOT_WIFI_TIPS", (run.Size - run.Downloaded) / MiB), [LauncherLanguage.Get("BTN_OK"), LauncherLanguage.Get("BTN_CANCEL")]);
+        var answer = _pipeline.OnMessageBoxMsg(DownloadProgress.Fill("PATCH_NOT_WIFI_TIPS", (run.Size - run.Downloaded) / MiB),
+            [LauncherLanguage.Get("BTN_OK"), LauncherLanguage.Get("BTN_CANCEL")]);
         while (answer is { IsDone: false }) yield return null;
         if (answer is { ChooseOk: true }) {
             _pipeline.ReportActionData(game_patch_down_allow_no_wifi, null);
@@ -263,7 +275,8 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
 
     // ---- what was installed ----
 
-    static string RemoteVersion => string.Create(CultureInfo.InvariantCulture, $"{GameVersionProxy.LocalEngineVersion}.{GameVersionProxy.RemoteGameVersion}.{GameVersionProxy.RemotePatchVersion}");
+    static string RemoteVersion => string.Create(CultureInfo.InvariantCulture,
+        $"{GameVersionProxy.LocalEngineVersion}.{GameVersionProxy.RemoteGameVersion}.{GameVersionProxy.RemotePatchVersion}");
 
     /// <summary>There is something new for the patch folder.</summary>
     public bool HasArrivals => PatchFilesQueuedThisRun > 0;
@@ -274,7 +287,10 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
         string? fault = PatchArrivals.FindFault(RemoteVersion, gone, MustExist, out var signed);
         outdated = [.. gone];
         // Nobody has signed the records of the server: what they have beside the list didn't come, and nobody misses it later.
-        if (fault == null && _needDownloadMetas is { } records) foreach (var (index, meta) in records) if (!IsSignedList(meta) && !signed!.Contains(meta.FileName)) records.Remove(index);
+        if (fault == null && _needDownloadMetas is { } records) {
+            foreach (var (index, meta) in records)
+                if (!IsSignedList(meta) && !signed!.Contains(meta.FileName)) records.Remove(index);
+        }
         return fault;
     }
 
@@ -293,7 +309,10 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
         foreach (string file in outdated) {
             PatchedCache.Instance.RemoveFile(file);
             try { File.Delete(RuntimeUtils.CombinationFullPatchPath(file)); }
-            catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogWarning($"{file} stays: {e.Message}"); }        // whether that matters, the check finds out
+            catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+                // Whether that matters, the check finds out.
+                AssetLogger.ReleaseLogWarning($"{file} stays: {e.Message}");
+            }
         }
         outdated = [];
     }
@@ -333,11 +352,12 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
         if (File.Exists(file)) {
             var old = new PatchMetaContainer();
             old.Load(file, true, "local_pn_old");
-            foreach (int index in old.PathMetaSummaries.Keys.ToArray())
-                if (!candidates.ContainsKey(index) && FileNameCache.GetFileName(index) is { } name && !gone.Contains(name) && PatchedCache.Instance.IsFilePatched(name) && old.DeserializePatchMeta(index) is { } meta) {
-                    known.AddData(meta);
-                    kept++;
-                }
+            foreach (int index in old.PathMetaSummaries.Keys.ToArray()) {
+                if (candidates.ContainsKey(index) || FileNameCache.GetFileName(index) is not { } name) continue;
+                if (gone.Contains(name) || !PatchedCache.Instance.IsFilePatched(name) || old.DeserializePatchMeta(index) is not { } meta) continue;
+                known.AddData(meta);
+                kept++;
+            }
             old.Clear();
         }
         foreach (var meta in candidates.Values)

@@ -10,7 +10,8 @@ public abstract class BaseTidecoreWork(string workName) {
 
     public abstract IEnumerator Execute(TidecoreContext context);
 
-    public void SetFailed(TidecoreErrorCode errorCode, TidecoreErrorHandler handlerType, string message) => (IsSuccess, Error) = (false, new(errorCode, handlerType, message));
+    public void SetFailed(TidecoreErrorCode errorCode, TidecoreErrorHandler handlerType, string message) =>
+        (IsSuccess, Error) = (false, new(errorCode, handlerType, message));
 
     protected void LogInfo(string message) => TidecoreLogger.Log($"[{workName}] {message}");
     protected void LogWarning(string message) => TidecoreLogger.LogWarning($"[{workName}] {message}");

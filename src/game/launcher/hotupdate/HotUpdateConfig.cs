@@ -3,7 +3,10 @@ using Client.Content;
 
 namespace Vexmoor.Tidecore;
 
-/// <summary>Settings of code updates: those of the build, and on top of them what the delivery network sent to this part of the program alone. Main thread.</summary>
+/// <summary>
+/// Settings of code updates: those of the build,
+/// and on top of them what the delivery network sent to this part of the program alone. Main thread.
+/// </summary>
 public static class HotUpdateConfig {
     static Dictionary<string, string>? _buildConfig;
 
@@ -25,13 +28,16 @@ public static class HotUpdateConfig {
     public static bool TryParseJsonToDict(string json, Dictionary<string, string> dict) => LauncherConfig.TryParseJsonToDict(json, dict);
 
     /// <summary>Where the network says which version there is.</summary>
-    public static List<string> BuildConfigUrl =>
-        [.. GetBuildConfig("client_config").Split(';', StringSplitOptions.RemoveEmptyEntries).Select(static root => $"{root}/{ZoneName}/{ChannelName}/clientconfig.json?inline=true".TrimEnd())];
+    public static List<string> BuildConfigUrl => [
+        .. GetBuildConfig("client_config").Split(';', StringSplitOptions.RemoveEmptyEntries)
+            .Select(static root => $"{root}/{ZoneName}/{ChannelName}/clientconfig.json?inline=true".TrimEnd())
+    ];
 
     /// <summary>The folder of a version, below each server.</summary>
     public static string GetVersionBaseCDN(uint hotUpdateVersion, uint mainVersion) => GetVersionBaseCDN(hotUpdateVersion, mainVersion, ZoneName);
 
-    internal static string GetVersionBaseCDN(uint hotUpdateVersion, uint mainVersion, string zone) => string.Create(CultureInfo.InvariantCulture, $"{zone}/hotfix/{hotUpdateVersion}/{GetPlatformName()}/{mainVersion}");
+    internal static string GetVersionBaseCDN(uint hotUpdateVersion, uint mainVersion, string zone) =>
+        string.Create(CultureInfo.InvariantCulture, $"{zone}/hotfix/{hotUpdateVersion}/{GetPlatformName()}/{mainVersion}");
 
     /// <summary>Assemblies run on every desktop, so that Linux takes those of Windows.</summary>
     public static string GetPlatformName() => IsMacOS ? "StandaloneOSX" : IsAndroid ? "Android" : IsIOS ? "iOS" : "StandaloneWindows64";

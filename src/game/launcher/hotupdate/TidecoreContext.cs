@@ -39,5 +39,6 @@ public sealed class TidecoreContext {
 
     public List<string> BuildUrls(string relativePath) => GetHotUpdateUrls().ConvertAll(root => $"{root.TrimEnd('/')}/{relativePath.TrimStart('/')}");
 
-    public List<string> BuildManifestUrls(uint mainVersion, uint hotUpdateVersion) => BuildUrls(HotUpdateConfig.GetVersionBaseCDN(hotUpdateVersion, mainVersion) + "/csharp_check_info.bytes");
+    public List<string> BuildManifestUrls(uint mainVersion, uint hotUpdateVersion) =>
+        BuildUrls(HotUpdateConfig.GetVersionBaseCDN(hotUpdateVersion, mainVersion) + "/csharp_check_info.bytes");
 }

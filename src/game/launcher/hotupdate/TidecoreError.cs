@@ -1,7 +1,8 @@
 namespace Vexmoor.Tidecore;
 
 public enum TidecoreErrorCode {
-    None, NoLocalConfig, ClientConfigFetchFailed, ClientConfigParamError, UnVerifiedLocalVersion, DownloadFailed, DownloadedFileMd5Mismatch, LoadAssemblyFailed, PipelineBusy, UnexpectedError
+    None, NoLocalConfig, ClientConfigFetchFailed, ClientConfigParamError, UnVerifiedLocalVersion,
+    DownloadFailed, DownloadedFileMd5Mismatch, LoadAssemblyFailed, PipelineBusy, UnexpectedError
 }
 
 /// <summary>What happens when the player has read it.</summary>

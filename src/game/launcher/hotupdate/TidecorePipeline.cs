@@ -29,9 +29,21 @@ public sealed class TidecorePipeline {
             return;
         }
         (_running, _onComplete) = (CoroutineProxy, complete);
-        _context = new() { CoroutineProxy = CoroutineProxy, OnProgress = OnProgress, OnStateChanged = OnStateChanged, OnStatusMessage = OnStatusMessage, OnError = OnError };
+        _context = new() {
+            CoroutineProxy = CoroutineProxy,
+            OnProgress = OnProgress,
+            OnStateChanged = OnStateChanged,
+            OnStatusMessage = OnStatusMessage,
+            OnError = OnError
+        };
         _workflows.Clear();
-        _workflows.AddRange([new TidecoreLoadLocalWork(), new TidecoreLoadClientConfigWork(), new TidecoreFetchManifestWork(), new TidecoreValidateCacheAndDownloadWork(), new TidecoreLoadAssemblyWork()]);
+        _workflows.AddRange([
+            new TidecoreLoadLocalWork(),
+            new TidecoreLoadClientConfigWork(),
+            new TidecoreFetchManifestWork(),
+            new TidecoreValidateCacheAndDownloadWork(),
+            new TidecoreLoadAssemblyWork()
+        ]);
         CoroutineProxy.StartRoutine(RunPipeline());
     }
 
@@ -53,7 +65,9 @@ public sealed class TidecorePipeline {
             Exception? thrown = null;
             yield return ExecuteWithCatch(work.Execute(_context), e => thrown = e);
             if (thrown == null && work.IsSuccess) continue;
-            var error = thrown == null ? work.Error! : new TidecoreError(TidecoreErrorCode.UnexpectedError, TidecoreErrorHandler.ExitApp, $"[{work.WorkName}] {thrown.Message}", thrown);
+            var error = thrown == null
+                ? work.Error!
+                : new TidecoreError(TidecoreErrorCode.UnexpectedError, TidecoreErrorHandler.ExitApp, $"[{work.WorkName}] {thrown.Message}", thrown);
             TidecoreLogger.LogError(thrown == null ? $"Pipeline failed: {error}" : $"Unhandled exception in {work.WorkName}: {thrown}");
             _context.OnError?.Invoke(error);
             SetState(TidecoreState.Failed);

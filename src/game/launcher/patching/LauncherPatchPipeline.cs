@@ -74,7 +74,10 @@ public abstract class LauncherPatchPipeline : PatchPipeline {
             // Another try doesn't mend an update that is faulty itself.
             bool isFaulty = _error == AbortPipelineErrorCode.PATCH_BUILD_CHECK_SUM_REMOTE_ERROR, maySkip = isFaulty || _tryCount >= MAX_TRY_COUNT;
             if (maySkip || work.AllowShowError || _error == AbortPipelineErrorCode.PATCH_DOWNLOAD_FILE_ERROR) {
-                var answer = maySkip ? OnMessageBoxMsg(LauncherLanguage.Get(isFaulty ? KeyOf(_error) : "PATCH_ERROR_AND_SKIP_TIPS"), [LauncherLanguage.Get("BTN_RETRY"), LauncherLanguage.Get("BTN_IGNORE")]) : ShowErrorMsg();
+                string tip = isFaulty ? KeyOf(_error) : "PATCH_ERROR_AND_SKIP_TIPS";
+                var answer = maySkip
+                    ? OnMessageBoxMsg(LauncherLanguage.Get(tip), [LauncherLanguage.Get("BTN_RETRY"), LauncherLanguage.Get("BTN_IGNORE")])
+                    : ShowErrorMsg();
                 if (answer == null) break;              // nobody can be asked, so the error ends it
                 while (!answer.IsDone) yield return null;
                 if (!answer.ChooseOk && maySkip) {
@@ -137,7 +140,9 @@ public abstract class LauncherPatchPipeline : PatchPipeline {
     // ---- what the player sees ----
 
     /// <summary>Tells the error, and asks whether to try again or to quit.</summary>
-    public MessageBoxRequest? ShowErrorMsg() => OnMessageBoxMsg(_errMsg.Length > 0 ? _errMsg : LauncherLanguage.Get(KeyOf(_error)), [LauncherLanguage.Get("BTN_RETRY"), LauncherLanguage.Get("BTN_QUIT")]);
+    public MessageBoxRequest? ShowErrorMsg() =>
+        OnMessageBoxMsg(_errMsg.Length > 0 ? _errMsg : LauncherLanguage.Get(KeyOf(_error)),
+            [LauncherLanguage.Get("BTN_RETRY"), LauncherLanguage.Get("BTN_QUIT")]);
 
     static string KeyOf(AbortPipelineErrorCode error) => error switch {
         AbortPipelineErrorCode.PATCH_INSUFFICIENT_DEVICE_STORAGE_SPACE => "PATCH_INSUFFICIENT_DEVICE_STORAGE_SPACE_ERROR",
@@ -145,14 +150,16 @@ public abstract class LauncherPatchPipeline : PatchPipeline {
         _ => error.ToString()
     };
 
-    public override void ReportActionData(ReportActionDefine actionId, Dictionary<string, object>? table) => StartGameProxy.ReportHotUpdateData(actionId, table);
+    public override void ReportActionData(ReportActionDefine actionId, Dictionary<string, object>? table) =>
+        StartGameProxy.ReportHotUpdateData(actionId, table);
 
     public override void OnSetUpdateProgress(float progress, string mainTitle, string subTitle) => Screen?.SetUpdateProgress(progress, mainTitle, subTitle);
     public override void SetStage(string stage) => Screen?.SetStage(stage);
     public override void OnSetTitle(string mainTitle, string subTitle) => Screen?.SetTitle(mainTitle, subTitle);
     public override MessageBoxRequest? OnMessageBoxMsg(string message, string[] buttons) => Screen?.DoWaitForShowMsg(message, buttons);
     public override MessageBoxRequest? OnAppUpdateBoxMsg(string message, string[] buttons) => Screen?.DoWaitForShowAppUpdateMsg(message, buttons);
-    public override void OnLoadConfigWorkStart() => OnSetTitle(LauncherLanguage.Get("LOAD_REMOTE_CONFIG_MAIN_MSG"), LauncherLanguage.Get("LOAD_REMOTE_CONFIG_SUB_MSG"));
+    public override void OnLoadConfigWorkStart() =>
+        OnSetTitle(LauncherLanguage.Get("LOAD_REMOTE_CONFIG_MAIN_MSG"), LauncherLanguage.Get("LOAD_REMOTE_CONFIG_SUB_MSG"));
 
     public override void OnSetVersion(uint gameVersion, uint patchVersion, uint serverGameVersion, uint serverPatchVersion) {
         Screen?.SetLocalGameVersionAndResVersion(gameVersion, patchVersion);

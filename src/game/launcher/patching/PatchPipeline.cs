@@ -37,7 +37,10 @@ public abstract class PatchPipeline {
 
     internal Component Host => CoroutineProxy.Alive() ? CoroutineProxy : CoroutineManager.Instance;
 
-    /// <summary>A second one at the same time is refused with <see cref="AbortPipelineErrorCode.PATCH_BUSY"/>. After the player has chosen to quit, nobody is called back.</summary>
+    /// <summary>
+    /// A second one at the same time is refused with <see cref="AbortPipelineErrorCode.PATCH_BUSY"/>.
+    /// After the player has chosen to quit, nobody is called back.
+    /// </summary>
     public virtual void Start(Action<bool, AbortPipelineErrorCode>? complete) {
         if (isWorking.Value) {
             Answers.Give(complete, false, AbortPipelineErrorCode.PATCH_BUSY);

@@ -2,7 +2,10 @@ using Engine;
 
 namespace Client.Game;
 
-/// <summary>What the launcher asks of the program around it: to start the game, to run scripts, to report. Whoever wants to answer registers; the rest is passed over.</summary>
+/// <summary>
+/// What the launcher asks of the program around it: to start the game, to run scripts, to report.
+/// Whoever wants to answer registers; the rest is passed over.
+/// </summary>
 public static class StartGameProxy {
     static Action? _realLaunchGameCallback;
     static Action<string>? _luaStateDoStringFunc, _luaStateCallFunction, _luaStateWebHotfix;

@@ -23,15 +23,19 @@ public static class LauncherAssetLoader {
         try {
             // An asset may refer to what lies in any other of them, but a text doesn't.
             foreach (var other in meta.LoadType is LoadType.Txt or LoadType.Bytes ? [meta] : _launcherAssetInfo.BundleMetas.Values.ToArray())
-                if (!opened.ContainsKey(other.FileNameHash) && !IsLoaded(other.FileNameHash) && Open(other, name) is { } bundle) opened.Add(other.FileNameHash, bundle);
+                if (!opened.ContainsKey(other.FileNameHash) && !IsLoaded(other.FileNameHash) && Open(other, name) is { } bundle)
+                    opened.Add(other.FileNameHash, bundle);
             if (!opened.TryGetValue(meta.FileNameHash, out var own)) return null;
-            if (own.Load(key.ToString("x", CultureInfo.InvariantCulture), RuntimeUtils.ConvertLoadType(meta.LoadType)) is { } asset) return _launcherAssetDict[key] = asset;
+            if (own.Load(key.ToString("x", CultureInfo.InvariantCulture), RuntimeUtils.ConvertLoadType(meta.LoadType)) is { } asset)
+                return _launcherAssetDict[key] = asset;
             AssetLogger.ReleaseLogError("LoadLauncherAsset failed, assetName:" + name);
             return null;
         } finally { foreach (var bundle in opened.Values) if (!before.Contains(bundle)) bundle.Unload(false); }
     }
 
-    static bool IsLoaded(ulong bundle) => BundleLoaderDependency.Instance.HasRecord(bundle) && BundleLoaderDependency.Instance.GetCorrectLoader(bundle, true).LoadStep == LoaderState.ELoaderBundleLoaded;
+    static bool IsLoaded(ulong bundle) =>
+        BundleLoaderDependency.Instance.HasRecord(bundle)
+        && BundleLoaderDependency.Instance.GetCorrectLoader(bundle, true).LoadStep == LoaderState.ELoaderBundleLoaded;
 
     static Bundle? Open(BundleFileMeta meta, string forAsset) {
         var bundle = PatchedCache.Instance.IsFilePatched(meta.FileName) ? Bundle.Open(LauncherUtils.GetPatchedFilePath(meta.FileName))
@@ -46,7 +50,8 @@ public static class LauncherAssetLoader {
         LauncherUIProxy.Handler?.DestroySelf();
         LauncherUIProxy.Handler = null;
         ForgetList();
-        foreach (var template in _launcherAssetDict.Values.OfType<ObjectTemplate>()) if (template.Alive()) AssetLogger.ReleaseLog("[LauncherAssetLoader] " + template.Name);
+        foreach (var template in _launcherAssetDict.Values.OfType<ObjectTemplate>())
+            if (template.Alive()) AssetLogger.ReleaseLog("[LauncherAssetLoader] " + template.Name);
         _launcherAssetDict.Clear();
         Asset.UnloadUnused();
     }

@@ -7,7 +7,10 @@ using Engine.UI;
 
 namespace Client.Game;
 
-/// <summary>The launcher's screen: what is being done and how far it is, questions to the player, and a button that repairs the installed game. A box lies over everything else, so there is never more than one question.</summary>
+/// <summary>
+/// The launcher's screen: what is being done and how far it is, questions to the player, and a button that repairs the installed game.
+/// A box lies over everything else, so there is never more than one question.
+/// </summary>
 public sealed partial class LauncherUIPanel : Component, ILauncherUI {
     [Stored] public SceneObject? MsgBoxPanelGo, AppUpdatePanelGo;
     [Stored] public MsgBoxPanel MsgBoxPanel = new();
@@ -62,8 +65,10 @@ public sealed partial class LauncherUIPanel : Component, ILauncherUI {
         SetTitle(mainTitle, subTitle);
     }
 
-    public void SetLocalGameVersionAndResVersion(uint gameVersion, uint patchVersion) =>
-        Write(TxtLocalGameVersion, string.Format(CultureInfo.InvariantCulture, LauncherLanguage.Get("LOCAL_GAME_VERSION_FORMAT"), $"{App.Options.Version}_{GameVersionProxy.LocalEngineVersion}.{gameVersion}.{patchVersion}"));
+    public void SetLocalGameVersionAndResVersion(uint gameVersion, uint patchVersion) {
+        string version = $"{App.Options.Version}_{GameVersionProxy.LocalEngineVersion}.{gameVersion}.{patchVersion}";
+        Write(TxtLocalGameVersion, string.Format(CultureInfo.InvariantCulture, LauncherLanguage.Get("LOCAL_GAME_VERSION_FORMAT"), version));
+    }
 
     public void SetRemoteGameVersionAndResVersion(uint gameVersion, uint patchVersion) { }
     public void SetStage(string stage) { }

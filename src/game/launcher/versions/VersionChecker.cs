@@ -5,7 +5,10 @@ using Vexmoor.Base;
 
 namespace Client.Game;
 
-/// <summary>Finds out whether program or content are out of date, without updating anything. The callback hears whether that could be found out, and what.</summary>
+/// <summary>
+/// Finds out whether program or content are out of date, without updating anything.
+/// The callback hears whether that could be found out, and what.
+/// </summary>
 public static class VersionChecker {
     const string TreeDigest = "Recovery/rodavadezov-tree.sha256";
 
@@ -13,7 +16,8 @@ public static class VersionChecker {
 
     public static IEnumerator CheckVersionAsync(Action<bool, VersionCheckInfo?> callback) {
         string? config = null;
-        yield return HttpRequestUtils.DownloadTextCoroutine(CdnUrlManager.Instance.BuildConfigUrl, (_, text) => config = text, DownloadConst.UpdateConfigTimeout, DownloadConst.UpdateConfigTryCount);
+        yield return HttpRequestUtils.DownloadTextCoroutine(CdnUrlManager.Instance.BuildConfigUrl,
+            (_, text) => config = text, DownloadConst.UpdateConfigTimeout, DownloadConst.UpdateConfigTryCount);
         if (string.IsNullOrEmpty(config)) {
             AssetLogger.ReleaseLogError("[VersionChecker] 下载配置失败");
             callback(false, null);
@@ -27,20 +31,31 @@ public static class VersionChecker {
 
     // The same rules as for an update: what is taken over here counts for the whole program.
     static VersionCheckInfo? Compare(string config, string baseTree) {
-        if (!AndroidQaCdnUpdates.Validate(config, AndroidQaCdnUpdates.Region, baseTree, GameVersionProxy.LocalVersion(), out string reason) || !LauncherConfig.SetBuildConfig(config)) {
+        if (!AndroidQaCdnUpdates.Validate(config, AndroidQaCdnUpdates.Region, baseTree, GameVersionProxy.LocalVersion(), out string reason)
+            || !LauncherConfig.SetBuildConfig(config)) {
             AssetLogger.ReleaseLogError("[VersionChecker] 解析配置失败 " + reason);
             return null;
         }
         DownloadConst.Reload();
-        var info = new VersionCheckInfo { LocalVersion = { Engine = GameVersionProxy.LocalEngineVersion, Game = GameVersionProxy.LocalGameVersion, Patch = GameVersionProxy.LocalPatchVersion } };
+        var info = new VersionCheckInfo {
+            LocalVersion = {
+                Engine = GameVersionProxy.LocalEngineVersion,
+                Game = GameVersionProxy.LocalGameVersion,
+                Patch = GameVersionProxy.LocalPatchVersion
+            }
+        };
         var (local, remote) = (info.LocalVersion, info.RemoteVersion);
         if (!LauncherUtils.ParseVersion(CdnUrlManager.Instance.VersionStr, out remote.Engine, out remote.Game, out remote.Patch)) {
             AssetLogger.ReleaseLogError("[VersionChecker] 解析远端版本失败: " + CdnUrlManager.Instance.VersionStr);
             return null;
         }
         if (local.Engine < remote.Engine) {
-            (info.Result, info.IsForceUpdate, info.ForceUpdateUrl) = (VersionCheckResult.NeedUpdateApp, true, LauncherConfig.GetBuildConfig("force_update_url"));
-            info.UpdateMessage = LauncherConfig.GetBuildConfig("app_update_msg") is { Length: > 0 } message ? message : LauncherLanguage.Get("MINIENGINE_LESS_THAN_REMOTE_ERROR");
+            info.Result = VersionCheckResult.NeedUpdateApp;
+            info.IsForceUpdate = true;
+            info.ForceUpdateUrl = LauncherConfig.GetBuildConfig("force_update_url");
+            info.UpdateMessage = LauncherConfig.GetBuildConfig("app_update_msg") is { Length: > 0 } message
+                ? message
+                : LauncherLanguage.Get("MINIENGINE_LESS_THAN_REMOTE_ERROR");
             AssetLogger.ReleaseLog($"[VersionChecker] 需要强更: 本地 Engine={local.Engine}, 远端 Engine={remote.Engine}");
         } else if (local.Game < remote.Game || local.Patch < remote.Patch) {
             info.Result = VersionCheckResult.NeedUpdateResource;

@@ -33,7 +33,9 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
             DynamicResManager.Instance.CalculateDynamicResSize(_remoteContainer);
             KeepDifferences();
             GenPatchList();
-        } finally { foreach (var container in (PatchMetaContainer[])[_localContainer, _patchedContainer, _remoteContainer, _remotePnContainer]) container.Clear(); }
+        } finally {
+            foreach (var container in (PatchMetaContainer[])[_localContainer, _patchedContainer, _remoteContainer, _remotePnContainer]) container.Clear();
+        }
         yield return null;
     }
 
@@ -64,7 +66,8 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
     // Packages of the game that come later are on the list, too, but not on the disk.
     static void LoadShipped(PatchMetaContainer into, string tag) {
         into.Load(RuntimeUtils.CombinationFullVFSPath(PatchMetaContainer.BuiltInFileName), false, tag);
-        foreach (var (index, summary) in into.PathMetaSummaries.ToArray()) if (!DynamicResManager.Instance.IsBuiltinRes(summary.DynamicId)) into.RemoveData(FileNameCache.GetFileName(index));
+        foreach (var (index, summary) in into.PathMetaSummaries.ToArray())
+            if (!DynamicResManager.Instance.IsBuiltinRes(summary.DynamicId)) into.RemoveData(FileNameCache.GetFileName(index));
     }
 
     // ---- what there is ----
@@ -78,7 +81,8 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
         else yield return LoadReleaseMeta(version.Game, success => isWell = success);
         if (version.Patch != 0) {
             string? file = null;
-            yield return LoadPatchMetaFromUrl(CdnUrlManager.Instance.GetRemotePatchMetaUrls(PatchMetaContainer.FileName, version.Game, version.Patch), (success, path) => (isWell, file) = (success, path), null);
+            var urls = CdnUrlManager.Instance.GetRemotePatchMetaUrls(PatchMetaContainer.FileName, version.Game, version.Patch);
+            yield return LoadPatchMetaFromUrl(urls, (success, path) => (isWell, file) = (success, path), null);
             if (isWell) {
                 _remotePnContainer = new("remote_pn");
                 _remotePnContainer.Load(file!, true, "remote_pn");
@@ -95,21 +99,30 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
     IEnumerator LoadReleaseMeta(uint game, Action<bool> onDone) {
         string file = Path.Combine(RuntimeConst.PersistentDataPath, LauncherConfig.BranchName, game.ToString(CultureInfo.InvariantCulture), UnpackedName);
         bool isHere = File.Exists(file);
-        if (!isHere) yield return LoadPatchMetaFromUrl(CdnUrlManager.Instance.GetRemotePatchMetaUrls(PatchMetaContainer.FileName, game, 0), (success, _) => isHere = success, file);
+        if (!isHere) {
+            var urls = CdnUrlManager.Instance.GetRemotePatchMetaUrls(PatchMetaContainer.FileName, game, 0);
+            yield return LoadPatchMetaFromUrl(urls, (success, _) => isHere = success, file);
+        }
         if (isHere) _remoteContainer.Load(file, true, "remote_merged");
         else AssetLogger.ReleaseLog("无法获取 Remote Game PatchMeta");
         onDone(isHere);
     }
 
-    /// <summary>Fetches a list and unpacks it, to the given place or among the downloads. A server whose list can't be read counts as one that failed.</summary>
+    /// <summary>
+    /// Fetches a list and unpacks it, to the given place or among the downloads.
+    /// A server whose list can't be read counts as one that failed.
+    /// </summary>
     public IEnumerator LoadPatchMetaFromUrl(List<string> urls, Action<bool, string?> completed, string? savePath) {
         string target = savePath ?? RuntimeUtils.CombinationFullDownloadPath(UnpackedName);
         for (int server = 0; server < urls.Count; server++) {
             byte[]? bytes = null;
             // The first one that answers has its say. When that is no use, it begins with the next.
-            yield return HttpRequestUtils.DownloadBytesCoroutine(urls[server..], (success, data) => bytes = success ? data : null, DownloadConst.DownloadTimeout, DownloadConst.DownloadTryCount);
+            yield return HttpRequestUtils.DownloadBytesCoroutine(urls[server..], (success, data) => bytes = success ? data : null,
+                DownloadConst.DownloadTimeout, DownloadConst.DownloadTryCount);
             if (bytes == null) {
-                Report(game_remote_pm_down_failed, $"[game_remote_downfail1] 获取 RemoteMeta 失败，尝试了 {urls.Count - server} 个 CDN", "获取 RemoteMeta 失败", urls.Count - server);
+                Report(game_remote_pm_down_failed,
+                    $"[game_remote_downfail1] 获取 RemoteMeta 失败，尝试了 {urls.Count - server} 个 CDN",
+                    "获取 RemoteMeta 失败", urls.Count - server);
                 break;
             }
             if (bytes.Length == 0) {
@@ -120,7 +133,9 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
             try {
                 AndroidQaCdnUpdates.ExtractPatchMetadata(bytes, target);
             } catch (Exception e) when (e is IOException or InvalidDataException or UnauthorizedAccessException) {
-                Report(game_remote_pm_unzip_failed, $"[game_checkversion_downfail2] {PatchMetaContainer.FileName} 解压缩到本地 异常：{e}", $"{PatchMetaContainer.FileName} 解压失败, 异常：{e}");
+                Report(game_remote_pm_unzip_failed,
+                    $"[game_checkversion_downfail2] {PatchMetaContainer.FileName} 解压缩到本地 异常：{e}",
+                    $"{PatchMetaContainer.FileName} 解压失败, 异常：{e}");
                 continue;
             }
             if (IsList(target, savePath == null)) {
@@ -183,6 +198,7 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
         DownloadManager.Instance.SetPatchMetaInfo(later);
 
         // An old copy must not stay beside the new list, whatever package it belongs to.
-        static bool IsFirst(string file, ushort package) => DynamicResManager.Instance.ShouldPatch(package) || File.Exists(RuntimeUtils.CombinationFullPatchPath(file));
+        static bool IsFirst(string file, ushort package) =>
+            DynamicResManager.Instance.ShouldPatch(package) || File.Exists(RuntimeUtils.CombinationFullPatchPath(file));
     }
 }

@@ -17,6 +17,8 @@ public class ClearPatchCacheWork(string name) : BasePatchWorkFlow(name) {
         ContentBundles.OpenAnew();
         yield return null;
         try { LauncherUtils.ClearAllPatchCache(); }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { pipeline.AbortPipelineWithError(AbortPipelineErrorCode.PATCH_REPLACE_FILE_ERROR); }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            pipeline.AbortPipelineWithError(AbortPipelineErrorCode.PATCH_REPLACE_FILE_ERROR);
+        }
     }
 }

@@ -15,6 +15,9 @@ public class GenFirstFileFlagWork(string name) : BasePatchWorkFlow(name) {
     public static void GenFirstFileFlag() {
         string file = RuntimeUtils.CombinationFullPatchPath(FlagFile);
         try { if (!File.Exists(file)) File.Create(file).Dispose(); }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogWarning($"{FlagFile}: {e.Message}"); }       // the game does without it
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            // The game does without it.
+            AssetLogger.ReleaseLogWarning($"{FlagFile}: {e.Message}");
+        }
     }
 }

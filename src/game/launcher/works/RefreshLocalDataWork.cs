@@ -5,7 +5,10 @@ using static Client.Game.AbortPipelineErrorCode;
 
 namespace Client.Game;
 
-/// <summary>Has everything that was downloaded checked against the signed list. Only then it takes the place of what players have, and the new version is recorded.</summary>
+/// <summary>
+/// Has everything that was downloaded checked against the signed list.
+/// Only then it takes the place of what players have, and the new version is recorded.
+/// </summary>
 public class RefreshLocalDataWork(string name) : BasePatchWorkFlow(name) {
     public override IEnumerator StartWorkInternal(PatchPipeline? pipeline) {
         var downloader = LauncherDownloader.Instance;

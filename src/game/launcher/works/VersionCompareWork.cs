@@ -27,7 +27,9 @@ public class VersionCompareWork(string name) : BasePatchWorkFlow(name) {
     // ---- what is installed ----
 
     public bool LoadLocalVersion(PatchPipeline pipeline) {
-        pipeline.LocalVersion = new() { Engine = GameVersionProxy.LocalEngineVersion, Game = GameVersionProxy.LocalGameVersion, Patch = GameVersionProxy.LocalPatchVersion };
+        pipeline.LocalVersion = new() {
+            Engine = GameVersionProxy.LocalEngineVersion, Game = GameVersionProxy.LocalGameVersion, Patch = GameVersionProxy.LocalPatchVersion
+        };
         DropFilesWithoutRecords();
         string file = RuntimeUtils.CombinationFullPatchPath(VersionFile);
         bool isRead = false;
@@ -47,18 +49,22 @@ public class VersionCompareWork(string name) : BasePatchWorkFlow(name) {
         string[] records = [VersionFile, PatchedCache.FileName, PatchMetaContainer.LocalFileName];
         if (records[1..].All(static name => File.Exists(RuntimeUtils.CombinationFullPatchPath(name)))
             || !Directory.EnumerateFiles(RuntimeConst.PatchPath, "*.bundle", SearchOption.AllDirectories).Any()) return;
-        foreach (string name in records)
-            try { File.Delete(RuntimeUtils.CombinationFullPatchPath(name)); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogWarning($"{name} stays: {e.Message}"); }
+        foreach (string name in records) {
+            try { File.Delete(RuntimeUtils.CombinationFullPatchPath(name)); }
+            catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogWarning($"{name} stays: {e.Message}"); }
+        }
     }
 
     /// <summary>Patches were made for the program that was installed then.</summary>
     public void HandleGameEngineUpdate(PatchPipeline pipeline) {
         if (pipeline.LocalVersion.Engine == GameVersionProxy.LocalEngineVersion) return;
-        AssetLogger.ReleaseLog($"  Detect Engine Version Changed, Delete Patch Cache. Old Version is {pipeline.LocalVersion},Now Version is {GameVersionProxy.LocalVersion()}");
+        AssetLogger.ReleaseLog("  Detect Engine Version Changed, Delete Patch Cache. "
+            + $"Old Version is {pipeline.LocalVersion},Now Version is {GameVersionProxy.LocalVersion()}");
         (pipeline.LocalVersion.Engine, pipeline.LocalVersion.Game) = (GameVersionProxy.LocalEngineVersion, GameVersionProxy.LocalGameVersion);
         GameVersionProxy.LocalPatchVersion = 0;
         hasCleared = true;
-        try { LauncherUtils.ClearAllPatchCache(); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { pipeline.AbortPipelineWithError(PATCH_REPLACE_FILE_ERROR); }
+        try { LauncherUtils.ClearAllPatchCache(); }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { pipeline.AbortPipelineWithError(PATCH_REPLACE_FILE_ERROR); }
     }
 
     // ---- what there is ----
@@ -104,8 +110,11 @@ public class VersionCompareWork(string name) : BasePatchWorkFlow(name) {
         pipeline.ReportActionData(game_get_remote_version, new() { ["remote_version"] = pipeline.RemoteVersion.ToString() });
     }
 
-    static void SetRemote(Content.Version version) =>
-        (GameVersionProxy.MiniEngineVersion, GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion) = (version.Engine, version.Game, version.Patch);
+    static void SetRemote(Content.Version version) {
+        GameVersionProxy.MiniEngineVersion = version.Engine;
+        GameVersionProxy.RemoteGameVersion = version.Game;
+        GameVersionProxy.RemotePatchVersion = version.Patch;
+    }
 
     // ---- what follows from it ----
 
@@ -113,7 +122,8 @@ public class VersionCompareWork(string name) : BasePatchWorkFlow(name) {
     public IEnumerator TryForceUpdate(PatchPipeline pipeline) {
         if (GameVersionProxy.LocalEngineVersion >= GameVersionProxy.MiniEngineVersion) yield break;
         string message = LauncherConfig.GetBuildConfig("app_update_msg");
-        var answer = pipeline.OnAppUpdateBoxMsg(message.Length > 0 ? message : LauncherLanguage.Get("MINIENGINE_LESS_THAN_REMOTE_ERROR"), [LauncherLanguage.Get("BTN_OK"), LauncherLanguage.Get("BTN_CANCEL")]);
+        var answer = pipeline.OnAppUpdateBoxMsg(message.Length > 0 ? message : LauncherLanguage.Get("MINIENGINE_LESS_THAN_REMOTE_ERROR"),
+            [LauncherLanguage.Get("BTN_OK"), LauncherLanguage.Get("BTN_CANCEL")]);
         if (answer == null) {                           // the player can't be told, so the launcher tells that the update failed
             pipeline.AbortPipelineWithError(PATCH_ASSETS_BROKEN);
             yield break;
@@ -136,7 +146,8 @@ public class VersionCompareWork(string name) : BasePatchWorkFlow(name) {
 
     /// <summary>A game with all of its content needs nothing when its version is the newest.</summary>
     public void CalNeedDownloadVersionList(PatchPipeline pipeline) {
-        if (LauncherConfig.FullAssets && !hasCleared && pipeline.MissingPatchedFiles == null
-            && (pipeline.RemoteVersion.Game, pipeline.RemoteVersion.Patch) == (pipeline.LocalVersion.Game, pipeline.LocalVersion.Patch)) pipeline.AbortPipeline();
+        var (local, remote) = (pipeline.LocalVersion, pipeline.RemoteVersion);
+        bool isNewest = (remote.Game, remote.Patch) == (local.Game, local.Patch);
+        if (LauncherConfig.FullAssets && !hasCleared && pipeline.MissingPatchedFiles == null && isNewest) pipeline.AbortPipeline();
     }
 }

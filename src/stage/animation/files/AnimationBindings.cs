@@ -7,7 +7,10 @@ namespace Vexmoor.DOTSAnimation;
 sealed unsafe class AnimationBindings : IDisposable {
     readonly Dictionary<(DataFileHandle Skeleton, DataFileHandle Clip), NativeArray<int>> known = [];
 
-    /// <summary>For each bone the place of its curves, or -1; then for each what of it changes in the course of the clip: bits for place, turn and size.</summary>
+    /// <summary>
+    /// For each bone the place of its curves, or -1; then for each what of it changes in the course of the clip:
+    /// bits for place, turn and size.
+    /// </summary>
     public int* GetOrBuild(DataFileHandle skeleton, DataFileHandle clip) {
         if (!known.TryGetValue((skeleton, clip), out var bindings)) known.Add((skeleton, clip), bindings = Build(skeleton, clip));
         return bindings.Pointer;

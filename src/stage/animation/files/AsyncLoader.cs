@@ -11,7 +11,8 @@ namespace Vexmoor.DOTSAnimation;
 /// </summary>
 public sealed class AsyncLoader : IDisposable {
     /// <summary>One file: who uses it, how large it is, and the seconds of the game when it came and when it may go.</summary>
-    public readonly record struct ResourceInfo(string Path, DataFileHandleState State, int RefCount, int PersistentCount, int MemoryBytes, double LoadTime, double RecycleTime) {
+    public readonly record struct ResourceInfo(
+        string Path, DataFileHandleState State, int RefCount, int PersistentCount, int MemoryBytes, double LoadTime, double RecycleTime) {
         public bool IsPersistent => PersistentCount > 0;
     }
 
@@ -26,7 +27,10 @@ public sealed class AsyncLoader : IDisposable {
     /// <summary>Called before the memory of a file goes.</summary>
     internal Action<DataFileHandle>? Closing;
 
-    /// <summary>The callback always comes, also with a file that has failed, and at once when nothing is left to do. Whoever asks gives the file back with <see cref="UnloadProxyData"/>.</summary>
+    /// <summary>
+    /// The callback always comes, also with a file that has failed, and at once when nothing is left to do.
+    /// Whoever asks gives the file back with <see cref="UnloadProxyData"/>.
+    /// </summary>
     public DataFileHandle LoadDataAsync(string path, Action<DataFileHandle>? onComplete) {
         if (!_loadedDataFiles.TryGetValue(path, out var file)) file = Begin(path);
         if (file.State == DataFileHandleState.PendingRecycle) file.State = DataFileHandleState.Loaded;
@@ -61,10 +65,12 @@ public sealed class AsyncLoader : IDisposable {
     }
 
     /// <summary>It is there, or was a moment ago.</summary>
-    public bool IsExisted(string path) => _loadedDataFiles.TryGetValue(path, out var file) && file.State is DataFileHandleState.Loaded or DataFileHandleState.PendingRecycle;
+    public bool IsExisted(string path) =>
+        _loadedDataFiles.TryGetValue(path, out var file) && file.State is DataFileHandleState.Loaded or DataFileHandleState.PendingRecycle;
 
     /// <summary>The file of a path; none while it is loading, or when nobody uses it.</summary>
-    public DataFileHandle? TryGetLoadedHandle(string path) => _loadedDataFiles.GetValueOrDefault(path) is { State: DataFileHandleState.Loaded } file ? file : null;
+    public DataFileHandle? TryGetLoadedHandle(string path) =>
+        _loadedDataFiles.GetValueOrDefault(path) is { State: DataFileHandleState.Loaded } file ? file : null;
 
     /// <summary>Closes what nobody has wanted for long enough; when forced, all that nobody wants.</summary>
     public void Recycle(bool bForce = false) {
@@ -89,12 +95,15 @@ public sealed class AsyncLoader : IDisposable {
     /// <summary>What it holds, for developers.</summary>
     public void GetAllResourceInfos(List<ResourceInfo> results) {
         results.Clear();
-        foreach (var file in _loadedDataFiles.Values) results.Add(new(file.Path, file.State, file.refCount, file.persistentCount, file.MemoryBytes, file.loadTime, file.recycleTime));
+        foreach (var file in _loadedDataFiles.Values)
+            results.Add(new(file.Path, file.State, file.refCount, file.persistentCount, file.MemoryBytes, file.loadTime, file.recycleTime));
     }
 
     /// <summary>How many files it holds, how many of them nobody uses any more, and the bytes of all.</summary>
     public (int Count, int Pending, long Bytes) Held => (
-        _loadedDataFiles.Count, _loadedDataFiles.Values.Count(static file => file.State == DataFileHandleState.PendingRecycle), _loadedDataFiles.Values.Sum(static file => (long)file.MemoryBytes)
+        _loadedDataFiles.Count,
+        _loadedDataFiles.Values.Count(static file => file.State == DataFileHandleState.PendingRecycle),
+        _loadedDataFiles.Values.Sum(static file => (long)file.MemoryBytes)
     );
 
     public void Dispose() {
@@ -158,7 +167,10 @@ public sealed class AsyncLoader : IDisposable {
     // ---- leaving ----
 
     void TryEnterPendingRecycle(DataFileHandle file) {
-        if (file.refCount < 0 || file.persistentCount < 0) DOTSDebug.LogError($"DataFileHandle reference count anomaly: {file.Path}, refCount: {file.refCount}, persistentCount: {file.persistentCount}");
+        if (file.refCount < 0 || file.persistentCount < 0) {
+            string counts = $"refCount: {file.refCount}, persistentCount: {file.persistentCount}";
+            DOTSDebug.LogError($"DataFileHandle reference count anomaly: {file.Path}, {counts}");
+        }
         if (file.refCount > 0 || file.persistentCount > 0 || file.State != DataFileHandleState.Loaded) return;
         if (_loadedDataFiles.GetValueOrDefault(file.Path) != file) {
             Close(file);

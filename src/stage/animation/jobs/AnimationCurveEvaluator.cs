@@ -6,10 +6,15 @@ namespace Vexmoor.DOTSAnimation;
 /// <summary>Reads curves in the memory of their file.</summary>
 static unsafe class AnimationCurveEvaluator {
     /// <summary>Up to four numbers at a time. Those without a curve stay as they were given.</summary>
-    public static Vector4 EvaluateCurvesBatch(byte* file, UnmanagedArrayOffset<AnimationCurveInfo.Unmanaged> curves, Vector4 values, float time, CurveIndexCacheShort4* cache) {
+    public static Vector4 EvaluateCurvesBatch(
+        byte* file, UnmanagedArrayOffset<AnimationCurveInfo.Unmanaged> curves, Vector4 values, float time, CurveIndexCacheShort4* cache) {
         var curve = curves.GetStorageBuffer(file);
-        for (var end = curve + curves.GetLength(file); curve < end; curve++)
-            if ((uint)curve->xyzw < 4) ((float*)&values)[curve->xyzw] = EvaluateFloatCurveWithCache(curve->keys.GetStorageBuffer(file), curve->keys.GetLength(file), time, ref ((short*)cache)[curve->xyzw]);
+        for (var end = curve + curves.GetLength(file); curve < end; curve++) {
+            if ((uint)curve->xyzw >= 4) continue;
+            var keys = curve->keys.GetStorageBuffer(file);
+            ref short latest = ref ((short*)cache)[curve->xyzw];
+            ((float*)&values)[curve->xyzw] = EvaluateFloatCurveWithCache(keys, curve->keys.GetLength(file), time, ref latest);
+        }
         return values;
     }
 
@@ -38,7 +43,9 @@ static unsafe class AnimationCurveEvaluator {
 
     static float InterpolateFloatKeyframes(in KeyframeInfo.Unmanaged a, in KeyframeInfo.Unmanaged b, float time) {
         float length = b.time - a.time;
-        float leaves = a.outTangent * ((a.weightedMode & 2) != 0 && a.outWeight > 0 ? a.outWeight : length), arrives = b.inTangent * ((b.weightedMode & 1) != 0 && b.inWeight > 0 ? b.inWeight : length);
+        float outWeight = (a.weightedMode & 2) != 0 && a.outWeight > 0 ? a.outWeight : length;
+        float inWeight = (b.weightedMode & 1) != 0 && b.inWeight > 0 ? b.inWeight : length;
+        float leaves = a.outTangent * outWeight, arrives = b.inTangent * inWeight;
         if (!(length > 0) || !float.IsFinite(leaves + arrives)) return a.value;        // endless tangents make a step
         float s = (time - a.time) / length, back = 1 - s;
         return ((1 + 2 * s) * a.value + s * leaves) * back * back + ((3 - 2 * s) * b.value - back * arrives) * s * s;

@@ -26,9 +26,12 @@ unsafe struct ProxyAnimationCurveWholeProxyJob : IItemJob {
             if ((uint)at >= (uint)count || changing == 0) continue;
             ref var pose = ref p->Pose[bone];
             ref var curve = ref curves[at];
-            if ((changing & 1) != 0 && curve.positionCurve.GetLength(file) > 0) pose.Position = AnimationCurveEvaluator.EvaluateCurvesBatch(file, curve.positionCurve, default, time, cache).AsVector3();
-            if ((changing & 2) != 0 && curve.quaternionCurve.GetLength(file) > 0) pose.Rotation = Turn(AnimationCurveEvaluator.EvaluateCurvesBatch(file, curve.quaternionCurve, Vector4.UnitW, time, cache + 1));
-            if ((changing & 4) != 0 && curve.scaleCurve.GetLength(file) > 0) pose.Scale = AnimationCurveEvaluator.EvaluateCurvesBatch(file, curve.scaleCurve, Vector4.One, time, cache + 2).AsVector3();
+            if ((changing & 1) != 0 && curve.positionCurve.GetLength(file) > 0)
+                pose.Position = AnimationCurveEvaluator.EvaluateCurvesBatch(file, curve.positionCurve, default, time, cache).AsVector3();
+            if ((changing & 2) != 0 && curve.quaternionCurve.GetLength(file) > 0)
+                pose.Rotation = Turn(AnimationCurveEvaluator.EvaluateCurvesBatch(file, curve.quaternionCurve, Vector4.UnitW, time, cache + 1));
+            if ((changing & 4) != 0 && curve.scaleCurve.GetLength(file) > 0)
+                pose.Scale = AnimationCurveEvaluator.EvaluateCurvesBatch(file, curve.scaleCurve, Vector4.One, time, cache + 2).AsVector3();
         }
     }
 

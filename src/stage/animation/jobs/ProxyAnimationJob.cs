@@ -30,7 +30,8 @@ unsafe struct ProxyAnimationJob : IItemJob {
     readonly ProxyData* FindAlike(ProxyData* p, int index) {
         for (int i = index - 1; i >= Math.Max(0, index - Neighbours); i--) {
             var other = Times.Proxies[i];
-            if (other->Clip == p->Clip && other->Skeleton == p->Skeleton && Volatile.Read(ref other->DoneAt) == Times.Frame && other->AnimationTime == p->AnimationTime) return other;
+            if (other->Clip != p->Clip || other->Skeleton != p->Skeleton) continue;
+            if (Volatile.Read(ref other->DoneAt) == Times.Frame && other->AnimationTime == p->AnimationTime) return other;
         }
         return null;
     }

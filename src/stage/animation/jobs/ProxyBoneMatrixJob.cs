@@ -40,8 +40,11 @@ unsafe struct ProxyBoneMatrixJob : IItemJob {
             int source = from->SkinMatricesOffset + bone, target = p->SkinMatricesOffset + bone;
             var read = Pixels + SkinMatricesTextureLayout.ComputePixelIndex(source, TextureWidth, GroupHeight);
             var write = Pixels + SkinMatricesTextureLayout.ComputePixelIndex(target, TextureWidth, GroupHeight);
-            int below = Math.Min(SkinMatricesTextureLayout.CountBelow(source, TextureWidth, GroupHeight), SkinMatricesTextureLayout.CountBelow(target, TextureWidth, GroupHeight));
-            for (int end = Math.Min(count, bone + below); bone < end; bone++, read += TextureWidth, write += TextureWidth) (write[0], write[1], write[2]) = (read[0], read[1], read[2]);
+            int below = Math.Min(
+                SkinMatricesTextureLayout.CountBelow(source, TextureWidth, GroupHeight),
+                SkinMatricesTextureLayout.CountBelow(target, TextureWidth, GroupHeight));
+            for (int end = Math.Min(count, bone + below); bone < end; bone++, read += TextureWidth, write += TextureWidth)
+                (write[0], write[1], write[2]) = (read[0], read[1], read[2]);
         }
         if (p->bBoundsDirty) Measure(p);
     }

@@ -5,7 +5,8 @@ namespace Vexmoor.DOTSAnimation;
 /// "content/materials/bones.glsl" counts the same way.
 /// </summary>
 static class SkinMatricesTextureLayout {
-    public static int ComputeMatricesPerGroupBlock(int textureWidth, int groupHeight) => textureWidth < 1 || groupHeight < 1 ? 0 : textureWidth * groupHeight / 3;
+    public static int ComputeMatricesPerGroupBlock(int textureWidth, int groupHeight) =>
+        textureWidth < 1 || groupHeight < 1 ? 0 : textureWidth * groupHeight / 3;
 
     public static int ComputeTextureHeight(int matrixCapacity, int textureWidth, int groupHeight) {
         int band = ComputeMatricesPerGroupBlock(textureWidth, groupHeight);

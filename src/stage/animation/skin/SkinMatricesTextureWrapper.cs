@@ -35,7 +35,8 @@ sealed unsafe class SkinMatricesTextureWrapper : IDisposable {
     /// <summary>Room for so many bones. It may be up to twice as long.</summary>
     public ChunkInfo Allocate(int boneCount) {
         ArgumentOutOfRangeException.ThrowIfNegativeOrZero(boneCount);
-        for (int size = boneCount; size < boneCount * 2; size++) if (freeChunks.TryGetValue(size, out var fitting) && fitting.TryDequeue(out var free)) return free;
+        for (int size = boneCount; size < boneCount * 2; size++)
+            if (freeChunks.TryGetValue(size, out var fitting) && fitting.TryDequeue(out var free)) return free;
         var chunk = new ChunkInfo(UsedMatrixCount, boneCount);
         UsedMatrixCount += boneCount;
         return chunk;
@@ -55,7 +56,8 @@ sealed unsafe class SkinMatricesTextureWrapper : IDisposable {
         var old = Texture;
         Texture = Make();
         old.Pixels.Span.CopyTo(Texture.Pixels.Span);
-        DOTSDebug.Log(LogCategory.Resize, $"[SkinMatricesTexture] matrices {before} -> {CapacityInMatrices}, height {old.Height} -> {Texture.Height}, width={width}", "Resize");
+        DOTSDebug.Log(LogCategory.Resize,
+            $"[SkinMatricesTexture] matrices {before} -> {CapacityInMatrices}, height {old.Height} -> {Texture.Height}, width={width}", "Resize");
         old.DestroyNow();
     }
 
@@ -68,11 +70,15 @@ sealed unsafe class SkinMatricesTextureWrapper : IDisposable {
     }
 
     /// <summary>The same for some of the bones, and those beside them.</summary>
-    public void Upload(int first, int last) => Texture.Upload(new RectInt(0, first / band * GroupHeight, width, (last / band - first / band + 1) * GroupHeight));
+    public void Upload(int first, int last) =>
+        Texture.Upload(new RectInt(0, first / band * GroupHeight, width, (last / band - first / band + 1) * GroupHeight));
 
     public void Dispose() => Texture.DestroyNow();
 
-    Texture2D Make() => new(width, SkinMatricesTextureLayout.ComputeTextureHeight(CapacityInMatrices, width, GroupHeight), TextureFormat.Rgba32Float, linear: true) {
-        Name = "SkinMatricesTexture", Filter = TextureFilter.Point, Wrap = TextureWrap.Clamp
-    };
+    Texture2D Make() {
+        int height = SkinMatricesTextureLayout.ComputeTextureHeight(CapacityInMatrices, width, GroupHeight);
+        return new(width, height, TextureFormat.Rgba32Float, linear: true) {
+            Name = "SkinMatricesTexture", Filter = TextureFilter.Point, Wrap = TextureWrap.Clamp,
+        };
+    }
 }

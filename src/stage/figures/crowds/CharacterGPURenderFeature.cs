@@ -7,7 +7,9 @@ namespace Client.Stage;
 /// <summary>Draws all flat people, part after part.</summary>
 [Stored]
 public sealed partial class CharacterGPURenderFeature : RenderFeature {
-    readonly List<PartPass> passes = [.. new[] { PartType.Body, PartType.Dress, PartType.Head, PartType.Weapon, PartType.Wing, PartType.Trail }.Select(static part => new PartPass(part))];
+    readonly List<PartPass> passes = [
+        new(PartType.Body), new(PartType.Dress), new(PartType.Head), new(PartType.Weapon), new(PartType.Wing), new(PartType.Trail),
+    ];
 
     public CharacterGPURenderFeature() => (Name, Position) = ("CharacterGPU", PassPosition.AfterOpaque);
 
@@ -22,7 +24,8 @@ public sealed partial class CharacterGPURenderFeature : RenderFeature {
     sealed class PartPass(PartType part) : RenderPass {
         protected override void Draw(RenderView view, CommandList commands) {
             if (CharacterGpuManager.Instance.InitCharacterGpuRenderInfo((int)part) is not { } batches) return;
-            foreach (var batch in batches) if (batch.Count > 0 && batch.Mesh.Alive() && batch.Material.Alive()) commands.DrawMany(batch.Mesh, batch.Count, batch.Material);
+            foreach (var batch in batches)
+                if (batch.Count > 0 && batch.Mesh.Alive() && batch.Material.Alive()) commands.DrawMany(batch.Mesh, batch.Count, batch.Material);
         }
     }
 }

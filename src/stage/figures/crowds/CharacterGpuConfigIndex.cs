@@ -72,7 +72,10 @@ sealed class CharacterGpuConfigIndex(int typePart, int index, Mesh mesh, Materia
                     Array.Resize(ref Instances, Count * 2);
                     Array.Resize(ref Who, Count * 2);
                 }
-                Instances[Count] = new() { Data1 = data[0] with { X = (int)data[0].X % Texture2DRenderData.GroupSize }, Data2 = data[1], Data3 = data[2], Data4 = data[3] };
+                Instances[Count] = new() {
+                    Data1 = data[0] with { X = (int)data[0].X % Texture2DRenderData.GroupSize },
+                    Data2 = data[1], Data3 = data[2], Data4 = data[3],
+                };
                 Instances[Count].Place(character.matrix);
                 (Who[Count], character.drawnAt[part]) = (character, Count);
                 Count++;

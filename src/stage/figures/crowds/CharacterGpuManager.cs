@@ -61,7 +61,9 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
 
     /// <summary>How a part is drawn. The shader of the material gets its sheets, and the anchors of the part that it sits on.</summary>
     public void RegConfig(int partType, Mesh? mesh, Material? material, Texture? anchorTexture = null) {
-        if (_initialized && (uint)partType < CharacterData.Parts) (_configs[partType].Mesh, _configs[partType].Material, _configs[partType].Anchors) = (mesh, material, anchorTexture);
+        if (!_initialized || (uint)partType >= CharacterData.Parts) return;
+        var config = _configs[partType];
+        (config.Mesh, config.Material, config.Anchors) = (mesh, material, anchorTexture);
     }
 
     // ---- who is there ----
@@ -108,7 +110,10 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
         }
     }
 
-    /// <summary>Key 0: pictures a second, what it does, where it looks; 1: first picture, how many, how many there are in all, anchor; 2: colour; 3: width and height.</summary>
+    /// <summary>
+    /// Key 0: pictures a second, what it does, where it looks; 1: first picture, how many, how many there are in all, anchor;
+    /// 2: colour; 3: width and height.
+    /// </summary>
     public void RegInfo(int uid, int partType, int dataKey, Vector4 data) {
         if ((uint)partType >= CharacterData.Parts) GS_Debug.LogError("typeKey 数据非法");
         else if ((uint)dataKey >= CharacterData.Vectors) GS_Debug.LogError("dataKey 数据非法");

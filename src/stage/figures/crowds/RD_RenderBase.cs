@@ -11,13 +11,19 @@ namespace Game.Render;
 
 /// <summary>One sprite that is drawn with the shaders of figures. Whatever is set counts for everybody who shares its material.</summary>
 public partial class RD_RenderBase : Component {
-    public static readonly ValueName ProName_OffsetX = "_OffsetX", ProName_OffsetY = "_OffsetY", ProName_Alpha = "_Alpha", ProName_Color = "_Color", ProName_MainTex = "_MainTex",
-        ProName_SpriteUV = "_SpriteUV", ProName_RectUV = "_RectUV", ProName_Scale = "_Scale", ProName_MeshOffset = "_MeshOffset", ProName_Rotate = "_Rotate", ProName_FlipX = "_FlipX", ProName_FlipY = "_FlipY",
+    public static readonly ValueName
+        ProName_OffsetX = "_OffsetX", ProName_OffsetY = "_OffsetY",
+        ProName_Alpha = "_Alpha", ProName_Color = "_Color", ProName_MainTex = "_MainTex",
+        ProName_SpriteUV = "_SpriteUV", ProName_RectUV = "_RectUV",
+        ProName_Scale = "_Scale", ProName_MeshOffset = "_MeshOffset", ProName_Rotate = "_Rotate", ProName_FlipX = "_FlipX", ProName_FlipY = "_FlipY",
         ProName_DecalSrcBlend = "_DecalSrcBlend", ProName_DecalDstBlend = "_DecalDstBlend",
-        ProName_OutlineWidth = "_OutlineWidth", ProName_OutlineWidth2 = "_OutlineWidth2", ProName_OutlineAlpha = "_OutlineAlpha", ProName_OutlineAlpha2 = "_OutlineAlpha2",
+        ProName_OutlineWidth = "_OutlineWidth", ProName_OutlineWidth2 = "_OutlineWidth2",
+        ProName_OutlineAlpha = "_OutlineAlpha", ProName_OutlineAlpha2 = "_OutlineAlpha2",
         ProName_OutLineColor = "_OutLineColor", ProName_OutLineColor2 = "_OutLineColor2",
-        ProName_DissolveOn = "_Dissolve", ProName_DissolveTex = "_DissolveTex", ProName_DissolveColor = "_DissolveColor", ProName_DissolveStrength = "_DissolveStrength",
-        ProName_ObstructedColor = "_ObstructedColor", ProName_ObstructedOutColor = "_ObstructedOutlineColor", ProName_Order = "_Order", ProName_DepthPlaneOffset = "_DepthPlaneOffset",
+        ProName_DissolveOn = "_Dissolve", ProName_DissolveTex = "_DissolveTex",
+        ProName_DissolveColor = "_DissolveColor", ProName_DissolveStrength = "_DissolveStrength",
+        ProName_ObstructedColor = "_ObstructedColor", ProName_ObstructedOutColor = "_ObstructedOutlineColor",
+        ProName_Order = "_Order", ProName_DepthPlaneOffset = "_DepthPlaneOffset",
         ProName_OpenLDepth = "_OpenLDepth", ProName_OpenGhost = "_OpenGhost", ProName_GhostColor = "_GhostColor";
 
     // From the numbers of one graphics library to those of another; what it doesn't know is the last one.
@@ -90,7 +96,8 @@ public partial class RD_RenderBase : Component {
     }
 
     /// <summary>Two lines round it.</summary>
-    public virtual void ActiveHighlightOutLine(bool active, float r, float g, float b, float r2, float g2, float b2, float width1, float width2, float alpha1, float alpha2) {
+    public virtual void ActiveHighlightOutLine(
+        bool active, float r, float g, float b, float r2, float g2, float b2, float width1, float width2, float alpha1, float alpha2) {
         if (Shared is not { } material) return;
         material.SetPass("HighLightOutline", active);
         material.SetColour(ProName_OutLineColor, new(r, g, b));

@@ -16,7 +16,9 @@ public sealed partial class RenderAnimator : Asset {
 [Stored]
 public sealed partial class RenderAnimation {
     public enum RenderAnimation_Type_Enum {
-        Idle = 1, Walking, ReceivingDamage, Standby, Attacking1, Attacking2, CastingSpell, Freeze1, Freeze2, Dead, Sitting, MountIdle, MountWalking, Wink, Chant, Getup, Cooking1, Skill1, Skill2, Skill3
+        Idle = 1, Walking, ReceivingDamage, Standby, Attacking1, Attacking2, CastingSpell,
+        Freeze1, Freeze2, Dead, Sitting,
+        MountIdle, MountWalking, Wink, Chant, Getup, Cooking1, Skill1, Skill2, Skill3
     }
 
     public RenderAnimation_Type_Enum m_eRenderAnimationType = RenderAnimation_Type_Enum.Idle;

@@ -64,9 +64,12 @@ sealed class Texture2DRenderData {
     // The first sheet says what all of a group are like.
     static TextureArray? Copy(string key, Texture? from, TextureArray? to, int layer) {
         if (!from.Alive()) return to;
-        to ??= new(from.Width, from.Height, FirstLayers, from.Format, from.MipCount > 1, from.IsLinear) { Name = "Sheets", Filter = from.Filter, Wrap = TextureWrap.Clamp };
+        to ??= new(from.Width, from.Height, FirstLayers, from.Format, from.MipCount > 1, from.IsLinear) {
+            Name = "Sheets", Filter = from.Filter, Wrap = TextureWrap.Clamp,
+        };
         if ((from.Width, from.Height, from.Format, from.MipCount) != (to.Width, to.Height, to.Format, to.MipCount)) {
-            GS_Debug.LogError("{0} isn't like the other sheets: {1} x {2} {3} in place of {4} x {5} {6}", key, from.Width, from.Height, from.Format, to.Width, to.Height, to.Format);
+            GS_Debug.LogError("{0} isn't like the other sheets: {1} x {2} {3} in place of {4} x {5} {6}",
+                key, from.Width, from.Height, from.Format, to.Width, to.Height, to.Format);
             return to;
         }
         if (layer >= to.LayerCount) to.Grow(Math.Min(GroupSize, Math.Max(layer + 1, to.LayerCount * 2)));

@@ -22,7 +22,8 @@ sealed class CurveFormatAttribute : MemoryPackCustomFormatterAttribute<MemoryPac
                 return;
             }
             writer.WriteUnmanagedWithObjectHeader(Members, (int)value.Before, (int)value.After);
-            writer.WriteUnmanagedArray<Key>([.. value.Keys.Select(static k => new Key { Time = k.Time, Value = k.Value, In = k.InTangent, Out = k.OutTangent })]);
+            var keys = value.Keys.Select(static k => new Key { Time = k.Time, Value = k.Value, In = k.InTangent, Out = k.OutTangent });
+            writer.WriteUnmanagedArray<Key>([.. keys]);
         }
 
         public override void Deserialize(ref MemoryPackReader reader, scoped ref Curve? value) {
@@ -30,7 +31,8 @@ sealed class CurveFormatAttribute : MemoryPackCustomFormatterAttribute<MemoryPac
             if (!reader.TryReadObjectHeader(out byte members)) return;
             if (members != Members) MemoryPackSerializationException.ThrowInvalidPropertyCount(typeof(Curve), Members, members);
             reader.ReadUnmanaged(out int before, out int after);
-            value = new([.. (reader.ReadUnmanagedArray<Key>() ?? []).Select(static k => new CurveKey(k.Time, k.Value, k.In, k.Out))]) { Before = (CurveWrap)before, After = (CurveWrap)after };
+            var keys = (reader.ReadUnmanagedArray<Key>() ?? []).Select(static k => new CurveKey(k.Time, k.Value, k.In, k.Out));
+            value = new([.. keys]) { Before = (CurveWrap)before, After = (CurveWrap)after };
         }
     }
 }

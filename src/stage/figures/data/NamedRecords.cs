@@ -5,7 +5,9 @@ using MemoryPack.Formatters;
 namespace Client.Stage;
 
 /// <summary>Records by name. Of two with one name the later counts.</summary>
-sealed class NamedRecordsAttribute<T> : MemoryPackCustomFormatterAttribute<MemoryPackFormatter<Dictionary<string, T?>>, Dictionary<string, T?>> where T : class, IMemoryPackable<T> {
+sealed class NamedRecordsAttribute<T>
+    : MemoryPackCustomFormatterAttribute<MemoryPackFormatter<Dictionary<string, T?>>, Dictionary<string, T?>>
+    where T : class, IMemoryPackable<T> {
     static readonly Format format = new();
 
     public override MemoryPackFormatter<Dictionary<string, T?>> GetFormatter() => format;
@@ -14,7 +16,8 @@ sealed class NamedRecordsAttribute<T> : MemoryPackCustomFormatterAttribute<Memor
         readonly DictionaryFormatter<string, T?> own = new();
         readonly PackedTextAttribute.Format text = new();
 
-        public override void Serialize<TBufferWriter>(ref MemoryPackWriter<TBufferWriter> writer, scoped ref Dictionary<string, T?>? value) => own.Serialize(ref writer, ref value);
+        public override void Serialize<TBufferWriter>(ref MemoryPackWriter<TBufferWriter> writer, scoped ref Dictionary<string, T?>? value) =>
+            own.Serialize(ref writer, ref value);
 
         public override void Deserialize(ref MemoryPackReader reader, scoped ref Dictionary<string, T?>? value) {
             if (!reader.TryReadCollectionHeader(out int count)) {

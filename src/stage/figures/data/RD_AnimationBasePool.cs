@@ -47,7 +47,10 @@ public abstract class RD_AnimationBasePool<T, TData, TWrapData>
         float now = Now;
         if (!bIsForceRemove && m_fTickInterval > now - m_fLastTickTime) return;
         m_fLastTickTime = now;
-        foreach (var (path, wrap) in m_kWrapDataMap) if (bIsForceRemove || wrap.m_iRefCount < 1 && m_fReserveTime < now - wrap.m_fNullRefTime) m_kRemoveHelperList.Add(path);
+        foreach (var (path, wrap) in m_kWrapDataMap) {
+            bool isLongUnused = wrap.m_iRefCount < 1 && m_fReserveTime < now - wrap.m_fNullRefTime;
+            if (bIsForceRemove || isLongUnused) m_kRemoveHelperList.Add(path);
+        }
         RemoveListed();
     }
 
@@ -87,11 +90,13 @@ public abstract class RD_AnimationBasePool<T, TData, TWrapData>
 }
 
 /// <summary>What models can do.</summary>
-public sealed class RD_AnimationControllerDataPool : RD_AnimationBasePool<RD_AnimationControllerDataPool, RD_AnimationControllerData, RD_AnimationControllerDataWrap> {
+public sealed class RD_AnimationControllerDataPool
+    : RD_AnimationBasePool<RD_AnimationControllerDataPool, RD_AnimationControllerData, RD_AnimationControllerDataWrap> {
     protected override RD_AnimationControllerDataWrap? _loadData(string dataPath, bool isRole) => _readFile(dataPath, isRole);
 }
 
 /// <summary>What happens while they do it.</summary>
-public sealed class RD_AnimationStateAdditionalDataPool : RD_AnimationBasePool<RD_AnimationStateAdditionalDataPool, RD_AnimationStateAdditionalDataMap, RD_AnimationStateAdditionalDataWrap> {
+public sealed class RD_AnimationStateAdditionalDataPool
+    : RD_AnimationBasePool<RD_AnimationStateAdditionalDataPool, RD_AnimationStateAdditionalDataMap, RD_AnimationStateAdditionalDataWrap> {
     protected override RD_AnimationStateAdditionalDataWrap? _loadData(string dataPath, bool isRole) => _readFile(dataPath, isRole);
 }

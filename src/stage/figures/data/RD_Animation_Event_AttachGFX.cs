@@ -18,7 +18,9 @@ public sealed partial class RD_Animation_Event_AttachGFX : RD_Animation_Event_Ba
 
     /// <summary>Finds the curves by their names.</summary>
     public override void Init() {
-        m_kAnimationData_PosX = m_kAnimationData_PosY = m_kAnimationData_PosZ = m_kAnimationData_RotX = m_kAnimationData_RotY = m_kAnimationData_RotZ = m_kAnimationData_ScaleUniform = null;
+        m_kAnimationData_PosX = m_kAnimationData_PosY = m_kAnimationData_PosZ = null;
+        m_kAnimationData_RotX = m_kAnimationData_RotY = m_kAnimationData_RotZ = null;
+        m_kAnimationData_ScaleUniform = null;
         foreach (var curve in m_kAnimationDataList_1D ?? []) {
             ReadOnlySpan<char> name = curve?.m_kDataName;
             int bar = name.IndexOf('|');

@@ -20,7 +20,8 @@ public sealed partial class RD_Visible_RoleAnimatorShareData : Asset {
     public void Init() {
         if (baseClipsPathMap.Count + mountReuseMap.Count + rideControllerPathsMap.Count > 0) return;
         const string name = nameof(RD_Visible_RoleAnimatorShareData);
-        if (baseStates.Count != baseClipsPath.Count || baseStates.Count != baseClipsLength.Count || mountReusingPaths.Count != mountReusedPaths.Count || mountPaths.Count != rideControllerPaths.Count) {
+        bool isStateWhole = baseStates.Count == baseClipsPath.Count && baseStates.Count == baseClipsLength.Count;
+        if (!isStateWhole || mountReusingPaths.Count != mountReusedPaths.Count || mountPaths.Count != rideControllerPaths.Count) {
             NamedLists.TellDifferentCounts(name);
             return;
         }

@@ -9,7 +9,10 @@ public static class CharacterAnimationEnum {
     public enum CharacterPartType { Body, Head, Weapon, Wing, Trail, Dress, Weapon2, Count }
 
     /// <summary>What flat people can do.</summary>
-    public enum AnimationType { Idle, Walking, ReceivingDamage, Sitting, PickingItem, Standby, Dead, Attacking1, Attacking2, Attacking3, CastingSpell, Freeze1, Freeze2, Count }
+    public enum AnimationType {
+        Idle, Walking, ReceivingDamage, Sitting, PickingItem, Standby, Dead,
+        Attacking1, Attacking2, Attacking3, CastingSpell, Freeze1, Freeze2, Count
+    }
 
     /// <summary>The side of the picture that flat people look to.</summary>
     public enum AnimationTowardType { Bottom, BottomLeft, Left, TopLeft, Top, TopRight, Right, BottomRight, Count }

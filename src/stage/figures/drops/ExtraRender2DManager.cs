@@ -70,7 +70,9 @@ public sealed class ExtraRender2DManager : Singleton<ExtraRender2DManager> {
     public void Register(int uid, int key, Matrix4 matrix) { if (Entity(uid, key) is { } entity) entity.m_kMatrix = matrix; }
 
     /// <summary>Slot 0 the size, 1 the colour, 2 the place in the picture.</summary>
-    public void Register(int uid, int key, int slot, Vector4 data) { if (slot is >= 0 and < Slots && Entity(uid, key) is { } entity) entity.m_kDataArray[slot] = data; }
+    public void Register(int uid, int key, int slot, Vector4 data) {
+        if (slot is >= 0 and < Slots && Entity(uid, key) is { } entity) entity.m_kDataArray[slot] = data;
+    }
 
     public void Register(int uid, int key, Sprite? sprite) {
         if (key != 0) GS_Debug.LogError("part key is invalid");

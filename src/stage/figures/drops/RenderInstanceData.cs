@@ -61,14 +61,18 @@ public sealed class RenderInstanceData {
 
     public void SetTextureExtraData(int partType, string path, Texture? facade) => SetTextureData(partType, path, facade, null);
 
-    public void SetArrayData1(float frameRate, float clipType, float toward) => Set(ref m_kDataArray1, ref m_bDataArray1Dirty, new(m_kDataArray1.X, frameRate, clipType, toward));
-    public void SetArrayData2(float frameStart, float frameCount, float frameMaximum, float parentAnchor) => Set(ref m_kDataArray2, ref m_bDataArray2Dirty, new(frameStart, frameCount, frameMaximum, parentAnchor));
+    public void SetArrayData1(float frameRate, float clipType, float toward) =>
+        Set(ref m_kDataArray1, ref m_bDataArray1Dirty, new(m_kDataArray1.X, frameRate, clipType, toward));
+    public void SetArrayData2(float frameStart, float frameCount, float frameMaximum, float parentAnchor) =>
+        Set(ref m_kDataArray2, ref m_bDataArray2Dirty, new(frameStart, frameCount, frameMaximum, parentAnchor));
     public void SetArrayData3(Colour colour) => Set(ref m_kDataArray3, ref m_bDataArray3Dirty, new(colour.R, colour.G, colour.B, colour.A));
-    public void SetArrayData4(float scaleX, float scaleY, float outline) => Set(ref m_kDataArray4, ref m_bDataArray4Dirty, new(scaleX, scaleY, outline, m_kDataArray4.W));
+    public void SetArrayData4(float scaleX, float scaleY, float outline) =>
+        Set(ref m_kDataArray4, ref m_bDataArray4Dirty, new(scaleX, scaleY, outline, m_kDataArray4.W));
 
     /// <summary>All has been sent.</summary>
     public void AfterDraw() =>
-        m_bTransformDirty = m_bTextureAtlasDirty = m_bDataArray1Dirty = m_bDataArray2Dirty = m_bDataArray3Dirty = m_bDataArray4Dirty = m_bSpriteAtlasDirty = false;
+        m_bTransformDirty = m_bTextureAtlasDirty = m_bSpriteAtlasDirty =
+            m_bDataArray1Dirty = m_bDataArray2Dirty = m_bDataArray3Dirty = m_bDataArray4Dirty = false;
 
     public void Release() {
         AfterDraw();
@@ -77,8 +81,10 @@ public sealed class RenderInstanceData {
         (m_kDataArray1, m_kDataArray2, m_kDataArray3, m_kDataArray4) = (default, noData2, default, noData4);
     }
 
-    public void DebugLog() => GS_Debug.LogError((object)($">>>>>>>>>>Texture:{m_iPartTypeIndex},{m_kTexturePath},{m_kTexture_Atlas?.Name},{m_kTexture_Ani?.Name},  ArrarData1:{m_kDataArray1}  ArrarData2:{m_kDataArray2}"
-        + $"  ArrarData3:{m_kDataArray3}  TD:{m_kTexture_Atlas?.Width},{m_kTexture_Atlas?.Height},{m_kTexture_Atlas?.Format}"));
+    public void DebugLog() => GS_Debug.LogError((object)(
+        $">>>>>>>>>>Texture:{m_iPartTypeIndex},{m_kTexturePath},{m_kTexture_Atlas?.Name},{m_kTexture_Ani?.Name}"
+        + $",  ArrarData1:{m_kDataArray1}  ArrarData2:{m_kDataArray2}  ArrarData3:{m_kDataArray3}"
+        + $"  TD:{m_kTexture_Atlas?.Width},{m_kTexture_Atlas?.Height},{m_kTexture_Atlas?.Format}"));
 
     void Set(ref Vector4 stored, ref bool dirty, Vector4 value) {
         if (stored == value) return;

@@ -5,7 +5,9 @@ namespace Client.Stage;
 
 /// <summary>Gives a part of a figure a bright rim, as when it is chosen or hit.</summary>
 public sealed class RD_Fresnel {
-    static readonly ValueName ProName_FresnelColor = "_SelectedOutColor", ProName_FresnelOffset = "_FresnelOffset", ProName_FresnelScale = "_FresnelScale", ProName_FresnelToggle = "_Selected";
+    static readonly ValueName
+        ProName_FresnelColor = "_SelectedOutColor", ProName_FresnelOffset = "_FresnelOffset",
+        ProName_FresnelScale = "_FresnelScale", ProName_FresnelToggle = "_Selected";
     static readonly ObjectPool<RD_Fresnel> s_kPool = new(static () => new(), null, null, null, 32, 256);
 
     bool m_bOnFresnel;

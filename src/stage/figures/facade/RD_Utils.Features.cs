@@ -12,7 +12,9 @@ public static partial class RD_Utils {
     static readonly ValueName OutlineProName_OutlineColor = "_OutlineColor", OutlineProName_Outline = "_Outline", OutlineProName_Alpha = "_Alpha";
 
     /// <summary>Switches an effect by its number; 0 is none.</summary>
-    public static void URPFeature(int iEffectType, bool bActive) { if (iEffectType > 0) URP_RenderFeatureControl.Instance.SetEffectActive(iEffectType, bActive); }
+    public static void URPFeature(int iEffectType, bool bActive) {
+        if (iEffectType > 0) URP_RenderFeatureControl.Instance.SetEffectActive(iEffectType, bActive);
+    }
 
     public static void ResetUPRFeature() => URP_RenderFeatureControl.Instance.Reset();
 
@@ -26,7 +28,8 @@ public static partial class RD_Utils {
     public static void SetPlayerSelectOutlineAlpha(float a) => OutlineOf(AuraOutlinePlayer)?.SetFloat(OutlineProName_Alpha, a);
 
     public static void SetResidentPlayerOutlineAlpha(float a) {
-        if (getRenderObjectsRendererFeature(ResidentPlayerOutline)?.Filter.Material is { } material && material.Alive()) material.SetFloat(OutlineProName_Alpha, a);
+        var material = getRenderObjectsRendererFeature(ResidentPlayerOutline)?.Filter.Material;
+        if (material.Alive()) material.SetFloat(OutlineProName_Alpha, a);
     }
 
     /// <summary>The outline with this name; none when something else has it.</summary>
@@ -38,7 +41,8 @@ public static partial class RD_Utils {
     /// <summary>Adds the features that outline just these layers.</summary>
     public static void getAuraRendererFeatures(int layerMask, List<AuraUV2OutlineRenderFeature> list) {
         if (CurrentPath is not { } path) return;
-        foreach (var feature in path.Features) if (feature is AuraUV2OutlineRenderFeature outline && outline.settings.filterSettings.LayerMask.Bits == layerMask) list.Add(outline);
+        foreach (var feature in path.Features)
+            if (feature is AuraUV2OutlineRenderFeature outline && outline.settings.filterSettings.LayerMask.Bits == layerMask) list.Add(outline);
     }
 
     static void SetOutline(string name, Colour colour, float width) {

@@ -14,7 +14,9 @@ public static partial class RD_Utils {
     static void LoadFresnel() {
         if (CoreSetting.m_kResourceLoader is not { } loader) return;
         long before = fresnelLoad;
-        fresnelLoad = loader.LoadUObjectAsync("fresneldata.asset", static asset => { if (asset is RD_RenderFresnelPoolAsset pool) m_kRenderFresnelMap = pool.BuildMap(); });
+        fresnelLoad = loader.LoadUObjectAsync("fresneldata.asset", static asset => {
+            if (asset is RD_RenderFresnelPoolAsset pool) m_kRenderFresnelMap = pool.BuildMap();
+        });
         if (before > 0) loader.UnLoadUObjectByID(before);
     }
 }

@@ -13,7 +13,8 @@ public static partial class RD_Utils {
         return length < 1e-15f ? 0 : MathF.Acos(Math.Clamp(Vector3.Dot(from, to) / length, -1, 1)) * 57.29578f;
     }
 
-    public static bool IsAlmostEqual(Vector3 a, Vector3 b, float epsilon) => MathF.Abs(a.X - b.X) < epsilon && MathF.Abs(a.Y - b.Y) < epsilon && MathF.Abs(a.Z - b.Z) < epsilon;
+    public static bool IsAlmostEqual(Vector3 a, Vector3 b, float epsilon) =>
+        MathF.Abs(a.X - b.X) < epsilon && MathF.Abs(a.Y - b.Y) < epsilon && MathF.Abs(a.Z - b.Z) < epsilon;
 
     /// <summary>Its sign tells the side of the line through a and b; 0 is on it.</summary>
     public static float IsAPointLeftOfVectorOrOnTheLine(Vector2 a, Vector2 b, Vector2 p) => (a.X - p.X) * (b.Y - p.Y) - (a.Y - p.Y) * (b.X - p.X);
@@ -25,7 +26,10 @@ public static partial class RD_Utils {
         return triangles;
     }
 
-    /// <summary>The points round all others, seen from above, from the one with the smallest x on. Points on a side belong to it. Three points are their own hull; fewer have none. Uses up the list.</summary>
+    /// <summary>
+    /// The points round all others, seen from above, from the one with the smallest x on. Points on a side belong to it.
+    /// Three points are their own hull; fewer have none. Uses up the list.
+    /// </summary>
     public static List<Vector3>? GetConvexHull(List<Vector3> points) {
         if (points.Count == 3) return points;
         if (points.Count < 3) return null;

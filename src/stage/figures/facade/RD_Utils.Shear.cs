@@ -16,11 +16,13 @@ public static partial class RD_Utils {
     public static void CalculateShearMatrix(Vector3 shearUp) {
         if (RD_RenderSetting.m_kMainCamera is not { } camera) return;
         var (view, projection) = (camera.WorldToView, camera.Projection);
-        if (IsAlmostEqual(shearUp, ShearUp, Near) && IsAlmostEqual(cameraPosition, ShearCameraPos, Near) && view == shearView && projection == shearProjection) return;
+        bool isSamePlace = IsAlmostEqual(shearUp, ShearUp, Near) && IsAlmostEqual(cameraPosition, ShearCameraPos, Near);
+        if (isSamePlace && view == shearView && projection == shearProjection) return;
         (ShearUp, ShearCameraPos, shearView, shearProjection) = (shearUp, cameraPosition, view, projection);
         ShearVP = projection * view;
 
-        float sign = cameraUp.Y >= 0 ? 1 : -1, upright = Math.Max(sign * cameraUp.Y, LeastCosine);         // a camera that looks straight down leans nothing without end
+        float sign = cameraUp.Y >= 0 ? 1 : -1;
+        float upright = Math.Max(sign * cameraUp.Y, LeastCosine);       // a camera that looks straight down leans nothing without end
         float along = Vector3.Dot(shearUp, cameraUp), vertical = shearUp.Y * sign;
         along = MathF.CopySign(Math.Max(MathF.Abs(along), LeastCosine), along);
         shearMatrix[2, 1] = Tangent(upright) + (vertical > upright ? -1 : 1) * Tangent(along);

@@ -29,13 +29,19 @@ public static partial class RD_Utils {
     /// <summary>All zero for a unit that isn't known.</summary>
     public static UnitInfo GetUnitInfo(long id) => m_UnitInfoDic.GetValueOrDefault(id);
 
-    public static void SetUnitShearEnable(long id, bool enable) { if (m_UnitInfoDic.TryGetValue(id, out var unit)) m_UnitInfoDic[id] = unit with { bEnableShear = enable }; }
+    public static void SetUnitShearEnable(long id, bool enable) {
+        if (m_UnitInfoDic.TryGetValue(id, out var unit)) m_UnitInfoDic[id] = unit with { bEnableShear = enable };
+    }
 
-    public static void SetUnitShearMatrix(long id, Matrix4 matrix) { if (m_UnitInfoDic.TryGetValue(id, out var unit)) m_UnitInfoDic[id] = unit with { kShearMatrix = matrix }; }
+    public static void SetUnitShearMatrix(long id, Matrix4 matrix) {
+        if (m_UnitInfoDic.TryGetValue(id, out var unit)) m_UnitInfoDic[id] = unit with { kShearMatrix = matrix };
+    }
 
     /// <summary>0 when one of the two isn't there.</summary>
-    public static float GetDisFromLocalPlayer(long id) =>
-        m_kLocalPlayerTrans.Alive() && GetUnitInfo(id).kTransform is var unit && unit.Alive() ? Vector3.Distance(m_kLocalPlayerTrans.Position, unit.Position) : 0;
+    public static float GetDisFromLocalPlayer(long id) {
+        var unit = GetUnitInfo(id).kTransform;
+        return m_kLocalPlayerTrans.Alive() && unit.Alive() ? Vector3.Distance(m_kLocalPlayerTrans.Position, unit.Position) : 0;
+    }
 
     public static Transform? GetLocalPlayerTrans() => m_kLocalPlayerTrans.Alive() ? m_kLocalPlayerTrans : null;
 

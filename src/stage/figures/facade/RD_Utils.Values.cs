@@ -27,5 +27,6 @@ public static partial class RD_Utils {
     }
 
     /// <summary>All that the renderer changed last has for itself, to be given to others like it: <c>other.Values.CopyFrom(…)</c>.</summary>
-    public static ShaderValues GetMaterialPropertyBlock() => materialPropertyBlock.Alive() ? materialPropertyBlock : materialPropertyBlock = new() { Name = "Shared" };
+    public static ShaderValues GetMaterialPropertyBlock() =>
+        materialPropertyBlock.Alive() ? materialPropertyBlock : materialPropertyBlock = new() { Name = "Shared" };
 }

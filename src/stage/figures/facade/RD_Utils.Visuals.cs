@@ -72,7 +72,8 @@ public static partial class RD_Utils {
     static void FollowCamera() {
         if (RD_RenderSetting.m_kMainCamera is not { } camera) return;
         cameraTrans = camera.Transform;
-        (cameraEuler, cameraForward, cameraUp, cameraRight, cameraPosition) = (cameraTrans.EulerAngles, cameraTrans.Forward, cameraTrans.Up, cameraTrans.Right, cameraTrans.Position);
+        (cameraEuler, cameraPosition) = (cameraTrans.EulerAngles, cameraTrans.Position);
+        (cameraForward, cameraUp, cameraRight) = (cameraTrans.Forward, cameraTrans.Up, cameraTrans.Right);
         float pitch = cameraEuler.X > 180 ? cameraEuler.X - 360 : cameraEuler.X;
         extraTilt = PitchFollowRate > 0 && pitch > PitchStartAngle ? -PitchFollowRate * (pitch - PitchStartAngle) : 0;
         var now = (cameraEuler.Y, cameraEuler.X, extraTilt);

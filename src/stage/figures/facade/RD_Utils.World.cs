@@ -36,7 +36,8 @@ public static partial class RD_Utils {
         for (int i = 0; i < kObj.Transform.ChildCount; i++) kObj.Transform.Child(i).SceneObject.Layer = eLayer;
     }
 
-    public static void ResetTransformLocal(Transform kTran) => (kTran.LocalPosition, kTran.LocalRotation, kTran.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
+    public static void ResetTransformLocal(Transform kTran) =>
+        (kTran.LocalPosition, kTran.LocalRotation, kTran.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
 
     public static void AlignTransform(Transform kAlignOrg, Transform kTrans) => kTrans.SetPose(kAlignOrg.Position, kAlignOrg.Rotation);
 

@@ -10,7 +10,9 @@ namespace Client.Stage;
 /// </summary>
 public static partial class RD_Utils {
     /// <summary>Names by the numbers that scripts use; place 0 is empty.</summary>
-    public static readonly List<string> m_kStateIndexMappingName = [], m_kGfxIndexMappingName = [], m_kBindIndexMappingNameList = [], m_kTextureIndexMappingName = [], m_kHudSpriteIndexMappingName = [];
+    public static readonly List<string>
+        m_kStateIndexMappingName = [], m_kGfxIndexMappingName = [], m_kBindIndexMappingNameList = [],
+        m_kTextureIndexMappingName = [], m_kHudSpriteIndexMappingName = [];
 
     /// <summary>Resources are those of a PC.</summary>
     public static bool UsePCResourceInEditor;
@@ -39,7 +41,9 @@ public static partial class RD_Utils {
     /// <summary>Fills the lists of names from the scripts, once.</summary>
     public static void SetRDMappingName() {
         if (m_kStateIndexMappingName.Count > 0) return;
-        RD_RenderSetting.GetStateIndexMappingName?.Invoke(m_kStateIndexMappingName, m_kGfxIndexMappingName, m_kBindIndexMappingNameList, m_kTextureIndexMappingName, m_kHudSpriteIndexMappingName);
+        RD_RenderSetting.GetStateIndexMappingName?.Invoke(
+            m_kStateIndexMappingName, m_kGfxIndexMappingName, m_kBindIndexMappingNameList,
+            m_kTextureIndexMappingName, m_kHudSpriteIndexMappingName);
     }
 
     /// <summary>In each late frame, between the two ticks of the visuals.</summary>

@@ -22,7 +22,10 @@ public sealed class RD_GhostCom : RD_BaseCom {
 
     static readonly ValueName UseShear = "_Use_Shear", GhostDepth = "_GhostDepth";
     static readonly SceneNodePool m_kGhostDataPool = new(typeof(RD_GhostData)) { OnCreateObject = Create, OnPushObject = Return, OnReleaseObject = Drop };
-    static readonly SceneNodePool m_kMeshPool = new(typeof(Mesh)) { OnCreateObject = static mesh => ((Mesh)mesh).Name = GhostName, OnReleaseObject = static mesh => ((Mesh)mesh).DestroyNow() };
+    static readonly SceneNodePool m_kMeshPool = new(typeof(Mesh)) {
+        OnCreateObject = static mesh => ((Mesh)mesh).Name = GhostName,
+        OnReleaseObject = static mesh => ((Mesh)mesh).DestroyNow(),
+    };
     static readonly int[] counts = new int[3];          // snapshots that are seen, by kind
     static Transform? m_kParent;
 
@@ -104,7 +107,10 @@ public sealed class RD_GhostCom : RD_BaseCom {
         if (!m_kRoot.Alive() || !m_kParent.Alive()) return;
         int before = m_kCopyDatas.Count;
         m_kRoot.GetAllRenders(m_TempList);
-        foreach (var part in m_TempList) if (part.Alive() && part.GetRenderer() is { Enabled: true } shown && shown.SceneObject.Layer != UT_Layer.ID_HIDE) Copy(part, shown);
+        foreach (var part in m_TempList) {
+            if (!part.Alive() || part.GetRenderer() is not { Enabled: true } shown) continue;
+            if (shown.SceneObject.Layer != UT_Layer.ID_HIDE) Copy(part, shown);
+        }
         m_TempList.Clear();
         if (m_kCopyDatas.Count == before) return;
         counts[(int)kind]++;
@@ -125,7 +131,10 @@ public sealed class RD_GhostCom : RD_BaseCom {
             mesh.Mesh = baked;
         } else if (shown is MeshRenderer still) {
             mesh.Mesh = still.Mesh;
-            if (DOTSPathResolver.EnableDOTS && part.DOTSAnimator != null) (mesh.LightmapIndex, mesh.LightmapScaleOffset) = (still.LightmapIndex, still.LightmapScaleOffset);
+            if (DOTSPathResolver.EnableDOTS && part.DOTSAnimator != null) {
+                mesh.LightmapIndex = still.LightmapIndex;
+                mesh.LightmapScaleOffset = still.LightmapScaleOffset;
+            }
             if (DOTSPathResolver.EnableDOTS && !still.Material.Alive()) Log.Error($"[RD_GhostCom]   r.sharedMaterial = {still.Material}");
         }
         mesh.Materials = shown.Materials;

@@ -15,7 +15,10 @@ public sealed partial class AuraUV2OutlineSettings {
     public bool Depth;
 }
 
-/// <summary>Draws everybody on a layer once more, with the material of an outline. <see cref="OutlineRendererRegistry"/> switches it off while nobody has one.</summary>
+/// <summary>
+/// Draws everybody on a layer once more, with the material of an outline.
+/// <see cref="OutlineRendererRegistry"/> switches it off while nobody has one.
+/// </summary>
 [Stored]
 public sealed partial class AuraUV2OutlineRenderFeature : RenderFeature {
     public AuraUV2OutlineSettings settings = new();
@@ -53,12 +56,14 @@ public sealed class AuraUV2OutlineRenderPass : RenderPass {
 
     protected override void Draw(RenderView view, CommandList commands) {
         var registry = OutlineRendererRegistry.Instance;
-        if (overrideMaterial.Alive() && overrideMaterial.HasKeyword(k_GpuSkinKeyword) != registry.NeedGpuSkin()) overrideMaterial.SetKeyword(k_GpuSkinKeyword, registry.NeedGpuSkin());
+        if (overrideMaterial.Alive() && overrideMaterial.HasKeyword(k_GpuSkinKeyword) != registry.NeedGpuSkin())
+            overrideMaterial.SetKeyword(k_GpuSkinKeyword, registry.NeedGpuSkin());
         // One leans as all do: the view decides it.
         foreach (var (_, owner) in registry.GetRendererOwners()) {
             if (!owner.TryGetOutlineShearInfo(out int uses, out var matrix)) continue;
             if (ShaderValues.Global.GetMatrix(shearMatrix) != matrix) ShaderValues.Global.SetMatrix(shearMatrix, matrix);
-            if (overrideMaterial.Alive() && overrideMaterial.Has(useShear) && overrideMaterial.GetInt(useShear) != uses) overrideMaterial.SetInt(useShear, uses);
+            if (overrideMaterial.Alive() && overrideMaterial.Has(useShear) && overrideMaterial.GetInt(useShear) != uses)
+                overrideMaterial.SetInt(useShear, uses);
             break;
         }
         commands.Draw(view.Visible, filter);

@@ -31,7 +31,8 @@ sealed class EffectTextures {
 
     public void Close() {
         foreach (var (id, material) in loads) {
-            if (material.Alive() && material.GetTexture(name) is { } texture && texture == CoreSetting.m_kResourceLoader!.GetIDObject(id)) material.SetTexture(name, null);
+            bool isShown = material.Alive() && material.GetTexture(name) is { } texture && texture == CoreSetting.m_kResourceLoader!.GetIDObject(id);
+            if (isShown) material.SetTexture(name, null);
             CoreSetting.m_kResourceLoader!.UnLoadUObjectByID(id);
         }
         loads.Clear();

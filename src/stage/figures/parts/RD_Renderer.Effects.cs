@@ -12,12 +12,16 @@ public sealed partial class RD_Renderer {
     const float outlined = 32, plain = 31;
 
     static readonly ValueName
-        baseMap = "_BaseMap", sequence = "_Sequence", alpha = "_Alpha", zWrite = "_ZWrite", stencil = "_StencilParam", baseColour = "_BaseColor", glitterColour = "_GlitterColor",
-        openLDepth = "_OpenLDepth", beFrozen = "_BeFrozen", useShear = "_Use_Shear", shearMatrix = "_ShearMatrix", shearMatrixInverse = "_ShearMatrixInverseTranspose", openGhost = "_OpenGhost",
-        dissolve = "_Dissolve", dissolveColour = "_DissolveColor", dissolveStrength = "_DissolveStrength", streamTexture = "_StreamEffectTex", streamX = "_uvStreamEffectSpeedX",
-        streamY = "_uvStreamEffectSpeedY", streamColour = "_StreamEffectColor", streamIntensity = "_StreamEffectIntensity", isStone = "_isStone", stoneBright = "_StoneBrightnessColor",
-        stoneShadow = "_StoneShadowskColor", glitterToggle = "_GlitterToggle", isBlackRole = "_isBlackRole", directionControl = "_DirectionControl", selected = "_Selected",
-        selectedOutColour = "_SelectedOutColor", shadowRotation = "_ShadowRotationMatrix";
+        baseMap = "_BaseMap", sequence = "_Sequence", alpha = "_Alpha", zWrite = "_ZWrite", stencil = "_StencilParam",
+        baseColour = "_BaseColor", glitterColour = "_GlitterColor", glitterToggle = "_GlitterToggle",
+        openLDepth = "_OpenLDepth", beFrozen = "_BeFrozen", openGhost = "_OpenGhost", isBlackRole = "_isBlackRole",
+        useShear = "_Use_Shear", shearMatrix = "_ShearMatrix", shearMatrixInverse = "_ShearMatrixInverseTranspose",
+        dissolve = "_Dissolve", dissolveColour = "_DissolveColor", dissolveStrength = "_DissolveStrength",
+        streamTexture = "_StreamEffectTex", streamX = "_uvStreamEffectSpeedX", streamY = "_uvStreamEffectSpeedY",
+        streamColour = "_StreamEffectColor", streamIntensity = "_StreamEffectIntensity",
+        isStone = "_isStone", stoneBright = "_StoneBrightnessColor", stoneShadow = "_StoneShadowskColor",
+        directionControl = "_DirectionControl", selected = "_Selected", selectedOutColour = "_SelectedOutColor",
+        shadowRotation = "_ShadowRotationMatrix";
 
     static readonly Vector4 m_kNormalSequence = new(2, 2, 0, 0), m_kWinkSequence = new(2, 2, 1, 0);
     const float m_fWinkTime = 0.1f, ShortestWinkInterval = 3, LongestWinkInterval = 5;
@@ -75,11 +79,16 @@ public sealed partial class RD_Renderer {
         Switch(beFrozen, on);
     }
 
-    /// <summary>Where the figure stands. Shaders read it where others have their place in a lightmap, and parts that jobs bend have that of their bones.</summary>
+    /// <summary>
+    /// Where the figure stands. Shaders read it where others have their place in a lightmap, and parts that jobs bend have
+    /// that of their bones.
+    /// </summary>
     public void SetRootPos(Vector3 position) { if (DOTSAnimator == null && GetRenderer() is { } shown) shown.LightmapScaleOffset = new(position, 1); }
 
     /// <summary>The wolf on the saddle of a mount, which is its second material.</summary>
-    public void SetWolfPartEnable(int value) { if (Is(RoleModelPartType.Mount) && m_kMaterials.Count >= 2) m_kMaterials[1].SetFloat(alpha, value >= 1 ? 1 : 0); }
+    public void SetWolfPartEnable(int value) {
+        if (Is(RoleModelPartType.Mount) && m_kMaterials.Count >= 2) m_kMaterials[1].SetFloat(alpha, value >= 1 ? 1 : 0);
+    }
 
     public void SetFireColor(bool on, int material, Colour colour) {
         if (!Is(RoleModelPartType.Mount) || (uint)material >= (uint)m_kMaterials.Count) return;
@@ -90,8 +99,11 @@ public sealed partial class RD_Renderer {
     /// <summary>Turns the light of some shaders round, or back.</summary>
     public void SetDirectionControl(bool invert) {
         foreach (var material in m_kMaterials) {
-            if (material.Shader.Name is not ("Qorvane/3DCharacter/Fur" or "Qorvane/3DCharacter/ShowBase" or "Qorvane/3DCharacter/ShowBaseTransparent")) continue;
-            if (!m_kInitialDirectionControlValues.TryGetValue(material, out var first)) m_kInitialDirectionControlValues.Add(material, first = material.GetVector(directionControl));
+            bool canTurn = material.Shader.Name
+                is "Qorvane/3DCharacter/Fur" or "Qorvane/3DCharacter/ShowBase" or "Qorvane/3DCharacter/ShowBaseTransparent";
+            if (!canTurn) continue;
+            if (!m_kInitialDirectionControlValues.TryGetValue(material, out var first))
+                m_kInitialDirectionControlValues.Add(material, first = material.GetVector(directionControl));
             material.SetVector(directionControl, invert ? new(-first.X, -first.Y, -first.Z, first.W) : first);
         }
     }
@@ -107,7 +119,9 @@ public sealed partial class RD_Renderer {
     internal bool IsHighlighted { get; private set; }
 
     /// <summary>Outlines it; how these look is said once for all of a layer.</summary>
-    public void ActiveHighlightOutLine(bool on, float r = 1, float g = 1, float b = 1, float r2 = 1, float g2 = 1, float b2 = 1, float width1 = 1, float width2 = 1, float alpha1 = 1, float alpha2 = 1) {
+    public void ActiveHighlightOutLine(
+        bool on, float r = 1, float g = 1, float b = 1, float r2 = 1, float g2 = 1, float b2 = 1,
+        float width1 = 1, float width2 = 1, float alpha1 = 1, float alpha2 = 1) {
         if (on) {
             SetRenderLayer(m_iDefaultLayer == UT_Layer.ID_PLAYER ? UT_Layer.ID_PLAYEROUTLINE : UT_Layer.ID_ROLEOUTLINE);
             OutlineRendererRegistry.Instance.Register(this, GetRenderer());
@@ -147,7 +161,8 @@ public sealed partial class RD_Renderer {
         _bIsOpenStreamEffect = true;
     }
 
-    public void OpenStreamEffect(int iTextureId, float intensity, float x, float y, Colour color) => OpenStreamEffect(TextureName(iTextureId), intensity, x, y, color);
+    public void OpenStreamEffect(int iTextureId, float intensity, float x, float y, Colour color) =>
+        OpenStreamEffect(TextureName(iTextureId), intensity, x, y, color);
 
     public void CloseStreamEffect() {
         if (!_bIsOpenStreamEffect) return;
@@ -248,7 +263,8 @@ public sealed partial class RD_Renderer {
         SetShadowMatrix(Matrix4.Pose(place, rotation * Transform.LocalRotation, Transform.WorldScale));
     }
 
-    public void ApplyRotateMatrix(Matrix4 parent, Matrix4 grandparent) => SetShadowMatrix(grandparent * Matrix4.Pose(Transform.LocalPosition, Transform.LocalRotation, Transform.LocalScale));
+    public void ApplyRotateMatrix(Matrix4 parent, Matrix4 grandparent) =>
+        SetShadowMatrix(grandparent * Matrix4.Pose(Transform.LocalPosition, Transform.LocalRotation, Transform.LocalScale));
 
     void SetShadowMatrix(Matrix4 matrix) { foreach (var material in m_kMaterials) material.SetMatrix(shadowRotation, matrix); }
 
@@ -297,7 +313,8 @@ public sealed partial class RD_Renderer {
     void GiveLook(Material? look) {
         if (look == null) return;
         foreach (var material in m_kMaterials) {
-            foreach (var name in (ReadOnlySpan<ValueName>)[baseColour, stoneBright, stoneShadow]) if (look.Has(name)) material.SetColour(name, look.GetColour(name));
+            foreach (var name in (ReadOnlySpan<ValueName>)[baseColour, stoneBright, stoneShadow])
+                if (look.Has(name)) material.SetColour(name, look.GetColour(name));
             if (look.Has(shearMatrix)) material.SetMatrix(shearMatrix, look.GetMatrix(shearMatrix));
             if (look.Has(shearMatrixInverse)) material.SetMatrix(shearMatrixInverse, look.GetMatrix(shearMatrixInverse));
             material.SetFloat(alpha, Alpha);

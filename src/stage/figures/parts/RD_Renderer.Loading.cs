@@ -28,7 +28,10 @@ public sealed partial class RD_Renderer {
 
     public bool IsLoading() => m_iLoadingCount != 0;
 
-    /// <summary>Loads its mesh and textures. Where it has none of that detail it takes coarser ones; with the mesh that it has already nothing is loaded, and nobody is called.</summary>
+    /// <summary>
+    /// Loads its mesh and textures. Where it has none of that detail it takes coarser ones;
+    /// with the mesh that it has already nothing is loaded, and nobody is called.
+    /// </summary>
     public void LoadLODAssets(LODLevels level, Action? callback) {
         if (m_kData is not { meshLODPath.Count: > 0 } data || !data.Alive()) {
             FigureLog.Error("RD_RoleRenderer's m_kData is null");
@@ -145,7 +148,8 @@ public sealed partial class RD_Renderer {
     void TellHair(string step, int slot, string? path, Texture2D? loaded = null) {
         if (!Is(RoleModelPartType.Hair) || slot >= m_kMaterials.Count) return;
         string size = loaded == null ? "" : $" size={loaded.Width}x{loaded.Height}";
-        Log.Info($"[RecoveryHairTexture][{step}] {Name} lod={m_kLODLevel} materialIndex={slot} material={m_kMaterials[slot].Name} path={path ?? "<null>"}{size}");
+        string place = $"lod={m_kLODLevel} materialIndex={slot} material={m_kMaterials[slot].Name}";
+        Log.Info($"[RecoveryHairTexture][{step}] {Name} {place} path={path ?? "<null>"}{size}");
     }
 
     void FinishLoad() {
@@ -220,9 +224,12 @@ public sealed partial class RD_Renderer {
     }
 
     /// <summary>Its own animator by jobs, for parts that have a skeleton for it.</summary>
-    public DOTSAnimator? DOTSAnimator =>
-        m_kDOTSAnimator ??= DOTSAnimationManagerSettings.Instance.EnableCustom3 && m_kData is { IsHasSkeletonBytes: true } && GetRenderer() is MeshRenderer plain ? new(plain, Name) : null;
+    public DOTSAnimator? DOTSAnimator => m_kDOTSAnimator ??= NewAnimator();
 
+    DOTSAnimator? NewAnimator() {
+        bool hasSkeleton = DOTSAnimationManagerSettings.Instance.EnableCustom3 && m_kData is { IsHasSkeletonBytes: true };
+        return hasSkeleton && GetRenderer() is MeshRenderer plain ? new(plain, Name) : null;
+    }
 
     public bool TryGetCurrentLODDotsSkeletonName(int path, out string name) {
         bool isThere = m_kData != null && (uint)path < (uint)m_kData.DOTSSkeletonBytes.Count;

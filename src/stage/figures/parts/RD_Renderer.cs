@@ -88,7 +88,8 @@ public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart {
     // ---- materials ----
 
     void _createMaterials() {
-        var source = m_kMaterailLODLevel == LODLevels.LODX && m_kData is { sharedMaterialsLODX.Count: > 0 } ? m_kData.sharedMaterialsLODX : m_kData?.sharedMaterials ?? [];
+        bool isFinest = m_kMaterailLODLevel == LODLevels.LODX && m_kData is { sharedMaterialsLODX.Count: > 0 };
+        var source = (isFinest ? m_kData!.sharedMaterialsLODX : m_kData?.sharedMaterials) ?? [];
         foreach (var shared in source) {
             if (!shared.Alive()) continue;
             var copy = shared.Copy();

@@ -51,14 +51,17 @@ public sealed partial class PendantFollowDriver {
             m_State = m_ReturnMode == 0 ? DriverState.Following : DriverState.Idle;
             return;
         }
-        if (m_TrackType == TrackType.FalconArc) m_PerformCurPos = UT_Math.CalculateBezierPoint(Calc.Clamp(passed / atArc, 0, 1), m_PerformStartPos, m_PerformCtrlPos, m_PerformTargetPos);
-        else if (m_TrackType == TrackType.Falcon) {
+        if (m_TrackType == TrackType.FalconArc) {
+            float way = Calc.Clamp(passed / atArc, 0, 1);
+            m_PerformCurPos = UT_Math.CalculateBezierPoint(way, m_PerformStartPos, m_PerformCtrlPos, m_PerformTargetPos);
+        } else if (m_TrackType == TrackType.Falcon) {
             var last = m_PerformCurPos;
             if (passed >= atReturn) {
                 m_PerformCurPos = Between(m_StartReturnPos, m_PerformStartPos, Eased(m_ReturnCurveVal, (passed - atReturn) / m_ReturnTime));
                 _setForwardFromTo(m_StartReturnPos, m_PerformStartPos);
             } else if (passed >= atArc) {
-                m_PerformCurPos = UT_Math.CalculateBezierPoint(Calc.Clamp((passed - atArc) / m_ArcSlideTime, 0, 1), m_PerformTargetPos, m_PerformCtrlPos, m_StartReturnPos);
+                float way = Calc.Clamp((passed - atArc) / m_ArcSlideTime, 0, 1);
+                m_PerformCurPos = UT_Math.CalculateBezierPoint(way, m_PerformTargetPos, m_PerformCtrlPos, m_StartReturnPos);
                 _setForwardFromTo(last, m_PerformCurPos);
             } else m_PerformCurPos = Between(m_PerformStartPos, m_PerformTargetPos, Eased(m_CurveVal, passed / atArc));
         }

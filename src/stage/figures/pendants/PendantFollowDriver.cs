@@ -132,7 +132,8 @@ public sealed partial class PendantFollowDriver : ITickable {
 
     Transform? _resolveBone() {
         if (m_VisibleSource is not { IsValid: true } source) return m_CachedBone = null;
-        if (!m_CachedBone.Alive()) m_CachedBone = m_HasMount ? source.GetRealPartBoneTrans(m_BoneId, RoleModelPartType.Mount) : source.GetRealBoneTrans(m_BoneId);
+        if (m_CachedBone.Alive()) return m_CachedBone;
+        m_CachedBone = m_HasMount ? source.GetRealPartBoneTrans(m_BoneId, RoleModelPartType.Mount) : source.GetRealBoneTrans(m_BoneId);
         return m_CachedBone;
     }
 

@@ -13,7 +13,8 @@ public static class DOTSPathResolver {
     public static bool EnableDOTSCheckLog = true;
 
     public static string? ResolvePath(string? originalPath, bool canUseDOTS) {
-        if (!EnableDOTS || !canUseDOTS || originalPath == null || !originalPath.EndsWith(PREFAB_SUFFIX, StringComparison.Ordinal) || originalPath.Contains(DOTS_SUFFIX)) return originalPath;
+        if (!EnableDOTS || !canUseDOTS || originalPath == null) return originalPath;
+        if (!originalPath.EndsWith(PREFAB_SUFFIX, StringComparison.Ordinal) || originalPath.Contains(DOTS_SUFFIX)) return originalPath;
         string candidate = originalPath.Replace(PREFAB_SUFFIX, DOTS_SUFFIX);
         if (CoreSetting.m_kResourceLoader?.IsAssetValid(candidate) == true) return candidate;
         if (EnableDOTSCheckLog) Log.Error(string.Format(null, ERROR_LOG_FORMAT, candidate));

@@ -39,11 +39,28 @@ public sealed class RD_AnimationPlayConfig {
 
     /// <summary>Everything but the start and the text of speeds.</summary>
     public void CopyTo(RD_AnimationPlayConfig target) {
-        (target.m_kStateName, target.m_kLayer, target.m_fRealAnimLength, target.m_kEndStateName) = (m_kStateName, m_kLayer, m_fRealAnimLength, m_kEndStateName);
-        (target.m_fSpeedMultiplier, target.m_bPlayLoop, target.m_kDesireAnimeLength, target.m_fLockTime, target.m_fScaleEndTime) = (m_fSpeedMultiplier, m_bPlayLoop, m_kDesireAnimeLength, m_fLockTime, m_fScaleEndTime);
-        (target.m_bOpenMultiStepSpeed, target.m_bChangeMultiStepSpeed, target.m_fMultiStepSpeed, target.m_kMultiStepSpeedDatas, target.m_iStepIndex) = (m_bOpenMultiStepSpeed, m_bChangeMultiStepSpeed, m_fMultiStepSpeed, m_kMultiStepSpeedDatas, m_iStepIndex);
-        (target.m_bCurAnimPlayed, target.m_bUsePlayable, target.m_kStateData, target.m_kStateAdditionalData) = (m_bCurAnimPlayed, m_bUsePlayable, m_kStateData, m_kStateAdditionalData);
-        (target.m_kClipPlayable, target.m_kOnAnimFirstEnd, target.m_kDOTSAnimator, target.m_kClipPath) = (m_kClipPlayable, m_kOnAnimFirstEnd, m_kDOTSAnimator, m_kClipPath);
+        target.m_kStateName = m_kStateName;
+        target.m_kLayer = m_kLayer;
+        target.m_fRealAnimLength = m_fRealAnimLength;
+        target.m_kEndStateName = m_kEndStateName;
+        target.m_fSpeedMultiplier = m_fSpeedMultiplier;
+        target.m_bPlayLoop = m_bPlayLoop;
+        target.m_kDesireAnimeLength = m_kDesireAnimeLength;
+        target.m_fLockTime = m_fLockTime;
+        target.m_fScaleEndTime = m_fScaleEndTime;
+        target.m_bOpenMultiStepSpeed = m_bOpenMultiStepSpeed;
+        target.m_bChangeMultiStepSpeed = m_bChangeMultiStepSpeed;
+        target.m_fMultiStepSpeed = m_fMultiStepSpeed;
+        target.m_kMultiStepSpeedDatas = m_kMultiStepSpeedDatas;
+        target.m_iStepIndex = m_iStepIndex;
+        target.m_bCurAnimPlayed = m_bCurAnimPlayed;
+        target.m_bUsePlayable = m_bUsePlayable;
+        target.m_kStateData = m_kStateData;
+        target.m_kStateAdditionalData = m_kStateAdditionalData;
+        target.m_kClipPlayable = m_kClipPlayable;
+        target.m_kOnAnimFirstEnd = m_kOnAnimFirstEnd;
+        target.m_kDOTSAnimator = m_kDOTSAnimator;
+        target.m_kClipPath = m_kClipPath;
     }
 
     public void Reset() {

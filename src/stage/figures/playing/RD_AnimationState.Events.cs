@@ -42,8 +42,10 @@ public partial class RD_AnimationState {
     void RepeatEvents() {
         looked = -1;
         for (int i = 0; i < m_kAudioEventList?.Count; i++) if (m_kAudioEventList[i] is { m_bLoopTrigger: true }) m_kAudioDynamicData[i].Reset();
-        for (int i = 0; i < m_kGfxEventList?.Count; i++)
-            if (m_kGfxEventList[i]?.m_kAttachedConfig is { m_bLoop: true } && m_kGfxDynamicData[i].m_bIsTrigger) RD_GfxManager.Instance.ReStart(m_kGfxDynamicData[i].m_iGfxID);
+        for (int i = 0; i < m_kGfxEventList?.Count; i++) {
+            bool isLoop = m_kGfxEventList[i]?.m_kAttachedConfig is { m_bLoop: true };
+            if (isLoop && m_kGfxDynamicData[i].m_bIsTrigger) RD_GfxManager.Instance.ReStart(m_kGfxDynamicData[i].m_iGfxID);
+        }
     }
 
     void EndEvents() {
@@ -54,7 +56,8 @@ public partial class RD_AnimationState {
             if (m_kAudioEventList[i] is not { } audio) continue;
             bool sounded = m_kAudioDynamicData[i].m_bIsTrigger;
             m_kAudioDynamicData[i].Reset();
-            if (sounded && !audio.m_bLoopTrigger && audio.Sound is { } name && m_kVisibleComponent.Alive()) AudioManager.StopEvent(name, m_kVisibleComponent.Transform);
+            if (!sounded || audio.m_bLoopTrigger) continue;
+            if (audio.Sound is { } name && m_kVisibleComponent.Alive()) AudioManager.StopEvent(name, m_kVisibleComponent.Transform);
         }
         (m_kGfxEventList, m_kAudioEventList) = (null, null);
     }
@@ -81,7 +84,8 @@ public partial class RD_AnimationState {
             data.m_kRotate = Quaternion.Euler(turn.X, turn.Y, turn.Z);
             long id = RD_Utils.AllocGfx(attached.m_kGfxResName, _onEffectLoaded, (int)RD_GfxManager.Instance.m_eGfxLevel);
             if (id > 0) m_kLoadingGfx[id] = index;
-        } else if (isOpen && attached.HaveAttachMode(RD_GfxAttachedConfig.AttachMode.AM_BIND) && data.m_iGfxID > 0 && RD_GfxManager.Instance.FindGfxRegisterEntity(data.m_iGfxID) is { } shown) {
+        } else if (isOpen && attached.HaveAttachMode(RD_GfxAttachedConfig.AttachMode.AM_BIND) && data.m_iGfxID > 0) {
+            if (RD_GfxManager.Instance.FindGfxRegisterEntity(data.m_iGfxID) is not { } shown) return;
             var (place, turn, scale) = Sample(gfx, seconds);
             shown.Transform.SetLocalPose(place, Quaternion.Euler(turn.X, turn.Y, turn.Z));
             shown.Transform.LocalScale = new(scale);

@@ -117,7 +117,8 @@ public partial class RD_AnimationState {
             m_kConfig.m_fScaleEndTime = m_kConfig.m_kDesireAnimeLength = -1;
             changes = true;
         }
-        if (m_kConfig is { m_bOpenMultiStepSpeed: true, m_kMultiStepSpeedDatas: { } steps } && m_kConfig.m_iStepIndex < steps.Length) changes |= FollowSteps(steps);
+        if (m_kConfig is { m_bOpenMultiStepSpeed: true, m_kMultiStepSpeedDatas: { } steps } && m_kConfig.m_iStepIndex < steps.Length)
+            changes |= FollowSteps(steps);
         if (changes) _changeSpeed(m_kConfig);
     }
 
@@ -211,7 +212,9 @@ public partial class RD_AnimationState {
 
     protected bool CanPlay() {
         if (m_kVisibleComponent.Alive() && m_kAnimatorComponent.Alive()) return true;
-        FigureLog.Error(m_kVisibleComponent.Alive() ? $"m_kAnimatorComponent is null, m_kVisibleComponent: {m_kVisibleComponent.Name}" : $"m_kVisibleComponent is null, m_kAnimatorComponent: {m_kAnimatorComponent?.Name}");
+        FigureLog.Error(m_kVisibleComponent.Alive()
+            ? $"m_kAnimatorComponent is null, m_kVisibleComponent: {m_kVisibleComponent.Name}"
+            : $"m_kVisibleComponent is null, m_kAnimatorComponent: {m_kAnimatorComponent?.Name}");
         return false;
     }
 

@@ -10,9 +10,14 @@ using Toward = Client.Stage.CharacterAnimationEnum.AnimationTowardType;
 
 namespace Client.Stage;
 
-/// <summary>Fills a square with a crowd out of picture sheets, by <see cref="FrameAnimationRenderFeature"/>. To try it, R sends them anew, F has them do something else, the space bar turns them.</summary>
+/// <summary>
+/// Fills a square with a crowd out of picture sheets, by <see cref="FrameAnimationRenderFeature"/>.
+/// To try it, R sends them anew, F has them do something else, the space bar turns them.
+/// </summary>
 public sealed partial class FrameAnimationController : Component {
-    static readonly ValueName dataVector = "_DataVector", data1 = "_DataVectorArray1", data2 = "_DataVectorArray2", data3 = "_DataVectorArray3", data4 = "_DataVectorArray4", colours = "_Colors";
+    static readonly ValueName
+        dataVector = "_DataVector", colours = "_Colors",
+        data1 = "_DataVectorArray1", data2 = "_DataVectorArray2", data3 = "_DataVectorArray3", data4 = "_DataVectorArray4";
 
     [Stored] public int clipTypeIdx;
     [Stored] public bool right;
@@ -31,8 +36,12 @@ public sealed partial class FrameAnimationController : Component {
 
     /// <summary>How many pictures a movement has.</summary>
     public static int GetClipTypeFrameNum(AnimationType clipType) => clipType switch {
-        AnimationType.Walking or AnimationType.Attacking2 => 9, AnimationType.Attacking3 => 8, AnimationType.Standby or AnimationType.Attacking1 or AnimationType.CastingSpell => 6,
-        AnimationType.ReceivingDamage => 4, AnimationType.Sitting or AnimationType.PickingItem => 3, _ => 1
+        AnimationType.Walking or AnimationType.Attacking2 => 9,
+        AnimationType.Attacking3 => 8,
+        AnimationType.Standby or AnimationType.Attacking1 or AnimationType.CastingSpell => 6,
+        AnimationType.ReceivingDamage => 4,
+        AnimationType.Sitting or AnimationType.PickingItem => 3,
+        _ => 1,
     };
 
     protected override void OnStart() {
@@ -58,7 +67,10 @@ public sealed partial class FrameAnimationController : Component {
     void RenderSend() {
         if (FrameAnimationRenderFeature.Instance == null) return;
         var places = new Matrix4[Math.Max(0, renderNum)];
-        for (int i = 0; i < places.Length; i++) places[i] = Matrix4.Pose(Transform.Position + new Vector3(Between(8), 0, Between(15)), Quaternion.Identity, new(scale));
+        for (int i = 0; i < places.Length; i++) {
+            var place = Transform.Position + new Vector3(Between(8), 0, Between(15));
+            places[i] = Matrix4.Pose(place, Quaternion.Identity, new(scale));
+        }
         var chances = new Vector4[places.Length];           // the same for both, so that heads stay on their bodies
         for (int i = 0; i < chances.Length; i++) chances[i] = new(Random.Shared.NextSingle(), Random.Shared.NextSingle(), Random.Shared.NextSingle(), 1);
         Send(places, chances);

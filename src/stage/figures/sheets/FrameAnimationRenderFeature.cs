@@ -4,7 +4,10 @@ using Engine.Maths;
 
 namespace Client.Stage;
 
-/// <summary>Draws people out of picture sheets, all heads at once and all bodies at once. Whoever hands them over says where each stands and what it does.</summary>
+/// <summary>
+/// Draws people out of picture sheets, all heads at once and all bodies at once.
+/// Whoever hands them over says where each stands and what it does.
+/// </summary>
 [Stored]
 public sealed partial class FrameAnimationRenderFeature : RenderFeature {
     const int Slots = 6, Head = 0, Body = 1;
@@ -21,9 +24,11 @@ public sealed partial class FrameAnimationRenderFeature : RenderFeature {
     readonly FrameAnimationRenderPass?[] frameAnimationRenders = new FrameAnimationRenderPass?[Slots];
 
     protected override void OnCreated() {
-        if (bodyAtlasTexs.Count == 0 || bodyAtlasTexs.Count != bodyDataTexs.Count || !bodyAtlasTexs[0].Alive() || !bodyDataTexs[0].Alive() || !Active || !mesh.Alive() || !material.Alive()) return;
+        if (!Active || !mesh.Alive() || !material.Alive()) return;
+        if (bodyAtlasTexs.Count == 0 || bodyAtlasTexs.Count != bodyDataTexs.Count || !bodyAtlasTexs[0].Alive() || !bodyDataTexs[0].Alive()) return;
         Instance = this;
-        if (headAtlasTexs.Count > 0 && headDataTexs.Count > 0) frameAnimationRenders[Head] = new(mesh, material, headAtlasTexs, headDataTexs, bodyAnchorDataTex);
+        if (headAtlasTexs.Count > 0 && headDataTexs.Count > 0)
+            frameAnimationRenders[Head] = new(mesh, material, headAtlasTexs, headDataTexs, bodyAnchorDataTex);
         frameAnimationRenders[Body] = new(mesh, material, bodyAtlasTexs, bodyDataTexs, bodyAnchorDataTex);
     }
 
@@ -37,7 +42,8 @@ public sealed partial class FrameAnimationRenderFeature : RenderFeature {
 
     /// <summary>Who is drawn from now on, in every frame, until others take their place.</summary>
     public void SetCharactersPartProperty(int passIndex, int partType, Matrix4[] trans, ShaderValues block) {
-        if ((uint)passIndex < Slots && partType is >= 0 and <= 5 && frameAnimationRenders[passIndex] is { } pass) (pass.trans, pass.propertyBlock) = (trans, block);
+        if ((uint)passIndex >= Slots || partType is < 0 or > 5 || frameAnimationRenders[passIndex] is not { } pass) return;
+        (pass.trans, pass.propertyBlock) = (trans, block);
     }
 
     protected override void AddPasses(RenderView view) {
@@ -69,15 +75,22 @@ sealed class FrameAnimationRenderPass : RenderPass {
         data.DestroyNow();
     }
 
-    protected override void Draw(RenderView view, CommandList commands) { if (trans.Length > 0) commands.DrawMany(mesh, trans, trans.Length, material, values: propertyBlock); }
+    protected override void Draw(RenderView view, CommandList commands) {
+        if (trans.Length > 0) commands.DrawMany(mesh, trans, trans.Length, material, values: propertyBlock);
+    }
 
     // Those of the first one's shape.
     static TextureArray Together(List<Texture2D> pictures) {
         var first = pictures[0];
-        var all = new TextureArray(first.Width, first.Height, pictures.Count, first.Format, linear: first.IsLinear) { Name = first.Name, Filter = first.Filter, Wrap = first.Wrap };
-        for (int i = 0; i < pictures.Count; i++)
-            if (pictures[i].Alive() && (pictures[i].Width, pictures[i].Height, pictures[i].Format) == (first.Width, first.Height, first.Format)) CommandList.Now.Copy(pictures[i], new RectInt(0, 0, first.Width, first.Height), all, 0, 0, targetLayer: i);
+        var all = new TextureArray(first.Width, first.Height, pictures.Count, first.Format, linear: first.IsLinear) {
+            Name = first.Name, Filter = first.Filter, Wrap = first.Wrap,
+        };
+        for (int i = 0; i < pictures.Count; i++) {
+            var picture = pictures[i];
+            if (picture.Alive() && (picture.Width, picture.Height, picture.Format) == (first.Width, first.Height, first.Format))
+                CommandList.Now.Copy(picture, new RectInt(0, 0, first.Width, first.Height), all, 0, 0, targetLayer: i);
             else Log.Error($"Frame animation: picture {i} beside \"{first.Name}\" has another size or format");
+        }
         return all;
     }
 }

@@ -83,8 +83,10 @@ public sealed class ScrollingManager : IDisposable {
         temp_WorldRegionToUVRegions.Clear();
         var (x, y) = PatchOf(lastPos);
         var window = Window(x, y);
-        while (temp_IndexRegionStack.Count > 0 && (flushPatches || temp_WorldRegionToUVRegions.Count < patchLimit))
-            if (temp_IndexRegionStack.Pop().Intersect(window) is { IsValid: true } region) temp_WorldRegionToUVRegions.Add(region.ConvertToWorldRegionToUVRegion(patchSize, patchCount));
+        while (temp_IndexRegionStack.Count > 0 && (flushPatches || temp_WorldRegionToUVRegions.Count < patchLimit)) {
+            if (temp_IndexRegionStack.Pop().Intersect(window) is not { IsValid: true } region) continue;
+            temp_WorldRegionToUVRegions.Add(region.ConvertToWorldRegionToUVRegion(patchSize, patchCount));
+        }
         flushPatches = false;
         return temp_WorldRegionToUVRegions;
     }

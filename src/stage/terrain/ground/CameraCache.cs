@@ -14,8 +14,11 @@ public readonly struct CameraCache(Camera camera) {
     /// <summary>Pixels that are drawn, and made larger for the window.</summary>
     public static int PictureHeight(Camera camera) => (int)(camera.PixelHeight * Math.Min(1, RenderPipeline.Current.Scale));
 
-    public bool Equals(in CameraCache other) => Vector3.DistanceSquared(_cameraPosition, other._cameraPosition) < 9.99999944e-11f && Quaternion.Dot(_cameraRotation, other._cameraRotation) > 0.999999f
-        && (_fov, _aspectRatio, _near, _far, halfHeight, pixelHeight) == (other._fov, other._aspectRatio, other._near, other._far, other.halfHeight, other.pixelHeight);
+    public bool Equals(in CameraCache other) =>
+        Vector3.DistanceSquared(_cameraPosition, other._cameraPosition) < 9.99999944e-11f
+        && Quaternion.Dot(_cameraRotation, other._cameraRotation) > 0.999999f
+        && (_fov, _aspectRatio, _near, _far) == (other._fov, other._aspectRatio, other._near, other._far)
+        && (halfHeight, pixelHeight) == (other.halfHeight, other.pixelHeight);
 }
 
 /// <summary>What of a camera says how large an error looks.</summary>

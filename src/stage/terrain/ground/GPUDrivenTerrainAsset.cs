@@ -35,17 +35,22 @@ public partial class GPUDrivenTerrainAsset {
             : minMaxHeightMipmap[0] is not { } first || !first.Alive() ? "First texture in MinMaxHeightMipmap array is null."
             : first.Width != first.Height ? "First texture in MinMaxHeightMipmap array must be a non-empty square texture."
             : !BitOperations.IsPow2(first.Width) ? "First texture in MinMaxHeightMipmap array must have dimensions that are powers of two." : null;
-        if (fault != null) Log.Error($"{fault} Terrain \"{terrainName}\"{(minMaxHeightMipmap is [{ } given, ..] ? $", {given.Width} x {given.Height} pixels" : "")}");
+        if (fault != null) {
+            string size = minMaxHeightMipmap is [{ } given, ..] ? $", {given.Width} x {given.Height} pixels" : "";
+            Log.Error($"{fault} Terrain \"{terrainName}\"{size}");
+        }
         return fault == null;
     }
 
     /// <summary>All of them as the levels of one texture, for the GPU alone.</summary>
     public Texture2D? CreateMinMaxHeightMap() {
         if (minMaxHeightMipmap is not [{ } first, ..] || !first.Alive()) return null;
-        var all = Texture2D.OnGpu(first.Width, first.Height, first.Format, Math.Min(BitOperations.Log2((uint)first.Width) + 1, minMaxHeightMipmap.Length), linear: true);
+        int mips = Math.Min(BitOperations.Log2((uint)first.Width) + 1, minMaxHeightMipmap.Length);
+        var all = Texture2D.OnGpu(first.Width, first.Height, first.Format, mips, linear: true);
         (all.Name, all.Filter) = ("TerrainMinMaxHeight", TextureFilter.Point);
         for (int mip = 0; mip < all.MipCount; mip++)
-            if (minMaxHeightMipmap[mip] is { } level && level.Alive()) CommandList.Now.Copy(level, new(0, 0, level.Width, level.Height), all, 0, 0, targetMip: mip);
+            if (minMaxHeightMipmap[mip] is { } level && level.Alive())
+                CommandList.Now.Copy(level, new(0, 0, level.Width, level.Height), all, 0, 0, targetMip: mip);
         return all;
     }
 }

@@ -11,7 +11,8 @@ public static class MeshUtility {
         var positions = new Vector3[row * row];
         var uv = new Vector2[row * row];
         float start = -side * 0.5f, step = 1f / side;
-        for (int i = 0, at = 0; i < row; i++) for (int j = 0; j < row; j++, at++) (positions[at], uv[at]) = (new(j + start, 0, i + start), new(step * j, step * i));
+        for (int i = 0, at = 0; i < row; i++)
+            for (int j = 0; j < row; j++, at++) (positions[at], uv[at]) = (new(j + start, 0, i + start), new(step * j, step * i));
         var indices = new int[side * side * 6];
         for (int k = 0; k < side * side; k++) {
             int a = k % side + k / side * row;
@@ -22,6 +23,9 @@ public static class MeshUtility {
 
     /// <summary>A square of a metre, from the origin on.</summary>
     public static Mesh CreateQuad() => new() {
-        Name = "Terrain bake", Positions = [new(0, 0, 0), new(1, 0, 0), new(1, 0, 1), new(0, 0, 1)], Uv = [new(0, 0), new(1, 0), new(1, 1), new(0, 1)], Indices = [0, 2, 1, 0, 3, 2]
+        Name = "Terrain bake",
+        Positions = [new(0, 0, 0), new(1, 0, 0), new(1, 0, 1), new(0, 0, 1)],
+        Uv = [new(0, 0), new(1, 0), new(1, 1), new(0, 1)],
+        Indices = [0, 2, 1, 0, 3, 2],
     };
 }

@@ -10,7 +10,8 @@ public static class GPUDrivenCPUMockUtil {
     public static float GetNodeSize(uint maxLOD, uint lod, Vector4 worldLodParams) => worldLodParams.Y / (1 << (int)(maxLOD - lod));
 
     /// <summary>The middle of a node.</summary>
-    public static Vector2 GetNodePositionWS(uint maxLOD, UInt2 node, uint lod, Vector4 worldLodParams) => new Vector2(node.x + 0.5f, node.y + 0.5f) * GetNodeSize(maxLOD, lod, worldLodParams);
+    public static Vector2 GetNodePositionWS(uint maxLOD, UInt2 node, uint lod, Vector4 worldLodParams) =>
+        new Vector2(node.x + 0.5f, node.y + 0.5f) * GetNodeSize(maxLOD, lod, worldLodParams);
 
     public static uint GetSectorCountPerNode(uint lod) => 1u << (int)lod;
 

@@ -8,7 +8,10 @@ namespace Vexmoor.GPUDrivenTerrain;
 
 /// <summary>Brings the heights that a terrain is chosen by into memory that jobs read.</summary>
 static class MinMaxHeights {
-    /// <summary>All textures one after another. What is no number or lies outside of the terrain becomes the whole height, so that the ground there is still drawn.</summary>
+    /// <summary>
+    /// All textures one after another. What is no number or lies outside of the terrain becomes the whole height,
+    /// so that the ground there is still drawn.
+    /// </summary>
     public static NativeArray<Vector4> Read(GPUDrivenTerrainAsset asset, out int levels) {
         var textures = asset.minMaxHeightMipmap!;
         int width = textures[0]!.Width, at = 0;
@@ -25,7 +28,11 @@ static class MinMaxHeights {
                 if (!isSound && broken < 0) broken = i;
                 all[at++] = isSound ? pixel : new(0, 1, 1, 0);
             }
-            if (broken >= 0) Log.Error($"Terrain \"{asset.terrainName}\": the heights at pixel {broken % texture.Width}, {broken / texture.Width} of \"{texture.Name}\" are {Pixel(texture, broken)}, not a lowest and a highest from 0 to 1", texture);
+            if (broken >= 0) {
+                string place = $"pixel {broken % texture.Width}, {broken / texture.Width} of \"{texture.Name}\"";
+                Log.Error($"Terrain \"{asset.terrainName}\": the heights at {place} are {Pixel(texture, broken)}, "
+                    + "not a lowest and a highest from 0 to 1", texture);
+            }
             if (Gpu.IsPresent) texture.DropPixels();     // the card has them, and the jobs what they need
         }
         return all;

@@ -22,8 +22,11 @@ public partial class GPUDrivenTerrainSetterController {
     public Texture2D?[]? atlasMipmaps = new Texture2D?[8];
     public int atlasMipCount;
     public Vector4[] uvScale = new Vector4[Layers];
-    public float[] metallic = new float[Layers], smoothness = new float[Layers], heightWeight = Filled(-1), normalPower = Filled(1), specular = new float[Layers], hasMask = new float[Layers],
-        heightAOStart = new float[Layers], heightAOEnd = new float[Layers], normalScale = new float[Layers], useOpacityAsDensityParam = new float[Layers];
+    public float[]
+        metallic = new float[Layers], smoothness = new float[Layers], specular = new float[Layers], hasMask = new float[Layers],
+        normalPower = Filled(1), normalScale = new float[Layers],
+        heightWeight = Filled(-1), heightAOStart = new float[Layers], heightAOEnd = new float[Layers],
+        useOpacityAsDensityParam = new float[Layers];
     public Colour[] color = new Colour[Layers];
 
     internal GPUDrivenTextureResourceManager? resourceManager;
@@ -49,7 +52,8 @@ public partial class GPUDrivenTerrainSetterController {
     public void RefreshMaterialData() {
         if (!material.Alive() || shaderName == null) return;
         if (shaderName.Contains("Base/GPUDrivenTerrainAtlas") || !sourceTextures.Any(static t => t.Alive())) {
-            if (atlasMipCount > (atlasMipmaps?.Length ?? 0)) throw new InvalidDataException($"A terrain claims an atlas of {atlasMipCount} levels and has {atlasMipmaps?.Length ?? 0}");
+            int levels = atlasMipmaps?.Length ?? 0;
+            if (atlasMipCount > levels) throw new InvalidDataException($"A terrain claims an atlas of {atlasMipCount} levels and has {levels}");
             if (atlasMipCount > 0 && atlasMipmaps![atlasMipCount - 1].Alive()) SetAtlas();
         } else TryToCreate2DArray();
         SetMaterialProp();
@@ -64,7 +68,9 @@ public partial class GPUDrivenTerrainSetterController {
         GPUDrivenTerrainManager.SafeDestoryObject(atlas);
         atlas = Texture2D.OnGpu(first.Width, first.Height, first.Format, atlasMipCount, linear: true);
         (atlas.Name, atlas.Filter, atlas.Wrap) = ("TerrainAtlas", TextureFilter.Trilinear, TextureWrap.Clamp);
-        for (int i = 0; i < atlas.MipCount; i++) if (atlasMipmaps[i] is { } level && level.Alive()) CommandList.Now.Copy(level, new(0, 0, level.Width, level.Height), atlas, 0, 0, targetMip: i);
+        for (int i = 0; i < atlas.MipCount; i++)
+            if (atlasMipmaps[i] is { } level && level.Alive())
+                CommandList.Now.Copy(level, new(0, 0, level.Width, level.Height), atlas, 0, 0, targetMip: i);
         material!.SetTexture(splatAtlas, atlas);
         material.SetFloat(mipmapCtrl, 0.0125f);
         if (EnableAtlasPreviewUI?.Invoke() != true) resourceManager?.ReleaseTexturesByType(GPUDrivenTextureType.AtlasMipmaps);
@@ -100,8 +106,12 @@ public partial class GPUDrivenTerrainSetterController {
         var slots = new Texture2D[sources.Length];
         for (int i = 0; i < sources.Length; i++) {
             var source = sources[i];
-            bool fits = source.Alive() && (source.Width, source.Height, source.Format, source.MipCount) == (first.Width, first.Height, first.Format, first.MipCount);
-            if (!fits && source.Alive()) Log.Warning($"{propertyName} {i}: \"{source.Name}\" has {source.Width} x {source.Height} pixels in {source.Format}, the first layer {first.Width} x {first.Height} in {first.Format}", source);
+            bool fits = source.Alive()
+                && (source.Width, source.Height, source.Format, source.MipCount) == (first.Width, first.Height, first.Format, first.MipCount);
+            if (!fits && source.Alive()) {
+                string size = $"{source.Width} x {source.Height} pixels in {source.Format}";
+                Log.Warning($"{propertyName} {i}: \"{source.Name}\" has {size}, the first layer {first.Width} x {first.Height} in {first.Format}", source);
+            }
             slots[i] = fits ? source! : first;
         }
         var array = TextureArray.Of(slots);
@@ -119,7 +129,8 @@ public partial class GPUDrivenTerrainSetterController {
             NormalPower = normalPower, NormalScale = normalScale, OpacityIsDensity = useOpacityAsDensityParam
         }.PutOn(material);
         // Most grounds neither shine nor are rough, and are drawn faster then.
-        material.SetKeyword("_LAYER_SURFACE", new[] { metallic, smoothness, specular, hasMask, normalScale }.Any(static values => Array.Exists(values, static value => value > 0)));
+        float[][] surface = [metallic, smoothness, specular, hasMask, normalScale];
+        material.SetKeyword("_LAYER_SURFACE", surface.Any(static values => Array.Exists(values, static value => value > 0)));
     }
 
     /// <summary>Set by the developers' view: whether it wants to see the atlas.</summary>

@@ -33,10 +33,17 @@ public sealed class GPUDrivenTextureResourceManager : IDisposable {
         typeTextures.Clear();
     }
 
-    /// <summary>An equal texture that outlives the package, with its pixels when those can be read, unless only the GPU wants them. The package, which is about to go, has them on the GPU alone from then on.</summary>
+    /// <summary>
+    /// An equal texture that outlives the package, with its pixels when those can be read, unless only the GPU wants them.
+    /// The package, which is about to go, has them on the GPU alone from then on.
+    /// </summary>
     public static Texture2D CopyTexture(Texture2D texture, bool isForGpu = false) {
         var copy = Texture2D.OnGpu(texture.Width, texture.Height, texture.Format, texture.MipCount, texture.IsLinear);
-        (copy.Name, copy.Filter, copy.WrapU, copy.WrapV, copy.Anisotropy, copy.MipBias) = (texture.Name + "_Copied", texture.Filter, texture.WrapU, texture.WrapV, texture.Anisotropy, texture.MipBias);
+        copy.Name = texture.Name + "_Copied";
+        copy.Filter = texture.Filter;
+        (copy.WrapU, copy.WrapV) = (texture.WrapU, texture.WrapV);
+        copy.Anisotropy = texture.Anisotropy;
+        copy.MipBias = texture.MipBias;
         CommandList.Now.Copy(texture, copy);
         if (!texture.IsReadable) return copy;
         if (!Gpu.IsPresent) copy.KeepPixels(texture.Pixels.Span);

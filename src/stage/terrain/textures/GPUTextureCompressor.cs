@@ -6,7 +6,9 @@ namespace Vexmoor.GPUDrivenTerrain;
 
 /// <summary>Packs what was drawn into the blocks of a compressed texture, without leaving the graphics card.</summary>
 public sealed class GPUTextureCompressor : IDisposable {
-    static readonly ValueName source = "_CompressSourceTexture", sourceMip = "_CompressSourceTexture_MipLevel", quints = "integer_from_quints", colours = "color_quant_table";
+    static readonly ValueName
+        source = "_CompressSourceTexture", sourceMip = "_CompressSourceTexture_MipLevel",
+        quints = "integer_from_quints", colours = "color_quant_table";
 
     readonly Material m_CompressMaterial = new(Shader.Find("AstcEncoder/GPUTextureCompress"));
     readonly Mesh m_FullScreenMesh = new() { Name = "Whole screen", Positions = [new(-1, -1, 0), new(-1, 3, 0), new(3, -1, 0)], Indices = [0, 1, 2] };
@@ -16,7 +18,11 @@ public sealed class GPUTextureCompressor : IDisposable {
     /// <summary>Whether it can pack blocks of so many texels a side, and shaders read them here.</summary>
     public static bool Supports(int blockSize) => blockSize is >= 4 and <= 6 && Gpu.Supports(FormatOf(blockSize));
 
-    public static TextureFormat FormatOf(int blockSize) => blockSize == 4 ? TextureFormat.Astc4x4 : blockSize == 5 ? TextureFormat.Astc5x5 : TextureFormat.Astc6x6;
+    public static TextureFormat FormatOf(int blockSize) => blockSize switch {
+        4 => TextureFormat.Astc4x4,
+        5 => TextureFormat.Astc5x5,
+        _ => TextureFormat.Astc6x6,
+    };
 
     /// <summary>Texels a side of a block: 4, 5 or 6.</summary>
     public void Init(int blocksize) {

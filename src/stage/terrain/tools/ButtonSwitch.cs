@@ -19,9 +19,13 @@ public sealed partial class ButtonSwitch : Component {
         list = SceneObject.Get<DropDown>();
         gpuDrivenTerrainComponent ??= GPUDrivenTerrain?.Get<GPUDrivenTerrainComponent>();
         if (list == null) return;
-        kinds = [.. Enum.GetValues<TerrainType>().Where(kind => kind switch { TerrainType.Engine => EngineTerrain, TerrainType.Mesh => MeshTerrain, _ => GPUDrivenTerrain } != null)];
+        kinds = [.. Enum.GetValues<TerrainType>().Where(kind =>
+            kind switch { TerrainType.Engine => EngineTerrain, TerrainType.Mesh => MeshTerrain, _ => GPUDrivenTerrain } != null)];
         list.SetOptions(kinds.Select(static kind => kind.ToString()));
-        if (gpuDrivenTerrainComponent != null) list.Value = Array.IndexOf(kinds, gpuDrivenTerrainComponent.terrainController.computeMode == GPUComputeMode.GPU ? TerrainType.GPU : TerrainType.CPU);
+        if (gpuDrivenTerrainComponent != null) {
+            bool isGpu = gpuDrivenTerrainComponent.terrainController.computeMode == GPUComputeMode.GPU;
+            list.Value = Array.IndexOf(kinds, isGpu ? TerrainType.GPU : TerrainType.CPU);
+        }
         list.Changed.Add(_ => SwtichComputeMode());
     }
 

@@ -35,11 +35,13 @@ public sealed partial class ScrollingDepthRenderFeature : RenderFeature {
     internal sealed class ScrollingDepthPass : RenderPass, IDisposable {
         internal const int m_BlockSize = 24, m_BlockRTPixelSize = 256, m_PathCountPerRow = 4, m_HalfPathCountPerRow = 2;
         const float Height = 50, Near = 0.1f, Far = 100, LeastMove = 6, Farthest = 655350;      // metres
-        static readonly ValueName scrollingIndex = "m_ScrollingIndex", scrollingDepthTexture = "_ScollingDepthTexture", cameraPosition = "_PreBakeDepthCameraWorldPos",
+        static readonly ValueName
+            scrollingIndex = "m_ScrollingIndex", scrollingDepthTexture = "_ScollingDepthTexture", cameraPosition = "_PreBakeDepthCameraWorldPos",
             matrixVP = "_PreBakerMatrix_VP", matrixV = "_PreBakerMatrix_V", matrixIV = "_PreBakerMatrix_I_V", matrixIP = "_PreBakerMatrix_I_P";
 
         readonly ObjectFilter filter;
-        readonly RenderTexture m_ScrollingDepthRT = new(m_BlockRTPixelSize * m_PathCountPerRow, m_BlockRTPixelSize * m_PathCountPerRow, TextureFormat.R16, depth: true) { Name = "ScrollingDepth" };
+        const int Side = m_BlockRTPixelSize * m_PathCountPerRow;
+        readonly RenderTexture m_ScrollingDepthRT = new(Side, Side, TextureFormat.R16, depth: true) { Name = "ScrollingDepth" };
         Vector2 m_LastRefreshPos = new(float.NegativeInfinity);
         Vector2Int last, relocate;                    // the block looked at, and the one for which the whole picture was made
         bool m_IsRenderFullRT = true;
@@ -87,14 +89,16 @@ public sealed partial class ScrollingDepthRenderFeature : RenderFeature {
             }
         }
 
-        static int PlaceOf(int index, int relocated) => ((index - relocated + m_HalfPathCountPerRow) % m_PathCountPerRow + m_PathCountPerRow) % m_PathCountPerRow;
+        static int PlaceOf(int index, int relocated) =>
+            ((index - relocated + m_HalfPathCountPerRow) % m_PathCountPerRow + m_PathCountPerRow) % m_PathCountPerRow;
 
         void Render(RenderView view, CommandList commands, int column, int row, int columns, int rows) {
             commands.SetViewport(PlaceOf(column, relocate.X) * m_BlockRTPixelSize, PlaceOf(row, relocate.Y) * m_BlockRTPixelSize,
                 columns * m_BlockRTPixelSize, rows * m_BlockRTPixelSize);
             commands.ClearTarget(Colour.Black);
             float across = columns * m_BlockSize / 2f, along = rows * m_BlockSize / 2f;
-            var fromAbove = new Matrix4(new(1, 0, 0, 0), new(0, 0, 1, 0), new(0, 1, 0, 0), new(-column * m_BlockSize - across, -row * m_BlockSize - along, -Height, 1));
+            var moved = new Vector4(-column * m_BlockSize - across, -row * m_BlockSize - along, -Height, 1);
+            var fromAbove = new Matrix4(new(1, 0, 0, 0), new(0, 0, 1, 0), new(0, 1, 0, 0), moved);
             projection = Matrix4.Orthographic(-across, across, -along, along, Near, Far);
             commands.SetCamera(fromAbove, projection);
             commands.Draw(view.Cull(fromAbove, projection, filter.Layers), filter);

@@ -25,13 +25,35 @@ public sealed class SwitchView : Component {
     protected override void OnDestroyed() => putBack?.Invoke();
 
     static Action Remember() {
-        var (horizon, asMipmaps, far, mipmaps, farMipmaps) = (Ground.EnableHorizonViewRVT, Ground.EnableClipmapAsMipmaps, Ground.EnableHorizonRVT, Ground.EnableClipmapMipmaps, Ground.EnableHorizonMipmaps);
-        var (density, size, levels, limit, farDensity, farSize) = (Ground.ClipmapBasePixelsPerMeter, Ground.ClipmapPatchSize, Ground.ClipmapMaxLevel, Ground.ClipmapScrollingPatchLimit, Ground.HorizonRVTPixelsPerMeter, Ground.HorizonRVTMaxSize);
-        var (packs, format, array) = (Ground.EnableASTC, Ground.RVTTextureFormat, Ground.EnableClipmapTextureArray);
+        var horizon = Ground.EnableHorizonViewRVT;
+        var asMipmaps = Ground.EnableClipmapAsMipmaps;
+        var mipmaps = Ground.EnableClipmapMipmaps;
+        var density = Ground.ClipmapBasePixelsPerMeter;
+        var size = Ground.ClipmapPatchSize;
+        var levels = Ground.ClipmapMaxLevel;
+        var limit = Ground.ClipmapScrollingPatchLimit;
+        var far = Ground.EnableHorizonRVT;
+        var farMipmaps = Ground.EnableHorizonMipmaps;
+        var farDensity = Ground.HorizonRVTPixelsPerMeter;
+        var farSize = Ground.HorizonRVTMaxSize;
+        var packs = Ground.EnableASTC;
+        var format = Ground.RVTTextureFormat;
+        var array = Ground.EnableClipmapTextureArray;
         return () => {
-            (Ground.EnableHorizonViewRVT, Ground.EnableClipmapAsMipmaps, Ground.EnableHorizonRVT, Ground.EnableClipmapMipmaps, Ground.EnableHorizonMipmaps) = (horizon, asMipmaps, far, mipmaps, farMipmaps);
-            (Ground.ClipmapBasePixelsPerMeter, Ground.ClipmapPatchSize, Ground.ClipmapMaxLevel, Ground.ClipmapScrollingPatchLimit, Ground.HorizonRVTPixelsPerMeter, Ground.HorizonRVTMaxSize) = (density, size, levels, limit, farDensity, farSize);
-            (Ground.EnableASTC, Ground.RVTTextureFormat, Ground.EnableClipmapTextureArray) = (packs, format, array);
+            Ground.EnableHorizonViewRVT = horizon;
+            Ground.EnableClipmapAsMipmaps = asMipmaps;
+            Ground.EnableClipmapMipmaps = mipmaps;
+            Ground.ClipmapBasePixelsPerMeter = density;
+            Ground.ClipmapPatchSize = size;
+            Ground.ClipmapMaxLevel = levels;
+            Ground.ClipmapScrollingPatchLimit = limit;
+            Ground.EnableHorizonRVT = far;
+            Ground.EnableHorizonMipmaps = farMipmaps;
+            Ground.HorizonRVTPixelsPerMeter = farDensity;
+            Ground.HorizonRVTMaxSize = farSize;
+            Ground.EnableASTC = packs;
+            Ground.RVTTextureFormat = format;
+            Ground.EnableClipmapTextureArray = array;
         };
     }
 

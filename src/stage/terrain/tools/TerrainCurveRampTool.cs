@@ -31,13 +31,17 @@ public sealed partial class TerrainCurveRampTool : Component {
     // ---- the way ----
 
     /// <summary>Places along the ramp; none for fewer than two points.</summary>
-    public List<Vector3> EvaluateSplinePath() => currentRamp.points.Count < 2 ? [] : currentRamp.curveType == CurveType.Linear ? EvaluateLinearPath() : EvaluateSplinePathUsingPCG();
+    public List<Vector3> EvaluateSplinePath() =>
+        currentRamp.points.Count < 2 ? []
+        : currentRamp.curveType == CurveType.Linear ? EvaluateLinearPath()
+        : EvaluateSplinePathUsingPCG();
 
     public List<Vector3> EvaluateLinearPath() {
         var (points, steps) = (currentRamp.points, Math.Max(1, currentRamp.segmentsPerCurve));
         var path = new List<Vector3>();
         for (int k = 0; k + 1 < points.Count; k++)
-            for (int i = k == 0 ? 0 : 1; i <= steps; i++) path.Add(Vector3.Lerp(points[k].position, points[k + 1].position, Math.Clamp((float)i / steps, 0, 1)));
+            for (int i = k == 0 ? 0 : 1; i <= steps; i++)
+                path.Add(Vector3.Lerp(points[k].position, points[k + 1].position, Math.Clamp((float)i / steps, 0, 1)));
         return path;
     }
 
@@ -64,11 +68,13 @@ public sealed partial class TerrainCurveRampTool : Component {
 
     public List<Vector3> GetSplineTangents(CameraPath spline) {
         int count = SplineSteps;
-        return [.. Enumerable.Range(0, count + 1).Select(i => Vector3.Transform(Vector3.UnitZ, spline.RotationAt((float)i / count * (spline.Points.Count - 1))))];
+        float last = spline.Points.Count - 1;
+        return [.. Enumerable.Range(0, count + 1).Select(i => Vector3.Transform(Vector3.UnitZ, spline.RotationAt((float)i / count * last)))];
     }
 
     public List<Vector3> ComputeNumericalTangents() =>
-        [.. splinePoints.Select((_, i) => Direction(splinePoints[Math.Min(i + 1, splinePoints.Count - 1)] - splinePoints[Math.Max(i - 1, 0)], Short, Vector3.UnitZ))];
+        [.. splinePoints.Select((_, i) =>
+            Direction(splinePoints[Math.Min(i + 1, splinePoints.Count - 1)] - splinePoints[Math.Max(i - 1, 0)], Short, Vector3.UnitZ))];
 
     /// <summary>Flat ones, to the left of the way.</summary>
     public static List<Vector3> CalculateSmoothedNormals(List<Vector3> tangents) => [.. tangents.Select((tangent, i) => {
@@ -107,7 +113,12 @@ public sealed partial class TerrainCurveRampTool : Component {
     List<Vector3> Tangents() {
         if (currentRamp.curveType == CurveType.Linear) return ComputeNumericalTangents();
         var spline = CreateSplineFromPoints();
-        try { return GetSplineTangents(spline) is var tangents && tangents.Count == splinePoints.Count ? tangents : ComputeNumericalTangents(); } finally { spline.SceneObject.DestroyNow(); }
+        try {
+            var tangents = GetSplineTangents(spline);
+            return tangents.Count == splinePoints.Count ? tangents : ComputeNumericalTangents();
+        } finally {
+            spline.SceneObject.DestroyNow();
+        }
     }
 
     // ---- heights ----
@@ -159,9 +170,13 @@ public sealed partial class TerrainCurveRampTool : Component {
         if (!terrain.Alive() || terrain.terrainData is not { } data) return;
         var path = EvaluateSplinePath();
         if (path.Count < 2) return;
-        var (corner, last, half) = (terrain.Transform.Position, data.heightmapResolution - 1, currentRamp.outerWidth / 2 * currentRamp.points.Max(static p => p.width));
-        int left = Index(path.Min(static p => p.X) - half - corner.X, data.size.X, false), right = Index(path.Max(static p => p.X) + half - corner.X, data.size.X, true);
-        int low = Index(path.Min(static p => p.Z) - half - corner.Z, data.size.Z, false), high = Index(path.Max(static p => p.Z) + half - corner.Z, data.size.Z, true);
+        var corner = terrain.Transform.Position;
+        int last = data.heightmapResolution - 1;
+        float half = currentRamp.outerWidth / 2 * currentRamp.points.Max(static p => p.width);
+        int left = Index(path.Min(static p => p.X) - half - corner.X, data.size.X, false);
+        int right = Index(path.Max(static p => p.X) + half - corner.X, data.size.X, true);
+        int low = Index(path.Min(static p => p.Z) - half - corner.Z, data.size.Z, false);
+        int high = Index(path.Max(static p => p.Z) + half - corner.Z, data.size.Z, true);
         if (left >= right || low >= high) return;
         var block = data.GetHeights(left, low, right - left + 1, high - low + 1);
         for (int z = low; z <= high; z++)

@@ -7,16 +7,22 @@ using Vexmoor.GPUDrivenTerrain;
 
 namespace Vexmoor.MeshTerrain;
 
-/// <summary>Gives a terrain that is a usual mesh its layers of ground: their pictures, and how each of them looks. All who share the material see them.</summary>
+/// <summary>
+/// Gives a terrain that is a usual mesh its layers of ground: their pictures, and how each of them looks.
+/// All who share the material see them.
+/// </summary>
 public sealed partial class TerrainSetter : Component {
     const int Layers = TerrainDefines.MaxTextureCount;
     static readonly ValueName _TilingXID = "_tilingX", _TilingYID = "_tilingY", _OffsetXID = "_offsetX", _OffsetYID = "_offsetY";
 
-    [Stored] public Texture2D?[] sourceTextures = new Texture2D?[Layers], sourceNormalTextures = new Texture2D?[Layers], sourceMseTextures = new Texture2D?[Layers];
+    [Stored] public Texture2D?[]
+        sourceTextures = new Texture2D?[Layers], sourceNormalTextures = new Texture2D?[Layers], sourceMseTextures = new Texture2D?[Layers];
     /// <summary>How often a picture is repeated, and where it begins.</summary>
     [Stored] public Vector4[] uvScale = new Vector4[Layers];
-    [Stored] public float[] metallic = new float[Layers], smoothness = new float[Layers], heightWeight = Filled(-1), normalPower = Filled(1), specular = new float[Layers], hasMask = new float[Layers],
-        heightAOStart = new float[Layers], heightAOEnd = new float[Layers], normalScale = new float[Layers], useOpacityAsDensityParam = new float[Layers];
+    [Stored] public float[]
+        metallic = new float[Layers], smoothness = new float[Layers], heightWeight = Filled(-1), normalPower = Filled(1),
+        specular = new float[Layers], hasMask = new float[Layers], heightAOStart = new float[Layers], heightAOEnd = new float[Layers],
+        normalScale = new float[Layers], useOpacityAsDensityParam = new float[Layers];
     [Stored] public Colour[] color = new Colour[Layers];
 
     Material? material;

@@ -22,8 +22,10 @@ public sealed class ByteBufferReader(byte[] buffer) : IDisposable {
     }
 
     public void CheckRemaining(int requiredBytes) {
-        if ((long)position + requiredBytes > buffer.Length)
-            throw new InvalidOperationException(string.Create(CultureInfo.InvariantCulture, $"Buffer overflow: position={position}, required={requiredBytes}, length={buffer.Length}"));
+        if ((long)position + requiredBytes > buffer.Length) {
+            throw new InvalidOperationException(string.Create(CultureInfo.InvariantCulture,
+                $"Buffer overflow: position={position}, required={requiredBytes}, length={buffer.Length}"));
+        }
     }
 
     ReadOnlySpan<byte> Next(int count) {

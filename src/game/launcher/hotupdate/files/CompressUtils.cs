@@ -12,7 +12,9 @@ public static class CompressUtils {
             int actual = gzip.ReadAtLeast(bytes, bytes.Length, throwOnEndOfStream: false);
             if (actual == bytes.Length && gzip.ReadByte() < 0) return bytes;
             TidecoreLogger.LogError($"[CompressUtils] Decompress size mismatch: expected {originalSize}, got {(actual < bytes.Length ? actual : "more")}");
-        } catch (Exception e) when (e is InvalidDataException or OverflowException or OutOfMemoryException) { TidecoreLogger.LogError("[CompressUtils] Decompress failed: " + e.Message); }
+        } catch (Exception e) when (e is InvalidDataException or OverflowException or OutOfMemoryException) {
+            TidecoreLogger.LogError("[CompressUtils] Decompress failed: " + e.Message);
+        }
         return null;
     }
 }

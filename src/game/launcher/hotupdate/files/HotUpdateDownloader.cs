@@ -9,7 +9,9 @@ public enum DownloadResult { Success, NetworkFailed, DecompressFailed, LocalStor
 public static class HotUpdateDownloader {
     /// <summary>It isn't here, or isn't what it should be.</summary>
     public static bool NeedDownload(string localPath, string expectedMd5) {
-        try { return !File.Exists(localPath) || !CalculateFileMD5(localPath).Equals(expectedMd5, StringComparison.OrdinalIgnoreCase); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+        try {
+            return !File.Exists(localPath) || !CalculateFileMD5(localPath).Equals(expectedMd5, StringComparison.OrdinalIgnoreCase);
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             TidecoreLogger.LogWarning("[Downloader] MD5 check failed: " + e.Message);
             return true;
         }
@@ -21,15 +23,18 @@ public static class HotUpdateDownloader {
     }
 
     /// <summary>The callback hears once what came of it. The time-out is in seconds.</summary>
-    public static IEnumerator DownloadAndDecompress(List<string>? pkgUrls, HotfixUpdateMeta meta, string savePath, Action<DownloadResult> callback, Action<float>? onProgress, int maxRetry, int timeout) {
-        TidecoreLogger.Log($"[Downloader] DownloadAndDecompress via={TidecoreRequestUtils.PathName}: {meta.FileName} (offset={meta.Offset}, size={meta.CompressedSize})");
+    public static IEnumerator DownloadAndDecompress(List<string>? pkgUrls, HotfixUpdateMeta meta, string savePath,
+        Action<DownloadResult> callback, Action<float>? onProgress, int maxRetry, int timeout) {
+        TidecoreLogger.Log($"[Downloader] DownloadAndDecompress via={TidecoreRequestUtils.PathName}: {meta.FileName} "
+            + $"(offset={meta.Offset}, size={meta.CompressedSize})");
         if (pkgUrls is not { Count: > 0 }) {
             TidecoreLogger.LogError("[Downloader] Package download source list is empty");
             callback(DownloadResult.NetworkFailed);
             yield break;
         }
         byte[]? body = null;
-        yield return TidecoreRequestUtils.DownloadRangeBytesCoroutine(pkgUrls, meta.Offset, meta.Offset + meta.CompressedSize - 1, (_, bytes) => body = bytes, timeout * 1000, maxRetry);
+        yield return TidecoreRequestUtils.DownloadRangeBytesCoroutine(pkgUrls, meta.Offset, meta.Offset + meta.CompressedSize - 1,
+            (_, bytes) => body = bytes, timeout * 1000, maxRetry);
         var result = Store(body, meta, savePath);
         if (result == DownloadResult.Success) onProgress?.Invoke(1);
         callback(result);

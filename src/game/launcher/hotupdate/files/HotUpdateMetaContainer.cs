@@ -12,7 +12,8 @@ public sealed class HotUpdateMetaContainer {
     /// <summary>In the order of the file.</summary>
     public IReadOnlyDictionary<string, HotfixUpdateMeta> AllHotfixMeta => records;
 
-    public static string GetKey(string fileName, uint mainVersion, uint hotUpdateVersion) => string.Create(CultureInfo.InvariantCulture, $"{fileName}_{mainVersion}_{hotUpdateVersion}");
+    public static string GetKey(string fileName, uint mainVersion, uint hotUpdateVersion) =>
+        string.Create(CultureInfo.InvariantCulture, $"{fileName}_{mainVersion}_{hotUpdateVersion}");
 
     /// <summary>None, with the reason in the log, unless the game's key has signed it and every name stays in its folder.</summary>
     public static HotUpdateMetaContainer? Open(byte[]? bytes, byte[]? signature, RsaPublicKey key) {
@@ -72,8 +73,10 @@ public sealed class HotUpdateMetaContainer {
         return first != null;
     }
 
-    public List<HotfixUpdateMeta> GetFilesByVersion(uint mainVersion, uint hotUpdateVersion) => [.. records.Values.Where(meta => meta.MainVersion == mainVersion && meta.HotUpdateVersion == hotUpdateVersion)];
+    public List<HotfixUpdateMeta> GetFilesByVersion(uint mainVersion, uint hotUpdateVersion) =>
+        [.. records.Values.Where(meta => meta.MainVersion == mainVersion && meta.HotUpdateVersion == hotUpdateVersion)];
 
     /// <summary>The record of a file in one version.</summary>
-    public bool TryGet(string fileName, uint mainVersion, uint hotUpdateVersion, [NotNullWhen(true)] out HotfixUpdateMeta? meta) => records.TryGetValue(GetKey(fileName, mainVersion, hotUpdateVersion), out meta);
+    public bool TryGet(string fileName, uint mainVersion, uint hotUpdateVersion, [NotNullWhen(true)] out HotfixUpdateMeta? meta) =>
+        records.TryGetValue(GetKey(fileName, mainVersion, hotUpdateVersion), out meta);
 }

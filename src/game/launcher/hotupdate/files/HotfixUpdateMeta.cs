@@ -21,8 +21,15 @@ public sealed class HotfixUpdateMeta {
     public string GetMD5() => string.Create(CultureInfo.InvariantCulture, $"{Checksum1:x16}{Checksum2:x16}");
 
     public void ReadBuffer(ByteBufferReader reader) {
-        (FileName, FileSize, Checksum1, Checksum2) = (reader.ReadUTF8(), reader.ReadUInt32(), reader.ReadUInt64(), reader.ReadUInt64());
-        (MainVersion, HotUpdateVersion, PackageName, Offset, CompressedSize) = (reader.ReadUInt32(), reader.ReadUInt32(), reader.ReadUTF8(), reader.ReadInt64(), reader.ReadInt64());
+        FileName = reader.ReadUTF8();
+        FileSize = reader.ReadUInt32();
+        Checksum1 = reader.ReadUInt64();
+        Checksum2 = reader.ReadUInt64();
+        MainVersion = reader.ReadUInt32();
+        HotUpdateVersion = reader.ReadUInt32();
+        PackageName = reader.ReadUTF8();
+        Offset = reader.ReadInt64();
+        CompressedSize = reader.ReadInt64();
     }
 
     public void WriteBuffer(ByteBufferWriter writer) {
@@ -37,5 +44,6 @@ public sealed class HotfixUpdateMeta {
         writer.WriteInt64(CompressedSize);
     }
 
-    public override string ToString() => string.Create(CultureInfo.InvariantCulture, $"{FileName},{FileSize},{Checksum1},{Checksum2},{MainVersion},{HotUpdateVersion},{PackageName},{Offset},{CompressedSize}");
+    public override string ToString() => string.Create(CultureInfo.InvariantCulture,
+        $"{FileName},{FileSize},{Checksum1},{Checksum2},{MainVersion},{HotUpdateVersion},{PackageName},{Offset},{CompressedSize}");
 }

@@ -21,7 +21,8 @@ public static class TidecoreRequestUtils {
     // ---- for frame routines ----
 
     /// <summary>Ends when the callback has heard of the outcome, which comes with the bytes or with none.</summary>
-    public static IEnumerator DownloadBytesCoroutine(List<string>? urls, Action<bool, byte[]?>? onComplete, int timeout, int retryCount, Dictionary<string, string>? headers) {
+    public static IEnumerator DownloadBytesCoroutine(List<string>? urls, Action<bool, byte[]?>? onComplete,
+        int timeout, int retryCount, Dictionary<string, string>? headers) {
         bool isDone = false;
         DownloadBytesTask(urls, (success, bytes) => {
             onComplete?.Invoke(success, bytes);
@@ -31,19 +32,24 @@ public static class TidecoreRequestUtils {
     }
 
     /// <summary>Both ends are included.</summary>
-    public static IEnumerator DownloadRangeBytesCoroutine(List<string>? urls, long rangeStart, long rangeEnd, Action<bool, byte[]?>? onComplete, int timeout, int retryCount) {
+    public static IEnumerator DownloadRangeBytesCoroutine(List<string>? urls, long rangeStart, long rangeEnd,
+        Action<bool, byte[]?>? onComplete, int timeout, int retryCount) {
         TidecoreLogger.Log($"[TidecoreRequestUtils] DownloadRange bytes={rangeStart}-{rangeEnd}, via={PathName}, sourceCount={urls?.Count ?? 0}");
         return DownloadBytesCoroutine(urls, onComplete, timeout, retryCount, new() { ["Range"] = $"bytes={rangeStart}-{rangeEnd}" });
     }
 
     // ---- on other threads ----
 
-    public static void DownloadBytesTask(List<string>? urls, Action<bool, byte[]?> onComplete, int timeout, int retryCount, Dictionary<string, string>? headers) =>
+    public static void DownloadBytesTask(List<string>? urls, Action<bool, byte[]?> onComplete,
+        int timeout, int retryCount, Dictionary<string, string>? headers) =>
         _ = DownloadBytesTaskAsync(urls, onComplete, timeout, retryCount, headers);
 
-    public static async Task DownloadBytesTaskAsync(List<string>? urls, Action<bool, byte[]?> onComplete, int timeout, int retryCount, Dictionary<string, string>? headers) {
+    public static async Task DownloadBytesTaskAsync(List<string>? urls, Action<bool, byte[]?> onComplete,
+        int timeout, int retryCount, Dictionary<string, string>? headers) {
         byte[]? body = null;
-        try { body = await Download(urls, timeout, retryCount, headers).ConfigureAwait(false); } catch (Exception e) {     // a server that can't be reached, for example
+        try {
+            body = await Download(urls, timeout, retryCount, headers).ConfigureAwait(false);
+        } catch (Exception e) {                             // a server that can't be reached, for example
             TidecoreLogger.LogError($"[TidecoreRequestUtils] DownloadBytesTaskAsync exception: {e.Message}\n{e.StackTrace}");
         }
         onComplete(body != null, body);
@@ -58,7 +64,8 @@ public static class TidecoreRequestUtils {
             for (int i = 0; i < urls.Count; i++) {
                 using var response = await GetTask(urls[i], timeout, headers).ConfigureAwait(false);
                 if (response is { IsSuccessStatusCode: true }) return await ReadBody(response, timeout).ConfigureAwait(false);
-                TidecoreLogger.LogWarning($"[TidecoreRequestUtils] Download source {i + 1}/{urls.Count} failed{(response == null ? "" : $" {response.StatusCode}")}, trying next source");
+                string status = response == null ? "" : $" {response.StatusCode}";
+                TidecoreLogger.LogWarning($"[TidecoreRequestUtils] Download source {i + 1}/{urls.Count} failed{status}, trying next source");
             }
             if (round == retryCount) break;
             TidecoreLogger.LogWarning($"[TidecoreRequestUtils] All {urls.Count} download sources failed in round {round}, waiting 300ms before retry");

@@ -5,7 +5,10 @@ using Engine.UI;
 
 namespace Vexmoor.Tidecore;
 
-/// <summary>Begins a program whose code can be replaced. It goes straight to the launcher; the box that tells of a failed code update can begin one anew.</summary>
+/// <summary>
+/// Begins a program whose code can be replaced.
+/// It goes straight to the launcher; the box that tells of a failed code update can begin one anew.
+/// </summary>
 public sealed partial class StartupWithTidecore : Component {
     const float ReadyToActivate = 0.89f;
 

@@ -36,14 +36,21 @@ public sealed class TidecoreFetchManifestWork() : BaseTidecoreWork("FetchManifes
             yield break;
         }
         yield return Download(context.BuildManifestUrls(cachedMain, cachedVersion));
-        if (DeserializeManifest(list, signature, out remote) && remote.ExtractVersionInfo(out uint sameMain, out uint sameVersion) && (sameMain, sameVersion) == (cachedMain, cachedVersion)) context.Manifest = remote;
-        else SetFailed(TidecoreErrorCode.UnVerifiedLocalVersion, TidecoreErrorHandler.ExitApp, $"Manifest cache failed to verify: Main={cachedMain}, hotV={cachedVersion}");
+        if (DeserializeManifest(list, signature, out remote) && remote.ExtractVersionInfo(out uint sameMain, out uint sameVersion)
+            && (sameMain, sameVersion) == (cachedMain, cachedVersion)) {
+            context.Manifest = remote;
+        } else {
+            SetFailed(TidecoreErrorCode.UnVerifiedLocalVersion, TidecoreErrorHandler.ExitApp,
+                $"Manifest cache failed to verify: Main={cachedMain}, hotV={cachedVersion}");
+        }
     }
 
     IEnumerator Download(List<string> urls) {
         (list, signature) = (null, null);
         yield return TidecoreRequestUtils.DownloadBytesCoroutine(urls, (_, bytes) => list = bytes, TimeoutMs, Rounds, null);
-        if (list != null) yield return TidecoreRequestUtils.DownloadBytesCoroutine(urls.ConvertAll(static url => url + Signature), (_, bytes) => signature = bytes, TimeoutMs, Rounds, null);
+        if (list == null) yield break;
+        var signatures = urls.ConvertAll(static url => url + Signature);
+        yield return TidecoreRequestUtils.DownloadBytesCoroutine(signatures, (_, bytes) => signature = bytes, TimeoutMs, Rounds, null);
     }
 
     // Ended between the two, the next start finds a pair that doesn't fit, which counts as none.
@@ -55,7 +62,8 @@ public sealed class TidecoreFetchManifestWork() : BaseTidecoreWork("FetchManifes
     public static bool DeserializeManifest(string manifestPath, [NotNullWhen(true)] out HotUpdateMetaContainer? manifest) {
         manifest = null;
         try {
-            return File.Exists(manifestPath) && File.Exists(manifestPath + Signature) && DeserializeManifest(File.ReadAllBytes(manifestPath), File.ReadAllBytes(manifestPath + Signature), out manifest);
+            return File.Exists(manifestPath) && File.Exists(manifestPath + Signature)
+                && DeserializeManifest(File.ReadAllBytes(manifestPath), File.ReadAllBytes(manifestPath + Signature), out manifest);
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             TidecoreLogger.LogWarning($"{manifestPath}: {e.Message}");
             return false;

@@ -35,8 +35,10 @@ public sealed class TidecoreLoadAssemblyWork() : BaseTidecoreWork("LoadAssembly"
         foreach (string name in names) {
             HotUpdateCode code;
             try {
-                code = !isReplaced ? Runtime.LoadShipped(name)
-                    : Runtime.LoadWithMetaVersion(ReadProven(context, name + ".dll.bytes"), null, _originalDheMetaVersionData[name], ReadProven(context, name + ".mv.bytes"));
+                code = !isReplaced
+                    ? Runtime.LoadShipped(name)
+                    : Runtime.LoadWithMetaVersion(ReadProven(context, name + ".dll.bytes"), null,
+                        _originalDheMetaVersionData[name], ReadProven(context, name + ".mv.bytes"));
             } catch (Exception e) {
                 LogError($"Exception loading DHE: {name}, {e.Message}, {e.StackTrace}");
                 Fail($"Load DHE failed: {name}, {e.GetType().Name}");
@@ -59,5 +61,6 @@ public sealed class TidecoreLoadAssemblyWork() : BaseTidecoreWork("LoadAssembly"
             && Convert.ToHexStringLower(MD5.HashData(bytes)) == meta.GetMD5() ? bytes : null;
     }
 
-    public static byte[]? _readFileBytes(string dir, string fileName) => Path.Combine(dir, fileName) is var path && File.Exists(path) ? File.ReadAllBytes(path) : null;
+    public static byte[]? _readFileBytes(string dir, string fileName) =>
+        Path.Combine(dir, fileName) is var path && File.Exists(path) ? File.ReadAllBytes(path) : null;
 }

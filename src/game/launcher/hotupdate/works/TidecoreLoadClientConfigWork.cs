@@ -7,7 +7,8 @@ namespace Vexmoor.Tidecore;
 /// <summary>Asks the delivery network which version there is, and where.</summary>
 public sealed class TidecoreLoadClientConfigWork() : BaseTidecoreWork("LoadClientConfig") {
     public override IEnumerator Execute(TidecoreContext context) {
-        LogInfo($"DownloadClientConfig: UseHttpDns={TidecoreRequestUtils.UseHttpDns}, delegateSet={TidecoreRequestUtils.HasHttpDnsDelegate}, via={TidecoreRequestUtils.PathName}");
+        LogInfo($"DownloadClientConfig: UseHttpDns={TidecoreRequestUtils.UseHttpDns}, "
+            + $"delegateSet={TidecoreRequestUtils.HasHttpDnsDelegate}, via={TidecoreRequestUtils.PathName}");
         byte[]? body = null;
         yield return TidecoreRequestUtils.DownloadBytesCoroutine(HotUpdateConfig.BuildConfigUrl, (_, bytes) => body = bytes, 10_000, 3, null);
         if (body is not { Length: > 0 }) Fail("ClientConfig下载失败");
@@ -17,7 +18,8 @@ public sealed class TidecoreLoadClientConfigWork() : BaseTidecoreWork("LoadClien
             SetFailed(TidecoreErrorCode.ClientConfigParamError, TidecoreErrorHandler.RestartPipeline, "csharp_hotfix_url_list is empty");
         else {
             string version = HotUpdateConfig.GetBuildConfig("csharp_hotfix_ver");
-            if (!uint.TryParse(version, NumberStyles.None, CultureInfo.InvariantCulture, out context.HotUpdateVersion)) LogError($"Failed to parse csharp_hotfix_ver: {version}, will fallback to 0");
+            if (!uint.TryParse(version, NumberStyles.None, CultureInfo.InvariantCulture, out context.HotUpdateVersion))
+                LogError($"Failed to parse csharp_hotfix_ver: {version}, will fallback to 0");
             LogInfo($"ClientConfig loaded: HotUpdateVersion={context.HotUpdateVersion}, sourceCount={context.GetHotUpdateUrls().Count}");
         }
 

@@ -22,7 +22,8 @@ public sealed class TidecoreLoadLocalWork() : BaseTidecoreWork("LoadLocal") {
     /// <summary>The first number of the shipped version.</summary>
     public bool LoadAppVersion(out uint version) {
         version = 0;
-        if (Asset.BuiltIn<TextAsset>("AppVersion")?.Text is { } text) return uint.TryParse(text.Trim().Split('.')[0], NumberStyles.None, CultureInfo.InvariantCulture, out version);
+        if (Asset.BuiltIn<TextAsset>("AppVersion")?.Text is { } text)
+            return uint.TryParse(text.Trim().Split('.')[0], NumberStyles.None, CultureInfo.InvariantCulture, out version);
         LogError("Resource not found: AppVersion");
         return false;
     }

@@ -18,14 +18,16 @@ public sealed class TidecoreValidateCacheAndDownloadWork() : BaseTidecoreWork("V
             var meta = missing[i];
             var result = DownloadResult.NetworkFailed;
             var urls = context.BuildUrls($"{HotUpdateConfig.GetVersionBaseCDN(version, context.MainVersion)}/{meta.PackageName}");
-            yield return HotUpdateDownloader.DownloadAndDecompress(urls, meta, PathOf(meta), r => result = r, null, context.Config!.maxRetryCount, context.Config.timeoutSeconds);
+            yield return HotUpdateDownloader.DownloadAndDecompress(urls, meta, PathOf(meta),
+                r => result = r, null, context.Config!.maxRetryCount, context.Config.timeoutSeconds);
             if (result != DownloadResult.Success) {
                 SetFailed(TidecoreErrorCode.DownloadFailed, TidecoreErrorHandler.RestartPipeline, result.ToString());
                 yield break;
             }
             string actual = HotUpdateDownloader.CalculateFileMD5(PathOf(meta));
             if (!actual.Equals(meta.GetMD5(), StringComparison.OrdinalIgnoreCase)) {
-                SetFailed(TidecoreErrorCode.DownloadedFileMd5Mismatch, TidecoreErrorHandler.RestartPipeline, $"{PathOf(meta)}, actual={actual}, expected={meta.GetMD5()}");
+                SetFailed(TidecoreErrorCode.DownloadedFileMd5Mismatch, TidecoreErrorHandler.RestartPipeline,
+                    $"{PathOf(meta)}, actual={actual}, expected={meta.GetMD5()}");
                 yield break;
             }
             context.OnProgress?.Invoke((i + 1f) / missing.Count);
