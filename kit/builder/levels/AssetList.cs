@@ -15,7 +15,8 @@ sealed class AssetList(Source file) {
 
     public string PathOf(int index) => assets[index].Path;
 
-    public MeshData.Source MeshOf(ContentNode mesh) => new() { MeshIndex = IndexOf(mesh, mesh.Text, nameof(Mesh)), Path = mesh.Text, Name = AssetData.NameOf(mesh.Text) };
+    public MeshData.Source MeshOf(ContentNode mesh) =>
+        new() { MeshIndex = IndexOf(mesh, mesh.Text, nameof(Mesh)), Path = mesh.Text, Name = AssetData.NameOf(mesh.Text) };
 
     public Texture2DData.Source PictureOf(ContentNode node, string path) =>
         new() { ClassId = 1, TextureIndex = IndexOf(node, path, nameof(Texture2D)), Path = path, Name = AssetData.NameOf(path) };
@@ -26,8 +27,9 @@ sealed class AssetList(Source file) {
         var from = ContentNode.Read(material.Text, file.Open(material.Text) ?? throw material.Fault($"there is no file \"{material.Text}\""));
         var shader = from.Get("shader") ?? throw from.Fault("expected \"shader\"");
         var made = new MaterialData.Source {
-            MaterialID = materials.Count + 1, ShaderName = shader.Text, ShaderAssetIndex = IndexOf(material, shader.Text, nameof(Shader)), RenderQueue = from.Get("queue")?.Int ?? -1,
-            VectorProperties = [], FloatProperties = [], TextureProperties = [], TextureScales = [], TextureOffsets = [], Keywords = from.Get("keywords")?.List.ConvertAll(static k => k.Text) ?? []
+            MaterialID = materials.Count + 1, ShaderName = shader.Text, ShaderAssetIndex = IndexOf(material, shader.Text, nameof(Shader)),
+            RenderQueue = from.Get("queue")?.Int ?? -1, Keywords = from.Get("keywords")?.List.ConvertAll(static k => k.Text) ?? [],
+            VectorProperties = [], FloatProperties = [], TextureProperties = [], TextureScales = [], TextureOffsets = []
         };
         foreach (var (property, value) in from.Get("colours")?.Members ?? []) made.VectorProperties[property] = value.Colour;
         foreach (var (property, value) in from.Get("vectors")?.Members ?? []) made.VectorProperties[property] = new(value.Numbers(4));
@@ -37,13 +39,16 @@ sealed class AssetList(Source file) {
     }
 
     public void SetTexture(MaterialData.Source material, string property, ContentNode node, string path) {
-        material.TextureProperties![property] = new() { ClassId = 1, TextureIndex = IndexOf(node, path, nameof(Texture)), Path = path, Name = AssetData.NameOf(path) };
+        material.TextureProperties![property] = new() {
+            ClassId = 1, TextureIndex = IndexOf(node, path, nameof(Texture)), Path = path, Name = AssetData.NameOf(path)
+        };
         (material.TextureScales![property], material.TextureOffsets![property]) = (Vector2.One, Vector2.Zero);
     }
 
     /// <summary>All that a renderer needs.</summary>
     public static IEnumerable<int> NamedBy(MeshRendererData.Source renderer) =>
-        renderer.Materials!.SelectMany(static m => m.TextureProperties!.Values.Select(static t => t.TextureIndex).Prepend(m.ShaderAssetIndex)).Prepend(renderer.MeshData!.MeshIndex).Distinct();
+        renderer.Materials!.SelectMany(static m => m.TextureProperties!.Values.Select(static t => t.TextureIndex).Prepend(m.ShaderAssetIndex))
+            .Prepend(renderer.MeshData!.MeshIndex).Distinct();
 
     /// <summary>Adds an asset that loads these of the list, or all; each keeps its place.</summary>
     public void Write(string path, IEnumerable<int>? which = null) {

@@ -15,7 +15,10 @@ static class BoxTree {
             int at = nodes.Count;
             var box = boxes[items[0]];
             foreach (int item in items) box.Include(boxes[item]);
-            nodes.Add(new() { Center = box.Centre, Extents = box.Extents, LeftNode = -1, RightNode = -1, DataIndex = items.Count == 1 ? numbers?[items[0]] ?? items[0] : -1 });
+            nodes.Add(new() {
+                Center = box.Centre, Extents = box.Extents, LeftNode = -1, RightNode = -1,
+                DataIndex = items.Count == 1 ? numbers?[items[0]] ?? items[0] : -1
+            });
             if (items.Count == 1) return at;
             int axis = box.Extents.X >= box.Extents.Y && box.Extents.X >= box.Extents.Z ? 0 : box.Extents.Z >= box.Extents.Y ? 2 : 1;
             items.Sort((a, b) => boxes[a].Centre[axis].CompareTo(boxes[b].Centre[axis]));

@@ -28,17 +28,21 @@ sealed class CellsImporter : IImporter {
         if (pieces.Count == 0) throw scene.Fault($"nothing in \"{scene.Text}\" only stands there");
 
         // Cells count from the middle of the world: there is none with a number below 0.
-        foreach (var piece in pieces) if (piece.Position.X < 0 || piece.Position.Z < 0) throw piece.Mesh.Fault("cells begin at 0, 0, and this stands before them");
+        foreach (var piece in pieces)
+            if (piece.Position.X < 0 || piece.Position.Z < 0)
+                throw piece.Mesh.Fault("cells begin at 0, 0, and this stands before them");
         long side = 1 + pieces.Max(p => (long)(Math.Max(p.Position.X, p.Position.Z) / cell));
         if (side * side > MostCells) throw length.Fault($"expected longer cells: these would be {side * side}, and {MostCells} are possible");
         var map = new MapInfo { MFWidth = side * cell, MFHeigth = side * cell, MISplitCount = cell, MICol = (int)side, MIRow = (int)side };
         for (long i = 0; i < side * side; i++) map.MKMapElements.Add(new MapElement());
-        for (int i = 0; i < pieces.Count; i++) Add(file, pieces[i], i + 1, map.MKMapElements[(int)(pieces[i].Position.X / cell) + (int)(pieces[i].Position.Z / cell) * (int)side]);
+        for (int i = 0; i < pieces.Count; i++)
+            Add(file, pieces[i], i + 1, map.MKMapElements[(int)(pieces[i].Position.X / cell) + (int)(pieces[i].Position.Z / cell) * (int)side]);
         file.Add(typeof(TextAsset), map.ToByteArray());
     }
 
     static void Add(Source file, ScenePiece piece, int id, MapElement to) {
-        if (piece.Materials.Count != 1) throw piece.Mesh.Fault($"expected one material, since things in cells have one part: there are {piece.Materials.Count}");
+        if (piece.Materials.Count != 1)
+            throw piece.Mesh.Fault($"expected one material, since things in cells have one part: there are {piece.Materials.Count}");
         var place = Matrix4.Pose(piece.Position, piece.Rotation, piece.Scale);
         for (int row = 0; row < 4; row++) for (int column = 0; column < 4; column++) to.MKWorldMatrix4X4.Add(place[row, column]);
         to.MKMeshPaths.Add(NameOf(file, piece.Mesh, nameof(Mesh), ".mesh"));
@@ -53,7 +57,8 @@ sealed class CellsImporter : IImporter {
 
     // By which the game asks for it.
     static string NameOf(Source file, ContentNode asset, string kind, string ending) {
-        if (!asset.Text.StartsWith("game/", StringComparison.Ordinal)) throw asset.Fault($"expected a {kind} in \"game/\": the game asks for what stands in cells by its bare name");
+        if (!asset.Text.StartsWith("game/", StringComparison.Ordinal))
+            throw asset.Fault($"expected a {kind} in \"game/\": the game asks for what stands in cells by its bare name");
         file.References.Add(new(1, asset.Text, kind));
         return AssetData.NameOf(asset.Text).ToLowerInvariant() + ending;
     }

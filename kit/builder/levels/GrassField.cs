@@ -25,9 +25,12 @@ sealed class GrassField {
         var random = new Random(grass.Get("seed")?.Int ?? 0);
         float height = grass.Get("height")?.Number ?? area.Min.Y;
         var colour = grass.Get("colour")?.Colour ?? Colour.White;
-        var places = Enumerable.Range(0, grass.Get("count")?.Int ?? 100).Select(_ => (X: random.NextSingle(), Z: random.NextSingle(), Turn: random.NextSingle() * 360, Size: 0.7f + random.NextSingle() * 0.6f));
+        var places = Enumerable.Range(0, grass.Get("count")?.Int ?? 100).Select(_ =>
+            (X: random.NextSingle(), Z: random.NextSingle(), Turn: random.NextSingle() * 360, Size: 0.7f + random.NextSingle() * 0.6f));
         var field = new GrassField();
-        field.Add(mesh, blade, [.. places.Select(p => Matrix4.Pose(new(area.Min.X + p.X * area.Size.X, height, area.Min.Z + p.Z * area.Size.Z), Quaternion.Euler(0, p.Turn, 0), new Vector3(p.Size)))], _ => (colour, Vector3.UnitY));
+        var poses = places.Select(p => Matrix4.Pose(
+            new(area.Min.X + p.X * area.Size.X, height, area.Min.Z + p.Z * area.Size.Z), Quaternion.Euler(0, p.Turn, 0), new Vector3(p.Size)));
+        field.Add(mesh, blade, [.. poses], _ => (colour, Vector3.UnitY));
         return field.ToData();
     }
 
@@ -37,7 +40,9 @@ sealed class GrassField {
         var around = new List<Bounds>();
         var area = new Bounds(places[0].Point(default), default);
         foreach (var place in places) area.Include(place.Point(default));
-        foreach (var chunk in places.GroupBy(p => (Part(p.Point(default).X - area.Min.X, area.Size.X), Part(p.Point(default).Z - area.Min.Z, area.Size.Z))).OrderBy(static c => c.Key)) {
+        var squares = places.GroupBy(p =>
+            (Part(p.Point(default).X - area.Min.X, area.Size.X), Part(p.Point(default).Z - area.Min.Z, area.Size.Z)));
+        foreach (var chunk in squares.OrderBy(static c => c.Key)) {
             Bounds? box = null;
             chunks.Add(new() { GrassOffset = items.Count, GrassCount = chunk.Count() });
             foreach (var place in chunk) {
@@ -50,7 +55,10 @@ sealed class GrassField {
         }
         var tree = BoxTree.Over(around, [.. Enumerable.Range(firstChunk, around.Count)]);
         trees.Add(tree);
-        layers.Add(new() { MeshDataIndex = mesh, GrassOffset = first, GrassCount = items.Count - first, FirstLeafNodeIndex = Math.Max(0, tree.Node!.FindIndex(static n => n.DataIndex >= 0)) });
+        layers.Add(new() {
+            MeshDataIndex = mesh, GrassOffset = first, GrassCount = items.Count - first,
+            FirstLeafNodeIndex = Math.Max(0, tree.Node!.FindIndex(static n => n.DataIndex >= 0))
+        });
     }
 
     static int Part(float from, float size) => Math.Min((int)(from / Math.Max(size, 0.001f) * ChunkSide), ChunkSide - 1);

@@ -14,11 +14,23 @@ sealed record GroundMarks(string Shape, int Count, float Long, float Wide, strin
             float lean = GroundTile.Spot(place.X, place.Y, 4, seed) + (random.NextSingle() - 0.5f) * 0.25f;
             var colour = Vector3.Lerp(low, high, tone);
             switch (Shape) {
-                case "Blade": Stroke(points, side, place, lean * 2 * MathF.Tau, Long * (0.6f + part * 0.6f), Wide, (part - 0.5f) * 0.5f, colour, low); break;
-                case "Ripple": Stroke(points, side, place, (lean - 0.5f) * 0.9f, Long * (0.5f + part), Wide * (0.5f + part * 0.5f), (lean - 0.5f) * 0.4f, colour, colour); break;
-                case "Row": Stroke(points, side, new((MathF.Floor(place.X * 10) + 0.5f + (place.Y - 0.5f) * 0.62f) / 10, random.NextSingle()), MathF.PI / 2 + (part - 0.5f) * 0.7f, Long * (0.6f + part * 0.6f), Wide, 0, colour, low); break;
-                case "Leaf": Blot(points, side, place, lean * 2 * MathF.Tau, Long + (Wide - Long) * part, 0.5f, colour, false, random.NextSingle()); break;
-                default: Blot(points, side, place, random.NextSingle() * MathF.Tau, Long + (Wide - Long) * part * part, 0.7f + random.NextSingle() * 0.25f, colour, true, random.NextSingle()); break;
+                case "Blade":
+                    Stroke(points, side, place, lean * 2 * MathF.Tau, Long * (0.6f + part * 0.6f), Wide, (part - 0.5f) * 0.5f, colour, low);
+                    break;
+                case "Ripple":
+                    Stroke(points, side, place, (lean - 0.5f) * 0.9f, Long * (0.5f + part), Wide * (0.5f + part * 0.5f), (lean - 0.5f) * 0.4f, colour, colour);
+                    break;
+                case "Row":
+                    place = new((MathF.Floor(place.X * 10) + 0.5f + (place.Y - 0.5f) * 0.62f) / 10, random.NextSingle());
+                    Stroke(points, side, place, MathF.PI / 2 + (part - 0.5f) * 0.7f, Long * (0.6f + part * 0.6f), Wide, 0, colour, low);
+                    break;
+                case "Leaf":
+                    Blot(points, side, place, lean * 2 * MathF.Tau, Long + (Wide - Long) * part, 0.5f, colour, false, random.NextSingle());
+                    break;
+                default:
+                    float turn = random.NextSingle() * MathF.Tau, narrow = 0.7f + random.NextSingle() * 0.25f;
+                    Blot(points, side, place, turn, Long + (Wide - Long) * part * part, narrow, colour, true, random.NextSingle());
+                    break;
             }
         }
     }
@@ -30,7 +42,8 @@ sealed record GroundMarks(string Shape, int Count, float Long, float Wide, strin
             var from = offset + along * length / 2;
             float t = Vector2.Dot(from, along) / length;
             if (t is < 0 or > 1) return under;
-            float aside = MathF.Abs(along.X * from.Y - along.Y * from.X - bend * length * t * t), half = width / 2 * MathF.Min(1, (1 - t) * 1.6f) * MathF.Min(1, 0.4f + t * 3);
+            float aside = MathF.Abs(along.X * from.Y - along.Y * from.X - bend * length * t * t);
+            float half = width / 2 * MathF.Min(1, (1 - t) * 1.6f) * MathF.Min(1, 0.4f + t * 3);
             float share = Math.Clamp((half - aside) * side + 0.5f, 0, 1);
             return Vector4.Lerp(under, new(Vector3.Lerp(foot, tip, 0.25f + 0.75f * t), 0.4f + 0.3f * t), share);
         });
@@ -42,23 +55,32 @@ sealed record GroundMarks(string Shape, int Count, float Long, float Wide, strin
         var light = new Vector2(-0.6f, 0.8f);
         Each(points, side, middle, radius * 1.5f, (offset, under) => {
             float d = Away(offset);
-            if (isStone && Away(offset + light * radius * 0.16f) is < 1.15f and var shadow) under = new(new Vector3(under.X, under.Y, under.Z) * (1 - 0.24f * Math.Clamp((1.15f - shadow) * 5, 0, 1)), under.W);
+            if (isStone && Away(offset + light * radius * 0.16f) is < 1.15f and var shadow) {
+                float dark = 0.24f * Math.Clamp((1.15f - shadow) * 5, 0, 1);
+                under = new(new Vector3(under.X, under.Y, under.Z) * (1 - dark), under.W);
+            }
             float share = Math.Clamp((1 - d) * radius * side + 0.5f, 0, 1);
             if (share == 0) return under;
-            float lit = isStone ? 1 + 0.13f * Math.Clamp(Vector2.Dot(offset, light) / radius * 1.6f, -1, 1) * Ground.Soft(d * 1.4f) : 1 - 0.1f * Math.Clamp(1 - MathF.Abs(offset.X * sin - offset.Y * cos) * side, 0, 1);
+            float lit = isStone
+                ? 1 + 0.13f * Math.Clamp(Vector2.Dot(offset, light) / radius * 1.6f, -1, 1) * Ground.Soft(d * 1.4f)
+                : 1 - 0.1f * Math.Clamp(1 - MathF.Abs(offset.X * sin - offset.Y * cos) * side, 0, 1);
             return Vector4.Lerp(under, new(colour * lit, isStone ? 0.62f + 0.2f * (1 - d) : 0.55f), share);
         });
 
         float Away(Vector2 offset) {
             var own = new Vector2(offset.X * cos + offset.Y * sin, (offset.Y * cos - offset.X * sin) / narrow);
             float round = MathF.Atan2(own.Y, own.X);
-            return own.Length() / (radius * (isStone ? 1 + 0.1f * MathF.Sin(round * 3 + variety * 9) + 0.06f * MathF.Sin(round * 5 + variety * 31) : 1 - 0.25f * MathF.Abs(MathF.Sin(round))));
+            float edge = isStone
+                ? 1 + 0.1f * MathF.Sin(round * 3 + variety * 9) + 0.06f * MathF.Sin(round * 5 + variety * 31)
+                : 1 - 0.25f * MathF.Abs(MathF.Sin(round));
+            return own.Length() / (radius * edge);
         }
     }
 
     // Every pixel within reach, also beyond the edges of the picture.
     static void Each(Vector4[] points, int side, Vector2 middle, float reach, Func<Vector2, Vector4, Vector4> paint) {
-        int left = (int)((middle.X - reach) * side) - 1, right = (int)((middle.X + reach) * side) + 1, low = (int)((middle.Y - reach) * side) - 1, top = (int)((middle.Y + reach) * side) + 1;
+        int left = (int)((middle.X - reach) * side) - 1, right = (int)((middle.X + reach) * side) + 1;
+        int low = (int)((middle.Y - reach) * side) - 1, top = (int)((middle.Y + reach) * side) + 1;
         for (int y = low; y <= top; y++)
             for (int x = left; x <= right; x++) {
                 ref var point = ref points[(y % side + side) % side * side + (x % side + side) % side];

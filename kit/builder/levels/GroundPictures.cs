@@ -12,8 +12,11 @@ sealed class GroundPictures(GroundField field, Vector3 size) {
         float rise = size.Y / 65535, across = size.X / (field.Side - 1), along = size.Z / (field.Side - 1);
         Parallel.For(0, side, y => {
             for (int x = 0; x < side; x++) {
-                int left = Math.Max(0, (x - 1) * step), right = Math.Min(field.Side - 1, (x + 1) * step), low = Math.Max(0, (y - 1) * step), top = Math.Min(field.Side - 1, (y + 1) * step);
-                var normal = Vector3.Normalize(new((At(left, y * step) - At(right, y * step)) * rise / ((right - left) * across), 1, (At(x * step, low) - At(x * step, top)) * rise / ((top - low) * along)));
+                int left = Math.Max(0, (x - 1) * step), right = Math.Min(field.Side - 1, (x + 1) * step);
+                int low = Math.Max(0, (y - 1) * step), top = Math.Min(field.Side - 1, (y + 1) * step);
+                var normal = Vector3.Normalize(new(
+                    (At(left, y * step) - At(right, y * step)) * rise / ((right - left) * across), 1,
+                    (At(x * step, low) - At(x * step, top)) * rise / ((top - low) * along)));
                 (pixels[(y * side + x) * 2], pixels[(y * side + x) * 2 + 1]) = (Byte(normal.X), Byte(normal.Z));
             }
         });

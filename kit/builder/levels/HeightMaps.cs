@@ -16,7 +16,9 @@ sealed class HeightMaps {
         row = side * patchQuads + 1;
         heights = new float[row * row];
         float across = (field.Side - 1) / width, up = (field.Side - 1) / depth;
-        Parallel.For(0, row, z => { for (int x = 0; x < row; x++) heights[z * row + x] = Grid.Between(field.Heights, field.Side, field.Side, x * across, z * up) / 65535; });
+        Parallel.For(0, row, z => {
+            for (int x = 0; x < row; x++) heights[z * row + x] = Grid.Between(field.Heights, field.Side, field.Side, x * across, z * up) / 65535;
+        });
     }
 
     public IEnumerable<byte[]> All() {
@@ -48,6 +50,7 @@ sealed class HeightMaps {
 
     float Coarse(int x, int z, int step) {
         int left = Math.Min(x / step * step, row - 1 - step), low = Math.Min(z / step * step, row - 1 - step), corner = low * row + left;
-        return Grid.Between(heights[corner], heights[corner + step], heights[corner + step * row], heights[corner + step * row + step], (x - left) / (float)step, (z - low) / (float)step);
+        return Grid.Between(heights[corner], heights[corner + step], heights[corner + step * row], heights[corner + step * row + step],
+            (x - left) / (float)step, (z - low) / (float)step);
     }
 }

@@ -20,8 +20,10 @@ namespace Builder;
 /// rules of a ground, of scenes that stand on it, and of what grows there.
 /// </summary>
 sealed class LevelImporter : IImporter {
-    internal static readonly string[] Names = ["qualities", "grass", "terrain", "ground", "scenes", "growth", "sectors", "walk", "light"],
-        SectorNames = ["centre", "size", "layer", "subscene", "templates", "objects", "grass"], ObjectNames = ["mesh", "materials", "position", "rotation", "scale", "quality", "turn", "move"];
+    internal static readonly string[]
+        Names = ["qualities", "grass", "terrain", "ground", "scenes", "growth", "sectors", "walk", "light"],
+        SectorNames = ["centre", "size", "layer", "subscene", "templates", "objects", "grass"],
+        ObjectNames = ["mesh", "materials", "position", "rotation", "scale", "quality", "turn", "move"];
 
     public int Version => 26;
     public bool NeedsMainThread => true;                // boxes of meshes
@@ -62,7 +64,8 @@ sealed class LevelImporter : IImporter {
             if (areas.Count == 0) throw (from.Get("sectors") ?? from).Fault("expected at least one sector");
             var whole = points?.Ground.Box ?? areas.Aggregate(static (a, b) => { a.Include(b); return a; });
             var level = new LevelStreamingData.Source {
-                Bvh = [.. layers.Select(layer => layer == null ? null! : BoxTree.Over([.. layer.Select(i => areas[i])], layer))],       // none for a layer without sectors
+                // None for a layer without sectors.
+                Bvh = [.. layers.Select(layer => layer == null ? null! : BoxTree.Over([.. layer.Select(i => areas[i])], layer))],
                 Sectors = sectors, InstanceLightmaps = [], InstanceShadowmasks = [], Qualities = qualities, TerrainNames = []
             };
             if (from.Get("grass") is { } grass) {
@@ -101,18 +104,24 @@ sealed class LevelImporter : IImporter {
                 foreach (var item in sector.Get("objects")?.List ?? []) {
                     item.Allow(ObjectNames);
                     var turn = Vector(item, "rotation", default);
-                    pieces.Add(new(Needed(item, "mesh"), item.Get("materials")?.List ?? [], Vector(item, "position", default), Quaternion.Euler(turn.X, turn.Y, turn.Z), Vector(item, "scale", Vector3.One), QualityOf(item)), item);
+                    pieces.Add(new(
+                        Needed(item, "mesh"), item.Get("materials")?.List ?? [],
+                        Vector(item, "position", default), Quaternion.Euler(turn.X, turn.Y, turn.Z), Vector(item, "scale", Vector3.One),
+                        QualityOf(item)), item);
                 }
                 data = pieces.ToData();
                 standing.Add((data, pieces.All));
-                if (sector.Get("grass") is { } grass) data.Grass = GrassField.Make(grass, area, GrassOf(Needed(GrassNode(grass), "mesh")), BoxOf(GrassNode(grass).Get("mesh")!));
+                if (sector.Get("grass") is { } grass)
+                    data.Grass = GrassField.Make(grass, area, GrassOf(Needed(GrassNode(grass), "mesh")), BoxOf(GrassNode(grass).Get("mesh")!));
             }
             AddSector(LayerOf(sector), area, sector.Get("templates")?.List.ConvertAll(TemplateName) ?? [], sector.Get("subscene")?.Text, data);
         }
 
         int QualityOf(ContentNode item) {
             int quality = item.Get("quality")?.Int ?? 0;
-            return quality >= 0 && quality < qualities.Count ? quality : throw item.Get("quality")!.Fault($"expected a quality from 0 to {qualities.Count - 1}");
+            return quality >= 0 && quality < qualities.Count
+                ? quality
+                : throw item.Get("quality")!.Fault($"expected a quality from 0 to {qualities.Count - 1}");
         }
 
         static int LayerOf(ContentNode sector) => sector.Get("layer") is { } layer ? SectorGrid.LayerOf(layer) : Array.IndexOf(SectorGrid.Layers, "far");
@@ -132,7 +141,8 @@ sealed class LevelImporter : IImporter {
                 var at = ground.Place(called) ?? throw scene.Fault($"the ground has no place \"{called}\"; it has {string.Join(", ", ground.PlaceNames)}");
                 var floor = points.At(at.Centre);
                 if (floor.Y < at.Height - 1) floor.Y = at.Height;               // a bridge, and a river has dug there
-                AddScene(scene, $"{name}_{called.ToLowerInvariant()}", new(scene.Text, Opened(scene), called, floor, at.Turn, from.Get("light") == null ? null : lamps));
+                AddScene(scene, $"{name}_{called.ToLowerInvariant()}",
+                    new(scene.Text, Opened(scene), called, floor, at.Turn, from.Get("light") == null ? null : lamps));
             }
             var growth = new Growth(ground, points, grid);
             int number = 0;
@@ -147,7 +157,8 @@ sealed class LevelImporter : IImporter {
         void AddScene(ContentNode node, string called, PlacedScene scene) {
             if (scene.Pieces.Count == 0) throw node.Fault($"\"{node.Text}\" has nothing that stands there");
             var whole = scene.Pieces.Select(p => p.BoxOf(BoxOf(p.Mesh))).Aggregate(static (a, b) => { a.Include(b); return a; });
-            foreach (var layer in scene.Pieces.GroupBy(p => SectorGrid.LayerOf(p.BoxOf(BoxOf(p.Mesh)))).OrderBy(static l => l.Key)) AddPieces(layer.Key, $"{called}_{SectorGrid.Layers[layer.Key]}", layer, [], null);
+            foreach (var layer in scene.Pieces.GroupBy(p => SectorGrid.LayerOf(p.BoxOf(BoxOf(p.Mesh)))).OrderBy(static l => l.Key))
+                AddPieces(layer.Key, $"{called}_{SectorGrid.Layers[layer.Key]}", layer, [], null);
             if (scene.Template is { } template) AddSector(MidLayer, whole, [Template(called, template)], null, null);
         }
 
@@ -157,9 +168,13 @@ sealed class LevelImporter : IImporter {
             foreach (var kind in cell.Grass.GroupBy(static g => g.Mesh.Text)) {
                 var mesh = kind.First().Mesh;
                 GrassNode(mesh);
-                (grass ??= new()).Add(GrassOf(mesh), BoxOf(mesh), [.. kind.Select(static g => Matrix4.Pose(g.Position, g.Rotation, g.Scale))], p => (points.Colour(new(p.X, p.Z)), points.Normal(new(p.X, p.Z))));
+                (grass ??= new()).Add(GrassOf(mesh), BoxOf(mesh), [.. kind.Select(static g => Matrix4.Pose(g.Position, g.Rotation, g.Scale))],
+                    p => (points.Colour(new(p.X, p.Z)), points.Normal(new(p.X, p.Z))));
             }
-            AddPieces(cell.Layer, called, cell.Pieces, cell.Template is { } template ? [Template(called, template)] : [], grass?.ToData(), [.. cell.Solids.Select(static s => s.Piece.BoxOf(s.Mesh)), .. cell.Grass.Select(static g => new Bounds(g.Position, Vector3.One))]);
+            AddPieces(cell.Layer, called, cell.Pieces, cell.Template is { } template ? [Template(called, template)] : [], grass?.ToData(), [
+                .. cell.Solids.Select(static s => s.Piece.BoxOf(s.Mesh)),
+                .. cell.Grass.Select(static g => new Bounds(g.Position, Vector3.One))
+            ]);
         }
 
         void AddPieces(int layer, string called, IEnumerable<ScenePiece> all, List<string> templates, GrassData.Source? grass, List<Bounds>? around = null) {
@@ -235,7 +250,8 @@ sealed class LevelImporter : IImporter {
 
         bool HasLightmap(ContentNode mesh) {
             if (file.Node.Get("light") == null) return false;
-            if (!lightmapped.TryGetValue(mesh.Text, out bool known)) lightmapped.Add(mesh.Text, known = ContentNode.Read(mesh.Text, Opened(mesh)).Get("light") != null);
+            if (!lightmapped.TryGetValue(mesh.Text, out bool known))
+                lightmapped.Add(mesh.Text, known = ContentNode.Read(mesh.Text, Opened(mesh)).Get("light") != null);
             return known;
         }
 

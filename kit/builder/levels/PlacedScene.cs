@@ -42,7 +42,8 @@ sealed class PlacedScene {
             var node = from[i];
             if (node.Get("name")?.Text == "Stage") continue;
             var turn = node.Get("rotation")?.Vector3 ?? default;
-            var at = place * Matrix4.Pose(node.Get("position")?.Vector3 ?? default, Quaternion.Euler(turn.X, turn.Y, turn.Z), node.Get("scale")?.Vector3 ?? Vector3.One);
+            var at = place * Matrix4.Pose(
+                node.Get("position")?.Vector3 ?? default, Quaternion.Euler(turn.X, turn.Y, turn.Z), node.Get("scale")?.Vector3 ?? Vector3.One);
             var components = node.Get("components")?.List ?? [];
             for (int c = 0; c < components.Count; c++) {
                 if (Lamp.Of(components[c], at) is not { } lamp) continue;
@@ -68,7 +69,8 @@ sealed class PlacedScene {
                 if (components[c] == spin) left["components"]!.AsArray().RemoveAt(c);
                 if (components[c].Get("type")?.Text != nameof(MeshRenderer)) continue;
                 var materials = components[c].Get("materials")?.List ?? (components[c].Get("material") is { } one ? [one] : []);
-                Pieces.Add(new(Ground.Needed(components[c], "mesh"), materials, at, turned, size, HasShadow: components[c].Get("shadows")?.Text != nameof(ShadowMode.Off), Spin: spin));
+                Pieces.Add(new(Ground.Needed(components[c], "mesh"), materials, at, turned, size,
+                    HasShadow: components[c].Get("shadows")?.Text != nameof(ShadowMode.Off), Spin: spin));
                 left["components"]!.AsArray().RemoveAt(c);
             }
             if (node.Get("children") is { } children) TakePieces(children.List, left["children"]!.AsArray(), at, turned, size);
@@ -79,5 +81,6 @@ sealed class PlacedScene {
     // Scripts find what has a tag or an id, and other components may move it.
     static bool IsAlive(ContentNode node) =>
         node.Get("tag") != null || node.Get("id") != null || node.Get("active")?.Bool == false ||
-        (node.Get("components")?.List ?? []).Exists(static c => c.Get("type")?.Text is not (nameof(MeshRenderer) or nameof(Light) or "Spin" or "BoxCollider" or "SphereCollider" or "CapsuleCollider" or "MeshCollider"));
+        (node.Get("components")?.List ?? []).Exists(static c => c.Get("type")?.Text is not
+            (nameof(MeshRenderer) or nameof(Light) or "Spin" or "BoxCollider" or "SphereCollider" or "CapsuleCollider" or "MeshCollider"));
 }

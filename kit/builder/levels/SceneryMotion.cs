@@ -54,9 +54,12 @@ static class SceneryMotion {
         box = new(made.Position, new(reach.Length()));
     }
 
-    static float Seconds(ContentNode motion) => motion.Get("seconds") is { Number: > 0 } seconds ? seconds.Number : throw motion.Fault("expected \"seconds\" above 0");
+    static float Seconds(ContentNode motion) =>
+        motion.Get("seconds") is { Number: > 0 } seconds ? seconds.Number : throw motion.Fault("expected \"seconds\" above 0");
 
-    static AnimationCurveData.Source Steady(float value) => new() { Keys = [new() { OutTangent = value }, new() { Time = 1, Value = value, InTangent = value }] };
+    static AnimationCurveData.Source Steady(float value) =>
+        new() { Keys = [new() { OutTangent = value }, new() { Time = 1, Value = value, InTangent = value }] };
 
-    static AnimationCurveData.Source Between(float one, float other) => new() { Keys = [new() { Value = one }, new() { Time = 0.5f, Value = other }, new() { Time = 1, Value = one }] };
+    static AnimationCurveData.Source Between(float one, float other) =>
+        new() { Keys = [new() { Value = one }, new() { Time = 0.5f, Value = other }, new() { Time = 1, Value = one }] };
 }

@@ -26,7 +26,11 @@ sealed class SectorGrid(Func<ContentNode, Bounds> boxOf) {
         public byte[]? Template => Solids.Count == 0 ? null : JsonSerializer.SerializeToUtf8Bytes(new {
             name, components = new[] { new { type = "LevelStreamingSector" } }, children = Solids.Select(static s => new {
                 position = Numbers(s.Piece.Position), rotation = Numbers(s.Piece.Rotation.ToEuler()), scale = Numbers(s.Piece.Scale),
-                components = new[] { s.Radius > 0 ? (object)new { type = "CapsuleCollider", centre = Numbers(s.Mesh.Centre), radius = s.Radius, height = s.Mesh.Size.Y } : new { type = "BoxCollider", centre = Numbers(s.Mesh.Centre), size = Numbers(s.Mesh.Size) } }
+                components = new[] {
+                    s.Radius > 0
+                        ? (object)new { type = "CapsuleCollider", centre = Numbers(s.Mesh.Centre), radius = s.Radius, height = s.Mesh.Size.Y }
+                        : new { type = "BoxCollider", centre = Numbers(s.Mesh.Centre), size = Numbers(s.Mesh.Size) }
+                }
             })
         });
 

@@ -27,11 +27,14 @@ sealed class SubscenePieces(AssetList assets, Func<ContentNode, Bounds> boxOf, F
         var renderer = new MeshRendererData.Source {
             Key = $"{AssetData.NameOf(piece.Mesh.Text)} {renderers.Count}", Position = piece.Position, Rotation = piece.Rotation, Scale = piece.Scale,
             MeshData = mesh, Materials = piece.Materials.ConvertAll(assets.MaterialOf),
-            ShadowCastingMode = (int)(piece.IsOnlyShadow ? ShadowMode.Only : piece.HasShadow ? ShadowMode.On : ShadowMode.Off), ReceiveShadows = true, RenderingLayerMask = 1, Quality = (uint)piece.Quality,
+            ShadowCastingMode = (int)(piece.IsOnlyShadow ? ShadowMode.Only : piece.HasShadow ? ShadowMode.On : ShadowMode.Off),
+            ReceiveShadows = true, RenderingLayerMask = 1, Quality = (uint)piece.Quality,
             SubsceneLightmapID = -1, InstanceGroupID = -1, LightmapSTIndex = -1, SHCoefficientsIndex = -1, SimpleMotionID = -1
         };
         var box = piece.BoxOf(boxOf(piece.Mesh));
-        if ((piece.Spin is { } spin ? SceneryMotion.OfSpin(spin, renderer, ref box) : item == null ? null : SceneryMotion.Of(item, renderer, ref box)) is { } motion) {
+        var motion = piece.Spin is { } spin ? SceneryMotion.OfSpin(spin, renderer, ref box)
+            : item == null ? null : SceneryMotion.Of(item, renderer, ref box);
+        if (motion != null) {
             renderer.SimpleMotionID = motions.Count;
             motion.RenderIndices = [renderers.Count];
             motions.Add(motion);
@@ -40,13 +43,16 @@ sealed class SubscenePieces(AssetList assets, Func<ContentNode, Bounds> boxOf, F
         pieces.Add(piece);
         around.Add(box);
         // What has a lightmap casts no shadow itself: figures and the ground still need it.
-        if (piece is { HasShadow: true, IsOnlyShadow: false } && renderer.SimpleMotionID < 0 && hasLightmap(piece.Mesh)) Add(piece with { IsOnlyShadow = true });
+        if (piece is { HasShadow: true, IsOnlyShadow: false } && renderer.SimpleMotionID < 0 && hasLightmap(piece.Mesh))
+            Add(piece with { IsOnlyShadow = true });
     }
 
     public SubsceneData.Source ToData() => new() { MeshRenderers = renderers, Bvh = BoxTree.Over(around), LightmapSets = [], SimpleMotions = motions };
 }
 
 /// <summary>A mesh that stands somewhere and never changes.</summary>
-readonly record struct ScenePiece(ContentNode Mesh, List<ContentNode> Materials, Vector3 Position, Quaternion Rotation, Vector3 Scale, int Quality = 0, bool HasShadow = true, ContentNode? Spin = null, bool IsOnlyShadow = false) {
+readonly record struct ScenePiece(
+    ContentNode Mesh, List<ContentNode> Materials, Vector3 Position, Quaternion Rotation, Vector3 Scale,
+    int Quality = 0, bool HasShadow = true, ContentNode? Spin = null, bool IsOnlyShadow = false) {
     public Bounds BoxOf(Bounds mesh) => mesh.Transformed(Matrix4.Pose(Position, Rotation, Scale));
 }

@@ -26,16 +26,21 @@ sealed class TerrainSource(Source file, string path) {
     public GPUDrivenTerrainData.Source Make(ContentNode terrain, Bounds whole, GroundField? field = null) {
         if (field == null) terrain.Allow(Names);
         var size = terrain.Get("size")?.Vector3 ?? whole.Size;
-        if (!(size.X > 0 && size.Y >= 0 && size.Z > 0)) throw (terrain.Get("size") ?? terrain).Fault($"a terrain of {size.X} x {size.Y} x {size.Z} metres has no ground");
+        if (!(size.X > 0 && size.Y >= 0 && size.Z > 0))
+            throw (terrain.Get("size") ?? terrain).Fault($"a terrain of {size.X} x {size.Y} x {size.Z} metres has no ground");
         float longest = Math.Max(size.X, size.Z);
         int levels = terrain.Get("levels")?.Int ?? Math.Clamp((int)Math.Ceiling(Math.Log2(longest / (PatchQuads * NodePatches))), 0, 4);
         var layers = terrain.Get("layers")?.List ?? [];
         field ??= terrain.Get("heights") is { } heights ? FromPicture(heights, layers.Count) : Flat(layers.Count);
-        if (field.Cover.Length != layers.Count) throw (terrain.Get("layers") ?? terrain).Fault($"expected {field.Cover.Length} layers, as many as the ground has, not {layers.Count}");
+        if (field.Cover.Length != layers.Count)
+            throw (terrain.Get("layers") ?? terrain).Fault($"expected {field.Cover.Length} layers, as many as the ground has, not {layers.Count}");
         var atlas = Atlas(terrain, layers);
         var material = assets.MaterialOf(terrain.Get("material") ?? throw terrain.Fault("expected \"material\""));
         var pictures = new GroundPictures(field, size);
-        SetPicture(terrain, material, "_HeightMap", new() { Width = field.Side, Height = field.Side, Format = TextureFormat.R16, IsReadable = true, Pixels = MemoryMarshal.AsBytes(field.Heights.AsSpan()).ToArray() });
+        SetPicture(terrain, material, "_HeightMap", new() {
+            Width = field.Side, Height = field.Side, Format = TextureFormat.R16, IsReadable = true,
+            Pixels = MemoryMarshal.AsBytes(field.Heights.AsSpan()).ToArray()
+        });
         SetPicture(terrain, material, "_SlopeMap", pictures.Slopes(MostSlopes));
         for (int i = 0; i * 4 < layers.Count; i++) SetPicture(terrain, material, "_SplatMap" + i, pictures.Cover(i * 4, MostCover));
         (material.FloatProperties!["_SplatCount"], material.FloatProperties["_SplatSize"]) = (layers.Count, atlas.Side / AtlasRow);
@@ -43,15 +48,20 @@ sealed class TerrainSource(Source file, string path) {
         material.VectorProperties!["_TerrainDataSize"] = new(size, 0);
         List<float> ForEach(float value) => [.. layers.Select(_ => value)];
         var made = new GPUDrivenTerrainData.Source {
-            terrainRenderData = { boundsHeightRedundance = 5, distanceEvaluation = 1, screenPercentage = 0.35f, localToWorldTransform = Matrix4.Pose(whole.Min, Quaternion.Identity, Vector3.One) },
+            terrainRenderData = {
+                boundsHeightRedundance = 5, distanceEvaluation = 1, screenPercentage = 0.35f,
+                localToWorldTransform = Matrix4.Pose(whole.Min, Quaternion.Identity, Vector3.One)
+            },
             terrainAssetData = {
-                terrainName = AssetData.NameOf(path), maxLOD = levels, terrainSize = size, patchQuadNum = PatchQuads, nodePatchNum = NodePatches, heightmapPixelError = 2, quadAccuracy = 1,
+                terrainName = AssetData.NameOf(path), maxLOD = levels, terrainSize = size, patchQuadNum = PatchQuads, nodePatchNum = NodePatches,
+                heightmapPixelError = 2, quadAccuracy = 1,
                 terrainMaterial = material, bakedTerrainMaterial = material, minMaxHeightMipmap = MinMaxHeights(terrain, field, size, levels)
             },
             terrainSetterData = {
                 sourceTextures = [], sourceNormalTextures = [], sourceMseTextures = [], atlasMipCount = atlas.Levels.Count, atlasMipmaps = atlas.Levels,
                 uvScale = [.. layers.Select(_ => new Vector4(size.X / TileMetres, size.Z / TileMetres, 0, 0))],
-                metallic = ForEach(0), smoothness = ForEach(0), heightWeight = ForEach(1), normalPower = ForEach(1), specular = ForEach(0), hasMask = ForEach(0), heightAOStart = ForEach(0), heightAOEnd = ForEach(0),
+                metallic = ForEach(0), smoothness = ForEach(0), heightWeight = ForEach(1), normalPower = ForEach(1),
+                specular = ForEach(0), hasMask = ForEach(0), heightAOStart = ForEach(0), heightAOEnd = ForEach(0),
                 color = [.. layers.Select(static _ => Colour.White)], normalScale = ForEach(0), useOpacityAsDensityParam = ForEach(0)
             }
         };
@@ -92,7 +102,8 @@ sealed class TerrainSource(Source file, string path) {
         uint nodes = BitOperations.RoundUpToPowerOf2((uint)Math.Ceiling(Math.Max(size.X, size.Z) / (node * PatchQuads)));
         if (nodes == 0 || nodes * node > LargestMap) throw terrain.Fault($"expected sides up to {LargestMap * PatchQuads} metres");
         int side = (int)nodes * node;
-        return Chain(terrain, "levels", TextureFormat.Rgba16Float, new HeightMaps(field, size.X, size.Z, side, PatchQuads, NodePatches).All().Select((map, level) => (side >> level, map)), isRead: true);
+        var maps = new HeightMaps(field, size.X, size.Z, side, PatchQuads, NodePatches).All();
+        return Chain(terrain, "levels", TextureFormat.Rgba16Float, maps.Select((map, level) => (side >> level, map)), isRead: true);
     }
 
     // The pictures of all layers, in rows of four from the bottom left on, and smaller ones until a layer is a single pixel.
@@ -105,17 +116,24 @@ sealed class TerrainSource(Source file, string path) {
         byte[] all = new byte[side * AtlasRow * side * AtlasRow * 4];
         for (int i = 0; i < layers.Count; i++) {
             var (width, height, pixels) = GroundTile.Find(layers[i].Text) is { } tile ? (side, side, tile.Paint(side)) : pictures[i];
-            if (width != height || width != side || !BitOperations.IsPow2(width)) throw layers[i].Fault($"\"{layers[i].Text}\" has {width} x {height} pixels: layers are squares of one size, a power of two");
-            for (int y = 0; y < side; y++) pixels.AsSpan(y * side * 4, side * 4).CopyTo(all.AsSpan(((i / AtlasRow * side + y) * AtlasRow + i % AtlasRow) * side * 4));
+            if (width != height || width != side || !BitOperations.IsPow2(width))
+                throw layers[i].Fault($"\"{layers[i].Text}\" has {width} x {height} pixels: layers are squares of one size, a power of two");
+            for (int y = 0; y < side; y++)
+                pixels.AsSpan(y * side * 4, side * 4).CopyTo(all.AsSpan(((i / AtlasRow * side + y) * AtlasRow + i % AtlasRow) * side * 4));
         }
         var levels = new List<(int, byte[])> { (side * AtlasRow, all) };
         for (int size = side * AtlasRow; size > AtlasRow; size /= 2) levels.Add((size / 2, all = TextureImporter.Half(size, size, all, true).Pixels));
         return (side * AtlasRow, Chain(terrain, "layers", TextureFormat.Rgba8, levels, isRead: false));
     }
 
-    (int Width, int Height, byte[] Data) Picture(ContentNode picture) => Texture2D.Decode(Opened(picture), out string fault) ?? throw picture.Fault($"\"{picture.Text}\": {fault}");
+    (int Width, int Height, byte[] Data) Picture(ContentNode picture) =>
+        Texture2D.Decode(Opened(picture), out string fault) ?? throw picture.Fault($"\"{picture.Text}\": {fault}");
 
-    byte[] Opened(ContentNode picture) => file.Open(picture.Text) ?? throw picture.Fault($"there is no file \"{picture.Text}\"{(picture.Text.Contains('.') ? "" : $" and no ground of that name: those are {GroundTile.Names}")}");
+    byte[] Opened(ContentNode picture) {
+        if (file.Open(picture.Text) is { } bytes) return bytes;
+        string known = picture.Text.Contains('.') ? "" : $" and no ground of that name: those are {GroundTile.Names}";
+        throw picture.Fault($"there is no file \"{picture.Text}\"{known}");
+    }
 
     void SetPicture(ContentNode terrain, MaterialData.Source material, string property, TextureFile texture) {
         (texture.IsLinear, texture.WrapU, texture.WrapV) = (true, TextureWrap.Clamp, TextureWrap.Clamp);
@@ -126,7 +144,10 @@ sealed class TerrainSource(Source file, string path) {
     List<Texture2DData.Source> Chain(ContentNode terrain, string name, TextureFormat format, IEnumerable<(int Side, byte[] Pixels)> levels, bool isRead) {
         var made = new List<Texture2DData.Source>();
         foreach (var (side, pixels) in levels) {
-            var texture = new TextureFile { Width = side, Height = side, Format = format, IsLinear = true, IsReadable = isRead, Filter = TextureFilter.Point, WrapU = TextureWrap.Clamp, WrapV = TextureWrap.Clamp, Pixels = pixels };
+            var texture = new TextureFile {
+                Width = side, Height = side, Format = format, IsLinear = true, IsReadable = isRead,
+                Filter = TextureFilter.Point, WrapU = TextureWrap.Clamp, WrapV = TextureWrap.Clamp, Pixels = pixels
+            };
             made.Add(assets.PictureOf(terrain, Add(texture, name + made.Count)));
         }
         return made;

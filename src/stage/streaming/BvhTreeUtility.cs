@@ -12,9 +12,11 @@ public static class BvhTreeUtility {
     public static void Walk(BvhTreeData tree, Func<BvhNodeData, bool> walkFunc, Action<BvhNodeData> onVisit) => WalkBvhNode(tree, 0, walkFunc, onVisit);
 
     /// <summary>Those that a sphere touches.</summary>
-    public static void Walk(BvhTreeData tree, Vector3 sphereCenter, float radius, Action<BvhNodeData> onVisit) => Walk(tree, 0, new Sphere(sphereCenter, radius), onVisit);
+    public static void Walk(BvhTreeData tree, Vector3 sphereCenter, float radius, Action<BvhNodeData> onVisit) =>
+        Walk(tree, 0, new Sphere(sphereCenter, radius), onVisit);
 
-    public static void WalkBvhNode(BvhTreeData tree, int nodeIndex, Func<BvhNodeData, bool> walkFunc, Action<BvhNodeData> onVisit) => Walk(tree, nodeIndex, new Given(walkFunc), onVisit);
+    public static void WalkBvhNode(BvhTreeData tree, int nodeIndex, Func<BvhNodeData, bool> walkFunc, Action<BvhNodeData> onVisit) =>
+        Walk(tree, nodeIndex, new Given(walkFunc), onVisit);
 
     static void Walk<T>(BvhTreeData tree, int first, T test, Action<BvhNodeData> onVisit) where T : struct, ITest {
         var nodes = tree.Node;

@@ -48,7 +48,8 @@ public sealed class LevelStreamingLoadingMark : IDisposable {
     void CheckComplete() {
         if (WSDiag.Enabled && _lastLoggedPending != _sectorLoaders.Count) {
             _lastLoggedPending = _sectorLoaders.Count;
-            WSDiag.Log($"mark pending={_sectorLoaders.Count} complete={WSDiag.YN(IsComplete)} first=[{string.Join(",", _sectorLoaders.Take(3).Select(static loader => loader.SectorIndex))}]");
+            string first = string.Join(",", _sectorLoaders.Take(3).Select(static loader => loader.SectorIndex));
+            WSDiag.Log($"mark pending={_sectorLoaders.Count} complete={WSDiag.YN(IsComplete)} first=[{first}]");
         }
         if (IsComplete || _sectorLoaders.Count > 0) return;
         IsComplete = true;
@@ -83,10 +84,15 @@ public sealed class LevelStreamingLoadingMark : IDisposable {
 
     /// <summary>How pictures are made just now.</summary>
     public static void RodavadEzovConfigProbe(string stage) {
-        var (pipeline, environment, level) = (RenderPipeline.Current, SceneEnvironment.Current, QS_DevicesLevel.Graded?.GetQualityLevel() ?? QualityGradeType.None);
-        Log.Info(string.Create(CultureInfo.InvariantCulture, $"[RodavadEzovConfigProbe] stage={stage} t={Time.Real:F3} renderScale={pipeline.Scale} quality={(int)level}/{level}") +
-            string.Create(CultureInfo.InvariantCulture, $" colorSpace=Linear globalMaximumLOD={QS_RenderLevel.ShaderDetail} lodBias=1 mipLimit=0 shadows={(Gpu.SaveWork ? "Disable" : "All")} shadowDistance={pipeline.ShadowDistance} msaa={(Gpu.SaveWork ? 1 : 4)} skinWeights=FourBones pipeline={pipeline.Name}") +
-            string.Create(CultureInfo.InvariantCulture, $" gfx={App.Device.GraphicsName} screen={Screen.Width}x{Screen.Height} fog={environment.Fog} ambient={environment.SkyColour} dxt5={Gpu.Supports(TextureFormat.Bc3)}") +
-            $" defines={Defines} keywords={string.Concat(ShaderValues.Global.Keywords.Select(static keyword => keyword + ","))}");
+        var (pipeline, environment) = (RenderPipeline.Current, SceneEnvironment.Current);
+        var level = QS_DevicesLevel.Graded?.GetQualityLevel() ?? QualityGradeType.None;
+        string keywords = string.Concat(ShaderValues.Global.Keywords.Select(static keyword => keyword + ","));
+        Log.Info(string.Create(CultureInfo.InvariantCulture,
+            $"[RodavadEzovConfigProbe] stage={stage} t={Time.Real:F3} renderScale={pipeline.Scale} quality={(int)level}/{level}"
+            + $" colorSpace=Linear globalMaximumLOD={QS_RenderLevel.ShaderDetail} lodBias=1 mipLimit=0"
+            + $" shadows={(Gpu.SaveWork ? "Disable" : "All")} shadowDistance={pipeline.ShadowDistance} msaa={(Gpu.SaveWork ? 1 : 4)}"
+            + $" skinWeights=FourBones pipeline={pipeline.Name} gfx={App.Device.GraphicsName} screen={Screen.Width}x{Screen.Height}"
+            + $" fog={environment.Fog} ambient={environment.SkyColour} dxt5={Gpu.Supports(TextureFormat.Bc3)}"
+            + $" defines={Defines} keywords={keywords}"));
     }
 }

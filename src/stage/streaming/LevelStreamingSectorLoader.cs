@@ -38,7 +38,12 @@ public sealed class LevelStreamingSectorLoader(StreamingWorldLayer worldLayer, i
     SectorData Data => WorldLayer!.StreamingWorld.GetSectorData(SectorIndex);
 
     /// <summary>Which piece of static things it has, and where that lies.</summary>
-    public (string SubsceneName, string DataFileName, int DataLayerIndex) GetSubscenePath { get { var data = Data; return (data.SubsceneName, data.DataFileName, data.DataLayerIndex); } }
+    public (string SubsceneName, string DataFileName, int DataLayerIndex) GetSubscenePath {
+        get {
+            var data = Data;
+            return (data.SubsceneName, data.DataFileName, data.DataLayerIndex);
+        }
+    }
 
     public bool HasPrefabResource(int level) => GetPrefabResourceName(level).Length > 0;
 
@@ -58,7 +63,13 @@ public sealed class LevelStreamingSectorLoader(StreamingWorldLayer worldLayer, i
         if (subsceneName.Length == 0) {
             SubsceneLoaded = true;
             CheckComplete();
-        } else Subscene = WorldLayer!.StreamingWorld.SubsceneManager!.LoadSubscene(SectorIndex, subsceneName, dataFileName, dataLayerIndex, static (subscene, result, loader) => ((LevelStreamingSectorLoader)loader!).OnSubsceneLoadComplete(subscene, result), this);
+            return;
+        }
+        var subscenes = WorldLayer!.StreamingWorld.SubsceneManager!;
+        Subscene = subscenes.LoadSubscene(SectorIndex, subsceneName, dataFileName, dataLayerIndex, OnLoaded, this);
+
+        static void OnLoaded(Subscene subscene, bool result, object? loader) =>
+            ((LevelStreamingSectorLoader)loader!).OnSubsceneLoadComplete(subscene, result);
     }
 
     // Without its static things the sector still counts: the player must not wait for what can't come.
@@ -135,7 +146,8 @@ public sealed class LevelStreamingSectorLoader(StreamingWorldLayer worldLayer, i
     public string Ident(int slot = -1, int quality = -1, string? res = null) {
         try {
             string text = string.Create(CultureInfo.InvariantCulture,
-                $"scene={WorldLayer?.StreamingWorld.SceneName ?? "?"} layer={WorldLayer?.LayerIndex ?? -1} sector={SectorIndex} cell=({SectorBounds.Centre.X:F0},{SectorBounds.Centre.Z:F0})");
+                $"scene={WorldLayer?.StreamingWorld.SceneName ?? "?"} layer={WorldLayer?.LayerIndex ?? -1} sector={SectorIndex}"
+                + $" cell=({SectorBounds.Centre.X:F0},{SectorBounds.Centre.Z:F0})");
             if (quality >= 0) text += $" q={quality}";
             if (slot >= 0) text += $" slot={slot}";
             return res == null ? text : $"{text} res={res}";

@@ -13,8 +13,9 @@ public sealed partial class StreamingTerrainColliderConfig {
     internal int Layer {
         get {
             int bits = terrainLayerMask.Bits;
-            if (BitOperations.PopCount((uint)bits) > 1) Log.Error($"The ground to touch needs one layer, not {BitOperations.PopCount((uint)bits)}: it goes on \"{Layers.Name(BitOperations.TrailingZeroCount(bits))}\"");
-            return bits == 0 ? 0 : BitOperations.TrailingZeroCount(bits);
+            int layer = BitOperations.TrailingZeroCount(bits), count = BitOperations.PopCount((uint)bits);
+            if (count > 1) Log.Error($"The ground to touch needs one layer, not {count}: it goes on \"{Layers.Name(layer)}\"");
+            return bits == 0 ? 0 : layer;
         }
     }
 

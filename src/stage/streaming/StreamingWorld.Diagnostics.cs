@@ -17,7 +17,8 @@ public sealed partial class StreamingWorld {
         try {
             int loaders = 0, loaded = 0, failed = 0, empty = 0;
             foreach (var layer in _levelStreamingLayers ?? []) layer?.DiagCount(ref loaders, ref loaded, ref failed, ref empty);
-            return $"state={worldState} layers={_levelStreamingLayers?.Length.ToString(CultureInfo.InvariantCulture) ?? "null"} loaders={loaders} slots(loaded/failed/empty)={loaded}/{failed}/{empty}";
+            string layers = _levelStreamingLayers?.Length.ToString(CultureInfo.InvariantCulture) ?? "null";
+            return $"state={worldState} layers={layers} loaders={loaders} slots(loaded/failed/empty)={loaded}/{failed}/{empty}";
         } catch (Exception e) {
             return "summary-failed " + e.GetType().Name;
         }
@@ -45,7 +46,8 @@ public sealed partial class StreamingWorld {
         var facade = WorldStreamFacade.Instance;
         var (loaded, inRange, loading, total) = CollectSectorStats;
         var text = new StringBuilder(512);
-        text.Append($"[WorldDebug] scene={(LevelStreaming.Alive() ? SceneName : "unknown")} quality={QualityManager.Quality} viewDirty={_viewDirty} facadeViews={facade.NumViews} worldViews={_views.Count}");
+        text.Append($"[WorldDebug] scene={(LevelStreaming.Alive() ? SceneName : "unknown")} quality={QualityManager.Quality}");
+        text.Append($" viewDirty={_viewDirty} facadeViews={facade.NumViews} worldViews={_views.Count}");
         text.Append($" cameraPos={(Camera.Main is { } camera ? Place(camera.Transform.Position) : "null")}");
         for (int i = 0; i < _views.Count; i++) {
             text.Append($" | View[{i}](main={_views[i].IsMainView} pos={Place(_views[i].GetViewPosition())}");

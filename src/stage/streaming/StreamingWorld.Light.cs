@@ -22,7 +22,10 @@ public sealed partial class StreamingWorld {
         SubsceneManager!.BeginWithLightmapSet(chosenLight);
     }
 
-    LightProbes? StoredProbes() => chosenLight >= 0 && LevelStreaming.storedLight is { } light && light.Alive() && chosenLight < light.lightProbes.Count ? light.lightProbes[chosenLight] : null;
+    LightProbes? StoredProbes() {
+        var light = LevelStreaming.storedLight;
+        return light.Alive() && chosenLight >= 0 && chosenLight < light.lightProbes.Count ? light.lightProbes[chosenLight] : null;
+    }
 
     // For what has no light of its own: with static things, not before them.
     void ApplyStoredLight(int quality, LightProbes? ofScene) {

@@ -59,7 +59,8 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
     public void Init() {
         SetState(EWorldState.Initializing);
         StreamingRoot = new SceneObject("StreamingRoot") { Scene = LevelStreaming.SceneObject.Scene }.Transform;
-        SubsceneManager!.Initialize(StreamFileHelper.GetCoreFileName(SceneName), StreamFileHelper.GetMainResourcesFileName(SceneName), InitStreamingInfoCallback, this);
+        string core = StreamFileHelper.GetCoreFileName(SceneName), resources = StreamFileHelper.GetMainResourcesFileName(SceneName);
+        SubsceneManager!.Initialize(core, resources, InitStreamingInfoCallback, this);
     }
 
     void InitStreamingInfoCallback(bool result, object? world) {
@@ -128,11 +129,13 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
 
     // As soon as there is a ground.
     void InitializeTerrainColliderManager() {
-        if (TerrainColliderManager != null || WorldStreamFacade.Instance.MainView is not { } view || SubsceneManager?.GPUDrivenTerrainManager is not { TerrainCount: > 0 } terrains) return;
+        if (TerrainColliderManager != null || WorldStreamFacade.Instance.MainView is not { } view) return;
+        if (SubsceneManager?.GPUDrivenTerrainManager is not { TerrainCount: > 0 } terrains) return;
         if (LevelStreaming.streamingColliderConfig is not { enable: true, terrainSize: { X: > 0, Y: > 0 } } config) return;
         if (terrains.componentControllerList[0].GetTerrainBase()?.GetTextureFromMaterial("_HeightMap") is not { Width: > 1, Height: > 1 } heights) return;
         if (config.patchSize < 1 || config.gridPixelSizeX < 1 || config.gridPixelSizeZ < 1) {
-            Log.Error($"\"{LevelStreaming.SceneObject.Name}\" wants {config.patchSize} regions of {config.gridPixelSizeX} x {config.gridPixelSizeZ} pixels to stand on: it gets the usual ones");
+            string wanted = $"{config.patchSize} regions of {config.gridPixelSizeX} x {config.gridPixelSizeZ} pixels";
+            Log.Error($"\"{LevelStreaming.SceneObject.Name}\" wants {wanted} to stand on: it gets the usual ones");
             var usual = new StreamingTerrainColliderConfig();
             (config.patchSize, config.gridPixelSizeX, config.gridPixelSizeZ) = (usual.patchSize, usual.gridPixelSizeX, usual.gridPixelSizeZ);
         }
@@ -180,7 +183,8 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
     public BvhTreeData GetBvhTreeData(int layer) =>
         _levelStreamingData.IsValid && (uint)layer < (uint)_levelStreamingData.Bvh.Count ? _levelStreamingData.Bvh[layer] : default;
 
-    public StreamingWorldLayer? GetLevelStreamingLayer(int index) => _levelStreamingLayers is { } layers && (uint)index < (uint)layers.Length ? layers[index] : null;
+    public StreamingWorldLayer? GetLevelStreamingLayer(int index) =>
+        _levelStreamingLayers is { } layers && (uint)index < (uint)layers.Length ? layers[index] : null;
 
     public void GetAllSectorLoaders(List<LevelStreamingSectorLoader> list) {
         foreach (var layer in _levelStreamingLayers ?? []) if (layer != null) list.AddRange(layer.SectorLoaders.Values);
@@ -209,7 +213,8 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
     /// <summary>The light for a quality, unless one was chosen by name. The last set stands for all that the scene doesn't have.</summary>
     internal int LightmapSetFor(int quality) => chosenLight >= 0 ? chosenLight : NumQuality > 0 ? Math.Min(quality, NumQuality - 1) : quality;
 
-    LevelSteamingLightmapSet? Lightmaps(int quality) => LightmapSetFor(quality) is >= 0 and var set && set < NumQuality ? LevelStreaming.lightmapSets![set] : null;
+    LevelSteamingLightmapSet? Lightmaps(int quality) =>
+        LightmapSetFor(quality) is >= 0 and var set && set < NumQuality ? LevelStreaming.lightmapSets![set] : null;
 
     public SubsceneResourceGroup GetQualityResources(int quality) {
         var group = new SubsceneResourceGroup();
@@ -219,11 +224,16 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         return group;
     }
 
-    static string? ShadowMask(LevelSteamingLightmapSet set, int index) => index < (set.shadowMasks?.Length ?? 0) ? set.shadowMasks![index]?.ToLowerInvariant() : null;
+    static string? ShadowMask(LevelSteamingLightmapSet set, int index) =>
+        index < (set.shadowMasks?.Length ?? 0) ? set.shadowMasks![index]?.ToLowerInvariant() : null;
 
     // The last step of the start. What it reads wasn't checked as a whole.
     public void OnQualityListenerRegistered(int quality, SubsceneResourceGroup? group) {
-        try { Begin(quality, group); } catch (Exception e) when (worldState == EWorldState.Initializing) { Fail($"{StreamFileHelper.GetCoreFileName(SceneName)} is damaged: {e.Message}"); }
+        try {
+            Begin(quality, group);
+        } catch (Exception e) when (worldState == EWorldState.Initializing) {
+            Fail($"{StreamFileHelper.GetCoreFileName(SceneName)} is damaged: {e.Message}");
+        }
     }
 
     void Begin(int quality, SubsceneResourceGroup? group) {
@@ -250,13 +260,18 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
     static void ApplyLightmaps(LevelSteamingLightmapSet set, SubsceneResourceGroup? group) {
         set.lightBakeInfo.Apply();
         var lightmaps = new List<Lightmap>();
-        for (int i = 0; i < (set.lightmaps?.Length ?? 0); i++)
-            lightmaps.Add(new() { Colour = group?.GetResource(set.lightmaps![i]?.ToLowerInvariant()) as Texture2D, ShadowMask = group?.GetResource(ShadowMask(set, i)) as Texture2D });
+        for (int i = 0; i < (set.lightmaps?.Length ?? 0); i++) {
+            var colour = group?.GetResource(set.lightmaps![i]?.ToLowerInvariant()) as Texture2D;
+            var shadowMask = group?.GetResource(ShadowMask(set, i)) as Texture2D;
+            lightmaps.Add(new() { Colour = colour, ShadowMask = shadowMask });
+        }
         SceneEnvironment.Current.Lightmaps = lightmaps;
     }
 
     // The ground may have fewer sets than things have.
-    void ApplyTerrainLight(int quality) { if (TerrainLightmapManager is { } manager) manager.ApplyLightMap(Math.Min(LightmapSetFor(quality), manager.LightmapSetCount - 1)); }
+    void ApplyTerrainLight(int quality) {
+        if (TerrainLightmapManager is { } manager) manager.ApplyLightMap(Math.Min(LightmapSetFor(quality), manager.LightmapSetCount - 1));
+    }
 
     // The fine light near the player, and the coarse one of everything: for the grass, then for the ground.
     void RegisterTerrainLightmapUpdataAction(TerrainLightmapManager manager) {
@@ -270,8 +285,9 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         SubsceneManager?.GrassRenderer?.UpdateHighResLightmaps(lightmap, shadowMask, scaleOffset, loadedArea);
 
     void UpdateHighResGPUDrivenTerrainLightmap(Texture? lightmap, Texture? shadowMask, Vector4 scaleOffset, Vector4 loadedArea) {
-        if (SubsceneManager?.GPUDrivenTerrainManager is { TerrainCount: > 0 } terrains)
-            terrains.SetTerrainHighResLightmapAndShadowSDF(terrains.componentControllerList[0].terrainAsset.terrainName, lightmap as Texture2D, scaleOffset, shadowMask as Texture2D, loadedArea);
+        if (SubsceneManager?.GPUDrivenTerrainManager is not { TerrainCount: > 0 } terrains) return;
+        string name = terrains.componentControllerList[0].terrainAsset.terrainName;
+        terrains.SetTerrainHighResLightmapAndShadowSDF(name, lightmap as Texture2D, scaleOffset, shadowMask as Texture2D, loadedArea);
     }
 
     void UpdateLowResTerrainGrassLightmap(Texture? lightmap, Texture? shadowMask, Vector4 scaleOffset, Vector4 loadedArea) =>

@@ -65,11 +65,14 @@ public sealed class StreamingWorldLayer : IDisposable {
     public void Dispose() {
         Initialized = false;
         int count = SectorLoaders.Count, failures = 0;
-        foreach (var (index, loader) in SectorLoaders)
-            failures += WorldStreamTeardown.Step(loader.Dispose, $"layer={LayerIndex} sector={index}", "LevelStreamingSectorLoader.Dispose") + loader.LastDisposeFailures;
+        foreach (var (index, loader) in SectorLoaders) {
+            failures += WorldStreamTeardown.Step(loader.Dispose, $"layer={LayerIndex} sector={index}", "LevelStreamingSectorLoader.Dispose");
+            failures += loader.LastDisposeFailures;
+        }
         SectorLoaders.Clear();
         DisposeFailures = failures;
-        if (failures > 0) StreamingLog.Log($"[WorldStream] layer {LayerIndex}: disposed {count} sector loader(s), {failures} teardown failure(s)", LogLevel.Error);
+        if (failures > 0)
+            StreamingLog.Log($"[WorldStream] layer {LayerIndex}: disposed {count} sector loader(s), {failures} teardown failure(s)", LogLevel.Error);
     }
 
     // ---- for whoever works on the world ----

@@ -41,7 +41,9 @@ public static class WSDiag {
 
     /// <summary>A template of a sector came, or failed to.</summary>
     public static void Create(string? label, IVexaResHandle? handle, bool go, bool sector, string slot, string? reason = null) {
-        if (Enabled) Log($"Create {label ?? "?"} handle={HandleState(handle)} go={YN(go)} sector={YN(sector)} -> slot={slot}{(reason == null ? "" : " reason=" + Trunc(reason))}");
+        if (!Enabled) return;
+        string why = reason == null ? "" : " reason=" + Trunc(reason);
+        Log($"Create {label ?? "?"} handle={HandleState(handle)} go={YN(go)} sector={YN(sector)} -> slot={slot}{why}");
     }
 
     /// <summary>A template of a sector went.</summary>
@@ -53,7 +55,11 @@ public static class WSDiag {
 
     public static string HandleState(IVexaResHandle? handle) {
         if (handle == null) return "null";
-        try { return $"{(handle.IsFailed ? "failed" : "ok")} complete={YN(handle.IsComplete)}"; } catch (Exception e) { return $"unreadable({e.GetType().Name})"; }
+        try {
+            return $"{(handle.IsFailed ? "failed" : "ok")} complete={YN(handle.IsComplete)}";
+        } catch (Exception e) {
+            return $"unreadable({e.GetType().Name})";
+        }
     }
 
     /// <summary>The first line, and not too much of it.</summary>

@@ -97,7 +97,8 @@ public static class WS_WorldStreamProxy {
 
     // "ATI" only as a word: "Corporation" has it too.
     internal static bool _matchesAnyGpuToken(string text) =>
-        _kAMDGpuTokens.Any(token => text.Contains(token, StringComparison.OrdinalIgnoreCase)) || text.Split(' ', ',', '.', '(', ')').Contains("ATI", StringComparer.OrdinalIgnoreCase);
+        _kAMDGpuTokens.Any(token => text.Contains(token, StringComparison.OrdinalIgnoreCase))
+        || text.Split(' ', ',', '.', '(', ')').Contains("ATI", StringComparer.OrdinalIgnoreCase);
 
     // ---- quality ----
 

@@ -50,7 +50,8 @@ public sealed class WorldStreamFacade {
     /// <summary>A view that nobody follows yet.</summary>
     public StreamingWorldView CreateDefaultWorldView(bool isMainView) => new(isMainView) {
         ViewPositionFunc = DefaultViewPositionFunc,
-        LayerSettings = Array.ConvertAll(DefaultLayerViews, static range => new LayerSettings { IsActive = true, ViewRange = range, UnloadScaleBias = new(1.2f, 0) })
+        LayerSettings = Array.ConvertAll(DefaultLayerViews, static range =>
+            new LayerSettings { IsActive = true, ViewRange = range, UnloadScaleBias = new(1.2f, 0) })
     };
 
     public static Vector3 DefaultViewPositionFunc() => Camera.Main?.Transform.Position ?? default;
@@ -109,7 +110,8 @@ public sealed class WorldStreamFacade {
 
     public void EnterScene(LevelStreaming levelStreaming) {
         string scene = levelStreaming.SceneName;
-        WSDiag.Log($"EnterScene scene={scene} prevWorld={(World is { } before ? $"set state={before.worldState} sceneAlive={WSDiag.YN(before.LevelStreaming.Alive())}" : "null")} queue={LevelStreamingQueue.Count}");
+        string previous = World is { } before ? $"set state={before.worldState} sceneAlive={WSDiag.YN(before.LevelStreaming.Alive())}" : "null";
+        WSDiag.Log($"EnterScene scene={scene} prevWorld={previous} queue={LevelStreamingQueue.Count}");
         DetachStaleWorld();
         if (World != null) {
             WSDiag.Log($"EnterScene queued scene={scene} behind state={World.worldState}");
@@ -148,7 +150,8 @@ public sealed class WorldStreamFacade {
             WSDiag.Log("LeaveScene no world scene=" + scene);
             return;
         }
-        WSDiag.Log($"LeaveScene begin scene={scene} facadeWorld={(World == world ? "same" : World == null ? "null" : "other")} lsWorld=set {world.DiagSummary()} queue={LevelStreamingQueue.Count}");
+        string shown = World == world ? "same" : World == null ? "null" : "other";
+        WSDiag.Log($"LeaveScene begin scene={scene} facadeWorld={shown} lsWorld=set {world.DiagSummary()} queue={LevelStreamingQueue.Count}");
         if (world.worldState != StreamingWorld.EWorldState.Disposed) {
             WorldStreamTeardown.Step(world.Dispose, scene, "StreamingWorld.Dispose");
             StreamingLog.Log("[WorldStream] EndLeaveScene:" + scene, LogLevel.Debug, true);
@@ -162,7 +165,9 @@ public sealed class WorldStreamFacade {
         }
         Detach(world);
         _viewRangeOverrides.Clear();
-        WSDiag.Log($"LeaveScene end scene={scene} facadeWorld={(World == null ? "null" : "set")} lsWorld={(levelStreaming.World == null ? "null" : "set")} {world.DiagSummary()} queue={LevelStreamingQueue.Count}");
+        shown = World == null ? "null" : "set";
+        string own = levelStreaming.World == null ? "null" : "set";
+        WSDiag.Log($"LeaveScene end scene={scene} facadeWorld={shown} lsWorld={own} {world.DiagSummary()} queue={LevelStreamingQueue.Count}");
         WSDiag.FlushSummary();
         if (next == null) {
             if (World == null) LightName = "";          // chosen for this one and what followed at once

@@ -15,7 +15,8 @@ public class SubsceneManager : IDisposable {
     /// <summary>The root of the world's file.</summary>
     public LevelStreamingData LevelStreamingData;
 
-    static bool hasRehearsed;                           // for the whole run: the code for letting go of pieces is made ready with the first ones, not on the way
+    // For the whole run: the code for letting go of pieces is made ready with the first ones, not on the way.
+    static bool hasRehearsed;
 
     readonly HashSet<Subscene> _subsceneToAdd = [], _subsceneToRemove = [];
     Action<bool, object?>? _onInitialized;
@@ -138,14 +139,16 @@ public class SubsceneManager : IDisposable {
 
     /// <summary>Lets grass grow, once the world has its first resources.</summary>
     public void InitializeGrassManager() {
-        if (Assets.Alive() && LevelStreamingData.GrassStreamingConfigData.IsValid) GrassRenderer!.Initialize(LevelStreamingData.GrassStreamingConfigData, Assets);
+        if (Assets.Alive() && LevelStreamingData.GrassStreamingConfigData.IsValid)
+            GrassRenderer!.Initialize(LevelStreamingData.GrassStreamingConfigData, Assets);
     }
 
     /// <summary>
     /// Begins to load a piece: a layer of a file, named without its extension. The callback comes once, with true when the piece
     /// has its first resources and with false when its data can't be read; never for a piece that was unloaded.
     /// </summary>
-    public Subscene LoadSubscene(int sectorIndex, string subsceneName, string dataFileName, int dataLayerIndex, Action<Subscene, bool, object?>? callback, object? userObject) {
+    public Subscene LoadSubscene(
+        int sectorIndex, string subsceneName, string dataFileName, int dataLayerIndex, Action<Subscene, bool, object?>? callback, object? userObject) {
         var subscene = new Subscene(this, sectorIndex);
         Subscenes.Add(subscene);
         subscene.LoadAsync(subsceneName, dataFileName, dataLayerIndex, callback, userObject);
@@ -270,7 +273,14 @@ public class SubsceneManager : IDisposable {
         TerrainDataView = UnmanagedDataView.NullValue;
         LevelStreamingData = default;
         DataManager?.Dispose();
-        (GrassRenderer, TerrainDataLayer, Assets, AssetsHandle, _terrainBytesHandle, Renderer, DataManager, QualityManager) = (null, null, null, null, null, null, null, null);
+        GrassRenderer = null;
+        TerrainDataLayer = null;
+        Assets = null;
+        AssetsHandle = null;
+        _terrainBytesHandle = null;
+        Renderer = null;
+        DataManager = null;
+        QualityManager = null;
         (_onInitialized, _userObject) = (null, null);
     }
 }

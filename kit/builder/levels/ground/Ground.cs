@@ -18,8 +18,10 @@ sealed class Ground {
         Shallow = 40, Bend = 70;                                      // how far the edges of hills are bent, each way
     const int Tile = 32;                                // points a side that are worked out together
 
-    internal static readonly string[] Names = ["corner", "size", "lowest", "highest", "seed", "shore", "hills", "islands", "places", "roads", "rivers", "fields", "woods", "low", "meshes"],
-        HillNames = ["at", "size", "turn", "height", "soft"], AreaNames = ["at", "size", "turn"], NamesOfPlace = ["at", "radius", "height", "turn", "trodden"], NamesOfWay = ["width", "points"], LowNames = ["from", "to", "below", "slope"];
+    internal static readonly string[]
+        Names = ["corner", "size", "lowest", "highest", "seed", "shore", "hills", "islands", "places", "roads", "rivers", "fields", "woods", "low", "meshes"],
+        HillNames = ["at", "size", "turn", "height", "soft"], AreaNames = ["at", "size", "turn"], LowNames = ["from", "to", "below", "slope"],
+        NamesOfPlace = ["at", "radius", "height", "turn", "trodden"], NamesOfWay = ["width", "points"];
 
     public Vector2 Corner { get; }
     public float Size { get; }
@@ -47,7 +49,8 @@ sealed class Ground {
 
     /// <summary>Whether something may grow there: no place of people, and no other ground. Blades come up to where the earth is trodden.</summary>
     public bool IsOpen(Vector2 place, bool isBlade = false) =>
-        !Array.Exists(places, p => Vector2.Distance(p.Centre, place) < (isBlade ? p.Trodden : p.Radius)) && !Array.Exists(low, l => Vector2.Clamp(place, l.From - Vector2.One, l.To + Vector2.One) == place);
+        !Array.Exists(places, p => Vector2.Distance(p.Centre, place) < (isBlade ? p.Trodden : p.Radius))
+            && !Array.Exists(low, l => Vector2.Clamp(place, l.From - Vector2.One, l.To + Vector2.One) == place);
 
     public Ground(ContentNode rules) {
         rules.Allow(Names);
@@ -59,14 +62,18 @@ sealed class Ground {
         // Islands need no other land, and lie in shallow water then.
         if (rules.Get("shore") == null && rules.Get("islands") != null) (areIslands, shoreAway) = (true, -Shallow);
         else shore = new(Points(Needed(rules, "shore")), 12);
-        hills = [.. All(rules, "hills", HillNames).Select(static h => new Hill(h, false)), .. All(rules, "islands", HillNames).Select(static h => new Hill(h, true))];
+        hills = [
+            .. All(rules, "hills", HillNames).Select(static h => new Hill(h, false)),
+            .. All(rules, "islands", HillNames).Select(static h => new Hill(h, true))
+        ];
         places = [.. (rules.Get("places")?.Members ?? []).Select(static p => {
             p.Value.Allow(NamesOfPlace);
             return new GroundPlace(p.Name, p.Value);
         })];
         fields = [.. All(rules, "fields", AreaNames).Select(static f => new GroundArea(f))];
         woods = [.. All(rules, "woods", AreaNames).Select(static w => new GroundArea(w))];
-        low = [.. All(rules, "low", LowNames).Select(static l => (Place(Needed(l, "from")), Place(Needed(l, "to")), Needed(l, "below").Number, l.Get("slope")?.Number ?? 0.6f))];
+        low = [.. All(rules, "low", LowNames).Select(static l =>
+            (Place(Needed(l, "from")), Place(Needed(l, "to")), Needed(l, "below").Number, l.Get("slope")?.Number ?? 0.6f))];
         foreach (var place in places) if (float.IsNaN(place.Height)) place.Height = Bare(place.Centre, place);
         rivers = [.. All(rules, "rivers", NamesOfWay).Select(static r => new GroundWay("", new(Points(Needed(r, "points")), 12), Needed(r, "width").Number))];
         // Later roads lead over the ground that earlier ones have changed, so that they meet.
@@ -109,7 +116,8 @@ sealed class Ground {
         // What stands on the ground as it was found keeps its level place, however deep roads are dug beside it. They cut through its soft edge.
         foreach (var level in places)
             if (level.IsAsFound && level.Share(place) is > 0 and var share)
-                height += (level.Height - height) * share * Math.Max(Soft(toRoad / RoadEdge), 1 - Soft((Vector2.Distance(place, level.Centre) - level.Radius) / RoadEdge));
+                height += (level.Height - height) * share
+                    * Math.Max(Soft(toRoad / RoadEdge), 1 - Soft((Vector2.Distance(place, level.Centre) - level.Radius) / RoadEdge));
         foreach (var (from, to, below, slope) in low) {
             var outside = Vector2.Max(Vector2.Max(from - place, place - to), default);
             height = Math.Min(height, below + outside.Length() * slope);
@@ -134,10 +142,15 @@ sealed class Ground {
         }
         // Hills melt together, and end where the sea begins.
         land = MathF.Cbrt(land) * Soft(away / 55);
-        if (land > 0) land *= 1 + (0.3f - 1.4f * Math.Abs(Noise.At(place.X, place.Y, 330, seed))) * Math.Min(0.6f, land / 300) + Noise.At(place.X, place.Y, 120, seed + 1) * Math.Min(0.2f, land / 300);
+        if (land > 0) {
+            float rough = 0.3f - 1.4f * Math.Abs(Noise.At(place.X, place.Y, 330, seed));
+            land *= 1 + rough * Math.Min(0.6f, land / 300) + Noise.At(place.X, place.Y, 120, seed + 1) * Math.Min(0.2f, land / 300);
+        }
         height += land + MathF.Cbrt(island);
-        if (away > 0) height += Noise.At(place.X, place.Y, 210, seed + 5) * 9 * Soft((away - 30) / 260) + Noise.At(place.X, place.Y, 38, seed + 9) * 1.5f * Soft((away - 10) / 50);
-        else if (island > 0) height += Noise.At(place.X, place.Y, 26, seed + 9) * 3;
+        if (away > 0) {
+            height += Noise.At(place.X, place.Y, 210, seed + 5) * 9 * Soft((away - 30) / 260)
+                + Noise.At(place.X, place.Y, 38, seed + 9) * 1.5f * Soft((away - 10) / 50);
+        } else if (island > 0) height += Noise.At(place.X, place.Y, 26, seed + 9) * 3;
         float dry = areIslands ? Soft(height) : Soft((away + 2) / 14);
         foreach (var level in places) if (level != except && level.Share(place) is > 0 and var share) height += (level.Height - height) * share * dry;
         return height;
@@ -169,7 +182,8 @@ sealed class Ground {
         }
         isFixed[0] = isFixed[^1] = true;
         for (int i = 0; i < bed.Length; i++)
-            if (Array.Find(places, p => p.IsAsFound && Vector2.Distance(p.Centre, line.Points[i]) < p.Radius + RoadEdge) is { } level) (bed[i], isFixed[i]) = (level.Height, true);
+            if (Array.Find(places, p => p.IsAsFound && Vector2.Distance(p.Centre, line.Points[i]) < p.Radius + RoadEdge) is { } level)
+                (bed[i], isFixed[i]) = (level.Height, true);
         for (int round = 0; round < 60; round++)
             for (int i = 1; i < bed.Length - 1; i++) if (!isFixed[i]) bed[i] = (bed[i - 1] + bed[i] + bed[i + 1]) / 3;
         return new(name, line, Needed(road, "width").Number);
@@ -229,7 +243,8 @@ sealed class Ground {
     /// <summary>The ground in points about two metres apart, with the cover in the order of these kinds.</summary>
     public GroundField ToField(List<ContentNode> layers) {
         int side = Math.Min((int)BitOperations.RoundUpToPowerOf2((uint)Math.Ceiling(Size / 2)) + 1, GroundField.MostSide);
-        var kinds = layers.ConvertAll(static l => Array.IndexOf(Kinds, l.Text) is >= 0 and var kind ? kind : throw l.Fault($"expected one of {string.Join(", ", Kinds)}"));
+        var kinds = layers.ConvertAll(static l =>
+            Array.IndexOf(Kinds, l.Text) is >= 0 and var kind ? kind : throw l.Fault($"expected one of {string.Join(", ", Kinds)}"));
         var field = new GroundField(side, kinds.Count);
         float step = Size / (side - 1);
         int tiles = (side + Tile - 1) / Tile;
@@ -278,8 +293,11 @@ sealed class Ground {
     // X and z, and a height or the like.
     static List<Vector3> Points(ContentNode line) {
         if (line.List.Count < 2) throw line.Fault("expected at least two points");
-        var points = line.List.ConvertAll(static p => p.Numbers(Math.Clamp(p.List.Count, 2, 3)) is var n ? new Vector3(n[0], n.Length > 2 ? n[2] : 0, n[1]) : default);
-        for (int i = 1; i < points.Count; i++) if (new Vector2(points[i].X - points[i - 1].X, points[i].Z - points[i - 1].Z).Length() < 0.1f) throw line.List[i].Fault("expected another place than the point before it");
+        var points = line.List.ConvertAll(static p =>
+            p.Numbers(Math.Clamp(p.List.Count, 2, 3)) is var n ? new Vector3(n[0], n.Length > 2 ? n[2] : 0, n[1]) : default);
+        for (int i = 1; i < points.Count; i++)
+            if (new Vector2(points[i].X - points[i - 1].X, points[i].Z - points[i - 1].Z).Length() < 0.1f)
+                throw line.List[i].Fault("expected another place than the point before it");
         return points;
     }
 

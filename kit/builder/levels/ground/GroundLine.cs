@@ -53,7 +53,8 @@ sealed class GroundLine {
             if (away < best) (best, at, part) = (away, i, t);
         }
         var side = Vector2.Lerp(left[at], left[at + 1], part);
-        return new(MathF.Sqrt(best), Vector2.Dot(place - Vector2.Lerp(points[at], points[at + 1], part), side) >= 0, Values[at] + (Values[at + 1] - Values[at]) * part);
+        return new(MathF.Sqrt(best), Vector2.Dot(place - Vector2.Lerp(points[at], points[at + 1], part), side) >= 0,
+            Values[at] + (Values[at + 1] - Values[at]) * part);
     }
 
     /// <summary>
@@ -64,7 +65,8 @@ sealed class GroundLine {
         float sum = 0, all = 0, reach = nearest * Spread + 1;
         for (int i = 0; i + 1 < points.Length; i++) {
             var way = points[i + 1] - points[i];
-            float t = Math.Clamp(Vector2.Dot(place - points[i], way) / way.LengthSquared(), 0, 1), share = 1 - (Vector2.Distance(place, points[i] + way * t) - nearest) / reach;
+            float t = Math.Clamp(Vector2.Dot(place - points[i], way) / way.LengthSquared(), 0, 1);
+            float share = 1 - (Vector2.Distance(place, points[i] + way * t) - nearest) / reach;
             if (share <= 0) continue;
             sum += share * share * (Values[i] + (Values[i + 1] - Values[i]) * t);
             all += share * share;

@@ -29,7 +29,8 @@ static class GroundMesh {
         float step = Ground.Needed(mesh, "step").Number;
         var origin = mesh.Get("origin") is { } name ? ground.Place(name.Text) ?? throw name.Fault($"there is no place \"{name.Text}\"") : null;
         var size = to - from;
-        if (!(step > 0 && size.X >= step && size.Y >= step && size.X / step * (size.Y / step) < 1 << 18)) throw mesh.Fault("expected \"from\" lower than \"to\", and up to 262,144 steps between them");
+        if (!(step > 0 && size.X >= step && size.Y >= step && size.X / step * (size.Y / step) < 1 << 18))
+            throw mesh.Fault("expected \"from\" lower than \"to\", and up to 262,144 steps between them");
         int width = (int)(size.X / step) + 1, depth = (int)(size.Y / step) + 1;
         var points = new Vector3[width * depth];
         Parallel.For(0, depth, z => {
@@ -40,7 +41,10 @@ static class GroundMesh {
             }
         });
         var back = Matrix4x4.Identity;
-        if (origin != null) Matrix4x4.Invert(Matrix4x4.CreateRotationY(origin.Turn * MathF.PI / 180) * Matrix4x4.CreateTranslation(ground.At(origin.Centre)), out back);
+        if (origin != null) {
+            var pose = Matrix4x4.CreateRotationY(origin.Turn * MathF.PI / 180) * Matrix4x4.CreateTranslation(ground.At(origin.Centre));
+            Matrix4x4.Invert(pose, out back);
+        }
         var (positions, tints) = (new List<Vector3>(), new List<Colour>());
         for (int z = 0; z + 1 < depth; z++)
             for (int x = 0; x + 1 < width; x++) {

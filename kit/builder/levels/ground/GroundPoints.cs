@@ -32,8 +32,10 @@ sealed class GroundPoints(Ground ground, GroundField field, List<string> kinds) 
     }
 
     /// <summary>Which way the ground points up there.</summary>
-    public Vector3 Normal(Vector2 place) =>
-        Vector3.Normalize(new(At(place - new Vector2(step, 0)).Y - At(place + new Vector2(step, 0)).Y, step * 2, At(place - new Vector2(0, step)).Y - At(place + new Vector2(0, step)).Y));
+    public Vector3 Normal(Vector2 place) {
+        var (aside, ahead) = (new Vector2(step, 0), new Vector2(0, step));
+        return Vector3.Normalize(new(At(place - aside).Y - At(place + aside).Y, step * 2, At(place - ahead).Y - At(place + ahead).Y));
+    }
 
     /// <summary>How much of a kind of ground lies there, from 0 to 1.</summary>
     public float Cover(Vector2 place, string kind) {

@@ -35,7 +35,9 @@ readonly struct GroundArea {
 readonly struct Hill(ContentNode hill, bool isIsland) {
     public readonly GroundArea Area = new(hill);
     public readonly bool IsIsland = isIsland;
-    readonly float height = Ground.Needed(hill, "height").Number, soft = hill.Get("soft")?.Number is { } soft ? soft is > 0 and <= 1 ? soft : throw hill.Get("soft")!.Fault("expected more than 0, up to 1") : 1;
+    readonly float height = Ground.Needed(hill, "height").Number;
+    readonly float soft = hill.Get("soft")?.Number is not { } soft ? 1
+        : soft is > 0 and <= 1 ? soft : throw hill.Get("soft")!.Fault("expected more than 0, up to 1");
 
     public float Height(Vector2 place) => height * Ground.Soft((1 - Area.Round(place)) / soft);
 }
@@ -50,7 +52,8 @@ sealed class GroundPlace(string name, ContentNode place) {
     public float Height = place.Get("height")?.Number ?? float.NaN;
 
     /// <summary>Within so many metres there is bare earth, beyond it grass.</summary>
-    public readonly float Trodden = place.Get("trodden") is { } trodden ? trodden.Number is > 0 and var metres ? metres : throw trodden.Fault("expected more than 0") : Ground.Needed(place, "radius").Number;
+    public readonly float Trodden = place.Get("trodden") is not { } trodden ? Ground.Needed(place, "radius").Number
+        : trodden.Number is > 0 and var metres ? metres : throw trodden.Fault("expected more than 0");
 
     public float Share(Vector2 at) => Within(at, Radius);
     public float Earth(Vector2 at) => Within(at, Trodden);

@@ -28,25 +28,31 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
 
     // One try in each square of a grid, somewhere in there.
     void Scatter(ContentNode rule, ScenePiece piece, int number) {
-        float apart = rule.Get("apart")!.Number, share = rule.Get("share")?.Number ?? 1, steepest = rule.Get("slope")?.Number ?? 35, clumps = rule.Get("clumps")?.Number ?? 0;
+        float apart = rule.Get("apart")!.Number, share = rule.Get("share")?.Number ?? 1;
+        float steepest = rule.Get("slope")?.Number ?? 35, clumps = rule.Get("clumps")?.Number ?? 0;
         var (height, size) = (rule.Get("height")?.Numbers(2) ?? [1.5f, 10000], rule.Get("size")?.Numbers(2) ?? [0.8f, 1.2f]);
-        var kinds = rule.Get("on")!.List.ConvertAll(static k => Ground.Kinds.Contains(k.Text) ? k.Text : throw k.Fault($"expected one of {string.Join(", ", Ground.Kinds)}"));
+        var kinds = rule.Get("on")!.List.ConvertAll(static k =>
+            Ground.Kinds.Contains(k.Text) ? k.Text : throw k.Fault($"expected one of {string.Join(", ", Ground.Kinds)}"));
         bool isGrass = rule.Get("grass")?.Bool ?? false;
         float fromRoad = rule.Get("beside")?.Number ?? float.MaxValue, upright = MathF.Cos(steepest * MathF.PI / 180);
-        if (fromRoad < float.MaxValue) toRoad ??= [.. ParallelEnumerable.Range(0, blocks * blocks).AsOrdered().Select(b => ground.ToRoad(ground.Corner + new Vector2(b % blocks + 0.5f, b / blocks + 0.5f) * Block))];
+        if (fromRoad < float.MaxValue)
+            toRoad ??= [.. ParallelEnumerable.Range(0, blocks * blocks).AsOrdered().Select(b =>
+                ground.ToRoad(ground.Corner + new Vector2(b % blocks + 0.5f, b / blocks + 0.5f) * Block))];
         int side = (int)(ground.Size / apart);
         var found = new List<ScenePiece>[side];
         Parallel.For(0, side, z => {
             found[z] = [];
             for (int x = 0; x < side; x++) {
-                if (Chance(0) >= share || fromRoad < float.MaxValue && toRoad![(int)(z * apart / Block) * blocks + (int)(x * apart / Block)] > fromRoad + Block * 0.8f) continue;
+                if (Chance(0) >= share) continue;
+                if (fromRoad < float.MaxValue && toRoad![(int)(z * apart / Block) * blocks + (int)(x * apart / Block)] > fromRoad + Block * 0.8f) continue;
                 var place = ground.Corner + new Vector2(x + 0.1f + Chance(1) * 0.8f, z + 0.1f + Chance(2) * 0.8f) * apart;
                 if (clumps > 0 && Noise.At(place.X, place.Y, clumps, number + 40) < Chance(3) * 0.5f) continue;
                 float there = 0;
                 foreach (string kind in kinds) there += points.Cover(place, kind);
                 if (there < 0.3f + Chance(4) * 0.6f) continue;
                 var at = points.At(place);
-                if (at.Y < height[0] || at.Y > height[1] || !ground.IsOpen(place, isGrass) || fromRoad < float.MaxValue && ground.ToRoad(place) > fromRoad) continue;
+                if (at.Y < height[0] || at.Y > height[1] || !ground.IsOpen(place, isGrass)) continue;
+                if (fromRoad < float.MaxValue && ground.ToRoad(place) > fromRoad) continue;
                 var normal = points.Normal(place);
                 if (normal.Y < upright) continue;
                 float grown = size[0] + (size[1] - size[0]) * Chance(5) * Chance(6);
@@ -68,7 +74,8 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
     void LineUp(ContentNode rule, ScenePiece piece) {
         string name = rule.Get("road")!.Text;
         var road = ground.Road(name) ?? throw rule.Get("road")!.Fault($"there is no road \"{name}\"; there are {string.Join(", ", ground.RoadNames)}");
-        float apart = rule.Get("apart")!.Number, beside = rule.Get("beside")?.Number ?? 1, from = rule.Get("from")?.Number ?? 0, to = Math.Min(rule.Get("to")?.Number ?? float.MaxValue, road.Line.Length), turn = rule.Get("turn")?.Number ?? 0;
+        float apart = rule.Get("apart")!.Number, beside = rule.Get("beside")?.Number ?? 1, turn = rule.Get("turn")?.Number ?? 0;
+        float from = rule.Get("from")?.Number ?? 0, to = Math.Min(rule.Get("to")?.Number ?? float.MaxValue, road.Line.Length);
         string sides = rule.Get("sides")?.Text ?? "left";
         if (sides is not ("left" or "right" or "both" or "turns")) throw rule.Get("sides")!.Fault("expected left, right, both, or turns");
         int count = 0, gate = rule.Get("gates") is { } gates ? Math.Max(2, (int)(gates.Number / apart)) : int.MaxValue;
@@ -79,7 +86,9 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
                 Vector3 start = Beside(along, side), end = Beside(along + apart, side), way = end - start;
                 if (!ground.IsOpen(new(start.X, start.Z))) continue;
                 bool leans = turn == 0;
-                var rotation = Quaternion.Euler(leans ? -MathF.Atan2(way.Y, new Vector2(way.X, way.Z).Length()) * 180 / MathF.PI : 0, MathF.Atan2(way.X, way.Z) * 180 / MathF.PI + (side > 0 ? turn : turn + 180), 0);
+                float pitch = leans ? -MathF.Atan2(way.Y, new Vector2(way.X, way.Z).Length()) * 180 / MathF.PI : 0;
+                float heading = MathF.Atan2(way.X, way.Z) * 180 / MathF.PI + (side > 0 ? turn : turn + 180);
+                var rotation = Quaternion.Euler(pitch, heading, 0);
                 Add(rule, piece with { Position = leans && side < 0 ? end : start, Rotation = rotation });
             }
 

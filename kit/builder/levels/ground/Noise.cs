@@ -9,7 +9,8 @@ static class Noise {
     static float One(float x, float z, int seed) {
         int left = (int)MathF.Floor(x), low = (int)MathF.Floor(z);
         float right = Ground.Soft(x - left), up = Ground.Soft(z - low);
-        float below = Dot(left, low) + (Dot(left + 1, low) - Dot(left, low)) * right, above = Dot(left, low + 1) + (Dot(left + 1, low + 1) - Dot(left, low + 1)) * right;
+        float below = Dot(left, low) + (Dot(left + 1, low) - Dot(left, low)) * right;
+        float above = Dot(left, low + 1) + (Dot(left + 1, low + 1) - Dot(left, low + 1)) * right;
         return below + (above - below) * up;
 
         float Dot(int x, int z) => Hash(x, z, seed) * 2 - 1;

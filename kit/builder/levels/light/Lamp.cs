@@ -46,8 +46,10 @@ readonly record struct Lamp(Vector3 Position, Vector3 Light, float Range, Vector
     public static Lamp? Of(ContentNode component, Matrix4 place) {
         if (component.Get("type")?.Text != nameof(Light) || component.Get("kind")?.Text != nameof(LightKind.Point)) return null;
         var colour = (component.Get("colour")?.Colour ?? Colour.White).Linear;
-        return new(place.Point(default), new Vector3(colour.R, colour.G, colour.B) * (component.Get("intensity")?.Number ?? 1), component.Get("range")?.Number ?? 10);
+        var light = new Vector3(colour.R, colour.G, colour.B) * (component.Get("intensity")?.Number ?? 1);
+        return new(place.Point(default), light, component.Get("range")?.Number ?? 10);
     }
 
-    public Lamp In(Matrix4 place) => this with { Position = place.Point(Position), Facing = Facing == default ? default : place.Direction(Facing).Normalized() };
+    public Lamp In(Matrix4 place) =>
+        this with { Position = place.Point(Position), Facing = Facing == default ? default : place.Direction(Facing).Normalized() };
 }

@@ -19,14 +19,16 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
     const int MostSide = 4096, WindowMetres = 500, WholeSide = 512;
 
     static readonly JsonSerializerOptions form = new() {
-        IncludeFields = true, PropertyNamingPolicy = JsonNamingPolicy.CamelCase, DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull, Converters = { new JsonStringEnumConverter(), new VectorForm() }
+        IncludeFields = true, PropertyNamingPolicy = JsonNamingPolicy.CamelCase, DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull,
+        Converters = { new JsonStringEnumConverter(), new VectorForm() }
     };
 
     readonly Dictionary<string, (LitMesh Mesh, Surface? Surface)> meshes = [];
     readonly Dictionary<string, Colour> glows = [];
 
     /// <summary>Also gives the pieces of all subscenes their light. What it returns are the lightmaps that they share, with what is live in them.</summary>
-    public (List<string> Light, List<string> Shade) Make(GroundField field, Bounds whole, List<(SubsceneData.Source Data, IReadOnlyList<ScenePiece> Pieces)> subscenes, List<Lamp> lamps) {
+    public (List<string> Light, List<string> Shade) Make(
+        GroundField field, Bounds whole, List<(SubsceneData.Source Data, IReadOnlyList<ScenePiece> Pieces)> subscenes, List<Lamp> lamps) {
         light.Allow("metres", "sun", "sets");
         float metres = light.Get("metres")?.Number ?? 4;
         if (!(metres >= whole.Size.X / MostSide)) throw light.Get("metres")!.Fault($"expected {whole.Size.X / MostSide} or more");
@@ -42,7 +44,8 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
         var rays = new LightRays(field, whole, pieces, m => MeshOf(m) is var (mesh, surface) ? (surface, mesh.Key) : default);
         var baker = new LightBaker(rays, whole, new(way), lamps);
         string shadowKey = $"{rays.Key} {string.Join(' ', way)}";                // when the sun reaches a place
-        var shared = new LevelThings(file, path, shadowKey, rays, baker, lamps, p => MeshOf(p.Mesh).Mesh).Make(subscenes, sets.ConvertAll(static s => s.HasLamps));
+        var shared = new LevelThings(file, path, shadowKey, rays, baker, lamps, p => MeshOf(p.Mesh).Mesh)
+            .Make(subscenes, sets.ConvertAll(static s => s.HasLamps));
         foreach (var (data, all) in subscenes) MeasureOthers(baker, data, all, sets.ConvertAll(static s => s.HasLamps));
 
         int side = (int)BitOperations.RoundUpToPowerOf2((uint)MathF.Ceiling(whole.Size.X / metres));
@@ -57,10 +60,18 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
             type = nameof(LevelLight), sets = sets.ConvertAll(static s => s.Name), lightProbes = probes, sun = way.ConvertAll(static s => new[] { s.X, s.Y }),
             terrain = new {
                 // Desktops and phones read the same pixels.
-                terrainLightmapInfo = sets.ConvertAll(s => new { lightmapDataHeader = Enumerable.Repeat(s.HasLamps ? lit : dark, 2), shadowmaskDataHeader = new[] { shadows, shadows } }),
-                terrainGridInfo = new { terrainRectBounds = new[] { whole.Min.X, whole.Min.Z, whole.Size.X, whole.Size.Z }, terrainGridSize = new[] { whole.Size.X, whole.Size.Z } },
+                terrainLightmapInfo = sets.ConvertAll(s => new {
+                    lightmapDataHeader = Enumerable.Repeat(s.HasLamps ? lit : dark, 2), shadowmaskDataHeader = new[] { shadows, shadows }
+                }),
+                terrainGridInfo = new {
+                    terrainRectBounds = new[] { whole.Min.X, whole.Min.Z, whole.Size.X, whole.Size.Z },
+                    terrainGridSize = new[] { whole.Size.X, whole.Size.Z }
+                },
                 terrainLightmapLoadStrategy = new object[] {
-                    new { loadStrategy = ELoadStrategy.LoadWithPage, renderUsefulMeter = WindowMetres, minUpdateMeter = 60f, textureWrapMode = TextureWrap.Repeat },
+                    new {
+                        loadStrategy = ELoadStrategy.LoadWithPage, renderUsefulMeter = WindowMetres, minUpdateMeter = 60f,
+                        textureWrapMode = TextureWrap.Repeat
+                    },
                     new { loadStrategy = ELoadStrategy.FullTexture, fullTextureSize = WholeSide, textureWrapMode = TextureWrap.Clamp }
                 }
             }
@@ -104,7 +115,8 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
     IEnumerable<Lamp> LampsOf(ScenePiece piece) {
         var mesh = MeshOf(piece.Mesh).Mesh.Mesh;
         for (int part = 0; part < Math.Min(mesh.PartCount, piece.Materials.Count); part++)
-            if (GlowOf(piece.Materials[part]) is { R: > 0 } glow) foreach (var lamp in Lamp.In(mesh, part, glow)) yield return lamp.In(Matrix4.Pose(piece.Position, piece.Rotation, piece.Scale));
+            if (GlowOf(piece.Materials[part]) is { R: > 0 } glow)
+                foreach (var lamp in Lamp.In(mesh, part, glow)) yield return lamp.In(Matrix4.Pose(piece.Position, piece.Rotation, piece.Scale));
     }
 
     Colour GlowOf(ContentNode material) {

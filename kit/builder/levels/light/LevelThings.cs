@@ -26,9 +26,11 @@ sealed class LevelThings(Source file, string path, string shadowKey, LightRays r
 
     /// <summary>The pictures of the level, one of each kind for each set; none when nothing shares them.</summary>
     public (List<string> Light, List<string> Shade) Make(List<(SubsceneData.Source Data, IReadOnlyList<ScenePiece> Pieces)> subscenes, List<bool> sets) {
-        var lit = subscenes.ConvertAll(s => Enumerable.Range(0, s.Pieces.Count).Where(i => !s.Pieces[i].IsOnlyShadow && s.Data.MeshRenderers![i].SimpleMotionID < 0 && meshOf(s.Pieces[i]).Charts != null).ToArray());
+        var lit = subscenes.ConvertAll(s => Enumerable.Range(0, s.Pieces.Count).Where(i =>
+            !s.Pieces[i].IsOnlyShadow && s.Data.MeshRenderers![i].SimpleMotionID < 0 && meshOf(s.Pieces[i]).Charts != null).ToArray());
         var shared = new Picture(path + "_things");
-        var many = lit.SelectMany((things, s) => things.Select(i => subscenes[s].Pieces[i].Mesh.Text).Distinct()).CountBy(static mesh => mesh).Where(static m => m.Value >= Many).Select(static m => m.Key).ToHashSet();
+        var many = lit.SelectMany((things, s) => things.Select(i => subscenes[s].Pieces[i].Mesh.Text).Distinct())
+            .CountBy(static mesh => mesh).Where(static m => m.Value >= Many).Select(static m => m.Key).ToHashSet();
         var pictures = new List<Picture> { shared };
         for (int s = 0; s < lit.Count; s++) {
             var own = new Picture($"{path}_things_{s}");
@@ -40,13 +42,17 @@ sealed class LevelThings(Source file, string path, string shadowKey, LightRays r
         foreach (var picture in pictures) picture.Page = new([.. picture.Things.Select(t => meshOf(subscenes[t.Subscene].Pieces[t.Piece]).Charts!)]);
         Fill(subscenes, lit, pictures);
 
-        foreach (var (data, _) in subscenes) (data.LightmapScaleOffset, data.LightmapSets) = ([], [.. sets.Select(static _ => new SubsceneLightmapData.Source { LightMaps = [], ShadowMaps = [] })]);
+        foreach (var (data, _) in subscenes) {
+            data.LightmapScaleOffset = [];
+            data.LightmapSets = [.. sets.Select(static _ => new SubsceneLightmapData.Source { LightMaps = [], ShadowMaps = [] })];
+        }
         foreach (var picture in pictures) Give(picture, picture == shared, subscenes, sets);
         file.AddFor(path + "_unlit.png", typeof(Texture2D), LightPage.ToTexture(4, 4, new byte[64]));
         return shared.Things.Count == 0 ? ([], []) : (sets.ConvertAll(hasLamps => LightOf(shared, hasLamps)), sets.ConvertAll(_ => ShadeOf(shared)));
     }
 
-    string LightOf(Picture picture, bool hasLamps) => Path.GetFileName(hasLamps && picture.Lamps.AsSpan().ContainsAnyExcept((byte)0) ? picture.Name + "_lamps.png" : path + "_unlit.png");
+    string LightOf(Picture picture, bool hasLamps) =>
+        Path.GetFileName(hasLamps && picture.Lamps.AsSpan().ContainsAnyExcept((byte)0) ? picture.Name + "_lamps.png" : path + "_unlit.png");
     static string ShadeOf(Picture picture) => Path.GetFileName(picture.Name) + "_shade.png";
 
     // Records name the pictures, and say where in them the light lies: in the same place in each set.
@@ -64,7 +70,8 @@ sealed class LevelThings(Source file, string path, string shadowKey, LightRays r
                 (maps.LightMaps, maps.ShadowMaps) = ([LightOf(picture, sets[set])], [ShadeOf(picture)]);
             }
         file.AddFor(picture.Name + "_shade.png", typeof(Texture2D), picture.Page.ToTexture(picture.Shade), compress: true);
-        if (LightOf(picture, true).EndsWith("_lamps.png", StringComparison.Ordinal)) file.AddFor(picture.Name + "_lamps.png", typeof(Texture2D), picture.Page.ToTexture(picture.Lamps), compress: true);
+        if (LightOf(picture, true).EndsWith("_lamps.png", StringComparison.Ordinal))
+            file.AddFor(picture.Name + "_lamps.png", typeof(Texture2D), picture.Page.ToTexture(picture.Lamps), compress: true);
     }
 
     // ---- what light there is ----
@@ -72,14 +79,19 @@ sealed class LevelThings(Source file, string path, string shadowKey, LightRays r
     void Fill(List<(SubsceneData.Source Data, IReadOnlyList<ScenePiece> Pieces)> subscenes, List<int[]> lit, List<Picture> pictures) {
         byte[] all = file.Once("things", Key(subscenes, lit), () => {
             foreach (var picture in pictures) (picture.Shade, picture.Lamps) = (new byte[picture.Bytes], new byte[picture.Bytes]);
-            var homes = pictures.SelectMany(static p => p.Things.Select((t, i) => (t, p, i))).ToDictionary(static h => h.t, static h => (Picture: h.p, Number: h.i));
-            var things = subscenes.SelectMany(static s => s.Pieces).Where(static p => !p.IsOnlyShadow).Select(p => (Piece: p, Mesh: meshOf(p), Box: p.BoxOf(meshOf(p).Mesh.Bounds))).ToList();
+            var homes = pictures.SelectMany(static p => p.Things.Select((t, i) => (t, p, i)))
+                .ToDictionary(static h => h.t, static h => (Picture: h.p, Number: h.i));
+            var things = subscenes.SelectMany(static s => s.Pieces).Where(static p => !p.IsOnlyShadow)
+                .Select(p => (Piece: p, Mesh: meshOf(p), Box: p.BoxOf(meshOf(p).Mesh.Bounds))).ToList();
             Parallel.For(0, subscenes.Count, s => {
                 if (lit[s].Length == 0) return;
                 var pieces = subscenes[s].Pieces;
                 var boxes = Array.ConvertAll(lit[s], i => pieces[i].BoxOf(meshOf(pieces[i]).Mesh.Bounds));
                 var round = Array.ConvertAll(boxes, static b => new Bounds(b.Centre, b.Extents + new Vector3(Near)));
-                var shade = new SkyShade([.. things.Where(t => Array.Exists(round, r => r.Overlaps(t.Box))).Select(static t => (t.Mesh.Places, t.Mesh.Corners, PlaceOf(t.Piece))), GroundUnder(round)]);
+                var shade = new SkyShade([
+                    .. things.Where(t => Array.Exists(round, r => r.Overlaps(t.Box))).Select(static t => (t.Mesh.Places, t.Mesh.Corners, PlaceOf(t.Piece))),
+                    GroundUnder(round)
+                ]);
                 Parallel.For(0, boxes.Length, n => {
                     int i = lit[s][n];
                     var near = lamps.FindAll(l => new Bounds(boxes[n].Centre, boxes[n].Extents + new Vector3(l.Range)).Contains(l.Position));
@@ -110,7 +122,8 @@ sealed class LevelThings(Source file, string path, string shadowKey, LightRays r
         var (places, corners) = (new List<Vector3>(), new List<int>());
         foreach (var (x, z) in squares) {
             int first = places.Count;
-            foreach (var (i, k) in (ReadOnlySpan<(int, int)>)[(0, 0), (0, 1), (1, 1), (1, 0)]) places.Add(new((x + i) * Step, rays.Ground((x + i) * Step, (z + k) * Step), (z + k) * Step));
+            foreach (var (i, k) in (ReadOnlySpan<(int, int)>)[(0, 0), (0, 1), (1, 1), (1, 0)])
+                places.Add(new((x + i) * Step, rays.Ground((x + i) * Step, (z + k) * Step), (z + k) * Step));
             corners.AddRange([first, first + 1, first + 2, first, first + 2, first + 3]);
         }
         return ([.. places], [.. corners], Matrix4.Identity);

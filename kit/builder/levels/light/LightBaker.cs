@@ -12,7 +12,8 @@ namespace Builder;
 sealed class LightBaker(LightRays rays, Bounds whole, SunWay sun, List<Lamp> lamps) {
     const int Places = 10, Halvings = 3, SkyRays = 14;  // places of the sun that are tried, and how often the time between two is halved
 
-    const float SkyStep = 8, LampStep = 3, Breast = 1.2f, OpenSky = 0.85f;      // metres between probes, and how high they stand; the least that counts as all of the sky
+    const float SkyStep = 8, LampStep = 3, Breast = 1.2f;       // metres between probes, and how high they stand
+    const float OpenSky = 0.85f;                        // the least that counts as all of the sky
 
     static readonly Vector3[] sky = [.. Enumerable.Range(0, SkyRays).Select(static i => {
         // Evenly over what a level surface gets from the sky.
@@ -41,14 +42,22 @@ sealed class LightBaker(LightRays rays, Bounds whole, SunWay sun, List<Lamp> lam
         foreach (var lamp in lamps) {
             var (low, high) = (lamp.Position - whole.Min - new Vector3(lamp.Range), lamp.Position - whole.Min + new Vector3(lamp.Range));
             for (int z = Math.Max(0, (int)(low.Z / step)); z <= Math.Min(side - 1, (int)(high.Z / step)); z++)
-                for (int x = Math.Max(0, (int)(low.X / step)); x <= Math.Min(side - 1, (int)(high.X / step)); x++) light[z * side + x] += lamp.At(Place(side, x, z), out var way) * (way.Y * 0.5f + 0.5f);
+                for (int x = Math.Max(0, (int)(low.X / step)); x <= Math.Min(side - 1, (int)(high.X / step)); x++)
+                    light[z * side + x] += lamp.At(Place(side, x, z), out var way) * (way.Y * 0.5f + 0.5f);
         }
         var pixels = new byte[side * side * 4];
-        for (int i = 0; i < light.Length; i++) (pixels[i * 4], pixels[i * 4 + 1], pixels[i * 4 + 2], pixels[i * 4 + 3]) = (Byte(light[i].X), Byte(light[i].Y), Byte(light[i].Z), 255);
+        for (int i = 0; i < light.Length; i++) {
+            pixels[i * 4] = Byte(light[i].X);
+            pixels[i * 4 + 1] = Byte(light[i].Y);
+            pixels[i * 4 + 2] = Byte(light[i].Z);
+            pixels[i * 4 + 3] = 255;
+        }
         return pixels;
     }
 
-    /// <summary>Eight numbers of four parts: the light of lamps from all sides, then when the sun is there, the sky, and all of what live lamps bring.</summary>
+    /// <summary>
+    /// Eight numbers of four parts: the light of lamps from all sides, then when the sun is there, the sky, and all of what live lamps bring.
+    /// </summary>
     public Vector4[] Probe(Bounds thing, bool hasLamps) {
         var place = thing.Centre with { Y = thing.Max.Y + 0.2f };
         var (from, to) = TimesAt(place);

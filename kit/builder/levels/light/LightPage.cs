@@ -16,7 +16,8 @@ sealed class LightPage {
     public LightPage(IReadOnlyList<LightCharts> charts) {
         this.charts = charts;
         corners = new (int, int)[charts.Count];
-        Width = (int)BitOperations.RoundUpToPowerOf2((uint)Math.Max(4, Math.Max(charts.Max(static c => c.Width), MathF.Sqrt(charts.Sum(static c => (long)c.Width * c.Height)))));
+        float side = Math.Max(charts.Max(static c => c.Width), MathF.Sqrt(charts.Sum(static c => (long)c.Width * c.Height)));
+        Width = (int)BitOperations.RoundUpToPowerOf2((uint)Math.Max(4, side));
         // In rows, the highest first.
         int x = 0, y = 0, row = 0;
         foreach (int i in Enumerable.Range(0, charts.Count).OrderByDescending(i => charts[i].Height)) {
@@ -26,11 +27,14 @@ sealed class LightPage {
             row = Math.Max(row, charts[i].Height);
         }
         Height = (y + row + 3) / 4 * 4;
-        if (Math.Max(Width, Height) > MostSide) throw new InvalidDataException($"the stored light of all that stands there needs {Width} x {Height} pixels, {MostSide} are allowed");
+        if (Math.Max(Width, Height) > MostSide)
+            throw new InvalidDataException($"the stored light of all that stands there needs {Width} x {Height} pixels, {MostSide} are allowed");
     }
 
     /// <summary>Scale and offset that lead from the charts of a thing into the picture.</summary>
-    public Vector4 PlaceOf(int thing) => new(charts[thing].Width / (float)Width, charts[thing].Height / (float)Height, corners[thing].X / (float)Width, corners[thing].Y / (float)Height);
+    public Vector4 PlaceOf(int thing) => new(
+        charts[thing].Width / (float)Width, charts[thing].Height / (float)Height,
+        corners[thing].X / (float)Width, corners[thing].Y / (float)Height);
 
     /// <summary>Four bytes for each pixel of a thing, in its place among all.</summary>
     public void Write(int thing, Span<byte> picture, Func<int, (float, float, float, float)> pixelAt) {
@@ -48,6 +52,7 @@ sealed class LightPage {
     public byte[] ToTexture(byte[] pixels) => ToTexture(Width, Height, pixels);
 
     public static byte[] ToTexture(int width, int height, byte[] pixels) => new TextureFile {
-        Width = width, Height = height, Format = TextureFormat.Rgba8, IsLinear = true, Filter = TextureFilter.Bilinear, WrapU = TextureWrap.Clamp, WrapV = TextureWrap.Clamp, Pixels = pixels
+        Width = width, Height = height, Format = TextureFormat.Rgba8, IsLinear = true,
+        Filter = TextureFilter.Bilinear, WrapU = TextureWrap.Clamp, WrapV = TextureWrap.Clamp, Pixels = pixels
     }.Write();
 }

@@ -12,8 +12,10 @@ static class LightPages {
         int pages = side / Page;
         var header = new TerrainLightmapDataHeader {
             textureFormat = (int)TextureFormat.Rgba8, blockBytesPath = name, rawLMST = new(1, 1, 0, 0), platform = TerrainLightmapPlatform.Windows,
-            realResolutionX = side, realResolutionY = side, paddingResolutionX = side, paddingResolutionY = side, fullPageCountX = pages, fullPageCountY = pages,
-            fullBlockCountX = side, fullBlockCountY = side, blockSizeBytes = 4, blockWidth = 1, blockHeight = 1, blockCountX = side, blockCountY = side, pageBlockCountX = Page, pageBlockCountY = Page
+            realResolutionX = side, realResolutionY = side, paddingResolutionX = side, paddingResolutionY = side,
+            fullPageCountX = pages, fullPageCountY = pages, fullBlockCountX = side, fullBlockCountY = side,
+            blockSizeBytes = 4, blockWidth = 1, blockHeight = 1, blockCountX = side, blockCountY = side,
+            pageBlockCountX = Page, pageBlockCountY = Page
         };
         using var file = new MemoryStream();
         for (; pages >= Fewest || header.MipMapCount == 0; pages /= 2, side /= 2) {

@@ -46,7 +46,8 @@ sealed class LightRays {
         float step = size.X / (field.Side - 1);
         int last = field.Side - 1, most = 0;
         for (int k = (int)(z * Square / step); k <= Math.Min(last, (int)((z + 1) * Square / step) + 1); k++)
-            for (int i = (int)(x * Square / step); i <= Math.Min(last, (int)((x + 1) * Square / step) + 1); i++) most = Math.Max(most, field.Heights[k * field.Side + i]);
+            for (int i = (int)(x * Square / step); i <= Math.Min(last, (int)((x + 1) * Square / step) + 1); i++)
+                most = Math.Max(most, field.Heights[k * field.Side + i]);
         return Tall(most);
     }
 
@@ -69,20 +70,24 @@ sealed class LightRays {
 
     float Tall(float height) => corner.Y + height / 65535 * size.Y;
 
-    public float Ground(float x, float z) => Tall(Grid.Between(field.Heights, field.Side, field.Side, (x - corner.X) / size.X * (field.Side - 1), (z - corner.Z) / size.Z * (field.Side - 1)));
+    public float Ground(float x, float z) =>
+        Tall(Grid.Between(field.Heights, field.Side, field.Side, (x - corner.X) / size.X * (field.Side - 1), (z - corner.Z) / size.Z * (field.Side - 1)));
 
     /// <summary>Whether light from a direction, which leads up, reaches a place.</summary>
     public bool IsOpen(Vector3 from, Vector3 way) {
         var lane = new Lane(from, way);
         float step = 2 / Math.Max(0.05f, new Vector2(way.X, way.Z).Length()), at = 0;
         int x = SquareOf(from.X - corner.X), z = SquareOf(from.Z - corner.Z), alongX = way.X < 0 ? -1 : 1, alongZ = way.Z < 0 ? -1 : 1;
-        float nextX = ToLine(from.X - corner.X, x, way.X), nextZ = ToLine(from.Z - corner.Z, z, way.Z), acrossX = Square / Math.Max(1e-6f, Math.Abs(way.X)), acrossZ = Square / Math.Max(1e-6f, Math.Abs(way.Z));
+        float nextX = ToLine(from.X - corner.X, x, way.X), acrossX = Square / Math.Max(1e-6f, Math.Abs(way.X));
+        float nextZ = ToLine(from.Z - corner.Z, z, way.Z), acrossZ = Square / Math.Max(1e-6f, Math.Abs(way.Z));
         while ((uint)x < (uint)side && (uint)z < (uint)side) {
             float end = Math.Min(nextX, nextZ), low = from.Y + way.Y * at;
             if (low > highest) return true;
             int square = z * side + x;
             if (low < top[square]) {
-                if (low < groundTop[square]) for (float t = Math.Max(at, step); t < end; t += step) if (from.Y + way.Y * t < Ground(from.X + way.X * t, from.Z + way.Z * t)) return false;
+                if (low < groundTop[square])
+                    for (float t = Math.Max(at, step); t < end; t += step)
+                        if (from.Y + way.Y * t < Ground(from.X + way.X * t, from.Z + way.Z * t)) return false;
                 foreach (var thing in things[square] ?? [])
                     if (lane.To(thing.Low, thing.High, float.MaxValue) < float.MaxValue) {
                         float distance = float.MaxValue;

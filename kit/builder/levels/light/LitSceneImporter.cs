@@ -18,7 +18,9 @@ sealed class LitSceneImporter(string root) : IImporter {
 
     public int Version => 8;
     public bool NeedsMainThread => true;                // meshes
-    public bool Takes(string path) => path.EndsWith(Light, StringComparison.Ordinal) || path.EndsWith(Scene, StringComparison.Ordinal) && File.Exists(Path.Combine(root, LightOf(path)));
+    public bool Takes(string path) =>
+        path.EndsWith(Light, StringComparison.Ordinal)
+        || path.EndsWith(Scene, StringComparison.Ordinal) && File.Exists(Path.Combine(root, LightOf(path)));
 
     static string LightOf(string scene) => scene[..^Scene.Length] + Light;
 
@@ -31,7 +33,8 @@ sealed class LitSceneImporter(string root) : IImporter {
         options.Allow(Names);
         string picture = (options.Get("picture") ?? throw options.Fault("expected a \"picture\": the path of the one that is made")).Text;
         var level = options.Get("level") ?? throw options.Fault("expected a \"level\": the one round it, whose sun goes its way here, too");
-        var light = ContentNode.Read(level.Text, file.Open(level.Text) ?? throw level.Fault($"there is no file \"{level.Text}\"")).Get("light") ?? throw level.Fault("that level has no \"light\"");
+        byte[] outside = file.Open(level.Text) ?? throw level.Fault($"there is no file \"{level.Text}\"");
+        var light = ContentNode.Read(level.Text, outside).Get("light") ?? throw level.Fault("that level has no \"light\"");
         new TextImporter().Import(file, text => Lit(file, text, picture, LevelLightSource.WayOf(light)));
     }
 
@@ -47,7 +50,10 @@ sealed class LitSceneImporter(string root) : IImporter {
         file.AddFor(picture, typeof(Texture2D), texture, compress: true);
         var added = new List<(int At, string Text)> { (surroundings.Start, $"\"lightmaps\": [{{ \"shadowMask\": \"{picture}\", \"holdsTimes\": true }}], ") };
         for (int i = 0; i < places.Length; i++)
-            if (places[i] is { } p) added.Add((renderers[i].Start, string.Create(CultureInfo.InvariantCulture, $"\"lightmapIndex\": 0, \"lightmapScaleOffset\": [{p.X}, {p.Y}, {p.Z}, {p.W}], ")));
+            if (places[i] is { } p) {
+                string place = string.Create(CultureInfo.InvariantCulture, $"[{p.X}, {p.Y}, {p.Z}, {p.W}]");
+                added.Add((renderers[i].Start, $"\"lightmapIndex\": 0, \"lightmapScaleOffset\": {place}, "));
+            }
         const string inMask = $"\"bake\": {{ \"kind\": \"{nameof(BakeKind.Mixed)}\", \"isBaked\": true, \"channel\": 3 }}, ";
         foreach (var lamp in lamps) added.Add((lamp.Start, inMask));
         return With(text, added);
@@ -55,7 +61,8 @@ sealed class LitSceneImporter(string root) : IImporter {
         void Walk(List<ContentNode> objects, Matrix4 parent, bool stands) {
             foreach (var node in objects) {
                 var turn = node.Get("rotation")?.Vector3 ?? default;
-                var place = parent * Matrix4.Pose(node.Get("position")?.Vector3 ?? default, Quaternion.Euler(turn.X, turn.Y, turn.Z), node.Get("scale")?.Vector3 ?? Vector3.One);
+                var place = parent * Matrix4.Pose(
+                    node.Get("position")?.Vector3 ?? default, Quaternion.Euler(turn.X, turn.Y, turn.Z), node.Get("scale")?.Vector3 ?? Vector3.One);
                 bool isStill = stands && StandsStill(node);
                 foreach (var component in node.Get("components")?.List ?? []) {
                     if (component.Get("type")?.Text == nameof(SceneEnvironment)) surroundings ??= component;
@@ -63,7 +70,8 @@ sealed class LitSceneImporter(string root) : IImporter {
                         light.Lamps.Add(lamp);
                         lamps.Add(component);
                     }
-                    if (!isStill || component.Get("type")?.Text != nameof(MeshRenderer) || component.Get("mesh") is not { } mesh || !mesh.Text.EndsWith(".mesh.json", StringComparison.Ordinal) || component.Get("shadows") != null) continue;
+                    if (!isStill || component.Get("type")?.Text != nameof(MeshRenderer) || component.Get("shadows") != null) continue;
+                    if (component.Get("mesh") is not { } mesh || !mesh.Text.EndsWith(".mesh.json", StringComparison.Ordinal)) continue;
                     if (!meshes.TryGetValue(mesh.Text, out var known)) meshes.Add(mesh.Text, known = LitMesh.Read(file, mesh));
                     light.Add(known, place);
                     renderers.Add(component);
@@ -76,7 +84,8 @@ sealed class LitSceneImporter(string root) : IImporter {
     // Scripts find what has a tag or an id, and other components may move it.
     static bool StandsStill(ContentNode node) =>
         node.Get("tag") == null && node.Get("id") == null && node.Get("active")?.Bool != false &&
-        (node.Get("components")?.List ?? []).TrueForAll(static c => c.Get("type")?.Text is nameof(MeshRenderer) or "SceneModelBinding" or "BoxCollider" or "SphereCollider" or "CapsuleCollider" or "MeshCollider");
+        (node.Get("components")?.List ?? []).TrueForAll(static c => c.Get("type")?.Text is
+            nameof(MeshRenderer) or "SceneModelBinding" or "BoxCollider" or "SphereCollider" or "CapsuleCollider" or "MeshCollider");
 
     // As the first members of their objects, so that all lines keep their numbers.
     static byte[] With(byte[] text, List<(int At, string Text)> added) {

@@ -13,7 +13,8 @@ namespace Builder;
 /// </summary>
 sealed class SkyShade {
     const int Rays = 40, Probing = 8;                   // of these the ones that tell whether a place is inside of something
-    const int Spread = 3, Softer = 2;                   // pixels that light goes on for inside of walls and under the ground; how often it is mixed with that beside it
+    const int Spread = 3;                               // pixels that light goes on for inside of walls and under the ground
+    const int Softer = 2;                               // how often it is mixed with that beside it
     // Metres within which something is in the way of the sky, upwards and downwards; and that a shadow is long.
     public const float Reach = 10, ReachDown = 3, Farthest = 300;
     const float Strength = 1.2f;                        // as the eye likes it
@@ -88,7 +89,10 @@ sealed class SkyShade {
         return sum;
     }
 
-    /// <summary>For each pixel of a thing what lamps do there, as the function says, and last how much there is of other light. Of what lies deep inside of others only an edge may show: it gets the value for what is hidden.</summary>
+    /// <summary>
+    /// For each pixel of a thing what lamps do there, as the function says, and last how much there is of other light. Of what lies deep
+    /// inside of others only an edge may show: it gets the value for what is hidden.
+    /// </summary>
     public Vector4[] Measure(LightCharts charts, Matrix4 place, Func<Vector3, Vector3, Vector3> lampsAt, Vector3 hidden) =>
         Finish(charts, Array.ConvertAll(charts.Spots, spot => Look(spot, place, lampsAt)), hidden);
 
@@ -121,7 +125,8 @@ sealed class SkyShade {
                     for (int i = Math.Max(0, x - 1); i <= Math.Min(charts.Width - 1, x + 1); i++) {
                         int other = j * charts.Width + i;
                         var there = charts.Spots[other];
-                        if (from[other].W < 0 || Vector3.Dot(there.Normal, here.Normal) < 0.7f || Vector3.Distance(there.Place, here.Place) > charts.Pixel * 1.6f) continue;
+                        if (from[other].W < 0 || Vector3.Dot(there.Normal, here.Normal) < 0.7f) continue;
+                        if (Vector3.Distance(there.Place, here.Place) > charts.Pixel * 1.6f) continue;
                         float share = other == at ? 2 : 1;
                         (sum, weight) = (sum + from[other] * share, weight + share);
                     }

@@ -34,7 +34,9 @@ sealed class Solids(Source file) {
         foreach (var one in objects) {
             if (one.Get("active")?.Bool == false || one.Get("name")?.Text == "Stage") continue;
             var turn = one.Get("rotation")?.Vector3 ?? default;
-            var pose = Matrix4x4.CreateScale(one.Get("scale")?.Vector3 ?? Vector3.One) * Matrix4x4.CreateFromQuaternion(Quaternion.Euler(turn.X, turn.Y, turn.Z)) * Matrix4x4.CreateTranslation(one.Get("position")?.Vector3 ?? default) * above;
+            var pose = Matrix4x4.CreateScale(one.Get("scale")?.Vector3 ?? Vector3.One)
+                * Matrix4x4.CreateFromQuaternion(Quaternion.Euler(turn.X, turn.Y, turn.Z))
+                * Matrix4x4.CreateTranslation(one.Get("position")?.Vector3 ?? default) * above;
             if (layers.Contains(one.Get("layer")?.Text ?? layers[0])) foreach (var part in one.Get("components")?.List ?? []) AddCollider(part, pose);
             Add(one.Get("children")?.List ?? [], pose);
         }
@@ -63,10 +65,14 @@ sealed class Solids(Source file) {
         Vector3 up = new(0, height / 2, 0);
         for (int i = 0; i < Sides; i++) {
             var (a, b) = (Rim(i), Rim(i + 1));
-            foreach (var corner in (ReadOnlySpan<Vector3>)[centre + up, centre + up + b, centre + up + a, centre - up, centre - up + a, centre - up + b]) Corners.Add(Vector3.Transform(corner, pose));
+            foreach (var corner in (ReadOnlySpan<Vector3>)[centre + up, centre + up + b, centre + up + a, centre - up, centre - up + a, centre - up + b])
+                Corners.Add(Vector3.Transform(corner, pose));
         }
 
-        Vector3 Rim(int i) => new(MathF.Cos(i * MathF.Tau / Sides) * Math.Max(radius, Thinnest / 2), 0, MathF.Sin(i * MathF.Tau / Sides) * Math.Max(radius, Thinnest / 2));
+        Vector3 Rim(int i) {
+            float wide = Math.Max(radius, Thinnest / 2);
+            return new(MathF.Cos(i * MathF.Tau / Sides) * wide, 0, MathF.Sin(i * MathF.Tau / Sides) * wide);
+        }
     }
 
     // ---- meshes ----
@@ -75,7 +81,8 @@ sealed class Solids(Source file) {
         if (meshes.TryGetValue(name.Text, out var known)) return known;
         var mesh = Load(name);
         var places = mesh.Positions;
-        Vector3[] all = [.. Enumerable.Range(0, mesh.PartCount).Where(p => !mesh.IsLines(p)).SelectMany(p => mesh.IndicesOf(p).ToArray()).Select(i => places[i])];
+        Vector3[] all = [.. Enumerable.Range(0, mesh.PartCount).Where(p => !mesh.IsLines(p))
+            .SelectMany(p => mesh.IndicesOf(p).ToArray()).Select(i => places[i])];
         if (name.Text.Contains('.')) mesh.DestroyNow();
         meshes.Add(name.Text, all);
         return all;
@@ -86,7 +93,8 @@ sealed class Solids(Source file) {
         if (!parts[0].Contains('.')) return Asset.BuiltIn<Mesh>(parts[0]) ?? throw name.Fault($"there is no mesh \"{parts[0]}\"");
         var node = ContentNode.Read(parts[0], Opened(parts[0], name));
         if (!parts[0].EndsWith(".ground.json", StringComparison.Ordinal)) return MeshImporter.Read(node);
-        var data = AssetData.Read(name.Text, typeof(Mesh), GroundMesh.Make(new Ground(node), node.Get("meshes")?.Get(parts[^1]) ?? throw name.Fault($"the ground has no mesh \"{parts[^1]}\"")));
+        var data = AssetData.Read(name.Text, typeof(Mesh), GroundMesh.Make(new Ground(node),
+            node.Get("meshes")?.Get(parts[^1]) ?? throw name.Fault($"the ground has no mesh \"{parts[^1]}\"")));
         var made = (Mesh)data.Create();
         data.Fill(made, LoadTime.Endless);
         return made;

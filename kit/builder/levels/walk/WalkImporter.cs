@@ -20,15 +20,16 @@ sealed class WalkImporter : IImporter {
     public void Import(Source file) => Make(file, file.Node, new(file), null);
 
     /// <summary>
-    /// "scenes" are those, or objects, whose colliders count, "from" and "to" the area, "lowest" the height below which nobody walks, and "reach" places that one
-    /// must get to on foot. On a ground these are its own places too.
+    /// "scenes" are those, or objects, whose colliders count, "from" and "to" the area, "lowest" the height below which nobody walks, and
+    /// "reach" places that one must get to on foot. On a ground these are its own places too.
     /// </summary>
     public static void Make(Source file, ContentNode rules, Solids solids, GroundPoints? points) {
         var ground = points?.Ground;
         rules.Allow(Names);
         foreach (var scene in rules.Get("scenes")?.List ?? []) solids.AddScene(scene);
         var (from, to) = (Ground.Place(Ground.Needed(rules, "from")), Ground.Place(Ground.Needed(rules, "to")));
-        if (!(to.X > from.X && to.Y > from.Y && to.X - from.X <= 2048 && to.Y - from.Y <= 2048)) throw rules.Fault("expected \"from\" lower than \"to\", and up to 2,048 m between them");
+        if (!(to.X > from.X && to.Y > from.Y && to.X - from.X <= 2048 && to.Y - from.Y <= 2048))
+            throw rules.Fault("expected \"from\" lower than \"to\", and up to 2,048 m between them");
         var map = new WalkMap(file, from, to, rules.Get("lowest")?.Number ?? float.MinValue, solids.Corners, points);
         foreach (var place in rules.Get("reach")?.Members ?? []) Check(place.Name, Ground.Place(place.Value), 1, place.Value);
         foreach (string name in ground?.PlaceNames ?? [])
@@ -43,9 +44,11 @@ sealed class WalkImporter : IImporter {
 
         void Check(string name, Vector2 centre, float radius, ContentNode node) {
             for (float x = -radius; x <= radius; x++)
-                for (float z = -radius; z <= radius; z++)
-                    for (int slot = map.SlotAt(centre + new Vector2(x, z)), end = slot / WalkMap.Slots * WalkMap.Slots + WalkMap.Slots; slot >= 0 && slot < end; slot++)
+                for (float z = -radius; z <= radius; z++) {
+                    int slot = map.SlotAt(centre + new Vector2(x, z)), end = slot / WalkMap.Slots * WalkMap.Slots + WalkMap.Slots;
+                    for (; slot >= 0 && slot < end; slot++)
                         if (map.IsThere(slot) && map.PieceOf(slot) == map.MainPiece) return;
+                }
             file.Faults.Add(new(node.File, node.Line, $"\"{name}\" can't be reached on foot"));
         }
     }

@@ -67,11 +67,14 @@ sealed class WalkMap {
         for (int i = 0; i < triangles.Count; i += 3) {
             var (a, b, c) = (triangles[i], triangles[i + 1], triangles[i + 2]);
             var (low, high) = (TileOf(Vector3.Min(a, Vector3.Min(b, c)), -2), TileOf(Vector3.Max(a, Vector3.Max(b, c)), 1));
-            for (int z = Math.Max(0, low.Z); z <= Math.Min(tilesZ - 1, high.Z); z++) for (int x = Math.Max(0, low.X); x <= Math.Min(tilesX - 1, high.X); x++) parts[z * tilesX + x].Add(i);
+            for (int z = Math.Max(0, low.Z); z <= Math.Min(tilesZ - 1, high.Z); z++)
+                for (int x = Math.Max(0, low.X); x <= Math.Min(tilesX - 1, high.X); x++)
+                    parts[z * tilesX + x].Add(i);
         }
         return parts;
 
-        (int X, int Z) TileOf(Vector3 p, int beside) => ((int)MathF.Floor((p.X - Corner.X + beside) / WalkTile.Cells), (int)MathF.Floor((p.Z - Corner.Y + beside) / WalkTile.Cells));
+        (int X, int Z) TileOf(Vector3 p, int beside) =>
+            ((int)MathF.Floor((p.X - Corner.X + beside) / WalkTile.Cells), (int)MathF.Floor((p.Z - Corner.Y + beside) / WalkTile.Cells));
     }
 
     // All cells of a tile: heights, ways and tops.
@@ -143,7 +146,10 @@ sealed class WalkMap {
     void Trim() {
         pieces = [.. Enumerable.Range(0, heights.Length)];
         for (int i = 0; i < heights.Length; i++)
-            if (IsThere(i)) for (int d = 0; d < 2; d++) if (Next(i, d) is >= 0 and var to && (Root(i), Root(to)) is var (a, b) && a != b) pieces[Math.Max(a, b)] = Math.Min(a, b);
+            if (IsThere(i))
+                for (int d = 0; d < 2; d++)
+                    if (Next(i, d) is >= 0 and var to && (Root(i), Root(to)) is var (a, b) && a != b)
+                        pieces[Math.Max(a, b)] = Math.Min(a, b);
         var sizes = new Dictionary<int, int>();
         for (int i = 0; i < heights.Length; i++) if (IsThere(i)) sizes[pieces[i] = Root(i)] = sizes.GetValueOrDefault(pieces[i]) + 1;
         for (int i = 0; i < heights.Length; i++) if (IsThere(i) && sizes[pieces[i]] < Smallest) heights[i] = float.NaN;

@@ -25,7 +25,10 @@ sealed class WalkNet {
             for (float at = 0; at < line.Length; at += AlongRoad) Add(Nearest(line.At(at).Place - map.Corner, 2), name);
         }
         var taken = nodes.Select(n => SquareOf(n.Slot)).ToHashSet();
-        for (int z = 0; z < map.Depth; z += Square) for (int x = 0; x < map.Width; x += Square) if (!taken.Contains((x / Square, z / Square))) Add(Nearest(new(x + Square / 2, z + Square / 2), Square / 2 - 1), "");
+        for (int z = 0; z < map.Depth; z += Square)
+            for (int x = 0; x < map.Width; x += Square)
+                if (!taken.Contains((x / Square, z / Square)))
+                    Add(Nearest(new(x + Square / 2, z + Square / 2), Square / 2 - 1), "");
         Parallel.For(0, nodes.Count, Link);
     }
 
@@ -51,7 +54,8 @@ sealed class WalkNet {
             int step = steps[slot];
             if (slot != node.Slot && numbers.TryGetValue(slot, out int other)) {
                 float straight = Vector2.Distance(PlaceOf(slot), PlaceOf(node.Slot));
-                node.Links.Add((other, Math.Max(1, (int)(Math.Max(straight, step * 0.75f) * (node.Road != "" && node.Road == nodes[other].Road ? OnRoad : 1)))));
+                bool isOnRoad = node.Road != "" && node.Road == nodes[other].Road;
+                node.Links.Add((other, Math.Max(1, (int)(Math.Max(straight, step * 0.75f) * (isOnRoad ? OnRoad : 1)))));
             }
             if (step < Reach) for (int d = 0; d < 4; d++) if (map.Next(slot, d) is >= 0 and var next && steps.TryAdd(next, step + 1)) open.Enqueue(next);
         }
@@ -79,7 +83,8 @@ sealed class WalkNet {
         words.Add(nodes.Count);
         for (int i = 0; i < nodes.Count; i++) {
             var (place, links) = (PlaceOf(nodes[i].Slot), nodes[i].Links);
-            words.AddRange([i + 1, (int)place.X, (int)place.Y, map.LayerOf(nodes[i].Slot), 0, links.Count, .. links.SelectMany(static l => (int[])[l.To + 1, l.Cost])]);
+            words.AddRange([i + 1, (int)place.X, (int)place.Y, map.LayerOf(nodes[i].Slot), 0, links.Count,
+                .. links.SelectMany(static l => (int[])[l.To + 1, l.Cost])]);
         }
         return MemoryMarshal.AsBytes(CollectionsMarshal.AsSpan(words)).ToArray();
     }

@@ -49,7 +49,9 @@ sealed class WalkTile(Vector2 corner) {
 
     (int X, int Z) PointOf(Vector3 place, bool isLow) {
         var at = (new Vector2(place.X, place.Z) - corner) * Parts;
-        return isLow ? (Math.Max(0, (int)MathF.Floor(at.X) - 1), Math.Max(0, (int)MathF.Floor(at.Y) - 1)) : (Math.Min(Side - 1, (int)MathF.Ceiling(at.X)), Math.Min(Side - 1, (int)MathF.Ceiling(at.Y)));
+        return isLow
+            ? (Math.Max(0, (int)MathF.Floor(at.X) - 1), Math.Max(0, (int)MathF.Floor(at.Y) - 1))
+            : (Math.Min(Side - 1, (int)MathF.Ceiling(at.X)), Math.Min(Side - 1, (int)MathF.Ceiling(at.Y)));
     }
 
     static float Edge(Vector3 a, Vector3 b, Vector2 p) => (b.X - a.X) * (p.Y - a.Z) - (b.Z - a.Z) * (p.X - a.X);
@@ -77,7 +79,9 @@ sealed class WalkTile(Vector2 corner) {
         var found = new List<(int Point, float Y)>();
         for (int point = step; point < stands.Length - step; point++)
             foreach (float y in stands[point - step] ?? [])
-                if (float.IsNaN(Near(point, y, Step)) && Near(point + step, y, Level) is var other && !float.IsNaN(other) && IsFree(point, Math.Max(y, other))) found.Add((point, (y + other) / 2));
+                if (float.IsNaN(Near(point, y, Step)) && Near(point + step, y, Level) is var other && !float.IsNaN(other)
+                    && IsFree(point, Math.Max(y, other)))
+                    found.Add((point, (y + other) / 2));
         foreach (var (point, y) in found) (stands[point] ??= []).Add(y);
     }
 

@@ -36,7 +36,10 @@ public class QualityManager : IDisposable {
         ChangeQuality(wanted >= 0 ? wanted : LoadingQuality >= 0 ? LoadingQuality : Quality);
     }
 
-    /// <summary>The same without a frame in which it is felt: one listener after the other is asked, and served when all can be, by <see cref="Update"/>.</summary>
+    /// <summary>
+    /// The same without a frame in which it is felt: one listener after the other is asked, and served when all can be,
+    /// by <see cref="Update"/>.
+    /// </summary>
     public void RenewInTurns() {
         if (busy > 0 || Quality < 0 || LoadingQuality >= 0 && !IsInTurns) {
             Renew();

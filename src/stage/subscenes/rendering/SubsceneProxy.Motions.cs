@@ -33,7 +33,11 @@ public sealed unsafe partial class SubsceneProxy {
     internal void RefreshSimpleMotions(float delta) {
         if (!SimpleMotionProxies.IsCreated) return;
         var motions = Data.SimpleMotions.Offset;
-        refreshed = Job.Each(new RefreshSimpleMotionsJob { DeltaTime = delta, SimpleMotionDataArray = new(motions), ByteBuffer = motions.Buffer, SimpleMotionProies = SimpleMotionProxies.Pointer }, SimpleMotionProxies.Count, 4);
+        var job = new RefreshSimpleMotionsJob {
+            DeltaTime = delta, SimpleMotionDataArray = new(motions), ByteBuffer = motions.Buffer,
+            SimpleMotionProies = SimpleMotionProxies.Pointer,
+        };
+        refreshed = Job.Each(job, SimpleMotionProxies.Count, 4);
     }
 
     /// <summary>Brings the renderers to where their motions are.</summary>

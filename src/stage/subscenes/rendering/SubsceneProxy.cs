@@ -83,12 +83,19 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
     public T? GetCustomAsset<T>(int index) where T : EngineObject =>
         index >= 0 && index < Subscene.Assets.Count && Subscene.Assets[index] is T asset && asset.Alive() ? asset : null;
 
-    /// <summary>Begins to work out beside the frames where the renderers of a piece stand. There can be thousands, and their memory alone would hold up a frame.</summary>
+    /// <summary>
+    /// Begins to work out beside the frames where the renderers of a piece stand. There can be thousands, and their memory
+    /// alone would hold up a frame.
+    /// </summary>
     internal static JobHandle BeginPlacing(SubsceneData data, out NativeList<MeshRendererProxy> proxies) {
         var records = data.MeshRenderers;
         proxies = new(records.Count);
         proxies.SetCount(records.Count, clear: false);
-        return records.Count == 0 ? default : Job.Each(new InitMeshRendererJob { MeshRendererDataArray = new(records.Offset), ByteBuffer = records.Offset.Buffer, MeshRendererProxies = proxies.Pointer }, records.Count, 32);
+        if (records.Count == 0) return default;
+        var job = new InitMeshRendererJob {
+            MeshRendererDataArray = new(records.Offset), ByteBuffer = records.Offset.Buffer, MeshRendererProxies = proxies.Pointer,
+        };
+        return Job.Each(job, records.Count, 32);
     }
 
     void CreateMeshRendererProxies() {
@@ -126,7 +133,11 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
     }
 
     /// <summary>Once in each late update.</summary>
-    internal void ShowMore() { if (DrawInfos.IsCreated && shown < DrawInfos.Count) Show(Math.Min(DrawInfos.Count - shown, Math.Max(MostAtOnce, (DrawInfos.Count - shown) / 4))); }
+    internal void ShowMore() {
+        if (!DrawInfos.IsCreated || shown >= DrawInfos.Count) return;
+        int left = DrawInfos.Count - shown;
+        Show(Math.Min(left, Math.Max(MostAtOnce, left / 4)));
+    }
 
     void Show(int more) {
         Batches.AddDrawInfos(DrawInfos.Pointer + shown, more);
@@ -135,7 +146,10 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
 
     void Describe(ref MeshRendererProxy proxy, MeshRendererData record, Mesh mesh) {
         proxy.BatchMeshID = Batches.RendererGroup.Register(mesh);
-        proxy.LightingMode = record.LightmapSTIndex >= 0 ? CustomLightingMode.LightMap : record.SHCoefficientsIndex >= 0 ? CustomLightingMode.SHLighting : CustomLightingMode.NoLighting;
+        proxy.LightingMode =
+            record.LightmapSTIndex >= 0 ? CustomLightingMode.LightMap
+            : record.SHCoefficientsIndex >= 0 ? CustomLightingMode.SHLighting
+            : CustomLightingMode.NoLighting;
         proxy.ShadowCastingMode = proxy.LightingMode == CustomLightingMode.LightMap ? 0 : record.ShadowCastingMode;         // its shadow lies in the lightmaps
         (proxy.ReceiveShadows, proxy.Layer, proxy.RenderingLayerMask) = (record.ReceiveShadows, (byte)(record.Layer & 31), record.RenderingLayerMask);
         proxy.DrawInfoCount = Math.Min(record.Materials.Count, mesh.PartCount);
@@ -146,7 +160,9 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
             var data = record.Materials[part];
             var material = Renderer!.MaterialManager.CreateOrRetrieveMaterial(data, proxy->LightingMode, LightmapKey(record), Subscene.Assets);
             if (material == null) Log.Warning("Can't create material for " + record.Key);
-            DrawInfos.Add(material == null ? new() { MeshRendererProxy = proxy } : new() { MeshRendererProxy = proxy, MaterialID = (ulong)data.MaterialID, SubMeshIndex = part, NumSubMeshes = 1 });
+            DrawInfos.Add(material == null
+                ? new() { MeshRendererProxy = proxy }
+                : new() { MeshRendererProxy = proxy, MaterialID = (ulong)data.MaterialID, SubMeshIndex = part, NumSubMeshes = 1 });
             Materials.Add(material);
         }
     }
@@ -154,7 +170,9 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
     // Renderers with the same lightmap share their materials, and so their draws: those of an instance group, those of one
     // lightmap of this piece, and all without any.
     int LightmapKey(MeshRendererData record) =>
-        record.InstanceGroupID >= 0 ? Pack(1, record.InstanceGroupID) : record.SubsceneLightmapID >= 0 ? Pack(Subscene.RuntimeId + 2, record.SubsceneLightmapID) : 0;
+        record.InstanceGroupID >= 0 ? Pack(1, record.InstanceGroupID)
+        : record.SubsceneLightmapID >= 0 ? Pack(Subscene.RuntimeId + 2, record.SubsceneLightmapID)
+        : 0;
 
     /// <summary>Gives everything the stored light that was loaded with a group. Until then it keeps what it has.</summary>
     internal void ApplyLight(SubsceneResourceGroup group, bool invalidate = true) {
@@ -177,7 +195,8 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
             ref var proxy = ref MeshRendererProxies[i];
             var (mode, light) = (CustomLightingMode.NoLighting, new MeshRendererLightingInfo());
             if (record.LightmapSTIndex is >= 0 and var place) (mode, light.LightMapST) = (CustomLightingMode.LightMap, places[place * sets + set]);
-            else if (record.SHCoefficientsIndex is >= 0 and var measured) (mode, light) = (CustomLightingMode.SHLighting, Measured(coefficients, measured * sets + set));
+            else if (record.SHCoefficientsIndex is >= 0 and var measured)
+                (mode, light) = (CustomLightingMode.SHLighting, Measured(coefficients, measured * sets + set));
             bool isOther = mode != proxy.LightingMode, isChanged = isOther || !Bytes(light).SequenceEqual(Bytes(proxy.LightingData));
             (proxy.LightingMode, proxy.LightingData) = (mode, light);
             if (invalidate && isOther) InvalidateRenderState(i);
@@ -190,8 +209,9 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
 
     // It lies in the file as it is needed.
     static MeshRendererLightingInfo Measured(in TVexaArray<Vector4, Engine_Vector4_TypeInfo> coefficients, int index) =>
-        index * 8L + 8 <= coefficients.Count ? Unsafe.ReadUnaligned<MeshRendererLightingInfo>(coefficients.StorageBuffer + index * (long)sizeof(MeshRendererLightingInfo))
-        : throw new IndexOutOfRangeException($"A renderer has measured light number {index} of {coefficients.Count / 8}");
+        index * 8L + 8 <= coefficients.Count
+            ? Unsafe.ReadUnaligned<MeshRendererLightingInfo>(coefficients.StorageBuffer + index * (long)sizeof(MeshRendererLightingInfo))
+            : throw new IndexOutOfRangeException($"A renderer has measured light number {index} of {coefficients.Count / 8}");
 
     /// <summary>Gives the materials the lightmaps of a set.</summary>
     public void UpdateMaterialLightMaps(int lightmapSet, SubsceneResourceGroup resourceGroup) {
@@ -211,7 +231,10 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
     }
 
     (string Light, string Shadow) LightmapNames(MeshRendererData record, int set) {
-        if (record.InstanceGroupID >= 0) return (Subscene.SubsceneManager!.GetInstanceLightMapPath(record.InstanceGroupID, set), Subscene.SubsceneManager.GetInstanceShadowMapPath(record.InstanceGroupID, set));
+        if (record.InstanceGroupID is >= 0 and var group) {
+            var manager = Subscene.SubsceneManager!;
+            return (manager.GetInstanceLightMapPath(group, set), manager.GetInstanceShadowMapPath(group, set));
+        }
         if (set >= Data.LightmapSets.Count || record.SubsceneLightmapID < 0) return ("", "");
         var lightmaps = Data.LightmapSets[set];
         return (At(lightmaps.LightMaps), At(lightmaps.ShadowMaps));
@@ -227,7 +250,8 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
     }
 
     /// <summary>Moves a renderer.</summary>
-    public void SetMeshRendererTransform(int index, Vector3 position, Quaternion rotation, Vector3 scale) => SetMeshRendererTransform(index, Matrix4.Pose(position, rotation, scale));
+    public void SetMeshRendererTransform(int index, Vector3 position, Quaternion rotation, Vector3 scale) =>
+        SetMeshRendererTransform(index, Matrix4.Pose(position, rotation, scale));
 
     public void SetMeshRendererTransform(int index, Matrix4 matrix) {
         if (!MeshRendererProxies.IsCreated || (uint)index >= (uint)MeshRendererProxies.Count) return;
@@ -237,10 +261,14 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
     }
 
     /// <summary>The data of a renderer have changed.</summary>
-    public void InvalidateTransform(int index) { foreach (ref var drawInfo in DrawInfosOf(index)) Batches.InvalidateDrawInfoData((DrawInfo*)Unsafe.AsPointer(ref drawInfo)); }
+    public void InvalidateTransform(int index) {
+        foreach (ref var drawInfo in DrawInfosOf(index)) Batches.InvalidateDrawInfoData((DrawInfo*)Unsafe.AsPointer(ref drawInfo));
+    }
 
     /// <summary>Something has changed by which a renderer is joined with others.</summary>
-    public void InvalidateRenderState(int index) { foreach (ref var drawInfo in DrawInfosOf(index)) Batches.InvalidateDrawInfoRenderState((DrawInfo*)Unsafe.AsPointer(ref drawInfo)); }
+    public void InvalidateRenderState(int index) {
+        foreach (ref var drawInfo in DrawInfosOf(index)) Batches.InvalidateDrawInfoRenderState((DrawInfo*)Unsafe.AsPointer(ref drawInfo));
+    }
 
     Span<DrawInfo> DrawInfosOf(int index) {
         if (Renderer == null || (uint)index >= (uint)MeshRendererProxies.Count) return default;

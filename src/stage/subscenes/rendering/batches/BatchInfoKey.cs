@@ -14,14 +14,18 @@ public struct BatchInfoKey : IEquatable<BatchInfoKey> {
         new() { ShadowCastingMode = ShadowCastingMode, RenderingLayerMask = RenderingLayerMask, Layer = Layer, ReceiveShadows = ReceiveShadows };
 
     public readonly bool Equals(BatchInfoKey other) =>
-        BatchMaterialID == other.BatchMaterialID && BatchMeshID == other.BatchMeshID && SubMeshIndex == other.SubMeshIndex && LightingMode == other.LightingMode
-        && ShadowCastingMode == other.ShadowCastingMode && ReceiveShadows == other.ReceiveShadows && FlipWinding == other.FlipWinding && Layer == other.Layer && RenderingLayerMask == other.RenderingLayerMask;
+        BatchMaterialID == other.BatchMaterialID && BatchMeshID == other.BatchMeshID && SubMeshIndex == other.SubMeshIndex
+        && LightingMode == other.LightingMode && ShadowCastingMode == other.ShadowCastingMode && ReceiveShadows == other.ReceiveShadows
+        && FlipWinding == other.FlipWinding && Layer == other.Layer && RenderingLayerMask == other.RenderingLayerMask;
 
     public override readonly bool Equals(object? obj) => obj is BatchInfoKey other && Equals(other);
 
     public override readonly int GetHashCode() {
         int hash = 6749 ^ (int)BatchMaterialID;
-        foreach (int part in (ReadOnlySpan<int>)[(int)BatchMeshID, SubMeshIndex, (int)LightingMode, ShadowCastingMode, ReceiveShadows ? 1 : 0, FlipWinding ? 1 : 0, Layer, (int)RenderingLayerMask])
+        foreach (int part in (ReadOnlySpan<int>)[
+            (int)BatchMeshID, SubMeshIndex, (int)LightingMode, ShadowCastingMode,
+            ReceiveShadows ? 1 : 0, FlipWinding ? 1 : 0, Layer, (int)RenderingLayerMask,
+        ])
             hash = unchecked(hash * 397) ^ part;
         return hash;
     }

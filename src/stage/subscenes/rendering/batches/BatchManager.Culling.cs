@@ -63,17 +63,25 @@ public sealed unsafe partial class BatchManager {
         var planes = (PlanesSideBySide*)NativeHeap.Allocate(sizeof(PlanesSideBySide), Lifetime.Frame, clear: false);
         *planes = new(view.Planes.Span);
         int* seesAny = (int*)NativeHeap.Allocate(sizeof(int), Lifetime.Frame);
-        var culling = Job.Each(new MeshRendererCullingJob { SeesAny = seesAny, CullingInputs = inputs, CullingOutputs = visible, CullingFrustumPlanes = planes, CullingLayerMask = layers }, inputs.Length, 4);
+        var cull = new MeshRendererCullingJob {
+            SeesAny = seesAny, CullingInputs = inputs, CullingOutputs = visible,
+            CullingFrustumPlanes = planes, CullingLayerMask = layers,
+        };
+        var culling = Job.Each(cull, inputs.Length, 4);
 
         var place = PlaceForView();
-        int rangeBytes = ranges.Count * sizeof(BatchRange), drawBytes = draws.Count * sizeof(BatchDraw), bytes = rangeBytes + drawBytes + instances * sizeof(int);
+        int rangeBytes = ranges.Count * sizeof(BatchRange), drawBytes = draws.Count * sizeof(BatchDraw);
+        int bytes = rangeBytes + drawBytes + instances * sizeof(int);
         var lists = (byte*)(place == null ? NativeHeap.Allocate(bytes, Lifetime.Frame, clear: false) : place.Take(bytes));
         *output = new() {
             Ranges = (BatchRange*)lists, Draws = (BatchDraw*)(lists + rangeBytes), Visible = (int*)(lists + rangeBytes + drawBytes),
             RangeCount = ranges.Count, DrawCount = draws.Count, VisibleCount = instances
         };
         ranges.Span.CopyTo(new(output->Ranges, ranges.Count));
-        var job = Job.Each(new GenerateDrawCommandsJob { SeesAny = seesAny, Draws = draws.Pointer, Visibles = visible, DrawCommands = output, IsShadow = view.IsShadow }, draws.Count, 8, culling);
+        var generate = new GenerateDrawCommandsJob {
+            SeesAny = seesAny, Draws = draws.Pointer, Visibles = visible, DrawCommands = output, IsShadow = view.IsShadow,
+        };
+        var job = Job.Each(generate, draws.Count, 8, culling);
         running.RemoveAll(static job => job.IsDone);
         running.Add(job);
         place?.Keep(view, *output, job);

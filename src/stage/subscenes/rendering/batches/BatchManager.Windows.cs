@@ -22,7 +22,8 @@ public sealed unsafe partial class BatchManager {
 
     // Full windows that are still needed stay where they are. What lay in the last one goes on to its successor.
     void ReallocateBatchBuffers(BatchInfo* batch) {
-        int wanted = batch->DrawInfos.Count, size = batch->ShaderMetaData->Size, perWindow = InstancesPerWindow(batch), staying = Math.Min(wanted, batch->BufferCapacity) / perWindow;
+        int wanted = batch->DrawInfos.Count, size = batch->ShaderMetaData->Size;
+        int perWindow = InstancesPerWindow(batch), staying = Math.Min(wanted, batch->BufferCapacity) / perWindow;
         while (batch->HeapBlocks.Count > staying + 1) _graphicsBufferAllocator.Release(TakeWindow(batch));
         var last = batch->HeapBlocks.Count > staying ? TakeWindow(batch) : default;
         batch->BufferCapacity = staying * perWindow;
@@ -53,7 +54,8 @@ public sealed unsafe partial class BatchManager {
         if (!last.Empty) _graphicsBufferAllocator.Release(last);
     }
 
-    HeapBlock Allocate(BatchInfo* batch, int instances) => _graphicsBufferAllocator.Allocate((ulong)instances * (ulong)batch->ShaderMetaData->Size, (uint)ConstantBufferOffsetAlignment);
+    HeapBlock Allocate(BatchInfo* batch, int instances) =>
+        _graphicsBufferAllocator.Allocate((ulong)instances * (ulong)batch->ShaderMetaData->Size, (uint)ConstantBufferOffsetAlignment);
 
     // Where the array of a value begins.
     static int Place(HeapBlock window, int size, int offset) => (int)window.begin + (int)window.Length / size * offset;
@@ -62,7 +64,8 @@ public sealed unsafe partial class BatchManager {
     void LeaveUndrawn(BatchInfo* batch) {
         while (batch->HeapBlocks.Count > 0) _graphicsBufferAllocator.Release(TakeWindow(batch));
         batch->BufferCapacity = 0;
-        if (!saidFull) Log.Error($"The {_graphicsBufferAllocator.OnePastHighestUsedAddress >> 20} MB for instances of scenery are full: some of it is not drawn");
+        if (!saidFull)
+            Log.Error($"The {_graphicsBufferAllocator.OnePastHighestUsedAddress >> 20} MB for instances of scenery are full: some of it is not drawn");
         saidFull = true;
     }
 

@@ -47,12 +47,14 @@ public sealed unsafe partial class BatchManager : IDisposable {
         (ranges, draws) = (new(32), new(1024));
         RendererGroup = new(OnPerformCulling);
         _graphicsBuffer = new(GPUBufferSizeInitial / Stride, Stride, "Scenery");
-        if (RawBufferUploader.SupportsRawBufferUploader() && Asset.BuiltIn<ComputeProgram>("Shader/UploadBuffer") is { } shader) _uploader = new RawBufferUploader(shader, _graphicsBuffer);
+        if (RawBufferUploader.SupportsRawBufferUploader() && Asset.BuiltIn<ComputeProgram>("Shader/UploadBuffer") is { } shader)
+            _uploader = new RawBufferUploader(shader, _graphicsBuffer);
         if (RawBufferUploader.DiagnosticsEnabled) BufferDiagnostics.ReportStart(this, _graphicsBuffer, _uploader as RawBufferUploader);
     }
 
     /// <summary>For devices that read instance data as constants.</summary>
-    internal void UseConstantBuffer(int alignment, int windowSize) => (IsUsingConstantBuffer, ConstantBufferOffsetAlignment, ConstantBufferMaxWindowSize) = (true, alignment, windowSize);
+    internal void UseConstantBuffer(int alignment, int windowSize) =>
+        (IsUsingConstantBuffer, ConstantBufferOffsetAlignment, ConstantBufferMaxWindowSize) = (true, alignment, windowSize);
 
     /// <summary>Adds neighbours in memory, which stay there until they are removed.</summary>
     public void AddDrawInfos(DrawInfo* drawInfos, int num) { for (int i = 0; i < num; i++) AddDrawInfo(drawInfos + i); }
@@ -69,8 +71,9 @@ public sealed unsafe partial class BatchManager : IDisposable {
         WaitForJobs();
         var renderer = drawInfo->MeshRendererProxy;
         var key = new BatchInfoKey {
-            BatchMaterialID = drawInfo->BatchMaterialID, BatchMeshID = renderer->BatchMeshID, SubMeshIndex = drawInfo->SubMeshIndex, LightingMode = renderer->LightingMode,
-            ShadowCastingMode = renderer->ShadowCastingMode, ReceiveShadows = renderer->ReceiveShadows, FlipWinding = renderer->ObjectToWorld.HasOddNegativeScales(),
+            BatchMaterialID = drawInfo->BatchMaterialID, BatchMeshID = renderer->BatchMeshID, SubMeshIndex = drawInfo->SubMeshIndex,
+            LightingMode = renderer->LightingMode, ShadowCastingMode = renderer->ShadowCastingMode, ReceiveShadows = renderer->ReceiveShadows,
+            FlipWinding = renderer->ObjectToWorld.HasOddNegativeScales(),
             Layer = renderer->Layer, RenderingLayerMask = renderer->RenderingLayerMask
         };
         if (!_batchInfos.TryGetValue(key, out var batch)) {

@@ -56,7 +56,8 @@ static unsafe class BufferDiagnostics {
         ValidateLimits(uploader, largest);
     }
 
-    static int Float4sOfDispatch(RawBufferUploader uploader) => uploader.ThreadGroupSize * RawBufferUploader.DataChunkFloat4Count * RawBufferUploader.MaxDispatchCount;
+    static int Float4sOfDispatch(RawBufferUploader uploader) =>
+        uploader.ThreadGroupSize * RawBufferUploader.DataChunkFloat4Count * RawBufferUploader.MaxDispatchCount;
 
     static void ValidateLimits(RawBufferUploader? uploader, long largest) {
         var text = new StringBuilder("[DOTSBuffer] ===== Limit Validation =====\n");
@@ -82,14 +83,18 @@ static unsafe class BufferDiagnostics {
 
     // ---- in each frame ----
 
-    public static void Grown(int before, int count, ulong highest) => Info($"the instance buffer grows from {before} to {count} elements of {Float4} bytes; used up to byte {highest}, float4 {highest / Float4}");
+    public static void Grown(int before, int count, ulong highest) =>
+        Info($"the instance buffer grows from {before} to {count} elements of {Float4} bytes; used up to byte {highest}, float4 {highest / Float4}");
 
     public static void Filled(BatchInfo* batch, int perWindow) {
         int size = batch->ShaderMetaData->Size, first = 0;
-        Info($"a batch of {batch->DrawInfos.Count} draw infos in {batch->HeapBlocks.Count} windows: {size} bytes each, {perWindow} in a window, {(long)batch->DrawInfos.Count * size / Float4} float4s in all");
+        long float4s = (long)batch->DrawInfos.Count * size / Float4;
+        Info($"a batch of {batch->DrawInfos.Count} draw infos in {batch->HeapBlocks.Count} windows: "
+            + $"{size} bytes each, {perWindow} in a window, {float4s} float4s in all");
         foreach (var block in batch->HeapBlocks) {
             int count = (int)block.Length / size;
-            Info($"window at byte {block.begin}, float4 {block.begin / Float4}: {block.Length} bytes, draw infos {first} to {first + count - 1}, up to float4 {block.end / Float4 - 1}");
+            Info($"window at byte {block.begin}, float4 {block.begin / Float4}: {block.Length} bytes, "
+                + $"draw infos {first} to {first + count - 1}, up to float4 {block.end / Float4 - 1}");
             first += count;
         }
     }
@@ -101,7 +106,8 @@ static unsafe class BufferDiagnostics {
 
     public static void Queued(int address, int bytes) {
         Info($"queues {bytes} bytes for byte {address}, float4s {address / Float4} to {(address + bytes) / Float4 - 1}");
-        if (bytes / Float4 > RawBufferUploader.DataChunkFloat4Count) Info($"in {(bytes / Float4 + RawBufferUploader.DataChunkFloat4Count - 1) / RawBufferUploader.DataChunkFloat4Count} pieces");
+        int pieces = (bytes / Float4 + RawBufferUploader.DataChunkFloat4Count - 1) / RawBufferUploader.DataChunkFloat4Count;
+        if (pieces > 1) Info($"in {pieces} pieces");
     }
 
     /// <summary>Before the orders run: none may write where another one does, or read beyond the data.</summary>
@@ -116,7 +122,8 @@ static unsafe class BufferDiagnostics {
             sourceEnd = Math.Max(sourceEnd, order.SrcOffsetInFloat4 + order.SizeInFloat4);
             targetEnd = Math.Max(targetEnd, order.DstOffsetInFloat4 + order.SizeInFloat4);
         }
-        Info($"uploads {orders.Length} orders with {dataBytes} bytes, up to float4 {sourceEnd} of {data.Count} in the data and {targetEnd} of {target.Count} in the target");
+        Info($"uploads {orders.Length} orders with {dataBytes} bytes, "
+            + $"up to float4 {sourceEnd} of {data.Count} in the data and {targetEnd} of {target.Count} in the target");
         if (sourceEnd > data.Count) Error("the buffer of the data is too small");
         if (targetEnd > target.Count) Error("the target is too small");
         foreach (var order in orders) Info($"order from {order.SrcOffsetInFloat4} to {order.DstOffsetInFloat4}, {order.SizeInFloat4} float4s");

@@ -15,7 +15,8 @@ public struct DrawRangeInfoKey : IEquatable<DrawRangeInfoKey> {
 
     public override readonly int GetHashCode() {
         int hash = 6749 ^ ShadowCastingMode;
-        foreach (int part in (ReadOnlySpan<int>)[(int)RenderingLayerMask, Layer, ReceiveShadows ? 1 : 0, StaticShadowCaster ? 1 : 0]) hash = unchecked(hash * 397) ^ part;
+        foreach (int part in (ReadOnlySpan<int>)[(int)RenderingLayerMask, Layer, ReceiveShadows ? 1 : 0, StaticShadowCaster ? 1 : 0])
+            hash = unchecked(hash * 397) ^ part;
         return hash;
     }
 }

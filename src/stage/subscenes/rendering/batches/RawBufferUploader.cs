@@ -56,8 +56,10 @@ public sealed unsafe class RawBufferUploader : IBufferUploader {
 
     void Copy() {
         using var commands = CommandList.Take("UploadBuffer");
-        foreach (var order in _uploadInfo)
-            commands.Write<byte>(_targetBuffer, _uploadData.Span.Slice((int)order.SrcOffsetInFloat4 * Float4, (int)order.SizeInFloat4 * Float4), (int)order.DstOffsetInFloat4 * Float4);
+        foreach (var order in _uploadInfo) {
+            var data = _uploadData.Span.Slice((int)order.SrcOffsetInFloat4 * Float4, (int)order.SizeInFloat4 * Float4);
+            commands.Write<byte>(_targetBuffer, data, (int)order.DstOffsetInFloat4 * Float4);
+        }
         commands.Run();
     }
 

@@ -17,9 +17,12 @@ public unsafe struct GenerateDrawCommandsJob : IItemJob {
         var source = Draws[index];
         var batch = source.BatchInfo.Ptr;
         ref var key = ref batch->Key;
+        bool isLeftOut = *SeesAny == 0 || key.ShadowCastingMode == (int)(IsShadow ? ShadowMode.Off : ShadowMode.Only);
         DrawCommands->Draws[index] = new() {
-            Batch = batch->BatchIDs[source.Window], Mesh = key.BatchMeshID, Material = key.BatchMaterialID, Part = key.SubMeshIndex, Mirrored = key.FlipWinding,
-            FirstVisible = source.FirstVisible, VisibleCount = *SeesAny == 0 || key.ShadowCastingMode == (int)(IsShadow ? ShadowMode.Off : ShadowMode.Only) ? 0 : List(batch->VisibleIndices.Pointer + source.FirstInstance, source)
+            Batch = batch->BatchIDs[source.Window], Mesh = key.BatchMeshID, Material = key.BatchMaterialID,
+            Part = key.SubMeshIndex, Mirrored = key.FlipWinding,
+            FirstVisible = source.FirstVisible,
+            VisibleCount = isLeftOut ? 0 : List(batch->VisibleIndices.Pointer + source.FirstInstance, source),
         };
     }
 

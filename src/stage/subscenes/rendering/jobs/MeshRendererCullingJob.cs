@@ -16,7 +16,8 @@ public unsafe struct MeshRendererCullingJob : IItemJob {
     public void Run(int index) {
         var input = CullingInputs[index];
         new Span<ulong>(CullingOutputs + input.FirstVisibleIndex / 64, (input.NumMeshRenderers + 63) / 64).Clear();
-        if (!input.ClearVisibleOnly && input.BvhNodeData.GetLength(input.ByteBuffer) > 0) Process(input, *CullingFrustumPlanes, input.BvhNodeData.GetStorageBuffer(input.ByteBuffer), 0);
+        if (!input.ClearVisibleOnly && input.BvhNodeData.GetLength(input.ByteBuffer) > 0)
+            Process(input, *CullingFrustumPlanes, input.BvhNodeData.GetStorageBuffer(input.ByteBuffer), 0);
     }
 
     void Process(in CullingInput input, in PlanesSideBySide planes, BvhNodeData.Unmanaged* nodes, int index) {
@@ -50,5 +51,7 @@ public unsafe struct MeshRendererCullingJob : IItemJob {
 
     // A renderer on a layer that the view doesn't see. Most views see all layers of a piece, and needn't look.
     bool IsHidden(in CullingInput input, int renderer) =>
-        (input.LayerMask & ~CullingLayerMask) != 0 && (uint)renderer < (uint)input.NumMeshRenderers && (CullingLayerMask >> input.MeshRenderers[renderer].Layer & 1) == 0;
+        (input.LayerMask & ~CullingLayerMask) != 0
+        && (uint)renderer < (uint)input.NumMeshRenderers
+        && (CullingLayerMask >> input.MeshRenderers[renderer].Layer & 1) == 0;
 }

@@ -23,7 +23,9 @@ public unsafe struct RefreshSimpleMotionsJob : IItemJob {
         if (data->EnableMotion && data->MotionDuration > 0) {
             float time = Advance(ref proxy->m_fMotionElapsedTime, data->MotionDuration);
             proxy->Position = proxy->InitPosition + new Vector3(
-                AnimationCurveData.Evaluate(data->MotionCurveX, ByteBuffer, time), AnimationCurveData.Evaluate(data->MotionCurveY, ByteBuffer, time), AnimationCurveData.Evaluate(data->MotionCurveZ, ByteBuffer, time));
+                AnimationCurveData.Evaluate(data->MotionCurveX, ByteBuffer, time),
+                AnimationCurveData.Evaluate(data->MotionCurveY, ByteBuffer, time),
+                AnimationCurveData.Evaluate(data->MotionCurveZ, ByteBuffer, time));
         }
     }
 

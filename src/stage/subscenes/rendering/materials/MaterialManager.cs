@@ -51,7 +51,10 @@ public sealed class MaterialManager : IDisposable {
     /// <summary>Gives a new material what its record says.</summary>
     internal static void SetUp(Material material, MaterialData data, Func<int, string, Texture?> textureAt) {
         if (data.RenderQueue >= 0) material.Queue = data.RenderQueue;
-        foreach (var (name, texture) in data.TextureProperties) if (textureAt(texture.TextureIndex, name.ToString()) is { } found && found.Alive()) material.SetTexture(name.ToString(), found);
+        foreach (var (name, texture) in data.TextureProperties) {
+            var found = textureAt(texture.TextureIndex, name.ToString());
+            if (found.Alive()) material.SetTexture(name.ToString(), found);
+        }
         foreach (var (name, value) in data.VectorProperties) material.SetVector(name.ToString(), value);
         foreach (var (name, value) in data.FloatProperties) material.SetFloat(name.ToString(), value);
         foreach (var (name, scale) in data.TextureScales) Place(material, name, scale, null);
@@ -67,7 +70,8 @@ public sealed class MaterialManager : IDisposable {
         material.SetVector(name, new(s, o.X, o.Y));
     }
 
-    static T? AssetAt<T>(List<EngineObject?> assets, int index) where T : Asset => index >= 0 && index < assets.Count && assets[index] is T asset && asset.Alive() ? asset : null;
+    static T? AssetAt<T>(List<EngineObject?> assets, int index) where T : Asset =>
+        index >= 0 && index < assets.Count && assets[index] is T asset && asset.Alive() ? asset : null;
 
     /// <summary>Where the light of a material and what stays live of it are stored.</summary>
     internal static void SetLight(Material material, Texture? lightmap, Texture? shadowMask) {

@@ -150,7 +150,8 @@ public struct HeapAllocator : IDisposable {
 
         public SizeBin(ulong size, uint alignment) => sizeClass = size << AlignmentBits | (uint)BitOperations.TrailingZeroCount(alignment);
 
-        public SizeBin(HeapBlock block) => sizeClass = block.Length << AlignmentBits | (uint)Math.Min(MaxAlignmentLog2, BitOperations.TrailingZeroCount(block.begin));
+        public SizeBin(HeapBlock block) =>
+            sizeClass = block.Length << AlignmentBits | (uint)Math.Min(MaxAlignmentLog2, BitOperations.TrailingZeroCount(block.begin));
 
         public readonly ulong Size => sizeClass >> AlignmentBits;
         public readonly int AlignmentLog2 => (int)(sizeClass & MaxAlignmentLog2);
