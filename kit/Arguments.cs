@@ -1,6 +1,8 @@
 namespace Kit;
 
-/// <summary>Words of a command line, taken one after the other by whoever knows them. What can't be understood throws a <see cref="FormatException"/>.</summary>
+/// <summary>
+/// Words of a command line, taken one after the other by whoever knows them. What can't be understood throws a <see cref="FormatException"/>.
+/// </summary>
 sealed class Arguments(string[] words) {
     readonly List<string> left = [.. words];
 

@@ -14,7 +14,8 @@ static class SpareMemory {
         GC.Collect();
         GC.WaitForPendingFinalizers();
         GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, blocking: true, compacting: true);
-        GC.Collect(0);                                  // the first one after everything has moved takes five times as long: else that is a frame which somebody sees
+        // The first one after everything has moved takes five times as long: else that is a frame which somebody sees.
+        GC.Collect(0);
         if (!OperatingSystem.IsLinux()) return;
         try {
             SetOption(MapThreshold, large);

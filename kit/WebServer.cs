@@ -45,7 +45,8 @@ sealed class WebServer : IDisposable {
     public static IPAddress Listeners(string text) => text switch {
         "local" => IPAddress.Loopback,
         "any" => Socket.OSSupportsIPv6 ? IPAddress.IPv6Any : IPAddress.Any,
-        _ => IPAddress.TryParse(text, out IPAddress? address) ? address : throw new FormatException($"'{text}' is no address. Write local, any or one like 192.168.0.7."),
+        _ => IPAddress.TryParse(text, out IPAddress? address) ? address
+            : throw new FormatException($"'{text}' is no address. Write local, any or one like 192.168.0.7."),
     };
 
     /// <summary>With its scheme and port.</summary>

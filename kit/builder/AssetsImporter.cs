@@ -1,3 +1,4 @@
+using System.Text.Json;
 using System.Text.Json.Nodes;
 using Engine;
 
@@ -14,7 +15,8 @@ sealed class AssetsImporter : IImporter {
         file.Node.Allow(Names);
         var type = file.Node.Get("type") ?? throw file.Node.Fault("expected the \"type\" of its assets");
         if (file.Node.Get("assets") == null) throw file.Node.Fault("expected \"assets\": each with its name and its members");
-        var all = JsonNode.Parse(file.Text, documentOptions: new() { CommentHandling = System.Text.Json.JsonCommentHandling.Skip, AllowTrailingCommas = true })!;
+        var options = new JsonDocumentOptions { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
+        var all = JsonNode.Parse(file.Text, documentOptions: options)!;
         foreach (var (name, own) in all["assets"]!.AsObject()) {
             var made = new JsonObject { ["type"] = type.Text };
             foreach (var part in (JsonObject?[])[all["common"]?.AsObject(), own!.AsObject()])

@@ -8,9 +8,11 @@ static class CodeMarks {
 
     public static void Write(string source, string target) {
         if (!File.Exists(Path.Combine(source, Config)) || !File.Exists(Path.Combine(source, Version))) return;
-        using var config = JsonDocument.Parse(File.ReadAllText(Path.Combine(source, Config)), new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
+        var options = new JsonDocumentOptions { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
+        using var config = JsonDocument.Parse(File.ReadAllText(Path.Combine(source, Config)), options);
         if (!config.RootElement.TryGetProperty(Names, out var names)) return;
-        string mark = $"version {File.ReadAllText(Path.Combine(source, Version)).Trim()};", folder = Directory.CreateDirectory(Path.Combine(target, Folder)).FullName;
+        string mark = $"version {File.ReadAllText(Path.Combine(source, Version)).Trim()};";
+        string folder = Directory.CreateDirectory(Path.Combine(target, Folder)).FullName;
         foreach (var name in names.EnumerateArray()) {
             string file = Path.Combine(folder, name.GetString() + ".mv.bytes");
             if (!File.Exists(file) || File.ReadAllText(file) != mark) File.WriteAllText(file, mark);        // a new file has all content checked again

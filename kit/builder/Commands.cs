@@ -13,11 +13,13 @@ static class Commands {
     public static bool Run(string command, string[] names, Dictionary<string, string> options, Stream output) {
         using var text = new StreamWriter(output, new UTF8Encoding(false), leaveOpen: true);
         try {
-            if (command == "dump" && names[0].EndsWith(OlderManifests.Ending, StringComparison.Ordinal)) return OlderManifests.Read(names[0]) is { } manifest ? Tell(names[0], () => text.Write(manifest)) : Fail($"{names[0]} is damaged");
+            if (command == "dump" && names[0].EndsWith(OlderManifests.Ending, StringComparison.Ordinal))
+                return OlderManifests.Read(names[0]) is { } manifest ? Tell(names[0], () => text.Write(manifest)) : Fail($"{names[0]} is damaged");
             if (command == "dump") return Dump(names[0], File.ReadAllBytes(names[0]), text);
             if (command == "motions") return Tell(names[0], () => Motions(File.ReadAllBytes(names[0]), text));
             if (command == "list" && File.Exists(names[0])) return ListPack(names[0], text);
-            if (FindGame(names[0]) is not { } game) return Fail($"{names[0]} holds no built game, which would have the file {AssetMetaMapper.FileName}. \"builder pack FOLDER TARGET\" makes one");
+            if (FindGame(names[0]) is not { } game)
+                return Fail($"{names[0]} holds no built game, which would have the file {AssetMetaMapper.FileName}. \"builder pack FOLDER TARGET\" makes one");
             return command switch {
                 "list" => ListGame(game, text),
                 "print" => Print(game, names[1], options, text, output),
@@ -52,8 +54,10 @@ static class Commands {
 
     static bool ListGame(string vfs, TextWriter to) {
         var names = new GameNames(vfs);
-        foreach (var meta in PackIndex.Read(vfs).OrderBy(m => names.Of(m.AssetHash), StringComparer.Ordinal).ThenBy(static m => m.DynamicResId))
-            to.WriteLine($"{names.Of(meta.AssetHash),-40} {PackageOf(meta.DynamicResId),-18} {meta.LoadType,-12} {meta.VFSFileName}{(meta.CombineVfs ? " / " + names.Of(meta.FileNameHash) : "")}");
+        foreach (var meta in PackIndex.Read(vfs).OrderBy(m => names.Of(m.AssetHash), StringComparer.Ordinal).ThenBy(static m => m.DynamicResId)) {
+            string within = meta.CombineVfs ? " / " + names.Of(meta.FileNameHash) : "";
+            to.WriteLine($"{names.Of(meta.AssetHash),-40} {PackageOf(meta.DynamicResId),-18} {meta.LoadType,-12} {meta.VFSFileName}{within}");
+        }
         return true;
     }
 
@@ -72,7 +76,9 @@ static class Commands {
                 to.WriteLine($"Layer {i}, {motion.Key}: turns about {motion.RotationAxis} in {motion.RotationDuration} s, moves in {motion.MotionDuration} s");
                 to.WriteLine("  loop  degrees        x        y        z");
                 for (int step = 0; step <= 10; step++)
-                    to.WriteLine($"{step / 10f,6:0.0} {At(motion.RotationCurve, step),8:0.00} {At(motion.MotionCurveX, step),8:0.00} {At(motion.MotionCurveY, step),8:0.00} {At(motion.MotionCurveZ, step),8:0.00}");
+                    to.WriteLine(
+                        $"{step / 10f,6:0.0} {At(motion.RotationCurve, step),8:0.00} " +
+                        $"{At(motion.MotionCurveX, step),8:0.00} {At(motion.MotionCurveY, step),8:0.00} {At(motion.MotionCurveZ, step),8:0.00}");
             }
         }
 
@@ -90,12 +96,14 @@ static class Commands {
     static bool Print(string vfs, string name, Dictionary<string, string> options, TextWriter text, Stream output) {
         RuntimeConst.SetFolders(Path.GetFullPath(vfs), Path.GetFullPath(options.GetValueOrDefault("--patch") ?? Path.Combine(Engine.Folders.Cache, "patch")));
         PatchedCache.Instance.Init();
-        if (!Choose(options.GetValueOrDefault("--language"), 2, 9, ref AssetMetaMapper.LanguageId) || !Choose(options.GetValueOrDefault("--quality"), 11, 13, ref AssetMetaMapper.QualityId)) return false;
+        if (!Choose(options.GetValueOrDefault("--language"), 2, 9, ref AssetMetaMapper.LanguageId)) return false;
+        if (!Choose(options.GetValueOrDefault("--quality"), 11, 13, ref AssetMetaMapper.QualityId)) return false;
         string path = AssetMetaMapper.Instance.GetFileFullPath(name, out var meta, true);
         if (meta == null) {
             string bare = Path.GetFileName(name);
             bool isKnown = bare != name && AssetMetaMapper.Instance.GetAssetMeta(bare, false) != null;
-            return Fail($"The game has no \"{name}\": " + (isKnown ? $"it asks for \"{bare}\", without a folder" : $"\"builder list {vfs}\" shows what it has"));
+            string hint = isKnown ? $"it asks for \"{bare}\", without a folder" : $"\"builder list {vfs}\" shows what it has";
+            return Fail($"The game has no \"{name}\": {hint}");
         }
         Console.Error.WriteLine($"{name} comes from {path}");
         if (meta is BundleFileMeta bundle) return PrintAsset(bundle, path, output);
@@ -112,12 +120,14 @@ static class Commands {
                 chosen = id;
                 return true;
             }
-        return Fail($"There is no \"{wanted}\": known are {string.Join(", ", Enumerable.Range(first, last - first + 1).Select(static id => RuntimeUtils.GetVariantNameById((ushort)id)))}");
+        var known = Enumerable.Range(first, last - first + 1).Select(static id => RuntimeUtils.GetVariantNameById((ushort)id));
+        return Fail($"There is no \"{wanted}\": known are {string.Join(", ", known)}");
     }
 
     static bool PrintAsset(BundleFileMeta meta, string path, Stream output) {
         ulong offset = 0;
-        if (meta.CombineVfs && !LauncherUtils.IsFilePatched(meta.FileName)) VFSLoader.FastGetVfsData(path, "", "").GetBundleOffset(meta.FileNameHash, out offset);
+        if (meta.CombineVfs && !LauncherUtils.IsFilePatched(meta.FileName))
+            VFSLoader.FastGetVfsData(path, "", "").GetBundleOffset(meta.FileNameHash, out offset);
         using var bundle = new BundleFile(path, (long)offset);
         string wanted = meta.AssetHash.ToString("x");
         foreach (var item in bundle.Items)
@@ -131,7 +141,8 @@ static class Commands {
 
     // A picture would only upset the screen.
     static void Show(ReadOnlySpan<byte> data, Stream output) {
-        if (!Console.IsOutputRedirected && data.Contains((byte)0)) Console.Error.WriteLine($"It has {data.Length:N0} bytes, which are no text: \"> FILE\" behind the command keeps them");
+        if (!Console.IsOutputRedirected && data.Contains((byte)0))
+            Console.Error.WriteLine($"It has {data.Length:N0} bytes, which are no text: \"> FILE\" behind the command keeps them");
         else output.Write(data);
     }
 

@@ -37,7 +37,8 @@ sealed class ContentBuild(
         int written = sounds.Write();
         build.Write(all, sounds);
         written += WriteBundles(all);
-        if (importedCount + written > 0) tell($"content: {importedCount} of {imported.Count} files and {written} bundles made in {clock.Elapsed.TotalSeconds:0.0} s");
+        if (importedCount + written > 0)
+            tell($"content: {importedCount} of {imported.Count} files and {written} bundles made in {clock.Elapsed.TotalSeconds:0.0} s");
         return faults;
     }
 
@@ -97,7 +98,8 @@ sealed class ContentBuild(
         ];
         cache.Meanings.Follow(files);
         var results = new Imported?[files.Length];
-        var work = files.Select((path, index) => (Path: path, Index: index, By: importers.First(i => i.Takes(path)))).ToLookup(static w => w.By.NeedsMainThread);
+        var work = files.Select((path, index) => (Path: path, Index: index, By: importers.First(i => i.Takes(path))))
+            .ToLookup(static w => w.By.NeedsMainThread);
         var others = Task.Run(() => Parallel.ForEach(work[false], w => results[w.Index] = Import(w.Path, w.By, files.Length)));
         foreach (var w in work[true]) results[w.Index] = Import(w.Path, w.By, files.Length);
         others.GetAwaiter().GetResult();
@@ -113,13 +115,16 @@ sealed class ContentBuild(
     }
 
     Imported? Made(string path, IImporter importer, int all) {
-        string key = $"{importer.GetType().Name} {importer.Version}{(importer is TextImporter or LitSceneImporter or PartImporter ? " " + typesKey : "")} {importer.KeyOf(path)}";
+        string types = importer is TextImporter or LitSceneImporter or PartImporter ? " " + typesKey : "";
+        string key = $"{importer.GetType().Name} {importer.Version}{types} {importer.KeyOf(path)}";
         if (cache.Find(path, key) is { } known) return known;
         var source = new Source(root, path, cacheFolder: cacheFolder, cache: cache, importer: key);
         try { importer.Import(source); }
         catch (ContentException e) { source.Faults.Add(new(e.File, e.Line, e.Text)); }
         catch (ShaderException e) { source.Faults.Add(new(e.File, e.Line, e.Text)); }
-        catch (Exception e) when (e is IOException or InvalidDataException or NotSupportedException or UnauthorizedAccessException) { source.Faults.Add(new(path, 1, e.Message)); }
+        catch (Exception e) when (e is IOException or InvalidDataException or NotSupportedException or UnauthorizedAccessException) {
+            source.Faults.Add(new(path, 1, e.Message));
+        }
         // A fault of its importer: the others go on.
         catch (Exception e) { source.Faults.Add(new(path, 1, $"this file can't be read: {e.Message} ({e.GetType().Name})")); }
         if (source.Notes.Count > 0) {
@@ -142,24 +147,41 @@ sealed class ContentBuild(
         var builtIn = imported.SelectMany(static i => i.Assets).Where(static a => BundleOf(a) == "builtin").ToLookup(NameIn);
         // Nobody knows what a broken file would give.
         var broken = faults.Select(static f => f.File).ToHashSet();
-        bool MayGive(string text) => text.Contains('.') ? File.Exists(Path.Combine(root, text.Split('#')[0])) || broken.Any(b => MakesOthers(b) && Path.GetDirectoryName(b) == Path.GetDirectoryName(text)) : broken.Any(static b => b.StartsWith("builtin/", StringComparison.Ordinal));
+        bool MayGive(string text) {
+            if (!text.Contains('.')) return broken.Any(static b => b.StartsWith("builtin/", StringComparison.Ordinal));
+            return File.Exists(Path.Combine(root, text.Split('#')[0]))
+                || broken.Any(b => MakesOthers(b) && Path.GetDirectoryName(b) == Path.GetDirectoryName(text));
+        }
         bool MakesOthers(string path) => importers.First(i => i.Takes(path)) is not (TextImporter or ScriptImporter);
         var scripts = imported.Select(static i => i.Path).Where(static p => p.EndsWith(".lua", StringComparison.Ordinal)).ToHashSet();
         // A module is named without the ending of its file, whose dot would be one more folder.
-        string HintOfScript(string path) => path.EndsWith("/lua.lua", StringComparison.Ordinal) && scripts.Contains(path[..^8] + ".lua") ? ": leave out .lua" : Spelling.Hint(path, scripts);
+        string HintOfScript(string path) =>
+            path.EndsWith("/lua.lua", StringComparison.Ordinal) && scripts.Contains(path[..^8] + ".lua")
+                ? ": leave out .lua"
+                : Spelling.Hint(path, scripts);
         foreach (var file in imported)
             foreach (var reference in file.References) {
                 if (reference.Kind == Reference.Script) {
-                    if (!scripts.Contains(reference.Text)) faults.Add(new(file.Path, reference.Line, $"expected a script: there is no \"{reference.Text}\"{HintOfScript(reference.Text)}"));
+                    if (!scripts.Contains(reference.Text))
+                        faults.Add(new(file.Path, reference.Line, $"expected a script: there is no \"{reference.Text}\"{HintOfScript(reference.Text)}"));
                     continue;
                 }
                 var type = StoredType.FindClass(reference.Kind, typeof(EngineObject))!;
                 bool Fits(ImportedAsset a) => StoredType.FindClass(a.Kind, typeof(Asset)) is { } kind && type.IsAssignableFrom(kind);
                 if (byPath[reference.Text].Any(Fits) || builtIn[reference.Text].Any(Fits) || Asset.BuiltIn(reference.Text, type) != null) continue;
                 if (broken.Count > 0 && MayGive(reference.Text)) continue;
-                string found = byPath[reference.Text].FirstOrDefault() is { } other ? $"\"{reference.Text}\" gives {other.Kind}{(other.Kind == nameof(TextAsset) && other.Path.EndsWith(".json", StringComparison.Ordinal) ? $", as it has no \"type\": \"{type.Name}\"" : "")}"
-                    : reference.Text.EndsWith(".glsl", StringComparison.Ordinal) && File.Exists(Path.Combine(root, reference.Text)) ? $"\"{reference.Text}\" has no line \"#shader Folder/Name\"" : $"there is no \"{reference.Text}\"{Spelling.Hint(reference.Text, imported.SelectMany(static i => i.Assets).Where(Fits).Select(a => BundleOf(a) == "builtin" ? NameIn(a) : a.Path).Concat(Asset.NamesOf(type)))}";
-                faults.Add(new(file.Path, reference.Line, $"expected a {type.Name}: {found}"));
+                faults.Add(new(file.Path, reference.Line, $"expected a {type.Name}: {WhatIsThere(reference.Text)}"));
+
+                string WhatIsThere(string text) {
+                    if (byPath[text].FirstOrDefault() is { } other) {
+                        bool lacksType = other.Kind == nameof(TextAsset) && other.Path.EndsWith(".json", StringComparison.Ordinal);
+                        return $"\"{text}\" gives {other.Kind}{(lacksType ? $", as it has no \"type\": \"{type.Name}\"" : "")}";
+                    }
+                    if (text.EndsWith(".glsl", StringComparison.Ordinal) && File.Exists(Path.Combine(root, text)))
+                        return $"\"{text}\" has no line \"#shader Folder/Name\"";
+                    var known = imported.SelectMany(static i => i.Assets).Where(Fits).Select(a => BundleOf(a) == "builtin" ? NameIn(a) : a.Path);
+                    return $"there is no \"{text}\"{Spelling.Hint(text, known.Concat(Asset.NamesOf(type)))}";
+                }
             }
         var materials = new MaterialCheck(shader => byPath[shader].Concat(builtIn[shader]).FirstOrDefault(static a => a.Kind == nameof(Shader)));
         foreach (var asset in imported.SelectMany(static i => i.Assets)) if (asset.Kind == nameof(Material)) faults.AddRange(materials.Faults(asset));
@@ -175,13 +197,19 @@ sealed class ContentBuild(
 
     // What is built in is asked for without its folder.
     static string NameIn(ImportedAsset asset) =>
-        BundleOf(asset) == "builtin" && asset.RequestName.StartsWith("builtin/", StringComparison.Ordinal) ? asset.RequestName["builtin/".Length..] : asset.RequestName;
+        BundleOf(asset) == "builtin" && asset.RequestName.StartsWith("builtin/", StringComparison.Ordinal)
+            ? asset.RequestName["builtin/".Length..]
+            : asset.RequestName;
 
     int WriteBundles(List<Imported> imported) {
         Directory.CreateDirectory(target);
         string listFile = Path.Combine(target, ListName);
-        var before = File.Exists(listFile) ? File.ReadAllLines(listFile).Select(static l => l.Split('\t')).Where(static l => l.Length == 2).ToDictionary(static l => l[0], static l => l[1]) : [];
-        var bundles = imported.SelectMany(static i => i.Assets).Where(a => !a.Path.StartsWith(game, StringComparison.Ordinal) && !a.Path.StartsWith(FilmImporter.Folder, StringComparison.Ordinal)).GroupBy(BundleOf).Select(static b => (Name: b.Key, Assets: b.ToList())).ToList();
+        var before = File.Exists(listFile)
+            ? File.ReadAllLines(listFile).Select(static l => l.Split('\t')).Where(static l => l.Length == 2).ToDictionary(static l => l[0], static l => l[1])
+            : [];
+        var inBundles = imported.SelectMany(static i => i.Assets).Where(a =>
+            !a.Path.StartsWith(game, StringComparison.Ordinal) && !a.Path.StartsWith(FilmImporter.Folder, StringComparison.Ordinal));
+        var bundles = inBundles.GroupBy(BundleOf).Select(static b => (Name: b.Key, Assets: b.ToList())).ToList();
         var now = bundles.ToDictionary(static b => b.Name, static b => HashOf(b.Assets));
         int written = 0;
         Parallel.ForEach(bundles, bundle => {
@@ -206,7 +234,10 @@ sealed class ContentBuild(
 
     static void Write(string name, List<ImportedAsset> assets, string file) {
         var writer = new BundleWriter(name);
-        foreach (var a in assets) writer.Add(a.Path, NameIn(a), a.Kind == nameof(Scene) ? typeof(Scene) : StoredType.FindClass(a.Kind, typeof(Asset))!, a.Data(), a.Compress);
+        foreach (var a in assets) {
+            var type = a.Kind == nameof(Scene) ? typeof(Scene) : StoredType.FindClass(a.Kind, typeof(Asset))!;
+            writer.Add(a.Path, NameIn(a), type, a.Data(), a.Compress);
+        }
         string made = file + ".new";
         using (var to = File.Create(made)) writer.Save(to);
         WholeFile.Replace(made, file);                  // a running program keeps the old one

@@ -47,7 +47,9 @@ sealed class FileMeanings {
     }
 
     static Stamp StateOf(string path, string text) =>
-        text.Split(':') is [var length, var written] ? new(path, long.Parse(length, CultureInfo.InvariantCulture), long.Parse(written, CultureInfo.InvariantCulture)) : default;
+        text.Split(':') is [var length, var written]
+            ? new(path, long.Parse(length, CultureInfo.InvariantCulture), long.Parse(written, CultureInfo.InvariantCulture))
+            : default;
 
     string MeaningOf(string path) {
         byte[] bytes = File.ReadAllBytes(Path.Combine(root, path));
@@ -55,7 +57,8 @@ sealed class FileMeanings {
         if (!path.EndsWith(".json", StringComparison.Ordinal)) return exact;
         using var said = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
         try {
-            var reader = new Utf8JsonReader(bytes.AsSpan().StartsWith("\uFEFF"u8) ? bytes.AsSpan(3) : bytes, new JsonReaderOptions { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
+            var options = new JsonReaderOptions { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
+            var reader = new Utf8JsonReader(bytes.AsSpan().StartsWith("\uFEFF"u8) ? bytes.AsSpan(3) : bytes, options);
             while (reader.Read()) {
                 said.AppendData([(byte)reader.TokenType, .. BitConverter.GetBytes(reader.ValueSpan.Length)]);
                 said.AppendData(reader.ValueSpan);

@@ -17,7 +17,8 @@ sealed class FilmImporter : IImporter {
 
     public int Version => 3;
 
-    public bool Takes(string path) => path.EndsWith(Text, StringComparison.Ordinal) || Path.GetExtension(path).ToLowerInvariant() is ".mp4" or ".webm" or ".mkv" or ".avi" or ".ogv";
+    public bool Takes(string path) =>
+        path.EndsWith(Text, StringComparison.Ordinal) || Path.GetExtension(path).ToLowerInvariant() is ".mp4" or ".webm" or ".mkv" or ".avi" or ".ogv";
 
     public void Import(Source file) => file.Add(typeof(VideoClip), file.Path.EndsWith(Text, StringComparison.Ordinal) ? Draw(file) : file.Bytes);
 
@@ -33,7 +34,9 @@ sealed class FilmImporter : IImporter {
     /// <summary>Puts the films of their folder among the files of the game, and gives their paths there.</summary>
     public static List<string> CopyTo(StoredFiles vfs, List<Imported> imported) {
         var paths = new List<string>();
-        foreach (var film in imported.SelectMany(static i => i.Assets).Where(static a => a.Path.StartsWith(Folder, StringComparison.Ordinal) && a.Kind == nameof(VideoClip))) {
+        var films = imported.SelectMany(static i => i.Assets)
+            .Where(static a => a.Path.StartsWith(Folder, StringComparison.Ordinal) && a.Kind == nameof(VideoClip));
+        foreach (var film in films) {
             string name = film.Path[Folder.Length..], drawn = name.Replace(Text, "");
             string path = drawn != name && Path.HasExtension(drawn) ? drawn : "Videos/" + name.Replace(Text, ".avi");
             vfs.Put(path, film.Hash, to => File.WriteAllBytes(to, film.Data()));

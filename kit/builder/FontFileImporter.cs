@@ -5,7 +5,8 @@ namespace Builder;
 /// <summary>Fonts. Their TrueType files are no assets of their own: a font that grows takes its own along.</summary>
 sealed class FontFileImporter : IImporter {
     public int Version => 1;
-    public bool Takes(string path) => path.EndsWith(".font.json", StringComparison.Ordinal) || Path.GetExtension(path).ToLowerInvariant() is ".ttf" or ".otf" or ".ttc";
+    public bool Takes(string path) =>
+        path.EndsWith(".font.json", StringComparison.Ordinal) || Path.GetExtension(path).ToLowerInvariant() is ".ttf" or ".otf" or ".ttc";
 
     public void Import(Source file) {
         if (!file.Path.EndsWith(".json", StringComparison.Ordinal)) return;

@@ -13,7 +13,8 @@ sealed class PicturesImporter : IImporter {
     public void Import(Source file) {
         file.Add(file.Node.Get("type")?.Text == nameof(CubeTexture) ? typeof(CubeTexture) : typeof(TextureArray), importer.ImportMany(file.Node, Open));
 
-        byte[]? Open(string name) => GroundTile.Find(name) is { } ground ? Png.Write(ground.Paint(GroundTile.Side), GroundTile.Side, GroundTile.Side) : file.Open(name);
+        byte[]? Open(string name) =>
+            GroundTile.Find(name) is { } ground ? Png.Write(ground.Paint(GroundTile.Side), GroundTile.Side, GroundTile.Side) : file.Open(name);
     }
 }
 

@@ -53,7 +53,8 @@ sealed class ImportCache(string root, string folder) {
             var parts = List(from, r => Read(path, Path.Combine(folder, r.ReadString()), null, r.ReadString()));
             if (parts.Contains(null)) return null;
             byte[] kept = from.ReadBytes(from.ReadInt32());
-            var assets = List(from, r => new ImportedAsset(file, r.ReadInt64(), r.ReadInt32(), r.ReadString(), r.ReadString(), r.ReadString(), r.ReadBoolean(), r.ReadString()));
+            var assets = List(from, r =>
+                new ImportedAsset(file, r.ReadInt64(), r.ReadInt32(), r.ReadString(), r.ReadString(), r.ReadString(), r.ReadBoolean(), r.ReadString()));
             return new(
                 path, file, [.. read.Select(static r => r.State), .. parts.SelectMany(static p => p!.Read)],
                 [.. references, .. parts.SelectMany(static p => p!.References)],

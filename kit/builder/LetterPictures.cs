@@ -26,8 +26,10 @@ static class LetterPictures {
         var wanted = letters.Get("characters") ?? throw letters.Fault("expected \"characters\": a text with each that is needed");
 
         FontSource[] fonts = [.. Own(file, letters), FontSource.ReadBuiltIn("fonts/default.ttf"), FontSource.ReadBuiltIn("fonts/signs.ttf")];
-        var glyphs = wanted.Text.Distinct().Select(character => Find(fonts, character, size) ?? throw wanted.Fault($"no font has the character {character}")).ToArray();
-        int margin = outline + Shadow + 1, top = (int)glyphs.Max(static g => g.Glyph.BearingY), bottom = (int)glyphs.Min(static g => g.Glyph.BearingY - g.Glyph.Height);
+        var glyphs = wanted.Text.Distinct()
+            .Select(character => Find(fonts, character, size) ?? throw wanted.Fault($"no font has the character {character}")).ToArray();
+        int margin = outline + Shadow + 1;
+        int top = (int)glyphs.Max(static g => g.Glyph.BearingY), bottom = (int)glyphs.Min(static g => g.Glyph.BearingY - g.Glyph.Height);
         foreach (var (font, glyph) in glyphs) {
             int width = Math.Max(glyph.Area.Width, (int)(glyph.Area.Width == 0 ? glyph.Advance : 0)) + 2 * margin, height = top - bottom + 2 * margin;
             var picture = new byte[width * height * 4];
@@ -62,10 +64,15 @@ static class LetterPictures {
         for (int y = 0; y < height; y++)
             for (int x = 0; x < width; x++) {
                 float inside = Inside(x, y - lift), below = Inside(x, y - lift + Shadow);
-                float letter = Math.Clamp(inside + 0.5f, 0, 1), edge = Math.Clamp(inside + outline + 0.5f, 0, 1), shade = 0.4f * Math.Clamp((below + outline) / Shadow, 0, 1);
+                float letter = Math.Clamp(inside + 0.5f, 0, 1), edge = Math.Clamp(inside + outline + 0.5f, 0, 1);
+                float shade = 0.4f * Math.Clamp((below + outline) / Shadow, 0, 1);
                 float light = 0.8f + 0.2f * Math.Clamp((y - margin) / (height - 2f * margin), 0, 1), alpha = edge + shade * (1 - edge);
                 Colour32 colour = Colour.Lerp(ink, new(light, light, light), letter) with { A = alpha };
-                (to[(y * width + x) * 4], to[(y * width + x) * 4 + 1], to[(y * width + x) * 4 + 2], to[(y * width + x) * 4 + 3]) = (colour.R, colour.G, colour.B, colour.A);
+                int at = (y * width + x) * 4;
+                to[at] = colour.R;
+                to[at + 1] = colour.G;
+                to[at + 2] = colour.B;
+                to[at + 3] = colour.A;
             }
     }
 

@@ -31,9 +31,11 @@ var options = new Dictionary<string, string>();
 var names = new List<string>();
 bool onlyReached = args.Contains("--only-reached");
 for (int i = command.Length > 0 ? 1 : 0; i < args.Length; i++)
-    if (args[i] is "--types" or "--cache" or "--key" or "--language" or "--editors" or "--quality" or "--patch" && i + 1 < args.Length) options[args[i]] = args[++i];
+    if (args[i] is "--types" or "--cache" or "--key" or "--language" or "--editors" or "--quality" or "--patch" && i + 1 < args.Length)
+        options[args[i]] = args[++i];
     else if (args[i] != "--only-reached") names.Add(args[i]);
-if (names.Count != (command is "list" or "dump" or "motions" or "check" or "editors" ? 1 : 2) || names.Exists(static f => f.StartsWith('-')) || !Path.Exists(names[0])) {
+int expected = command is "list" or "dump" or "motions" or "check" or "editors" ? 1 : 2;
+if (names.Count != expected || names.Exists(static f => f.StartsWith('-')) || !Path.Exists(names[0])) {
     bool isMissing = names.Count > 0 && !names[0].StartsWith('-') && !Path.Exists(names[0]);
     Console.Error.WriteLine(!isMissing ? help : command.Length > 0 || names.Count == 2 ? $"There is no {names[0]}" : $"\"{names[0]}\" is no command\n\n{help}");
     return 2;
@@ -71,7 +73,8 @@ if (isSource) {
         PatchKeys.ForBuild(options.GetValueOrDefault("--key")).WritePublicHalf(target);
         CodeMarks.Write(root, target);
         ContentTree.Write(target, Path.Combine(cache, "tree.list"));
-        if (program != null && options.TryGetValue("--editors", out string? project)) new EditorFiles(Path.GetFullPath(project), Path.GetFullPath(program), typesKey).Renew(Console.Error.WriteLine);
+        if (program != null && options.TryGetValue("--editors", out string? project))
+            new EditorFiles(Path.GetFullPath(project), Path.GetFullPath(program), typesKey).Renew(Console.Error.WriteLine);
     }
     if (isWell && command == "check") tell.WriteLine("Nothing is wrong");
     if (isWell && command == "pack") tell.WriteLine($"The game finds {PackIndex.Read(target + "/VFS").Count} assets in {target}/VFS");

@@ -15,13 +15,20 @@ sealed class MaterialCheck(Func<string, ImportedAsset?> find) {
         foreach (string group in new[] { "textures", "colours", "numbers", "vectors" })
             foreach (var (name, value) in node.Get(group)?.Members ?? []) {
                 int at = Array.FindIndex(values, v => v.Name == name);
-                if (at < 0) yield return new(material.Path, value.Line, $"the shader \"{shader}\" has no \"{name}\"{Spelling.Hint(name, values.Select(static v => v.Name))}");
-                else if (GroupOf(values[at].Kind) is var right && right != group && !(IsVector(right) && IsVector(group)))
+                if (at < 0) {
+                    string hint = Spelling.Hint(name, values.Select(static v => v.Name));
+                    yield return new(material.Path, value.Line, $"the shader \"{shader}\" has no \"{name}\"{hint}");
+                } else if (GroupOf(values[at].Kind) is var right && right != group && !(IsVector(right) && IsVector(group)))
                     yield return new(material.Path, value.Line, $"\"{name}\" of the shader \"{shader}\" belongs under \"{right}\", not \"{group}\"");
             }
     }
 
-    static string GroupOf(ValueKind kind) => kind switch { ValueKind.Texture => "textures", ValueKind.Colour => "colours", ValueKind.Float or ValueKind.Int => "numbers", _ => "vectors" };
+    static string GroupOf(ValueKind kind) => kind switch {
+        ValueKind.Texture => "textures",
+        ValueKind.Colour => "colours",
+        ValueKind.Float or ValueKind.Int => "numbers",
+        _ => "vectors"
+    };
     static bool IsVector(string group) => group is "colours" or "vectors";      // a colour is a vector, too
 
     // None where the shader itself is a fault.

@@ -54,28 +54,38 @@ sealed class PanelImporter : IImporter {
             node.Allow(ImageNames);
             widget["mainSprite"] = new JsonObject { ["m_kSprite"] = image.Text };
             Take(node, widget, ("colour", "m_kColor"), ("clickable", "m_bClickable"));
-            if (node.Get("around")?.Numbers(2) is { } around) (widget["m_bUseChildSize"], widget["m_iHorizontalPadding"], widget["m_iVerticalPadding"]) = (true, (int)around[0], (int)around[1]);
+            if (node.Get("around")?.Numbers(2) is { } around) {
+                widget["m_bUseChildSize"] = true;
+                widget["m_iHorizontalPadding"] = (int)around[0];
+                widget["m_iVerticalPadding"] = (int)around[1];
+            }
             return ("HUDPrefabScriptImage", "m_kImage");
         }
         if (node.Get("text") != null) {
             node.Allow(TextNames);
             widget["m_iLetterSpacing"] = 0;
-            Take(node, widget, ("text", "m_kStrText"), ("colour", "m_kFontColor"), ("fontSize", "m_iFontSize"), ("style", "m_kSDFCfgName"), ("letterSpacing", "m_iLetterSpacing"),
-                ("lineSpacing", "m_fLineSpacing"), ("widest", "m_iMaxWidth"), ("wraps", "m_bAutoSize"), ("shrinks", "m_bAutoScale"));
+            Take(node, widget,
+                ("text", "m_kStrText"), ("colour", "m_kFontColor"), ("fontSize", "m_iFontSize"), ("style", "m_kSDFCfgName"),
+                ("letterSpacing", "m_iLetterSpacing"), ("lineSpacing", "m_fLineSpacing"),
+                ("widest", "m_iMaxWidth"), ("wraps", "m_bAutoSize"), ("shrinks", "m_bAutoScale"));
             return ("HUDPrefabScriptText", "m_kText");
         }
         bool isRow = node.Get("row") != null;
         if (!isRow && node.Get("column") == null) throw node.Fault("expected an \"image\", a \"text\", a \"row\" or a \"column\"");
         node.Allow(LineNames);
         (widget["m_eLayoutType"], widget["m_bAdjustSize"]) = (isRow ? "Horizontal" : "Vertical", node.Get("size") == null);
-        Take(node, widget, (isRow ? "row" : "column", "m_fSpacing"), ("align", isRow ? "m_eHorizontalAlign" : "m_eVerticalAlign"), ("reversed", "m_bReverseAlign"));
+        Take(node, widget,
+            (isRow ? "row" : "column", "m_fSpacing"), ("align", isRow ? "m_eHorizontalAlign" : "m_eVerticalAlign"), ("reversed", "m_bReverseAlign"));
         return ("HUDPrefabScriptLayout", "m_kLayout");
     }
 
     static void Take(ContentNode from, JsonObject to, params ReadOnlySpan<(string Name, string Member)> members) {
         foreach (var (name, member) in members)
             if (from.Get(name) is { } value)
-                to[member] = value.IsText ? value.Text : value.IsNumber ? value.Number : value.IsList ? new JsonArray([.. value.List.Select(static n => (JsonNode)n.Number)]) : value.Bool;
+                to[member] = value.IsText ? value.Text
+                    : value.IsNumber ? value.Number
+                    : value.IsList ? new JsonArray([.. value.List.Select(static n => (JsonNode)n.Number)])
+                    : value.Bool;
     }
 
     static JsonObject Made(string name, string script, string member, JsonObject widget, JsonArray children) =>

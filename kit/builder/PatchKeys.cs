@@ -18,7 +18,8 @@ sealed class PatchKeys {
         file ??= OwnFile;
         if (!File.Exists(file)) throw new FileNotFoundException($"There is no key {file}: --key names the one that players' games trust");
         rsa.ImportFromPem(File.ReadAllText(file));
-        if (rsa.KeySize != PatchManifestVerifier.ModulusBits) throw new CryptographicException($"{file}: patches are signed with RSA keys of {PatchManifestVerifier.ModulusBits} bits, not {rsa.KeySize}");
+        if (rsa.KeySize != PatchManifestVerifier.ModulusBits)
+            throw new CryptographicException($"{file}: patches are signed with RSA keys of {PatchManifestVerifier.ModulusBits} bits, not {rsa.KeySize}");
     }
 
     /// <summary>For a build: the first one on a machine makes the pair.</summary>

@@ -16,9 +16,12 @@ static class PlatePictures {
             float[] size = (plate.Get("size") ?? throw plate.Fault("expected a \"size\": width and height in pixels")).Numbers(2);
             if (size[0] is not (>= 1 and <= 1024) || size[1] is not (>= 1 and <= 1024)) throw plate.Get("size")!.Fault("expected 1 to 1024 pixels");
             float round = plate.Get("round")?.Number ?? 0, edgeWidth = plate.Get("edgeWidth")?.Number ?? 0, border = plate.Get("border")?.Number ?? 0;
-            var picture = Paint((int)size[0], (int)size[1], Math.Min(round, Math.Min(size[0], size[1]) / 2), ColourOf(plate, "colour"), ColourOf(plate, "edge"), edgeWidth);
-            var options = border > 0 ? FormattableString.Invariant($"\"area\": [0, 0, {(int)size[0]}, {(int)size[1]}], \"border\": [{border}, {border}, {border}, {border}]") : $"\"area\": [0, 0, {(int)size[0]}, {(int)size[1]}]";
-            yield return new(file.Path, Png.Write(picture, (int)size[0], (int)size[1]), ContentNode.Read(file.Path, Encoding.UTF8.GetBytes($"{{ \"parts\": {{ \"{name}\": {{ {options} }} }} }}")));
+            int width = (int)size[0], height = (int)size[1];
+            var picture = Paint(width, height, Math.Min(round, Math.Min(size[0], size[1]) / 2), ColourOf(plate, "colour"), ColourOf(plate, "edge"), edgeWidth);
+            string options = $"\"area\": [0, 0, {width}, {height}]";
+            if (border > 0) options += FormattableString.Invariant($", \"border\": [{border}, {border}, {border}, {border}]");
+            byte[] sprites = Encoding.UTF8.GetBytes($"{{ \"parts\": {{ \"{name}\": {{ {options} }} }} }}");
+            yield return new(file.Path, Png.Write(picture, width, height), ContentNode.Read(file.Path, sprites));
         }
     }
 
@@ -29,7 +32,8 @@ static class PlatePictures {
         var picture = new byte[width * height * 4];
         for (int y = 0, at = 0; y < height; y++)
             for (int x = 0; x < width; x++, at += 4) {
-                var corner = Vector2.Abs(new Vector2(x + 0.5f, y + 0.5f) - new Vector2(width, height) / 2) - new Vector2(width, height) / 2 + new Vector2(round);
+                var half = new Vector2(width, height) / 2;
+                var corner = Vector2.Abs(new Vector2(x + 0.5f, y + 0.5f) - half) - half + new Vector2(round);
                 float inside = round - Vector2.Max(corner, default).Length() - Math.Min(0, Math.Max(corner.X, corner.Y));
                 var pixel = edgeWidth > 0 ? Colour.Lerp(edge, colour, inside - edgeWidth + 0.5f) : colour;
                 Colour32 to = pixel with { A = pixel.A * Math.Clamp(inside + 0.5f, 0, 1) };

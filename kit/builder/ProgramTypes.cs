@@ -8,7 +8,8 @@ static class ProgramTypes {
     /// <summary>The game that was built last beside the builder; none when there is none yet.</summary>
     public static string? FindGame() {
         var builds = new DirectoryInfo(Path.Combine(AppContext.BaseDirectory, "../../Program"));
-        return !builds.Exists ? null : builds.GetDirectories().SelectMany(static d => d.GetFiles("Program.dll")).MaxBy(static f => f.LastWriteTimeUtc)?.FullName;
+        if (!builds.Exists) return null;
+        return builds.GetDirectories().SelectMany(static d => d.GetFiles("Program.dll")).MaxBy(static f => f.LastWriteTimeUtc)?.FullName;
     }
 
     /// <summary>Loads the assembly and all that it uses of its folder. Gives a text that differs when any of them was built anew.</summary>
@@ -16,7 +17,8 @@ static class ProgramTypes {
         var all = new SortedSet<string>(StringComparer.Ordinal) { IdOf(typeof(Engine.App).Assembly) };
         if (path != null) {
             string folder = Path.GetDirectoryName(Path.GetFullPath(path))!;
-            AssemblyLoadContext.Default.Resolving += (context, name) => Path.Combine(folder, name.Name + ".dll") is var file && File.Exists(file) ? context.LoadFromAssemblyPath(file) : null;
+            AssemblyLoadContext.Default.Resolving += (context, name) =>
+                Path.Combine(folder, name.Name + ".dll") is var file && File.Exists(file) ? context.LoadFromAssemblyPath(file) : null;
             Add(AssemblyLoadContext.Default.LoadFromAssemblyPath(Path.GetFullPath(path)), folder, all);
         }
         return string.Join(' ', all);

@@ -13,7 +13,8 @@ sealed class ScriptImporter : IImporter {
     public void Import(Source file) {
         if (ScriptSyntax.Check(file.Bytes) is { } fault) file.Faults.Add(new(file.Path, fault.Line, fault.Text));
         else foreach (var (line, text) in ScriptDoubts.In(file.Text, file.PlaceOf(Folder))) file.Notes.Add(new(file.Path, line, text));
-        if (!file.Path.StartsWith(Folder, StringComparison.Ordinal)) file.Notes.Add(new(file.Path, 1, $"nobody finds a script here: move it to {Folder}{file.Path}"));
+        if (!file.Path.StartsWith(Folder, StringComparison.Ordinal))
+            file.Notes.Add(new(file.Path, 1, $"nobody finds a script here: move it to {Folder}{file.Path}"));
         file.Add(typeof(TextAsset), file.Bytes, compress: true);
     }
 }

@@ -17,9 +17,11 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
 
     const string All = "builtin/Shader/WarmUp.json", Start = "builtin/Shader/Start.json";
 
-    static readonly string[] plain = [], clipped = ["engine_CLIPPED"], placed = ["engine_VALUES"], joined = ["engine_LISTED"], lightmapped = ["LIGHTMAP_ON", "LIGHTMAP"];
+    static readonly string[] plain = [], clipped = ["engine_CLIPPED"], placed = ["engine_VALUES"], joined = ["engine_LISTED"];
+    static readonly string[] lightmapped = ["LIGHTMAP_ON", "LIGHTMAP"];
 
-    readonly Dictionary<string, ImportedAsset> assets = imported.SelectMany(static i => i.Assets).GroupBy(static a => a.Path).ToDictionary(static g => g.Key, static g => g.First());
+    readonly Dictionary<string, ImportedAsset> assets =
+        imported.SelectMany(static i => i.Assets).GroupBy(static a => a.Path).ToDictionary(static g => g.Key, static g => g.First());
     readonly HashSet<string> shown = [];
     readonly SortedSet<(string Shader, string Keywords)> found = [];
 
@@ -36,7 +38,9 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
     // What can be drawn, and the classes that say how; texts and sounds change nothing.
     string KeyOf(string typesKey) {
         var all = new StringBuilder($"2\n{typesKey}\n");       // rises when the lists are made otherwise
-        foreach (var asset in assets.Values) if (asset.Kind is nameof(CustomAssets) or nameof(ObjectTemplate) or nameof(Scene) or nameof(Material) or nameof(Shader) or nameof(ComputeProgram)) all.Append($"{asset.Path}\t{asset.Hash}\n");
+        foreach (var asset in assets.Values)
+            if (asset.Kind is nameof(CustomAssets) or nameof(ObjectTemplate) or nameof(Scene) or nameof(Material) or nameof(Shader) or nameof(ComputeProgram))
+                all.Append($"{asset.Path}\t{asset.Hash}\n");
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }
 
@@ -60,7 +64,9 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
         foreach (var asset in assets.Values)
             if (asset.Kind == nameof(Material) && !shown.Contains(asset.Path)) { AddMaterial(asset.Path, placed); AddMaterial(asset.Path, plain); }
         // Figures are dressed by code, too: what reads the weights of bones is for them. Ground and grass get their stored light from it.
-        foreach (var asset in assets.Values) if (asset.Kind == nameof(Shader) && Names(asset.Path, "vertexWeights"u8)) Add(asset.Path, [], [.. placed, "SKINNED"]);
+        foreach (var asset in assets.Values)
+            if (asset.Kind == nameof(Shader) && Names(asset.Path, "vertexWeights"u8))
+                Add(asset.Path, [], [.. placed, "SKINNED"]);
         foreach (var asset in assets.Values) if (asset.Kind == nameof(Material)) AddMaterial(asset.Path, lightmapped, "LIGHTMAP_ON"u8);
         return [start, Write(All, assets.Values.Where(static a => a.Kind == nameof(ComputeProgram)).Select(static a => a.Path).Append("Shader/UploadBuffer"))];
     }
@@ -69,7 +75,9 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
 
     Imported Write(string path, IEnumerable<string> programs) {
         byte[] data = JsonSerializer.SerializeToUtf8Bytes(new {
-            type = nameof(ShaderVariants), variants = found.Select(static f => new { shader = f.Shader, keywords = f.Keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries) }), programs
+            type = nameof(ShaderVariants),
+            variants = found.Select(static f => new { shader = f.Shader, keywords = f.Keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries) }),
+            programs
         });
         Directory.CreateDirectory(cacheFolder);
         File.WriteAllBytes(FileOf(path), data);
@@ -79,20 +87,24 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
     Imported Written(string path) {
         string file = FileOf(path);
         byte[] data = File.ReadAllBytes(file);
-        return new(path, file, [], [], [new(file, 0, data.Length, path, AssetData.RequestNameOf(path), nameof(ShaderVariants), true, Convert.ToHexString(SHA256.HashData(data), 0, 16))]);
+        string hash = Convert.ToHexString(SHA256.HashData(data), 0, 16);
+        return new(path, file, [], [], [new(file, 0, data.Length, path, AssetData.RequestNameOf(path), nameof(ShaderVariants), true, hash)]);
     }
 
     void Look(Type component, ContentNode node) {
         foreach (var material in Materials(node)) {
             if (typeof(Graphic).IsAssignableFrom(component)) { AddMaterial(material, plain); AddMaterial(material, clipped); }
-            else if (component == typeof(SkinnedRenderer)) AddMaterial(material, [.. placed, "SKINNED", .. node.Get("bonesPerVertex")?.Int == 1 ? ["engine_ONEBONE"] : plain]);
+            else if (component == typeof(SkinnedRenderer))
+                AddMaterial(material, [.. placed, "SKINNED", .. node.Get("bonesPerVertex")?.Int == 1 ? ["engine_ONEBONE"] : plain]);
             else AddMaterial(material, component == typeof(MeshRenderer) ? placed : plain);
         }
     }
 
     // The meshes that a level streams are drawn in batches.
     void AddScenery(ContentNode package) {
-        var names = package.Get("assets")?.List.Select(static entry => entry.Get("asset")).Where(static asset => asset is { IsText: true }).Select(static asset => asset!.Text).ToList() ?? [];
+        var names = package.Get("assets")?.List.Select(static entry => entry.Get("asset"))
+            .Where(static asset => asset is { IsText: true }).Select(static asset => asset!.Text)
+            .ToList() ?? [];
         if (!names.Exists(name => IsA<Mesh>(name))) return;
         foreach (string name in names) if (IsA<Shader>(name)) Add(name, [], joined);
     }
@@ -108,7 +120,9 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
         shown.Add(path);
         if (!assets.TryGetValue(path, out var asset)) {
             if (Asset.BuiltIn<Material>(path) is { } builtIn) Add(builtIn.Shader.Name, builtIn.Keywords, form);
-        } else if (asset.Kind == nameof(Material) && ContentNode.Read(path, asset.Data()) is var material && material.Get("shader") is { IsText: true } shader && (onlyWith.IsEmpty || Names(shader.Text, onlyWith)))
+        } else if (asset.Kind == nameof(Material)
+            && ContentNode.Read(path, asset.Data()) is var material && material.Get("shader") is { IsText: true } shader
+            && (onlyWith.IsEmpty || Names(shader.Text, onlyWith)))
             Add(shader.Text, [.. material.Get("keywords")?.List.Select(static k => k.Text) ?? []], form);
     }
 

@@ -14,7 +14,8 @@ sealed class SoundBuild(string root, string cacheFolder, string game) {
     /// <summary>Folders that devices look into, by what they can do. Better ones take these, too, where there are no finer sounds for them.</summary>
     static readonly string[] platforms = ["Android"];
 
-    readonly string from = Path.Combine(root, "sounds"), banks = Path.Combine(cacheFolder, "banks"), definitions = Path.Combine(cacheFolder, "wwisedefine.json"), list = Path.Combine(cacheFolder, "sounds.list");
+    readonly string from = Path.Combine(root, "sounds"), banks = Path.Combine(cacheFolder, "banks");
+    readonly string definitions = Path.Combine(cacheFolder, "wwisedefine.json"), list = Path.Combine(cacheFolder, "sounds.list");
     SoundProject? project;
 
     /// <summary>Only banks with an event among these texts go along; none: all of them.</summary>
@@ -40,7 +41,8 @@ sealed class SoundBuild(string root, string cacheFolder, string game) {
         if (Key.Length == 0) return null;
         byte[] data = File.ReadAllBytes(definitions);
         string path = game + Path.GetFileName(definitions);
-        return new(path, definitions, [], [], [new(definitions, 0, data.Length, path, AssetData.RequestNameOf(path), nameof(TextAsset), true, Convert.ToHexString(SHA256.HashData(data), 0, 16))]);
+        string hash = Convert.ToHexString(SHA256.HashData(data), 0, 16);
+        return new(path, definitions, [], [], [new(definitions, 0, data.Length, path, AssetData.RequestNameOf(path), nameof(TextAsset), true, hash)]);
     }
 
     /// <summary>After a check that found nothing; gives the count of banks.</summary>
@@ -84,19 +86,22 @@ sealed class SoundBuild(string root, string cacheFolder, string game) {
     static string LanguageOf(string file) => file.Split('/') is [var folder and not "Media", _, ..] ? folder : Everybody;
 
     static byte[] Definitions(SoundProject project) {
-        var media = project.Media.DistinctBy(static m => m.Path).ToLookup(static m => m.Bank, static m => new { m.Id, Language = m.Language.Length > 0 ? m.Language : Everybody, ShortName = m.Name, m.Path });
+        var media = project.Media.DistinctBy(static m => m.Path).ToLookup(static m => m.Bank, static m =>
+            new { m.Id, Language = m.Language.Length > 0 ? m.Language : Everybody, ShortName = m.Name, m.Path });
         return JsonSerializer.SerializeToUtf8Bytes(new {
             Banks = project.Banks.DistinctBy(static b => b.Id).Select(b => new { b.Id, Name = b.Name + ".bnk", Guid = "", Bank = b.Id, Media = media[b.Id] }),
             Events = All(project.Events), GameParameters = All(project.Parameters), AuxBuses = All(project.Buses),
             Wems = media.SelectMany(static m => m).DistinctBy(static m => m.Id)
         });
 
-        static IEnumerable<object> All(List<SoundEntry> entries) => entries.DistinctBy(static e => e.Id).Select(static e => new { e.Id, e.Name, Guid = "", e.Bank });
+        static IEnumerable<object> All(List<SoundEntry> entries) =>
+            entries.DistinctBy(static e => e.Id).Select(static e => new { e.Id, e.Name, Guid = "", e.Bank });
     }
 
     string KeyOf() {
         var all = new StringBuilder("2\n");             // rises when banks are written otherwise
-        foreach (string file in Directory.EnumerateFiles(from, "*", SearchOption.AllDirectories).Order(StringComparer.Ordinal)) all.Append(Stamp.Of(from, Path.GetRelativePath(from, file))).Append('\n');
+        foreach (string file in Directory.EnumerateFiles(from, "*", SearchOption.AllDirectories).Order(StringComparer.Ordinal))
+            all.Append(Stamp.Of(from, Path.GetRelativePath(from, file))).Append('\n');
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }
 }

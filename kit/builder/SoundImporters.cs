@@ -8,7 +8,9 @@ sealed class SoundImporter : IImporter {
     public int Version => 1;
 
     public bool Takes(string path) =>
-        path.EndsWith(".sound.json", StringComparison.Ordinal) || Path.GetExtension(path).ToLowerInvariant() is ".ogg" or ".wav" || path.StartsWith(SoundBuild.Folder, StringComparison.Ordinal);
+        path.EndsWith(".sound.json", StringComparison.Ordinal)
+        || Path.GetExtension(path).ToLowerInvariant() is ".ogg" or ".wav"
+        || path.StartsWith(SoundBuild.Folder, StringComparison.Ordinal);
 
     public void Import(Source file) {
         if (file.Path.StartsWith(SoundBuild.Folder, StringComparison.Ordinal)) return;

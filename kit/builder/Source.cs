@@ -81,7 +81,8 @@ sealed class Source(string root, string path, byte[]? made = null, string? cache
     }
 
     /// <summary>Adds an asset. One of several in a file has a part name. It is asked for by its path without ending, unless given here.</summary>
-    public void Add(Type kind, byte[] data, string? part = null, string? requestName = null, bool compress = false) => AddFor(path, kind, data, part, requestName, compress);
+    public void Add(Type kind, byte[] data, string? part = null, string? requestName = null, bool compress = false) =>
+        AddFor(path, kind, data, part, requestName, compress);
 
     /// <summary>Adds a text that others could have written into a file of this path, and that is checked as if they had.</summary>
     public void AddText(string other, string text) {

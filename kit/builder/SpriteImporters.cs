@@ -18,7 +18,9 @@ sealed class AtlasPlan {
             try {
                 foreach (var pattern in ContentNode.Read(atlas, File.ReadAllBytes(Path.Combine(root, atlas))).Get("pictures")?.List ?? []) {
                     var fits = new Regex("^" + Regex.Escape(pattern.Text).Replace(@"\*\*/", "(.*/)?").Replace(@"\*", "[^/]*") + "$");
-                    foreach (string picture in files.Where(f => PictureImporter.IsPicture(f) && fits.IsMatch(f))) if (atlasOf.TryAdd(picture, atlas)) own.Add(picture);
+                    foreach (string picture in files.Where(f => PictureImporter.IsPicture(f) && fits.IsMatch(f)))
+                        if (atlasOf.TryAdd(picture, atlas))
+                            own.Add(picture);
                 }
             } catch (ContentException) { own.Clear(); }
         }
@@ -37,12 +39,17 @@ sealed class PictureImporter(AtlasPlan plan) : IImporter {
 
     public int Version => 2;
     public string KeyOf(string path) => plan.AtlasOf(path) ?? "";
-    public bool Takes(string path) => IsPicture(path) || path.EndsWith(SpritesEnding, StringComparison.Ordinal) || path.EndsWith(".json", StringComparison.Ordinal) && IsPicture(path[..^5]);
+    public bool Takes(string path) =>
+        IsPicture(path) || path.EndsWith(SpritesEnding, StringComparison.Ordinal)
+        || path.EndsWith(".json", StringComparison.Ordinal) && IsPicture(path[..^5]);
 
     public void Import(Source file) {
         if (!IsPicture(file.Path)) {                    // its picture reads it
-            string[] pictures = file.Path.EndsWith(SpritesEnding, StringComparison.Ordinal) ? [.. endings.Select(e => file.Path[..^SpritesEnding.Length] + e)] : [file.Path[..^5]];
-            if (!pictures.Any(p => file.Open(p) != null)) throw new ContentException(file.Path, 1, $"there is no picture \"{pictures[0]}\" that these options are for");
+            string[] pictures = file.Path.EndsWith(SpritesEnding, StringComparison.Ordinal)
+                ? [.. endings.Select(e => file.Path[..^SpritesEnding.Length] + e)]
+                : [file.Path[..^5]];
+            if (!pictures.Any(p => file.Open(p) != null))
+                throw new ContentException(file.Path, 1, $"there is no picture \"{pictures[0]}\" that these options are for");
             return;
         }
         if (plan.AtlasOf(file.Path) != null) return;    // the atlas brings its sprite

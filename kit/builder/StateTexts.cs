@@ -18,12 +18,15 @@ static class StateTexts {
         var plan = isScene ? ObjectPlan.OfScene(file.Node, new Silent()) : ObjectPlan.OfTemplate(file.Node, "", new Silent());
         var written = new MemoryStream();
         int done = 0;
-        foreach (var states in plan.Items.SelectMany(static i => i.Components).Where(static c => c.Type == typeof(UIGraphicSwitch)).Select(static c => c.Node.Get("states")).OfType<ContentNode>().Where(static s => s.IsObject).OrderBy(static s => s.Start)) {
+        var all = plan.Items.SelectMany(static i => i.Components)
+            .Where(static c => c.Type == typeof(UIGraphicSwitch)).Select(static c => c.Node.Get("states")).OfType<ContentNode>();
+        foreach (var states in all.Where(static s => s.IsObject).OrderBy(static s => s.Start)) {
             int end = states.Start + LengthOf(text.Span[states.Start..]);
             written.Write(text.Span[done..states.Start]);
             byte[] bytes = Encoding.UTF8.GetBytes(Written(file, states));
             written.Write(bytes);
-            for (int lines = text.Span[states.Start..end].Count((byte)'\n') - bytes.AsSpan().Count((byte)'\n'); lines > 0; lines--) written.WriteByte((byte)'\n');
+            int lost = text.Span[states.Start..end].Count((byte)'\n') - bytes.AsSpan().Count((byte)'\n');
+            for (; lost > 0; lost--) written.WriteByte((byte)'\n');
             done = end;
         }
         if (done == 0) return file.Bytes;
@@ -56,7 +59,8 @@ static class StateTexts {
     }
 
     static SwitchData Property(string name, ContentNode values, List<Reference> references) {
-        if (!ProcessorFactory.HasProcessor(name)) throw values.Fault($"there is no state of \"{name}\"{Spelling.Hint(name, ProcessorFactory.GetAllProcessorTypes().Keys)}");
+        if (!ProcessorFactory.HasProcessor(name))
+            throw values.Fault($"there is no state of \"{name}\"{Spelling.Hint(name, ProcessorFactory.GetAllProcessorTypes().Keys)}");
         var processor = ProcessorFactory.Create(name)!;
         var type = processor.GetElementType();
         if (typeof(EngineObject).IsAssignableFrom(type)) {

@@ -30,7 +30,10 @@ sealed class TextImporter : IImporter {
             StoredRecord.Visit(StoredRecord.ClassOf(file.Node, kind), file.Node, checker, "type");
             checker.Finish(null);
         } else if (file.Path.EndsWith(".json", StringComparison.Ordinal)) CheckEnding(file);
-        else if (TextTable.IsTable(file.Text)) file.Notes.AddRange(new TextTable(file.Text, other => TextOf(file.Open(other + ".txt"))).Faults.Select(f => new Fault(file.Path, f.Line, f.Text)));
+        else if (TextTable.IsTable(file.Text)) {
+            var table = new TextTable(file.Text, other => TextOf(file.Open(other + ".txt")));
+            file.Notes.AddRange(table.Faults.Select(f => new Fault(file.Path, f.Line, f.Text)));
+        }
         file.Add(kind, file.Bytes, compress: true);
     }
 
@@ -39,7 +42,8 @@ sealed class TextImporter : IImporter {
     // One that nobody knows makes a text of it, and what was to be there is missing.
     static void CheckEnding(Source file) {
         string name = Path.GetFileNameWithoutExtension(file.Path), ending = Path.GetExtension(name);
-        if (ending.Length > 1 && Spelling.Hint(ending[1..], ContentEndings.All) is var hint && hint.StartsWith(": write", StringComparison.Ordinal)) file.Notes.Add(new(file.Path, 1, $"no content ends in \"{ending}.json\"{hint}"));
+        if (ending.Length > 1 && Spelling.Hint(ending[1..], ContentEndings.All) is var hint && hint.StartsWith(": write", StringComparison.Ordinal))
+            file.Notes.Add(new(file.Path, 1, $"no content ends in \"{ending}.json\"{hint}"));
     }
 
     /// <summary>Notes every fault, and what the file refers to.</summary>
@@ -51,7 +55,8 @@ sealed class TextImporter : IImporter {
 
         public override void Reference(ContentNode node, Type type) {
             if (node.IsPlace) inside.Add((node, type));
-            else if (typeof(Component).IsAssignableFrom(type) || type == typeof(SceneObject)) Fault(node.Fault($"expected an object of this file, such as \"#door\", with a {type.Name}"));
+            else if (typeof(Component).IsAssignableFrom(type) || type == typeof(SceneObject))
+                Fault(node.Fault($"expected an object of this file, such as \"#door\", with a {type.Name}"));
             else file.References.Add(new(node.Line, node.Text, type.Name));
         }
 
@@ -65,7 +70,8 @@ sealed class TextImporter : IImporter {
                 if (item.Id != null && !ids.TryAdd(item.Id, item)) Fault(item.Node.Get("id")!.Fault($"two objects of this file have the id \"{item.Id}\""));
             foreach (var (node, type) in inside)
                 if (!ids.TryGetValue(node.Text[1..], out var item)) Fault(node.Fault($"no object of this file has the id \"{node.Text[1..]}\""));
-                else if (!type.IsAssignableFrom(typeof(SceneObject)) && !type.IsAssignableFrom(typeof(Transform)) && !Array.Exists(item.Components, c => type.IsAssignableFrom(c.Type)))
+                else if (!type.IsAssignableFrom(typeof(SceneObject)) && !type.IsAssignableFrom(typeof(Transform))
+                    && !Array.Exists(item.Components, c => type.IsAssignableFrom(c.Type)))
                     Fault(node.Fault($"\"{node.Text}\" has no {type.Name}"));
         }
     }

@@ -52,11 +52,13 @@ sealed class BakedImporter : IImporter {
                 meshes.Add($"{name}-{i}.mesh.json");
                 file.AddFor($"{name}-{i}.mesh.json", typeof(Mesh), MeshFile.Write(mesh));
             }
-            file.AddText($"{name}.object.json", Player(name, from.Get("renderer")?.Get("material")?.Text, loops, frames, seconds, meshes, indexes).ToJsonString());
+            file.AddText($"{name}.object.json", Player(name, from.Get("renderer")?.Get("material")?.Text,
+                loops, frames, seconds, meshes, indexes).ToJsonString());
         } finally { made.DestroyNow(); }
     }
 
-    // What loops is played once, until its last particle has gone. Those that live longer than a round are shown in the next one, too: so the last picture leads to the first.
+    // What loops is played once, until its last particle has gone. Those that live longer than a round are shown in the next one, too:
+    // so the last picture leads to the first.
     static TriangleWriter[] Play(ParticleEmitter emitter, ParticleRenderer renderer, int frames, float seconds) {
         int rounds = 1;
         if (emitter.Loops) {
@@ -95,7 +97,8 @@ sealed class BakedImporter : IImporter {
                 ["name"] = "Pictures", ["components"] = new JsonArray(
                     new JsonObject { ["type"] = "MeshRenderer", ["material"] = material, ["shadows"] = "Off" },
                     new JsonObject {
-                        ["type"] = "StaticMeshParticlePlayer", ["renderMode"] = 3, ["frameCount"] = frames, ["duration"] = seconds, ["switchInterval"] = seconds / frames, ["looping"] = loops,
+                        ["type"] = "StaticMeshParticlePlayer", ["renderMode"] = 3, ["frameCount"] = frames, ["duration"] = seconds,
+                        ["switchInterval"] = seconds / frames, ["looping"] = loops,
                         ["indexes"] = indexes, ["meshArray"] = meshes
                     })
             })

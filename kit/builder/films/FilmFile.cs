@@ -6,8 +6,13 @@ namespace Builder;
 static class FilmFile {
     public const int SampleRate = 22050;
 
-    /// <summary>The painter gets the number of a picture and its pixels, one byte each, the lowest row first; several pictures are painted at once. The width must be a multiple of 4.</summary>
-    public static byte[] Make(int width, int height, int rate, int pictures, (byte Red, byte Green, byte Blue)[] colours, Action<int, byte[]> paint, Func<int, short> sound, string codec = "mrle") {
+    /// <summary>
+    /// The painter gets the number of a picture and its pixels, one byte each, the lowest row first; several pictures are painted at once.
+    /// The width must be a multiple of 4.
+    /// </summary>
+    public static byte[] Make(
+        int width, int height, int rate, int pictures, (byte Red, byte Green, byte Blue)[] colours,
+        Action<int, byte[]> paint, Func<int, short> sound, string codec = "mrle") {
         var file = new MemoryStream();
         var to = new BinaryWriter(file, Encoding.Latin1);
         var starts = new Stack<long>();

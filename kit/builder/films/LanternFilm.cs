@@ -9,16 +9,26 @@ static class LanternFilm {
     const int Sky = 0, Sun = 100, Hills = 102, Waves = 104, Wood = 110, Sail = 111, Shade = 112, Light = 113, Foam = 114, Glow = 120;
 
     // Each wave: how high it lies, how much it moves, its length, how often it comes by in one round.
-    static readonly (float Level, float Rise, float Length, int Rounds)[] waves = [(66, 2, 96, 1), (56, 3, 128, -2), (42, 4, 96, 2), (27, 5, 128, -3), (11, 6, 192, 3)];
+    static readonly (float Level, float Rise, float Length, int Rounds)[] waves = [
+        (66, 2, 96, 1),
+        (56, 3, 128, -2),
+        (42, 4, 96, 2),
+        (27, 5, 128, -3),
+        (11, 6, 192, 3)
+    ];
     static readonly float[] notes = [0, 4, 7, 12, 9, 7, 4, 7, 2, 5, 9, 14, 12, 9, 7, 4];
 
     /// <summary>The whole film, 16 to 9.</summary>
-    public static byte[] Make(int width) => FilmFile.Make(width, width * 9 / 16, Rate, Pictures, Colours(), (picture, pixels) => Paint(picture, pixels, width), static s => MusicBox(s, 392));
+    public static byte[] Make(int width) =>
+        FilmFile.Make(width, width * 9 / 16, Rate, Pictures, Colours(),
+            (picture, pixels) => Paint(picture, pixels, width), static s => MusicBox(s, 392));
 
     static (byte Red, byte Green, byte Blue)[] Colours() {
         var all = new (byte, byte, byte)[256];
         void Set(int at, Colour c) => all[at] = ((byte)(c.R * 255), (byte)(c.G * 255), (byte)(c.B * 255));
-        void Blend(int from, int count, string a, string b) { for (int i = 0; i < count; i++) Set(from + i, Colour.Lerp(Colour.Parse(a), Colour.Parse(b), i / (count - 1f))); }
+        void Blend(int from, int count, string a, string b) {
+            for (int i = 0; i < count; i++) Set(from + i, Colour.Lerp(Colour.Parse(a), Colour.Parse(b), i / (count - 1f)));
+        }
         Blend(Sky, 50, "#FFD2A1", "#E58A6A");
         Blend(Sky + 50, 50, "#E58A6A", "#3B3A6E");
         Blend(Sun, 2, "#FFF0C8", "#FFE2AE");
@@ -45,7 +55,8 @@ static class LanternFilm {
         Span<float> tops = stackalloc float[waves.Length];
         for (int column = 0; column < width; column++) {
             float x = column * step;
-            float far = 84 + 16 * MathF.Sin(x * MathF.Tau / 384 + turn) + 6 * MathF.Sin(x * MathF.Tau / 96 + 4 * turn), near = 70 + 14 * MathF.Sin(x * MathF.Tau / 192 + 4 * turn + 2);
+            float far = 84 + 16 * MathF.Sin(x * MathF.Tau / 384 + turn) + 6 * MathF.Sin(x * MathF.Tau / 96 + 4 * turn);
+            float near = 70 + 14 * MathF.Sin(x * MathF.Tau / 192 + 4 * turn + 2);
             for (int w = 0; w < waves.Length; w++) tops[w] = WaveAt(w, x, round);
             for (int row = 0; row < width * 9 / 16; row++) {
                 float y = row * step;
@@ -72,7 +83,8 @@ static class LanternFilm {
         if (y is > -14 and <= 3 && MathF.Abs(x) < 40 + y * 0.9f + (y > 0 ? 2 : 0)) return Wood;
         if (MathF.Abs(x) < 1.3f && y is > 0 and < 96) return Wood;
         if (MathF.Abs(x + 44) < 0.9f && y is > 0 and < 32) return Wood;
-        if (y is > 10 and < 92 && x > 2 && x < 2 + 46 * (1 - (y - 10) / 82) + 5 * MathF.Sin((y - 10) / 82 * MathF.PI)) return (int)((y - 10) / 13.7f) % 2 == 0 ? Sail : Shade;
+        if (y is > 10 and < 92 && x > 2 && x < 2 + 46 * (1 - (y - 10) / 82) + 5 * MathF.Sin((y - 10) / 82 * MathF.PI))
+            return (int)((y - 10) / 13.7f) % 2 == 0 ? Sail : Shade;
         if (y is > 12 and < 80 && x < -2 && x > -2 - 27 * (1 - (y - 12) / 68)) return Shade;
         return -1;
     }

@@ -31,7 +31,9 @@ sealed class MapImporter : IImporter {
         int number = 0;
         foreach (var (name, node) in Ground.Needed(file.Node, "pictures").Members) {
             node.Allow(PictureNames);
-            var (middle, tall, size) = (Ground.Place(Ground.Needed(node, "at")), Ground.Needed(node, "tall").Number, node.Get("size")?.Numbers(2) ?? [1024, 1024]);
+            var middle = Ground.Place(Ground.Needed(node, "at"));
+            float tall = Ground.Needed(node, "tall").Number;
+            float[] size = node.Get("size")?.Numbers(2) ?? [1024, 1024];
             if (!sizes.Contains(((int)size[0], (int)size[1]))) throw node.Get("size")!.Fault($"expected one of {string.Join(", ", sizes)}");
             if (!(tall >= 1)) throw node.Get("tall")!.Fault("expected a metre or more");
             var (width, height) = ((int)size[0], (int)size[1]);
@@ -46,9 +48,11 @@ sealed class MapImporter : IImporter {
         float aspect = (float)width / height;
         var p = Matrix4.Orthographic(-half * aspect, half * aspect, -half, half, 0.3f, Far);
         string matrix = string.Join(", ", Enumerable.Range(0, 16).Where(i => p[i % 4, i / 4] != 0).Select(i => $"[{i}] = {Text(p[i % 4, i / 4])}"));
+        string eye = $"{{ x = {Text(middle.X)}, y = {Text(EyeHeight)}, z = {Text(middle.Y)} }}";
+        const string down = "{ x = 0.70710678, y = 0, z = 0, w = 0.70710678 }";
         return $$"""
-                [{{number}}] = { Image = "{{name}}.png", CamPixelWidth = {{width}}, CamPixelHeight = {{height}}, CameraPos = { x = {{Text(middle.X)}}, y = {{Text(EyeHeight)}}, z = {{Text(middle.Y)}} },
-                    CameraRotation = { x = 0.70710678, y = 0, z = 0, w = 0.70710678 }, CameraOrthographicSize = {{Text(half)}}, CameraAspect = {{Text(aspect)}}, P = { {{matrix}} } },
+                [{{number}}] = { Image = "{{name}}.png", CamPixelWidth = {{width}}, CamPixelHeight = {{height}}, CameraPos = {{eye}},
+                    CameraRotation = {{down}}, CameraOrthographicSize = {{Text(half)}}, CameraAspect = {{Text(aspect)}}, P = { {{matrix}} } },
 
             """;
     }

@@ -5,14 +5,17 @@ using Engine.Graphics;
 
 namespace Builder;
 
-/// <summary>Draws a part of a world from straight above, north up, in light from the upper left: ground and roofs, their shadows, and the sea by its depth.</summary>
+/// <summary>
+/// Draws a part of a world from straight above, north up, in light from the upper left: ground and roofs, their shadows, and the sea by its depth.
+/// </summary>
 sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, int height) {
     const int Version = 1;                              // rises when the same world looks otherwise
     const int Fine = 2, ShadowSteps = 28, Block = 64;   // each pixel is the mean of Fine × Fine; and the side of a square that is kept by itself
     const float Floor = -40, Patch = 2;                 // metres from one colour of the ground to the next
 
     static readonly Vector3 light = Vector3.Normalize(new(-0.55f, 0.72f, 0.5f));
-    static readonly Vector3 shallow = Rgb(0x6FC4B8), sea = Rgb(0x3F94A6), deep = Rgb(0x2B5F8A), foam = Rgb(0xEAF6F2), shade = Rgb(0x4A4E78), ink = Rgb(0x1C2333);
+    static readonly Vector3 shallow = Rgb(0x6FC4B8), sea = Rgb(0x3F94A6), deep = Rgb(0x2B5F8A), foam = Rgb(0xEAF6F2);
+    static readonly Vector3 shade = Rgb(0x4A4E78), ink = Rgb(0x1C2333);
 
     readonly int across = width * Fine, up = height * Fine, columns = width / Block, rows = height / Block;
     readonly float metre = height * Fine / tall;        // fine pixels for each
@@ -113,7 +116,9 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
     void PaintThing(in MapWorld.Thing thing, (int Left, int Low, int Right, int Top) place) {
         var (corners, tints) = (thing.Shape.Corners, thing.Shape.Colours);
         for (int i = 0; i + 2 < corners.Length; i += 3) {
-            Vector3 a = Vector3.Transform(corners[i], thing.Pose), b = Vector3.Transform(corners[i + 1], thing.Pose), c = Vector3.Transform(corners[i + 2], thing.Pose);
+            var a = Vector3.Transform(corners[i], thing.Pose);
+            var b = Vector3.Transform(corners[i + 1], thing.Pose);
+            var c = Vector3.Transform(corners[i + 2], thing.Pose);
             var normal = Vector3.Cross(b - a, c - a);
             if (normal.Y <= 0) continue;                // it looks down
             PaintTriangle(Seen(a), Seen(b), Seen(c), (tints[i] + tints[i + 1] + tints[i + 2]) / 3 * Lit(Vector3.Normalize(normal)), place);
@@ -131,7 +136,9 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
         for (int y = low; y <= top; y++)
             for (int x = left; x <= right; x++) {
                 float px = x + 0.5f, py = y + 0.5f;
-                float u = ((b.X - px) * (c.Y - py) - (c.X - px) * (b.Y - py)) / area, v = ((c.X - px) * (a.Y - py) - (a.X - px) * (c.Y - py)) / area, w = 1 - u - v;
+                float u = ((b.X - px) * (c.Y - py) - (c.X - px) * (b.Y - py)) / area;
+                float v = ((c.X - px) * (a.Y - py) - (a.X - px) * (c.Y - py)) / area;
+                float w = 1 - u - v;
                 if (u < 0 || v < 0 || w < 0) continue;
                 float y3 = a.Z * u + b.Z * v + c.Z * w;
                 int at = y * across + x;
@@ -155,7 +162,9 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
         var colour = depth < 5 ? Vector3.Lerp(shallow, sea, depth / 5) : Vector3.Lerp(sea, deep, Math.Min(1, (depth - 5) / 22));
         if (depth < 1.6f) colour = Vector3.Lerp(Vector3.Lerp(ground, shallow, 0.55f), colour, depth / 1.6f);
         int reach = Math.Clamp((int)(0.7f * metre), 1, 8);
-        foreach (var (dx, dy) in (ReadOnlySpan<(int, int)>)[(1, 0), (-1, 0), (0, 1), (0, -1)]) if (Top(x + dx * reach, y + dy * reach) >= 0) return Vector3.Lerp(colour, foam, 0.6f);
+        foreach (var (dx, dy) in (ReadOnlySpan<(int, int)>)[(1, 0), (-1, 0), (0, 1), (0, -1)])
+            if (Top(x + dx * reach, y + dy * reach) >= 0)
+                return Vector3.Lerp(colour, foam, 0.6f);
         return IsShaded(x, y, 0) ? Vector3.Lerp(colour, colour * shade * 1.7f, 0.45f) : colour;
     }
 

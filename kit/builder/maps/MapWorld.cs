@@ -7,7 +7,9 @@ using Colour = Engine.Maths.Colour;
 
 namespace Builder;
 
-/// <summary>All that a map of a level shows: its ground, and the triangles of what stands there. What has no shadow, such as water and smoke, isn't drawn.</summary>
+/// <summary>
+/// All that a map of a level shows: its ground, and the triangles of what stands there. What has no shadow, such as water and smoke, isn't drawn.
+/// </summary>
 sealed class MapWorld {
     /// <summary>Corners three by three, with a colour each.</summary>
     public sealed record Shape(Vector3[] Corners, Vector3[] Colours, Bounds Box, byte[] Key);
@@ -32,7 +34,8 @@ sealed class MapWorld {
         foreach (var (name, scene) in level.Get("scenes")?.Members ?? []) {
             if (ground.Place(name) is not { } place) continue;          // the level itself says so
             var floor = points.At(place.Centre);
-            AddScene(scene, Matrix4x4.CreateRotationY(place.Turn * MathF.PI / 180) * Matrix4x4.CreateTranslation(floor with { Y = Math.Max(floor.Y, place.Height) }));
+            AddScene(scene,
+                Matrix4x4.CreateRotationY(place.Turn * MathF.PI / 180) * Matrix4x4.CreateTranslation(floor with { Y = Math.Max(floor.Y, place.Height) }));
         }
         var grid = new SectorGrid(mesh => ShapeOf(mesh).Box);
         var growth = new Growth(ground, points, grid);
@@ -41,7 +44,10 @@ sealed class MapWorld {
             if (rule.Get("grass")?.Bool != true) growth.Add(rule, number);
             number++;
         }
-        foreach (var piece in grid.Cells.SelectMany(static c => c.Pieces)) Add(piece.Mesh, Matrix4x4.CreateScale(piece.Scale) * Matrix4x4.CreateFromQuaternion(piece.Rotation) * Matrix4x4.CreateTranslation(piece.Position));
+        foreach (var piece in grid.Cells.SelectMany(static c => c.Pieces)) {
+            var pose = Matrix4x4.CreateScale(piece.Scale) * Matrix4x4.CreateFromQuaternion(piece.Rotation) * Matrix4x4.CreateTranslation(piece.Position);
+            Add(piece.Mesh, pose);
+        }
         return points;
     }
 
@@ -51,9 +57,13 @@ sealed class MapWorld {
         foreach (var one in objects) {
             if (one.Get("active")?.Bool == false || one.Get("name")?.Text == "Stage") continue;
             var turn = one.Get("rotation")?.Vector3 ?? default;
-            var pose = Matrix4x4.CreateScale(one.Get("scale")?.Vector3 ?? Vector3.One) * Matrix4x4.CreateFromQuaternion(Quaternion.Euler(turn.X, turn.Y, turn.Z)) * Matrix4x4.CreateTranslation(one.Get("position")?.Vector3 ?? default) * above;
+            var pose = Matrix4x4.CreateScale(one.Get("scale")?.Vector3 ?? Vector3.One)
+                * Matrix4x4.CreateFromQuaternion(Quaternion.Euler(turn.X, turn.Y, turn.Z))
+                * Matrix4x4.CreateTranslation(one.Get("position")?.Vector3 ?? default) * above;
             foreach (var part in one.Get("components")?.List ?? [])
-                if (part.Get("type")?.Text == nameof(MeshRenderer) && part.Get("shadows")?.Text != nameof(ShadowMode.Off) && part.Get("mesh") is { } mesh && mesh.Text.EndsWith(".mesh.json", StringComparison.Ordinal)) Add(mesh, pose);
+                if (part.Get("type")?.Text == nameof(MeshRenderer) && part.Get("shadows")?.Text != nameof(ShadowMode.Off)
+                    && part.Get("mesh") is { } mesh && mesh.Text.EndsWith(".mesh.json", StringComparison.Ordinal))
+                    Add(mesh, pose);
             Add(one.Get("children")?.List ?? [], pose);
         }
     }
@@ -63,7 +73,8 @@ sealed class MapWorld {
         var box = shape.Box;
         Vector2 low = new(float.MaxValue), high = new(float.MinValue);
         for (int i = 0; i < 8; i++) {
-            var corner = Vector3.Transform(new((i & 1) == 0 ? box.Min.X : box.Max.X, (i & 2) == 0 ? box.Min.Y : box.Max.Y, (i & 4) == 0 ? box.Min.Z : box.Max.Z), pose);
+            var corner = Vector3.Transform(new(
+                (i & 1) == 0 ? box.Min.X : box.Max.X, (i & 2) == 0 ? box.Min.Y : box.Max.Y, (i & 4) == 0 ? box.Min.Z : box.Max.Z), pose);
             (low, high) = (Vector2.Min(low, new(corner.X, corner.Z)), Vector2.Max(high, new(corner.X, corner.Z)));
         }
         Things.Add(new(shape, pose, low, high));

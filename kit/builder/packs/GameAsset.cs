@@ -75,13 +75,17 @@ sealed record GameAsset {
             _ => asset.Kind is nameof(Shader) or nameof(ComputeProgram) or nameof(ShaderVariants) ? "tqshaders" : name.Replace('.', '_')
         };
         bool isAlwaysOpen = bundle is "tqfonts" or "tqshaders";
-        // The name of a file tells its variant only for languages and qualities of bundles. And what is open since the start can't be opened in another variant.
+        // The name of a file tells its variant only for languages and qualities of bundles. And what is open since the start can't be opened
+        // in another variant.
         string own = packageKey.Length > 0 && (!isBundle || isAlwaysOpen || RuntimeUtils.GetVariantNameById(package) == null) ? "@" + packageKey : "";
         return new(asset) {
             Path = variant.Length == 0 || own.Length > 0 ? asset.Path : asset.Path.Remove(main.Length - file.Length + mark, dot - mark),
             Name = isPart ? "" : name, Type = type, Package = package, PackageKey = packageKey,
-            Bundle = bundle, File = (isBundle ? bundle : name) + own, IsBundle = isBundle, IsLoose = isBundle && (bundleFolder != null || isAlwaysOpen) || asset.Kind == nameof(Scene) || type == LoadType.MMapFile,
-            Pack = asset.Path.StartsWith(root, StringComparison.Ordinal) && asset.Path.IndexOf('/', root.Length) is > 0 and int end ? asset.Path[root.Length..end] : "common"
+            Bundle = bundle, File = (isBundle ? bundle : name) + own, IsBundle = isBundle,
+            IsLoose = isBundle && (bundleFolder != null || isAlwaysOpen) || asset.Kind == nameof(Scene) || type == LoadType.MMapFile,
+            Pack = asset.Path.StartsWith(root, StringComparison.Ordinal) && asset.Path.IndexOf('/', root.Length) is > 0 and int end
+                ? asset.Path[root.Length..end]
+                : "common"
         };
     }
 
@@ -118,14 +122,18 @@ sealed record GameAsset {
 
     static (ushort, string) VariantOf(string variant, string path) {
         for (ushort id = 2; id < FirstOwnPackage; id++) if (RuntimeUtils.GetVariantNameById(id) == variant) return (id, variant);
-        if (variant is ['m', .. var digits] && ushort.TryParse(digits, NumberStyles.None, CultureInfo.InvariantCulture, out ushort multiverse) && multiverse >= 100) return (multiverse, variant);
-        throw new ContentException(path, 1, $"\"@{variant}\" is neither a language nor a quality: known are {string.Join(", ", AppConst.SupportLanguage)}, hd, ld, pc_hd and m101");
+        if (variant is ['m', .. var digits]
+            && ushort.TryParse(digits, NumberStyles.None, CultureInfo.InvariantCulture, out ushort multiverse) && multiverse >= 100)
+            return (multiverse, variant);
+        throw new ContentException(path, 1,
+            $"\"@{variant}\" is neither a language nor a quality: known are {string.Join(", ", AppConst.SupportLanguage)}, hd, ld, pc_hd and m101");
     }
 
     static (ushort, string) PackageOf(string[] folders, string path) {
         if (Array.Find(folders, static f => f.StartsWith('@')) is not { } folder) return (Base, "");
         string[] parts = folder[1..].Split('-', 2);
-        if (parts.Length == 2 && ushort.TryParse(parts[0], NumberStyles.None, CultureInfo.InvariantCulture, out ushort id) && id >= FirstOwnPackage) return (id, parts[1].ToLowerInvariant());
+        if (parts.Length == 2 && ushort.TryParse(parts[0], NumberStyles.None, CultureInfo.InvariantCulture, out ushort id) && id >= FirstOwnPackage)
+            return (id, parts[1].ToLowerInvariant());
         throw new ContentException(path, 1, $"\"{folder}\" must be a package: \"@\", a number from {FirstOwnPackage} on, \"-\" and a name");
     }
 }

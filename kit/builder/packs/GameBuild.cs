@@ -51,7 +51,8 @@ sealed class GameBuild(string target, string root) {
         if (!hasScripts) WriteScripts(imported);
         if (!hasFiles) WriteFiles(imported, sounds);
         // With the names behind the keys, for tools.
-        var names = Assets.SelectMany(static a => new[] { a.Name, a.File }).Concat(["tqshaders", "tqfonts", CustomTMPConst.DataShortName]).Where(static n => n.Length > 0).Distinct().Select(static n => $"{MurmurHash.GetLowerHashCode(n):x16} {n}");
+        var names = Assets.SelectMany(static a => new[] { a.Name, a.File }).Concat(["tqshaders", "tqfonts", CustomTMPConst.DataShortName])
+            .Where(static n => n.Length > 0).Distinct().Select(static n => $"{MurmurHash.GetLowerHashCode(n):x16} {n}");
         File.WriteAllLines(keyFile + ".new", [$"{scripts} {files}", .. hasFiles ? before.Skip(1) : names]);
         File.Move(keyFile + ".new", keyFile);           // whole or not at all
     }
@@ -80,7 +81,8 @@ sealed class GameBuild(string target, string root) {
     }
 
     static IEnumerable<ImportedAsset> ScriptsIn(List<Imported> imported) =>
-        imported.SelectMany(static i => i.Assets).Where(static a => a.Path.StartsWith(Scripts, StringComparison.Ordinal) && a.Path.EndsWith(".lua", StringComparison.Ordinal));
+        imported.SelectMany(static i => i.Assets)
+            .Where(static a => a.Path.StartsWith(Scripts, StringComparison.Ordinal) && a.Path.EndsWith(".lua", StringComparison.Ordinal));
 
     // Lua names place and fault: "bay.gulls:12: '=' expected".
     void CheckScript(ImportedAsset script) {
@@ -93,7 +95,8 @@ sealed class GameBuild(string target, string root) {
 
     void WriteScripts(List<Imported> imported) => Replace("Recovery", folder => {
         ScriptPayloads.Write(folder, Product.Identifier, ScriptsIn(imported).Select(static a => (a.Path[Scripts.Length..], a.Data())));
-        foreach (var asset in imported.SelectMany(static i => i.Assets).Where(static a => a.Path.StartsWith(Scripts, StringComparison.Ordinal)).Except(ScriptsIn(imported))) {
+        var all = imported.SelectMany(static i => i.Assets).Where(static a => a.Path.StartsWith(Scripts, StringComparison.Ordinal));
+        foreach (var asset in all.Except(ScriptsIn(imported))) {
             string file = Path.Combine(folder, asset.Path[Scripts.Length..]);
             Directory.CreateDirectory(Path.GetDirectoryName(file)!);
             File.WriteAllBytes(file, asset.Data());
@@ -111,9 +114,11 @@ sealed class GameBuild(string target, string root) {
         var files = new List<IndexRecord>();
         var packages = new SortedDictionary<ushort, (string Key, List<string> Files)>();
         var packs = new Dictionary<(string Pack, bool IsBundle, ushort Package), List<Packed>>();
-        foreach (var file in Assets.GroupBy(static a => (a.File, a.Package, a.IsBundle)).OrderBy(static f => f.Key.File, StringComparer.Ordinal).ThenBy(static f => f.Key.Package)) {
+        var byFile = Assets.GroupBy(static a => (a.File, a.Package, a.IsBundle));
+        foreach (var file in byFile.OrderBy(static f => f.Key.File, StringComparer.Ordinal).ThenBy(static f => f.Key.Package)) {
             ulong key = MurmurHash.GetLowerHashCode(file.Key.File), pack = key;
-            var packed = new Packed(key, KeyOf(file), file.Sum(static a => (long)a.Source.Length), () => file.Key.IsBundle ? BundleOf(key, file) : file.First().Source.Data());
+            var packed = new Packed(key, KeyOf(file), file.Sum(static a => (long)a.Source.Length),
+                () => file.Key.IsBundle ? BundleOf(key, file) : file.First().Source.Data());
             if (!file.First().IsLoose) {
                 var (name, content) = RoomIn(packs, file.First().Pack, file.Key.IsBundle, file.Key.Package, packed.MostBytes);
                 pack = MurmurHash.GetLowerHashCode(name);
@@ -132,27 +137,36 @@ sealed class GameBuild(string target, string root) {
             package.Files.Add(stored);
         }
         WriteGlyphs(to, files);
-        foreach (var ((name, isBundle, package), content) in packs)
-            to.Put($"{MurmurHash.GetLowerHashCode(name) ^ package:x}.{(isBundle ? "bundle" : "bytes")}", HashOf(string.Join('\n', content.Select(static f => $"{f.Name} {f.Key}"))),
-                path => PackFiles.WritePack(path, content.ConvertAll(static f => (f.Name, f.Data()))));
+        foreach (var ((name, isBundle, package), content) in packs) {
+            string file = $"{MurmurHash.GetLowerHashCode(name) ^ package:x}.{(isBundle ? "bundle" : "bytes")}";
+            string key = HashOf(string.Join('\n', content.Select(static f => $"{f.Name} {f.Key}")));
+            to.Put(file, key, path => PackFiles.WritePack(path, content.ConvertAll(static f => (f.Name, f.Data()))));
+        }
         to.Put(AssetMetaMapper.FileName, null, path => PackFiles.WriteIndex(path, bundles, files, others));
         var launcher = content.LauncherBundles(needs).Select(MurmurHash.GetLowerHashCode).ToHashSet();
-        to.Put(LauncherAssetInfo.FileName, null, path => PackFiles.WriteRecords(path, [.. bundles.Where(b => launcher.Contains(b.File) && b.Package == GameAsset.Base)]));
-        to.Put(Tq5Manifest.FileName, null, path => PackFiles.WriteManifest(path, [.. needs.Select(static n => (MurmurHash.GetLowerHashCode(n.Key), n.Value.Select(MurmurHash.GetLowerHashCode).ToArray()))]));
-        to.Put(DynamicResManager.PackagesName, null, path => PackFiles.WritePackages(path, [.. packages.Select(static p => (p.Key, p.Value.Key, p.Value.Files))]));
+        to.Put(LauncherAssetInfo.FileName, null, path =>
+            PackFiles.WriteRecords(path, [.. bundles.Where(b => launcher.Contains(b.File) && b.Package == GameAsset.Base)]));
+        to.Put(Tq5Manifest.FileName, null, path => PackFiles.WriteManifest(path, [
+            .. needs.Select(static n => (MurmurHash.GetLowerHashCode(n.Key), n.Value.Select(MurmurHash.GetLowerHashCode).ToArray()))
+        ]));
+        to.Put(DynamicResManager.PackagesName, null, path =>
+            PackFiles.WritePackages(path, [.. packages.Select(static p => (p.Key, p.Value.Key, p.Value.Files))]));
         // All of them come with this game. One that is to come later is taken out of the list, and its files out of the folder.
-        to.Put(DynamicResManager.BuiltInName, null, path => File.WriteAllText(path, string.Join('\n', new ushort[] { 0, GameAsset.Base }.Concat(packages.Keys))));
+        to.Put(DynamicResManager.BuiltInName, null, path =>
+            File.WriteAllText(path, string.Join('\n', new ushort[] { 0, GameAsset.Base }.Concat(packages.Keys))));
         to.Keep(PatchMetaContainer.BuiltInFileName);
         to.Take(GameFiles.WriteRecords);
     }
 
-    static string KeyOf(IEnumerable<GameAsset> file) => HashOf(string.Join('\n', file.Select(static a => $"{a.Path}\t{a.Source.Path}\t{a.Name}\t{a.Source.Kind}\t{a.Source.Compress}\t{a.Source.Hash}")));
+    static string KeyOf(IEnumerable<GameAsset> file) =>
+        HashOf(string.Join('\n', file.Select(static a => $"{a.Path}\t{a.Source.Path}\t{a.Name}\t{a.Source.Kind}\t{a.Source.Compress}\t{a.Source.Hash}")));
 
     // The number rises when files are written otherwise.
     static string HashOf(string text) => Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes("1\n" + text)), 0, 16);
 
     // One pack for each folder and package, and more when it grows large.
-    static (string Name, List<Packed> Content) RoomIn(Dictionary<(string, bool, ushort), List<Packed>> packs, string folder, bool isBundle, ushort package, long bytes) {
+    static (string Name, List<Packed> Content) RoomIn(
+        Dictionary<(string, bool, ushort), List<Packed>> packs, string folder, bool isBundle, ushort package, long bytes) {
         for (int i = 1; ; i++) {
             string name = $"{folder}_{(isBundle ? "bundles" : "files")}{i}";
             if (!packs.TryGetValue((name, isBundle, package), out var content)) packs.Add((name, isBundle, package), content = []);
@@ -171,8 +185,10 @@ sealed class GameBuild(string target, string root) {
         var writer = new BundleWriter(key.ToString("x"));
         foreach (var asset in assets) {
             bool isScene = asset.Source.Kind == nameof(Scene);
-            string name = isScene ? Path.GetFileNameWithoutExtension(asset.Name) : asset.Name.Length == 0 ? asset.Path : MurmurHash.GetLowerHashCode(asset.Name).ToString("x");
-            writer.Add(asset.Path, name, isScene ? typeof(Scene) : StoredType.FindClass(asset.Source.Kind, typeof(Asset))!, DataOf(asset), asset.Source.Compress);
+            string name = isScene ? Path.GetFileNameWithoutExtension(asset.Name)
+                : asset.Name.Length == 0 ? asset.Path : MurmurHash.GetLowerHashCode(asset.Name).ToString("x");
+            var type = isScene ? typeof(Scene) : StoredType.FindClass(asset.Source.Kind, typeof(Asset))!;
+            writer.Add(asset.Path, name, type, DataOf(asset), asset.Source.Compress);
         }
         var data = new MemoryStream();
         writer.Save(data);
@@ -191,24 +207,31 @@ sealed class GameBuild(string target, string root) {
         var layers = new SortedDictionary<int, GlyphTable>();
         foreach (var font in Assets.Where(static a => a.Source.Kind == nameof(Font))) {
             int layer = ContentNode.Read(font.Source.Path, font.Source.Data()).Get("prebakedLayer")?.Int ?? -1;
-            if (layer >= 0 && Assets.Find(a => a.Source.Path == font.Source.Path + "#prebaked") is { } glyphs) layers[layer] = GlyphTable.Read(glyphs.Source.Data());
+            if (layer >= 0 && Assets.Find(a => a.Source.Path == font.Source.Path + "#prebaked") is { } glyphs)
+                layers[layer] = GlyphTable.Read(glyphs.Source.Data());
         }
         if (layers.Count == 0) return;
         ulong key = MurmurHash.GetLowerHashCode(CustomTMPConst.DataShortName);
         var record = new IndexRecord(key, ZkAsset.LoadType.MMapFile, GameAsset.Base, key, key);
         files.Add(record);
         to.Put(FileNameOf(record, false), null, path => File.WriteAllBytes(path, DataFileWriter.Write(new CustomTMP_CoreManifest.Source {
-            fontAssets = [.. Enumerable.Range(0, layers.Keys.Last() + 1).Select(layer => new CustomTMP_TMPFontAssetData.Source { glyphTable = Characters(layers.GetValueOrDefault(layer)) })]
+            fontAssets = [.. Enumerable.Range(0, layers.Keys.Last() + 1).Select(layer =>
+                new CustomTMP_TMPFontAssetData.Source { glyphTable = Characters(layers.GetValueOrDefault(layer)) })]
         })));
     }
 
-    static Dictionary<uint, CustomTMP_TMPCharacterUnionData.Source> Characters(GlyphTable? table) => (table?.Glyphs ?? []).ToDictionary(static g => (uint)g.CodePoint, static g => new CustomTMP_TMPCharacterUnionData.Source {
-        characterData = new() { scale = 1 },
-        glyphData = new() {
-            index = (uint)g.Index, scale = g.Scale, glyphRect = new() { x = g.Area.X, y = g.Area.Y, width = g.Area.Width, height = g.Area.Height },
-            metrics = new() { width = g.Width, height = g.Height, horizontalBearingX = g.BearingX, horizontalBearingY = g.BearingY, horizontalAdvance = g.Advance }
-        }
-    });
+    static Dictionary<uint, CustomTMP_TMPCharacterUnionData.Source> Characters(GlyphTable? table) =>
+        (table?.Glyphs ?? []).ToDictionary(static g => (uint)g.CodePoint, static g => new CustomTMP_TMPCharacterUnionData.Source {
+            characterData = new() { scale = 1 },
+            glyphData = new() {
+                index = (uint)g.Index, scale = g.Scale,
+                glyphRect = new() { x = g.Area.X, y = g.Area.Y, width = g.Area.Width, height = g.Area.Height },
+                metrics = new() {
+                    width = g.Width, height = g.Height,
+                    horizontalBearingX = g.BearingX, horizontalBearingY = g.BearingY, horizontalAdvance = g.Advance
+                }
+            }
+        });
 
     // The runtime loads it at its start, whether the game has such assets or not.
     void WriteEmpty(StoredFiles to, string name) {

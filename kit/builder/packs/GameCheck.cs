@@ -22,20 +22,25 @@ static class GameCheck {
             if (!bundles.TryGetValue(meta.VFSFileName + meta.FileName, out var bundle)) {
                 byte[]? data = PackIndex.FileOf(vfs, meta);
                 if (data == null) faults.Add($"{name}: {meta.VFSFileName} is missing, or has no {names.Of(meta.FileNameHash)} in it");
-                else if (meta.IsBundle) try { bundle = new BundleFile(data); } catch (InvalidDataException e) { faults.Add($"{name}: its bundle {names.Of(meta.FileNameHash)} is broken: {e.Message}"); }
-                else if (meta.LoadType == LoadType.MMapFile) CheckData(name, data, faults);
+                else if (meta.IsBundle) {
+                    try { bundle = new BundleFile(data); }
+                    catch (InvalidDataException e) { faults.Add($"{name}: its bundle {names.Of(meta.FileNameHash)} is broken: {e.Message}"); }
+                } else if (meta.LoadType == LoadType.MMapFile) CheckData(name, data, faults);
                 bundles.Add(meta.VFSFileName + meta.FileName, bundle);
             }
             if (bundle == null || meta.LoadType == LoadType.AssetBundle) continue;
             string wanted = meta.AssetHash.ToString("x");
-            if (!Array.Exists(bundle.Items, i => i.RequestName == wanted || i.Kind == nameof(Scene) && meta.LoadType == LoadType.Engine)) faults.Add($"{name}: its bundle {names.Of(meta.FileNameHash)} doesn't have it");
+            if (!Array.Exists(bundle.Items, i => i.RequestName == wanted || i.Kind == nameof(Scene) && meta.LoadType == LoadType.Engine))
+                faults.Add($"{name}: its bundle {names.Of(meta.FileNameHash)} doesn't have it");
         }
         var known = records.Select(static r => r.FileNameHash).ToHashSet();
         var manifest = Tq5Manifest.LoadByFullPath(Path.Combine(vfs, Tq5Manifest.FileName));
         foreach (ulong bundle in known)
             foreach (ulong need in manifest.CollectDirectDependencies(bundle) ?? [])
                 if (!known.Contains(need)) faults.Add($"{names.Of(bundle)} needs {names.Of(need)}, which isn't there");
-        var opened = records.Where(r => bundles[r.VFSFileName + r.FileName] != null).DistinctBy(static r => r.VFSFileName + r.FileName).Select(r => (Key: r.FileNameHash, File: bundles[r.VFSFileName + r.FileName]!)).ToList();
+        var opened = records.Where(r => bundles[r.VFSFileName + r.FileName] != null)
+            .DistinctBy(static r => r.VFSFileName + r.FileName)
+            .Select(r => (Key: r.FileNameHash, File: bundles[r.VFSFileName + r.FileName]!)).ToList();
         CheckReferences(opened, manifest, faults);
         return faults;
     }
@@ -54,7 +59,8 @@ static class GameCheck {
             foreach (var item in file.Items)
                 try {
                     foreach (var (text, type) in ReferencesOf(item, file))
-                        if (!atHand.Contains(text) && Asset.BuiltIn(text, type) == null) faults.Add($"{item.Path} refers to \"{text}\", which doesn't come with it");
+                        if (!atHand.Contains(text) && Asset.BuiltIn(text, type) == null)
+                            faults.Add($"{item.Path} refers to \"{text}\", which doesn't come with it");
                 } catch (Exception e) when (e is InvalidDataException or ContentException) { faults.Add($"{item.Path} is broken: {e.Message}"); }
         }
     }
@@ -67,6 +73,7 @@ static class GameCheck {
     }
 
     static void CheckData(string name, byte[] data, List<string> faults) {
-        try { DataFileText.Write(Path.GetExtension(name), data, TextWriter.Null); } catch (Exception e) when (e is FormatException or ArgumentException or IndexOutOfRangeException) { faults.Add($"{name}: {e.Message}"); }
+        try { DataFileText.Write(Path.GetExtension(name), data, TextWriter.Null); }
+        catch (Exception e) when (e is FormatException or ArgumentException or IndexOutOfRangeException) { faults.Add($"{name}: {e.Message}"); }
     }
 }

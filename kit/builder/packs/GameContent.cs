@@ -16,7 +16,9 @@ sealed class GameContent {
     readonly string root;
 
     public GameContent(List<Imported> imported, string root) {
-        (this.imported, this.root) = ([.. imported, .. imported.Where(static i => i.Path.StartsWith(LauncherTexts, StringComparison.Ordinal)).Select(i => InStartBundle(i, root))], root);
+        var launcherTexts = imported.Where(static i => i.Path.StartsWith(LauncherTexts, StringComparison.Ordinal));
+        this.imported = [.. imported, .. launcherTexts.Select(i => InStartBundle(i, root))];
+        this.root = root;
         Gather();
         CheckNames();
         BringTexts();
@@ -38,7 +40,8 @@ sealed class GameContent {
     void Gather() {
         var byPath = new Dictionary<string, Imported>();
         foreach (var file in imported) foreach (var asset in file.Assets) byPath.TryAdd(asset.Path, file);
-        var wanted = new Queue<Imported>(imported.Where(i => i.Assets.Exists(a => a.Path.StartsWith(root, StringComparison.Ordinal) && !a.Path.StartsWith(Scripts, StringComparison.Ordinal))));
+        var wanted = new Queue<Imported>(imported.Where(i => i.Assets.Exists(a =>
+            a.Path.StartsWith(root, StringComparison.Ordinal) && !a.Path.StartsWith(Scripts, StringComparison.Ordinal))));
         var taken = new HashSet<Imported>(wanted, ReferenceEqualityComparer.Instance);
         var variants = new Dictionary<string, string>();
         while (wanted.TryDequeue(out var file)) {
@@ -54,14 +57,18 @@ sealed class GameContent {
         }
         foreach (var file in taken)
             foreach (var reference in file.References)
-                if (variants.TryGetValue(reference.Text, out string? plain)) Faults.Add(new(file.Path, reference.Line, $"\"{reference.Text}\" is a variant: refer to \"{plain}\", and the game takes the one that fits"));
+                if (variants.TryGetValue(reference.Text, out string? plain))
+                    Faults.Add(new(file.Path, reference.Line,
+                        $"\"{reference.Text}\" is a variant: refer to \"{plain}\", and the game takes the one that fits"));
     }
 
     // The game asks for bare names, so there may be only one of each.
     void CheckNames() {
         foreach (var same in Assets.Where(static a => a.Name.Length > 0).GroupBy(static a => (a.Name, a.Package)))
-            foreach (var other in same.Skip(1)) Faults.Add(new(other.Source.Path, 1, $"the game would ask for \"{other.Name}\", as for {same.First().Source.Path}"));
-        foreach (var asset in Assets.Where(static a => a.Source.Length == 0)) Faults.Add(new(asset.Source.Path, 1, "an empty file can't be told from a missing one"));
+            foreach (var other in same.Skip(1))
+                Faults.Add(new(other.Source.Path, 1, $"the game would ask for \"{other.Name}\", as for {same.First().Source.Path}"));
+        foreach (var asset in Assets.Where(static a => a.Source.Length == 0))
+            Faults.Add(new(asset.Source.Path, 1, "an empty file can't be told from a missing one"));
     }
 
     // Texts lie in files of their own, where no reference reaches. Whoever refers to one has it in the own bundle, too.
@@ -115,7 +122,8 @@ sealed class GameContent {
 
     /// <summary>Which bundles each bundle needs, as its files refer to something in there.</summary>
     public Dictionary<string, List<string>> Needs() {
-        var bundleOf = Assets.Where(static a => a is { IsBundle: true, IsCopy: false }).GroupBy(static a => a.Source.Path).ToDictionary(static g => g.Key, static g => g.First().File);
+        var bundleOf = Assets.Where(static a => a is { IsBundle: true, IsCopy: false })
+            .GroupBy(static a => a.Source.Path).ToDictionary(static g => g.Key, static g => g.First().File);
         var needs = new Dictionary<string, List<string>>();
         foreach (var file in imported)
             foreach (var asset in file.Assets) {

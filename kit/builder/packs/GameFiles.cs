@@ -2,7 +2,9 @@ using Client.Content;
 
 namespace Builder;
 
-/// <summary>A file of a built game, by the name that it has in a patch folder; packed ones are files of their own there. It can be found in its pack, or alone.</summary>
+/// <summary>
+/// A file of a built game, by the name that it has in a patch folder; packed ones are files of their own there. It can be found in its pack, or alone.
+/// </summary>
 sealed record GameFile(string Name, ushort Package, string Place, Func<byte[]> Read);
 
 /// <summary>All that a built game can have replaced.</summary>
@@ -11,7 +13,9 @@ static class GameFiles {
 
     /// <summary>What is there, in the order of the packs. Files that are to come later may be missing.</summary>
     public static IEnumerable<GameFile> In(string vfs) {
-        foreach (string list in lists) if (File.Exists(Path.Combine(vfs, list))) yield return new(list, 0, list, () => File.ReadAllBytes(Path.Combine(vfs, list)));
+        foreach (string list in lists)
+            if (File.Exists(Path.Combine(vfs, list)))
+                yield return new(list, 0, list, () => File.ReadAllBytes(Path.Combine(vfs, list)));
         var seen = new HashSet<string>(StringComparer.Ordinal);
         var packed = PackIndex.Read(vfs, out var paths);
         foreach (var pack in packed.GroupBy(static meta => meta.VFSFileName).OrderBy(static pack => pack.Key, StringComparer.Ordinal)) {
@@ -22,11 +26,15 @@ static class GameFiles {
             foreach (var meta in pack)
                 if (!meta.CombineVfs) {
                     if (seen.Add(meta.FileName)) yield return new(meta.FileName, meta.DynamicResId, pack.Key, () => File.ReadAllBytes(path));
-                } else if (!table.GetBundleOffset(meta.FileNameHash, out ulong offset) || !table.GetBundleSize(meta.FileNameHash, out ulong size)) throw new InvalidDataException($"{path} has no {meta.FileName}");
+                } else if (!table.GetBundleOffset(meta.FileNameHash, out ulong offset) || !table.GetBundleSize(meta.FileNameHash, out ulong size))
+                    throw new InvalidDataException($"{path} has no {meta.FileName}");
                 else if (seen.Add(meta.FileName))
-                    yield return new(meta.FileName, meta.DynamicResId, pack.Key, () => VFSLoader.ReadBytes(path, offset, size) ?? throw new IOException($"{path} can't be read"));
+                    yield return new(meta.FileName, meta.DynamicResId, pack.Key, () =>
+                        VFSLoader.ReadBytes(path, offset, size) ?? throw new IOException($"{path} can't be read"));
         }
-        foreach (string path in paths) if (File.Exists(Path.Combine(vfs, path))) yield return new(path, GameAsset.Base, path, () => File.ReadAllBytes(Path.Combine(vfs, path)));
+        foreach (string path in paths)
+            if (File.Exists(Path.Combine(vfs, path)))
+                yield return new(path, GameAsset.Base, path, () => File.ReadAllBytes(Path.Combine(vfs, path)));
     }
 
     /// <summary>Writes down what the game comes with, so that a launcher can tell what a patch changes. What isn't new has its record from before.</summary>
@@ -34,7 +42,10 @@ static class GameFiles {
         string path = Path.Combine(vfs, PatchMetaContainer.BuiltInFileName);
         PatchMetaContainer records = new("builder"), before = new("before");
         if (File.Exists(path)) before.Load(path, false, "before");
-        foreach (var file in In(vfs)) records.AddData((isNew(file.Place) ? null : before.DeserializePatchMeta(FileNameCache.TryGetIndex(file.Name))) ?? RecordOf(file, file.Read()));
+        foreach (var file in In(vfs)) {
+            var known = isNew(file.Place) ? null : before.DeserializePatchMeta(FileNameCache.TryGetIndex(file.Name));
+            records.AddData(known ?? RecordOf(file, file.Read()));
+        }
         before.Clear();
         records.SaveToPath(path);
     }

@@ -12,7 +12,8 @@ sealed class GameNames {
         for (int i = 0; folder != null && i < 2; i++, folder = Path.GetDirectoryName(folder)) {
             string list = Path.Combine(folder, "game.list");
             if (!File.Exists(list)) continue;
-            foreach (string line in File.ReadLines(list).Skip(1)) names[ulong.Parse(line.AsSpan(0, 16), NumberStyles.HexNumber, CultureInfo.InvariantCulture)] = line[17..];
+            foreach (string line in File.ReadLines(list).Skip(1))
+                names[ulong.Parse(line.AsSpan(0, 16), NumberStyles.HexNumber, CultureInfo.InvariantCulture)] = line[17..];
             return;
         }
     }

@@ -19,10 +19,12 @@ sealed class OlderRelease(string folder, PatchKeys keys) {
 
     /// <summary>Adds a bundle. In the slot of a language others ask for it by its name without that.</summary>
     public void Add(string slot, string name, byte[] bundle, params string[] needs) {
-        var assets = new BundleFile(bundle).Items.GroupBy(static item => item.RequestName).Select(static same => (Name: same.Key, Type: same.Min(static item => TypeOf(item.Kind)))).ToList();
+        var assets = new BundleFile(bundle).Items.GroupBy(static item => item.RequestName)
+            .Select(static same => (Name: same.Key, Type: same.Min(static item => TypeOf(item.Kind)))).ToList();
         string ending = "." + slot;
         var meta = new FileMeta {
-            name = name, variantName = name.EndsWith(ending, StringComparison.Ordinal) ? name[..^ending.Length] : name, md5 = Checksum(bundle), len = (uint)bundle.Length, loadType = (int)LoadType.AssetBundle,
+            name = name, variantName = name.EndsWith(ending, StringComparison.Ordinal) ? name[..^ending.Length] : name,
+            md5 = Checksum(bundle), len = (uint)bundle.Length, loadType = (int)LoadType.AssetBundle,
             fileNames = [.. assets.Select(static asset => asset.Name)], loadTypes = [.. assets.Select(static asset => (ushort)asset.Type)]
         };
         if (!slots.TryGetValue(slot, out var all)) slots.Add(slot, all = []);
@@ -59,13 +61,17 @@ sealed class OlderRelease(string folder, PatchKeys keys) {
 
     static AssetManifestSlot Slot(string name, List<(FileMeta Meta, byte[] Data, string[] Needs)> bundles) {
         FileMeta[] records = [.. bundles.Select(static bundle => bundle.Meta)];
-        return new(name, records, bundles.Where(static bundle => bundle.Needs.Length > 0).ToDictionary(static bundle => bundle.Meta.variantName, static bundle => bundle.Needs), [], AssetManifestSlot.NumberNames(records));
+        var needs = bundles.Where(static bundle => bundle.Needs.Length > 0)
+            .ToDictionary(static bundle => bundle.Meta.variantName, static bundle => bundle.Needs);
+        return new(name, records, needs, [], AssetManifestSlot.NumberNames(records));
     }
 
     // What no version before has had goes into the package; equal files lie there once.
     void WritePatch(string version, List<(string Name, byte[] Data)> files) {
         var before = Versions();
-        var known = before.SelectMany(old => old.patch.SelectMany(patch => VersionUpdateInfo.OnReadPatchByteInfo(File.ReadAllBytes($"{folder}/{old.version}/{patch.md5}")))).Select(static file => file.md5).ToHashSet();
+        var packed = before.SelectMany(old => old.patch.SelectMany(patch =>
+            VersionUpdateInfo.OnReadPatchByteInfo(File.ReadAllBytes($"{folder}/{old.version}/{patch.md5}"))));
+        var known = packed.Select(static file => file.md5).ToHashSet();
         var package = new MemoryStream();
         var places = new Dictionary<string, uint>();
         var list = new List<VersionData>();
@@ -79,16 +85,22 @@ sealed class OlderRelease(string folder, PatchKeys keys) {
         var patch = new PatchInfo { name = "files", md5 = Checksum(bytes), len = bytes.Length, offset = bytes.Length };
         Put($"{version}/{AppConst.PkgPatchName}", package.ToArray());
         Put($"{version}/{patch.md5}", bytes);
-        VersionInfo[] versions = [.. before, new() { version = version, lastVersion = before.LastOrDefault()?.version ?? "", size = package.Length, patch = [patch] }];
+        VersionInfo[] versions = [
+            .. before,
+            new() { version = version, lastVersion = before.LastOrDefault()?.version ?? "", size = package.Length, patch = [patch] }
+        ];
         byte[] tree = Encoding.UTF8.GetBytes(Json.Write(new VersionInfoTree { versions = versions }));
         Put($"{version}/{AppConst.PatchTree}", tree);
         Put($"{version}/{AppConst.PatchTree}.sig", keys.Sign(tree));
     }
 
     // Of the newest version that was written here.
-    VersionInfo[] Versions() =>
-        !Directory.Exists(folder) || Directory.GetFiles(folder, AppConst.PatchTree, SearchOption.AllDirectories).MaxBy(static file => new AppVersion(Path.GetFileName(Path.GetDirectoryName(file))).GetVersionInteger()) is not { } newest ? []
-        : Json.Read<VersionInfoTree>(File.ReadAllText(newest), newest).versions;
+    VersionInfo[] Versions() {
+        if (!Directory.Exists(folder)) return [];
+        string? newest = Directory.GetFiles(folder, AppConst.PatchTree, SearchOption.AllDirectories)
+            .MaxBy(static file => new AppVersion(Path.GetFileName(Path.GetDirectoryName(file))).GetVersionInteger());
+        return newest == null ? [] : Json.Read<VersionInfoTree>(File.ReadAllText(newest), newest).versions;
+    }
 
     void Put(string name, byte[] data) {
         string path = Path.Combine(folder, name);

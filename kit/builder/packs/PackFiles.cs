@@ -33,7 +33,8 @@ static class PackFiles {
     }
 
     /// <summary>Where each resource is, and which files go by their own paths. Variants of one keep their order.</summary>
-    public static void WriteIndex(string path, IReadOnlyCollection<IndexRecord> bundles, IReadOnlyCollection<IndexRecord> files, IReadOnlyCollection<string> paths) {
+    public static void WriteIndex(
+        string path, IReadOnlyCollection<IndexRecord> bundles, IReadOnlyCollection<IndexRecord> files, IReadOnlyCollection<string> paths) {
         using var to = new BinaryWriter(File.Create(path));
         WriteRecords(to, bundles);
         WriteRecords(to, files);

@@ -51,6 +51,8 @@ static class PackIndex {
         if (!File.Exists(path)) return null;
         if (!meta.CombineVfs) return File.ReadAllBytes(path);
         var table = VFSLoader.FastGetVfsData(path, meta.VFSFileName, meta.FileName);
-        return table.GetBundleOffset(meta.FileNameHash, out ulong offset) && table.GetBundleSize(meta.FileNameHash, out ulong size) ? VFSLoader.ReadBytes(path, offset, size) : null;
+        return table.GetBundleOffset(meta.FileNameHash, out ulong offset) && table.GetBundleSize(meta.FileNameHash, out ulong size)
+            ? VFSLoader.ReadBytes(path, offset, size)
+            : null;
     }
 }

@@ -32,7 +32,9 @@ sealed class StoredFiles {
     /// <summary>One that the last step writes.</summary>
     public void Keep(string path) => now[path] = "";
 
-    /// <summary>Puts what was written in its place, and takes out what nobody has put there. The last step gets the folder, and is told which paths are new.</summary>
+    /// <summary>
+    /// Puts what was written in its place, and takes out what nobody has put there. The last step gets the folder, and is told which paths are new.
+    /// </summary>
     public void Take(Action<string, Func<string, bool>> finish) {
         File.Delete(list);
         Directory.CreateDirectory(folder);

@@ -16,8 +16,10 @@ static unsafe class ClipCurves {
             var memory = pictures;
             List<AnimationCurveInfo.Source>? Curves(int place, int parts, Func<nint, Vector4> at, Vector4 still) {
                 if (place == ClipTarget.Absent) return null;
-                var values = place == ClipTarget.Fixed ? [still] : Enumerable.Range(0, motion.PictureCount).Select(p => at((nint)memory + p * motion.PictureBytes + place)).ToArray();
-                return [.. Enumerable.Range(0, parts).Select(part => new AnimationCurveInfo.Source { xyzw = part, keys = Keys([.. values.Select(v => v[part])], step, motion.Loops) })];
+                var values = place == ClipTarget.Fixed ? [still]
+                    : Enumerable.Range(0, motion.PictureCount).Select(p => at((nint)memory + p * motion.PictureBytes + place)).ToArray();
+                return [.. Enumerable.Range(0, parts).Select(part =>
+                    new AnimationCurveInfo.Source { xyzw = part, keys = Keys([.. values.Select(v => v[part])], step, motion.Loops) })];
             }
             foreach (var t in motion.Targets)
                 if (t.Path.Length > 0) bones[t.Path[(t.Path.LastIndexOf('/') + 1)..]] = new() {
@@ -26,7 +28,9 @@ static unsafe class ClipCurves {
                     scaleCurve = Curves(t.Scale, 3, static at => MotionData.Vector((byte*)at, (byte*)at, 0).AsVector4(), t.FixedScale.AsVector4())
                 };
         }
-        return DataFileWriter.Write(new AnimationClipInfo.Source { boneNames = [.. bones.Keys], curves = [.. bones.Values], time = Math.Max(motion.Duration, Shortest), clipName = name });
+        return DataFileWriter.Write(new AnimationClipInfo.Source {
+            boneNames = [.. bones.Keys], curves = [.. bones.Values], time = Math.Max(motion.Duration, Shortest), clipName = name
+        });
     }
 
     static List<KeyframeInfo.Source> Keys(float[] values, float step, bool loops) {
@@ -43,7 +47,8 @@ static unsafe class ClipCurves {
             var (worst, wrong) = (0, Exactness);
             for (int i = from + 1; i < to; i++) {
                 float s = (float)(i - from) / (to - from), back = 1 - s, length = (to - from) * step;
-                float way = ((1 + 2 * s) * values[from] + s * Slope(from) * length) * back * back + ((3 - 2 * s) * values[to] - back * Slope(to) * length) * s * s;
+                float way = ((1 + 2 * s) * values[from] + s * Slope(from) * length) * back * back
+                    + ((3 - 2 * s) * values[to] - back * Slope(to) * length) * s * s;
                 if (MathF.Abs(way - values[i]) > wrong) (worst, wrong) = (i, MathF.Abs(way - values[i]));
             }
             if (worst == 0) return;

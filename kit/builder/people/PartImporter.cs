@@ -39,29 +39,38 @@ sealed class PartImporter : IImporter {
         foreach (var (colour, dyed) in Needed(from, "colours").Members) {
             string own = $"{name}_{colour}";
             file.AddText($"{Target}{own}_look.json", Text(new JsonObject {
-                ["type"] = "Material", ["shader"] = Shader, ["colours"] = new JsonObject(dyed.Members.Select(d => KeyValuePair.Create(DyeName(d.Value, d.Name), (JsonNode?)d.Value.Text)))
+                ["type"] = "Material", ["shader"] = Shader,
+                ["colours"] = new JsonObject(dyed.Members.Select(d => KeyValuePair.Create(DyeName(d.Value, d.Name), (JsonNode?)d.Value.Text)))
             }));
             file.AddText($"{Target}{own}_data.json", Text(new JsonObject {
                 ["type"] = "RD_RendererData", ["partType"] = part, ["meshLODPath"] = new JsonArray($"{name}.mesh", "", $"{name}.mesh", $"{name}_low.mesh"),
                 ["dOTSSkeletonBytes"] = isRigid ? [] : new JsonArray(skeleton, "", skeleton, skeleton),
                 ["texturePartPath"] = new JsonArray(Texture(from.Get("pattern"))), ["sharedMaterials"] = new JsonArray($"{Target}{own}_look.json")
             }));
-            foreach (bool byJobs in (ReadOnlySpan<bool>)[false, true])
-                file.AddText($"{Target}{own}{(byJobs ? "_dots" : "")}.object.json", Text(isFigure ? Figure(own, from.Get("states")?.Text ?? name, from.Get("role")?.Text, bones, byJobs) : Piece(own, isRigid || byJobs)));
+            foreach (bool byJobs in (ReadOnlySpan<bool>)[false, true]) {
+                var made = isFigure
+                    ? Figure(own, from.Get("states")?.Text ?? name, from.Get("role")?.Text, bones, byJobs)
+                    : Piece(own, isRigid || byJobs);
+                file.AddText($"{Target}{own}{(byJobs ? "_dots" : "")}.object.json", Text(made));
+            }
         }
     }
 
     static string DyeName(ContentNode value, string dye) =>
-        dyes.ContainsKey(dye) && dye != "eye" ? $"_{char.ToUpperInvariant(dye[0])}{dye[1..]}" : throw value.Fault($"there is no \"{dye}\": parts have cloth, trim, skin and hair");
+        dyes.ContainsKey(dye) && dye != "eye" ? $"_{char.ToUpperInvariant(dye[0])}{dye[1..]}"
+            : throw value.Fault($"there is no \"{dye}\": parts have cloth, trim, skin and hair");
 
     // A picture that lies beside the game's other ones, over all of the part.
-    static JsonObject Texture(ContentNode? pattern) => pattern == null ? new() { ["needMainTexture"] = false } : new() { ["textureLODPath"] = new JsonArray(pattern.Text, "", pattern.Text, pattern.Text) };
+    static JsonObject Texture(ContentNode? pattern) => pattern == null
+        ? new() { ["needMainTexture"] = false }
+        : new() { ["textureLODPath"] = new JsonArray(pattern.Text, "", pattern.Text, pattern.Text) };
 
     static JsonObject Renderer(string own) => new() { ["type"] = "RD_Renderer", ["m_kData"] = $"{Target}{own}_data.json", ["m_kRenderer"] = "#shown" };
 
     static JsonObject Shown(bool isPlain) => new() { ["type"] = isPlain ? "MeshRenderer" : "SkinnedRenderer" };
 
-    static JsonObject Piece(string own, bool isPlain) => new() { ["id"] = "shown", ["name"] = own, ["layer"] = "Npc", ["components"] = new JsonArray(Shown(isPlain), Renderer(own)) };
+    static JsonObject Piece(string own, bool isPlain) =>
+        new() { ["id"] = "shown", ["name"] = own, ["layer"] = "Npc", ["components"] = new JsonArray(Shown(isPlain), Renderer(own)) };
 
     // Jobs need no objects for bones.
     static JsonObject Figure(string own, string states, string? role, Skeleton bones, bool byJobs) => new() {
@@ -69,13 +78,19 @@ sealed class PartImporter : IImporter {
         ["components"] = new JsonArray(
             new JsonObject { ["type"] = "Animator" },
             new JsonObject {
-                ["type"] = "RD_Visible_UniversalAnimator", ["m_kRenderer"] = "#shown", ["m_kAnimatorComponent"] = "#figure", ["m_kData"] = role, ["m_bUseDOTS"] = byJobs, ["m_bEnable2DSimulation"] = false,
+                ["type"] = "RD_Visible_UniversalAnimator", ["m_kRenderer"] = "#shown", ["m_kAnimatorComponent"] = "#figure",
+                ["m_kData"] = role, ["m_bUseDOTS"] = byJobs, ["m_bEnable2DSimulation"] = false,
                 ["m_kControllerDataPath"] = $"{states}_controllerdata.bytes", ["m_kAnimationStateAdditionalDataPath"] = $"{states}_additionaldata.bytes",
                 ["m_kBoneTransList"] = new JsonArray([.. (byJobs ? bones.AnchorIds : bones.Ids).Select(static id => (JsonNode)("#" + id))])
             }),
         ["children"] = new JsonArray([
             new JsonObject { ["id"] = "shown", ["name"] = "Shown", ["layer"] = "Npc", ["components"] = new JsonArray(Shown(byJobs), Renderer(own)) },
-            new JsonObject { ["name"] = "Shadow", ["rotation"] = new JsonArray(90, 0, 0), ["scale"] = new JsonArray(0.84, 0.84, 0.84), ["components"] = new JsonArray(new JsonObject { ["type"] = "MeshRenderer", ["mesh"] = "Quad", ["material"] = "materials/spot.json", ["shadows"] = "Off" }) },
+            new JsonObject {
+                ["name"] = "Shadow", ["rotation"] = new JsonArray(90, 0, 0), ["scale"] = new JsonArray(0.84, 0.84, 0.84),
+                ["components"] = new JsonArray(new JsonObject {
+                    ["type"] = "MeshRenderer", ["mesh"] = "Quad", ["material"] = "materials/spot.json", ["shadows"] = "Off"
+                })
+            },
             .. byJobs ? bones.Anchors() : bones.Children()])
     };
 
@@ -116,7 +131,8 @@ sealed class PartImporter : IImporter {
     static string Dyed(ContentNode shape, string colour) {
         string[] words = colour.Split(' ');
         float bright = 1;
-        if (!dyes.TryGetValue(words[0], out int dye) || words.Length > 2 || words.Length == 2 && !float.TryParse(words[1], CultureInfo.InvariantCulture, out bright))
+        if (!dyes.TryGetValue(words[0], out int dye) || words.Length > 2
+            || words.Length == 2 && !float.TryParse(words[1], CultureInfo.InvariantCulture, out bright))
             throw shape.Get("colour")!.Fault($"expected a colour, or one of {string.Join(", ", dyes.Keys)}, which may be followed by how bright it is");
         int grey = words[0] == "eye" ? 0x3A : (int)(Math.Clamp(bright, 0, 1) * 255);
         return $"#{grey:X2}{grey:X2}{grey:X2}{dye:X2}";
@@ -131,7 +147,8 @@ sealed class PartImporter : IImporter {
 
     static IEnumerable<JsonObject> Plain(string text) => Parse(text)["shapes"]!.AsArray().Select(static s => s!.DeepClone().AsObject());
 
-    internal static JsonNode Parse(string text) => JsonNode.Parse(text, null, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!;
+    internal static JsonNode Parse(string text) =>
+        JsonNode.Parse(text, null, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!;
 
     static string Text(JsonObject made) => made.ToJsonString();
 

@@ -35,7 +35,8 @@ sealed class SheetsImporter : IImporter {
         file.Node.Allow(Names);
         var bones = new Skeleton(file, Needed(file.Node, "bones"));
         var poses = Needed(file.Node, "clips").List.SelectMany(clips => {
-            var all = clips.List.ConvertAll(clip => MotionImporter.Read(ContentNode.Read(clip.Text, file.Open(clip.Text) ?? throw clip.Fault($"there is no \"{clip.Text}\""))));
+            var all = clips.List.ConvertAll(clip =>
+                MotionImporter.Read(ContentNode.Read(clip.Text, file.Open(clip.Text) ?? throw clip.Fault($"there is no \"{clip.Text}\""))));
             return Enumerable.Range(0, Steps).Select(step => bones.Pose(all, (double)step / Steps));
         }).ToList();
         var known = new Dictionary<string, Piece>();
@@ -70,7 +71,10 @@ sealed class SheetsImporter : IImporter {
         for (int p = 0; p < mesh.PartCount; p++) {
             var corners = mesh.IndicesOf(p);
             for (int i = 0; i + 2 < corners.Length; i += 3) {
-                Vector3 Dyed(int v) => Light(colours[v]) * dyes.GetValueOrDefault(MathF.Round(colours[v].A * 10) switch { 8 => "cloth", 6 => "trim", 4 => "skin", 2 => "hair", _ => "" }, Vector3.One);
+                Vector3 Dyed(int v) {
+                    string dye = MathF.Round(colours[v].A * 10) switch { 8 => "cloth", 6 => "trim", 4 => "skin", 2 => "hair", _ => "" };
+                    return Light(colours[v]) * dyes.GetValueOrDefault(dye, Vector3.One);
+                }
                 triangles.Add(new(corners[i], corners[i + 1], corners[i + 2], (Dyed(corners[i]) + Dyed(corners[i + 1]) + Dyed(corners[i + 2])) / 3));
             }
         }
@@ -106,11 +110,14 @@ sealed class SheetsImporter : IImporter {
             var places = new Vector3[piece.Places.Length];
             for (int v = 0; v < places.Length; v++) {
                 Vector3 sum = default;
-                for (int i = v * 4; i < v * 4 + 4; i++) if (skin.Weights[i] > 0) sum += bones[skin.Indices[i]].Point(piece.Places[v]) * (skin.Weights[i] / 255f);
+                for (int i = v * 4; i < v * 4 + 4; i++)
+                    if (skin.Weights[i] > 0)
+                        sum += bones[skin.Indices[i]].Point(piece.Places[v]) * (skin.Weights[i] / 255f);
                 var seen = Vector3.Transform(sum, turn);
                 places[v] = new((seen.X * PixelsPerMetre + Width / 2f) * fine * Samples, (seen.Y * PixelsPerMetre + Foot) * fine * Samples, -seen.Z);
             }
-            foreach (var triangle in piece.Triangles) Fill(places[triangle.A], places[triangle.B], places[triangle.C], isShown ? new(triangle.Colour, 1) : default);
+            foreach (var triangle in piece.Triangles)
+                Fill(places[triangle.A], places[triangle.B], places[triangle.C], isShown ? new(triangle.Colour, 1) : default);
         }
 
         void Fill(Vector3 a, Vector3 b, Vector3 c, Vector4 colour) {
@@ -124,7 +131,8 @@ sealed class SheetsImporter : IImporter {
             for (int y = low; y <= top; y++)
                 for (int x = left; x <= right; x++) {
                     float px = x + 0.5f, py = y + 0.5f;
-                    float ofB = ((px - a.X) * (c.Y - a.Y) - (py - a.Y) * (c.X - a.X)) / area, ofC = ((b.X - a.X) * (py - a.Y) - (b.Y - a.Y) * (px - a.X)) / area;
+                    float ofB = ((px - a.X) * (c.Y - a.Y) - (py - a.Y) * (c.X - a.X)) / area;
+                    float ofC = ((b.X - a.X) * (py - a.Y) - (b.Y - a.Y) * (px - a.X)) / area;
                     if (ofB < 0 || ofC < 0 || ofB + ofC > 1) continue;
                     float depth = a.Z + (b.Z - a.Z) * ofB + (c.Z - a.Z) * ofC;
                     int at = y * width * Samples + x;

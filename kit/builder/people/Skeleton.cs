@@ -38,7 +38,9 @@ sealed class Skeleton {
     public IEnumerable<string> AnchorIds => all.Where(static b => b.IsAnchor).Select(static b => IdOf(b.Name));
 
     /// <summary>The nodes that things hang on, side by side.</summary>
-    public IEnumerable<JsonNode> Anchors() => all.Where(static b => b.IsAnchor).Select(static b => new JsonObject { ["id"] = IdOf(b.Name), ["name"] = b.Name, ["position"] = Numbers(b.Place) });
+    public IEnumerable<JsonNode> Anchors() =>
+        all.Where(static b => b.IsAnchor).Select(static b =>
+            new JsonObject { ["id"] = IdOf(b.Name), ["name"] = b.Name, ["position"] = Numbers(b.Place) });
 
     /// <summary>The bones as jobs read them, in the order of the meshes. A figure also has the nodes that follow them, what it wears hasn't.</summary>
     public byte[] ToFile(bool hasAnchors) {
@@ -67,8 +69,13 @@ sealed class Skeleton {
                 if (target < 0) continue;
                 var t = clip.Targets[target];
                 var (before, after, part) = clip.At(share * clip.Duration);
-                Vector3 Vector(int from, Vector3 still, Vector3 otherwise) => from == ClipTarget.Absent ? otherwise : from == ClipTarget.Fixed ? still : MotionData.Vector((byte*)before + from, (byte*)after + from, part);
-                turn = t.Rotation == ClipTarget.Absent ? turn : t.Rotation == ClipTarget.Fixed ? t.FixedRotation : MotionData.Turn((byte*)before + t.Rotation, (byte*)after + t.Rotation, part);
+                Vector3 Vector(int from, Vector3 still, Vector3 otherwise) =>
+                    from == ClipTarget.Absent ? otherwise
+                    : from == ClipTarget.Fixed ? still
+                    : MotionData.Vector((byte*)before + from, (byte*)after + from, part);
+                turn = t.Rotation == ClipTarget.Absent ? turn
+                    : t.Rotation == ClipTarget.Fixed ? t.FixedRotation
+                    : MotionData.Turn((byte*)before + t.Rotation, (byte*)after + t.Rotation, part);
                 (at, size) = (Vector(t.Position, t.FixedPosition, at), Vector(t.Scale, t.FixedScale, size));
             }
             places[i] = Matrix4.Pose(at, turn, size);
@@ -93,5 +100,7 @@ sealed class Skeleton {
     static string IdOf(string name) => name.Replace(' ', '-');
 
     // Things hang on them, but no mesh bends with them.
-    static bool IsAnchor(string name) => name.Length > 1 && name[0] == 'D' && char.IsUpper(name[1]) || name is "HUDRoot" or "HeadTop" or "HUDDamage" || name.StartsWith("Special", StringComparison.Ordinal);
+    static bool IsAnchor(string name) =>
+        name.Length > 1 && name[0] == 'D' && char.IsUpper(name[1]) || name is "HUDRoot" or "HeadTop" or "HUDDamage"
+        || name.StartsWith("Special", StringComparison.Ordinal);
 }

@@ -15,7 +15,9 @@ namespace Builder;
 sealed class StatesImporter : IImporter {
     const string Target = "game/people_bundle/", DataTarget = "game/people/";
 
-    internal static readonly string[] Names = ["clip", "speed", "preload", "effects", "sounds"], SoundNames = ["play", "at", "lasts", "always"], EffectNames = ["show", "bone", "at", "lasts", "stays", "repeats", "curves"];
+    internal static readonly string[]
+        Names = ["clip", "speed", "preload", "effects", "sounds"], SoundNames = ["play", "at", "lasts", "always"],
+        EffectNames = ["show", "bone", "at", "lasts", "stays", "repeats", "curves"];
 
     public int Version => 2;
     public bool Takes(string path) => path.EndsWith(".states.json", StringComparison.Ordinal);
@@ -31,10 +33,12 @@ sealed class StatesImporter : IImporter {
             var motion = ContentNode.Read(clip.Text, file.Open(clip.Text) ?? throw clip.Fault($"there is no \"{clip.Text}\""));
             if (clips.Add(called)) {
                 file.AddFor($"{Target}{called}.motion.json", typeof(MotionClip), MotionImporter.Import(motion), compress: true);
-                file.AddFor(DataTarget + called + DOTSAnimatorConst.Ext.AnimationClip, typeof(TextAsset), ClipCurves.Write(MotionImporter.Read(motion), called));
+                file.AddFor(DataTarget + called + DOTSAnimatorConst.Ext.AnimationClip, typeof(TextAsset),
+                    ClipCurves.Write(MotionImporter.Read(motion), called));
             }
             states.m_kStateDataMap![state] = new() {
-                m_iStateNameHash = Animator.IdOf(state), m_kClipPath = called + ".anim", m_kClipLength = motion.Get("duration")?.Number ?? throw clip.Fault($"\"{clip.Text}\" has no \"duration\""),
+                m_iStateNameHash = Animator.IdOf(state), m_kClipPath = called + ".anim",
+                m_kClipLength = motion.Get("duration")?.Number ?? throw clip.Fault($"\"{clip.Text}\" has no \"duration\""),
                 m_iSpeedMultiplier = node.Get("speed") is { } speed ? Animator.IdOf(speed.Text) : 0, m_bPreloadClip = node.Get("preload")?.Bool ?? false
             };
             happenings.m_kMap![state] = new() {
@@ -58,11 +62,14 @@ sealed class StatesImporter : IImporter {
         var mode = RD_GfxAttachedConfig.AttachMode.AM_BIND;
         if (node.Get("stays")?.Bool == true) mode = RD_GfxAttachedConfig.AttachMode.AM_ROTATE;
         return new() {
-            m_fTriggerStartTime = node.Get("at")?.Number ?? 0, m_fTriggerLength = node.Get("lasts")?.Number ?? 1, m_bClearWhenAnimationEnd = mode == RD_GfxAttachedConfig.AttachMode.AM_BIND,
+            m_fTriggerStartTime = node.Get("at")?.Number ?? 0, m_fTriggerLength = node.Get("lasts")?.Number ?? 1,
+            m_bClearWhenAnimationEnd = mode == RD_GfxAttachedConfig.AttachMode.AM_BIND,
             m_kAttachedConfig = new() {
-                m_kGfxResName = (node.Get("show") ?? throw node.Fault("expected an effect to \"show\"")).Text, m_kDummyNodeName = node.Get("bone")?.Text ?? "", m_uiAttachMode = (uint)mode, m_bLoop = node.Get("repeats")?.Bool ?? false
+                m_kGfxResName = (node.Get("show") ?? throw node.Fault("expected an effect to \"show\"")).Text,
+                m_kDummyNodeName = node.Get("bone")?.Text ?? "", m_uiAttachMode = (uint)mode, m_bLoop = node.Get("repeats")?.Bool ?? false
             },
-            m_kAnimationDataList_1D = [.. (node.Get("curves")?.Members ?? []).Select(static c => new RD_AnimationData_1DCurve { m_kDataName = "Transform|" + c.Name, m_k1DCurveData = CurveOf(c.Value) })]
+            m_kAnimationDataList_1D = [.. (node.Get("curves")?.Members ?? []).Select(static c =>
+                new RD_AnimationData_1DCurve { m_kDataName = "Transform|" + c.Name, m_k1DCurveData = CurveOf(c.Value) })]
         };
     }
 
