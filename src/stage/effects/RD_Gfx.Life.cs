@@ -100,7 +100,9 @@ public sealed partial class RD_Gfx {
 
     /// <summary>A moment by the part of each layer's time that has passed.</summary>
     public void Sample(float nowProgress) {
-        foreach (var layer in m_kGfxLayers) if (layer.Alive() && layer.m_fInvLifeTime > 0) layer.Play(layer.m_fStarTime + (layer.m_iLoopedCount + nowProgress) / layer.m_fInvLifeTime, false);
+        foreach (var layer in m_kGfxLayers)
+            if (layer.Alive() && layer.m_fInvLifeTime > 0)
+                layer.Play(layer.m_fStarTime + (layer.m_iLoopedCount + nowProgress) / layer.m_fInvLifeTime, false);
     }
 
     /// <summary>Seconds: from the first layer's beginning to the last one's end, or that of the longest layer once they begin together.</summary>
@@ -175,7 +177,8 @@ public sealed partial class RD_Gfx {
 
     void FadeWithDistance() {
         if (!m_bEnableDistanceFade || m_kDistanceFadeCurve is not { Keys.Count: > 0 } curve || RD_Utils.GetLocalPlayerTrans() is not { } player) return;
-        float far = m_fDistanceFadeMaxDist > 1e-4f ? Math.Clamp(Vector3.Distance(player.Position, Transform.Position) / m_fDistanceFadeMaxDist, 0, 1) : 0, alpha = curve.At(far);
+        float far = m_fDistanceFadeMaxDist > 1e-4f ? Math.Clamp(Vector3.Distance(player.Position, Transform.Position) / m_fDistanceFadeMaxDist, 0, 1) : 0;
+        float alpha = curve.At(far);
         foreach (var layer in m_kGfxLayers) {
             if (!layer.Alive() || layer is not (RD_GfxLayer_Particle or RD_GfxLayer_Particle_Baked)) continue;
             var colour = layer.GetColor();
@@ -266,7 +269,8 @@ public sealed partial class RD_Gfx {
     }
 
     void RequestPostEffect(bool isEnable) {
-        if (m_kPostEffectType == PostEffectType.None || hasPostEffect == isEnable || GlobalEventManager.GetReuseArg(RD_RenderSetting.PostEffectRequestEventID) is not { } arg) return;
+        if (m_kPostEffectType == PostEffectType.None || hasPostEffect == isEnable) return;
+        if (GlobalEventManager.GetReuseArg(RD_RenderSetting.PostEffectRequestEventID) is not { } arg) return;
         hasPostEffect = isEnable;
         RD_GfxManager.Instance.CountPostEffect(m_kPostEffectType, isEnable);
         arg.Init((int)m_kPostEffectType, isEnable);

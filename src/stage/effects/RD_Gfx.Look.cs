@@ -98,7 +98,10 @@ public sealed partial class RD_Gfx {
 
     public void SetAllDynamicActiveNode(bool state) => SetDynamicActiveNode(m_kDynamicActiveNodeList.Count - 1, state, true);
 
-    public void HideGPUSkinningRender(int iStartIdx, int iEndIdx) { foreach (var layer in m_kGfxLayers) if (layer is RD_GfxLayer_GPUSkinning skins && layer.Alive()) skins.HideRenderer(iStartIdx, iEndIdx); }
+    public void HideGPUSkinningRender(int iStartIdx, int iEndIdx) {
+        foreach (var layer in m_kGfxLayers)
+            if (layer is RD_GfxLayer_GPUSkinning skins && layer.Alive()) skins.HideRenderer(iStartIdx, iEndIdx);
+    }
 
     // ---- colours and shapes ----
 
@@ -135,7 +138,9 @@ public sealed partial class RD_Gfx {
     }
 
     /// <summary>The shape of effects that are a piece of a ring.</summary>
-    public void SetFanRing(float outerRadius, float innerRadius, float angle) { foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.SetFanRing(outerRadius, innerRadius, angle); }
+    public void SetFanRing(float outerRadius, float innerRadius, float angle) {
+        foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.SetFanRing(outerRadius, innerRadius, angle);
+    }
 
     /// <summary>How fast its layers move. Its lifetime stays; see <see cref="SetSimulateSpeed"/>.</summary>
     public void SetSpeed(float fSpeed) { foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.SetSimulationSpeed(fSpeed); }
@@ -188,15 +193,22 @@ public sealed partial class RD_Gfx {
 
     /// <summary>Draws its lines between two places. With an update they follow.</summary>
     public void SetLineData(Transform? sourceTran, Vector3 sourceOffset, Transform? targetTran, Vector3 targetOffset, Vector3 targetPos, bool bUpdate = false) {
-        foreach (var layer in m_kGfxLayers) if (layer is RD_GfxLayer_Line line && layer.Alive()) line.SetLineData(sourceTran, sourceOffset, targetTran, targetOffset, targetPos, bUpdate);
+        foreach (var layer in m_kGfxLayers)
+            if (layer is RD_GfxLayer_Line line && layer.Alive()) line.SetLineData(sourceTran, sourceOffset, targetTran, targetOffset, targetPos, bUpdate);
     }
 
-    public void ChangeSourceData(Transform? sourceTran, Vector3 sourceOffset) { foreach (var layer in m_kGfxLayers) if (layer is RD_GfxLayer_Line line && layer.Alive()) line.ChangeSourceData(sourceTran, sourceOffset); }
+    public void ChangeSourceData(Transform? sourceTran, Vector3 sourceOffset) {
+        foreach (var layer in m_kGfxLayers) if (layer is RD_GfxLayer_Line line && layer.Alive()) line.ChangeSourceData(sourceTran, sourceOffset);
+    }
 
-    public void ChangeTargetData(Transform? targetTran, Vector3 targetOffset) { foreach (var layer in m_kGfxLayers) if (layer is RD_GfxLayer_Line line && layer.Alive()) line.ChangeTargetData(targetTran, targetOffset); }
+    public void ChangeTargetData(Transform? targetTran, Vector3 targetOffset) {
+        foreach (var layer in m_kGfxLayers) if (layer is RD_GfxLayer_Line line && layer.Alive()) line.ChangeTargetData(targetTran, targetOffset);
+    }
 
     /// <summary>Lines are arcs from now on: where the highest point lies along the way, and how high it is, as parts of the length.</summary>
-    public void SetArcLineData(float fMiddlePer, float fSidePer) { foreach (var layer in m_kGfxLayers) if (layer is RD_GfxLayer_Line line && layer.Alive()) line.SetArcLineData(fMiddlePer, fSidePer); }
+    public void SetArcLineData(float fMiddlePer, float fSidePer) {
+        foreach (var layer in m_kGfxLayers) if (layer is RD_GfxLayer_Line line && layer.Alive()) line.SetArcLineData(fMiddlePer, fSidePer);
+    }
 
     public void ClearLineData() { foreach (var layer in m_kGfxLayers) if (layer is RD_GfxLayer_Line line && layer.Alive()) line.ClearLineData(); }
 
@@ -209,5 +221,7 @@ public sealed partial class RD_Gfx {
         }
     }
 
-    public void SetLineStartEndHelper(Vector3 start, Vector3 end) { foreach (var layer in m_kGfxLayers) if (layer is RD_GfxLayer_Line line && layer.Alive()) line.SetLineWithStartEnd(start, end); }
+    public void SetLineStartEndHelper(Vector3 start, Vector3 end) {
+        foreach (var layer in m_kGfxLayers) if (layer is RD_GfxLayer_Line line && layer.Alive()) line.SetLineWithStartEnd(start, end);
+    }
 }

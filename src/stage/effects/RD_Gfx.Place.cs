@@ -51,7 +51,9 @@ public sealed partial class RD_Gfx {
         foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.PrepareTrailEff();
     }
 
-    /// <summary>For one that has just come and been put somewhere: particles begin there, without a trail from where it lay. The rest stays as its user has set it.</summary>
+    /// <summary>
+    /// For one that has just come and been put somewhere: particles begin there, without a trail from where it lay. The rest stays as its user has set it.
+    /// </summary>
     internal void BeginHere() {
         foreach (var layer in m_kGfxLayers) {
             if (!layer.Alive()) continue;
@@ -83,7 +85,9 @@ public sealed partial class RD_Gfx {
 
     void FollowTarget() {
         if (m_bOnlyFollowPos && m_kFollowTarge.Alive())
-            Transform.Position = m_kFollowOffset.LengthSquared() < 1e-10f ? m_kFollowTarge.Position : m_kFollowTarge.Position + m_kFollowTarge.Rotation.Turn(m_kFollowOffset);
+            Transform.Position = m_kFollowOffset.LengthSquared() < 1e-10f
+                ? m_kFollowTarge.Position
+                : m_kFollowTarge.Position + m_kFollowTarge.Rotation.Turn(m_kFollowOffset);
     }
 
     void FaceTarget() {
@@ -98,7 +102,8 @@ public sealed partial class RD_Gfx {
     public void SetAnimNodePos(float fStartX, float fStartZ, float fEndX, float fEndZ, int iCurveIndexY, float fDuration) {
         (animStart, animEnd, m_kAnimControlNodeCurveIndexY) = (new(fStartX, fStartZ), new(fEndX, fEndZ), iCurveIndexY);
         (m_fAnimControlNodeTime, m_fAnimControlNodeElapsedTime, m_bAnimControlNodePlay) = (fDuration, 0, true);
-        if (m_bAnimControlNodePos && m_kAnimControlNodeAnim.Alive() && fDuration > 0) m_kAnimControlNodeAnim.SetAnimatorSpeed(m_kAnimControlNodeAnim.m_fAnimLen / fDuration);
+        if (m_bAnimControlNodePos && m_kAnimControlNodeAnim.Alive() && fDuration > 0)
+            m_kAnimControlNodeAnim.SetAnimatorSpeed(m_kAnimControlNodeAnim.m_fAnimLen / fDuration);
     }
 
     void MoveAnimNode() {

@@ -129,7 +129,8 @@ public sealed partial class RD_Gfx : Component, IPoolObject, IDisplayPart {
     public GfxState State => m_eGfxState;
 
     /// <summary>Its lifetime at the speed that it has now.</summary>
-    public float m_fTotalLiftTimeAfterSpeed => UT_Math.Approximately(m_fSimulationSpeedMultiplier, 0) ? Endless : m_fTotalLiftTime / m_fSimulationSpeedMultiplier;
+    public float m_fTotalLiftTimeAfterSpeed =>
+        UT_Math.Approximately(m_fSimulationSpeedMultiplier, 0) ? Endless : m_fTotalLiftTime / m_fSimulationSpeedMultiplier;
 
     public bool IsGfx2D() => false;
 

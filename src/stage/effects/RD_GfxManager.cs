@@ -21,7 +21,10 @@ public sealed class RD_GFXRegisterData {
     public void Reuse() => (m_kGfx, m_bAutoDestory, m_fLifeTime, m_fPlaySpeed) = (null, false, 0, 0);
 }
 
-/// <summary>All effects that are active, by numbers that never come again: it moves them on, ends them in time and keeps their particles within what the machine can do.</summary>
+/// <summary>
+/// All effects that are active, by numbers that never come again: it moves them on, ends them in time and keeps their particles within
+/// what the machine can do.
+/// </summary>
 public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     const int KindOfEffects = (int)UT_PrefabPoolManager.PrefabType.PT_GFX;
     const float Interval = 0.03f;
@@ -118,10 +121,13 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
 
     // ---- changes of the whole picture ----
 
-    internal void CountPostEffect(PostEffectType type, bool isWanted) => postEffectUsers[(int)type] = postEffectUsers.GetValueOrDefault((int)type) + (isWanted ? 1 : -1);
+    internal void CountPostEffect(PostEffectType type, bool isWanted) =>
+        postEffectUsers[(int)type] = postEffectUsers.GetValueOrDefault((int)type) + (isWanted ? 1 : -1);
 
     /// <summary>Does what an effect has asked for. It stays as long as another one wants it.</summary>
-    public void SwitchPostEffect(int type, bool isActive) { if (isActive || postEffectUsers.GetValueOrDefault(type) == 0) RD_RenderEffectController.Instance?.PostEffectTypeSwitch(type, isActive); }
+    public void SwitchPostEffect(int type, bool isActive) {
+        if (isActive || postEffectUsers.GetValueOrDefault(type) == 0) RD_RenderEffectController.Instance?.PostEffectTypeSwitch(type, isActive);
+    }
 
     /// <summary>Somebody will end it; till then it stays.</summary>
     internal bool Lasts(RD_Gfx gfx) => FindGfxRegisterData(gfx.gfxHandleId) is { m_bAutoDestory: false };
@@ -151,7 +157,9 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     public void ReStart(long iGfxID) { if (FindGfxRegisterEntity(iGfxID) is { } gfx) try { gfx.Refresh(); } catch (Exception e) { Log.Exception(e, gfx); } }
 
     /// <summary>Hides an effect or shows it again. Its lifetime goes on.</summary>
-    public void HideGfx(int iGfxID, bool state) { if (FindGfxRegisterEntity(iGfxID) is { } gfx) try { gfx.HideForUser(state); } catch (Exception e) { Log.Exception(e, gfx); } }
+    public void HideGfx(int iGfxID, bool state) {
+        if (FindGfxRegisterEntity(iGfxID) is { } gfx) try { gfx.HideForUser(state); } catch (Exception e) { Log.Exception(e, gfx); }
+    }
 
     public RD_GFXRegisterData? FindGfxRegisterData(long iGfxID) => m_kGfxRegisterDataMap.GetValueOrDefault(iGfxID);
 
@@ -160,7 +168,10 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
 
     public int GetGfxCount() => m_kGfxRegisterDataMap.Count;
 
-    public int GetGfxRefCount(int iGfxMapping) => (uint)iGfxMapping < (uint)RD_Utils.m_kGfxIndexMappingName.Count ? m_kGfxRefCount.GetValueOrDefault(RD_Utils.m_kGfxIndexMappingName[iGfxMapping]) : 0;
+    public int GetGfxRefCount(int iGfxMapping) {
+        var names = RD_Utils.m_kGfxIndexMappingName;
+        return (uint)iGfxMapping < (uint)names.Count ? m_kGfxRefCount.GetValueOrDefault(names[iGfxMapping]) : 0;
+    }
 
     public void ClearGfxRefCount() => m_kGfxRefCount.Clear();
 
@@ -185,7 +196,9 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
 
     /// <summary>Effects may come and go meanwhile.</summary>
     public void OnLateUpdate(float fCurrentTime) {
-        foreach (var data in m_kGfxRegisterDataMap.Values) if (data.m_kGfx.Alive() && data.m_kGfx.State == RD_Gfx.GfxState.GS_ACTIVE) m_kUpdateQueue.Enqueue(data.m_kGfx);
+        foreach (var data in m_kGfxRegisterDataMap.Values)
+            if (data.m_kGfx.Alive() && data.m_kGfx.State == RD_Gfx.GfxState.GS_ACTIVE)
+                m_kUpdateQueue.Enqueue(data.m_kGfx);
         while (m_kUpdateQueue.TryDequeue(out var gfx))
             if (gfx.Alive()) try { gfx.OnLateUpdate(fCurrentTime); } catch (Exception e) { Log.Exception(e, gfx); }
     }

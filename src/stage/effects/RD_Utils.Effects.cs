@@ -37,7 +37,9 @@ public static partial class RD_Utils {
 
     // ---- asking for one ----
 
-    /// <summary>Asks for an effect by its name. The callback gets it with its number, already playing; nothing and 0 when there is none, which may be at once.</summary>
+    /// <summary>
+    /// Asks for an effect by its name. The callback gets it with its number, already playing; nothing and 0 when there is none, which may be at once.
+    /// </summary>
     public static long AllocGfx(string? name, Action<RD_Gfx?, long>? callback, int level) {
         if (GetGfxLevelNameWithResName(name, level) is { Length: > 0 } graded) return AllocGfxHandle(graded, callback);
         Answers.Give(callback, null, 0);
@@ -77,7 +79,8 @@ public static partial class RD_Utils {
     }
 
     static long AllocShared(int mapping, int level, Action<long> done, Action<RD_Gfx?, long>? callback) {
-        if (GetGfxLevelNameWithId(mapping, level) is { Length: > 0 } graded) return Pool.Instance.AllocAsyncToID(Pool.PrefabType.PT_GFX, graded, done, null, false);
+        if (GetGfxLevelNameWithId(mapping, level) is { Length: > 0 } graded)
+            return Pool.Instance.AllocAsyncToID(Pool.PrefabType.PT_GFX, graded, done, null, false);
         Answers.Give(callback, null, 0);
         return 0;
     }
@@ -158,7 +161,8 @@ public static partial class RD_Utils {
         gfx.m_bBossIndicator = true;
     }
 
-    public static void ChangeIndicatorColor(int iGfxId, Colour NewColor, bool isFan) => RD_GfxManager.Instance.FindGfxRegisterEntity(iGfxId)?.ChangeColor(NewColor);
+    public static void ChangeIndicatorColor(int iGfxId, Colour NewColor, bool isFan) =>
+        RD_GfxManager.Instance.FindGfxRegisterEntity(iGfxId)?.ChangeColor(NewColor);
 
     /// <summary>Colours the sprites of an effect; without the alpha each stays as clear as it was.</summary>
     public static void ChangeSpriteGfxColor(int iGfxId, Colour NewColor, bool alphaSet) {
@@ -166,9 +170,11 @@ public static partial class RD_Utils {
         foreach (var sprite in gfx.SceneObject.GetAllBelow<SpriteRenderer>(true)) gfx.Tint(sprite, alphaSet ? NewColor : NewColor with { A = sprite.Colour.A });
     }
 
-    public static void SetDissolveValue(RD_Gfx? gfx, float value) => Dissolve(gfx, value, static (material, value) => material.SetVector(m_iDissolveTex, material.GetVector(m_iDissolveTex) with { W = value }));
+    public static void SetDissolveValue(RD_Gfx? gfx, float value) =>
+        Dissolve(gfx, value, static (material, value) => material.SetVector(m_iDissolveTex, material.GetVector(m_iDissolveTex) with { W = value }));
 
-    public static void SetDissolveStrengthValue(RD_Gfx? gfx, float value) => Dissolve(gfx, value, static (material, value) => material.SetFloat(m_fDissolveStrength, value));
+    public static void SetDissolveStrengthValue(RD_Gfx? gfx, float value) =>
+        Dissolve(gfx, value, static (material, value) => material.SetFloat(m_fDissolveStrength, value));
 
     static void Dissolve(RD_Gfx? gfx, float value, Action<Material, float> set) {
         if (!gfx.Alive() || gfx.m_kDissolveList == null) return;
@@ -176,7 +182,9 @@ public static partial class RD_Utils {
     }
 
     /// <summary>Shows how something would fly from one place to another.</summary>
-    public static void SetBallisticLine(SceneObject? go, Transform? start, Transform? end, System.Numerics.Vector3 startOffset, System.Numerics.Vector3 endOffset, float g, float launchAngle, int splitNum) {
+    public static void SetBallisticLine(
+        SceneObject? go, Transform? start, Transform? end, System.Numerics.Vector3 startOffset, System.Numerics.Vector3 endOffset,
+        float g, float launchAngle, int splitNum) {
         if (!go.Alive() || go.Get<RD_BallisticLine>() is not { } line) return;
         (line.Enabled, line.m_kStartTrans, line.m_kEndTrans, line.m_kStartOffset, line.m_kEndOffset) = (true, start, end, startOffset, endOffset);
         (line.m_fG, line.m_fLaunchAngle, line.m_fSplitNum) = (g, launchAngle, splitNum);

@@ -21,5 +21,7 @@ public sealed class LC_PostEffectEventBridge : Singleton<LC_PostEffectEventBridg
         base.Uninit();
     }
 
-    public void OnPostEffectRequest(GlobalEventArgBase? arg) { if (arg is GlobalEventArg_PostEffectRequest request) OnPostEffectRequestEvent?.Invoke(request.PostEffectType, request.IsEnable); }
+    public void OnPostEffectRequest(GlobalEventArgBase? arg) {
+        if (arg is GlobalEventArg_PostEffectRequest request) OnPostEffectRequestEvent?.Invoke(request.PostEffectType, request.IsEnable);
+    }
 }

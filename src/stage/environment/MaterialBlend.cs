@@ -22,5 +22,7 @@ static class MaterialBlend {
             }
     }
 
-    static (ValueName, ValueKind)[] ValuesOf(Shader shader) => [.. shader.KnownValues.Where(static v => v.Kind is ValueKind.Float or ValueKind.Vector or ValueKind.Colour).Select(static v => ((ValueName)v.Name, v.Kind))];
+    static (ValueName, ValueKind)[] ValuesOf(Shader shader) => [.. shader.KnownValues
+        .Where(static v => v.Kind is ValueKind.Float or ValueKind.Vector or ValueKind.Colour)
+        .Select(static v => ((ValueName)v.Name, v.Kind))];
 }

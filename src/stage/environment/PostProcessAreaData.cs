@@ -55,7 +55,9 @@ public sealed partial class PostProcessAreaData {
         MaterialBlend.Lerp(src.m_kPostEffectMat, dst.m_kPostEffectMat, m_kPostEffectMat, t);
         MaterialBlend.Lerp(src.m_kLutMat, dst.m_kLutMat, m_kLutMat, t);
         m_kLutMat?.SetInt(m_iIsDirtyPId, 1);
-        (sceneColor, shadowColor, playerColor) = (Colour.Lerp(src.sceneColor, dst.sceneColor, t), Colour.Lerp(src.shadowColor, dst.shadowColor, t), Colour.Lerp(src.playerColor, dst.playerColor, t));
+        sceneColor = Colour.Lerp(src.sceneColor, dst.sceneColor, t);
+        shadowColor = Colour.Lerp(src.shadowColor, dst.shadowColor, t);
+        playerColor = Colour.Lerp(src.playerColor, dst.playerColor, t);
         if (src.enableFog && dst.enableFog) {
             (fogDensity, fogFalloff) = (Calc.Lerp(src.fogDensity, dst.fogDensity, t), Calc.Lerp(src.fogFalloff, dst.fogFalloff, t));
             (heightOffset, endDistance) = (Calc.Lerp(src.heightOffset, dst.heightOffset, t), Calc.Lerp(src.endDistance, dst.endDistance, t));
@@ -69,7 +71,9 @@ public sealed partial class PostProcessAreaData {
 
         void Blend(Colour[] from, Colour[] to, Colour[] into) {
             for (int i = 0; i < into.Length; i++)
-                into[i] = !dst.enableFog ? from[i] with { A = from[i].A * (1 - t) } : !src.enableFog ? to[i] with { A = to[i].A * t } : Colour.Lerp(from[i], to[i], t);
+                into[i] = !dst.enableFog ? from[i] with { A = from[i].A * (1 - t) }
+                    : !src.enableFog ? to[i] with { A = to[i].A * t }
+                    : Colour.Lerp(from[i], to[i], t);
         }
     }
 
@@ -79,7 +83,12 @@ public sealed partial class PostProcessAreaData {
         enableFog |= dst.enableFog;
     }
 
-    void CopyFog(PostProcessAreaData from) => (fogDensity, fogFalloff, heightOffset, endDistance) = (from.fogDensity, from.fogFalloff, from.heightOffset, from.endDistance);
+    void CopyFog(PostProcessAreaData from) {
+        fogDensity = from.fogDensity;
+        fogFalloff = from.fogFalloff;
+        heightOffset = from.heightOffset;
+        endDistance = from.endDistance;
+    }
 
     static Colour[] Fresh(Colour[] colours, Gradient? gradient, ref bool isDirty) {
         if (!isDirty) return colours;

@@ -54,21 +54,33 @@ public sealed partial class RD_RenderEffectController {
 
     /// <summary>The next start is as the first: whoever stands in an area then enters it.</summary>
     void ForgetAreaData() {
-        (m_kDefaultPostAreaData, m_kCurPostAreaData, m_kSrcPostAreaData, m_kDstPostAreaData, m_kCurPostArea, m_bIsSwitchingPostArea) = (null, null, null, null, null, false);
+        m_kDefaultPostAreaData = m_kCurPostAreaData = m_kSrcPostAreaData = m_kDstPostAreaData = null;
+        m_kCurPostArea = null;
+        m_bIsSwitchingPostArea = false;
         m_kActivePostAreas.Clear();
     }
 
     void TakeOwnLook(PostProcessAreaData data) {
-        (data.sceneColor, data.playerColor, data.shadowColor, data.enableFog, data.transitionTime) = (sceneColor, playerColor, shadowColor, enableFog, transitionTime);
-        (data.fogDensity, data.fogFalloff, data.heightOffset, data.endDistance) = (fogDensity, fogFalloff, heightOffset, endDistance);
+        data.sceneColor = sceneColor;
+        data.playerColor = playerColor;
+        data.shadowColor = shadowColor;
+        data.enableFog = enableFog;
+        data.transitionTime = transitionTime;
+        data.fogDensity = fogDensity;
+        data.fogFalloff = fogFalloff;
+        data.heightOffset = heightOffset;
+        data.endDistance = endDistance;
         data.SetGradients(heightFogGradient, distanceFogGradient);
     }
 
     /// <summary>Scripts change the scene's own look while it runs: by the hour, by the weather.</summary>
     void FollowOwnLook() {
-        if (m_kDefaultPostAreaData is not { } own || own.enableFog == enableFog && own.sceneColor == sceneColor && own.playerColor == playerColor && own.shadowColor == shadowColor
+        if (m_kDefaultPostAreaData is not { } own) return;
+        bool isSame = own.enableFog == enableFog
+            && own.sceneColor == sceneColor && own.playerColor == playerColor && own.shadowColor == shadowColor
             && own.fogDensity == fogDensity && own.fogFalloff == fogFalloff && own.heightOffset == heightOffset && own.endDistance == endDistance
-            && own.heightFogGradient == heightFogGradient && own.distanceFogGradient == distanceFogGradient) return;
+            && own.heightFogGradient == heightFogGradient && own.distanceFogGradient == distanceFogGradient;
+        if (isSame) return;
         TakeOwnLook(own);
         if (m_kDstPostAreaData != own || m_bIsSwitchingPostArea) return;
         m_kCurPostAreaData!.CopyValue(own, false);

@@ -59,7 +59,8 @@ public sealed partial class RD_RenderEffectController {
 
     /// <summary>One kind of glow needs larger compute groups than some machines have.</summary>
     public void CheckBloomType() {
-        if (PostEffectInUse is { } material && Gpu.Limit(GpuLimit.GroupThreads) <= 255 && material.GetInt(Names.BloomMode) == 2) material.SetInt(Names.BloomMode, 0);
+        if (PostEffectInUse is { } material && Gpu.Limit(GpuLimit.GroupThreads) <= 255 && material.GetInt(Names.BloomMode) == 2)
+            material.SetInt(Names.BloomMode, 0);
     }
 
     // ---- blur ----
@@ -67,7 +68,10 @@ public sealed partial class RD_RenderEffectController {
     /// <summary>Prepares a blur away from a place; <see cref="RadialBlur"/> starts it.</summary>
     public void SetRadialBlurParams(Vector3 kWorldPos, Curve? kIntensityCurve, float fIntensityMax, float m_fDurationTime) {
         PostEffectInUse?.SetVector(Names.RadialBlurWorldPos, blurredFrom = new(kWorldPos, 1));
-        (RadialBlurIntensityCurve, m_fRadialBlurIntensityMax, m_fRadialBlurDuration, m_fRadialBlurElapsedTime) = (kIntensityCurve, fIntensityMax, m_fDurationTime, 0);
+        RadialBlurIntensityCurve = kIntensityCurve;
+        m_fRadialBlurIntensityMax = fIntensityMax;
+        m_fRadialBlurDuration = m_fDurationTime;
+        m_fRadialBlurElapsedTime = 0;
     }
 
     public void RadialBlur(bool isActive) {

@@ -85,7 +85,8 @@ public sealed partial class RD_RenderEffectController {
     /// <summary>Fog is there when the scene wants it and the player allows it.</summary>
     public void ChangePostEffectFog() {
         if (Instance != this) return;                   // the player's wish still comes here when the look has gone
-        bool wanted = !enablePostArea ? enableFog : m_kCurPostAreaData is { enableFog: true } || m_bIsSwitchingPostArea && m_kDstPostAreaData is { enableFog: true };
+        bool wanted = !enablePostArea ? enableFog
+            : m_kCurPostAreaData is { enableFog: true } || m_bIsSwitchingPostArea && m_kDstPostAreaData is { enableFog: true };
         bool on = wanted && RenderLevel?.GetFogSwitcher() != false;
         values.SetKeyword(FogKeyword, on);
         if (on) SendFog(); else values.SetFloat(Names.FogEndDistance, 0);      // by which shaders know it
@@ -127,7 +128,8 @@ public sealed partial class RD_RenderEffectController {
     float FogDistancePlayerCamera() {
         if (!FogPlayerCamera || !player.Alive() || RD_RenderSetting.m_kMainCamera is not { } camera) return fogPlayerCameraDistance;
         float away = Vector3.Distance(player.Position, camera.Transform.Position);
-        float far = Calc.Clamp((away - fogNearFar.X) / (fogNearFar.Y - fogNearFar.X), 0, 1), farther = Calc.Clamp((away - fogNearFar.Y) / (fogNearFar.Z - fogNearFar.Y), 0, 1);
+        float far = Calc.Clamp((away - fogNearFar.X) / (fogNearFar.Y - fogNearFar.X), 0, 1);
+        float farther = Calc.Clamp((away - fogNearFar.Y) / (fogNearFar.Z - fogNearFar.Y), 0, 1);
         return fogPlayerCameraDistance = fogWeight.X + (fogWeight.Y - fogWeight.X) * far + (fogWeight.Z - fogWeight.Y) * farther;
     }
 }

@@ -144,10 +144,13 @@ public sealed partial class RD_RenderEffectController : Component, IRenderLevel_
     protected override void OnDestroyed() => RemoveController(this);
 
     void Initialise() {
-        if (enableFog && distanceFogGradient == null && heightFogGradient == null) Log.Warning("The look of this scene has fog without a colour: none is seen", this);
-        if (enableCloudShadow && !cloudShadowTex.Alive()) Log.Warning("The look of this scene has shadows of clouds without a picture: none are seen", this);
+        if (enableFog && distanceFogGradient == null && heightFogGradient == null)
+            Log.Warning("The look of this scene has fog without a colour: none is seen", this);
+        if (enableCloudShadow && !cloudShadowTex.Alive())
+            Log.Warning("The look of this scene has shadows of clouds without a picture: none are seen", this);
         var sun = Transform.Parent is { } above ? above.Find("Directional Light") : Scene.FindObject("Directional Light")?.Transform;
-        if (sun?.SceneObject.Get<Light>() is { } light && light != m_kDirectionLight) (m_kDirectionLight, m_fDirectionLightIntensity) = (light, light.Intensity);
+        if (sun?.SceneObject.Get<Light>() is { } light && light != m_kDirectionLight)
+            (m_kDirectionLight, m_fDirectionLightIntensity) = (light, light.Intensity);
         if (enablePostArea) InitialiseAreas();
         else (ownPostEffect, ownLut) = (CopyOf(m_kPostEffectMat), CopyOf(m_kLutMat));
         isRampStale = true;
@@ -181,7 +184,8 @@ public sealed partial class RD_RenderEffectController : Component, IRenderLevel_
 
     void OnQualityChange(int grade) {
         m_kCurQualityGradeType = (QualityGradeType)grade;
-        if (grade is >= 0 and <= (int)QualityGradeType.VeryHigh && m_kDirectionLight.Alive()) m_kDirectionLight.Shadows = m_kCurQualityGradeType >= m_kSunShadowSupportQulity;
+        if (grade is >= 0 and <= (int)QualityGradeType.VeryHigh && m_kDirectionLight.Alive())
+            m_kDirectionLight.Shadows = m_kCurQualityGradeType >= m_kSunShadowSupportQulity;
         SetBloomQuality(grade);
         m_bIsNeedUpdateMatProperties = true;
     }

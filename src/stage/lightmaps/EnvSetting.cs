@@ -4,7 +4,10 @@ using Engine.Maths;
 
 namespace Client.Stage;
 
-/// <summary>Sky, ambient light, reflections and fog of a scene, as <see cref="SC_MultiLightmap"/> keeps them. Bounces, halos and flares are kept for the tools alone.</summary>
+/// <summary>
+/// Sky, ambient light, reflections and fog of a scene, as <see cref="SC_MultiLightmap"/> keeps them. Bounces, halos and flares are kept
+/// for the tools alone.
+/// </summary>
 [Stored]
 public partial struct EnvSetting() {
     public Material? m_kSkyboxMaterial;
@@ -25,9 +28,21 @@ public partial struct EnvSetting() {
 
     public readonly void Apply() {
         var to = SceneEnvironment.Current;
-        (to.Sky, to.Sun, to.ShadowColour) = (m_kSkyboxMaterial, m_kSunSource, m_kRealtimeShadowColor);
-        (to.Ambient, to.SkyColour, to.EquatorColour, to.GroundColour, to.AmbientIntensity) = (m_eAmbientMode, m_eAmbientSkyColor, m_eAmbientEquatorColor, m_eAmbientGroundColor, m_fAmbientIntensity);
-        (to.Reflection, to.ReflectionIntensity) = (m_eDefaultReflectionMode == 1 ? m_kCustomReflection : null, m_fReflectionIntensity);
-        (to.Fog, to.FogColour, to.FogKind, to.FogStart, to.FogEnd, to.FogDensity) = (m_bFog, m_kFogColor, m_eFogMode, m_fFogStartDistance, m_fFogEndDisatnce, m_fFogDensity);
+        to.Sky = m_kSkyboxMaterial;
+        to.Sun = m_kSunSource;
+        to.ShadowColour = m_kRealtimeShadowColor;
+        to.Ambient = m_eAmbientMode;
+        to.SkyColour = m_eAmbientSkyColor;
+        to.EquatorColour = m_eAmbientEquatorColor;
+        to.GroundColour = m_eAmbientGroundColor;
+        to.AmbientIntensity = m_fAmbientIntensity;
+        to.Reflection = m_eDefaultReflectionMode == 1 ? m_kCustomReflection : null;
+        to.ReflectionIntensity = m_fReflectionIntensity;
+        to.Fog = m_bFog;
+        to.FogColour = m_kFogColor;
+        to.FogKind = m_eFogMode;
+        to.FogStart = m_fFogStartDistance;
+        to.FogEnd = m_fFogEndDisatnce;
+        to.FogDensity = m_fFogDensity;
     }
 }

@@ -5,7 +5,10 @@ using Engine.Graphics;
 
 namespace Client.Stage;
 
-/// <summary>The light of a level, worked out when its content was made: when the sun reaches a place, how much of the sky is seen there, and the lamps, in sets.</summary>
+/// <summary>
+/// The light of a level, worked out when its content was made: when the sun reaches a place, how much of the sky is seen there,
+/// and the lamps, in sets.
+/// </summary>
 public sealed partial class LevelLight : Asset {
     /// <summary>The names of the sets.</summary>
     [Stored] public List<string> sets = [];

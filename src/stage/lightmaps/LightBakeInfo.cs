@@ -15,11 +15,21 @@ public partial struct LightBakeInfo {
     public void SetFromLight(Light light) {
         directionalLight = light;
         var bake = light.Bake;
-        (probeOcclusionLightIndex, occlusionMaskChannel, lightmapBakeType, mixedLightingMode, isBaked) = (bake.Probe, bake.Channel, bake.Kind, bake.MixedMode, bake.IsBaked);
+        probeOcclusionLightIndex = bake.Probe;
+        occlusionMaskChannel = bake.Channel;
+        lightmapBakeType = bake.Kind;
+        mixedLightingMode = bake.MixedMode;
+        isBaked = bake.IsBaked;
     }
 
     public readonly void Apply() {
         if (directionalLight.Alive())
-            directionalLight.Bake = new() { Probe = probeOcclusionLightIndex, Channel = occlusionMaskChannel, Kind = lightmapBakeType, MixedMode = mixedLightingMode, IsBaked = isBaked };
+            directionalLight.Bake = new() {
+                Probe = probeOcclusionLightIndex,
+                Channel = occlusionMaskChannel,
+                Kind = lightmapBakeType,
+                MixedMode = mixedLightingMode,
+                IsBaked = isBaked,
+            };
     }
 }

@@ -37,8 +37,20 @@ public sealed partial class SC_MultiLightmap : Component {
         public int mixedLightingMode;
         public bool isBaked;
 
-        public void Read(LightBake bake) => (probeOcclusionLightIndex, occlusionMaskChannel, lightmapBakeType, mixedLightingMode, isBaked) = (bake.Probe, bake.Channel, bake.Kind, bake.MixedMode, bake.IsBaked);
-        public readonly LightBake TransformToLightBakingOutput() => new() { Probe = probeOcclusionLightIndex, Channel = occlusionMaskChannel, Kind = lightmapBakeType, MixedMode = mixedLightingMode, IsBaked = isBaked };
+        public void Read(LightBake bake) {
+            probeOcclusionLightIndex = bake.Probe;
+            occlusionMaskChannel = bake.Channel;
+            lightmapBakeType = bake.Kind;
+            mixedLightingMode = bake.MixedMode;
+            isBaked = bake.IsBaked;
+        }
+        public readonly LightBake TransformToLightBakingOutput() => new() {
+            Probe = probeOcclusionLightIndex,
+            Channel = occlusionMaskChannel,
+            Kind = lightmapBakeType,
+            MixedMode = mixedLightingMode,
+            IsBaked = isBaked,
+        };
     }
 
     /// <summary>The light that it was stored in.</summary>
@@ -64,8 +76,11 @@ public sealed partial class SC_MultiLightmap : Component {
     public void _setLightMap(string key) {
         m_kCurLightmapKey ??= m_CurLightKeyForEditor;
         if (key != m_kCurLightmapKey && !string.IsNullOrEmpty(m_kCurLightmapKey))
-            foreach (var before in m_kLightmapInfos)
-                if (before.m_kKey == m_kCurLightmapKey) foreach (var lit in before.m_kRendererLightingmapInfos ?? []) if (lit.m_kRenderer.Alive()) lit.m_kRenderer.LightmapIndex = -1;
+            foreach (var before in m_kLightmapInfos) {
+                if (before.m_kKey != m_kCurLightmapKey) continue;
+                foreach (var lit in before.m_kRendererLightingmapInfos ?? [])
+                    if (lit.m_kRenderer.Alive()) lit.m_kRenderer.LightmapIndex = -1;
+            }
         m_kCurLightmapKey = key;
         int found = m_kLightmapInfos.FindIndex(i => i.m_kKey == key);
         if (found < 0) Log.Error($"not find lightingmapdata {key} 这个bug很严重", this);
@@ -73,13 +88,20 @@ public sealed partial class SC_MultiLightmap : Component {
     }
 
     void Apply(in LightingmapInfo info) {
-        foreach (var light in info.m_kLightInfos ?? []) if (light.m_kLight.Alive()) light.m_kLight.Bake = light.m_kLightBakingOutput.TransformToLightBakingOutput();
+        foreach (var light in info.m_kLightInfos ?? [])
+            if (light.m_kLight.Alive()) light.m_kLight.Bake = light.m_kLightBakingOutput.TransformToLightBakingOutput();
         if (m_eSaveDataType == SaveDataType.Main) {
             bool hasDirection = info.m_eLightmapsMode != 0;
-            SceneEnvironment.Current.Lightmaps = (info.m_kLightmapDatas ?? []).ConvertAll(m => new Lightmap { Colour = m.m_kLightmapColor, Direction = hasDirection ? m.m_kLightmapDir : null, ShadowMask = m.m_kShadowMask });
+            SceneEnvironment.Current.Lightmaps = (info.m_kLightmapDatas ?? []).ConvertAll(m => new Lightmap {
+                Colour = m.m_kLightmapColor, Direction = hasDirection ? m.m_kLightmapDir : null, ShadowMask = m.m_kShadowMask,
+            });
             info.m_kEnvSetting.Apply();
         }
-        foreach (var lit in info.m_kRendererLightingmapInfos ?? []) if (lit.m_kRenderer.Alive()) (lit.m_kRenderer.LightmapIndex, lit.m_kRenderer.LightmapScaleOffset) = (lit.m_iLightmapIndex, lit.m_kScaleOffset);
+        foreach (var lit in info.m_kRendererLightingmapInfos ?? []) {
+            if (!lit.m_kRenderer.Alive()) continue;
+            lit.m_kRenderer.LightmapIndex = lit.m_iLightmapIndex;
+            lit.m_kRenderer.LightmapScaleOffset = lit.m_kScaleOffset;
+        }
     }
 
     public void ChangeConfig1() => Change("cf1", true);

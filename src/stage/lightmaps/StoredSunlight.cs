@@ -33,7 +33,9 @@ sealed class StoredSunlight(SunWay way) : IDisposable {
         ShaderValues.Global.SetVector(sunOnWay, new(part, 1 - Math.Clamp((away - Near) / (Far - Near), 0, 1), lamps * lamps, 0));
     }
 
-    void Mark(BakeKind kind) => new LightBakeInfo { directionalLight = sun, lightmapBakeType = kind, mixedLightingMode = LightBake.ByTime, isBaked = kind != BakeKind.Live }.Apply();
+    void Mark(BakeKind kind) => new LightBakeInfo {
+        directionalLight = sun, lightmapBakeType = kind, mixedLightingMode = LightBake.ByTime, isBaked = kind != BakeKind.Live,
+    }.Apply();
 
     public void Dispose() => Mark(BakeKind.Live);
 }

@@ -31,7 +31,8 @@ public sealed class SunWay {
         float best = 0;
         away = 180;
         for (int i = 1; i < places.Length; i++) {
-            float angle = MathF.Atan2(Vector3.Dot(sun, Across(i)), Vector3.Dot(sun, places[i - 1])), part = Math.Clamp(parts[i - 1] + angle / length, parts[i - 1], parts[i]);
+            float angle = MathF.Atan2(Vector3.Dot(sun, Across(i)), Vector3.Dot(sun, places[i - 1]));
+            float part = Math.Clamp(parts[i - 1] + angle / length, parts[i - 1], parts[i]);
             float off = Angle(sun, At(part)) * 180 / MathF.PI;
             if (off < away) (best, away) = (part, off);
         }

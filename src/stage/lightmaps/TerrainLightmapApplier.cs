@@ -7,6 +7,8 @@ public sealed class TerrainLightmapApplier(ITerrainLightmapVTLoader? vtLoader) {
     public void ApplyLightmapData(TerrainLightmapInfo lightmapInfo) => vtLoader?.ApplyLightmapInfo(lightmapInfo);
 
     public void ApplyToTerrainLightmap() {
-        if (vtLoader is { IsDirty: true }) OnLightmapApply?.Invoke(vtLoader.GetLightmapTexture(), vtLoader.GetShadowmaskTexture(), vtLoader.GetLightmapScaleOffset(), vtLoader.GetTerrainLoadedUV());
+        if (vtLoader is { IsDirty: true })
+            OnLightmapApply?.Invoke(vtLoader.GetLightmapTexture(), vtLoader.GetShadowmaskTexture(),
+                vtLoader.GetLightmapScaleOffset(), vtLoader.GetTerrainLoadedUV());
     }
 }

@@ -7,7 +7,9 @@ namespace Client.Stage;
 /// <summary>Hears of new light: lightmap, shadow mask, scale and offset, and the area that is loaded. Without textures there is none.</summary>
 public delegate void TerrainLightmapAction(Texture? lightmap, Texture? shadowMask, Vector4 scaleOffset, Vector4 loadedArea);
 
-/// <summary>Keeps the stored light of a terrain there: fine pages round the view, a coarse picture of everything. One of its sets is chosen at a time.</summary>
+/// <summary>
+/// Keeps the stored light of a terrain there: fine pages round the view, a coarse picture of everything. One of its sets is chosen at a time.
+/// </summary>
 public sealed class TerrainLightmapManager : IDisposable {
     readonly LevelStreamingTerrainLightmapSets m_terrainLightmapSets;
     readonly List<ITerrainLightmapVTLoader>[] m_lightmapVTLoaders;
@@ -20,7 +22,10 @@ public sealed class TerrainLightmapManager : IDisposable {
     public TerrainLightmapManager(LevelStreamingTerrainLightmapSets terrainLightmapSets) {
         m_terrainLightmapSets = terrainLightmapSets;
         int count = LightmapSetCount;
-        (m_lightmapVTLoaders, m_lightmapAppliers, m_partLightmapApplier, m_fullLightmapApplier) = (new List<ITerrainLightmapVTLoader>[count], new List<TerrainLightmapApplier>[count], new TerrainLightmapApplier?[count], new TerrainLightmapApplier?[count]);
+        m_lightmapVTLoaders = new List<ITerrainLightmapVTLoader>[count];
+        m_lightmapAppliers = new List<TerrainLightmapApplier>[count];
+        m_partLightmapApplier = new TerrainLightmapApplier?[count];
+        m_fullLightmapApplier = new TerrainLightmapApplier?[count];
         for (int set = 0; set < count; set++) {
             m_lightmapVTLoaders[set] = [.. MakeLoaders(TerrainLightmapInfos![set])];
             m_lightmapAppliers[set] = [];
@@ -73,12 +78,17 @@ public sealed class TerrainLightmapManager : IDisposable {
     }
 
     /// <summary>Hears of the fine light round the view.</summary>
-    public void RegisterPartLightmapUpdated(TerrainLightmapAction action) { foreach (var applier in m_partLightmapApplier) if (applier != null) applier.OnLightmapApply += action; }
+    public void RegisterPartLightmapUpdated(TerrainLightmapAction action) {
+        foreach (var applier in m_partLightmapApplier) if (applier != null) applier.OnLightmapApply += action;
+    }
     /// <summary>Hears of the coarse light of everything.</summary>
-    public void RegisterFullLightmapUpdated(TerrainLightmapAction action) { foreach (var applier in m_fullLightmapApplier) if (applier != null) applier.OnLightmapApply += action; }
+    public void RegisterFullLightmapUpdated(TerrainLightmapAction action) {
+        foreach (var applier in m_fullLightmapApplier) if (applier != null) applier.OnLightmapApply += action;
+    }
 
     /// <summary>The light of the chosen set is on its way: that of the former one is still seen.</summary>
-    public bool IsChanging => hasLoadedLightmap && toldSetID != m_currentLightmapSetID && (applied < LightmapAppliers!.Count || LightmapVTLoaders!.Exists(static l => l.IsInited));
+    public bool IsChanging => hasLoadedLightmap && toldSetID != m_currentLightmapSetID
+        && (applied < LightmapAppliers!.Count || LightmapVTLoaders!.Exists(static l => l.IsInited));
 
     public void Update() {
         if (LightmapVTLoaders is not { } loaders || WorldViews.PlayerPlace is not { } player || ApplyNext()) return;

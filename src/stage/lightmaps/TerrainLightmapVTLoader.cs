@@ -49,7 +49,8 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
         return new(area.X + x, area.Y + y, area.X + area.Width - x, area.Y + area.Height - y);
     }
 
-    public bool IsInited => !isBroken && LightmapTexture != null && m_lightmapTextureUpdater is { IsReady: true } && m_shadowmaskTextureUpdater is { IsReady: true };
+    public bool IsInited =>
+        !isBroken && LightmapTexture != null && m_lightmapTextureUpdater is { IsReady: true } && m_shadowmaskTextureUpdater is { IsReady: true };
     public bool IsDirty => (isBroken || IsInited && m_LoaderState == ELoaderState.Loaded) && (m_islocalDirty || m_isGlobalDirty);
     public bool IsLoading => IsInited && m_LoaderState == ELoaderState.Loading;
     public void ClearDirtyState() => (m_islocalDirty, m_isGlobalDirty, isUntold, isShown) = (false, false, false, true);
@@ -60,7 +61,8 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
 
     /// <summary>False when the files can't serve; why is in the log.</summary>
     public bool Init(TerrainLightmapInfo lightmapInfo, StreamTerrainGridInfo terrainGridInfo) {
-        if (lightmapInfo is not { LightmapDataHeader: { } header, ShadowmaskDataHeader: { } shadows }) return Fail("A terrain has no stored light for this device");
+        if (lightmapInfo is not { LightmapDataHeader: { } header, ShadowmaskDataHeader: { } shadows })
+            return Fail("A terrain has no stored light for this device");
         if (header.FaultBeside(shadows) is { } fault) return Fail($"The light \"{header.blockBytesPath}\" {fault}");
         if (shadows.FaultBeside(header) is { } other) return Fail($"The shadows \"{shadows.blockBytesPath}\" {other}");
         if (!SizeTexture(header, terrainGridInfo)) return false;
@@ -75,20 +77,31 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
     }
 
     bool SizeTexture(TerrainLightmapDataHeader header, StreamTerrainGridInfo terrain) {
-        int width = header.paddingResolutionX, height = header.paddingResolutionY, pageWidth = header.pageBlockCountX * header.blockWidth, pageHeight = header.pageBlockCountY * header.blockHeight;
+        int width = header.paddingResolutionX, height = header.paddingResolutionY;
+        int pageWidth = header.pageBlockCountX * header.blockWidth, pageHeight = header.pageBlockCountY * header.blockHeight;
         if (width % pageWidth != 0) return Fail($"VT 分辨率宽度不对，{width} % {pageWidth}");
         if (height % pageHeight != 0) return Fail($"VT 分辨率高度不对，{height} % {pageHeight}");
         if (loadStrategyInfo.loadStrategy == ELoadStrategy.FullTexture) {
             if (loadStrategyInfo.fullTextureSize < 0) return Fail($"A terrain's light can't have {loadStrategyInfo.fullTextureSize} pixels a side");
             int level = 0;
             while (Math.Max(width >> level, height >> level) > loadStrategyInfo.fullTextureSize) level++;
-            try { level = header.HasRodavadEzovLevels ? header.SelectRodavadEzovLevel(level) : Math.Min(level, header.MipMapCount - 1); } catch (InvalidOperationException e) { return Fail(e.Message); }
-            (loadStrategyInfo.useMipmapLevel, loadStrategyInfo.minUpdateMeter, m_RenderTextureWidth, m_RenderTextureHeight) = (level, 0, width >> level, height >> level);
+            try {
+                level = header.HasRodavadEzovLevels ? header.SelectRodavadEzovLevel(level) : Math.Min(level, header.MipMapCount - 1);
+            } catch (InvalidOperationException e) {
+                return Fail(e.Message);
+            }
+            loadStrategyInfo.useMipmapLevel = level;
+            loadStrategyInfo.minUpdateMeter = 0;
+            m_RenderTextureWidth = width >> level;
+            m_RenderTextureHeight = height >> level;
             return true;
         }
-        if (!header.HasRodavadEzovLevels && (uint)loadStrategyInfo.useMipmapLevel >= (uint)header.MipMapCount) return Fail($"The light \"{header.blockBytesPath}\" has no level {loadStrategyInfo.useMipmapLevel}");
+        if (!header.HasRodavadEzovLevels && (uint)loadStrategyInfo.useMipmapLevel >= (uint)header.MipMapCount)
+            return Fail($"The light \"{header.blockBytesPath}\" has no level {loadStrategyInfo.useMipmapLevel}");
         float across = 2f * loadStrategyInfo.renderUsefulMeter;
-        float most = MathF.Max(MathF.Ceiling(across / terrain.terrainRectBounds.Width * width), MathF.Ceiling(across / terrain.terrainRectBounds.Height * height));
+        float most = MathF.Max(
+            MathF.Ceiling(across / terrain.terrainRectBounds.Width * width),
+            MathF.Ceiling(across / terrain.terrainRectBounds.Height * height));
         if (!(most >= 1)) return Fail("A window of a terrain's light has no size");
         m_RenderTextureWidth = m_RenderTextureHeight = (int)BitOperations.RoundUpToPowerOf2((uint)Math.Min(most, MostPixels));
         return true;
@@ -97,10 +110,16 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
     void InitInterfaces(TerrainLightmapDataHeader header, TerrainPageInfo pages, StreamTerrainGridInfo terrain) {
         var info = ResolutionInfo!;
         m_loadedUVUpdater = new(terrain, info);
-        m_loadedPageUpdater = new(info, pages, MathF.Min(info.realWidthToRawWidthRatio.inverse / terrain.terrainGridSize.X, info.realHeightToRawHeightRatio.inverse / terrain.terrainGridSize.Y) * loadStrategyInfo.minUpdateMeter);
-        m_uvRectInfoSpliter = new(m_RenderTextureWidth / header.blockWidth / pages.pageBlockCountX, m_RenderTextureHeight / header.blockHeight / pages.pageBlockCountY);
+        float acrossPart = info.realWidthToRawWidthRatio.inverse / terrain.terrainGridSize.X;
+        float upPart = info.realHeightToRawHeightRatio.inverse / terrain.terrainGridSize.Y;
+        m_loadedPageUpdater = new(info, pages, MathF.Min(acrossPart, upPart) * loadStrategyInfo.minUpdateMeter);
+        m_uvRectInfoSpliter = new(
+            m_RenderTextureWidth / header.blockWidth / pages.pageBlockCountX,
+            m_RenderTextureHeight / header.blockHeight / pages.pageBlockCountY);
         (m_lightmapTextureUpdater, m_shadowmaskTextureUpdater) = (new(pages), new(pages));
-        m_lmst = loadStrategyInfo.loadStrategy == ELoadStrategy.FullTexture ? header.rawLMST : new(info.renderWidthToRawWidthRatio.inverse, info.renderHeightToRawHeightRatio.inverse, 0, 0);
+        m_lmst = loadStrategyInfo.loadStrategy == ELoadStrategy.FullTexture
+            ? header.rawLMST
+            : new(info.renderWidthToRawWidthRatio.inverse, info.renderHeightToRawHeightRatio.inverse, 0, 0);
     }
 
     /// <summary>Opens the files of a set; its light comes in the next frames.</summary>
@@ -115,7 +134,10 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
     }
 
     Texture2D AllocateNewTexture(TerrainLightmapDataHeader header) =>
-        new(m_RenderTextureWidth, m_RenderTextureHeight, (TextureFormat)header.textureFormat, linear: true, clear: false) { Wrap = loadStrategyInfo.textureWrapMode, Name = $"{header.blockBytesPath}_{loadStrategyInfo.strategyIndex}_{header.platform}" };
+        new(m_RenderTextureWidth, m_RenderTextureHeight, (TextureFormat)header.textureFormat, linear: true, clear: false) {
+            Wrap = loadStrategyInfo.textureWrapMode,
+            Name = $"{header.blockBytesPath}_{loadStrategyInfo.strategyIndex}_{header.platform}",
+        };
 
     // ---- every frame ----
 
@@ -144,7 +166,8 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
 
     void LocalTextureUpdate() {
         m_uvRectInfoSpliter!.Clear();
-        foreach (var job in m_TerrainLightmapScroller.Process(m_loadedPageUpdater!.HasLoadedPageRectInfo, m_loadedPageUpdater.NeedLoadPageRectInfo)) m_uvRectInfoSpliter.AddSplitUVRectInfo(job.targetRectInfo, job.sampleRectInfo);
+        var jobs = m_TerrainLightmapScroller.Process(m_loadedPageUpdater!.HasLoadedPageRectInfo, m_loadedPageUpdater.NeedLoadPageRectInfo);
+        foreach (var job in jobs) m_uvRectInfoSpliter.AddSplitUVRectInfo(job.targetRectInfo, job.sampleRectInfo);
         m_LoaderState = IsNeedTextureUpdate ? ELoaderState.Loading : ELoaderState.Loaded;
     }
 

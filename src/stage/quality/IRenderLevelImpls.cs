@@ -14,6 +14,21 @@ public interface IURP_RenderFeatureImpl {
 
 /// <summary>Effects over the whole picture, and what marks figures.</summary>
 public enum PostEffectType {
-    None, Bloom, DepthOfField, MotionBlur, ObstructedHighlight, Vignette, LensDistortion, Fog, Outline, DualKawaseBlur, RadialBlur, HighLightOutline, ObstructedDark, Gray, PlayerOutline,
-    MaskDither, PlayerMask
+    None,
+    Bloom,
+    DepthOfField,
+    MotionBlur,
+    ObstructedHighlight,
+    Vignette,
+    LensDistortion,
+    Fog,
+    Outline,
+    DualKawaseBlur,
+    RadialBlur,
+    HighLightOutline,
+    ObstructedDark,
+    Gray,
+    PlayerOutline,
+    MaskDither,
+    PlayerMask,
 }

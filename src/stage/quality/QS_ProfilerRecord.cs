@@ -69,7 +69,9 @@ public class QS_ProfilerRecord : Singleton<QS_ProfilerRecord> {
     /// <summary>Takes the place of a group with the same title, whose recorders go.</summary>
     public void StartRecord(string title, RecorderGroup group) {
         ClearRecord(title);
-        foreach (var recorder in group.Recorders.Values) if (recorder.interval <= 0) GS_Debug.LogError($"{title}{recorder.recordType}recordInterval Cant lease than 0");
+        foreach (var recorder in group.Recorders.Values)
+            if (recorder.interval <= 0)
+                GS_Debug.LogError($"{title}{recorder.recordType}recordInterval Cant lease than 0");
         group.Start();
         recordersMap.Add(title, group);
     }

@@ -35,7 +35,9 @@ public sealed class QS_QualitySystem {
         QS_DevicesLevel.GetInstance().SetHardwareLevel(level);
     }
 
-    public int GetDriverDetialLevel() => m_iDriverDetialLevel == -1 ? m_iDriverDetialLevel = (int)QS_DevicesLevel.GetInstance().GetQualityLevel() : m_iDriverDetialLevel;
+    public int GetDriverDetialLevel() => m_iDriverDetialLevel == -1
+        ? m_iDriverDetialLevel = (int)QS_DevicesLevel.GetInstance().GetQualityLevel()
+        : m_iDriverDetialLevel;
 
     public void Update() => GetQSType<QS_RenderLevel>((int)QS_ModuleType.QS_RenderLevel)?.UpdateRenderScaleInterpolation();
 

@@ -9,7 +9,8 @@ namespace ZkQS;
 public sealed class QS_RenderLevel : QS_ModuleBase {
     const float INTERPOLATE_DURATION = 1, LowestScale = 0.1f, HighestScale = 2;
 
-    static readonly int s_iHideUnitLayersMask = UT_Layer.MASK_MONSTER | UT_Layer.MASK_NPC | UT_Layer.MASK_ROLE | UT_Layer.MASK_ROLEGFX | UT_Layer.MASK_ROLEOUTLINE;
+    static readonly int s_iHideUnitLayersMask =
+        UT_Layer.MASK_MONSTER | UT_Layer.MASK_NPC | UT_Layer.MASK_ROLE | UT_Layer.MASK_ROLEGFX | UT_Layer.MASK_ROLEOUTLINE;
 
     /// <summary>The size of the display when the first game began.</summary>
     public static (int width, int height) m_kResolution;

@@ -22,19 +22,23 @@ public sealed class QS_RenderLevel_RT {
     /// <summary>With depth. A side below 1 is 512.</summary>
     public RenderTexture NewRenderTexture(int width, int height) => NewRenderTexture(width, height, 16, false);
 
-    public RenderTexture NewRenderTexture(int width, int height, bool needDepth, bool needStencil) => NewRenderTexture(width, height, needDepth ? 16 : 0, needStencil);
+    public RenderTexture NewRenderTexture(int width, int height, bool needDepth, bool needStencil) =>
+        NewRenderTexture(width, height, needDepth ? 16 : 0, needStencil);
 
     public RenderTexture NewRenderTexture(int width, int height, int depthBits) => NewRenderTexture(width, height, depthBits, false);
 
     /// <summary>Its depth always holds a stencil, and there always is one: the bits only tell textures apart.</summary>
     public RenderTexture NewRenderTexture(int width, int height, int depthBits, bool needStencil, TextureFormat? format = null) {
-        var key = new RTKey(width < 1 ? DefaultSide : width, height < 1 ? DefaultSide : height, Math.Clamp(depthBits, 0, 32), needStencil, format ?? TextureFormat.Rgba8);
+        var key = new RTKey(width < 1 ? DefaultSide : width, height < 1 ? DefaultSide : height,
+            Math.Clamp(depthBits, 0, 32), needStencil, format ?? TextureFormat.Rgba8);
         if (m_pool.TryGetValue(key, out var waiting))
             while (waiting.TryPop(out var known)) {
                 m_pendingDestroy.Remove(known);
                 if (known.Alive()) return known;
             }
-        var made = new RenderTexture(key.width, key.height, key.format, depth: true, mips: true) { Name = $"QS_RT_{key.width}x{key.height}_d{key.depthBits}_s{(needStencil ? 1 : 0)}" };
+        var made = new RenderTexture(key.width, key.height, key.format, depth: true, mips: true) {
+            Name = $"QS_RT_{key.width}x{key.height}_d{key.depthBits}_s{(needStencil ? 1 : 0)}",
+        };
         m_rtToKey.Add(made, key);
         return made;
     }

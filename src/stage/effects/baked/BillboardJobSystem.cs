@@ -46,7 +46,8 @@ public sealed unsafe class BillboardJobSystem : Component {
     JobHandle jobHandle;
     bool jobCompleted = true;
 
-    public static BillboardJobSystem Instance => instance.Alive() ? instance : instance = new SceneObject(nameof(BillboardJobSystem)) { Scene = Scene.Persistent }.Add<BillboardJobSystem>();
+    public static BillboardJobSystem Instance => instance.Alive() ? instance
+        : instance = new SceneObject(nameof(BillboardJobSystem)) { Scene = Scene.Persistent }.Add<BillboardJobSystem>();
 
     /// <summary>The one that is there; none while nothing turns to the camera.</summary>
     internal static BillboardJobSystem? Current => instance.Alive() ? instance : null;

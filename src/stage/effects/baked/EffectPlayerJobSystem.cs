@@ -33,7 +33,8 @@ public sealed class EffectPlayerJobSystem : Component {
     readonly List<int> defer_remove_indexes = [];
     bool jobCompleted = true;
 
-    public static EffectPlayerJobSystem Instance => instance.Alive() ? instance : instance = new SceneObject(nameof(EffectPlayerJobSystem)) { Scene = Scene.Persistent }.Add<EffectPlayerJobSystem>();
+    public static EffectPlayerJobSystem Instance => instance.Alive() ? instance
+        : instance = new SceneObject(nameof(EffectPlayerJobSystem)) { Scene = Scene.Persistent }.Add<EffectPlayerJobSystem>();
 
     public int Count => players.Count;
 
@@ -60,7 +61,8 @@ public sealed class EffectPlayerJobSystem : Component {
 
     public void RemoveAt(int index) {
         if ((uint)index >= (uint)players.Count) {
-            Log.Warning($"Error RemoveAt:{index} infos: {playerInfos.Count} players: {players.Count} defer_add_players: {defer_add_players.Count} defer_remove_indexes: {defer_remove_indexes.Count}");
+            Log.Warning($"Error RemoveAt:{index} infos: {playerInfos.Count} players: {players.Count} "
+                + $"defer_add_players: {defer_add_players.Count} defer_remove_indexes: {defer_remove_indexes.Count}");
             return;
         }
         players.RemoveAtSwapBack(index);

@@ -18,7 +18,8 @@ sealed unsafe class PlaybackTable : IDisposable {
                 Infos[i] = value;
                 bool stands = !value.isPlaying || value.isPaused || !(value.switchInterval > 0);
                 (Passed[i], Speed[i], Interval[i]) = (value.switchIntervalAcc, stands ? 0 : value.simulationSpeed, value.switchInterval);
-                (Index[i], Count[i], First[i]) = (value.currentIndex, value.frameCount, !value.Looping ? -1 : (uint)value.LoopingIndex < (uint)value.frameCount ? value.LoopingIndex : 0);
+                int loopsFrom = (uint)value.LoopingIndex < (uint)value.frameCount ? value.LoopingIndex : 0;
+                (Index[i], Count[i], First[i]) = (value.currentIndex, value.frameCount, value.Looping ? loopsFrom : -1);
             }
         }
 
@@ -50,7 +51,8 @@ sealed unsafe class PlaybackTable : IDisposable {
     }
 
     readonly DynamicNativeArray<float> passed = new(Lifetime.Permanent), speed = new(Lifetime.Permanent), interval = new(Lifetime.Permanent);
-    readonly DynamicNativeArray<int> index = new(Lifetime.Permanent), count = new(Lifetime.Permanent), first = new(Lifetime.Permanent), shown = new(Lifetime.Permanent);
+    readonly DynamicNativeArray<int> index = new(Lifetime.Permanent), count = new(Lifetime.Permanent);
+    readonly DynamicNativeArray<int> first = new(Lifetime.Permanent), shown = new(Lifetime.Permanent);
     readonly DynamicNativeArray<playerInfo> infos = new(Lifetime.Permanent);
 
     public int Count => infos.Count;
@@ -88,7 +90,8 @@ sealed unsafe class PlaybackTable : IDisposable {
     }
 
     void Look() => All = new() {
-        Passed = passed.InternalArray.Pointer, Speed = speed.InternalArray.Pointer, Interval = interval.InternalArray.Pointer, Infos = infos.InternalArray.Pointer,
+        Passed = passed.InternalArray.Pointer, Speed = speed.InternalArray.Pointer,
+        Interval = interval.InternalArray.Pointer, Infos = infos.InternalArray.Pointer,
         Index = index.InternalArray.Pointer, Count = count.InternalArray.Pointer, First = first.InternalArray.Pointer, Shown = shown.InternalArray.Pointer
     };
 }

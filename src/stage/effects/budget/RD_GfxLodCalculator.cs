@@ -18,8 +18,11 @@ public static class RD_GfxLodCalculator {
     /// <summary>Once for each object.</summary>
     public static void InitLodData(RD_Gfx gfx, RD_GfxLodOverrideTable? overrideTable) {
         if (gfx.gfxLodInitialized) return;
-        if (overrideTable?.Get(GetPrefabKey(gfx)) is { } entry) (gfx.gfxImportance, gfx.gfxEffectType, gfx.gfxPriorityBonus) = (entry.importance, entry.effectType, entry.priorityBonus);
-        else gfx.gfxImportance = GfxImportance.NeverDowngrade;
+        if (overrideTable?.Get(GetPrefabKey(gfx)) is { } entry) {
+            gfx.gfxImportance = entry.importance;
+            gfx.gfxEffectType = entry.effectType;
+            gfx.gfxPriorityBonus = entry.priorityBonus;
+        } else gfx.gfxImportance = GfxImportance.NeverDowngrade;
         gfx.gfxParticleSystems = [.. gfx.SceneObject.GetAllBelow<ParticleEmitter>()];
         gfx.gfxParticleSystemMaxCounts = Array.ConvertAll(gfx.gfxParticleSystems, static system => system.MaxParticles);
         gfx.isLoop = Array.Exists(gfx.gfxParticleSystems, static system => system.Loops);
@@ -28,5 +31,6 @@ public static class RD_GfxLodCalculator {
         gfx.gfxLodInitialized = true;
     }
 
-    public static int ComputeScore(RD_Gfx gfx, GfxSceneType sceneType, RD_GfxLodConfig config) => gfx.gfxImportance == GfxImportance.NeverDowngrade ? MostScore : config.scoreLow;
+    public static int ComputeScore(RD_Gfx gfx, GfxSceneType sceneType, RD_GfxLodConfig config) =>
+        gfx.gfxImportance == GfxImportance.NeverDowngrade ? MostScore : config.scoreLow;
 }

@@ -146,12 +146,16 @@ public sealed class RD_GfxLodCondition_TotalImportance : IRD_GfxLodCondition {
         foreach (var gfx in _activeSet) {
             if (!gfx.Alive()) continue;
             if (!measures) gfx.gfxDistanceModifier = 0;
-            else if (gfx.gfxImportance is GfxImportance.Medium or GfxImportance.High && !gfx.gfxIsHidden) gfx.gfxDistanceModifier = Band(config, gfx.Transform.Position - _referencePosition!.Value);
+            else if (gfx.gfxImportance is GfxImportance.Medium or GfxImportance.High && !gfx.gfxIsHidden)
+                gfx.gfxDistanceModifier = Band(config, gfx.Transform.Position - _referencePosition!.Value);
         }
     }
 
     static int Band(RD_GfxLodConfig config, Vector3 away) {
         float squared = away.X * away.X + away.Z * away.Z;
-        return squared < config.distanceNear * config.distanceNear ? 0 : squared < config.distanceMid * config.distanceMid ? 1 : squared < config.distanceFar * config.distanceFar ? 2 : 3;
+        return squared < config.distanceNear * config.distanceNear ? 0
+            : squared < config.distanceMid * config.distanceMid ? 1
+            : squared < config.distanceFar * config.distanceFar ? 2
+            : 3;
     }
 }

@@ -18,12 +18,19 @@ public sealed partial class RD_GfxLodConfig : Asset {
     /// <summary>Metres from the player.</summary>
     [Stored] public float distanceNear = 15, distanceMid = 30, distanceFar = 50;
 
-    public RD_GfxSceneConfig GetSceneConfig(GfxSceneType type) => type switch { GfxSceneType.PvE => pveConfig, GfxSceneType.PvP => pvpConfig, _ => socialConfig };
+    public RD_GfxSceneConfig GetSceneConfig(GfxSceneType type) => type switch {
+        GfxSceneType.PvE => pveConfig,
+        GfxSceneType.PvP => pvpConfig,
+        _ => socialConfig,
+    };
 
     public RD_GfxDevicePreset? GetDevicePreset(GfxDeviceTier tier) {
         var platform = !Engine.App.Device.IsPhone ? pcPreset : OperatingSystem.IsIOS() ? iosPreset : androidPreset;
         return tier switch {
-            GfxDeviceTier.Lowest => platform.lowestPreset, GfxDeviceTier.Low => platform.lowPreset, GfxDeviceTier.High => platform.highPreset, GfxDeviceTier.Ulta => platform.ultaPreset,
+            GfxDeviceTier.Lowest => platform.lowestPreset,
+            GfxDeviceTier.Low => platform.lowPreset,
+            GfxDeviceTier.High => platform.highPreset,
+            GfxDeviceTier.Ulta => platform.ultaPreset,
             _ => platform.mediumPreset
         };
     }
@@ -34,8 +41,11 @@ public sealed partial class RD_GfxDevicePreset { public int maxTotalParticles = 
 
 [Stored]
 public sealed partial class RD_GfxPlatformDevicePreset {
-    public RD_GfxDevicePreset? ultaPreset = new() { maxTotalParticles = 700 }, highPreset = new() { maxTotalParticles = 500 }, mediumPreset = new() { maxTotalParticles = 400 };
-    public RD_GfxDevicePreset? lowPreset = new() { maxTotalParticles = 300 }, lowestPreset = new() { maxTotalParticles = 300 };
+    public RD_GfxDevicePreset? ultaPreset = new() { maxTotalParticles = 700 };
+    public RD_GfxDevicePreset? highPreset = new() { maxTotalParticles = 500 };
+    public RD_GfxDevicePreset? mediumPreset = new() { maxTotalParticles = 400 };
+    public RD_GfxDevicePreset? lowPreset = new() { maxTotalParticles = 300 };
+    public RD_GfxDevicePreset? lowestPreset = new() { maxTotalParticles = 300 };
 }
 
 /// <summary>What counts in a kind of scene.</summary>

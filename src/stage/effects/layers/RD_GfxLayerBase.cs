@@ -15,7 +15,8 @@ public abstract partial class RD_GfxLayerBase : Component {
     const float ShortestWindow = 1e-4f;
 
     protected static readonly ValueName m_UseShear = "_Use_Shear", m_ShearMatrix = "_ShearMatrix";
-    protected static readonly ValueName m_Color = "_BaseColor", m_OutlineColor = "_DissolveColor", m_iSectorInnerRadius = "_SectorInnerRadius", m_iSectorAngle = "_SectorAngle", mainTexture = "_MainTex_ST";
+    protected static readonly ValueName m_Color = "_BaseColor", m_OutlineColor = "_DissolveColor";
+    protected static readonly ValueName m_iSectorInnerRadius = "_SectorInnerRadius", m_iSectorAngle = "_SectorAngle", mainTexture = "_MainTex_ST";
 
     // ---- what its template says ----
 
@@ -194,18 +195,23 @@ public abstract partial class RD_GfxLayerBase : Component {
     }
 
     protected void _updateTranslate() {
-        if (m_bTranslateEnabled) Transform.LocalPosition = m_kInitPos + new Vector3(At(m_kTranslateAnimCurve_PosX), At(m_kTranslateAnimCurve_PosY), At(m_kTranslateAnimCurve_PosZ));
+        if (m_bTranslateEnabled)
+            Transform.LocalPosition = m_kInitPos + new Vector3(At(m_kTranslateAnimCurve_PosX), At(m_kTranslateAnimCurve_PosY), At(m_kTranslateAnimCurve_PosZ));
     }
 
     protected void _updateRotate() {
         if (!m_bRotationEnabled) return;
-        if (!m_bForceFaceCamera) Transform.LocalRotation = Quaternion.Euler(At(m_kRotAnimCurve_RotX), At(m_kRotAnimCurve_RotY), At(m_kRotAnimCurve_RotZ)) * m_kInitRot;
+        if (!m_bForceFaceCamera)
+            Transform.LocalRotation = Quaternion.Euler(At(m_kRotAnimCurve_RotX), At(m_kRotAnimCurve_RotY), At(m_kRotAnimCurve_RotZ)) * m_kInitRot;
         else if (Counts(m_kRotAnimCurve_RotY)) Transform.LocalRotation *= Quaternion.About(Vector3.UnitY, At(m_kRotAnimCurve_RotY));
     }
 
     protected void _updateScale() {
         if (!m_bScaleEnabled || m_bUniformScale && !Counts(m_kScaleAnimCurve_ScaleX)) return;
-        Transform.LocalScale = m_kInitScale * (m_bUniformScale ? new Vector3(At(m_kScaleAnimCurve_ScaleX)) : new(At(m_kScaleAnimCurve_ScaleX, 1), At(m_kScaleAnimCurve_ScaleY, 1), At(m_kScaleAnimCurve_ScaleZ, 1)));
+        var scale = m_bUniformScale
+            ? new Vector3(At(m_kScaleAnimCurve_ScaleX))
+            : new(At(m_kScaleAnimCurve_ScaleX, 1), At(m_kScaleAnimCurve_ScaleY, 1), At(m_kScaleAnimCurve_ScaleZ, 1));
+        Transform.LocalScale = m_kInitScale * scale;
     }
 
     protected virtual void _faceCamera() {

@@ -40,7 +40,12 @@ public sealed partial class RD_GfxLayer_Line : RD_GfxLayerBase {
             m_bUpdate = false;
             return;
         }
-        (m_kSourceTran, m_vSourceOffset, m_kTargetTran, m_vTargetOffset, m_vTargetPos, m_bUpdate) = (sourceTran, sourceOffset, targetTran, targetOffset, targetPos, bUpdate);
+        m_kSourceTran = sourceTran;
+        m_vSourceOffset = sourceOffset;
+        m_kTargetTran = targetTran;
+        m_vTargetOffset = targetOffset;
+        m_vTargetPos = targetPos;
+        m_bUpdate = bUpdate;
         line.PointCount = 2;
         mustDraw = true;
         Follow();
@@ -51,14 +56,21 @@ public sealed partial class RD_GfxLayer_Line : RD_GfxLayerBase {
     public void ChangeTargetData(Transform? targetTran, Vector3 targetOffset) => (m_kTargetTran, m_vTargetOffset) = (targetTran, targetOffset);
 
     /// <summary>It is an arc from now on: where its highest point lies, and how high, as parts of its length.</summary>
-    public void SetArcLineData(float fMiddlePer, float fSidePer) => (m_fMiddlePer, m_fSidePer, m_bArcLine, mustDraw) = (fMiddlePer, fSidePer, true, m_kSourceTran != null);
+    public void SetArcLineData(float fMiddlePer, float fSidePer) {
+        m_fMiddlePer = fMiddlePer;
+        m_fSidePer = fSidePer;
+        m_bArcLine = true;
+        mustDraw = m_kSourceTran != null;
+    }
 
     public void ClearLineData() {
         (m_kSourceTran, m_kTargetTran, m_bUpdate, m_bArcLine, mustDraw) = (null, null, false, false, false);
         m_vSourceOffset = m_vTargetOffset = m_vTargetPos = Vector3.Zero;
     }
 
-    public void GetLineStartEnd(ref Vector3 start, ref Vector3 end) { if (Line is { PointCount: > 0 } line) (start, end) = (line.GetPoint(0), line.GetPoint(line.PointCount - 1)); }
+    public void GetLineStartEnd(ref Vector3 start, ref Vector3 end) {
+        if (Line is { PointCount: > 0 } line) (start, end) = (line.GetPoint(0), line.GetPoint(line.PointCount - 1));
+    }
 
     /// <summary>A straight line that stays.</summary>
     public void SetLineWithStartEnd(Vector3 start, Vector3 end) {
@@ -128,7 +140,8 @@ public sealed partial class RD_GfxLayer_Line : RD_GfxLayerBase {
         }
     }
 
-    static int CalcSplit(float distance) => (int)MathF.Round(MinSplit + (MaxSplit - MinSplit) * (Math.Clamp(distance, MinDist, MaxDist) - MinDist) / (MaxDist - MinDist));
+    static int CalcSplit(float distance) =>
+        (int)MathF.Round(MinSplit + (MaxSplit - MinSplit) * (Math.Clamp(distance, MinDist, MaxDist) - MinDist) / (MaxDist - MinDist));
 
     Colour ColourAt(float distance) {
         var (near, far) = m_bInverseDistanceMode ? (m_kDangerColor, m_kSafeColor) : (m_kSafeColor, m_kDangerColor);

@@ -40,7 +40,8 @@ public sealed partial class RD_GfxLayer_Mesh : RD_GfxLayerBase {
         foreach (var renderer in m_kMeshRendererArray) {
             if (!renderer.Alive()) continue;
             (renderer.Shadows, renderer.TakesShadows) = (ShadowMode.Off, false);
-            if (renderer.Material is { } material && material.Alive() && material.Has(diffuse) && material.GetTexture(mainPicture) is { } texture) texture.Wrap = m_iTextureAnimType == Scrolls && m_bRepeateTexture ? TextureWrap.Repeat : TextureWrap.Clamp;
+            if (renderer.Material is { } material && material.Alive() && material.Has(diffuse) && material.GetTexture(mainPicture) is { } texture)
+                texture.Wrap = m_iTextureAnimType == Scrolls && m_bRepeateTexture ? TextureWrap.Repeat : TextureWrap.Clamp;
         }
     }
 
@@ -70,7 +71,9 @@ public sealed partial class RD_GfxLayer_Mesh : RD_GfxLayerBase {
         _setMaterailParameter(Colour.White, m_bRepeateTexture ? new(0, 0, m_iTextureRepeateX, m_iTextureRepeateY) : new(0, 0, 1, 1));
     }
 
-    public override void ChangeColor(Colour color) { foreach (var renderer in m_kMeshRendererArray) if (renderer.Alive()) renderer.Values.SetColour(m_Color, color); }
+    public override void ChangeColor(Colour color) {
+        foreach (var renderer in m_kMeshRendererArray) if (renderer.Alive()) renderer.Values.SetColour(m_Color, color);
+    }
 
     internal override void Undo() {
         base.Undo();

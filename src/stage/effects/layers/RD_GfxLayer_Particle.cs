@@ -40,7 +40,9 @@ public sealed partial class RD_GfxLayer_Particle : RD_GfxLayerBase {
         base.PrepareTrailEff();
     }
 
-    public override void SetSimulationSpeed(float fSimulationSpeedMultiplier = 1) { if (!m_bLockSpeed && m_bIsInited && m_kParticleSystem.Alive()) m_kParticleSystem.Speed = m_fSimulationSpeed * fSimulationSpeedMultiplier; }
+    public override void SetSimulationSpeed(float fSimulationSpeedMultiplier = 1) {
+        if (!m_bLockSpeed && m_bIsInited && m_kParticleSystem.Alive()) m_kParticleSystem.Speed = m_fSimulationSpeed * fSimulationSpeedMultiplier;
+    }
 
     public override void Active(float fAnimationLength) {
         base.Active(fAnimationLength);
@@ -102,7 +104,8 @@ public sealed partial class RD_GfxLayer_Particle : RD_GfxLayerBase {
     public void ChangeColor(int colorPresetIdx) {
         if (!m_bUseColorPreset || m_kColorPool.Count == 0 || Changed() is not { } material) return;
         if ((uint)colorPresetIdx < (uint)m_kColorPool.Count) material.SetColour(m_Color, m_kColorPool[colorPresetIdx]);
-        if (m_bUseOutlineColor && (uint)colorPresetIdx < (uint)m_kOutlineColorPool.Count) material.SetColour(m_OutlineColor, m_kOutlineColorPool[colorPresetIdx]);
+        if (m_bUseOutlineColor && (uint)colorPresetIdx < (uint)m_kOutlineColorPool.Count)
+            material.SetColour(m_OutlineColor, m_kOutlineColorPool[colorPresetIdx]);
     }
 
     public override Colour GetColor() => RenderComp?.Material is { } material && material.Alive() ? material.GetColour(m_Color) : Colour.White;
@@ -127,7 +130,11 @@ public sealed partial class RD_GfxLayer_Particle : RD_GfxLayerBase {
         float value = m_kShaderParamList[index].GetLerpValue(fRate);
         var name = values[(int)key];
         if (key >= ShaderKey.VFTIntencity) material.SetFloat(name, value);
-        else material.SetVector(name, key is ShaderKey.MainTex_Offset_X or ShaderKey.MaskTex_Offset_X ? material.GetVector(name) with { Z = value } : material.GetVector(name) with { W = value });
+        else {
+            var place = material.GetVector(name);
+            bool isAcross = key is ShaderKey.MainTex_Offset_X or ShaderKey.MaskTex_Offset_X;
+            material.SetVector(name, isAcross ? place with { Z = value } : place with { W = value });
+        }
     }
 
     public static int FindShaderParamIdx(List<ShaderParam> list, ShaderKey key) {
@@ -136,5 +143,15 @@ public sealed partial class RD_GfxLayer_Particle : RD_GfxLayerBase {
     }
 
     // By key.
-    static readonly ValueName[] values = ["", mainTexture, mainTexture, "_MaskTex_ST", "_MaskTex_ST", "_VTF_Intencity", m_iSectorAngle, m_iSectorInnerRadius, "_DissolveStrength"];
+    static readonly ValueName[] values = [
+        "",
+        mainTexture,
+        mainTexture,
+        "_MaskTex_ST",
+        "_MaskTex_ST",
+        "_VTF_Intencity",
+        m_iSectorAngle,
+        m_iSectorInnerRadius,
+        "_DissolveStrength",
+    ];
 }

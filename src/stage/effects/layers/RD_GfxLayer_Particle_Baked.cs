@@ -15,7 +15,8 @@ public sealed partial class RD_GfxLayer_Particle_Baked : RD_GfxLayerBase {
     bool m_bIsInited;
 
     // The renderer of the last child, with values of its own over the shared material.
-    Renderer? renderComp => field.Alive() ? field : field = Transform.ChildCount > 0 ? Transform.Child(Transform.ChildCount - 1).SceneObject.Get<MeshRenderer>() : null;
+    Renderer? renderComp => field.Alive() ? field
+        : field = Transform.ChildCount > 0 ? Transform.Child(Transform.ChildCount - 1).SceneObject.Get<MeshRenderer>() : null;
 
     BakedParticlePlayer? Player {
         get {
@@ -27,7 +28,8 @@ public sealed partial class RD_GfxLayer_Particle_Baked : RD_GfxLayerBase {
     public override void Init() {
         if (m_bIsInited) return;
         base.Init();
-        if (!m_kBakedParticleSystem.Alive() && Transform.ChildCount > 0) m_kBakedParticleSystem = Transform.Child(Transform.ChildCount - 1).SceneObject.Get<BakedParticlePlayer>();
+        if (!m_kBakedParticleSystem.Alive() && Transform.ChildCount > 0)
+            m_kBakedParticleSystem = Transform.Child(Transform.ChildCount - 1).SceneObject.Get<BakedParticlePlayer>();
         if (!m_kBakedParticleSystem.Alive()) {
             Log.Error("找不到烘焙的粒子系统", this);
             return;
@@ -36,7 +38,9 @@ public sealed partial class RD_GfxLayer_Particle_Baked : RD_GfxLayerBase {
         m_bIsInited = true;
     }
 
-    public override void SetSimulationSpeed(float fSimulationSpeedMultiplier = 1) { if (Player is { } player) player.SimulationSpeed = m_fSimulationSpeed * fSimulationSpeedMultiplier; }
+    public override void SetSimulationSpeed(float fSimulationSpeedMultiplier = 1) {
+        if (Player is { } player) player.SimulationSpeed = m_fSimulationSpeed * fSimulationSpeedMultiplier;
+    }
 
     public override void Stop() => m_kBakedParticleSystem?.Stop(false, 0);
 
@@ -91,10 +95,13 @@ public sealed partial class RD_GfxLayer_Particle_Baked : RD_GfxLayerBase {
     public void ChangeColor(int colorPresetIdx) {
         if (!m_bUseColorPreset || m_kColorPool.Count == 0 || renderComp is not { } renderer) return;
         if ((uint)colorPresetIdx < (uint)m_kColorPool.Count) renderer.Values.SetColour(m_Color, m_kColorPool[colorPresetIdx]);
-        if (m_bUseOutlineColor && (uint)colorPresetIdx < (uint)m_kOutlineColorPool.Count) renderer.Values.SetColour(m_OutlineColor, m_kOutlineColorPool[colorPresetIdx]);
+        if (m_bUseOutlineColor && (uint)colorPresetIdx < (uint)m_kOutlineColorPool.Count)
+            renderer.Values.SetColour(m_OutlineColor, m_kOutlineColorPool[colorPresetIdx]);
     }
 
-    public override Colour GetColor() => renderComp is not { } renderer ? Colour.White : renderer.Values.Has(m_Color) ? renderer.Values.GetColour(m_Color) : renderer.Material?.GetColour(m_Color) ?? Colour.White;
+    public override Colour GetColor() => renderComp is not { } renderer ? Colour.White
+        : renderer.Values.Has(m_Color) ? renderer.Values.GetColour(m_Color)
+        : renderer.Material?.GetColour(m_Color) ?? Colour.White;
 
     public override void EnableShearMatrix(bool enable) => renderComp?.Values.SetInt(m_UseShear, enable ? 1 : 0);
 

@@ -3,7 +3,17 @@ using Engine;
 namespace Client.Stage;
 
 /// <summary>A value of an effect's shader that scripts may change.</summary>
-public enum ShaderKey { None, MainTex_Offset_X, MainTex_Offset_Y, MaskTex_Offset_X, MaskTex_Offset_Y, VFTIntencity, SectorAngle, SectorInnerRadius, DissolveStrength }
+public enum ShaderKey {
+    None,
+    MainTex_Offset_X,
+    MainTex_Offset_Y,
+    MaskTex_Offset_X,
+    MaskTex_Offset_Y,
+    VFTIntencity,
+    SectorAngle,
+    SectorInnerRadius,
+    DissolveStrength,
+}
 
 /// <summary>Between which two values they may change it.</summary>
 [Stored]

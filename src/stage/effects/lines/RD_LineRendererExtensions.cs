@@ -61,7 +61,9 @@ public static class RD_LineRendererExtensions {
     static void SimplifyByCurvature(float angleThresholdDeg, float maxStraightSegmentLength) {
         final.Clear();
         for (int i = 0; i < work.Count; i++)
-            if (i == 0 || i == work.Count - 1 || corners[i] || Angle(work[i] - work[i - 1], work[i + 1] - work[i]) > angleThresholdDeg || Vector3.Distance(work[i], final[^1]) > maxStraightSegmentLength)
+            if (i == 0 || i == work.Count - 1 || corners[i]
+                || Angle(work[i] - work[i - 1], work[i + 1] - work[i]) > angleThresholdDeg
+                || Vector3.Distance(work[i], final[^1]) > maxStraightSegmentLength)
                 final.Add(work[i]);
     }
 

@@ -15,11 +15,17 @@ public static class OSPUtils {
     }
 
     /// <summary>1 to 16 times smaller.</summary>
-    public static void SetOSPScale(OffScreenParticleRenderFeature? feature, int scaleLevel, bool bAutoGetRenderFeature) { if (Find(feature, bAutoGetRenderFeature) is { } found) found.setting.scalingLevel = Math.Clamp(scaleLevel, 1, 16); }
+    public static void SetOSPScale(OffScreenParticleRenderFeature? feature, int scaleLevel, bool bAutoGetRenderFeature) {
+        if (Find(feature, bAutoGetRenderFeature) is { } found) found.setting.scalingLevel = Math.Clamp(scaleLevel, 1, 16);
+    }
 
-    public static void OpenOSPScale(OffScreenParticleRenderFeature? feature, bool bAutoGetRenderFeature) { if (Find(feature, bAutoGetRenderFeature) is { } found) found.Active = true; }
+    public static void OpenOSPScale(OffScreenParticleRenderFeature? feature, bool bAutoGetRenderFeature) {
+        if (Find(feature, bAutoGetRenderFeature) is { } found) found.Active = true;
+    }
 
-    public static void CloseOSPScale(OffScreenParticleRenderFeature? feature, bool bAutoGetRenderFeature) { if (Find(feature, bAutoGetRenderFeature) is { } found) found.Active = false; }
+    public static void CloseOSPScale(OffScreenParticleRenderFeature? feature, bool bAutoGetRenderFeature) {
+        if (Find(feature, bAutoGetRenderFeature) is { } found) found.Active = false;
+    }
 
     static OffScreenParticleRenderFeature? Find(OffScreenParticleRenderFeature? feature, bool looks) {
         if (feature == null && looks) feature = GetOSPRenderFeature();

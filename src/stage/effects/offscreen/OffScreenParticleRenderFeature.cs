@@ -24,7 +24,8 @@ public sealed partial class OffScreenParticleSettings {
 /// <summary>Draws particles whose shaders say so into a smaller picture, and lays that over the large one: thick smoke then costs a fraction.</summary>
 [Stored]
 public sealed partial class OffScreenParticleRenderFeature : RenderFeature {
-    static readonly ValueName offScreen = "_OffScreen", cameraDepth = "_CameraDepthTexture", lowDepth = "_CameraDepthLowRes", intensity = "_OSPIntensity", pixelSize = "_LowResPixelSize", threshold = "_Threshold", recover = "_OSPIntensityRecover";
+    static readonly ValueName offScreen = "_OffScreen", cameraDepth = "_CameraDepthTexture", lowDepth = "_CameraDepthLowRes";
+    static readonly ValueName intensity = "_OSPIntensity", pixelSize = "_LowResPixelSize", threshold = "_Threshold", recover = "_OSPIntensityRecover";
     static readonly List<string> tags = ["OffScreenForward"];
 
     const int FirstTransparent = 2501;

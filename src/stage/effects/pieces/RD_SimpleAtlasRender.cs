@@ -10,8 +10,10 @@ namespace Client.Stage;
 public sealed partial class RD_SimpleAtlasRender : Component {
     const float PixelsPerUnit = 64;
 
-    static readonly ValueName alphaId = "_Alpha", colour = "_Color", scale = "_Scale", rotate = "_Rotate", mainTexture = "_MainTex", spriteUv = "_SpriteUV", rectUv = "_RectUV",
-        sourceBlend = "_DecalSrcBlend", targetBlend = "_DecalDstBlend", offsetX = "_OffsetX", offsetY = "_OffsetY", flipX = "_FlipX", flipY = "_FlipY", meshOffset = "_MeshOffset";
+    static readonly ValueName alphaId = "_Alpha", colour = "_Color", scale = "_Scale", rotate = "_Rotate";
+    static readonly ValueName mainTexture = "_MainTex", spriteUv = "_SpriteUV", rectUv = "_RectUV";
+    static readonly ValueName sourceBlend = "_DecalSrcBlend", targetBlend = "_DecalDstBlend";
+    static readonly ValueName offsetX = "_OffsetX", offsetY = "_OffsetY", flipX = "_FlipX", flipY = "_FlipY", meshOffset = "_MeshOffset";
     // From the numbers that pictures were made with to those of the shaders.
     static readonly int[] source = [0, 0, 1, 3, 6, 5, 10, 7, 8, 2, 4, 9, 5, 8], target = [0, 0, 1, 3, 6, 5, 10, 1, 8, 2, 4, 9, 5, 8];
 
@@ -44,7 +46,10 @@ public sealed partial class RD_SimpleAtlasRender : Component {
         if (!m_kMaterial.Alive()) m_kMaterial = new(m_kShader) { Name = Name };
         m_kMesh.DestroyNow();
         m_kMesh = new() {
-            Name = Name, Positions = [new(-2, -2, 0), new(2, -2, 0), new(2, 2, 0), new(-2, 2, 0)], Uv = [new(0, 0), new(1, 0), new(1, 1), new(0, 1)], Indices = [0, 1, 2, 2, 3, 0]
+            Name = Name,
+            Positions = [new(-2, -2, 0), new(2, -2, 0), new(2, 2, 0), new(-2, 2, 0)],
+            Uv = [new(0, 0), new(1, 0), new(1, 1), new(0, 1)],
+            Indices = [0, 1, 2, 2, 3, 0]
         };
         (m_kMeshRender!.Mesh, m_kMeshRender.Material) = (m_kMesh, m_kMaterial);
     }

@@ -51,7 +51,10 @@ public abstract class JClusterLightBase : IDisposable {
         for (int i = 0; i < lights.Count; i++) {
             var light = lights[i];
             if (!light.Alive() || light.Kind != LightKind.Point || count == maxNumLights) continue;
-            records[count++] = new() { color = new(light.Colour.R, light.Colour.G, light.Colour.B), intensity = light.Intensity, position = light.Transform.Position, radius = light.Range };
+            records[count++] = new() {
+                color = new(light.Colour.R, light.Colour.G, light.Colour.B), intensity = light.Intensity,
+                position = light.Transform.Position, radius = light.Range,
+            };
         }
         CommandList.Now.Write<PointLight>(lightBuffer, records);
         clusterLightAssignShader.SetInt("_numLights", count);

@@ -13,7 +13,8 @@ public sealed class JClusterLightInWorldSpace(ComputeProgram generate, ComputePr
 
     protected override int Space => 1;
 
-    public bool NeedRefresh(BoxCollider? box) => box.Alive() && (!Calc.Same(box.Bounds.Centre, preBounds.Centre) || !Calc.Same(box.Bounds.Extents, preBounds.Extents));
+    public bool NeedRefresh(BoxCollider? box) =>
+        box.Alive() && (!Calc.Same(box.Bounds.Centre, preBounds.Centre) || !Calc.Same(box.Bounds.Extents, preBounds.Extents));
 
     public void ClusterGenerate(BoxCollider box) => ClusterGenerate(box.Bounds);
 

@@ -26,10 +26,12 @@ public sealed partial class JClusterLightRender : Component {
         JClusterLightBase.HideFromShaders();
         if (!open || !JClusterLightGenrateShader.Alive() || !clusterLightAssignShader.Alive()) return;
         if (inWorldSpace && worldBox.Alive()) {
-            var clusters = JClusterLightGenrateCS as JClusterLightInWorldSpace ?? Use(new JClusterLightInWorldSpace(JClusterLightGenrateShader, clusterLightAssignShader));
+            var clusters = JClusterLightGenrateCS as JClusterLightInWorldSpace
+                ?? Use(new JClusterLightInWorldSpace(JClusterLightGenrateShader, clusterLightAssignShader));
             clusters.ClusterGenerate(worldBox);
         } else if (!inWorldSpace && Camera.Main is { } camera) {
-            var clusters = JClusterLightGenrateCS as JClusterLightGenrate ?? Use(new JClusterLightGenrate(JClusterLightGenrateShader, clusterLightAssignShader));
+            var clusters = JClusterLightGenrateCS as JClusterLightGenrate
+                ?? Use(new JClusterLightGenrate(JClusterLightGenrateShader, clusterLightAssignShader));
             clusters.ClusterGenerate(camera);
         } else return;
         JClusterLightGenrateCS!.UpdateLightBuffer(pointLights);

@@ -36,8 +36,13 @@ public sealed partial class LightDepthTextureRenderFeature : RenderFeature {
 
     /// <summary>Adds what a light sees now to its stored pictures, with the holes of leaves and fences. For whoever makes a map.</summary>
     public void Bake(RD_VisibleLight light, int size = 512) {
-        if (light.m_kCamera is not { } camera || !settings.replacementMaterial.Alive()) { Log.Error("A light without a camera, or no material to draw with", light); return; }
-        var depths = new RenderTexture(size, size, TextureFormat.R16, depth: true, linear: true) { Name = $"Depth from {light.SceneObject.Name}", Filter = TextureFilter.Point };
+        if (light.m_kCamera is not { } camera || !settings.replacementMaterial.Alive()) {
+            Log.Error("A light without a camera, or no material to draw with", light);
+            return;
+        }
+        var depths = new RenderTexture(size, size, TextureFormat.R16, depth: true, linear: true) {
+            Name = $"Depth from {light.SceneObject.Name}", Filter = TextureFilter.Point,
+        };
         (cut, camera.Aspect) = ([], 1);
         try { Draw(camera, depths); }
         finally {
@@ -68,8 +73,10 @@ public sealed partial class LightDepthTextureRenderFeature : RenderFeature {
 
     protected override void Draw(RenderView view, CommandList commands) {
         commands.ClearTarget(Colour.White);
-        if (cut == null) commands.Draw(view.Cull(view.WorldToView, view.Projection, layers), new ObjectFilter { MaxQueue = LastOpaque, Material = settings.replacementMaterial });
-        else foreach (var renderer in Scene.FindAll<MeshRenderer>())
+        if (cut == null) {
+            var filter = new ObjectFilter { MaxQueue = LastOpaque, Material = settings.replacementMaterial };
+            commands.Draw(view.Cull(view.WorldToView, view.Projection, layers), filter);
+        } else foreach (var renderer in Scene.FindAll<MeshRenderer>())
             for (int part = 0; layers.Has(renderer.SceneObject.Layer) && part < renderer.Materials.Count; part++)
                 if (renderer.Materials[part] is { } own && own.Alive() && own.Queue <= LastOpaque) commands.Draw(renderer, CutLike(own), part);
     }

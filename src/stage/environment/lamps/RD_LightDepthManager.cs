@@ -102,7 +102,9 @@ public sealed partial class RD_LightDepthManager : Component {
     void DrawDepth(Camera camera, Shader shader) {
         m_bDirty = false;
         ReleaseTexture();
-        m_kSmTex = new(m_kShadowmapSize, m_kShadowmapSize, TextureFormat.R16, depth: true, linear: true) { Name = "Depth from a light", Filter = TextureFilter.Point };
+        m_kSmTex = new(m_kShadowmapSize, m_kShadowmapSize, TextureFormat.R16, depth: true, linear: true) {
+            Name = "Depth from a light", Filter = TextureFilter.Point,
+        };
         LightDepthTextureRenderFeature.Draw(camera, shader, m_kSmTex);
     }
 

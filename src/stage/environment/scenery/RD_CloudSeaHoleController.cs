@@ -9,7 +9,8 @@ namespace Client.Stage;
 public sealed partial class RD_CloudSeaHoleController : Component {
     const int m_kMaxHoleCount = 8;
 
-    static readonly ValueName m_iHolePositionIntensity = "_HolePositionIntensity", m_iHoleAlpha = "_HoleAlpha", m_iHoleCount = "_HoleCount", m_iHoleOn = "_isHole";
+    static readonly ValueName m_iHolePositionIntensity = "_HolePositionIntensity", m_iHoleAlpha = "_HoleAlpha";
+    static readonly ValueName m_iHoleCount = "_HoleCount", m_iHoleOn = "_isHole";
 
     [Stored] public List<RD_CloudSeaHolePosition?> m_kHoles = [];
 

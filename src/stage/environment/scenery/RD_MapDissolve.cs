@@ -12,8 +12,11 @@ public sealed partial class RD_MapDissolve : Component {
     const float Glow = 5;
 
     static readonly ValueName
-        map = "_RimDissolveMap", mapPlace = "_RimDissolveMap_ST", begin = "_beginWorldPos", end = "_endWorldPos", from = "_LocalPosition", rim = "_RimColor", secondRim = "_Rim2Color",
-        bright = "_BrightColor", intensity = "_DissolveIntenstiy", value = "_DissolveValue", rimMin = "_RimMin", rimMax = "_RimMax", isReverse = "_RimReverse";
+        map = "_RimDissolveMap", mapPlace = "_RimDissolveMap_ST",
+        begin = "_beginWorldPos", end = "_endWorldPos", from = "_LocalPosition",
+        rim = "_RimColor", secondRim = "_Rim2Color",
+        bright = "_BrightColor", intensity = "_DissolveIntenstiy",
+        value = "_DissolveValue", rimMin = "_RimMin", rimMax = "_RimMax", isReverse = "_RimReverse";
 
     [Stored] public Texture? texture;
     [Stored] public Vector2 tilling = Vector2.One, offset;

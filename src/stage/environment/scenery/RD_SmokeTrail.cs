@@ -30,7 +30,9 @@ public sealed partial class RD_SmokeTrail : Component {
     protected override void OnStart() {
         _line = SceneObject.Get<LineRenderer>();
         int most = Math.Max(2, numberOfPoints);
-        (_positions, _directions, _renderPositions) = (new Vector3[most], new Vector3[most], new Vector3[(most - 1) * (Math.Max(0, smoothSubdivisions) + 1) + 1 + Spare]);
+        _positions = new Vector3[most];
+        _directions = new Vector3[most];
+        _renderPositions = new Vector3[(most - 1) * (Math.Max(0, smoothSubdivisions) + 1) + 1 + Spare];
         for (int i = 0; i < _currentNumberOfPoints; i++) (_positions[i], _directions[i]) = (Transform.Position, RandomDirection());
         _line?.SetPoints(_positions, _currentNumberOfPoints);
     }

@@ -16,13 +16,18 @@ public sealed partial class RD_RainFlashController : Component {
         (0, 0), (0.1481f, 0), (0.2195f, 0), (0.252f, 3.2665f), (0.2776f, 0), (0.2996f, 2.5f), (0.3405f, 0), (0.4077f, 1.9876f), (0.4564f, 0), (0.525f, 3), (0.6655f, 0), (1, 0)];
 
     static readonly ValueName
-        m_iIsRainShadowId = "_isRainShadow", m_iIsPrainId = "_isRain", m_irainRippleTexId = "_RainRippleTex", m_irainRippleScaleId = "_RainRippleScale", m_iRainDistortionIntensityId = "_RainDistortionIntensity",
-        m_iRainMaskIntensityId = "_RainMaskIntensity", m_iRainFlowRangeId = "_RainFlowRange", m_iRainFlowScaleId = "_RainFlowScale", m_iRainMaskSpeedId = "_RainMaskSpeed", m_iRainColorId = "_RainColor";
+        m_iIsRainShadowId = "_isRainShadow", m_iIsPrainId = "_isRain",
+        m_irainRippleTexId = "_RainRippleTex", m_irainRippleScaleId = "_RainRippleScale",
+        m_iRainDistortionIntensityId = "_RainDistortionIntensity",
+        m_iRainMaskIntensityId = "_RainMaskIntensity",
+        m_iRainFlowRangeId = "_RainFlowRange", m_iRainFlowScaleId = "_RainFlowScale",
+        m_iRainMaskSpeedId = "_RainMaskSpeed", m_iRainColorId = "_RainColor";
 
     [Stored] public Colour rainColor = new(4, 4, 4);
     [Stored] public Texture? targetTexture;
     /// <summary>Rings where drops fall, water that runs down, how wet everything is.</summary>
-    [Stored] public float rainRippleScale = 0.12f, rainFlowScale = 0.15f, rainFlowSpeed = 0.35f, rainMaskIntensity = 0.272f, rainFlowRange = 1, rainDistortedIntensity = 0.1f;
+    [Stored] public float rainRippleScale = 0.12f, rainFlowScale = 0.15f, rainFlowSpeed = 0.35f;
+    [Stored] public float rainMaskIntensity = 0.272f, rainFlowRange = 1, rainDistortedIntensity = 0.1f;
     /// <summary>The light of the object while it rains, between two flashes.</summary>
     [Stored] public Colour rainLightColor = new(0.504717f, 0.6696095f, 1);
     [Stored] public float rainLightIntensity;

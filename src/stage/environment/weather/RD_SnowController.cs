@@ -14,8 +14,10 @@ public sealed partial class RD_SnowController : Component {
     const float Jump = 10;                              // metres from one frame to the next
 
     static readonly ValueName
-        isIceName = "isIce", isSnowName = "isSnow", normalOffset = "_NormalYOffset", transition = "_SnowTransition", iceNormal = "_IceNormalTex", normalScale = "_IceNormalScale", depthFade = "_IceDepthFade",
-        iceColourName = "_IceColor", isIceOnName = "isIceOn", terrainBlend = "_SnowTerrainBlend", grassBlend = "_SnowGrassBlend", brightness = "_SnowBrightness";
+        isIceName = "isIce", isSnowName = "isSnow", normalOffset = "_NormalYOffset", transition = "_SnowTransition",
+        iceNormal = "_IceNormalTex", normalScale = "_IceNormalScale", depthFade = "_IceDepthFade",
+        iceColourName = "_IceColor", isIceOnName = "isIceOn",
+        terrainBlend = "_SnowTerrainBlend", grassBlend = "_SnowGrassBlend", brightness = "_SnowBrightness";
 
     /// <summary>It snows.</summary>
     [Stored] public bool isSnow;

@@ -27,16 +27,40 @@ public sealed partial class HAmbientData : Asset {
     /// <summary>Gives the scene this look.</summary>
     public void ApplySettings() {
         var to = SceneEnvironment.Current;
-        (to.Sky, to.Sun, to.ShadowColour) = (skybox, sun, subtractiveShadowColor);
-        (to.Ambient, to.SkyColour, to.EquatorColour, to.GroundColour, to.AmbientIntensity, to.ReflectionIntensity) = (ambientMode, ambientSkyColor, ambientEquatorColor, ambientGroundColor, ambientIntensity, reflectionIntensity);
-        (to.Fog, to.FogColour, to.FogKind, to.FogStart, to.FogEnd, to.FogDensity) = (fog, fogColor, fogMode, fogStartDistance, fogEndDistance, fogDensity);
+        to.Sky = skybox;
+        to.Sun = sun;
+        to.ShadowColour = subtractiveShadowColor;
+        to.Ambient = ambientMode;
+        to.SkyColour = ambientSkyColor;
+        to.EquatorColour = ambientEquatorColor;
+        to.GroundColour = ambientGroundColor;
+        to.AmbientIntensity = ambientIntensity;
+        to.ReflectionIntensity = reflectionIntensity;
+        to.Fog = fog;
+        to.FogColour = fogColor;
+        to.FogKind = fogMode;
+        to.FogStart = fogStartDistance;
+        to.FogEnd = fogEndDistance;
+        to.FogDensity = fogDensity;
     }
 
     /// <summary>Takes over the look that the scene has.</summary>
     public void GetSettings() {
         var from = SceneEnvironment.Current;
-        (skybox, sun, subtractiveShadowColor) = (from.Sky, from.Sun, from.ShadowColour);
-        (ambientMode, ambientSkyColor, ambientEquatorColor, ambientGroundColor, ambientIntensity, reflectionIntensity) = (from.Ambient, from.SkyColour, from.EquatorColour, from.GroundColour, from.AmbientIntensity, from.ReflectionIntensity);
-        (fog, fogColor, fogMode, fogStartDistance, fogEndDistance, fogDensity) = (from.Fog, from.FogColour, from.FogKind, from.FogStart, from.FogEnd, from.FogDensity);
+        skybox = from.Sky;
+        sun = from.Sun;
+        subtractiveShadowColor = from.ShadowColour;
+        ambientMode = from.Ambient;
+        ambientSkyColor = from.SkyColour;
+        ambientEquatorColor = from.EquatorColour;
+        ambientGroundColor = from.GroundColour;
+        ambientIntensity = from.AmbientIntensity;
+        reflectionIntensity = from.ReflectionIntensity;
+        fog = from.Fog;
+        fogColor = from.FogColour;
+        fogMode = from.FogKind;
+        fogStartDistance = from.FogStart;
+        fogEndDistance = from.FogEnd;
+        fogDensity = from.FogDensity;
     }
 }

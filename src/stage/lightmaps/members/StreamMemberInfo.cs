@@ -14,5 +14,7 @@ public sealed partial class StreamMemberInfo : Component {
     public void ApplyLightmap(int tid) => childLightmapData.Apply(tid);
 
     /// <summary>Forgets renderers that are gone.</summary>
-    public void ClearEmptyMeshRenderer() { foreach (var renderer in childLightmapData.Keys) if (renderer is not null && !renderer.Alive()) childLightmapData.Remove(renderer); }
+    public void ClearEmptyMeshRenderer() {
+        foreach (var renderer in childLightmapData.Keys) if (renderer is not null && !renderer.Alive()) childLightmapData.Remove(renderer);
+    }
 }

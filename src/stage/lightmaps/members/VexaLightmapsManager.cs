@@ -53,7 +53,9 @@ public sealed partial class VexaLightmapsManager : Component {
 
     public void GetTerrainLightmapInfo(int lightmapSetID, MeshRenderer terrain, out string originalLightmap, out string originalShadowMask, out Vector4 lmst) {
         var set = mLightmapDatas[lightmapSetID];
-        (originalLightmap, originalShadowMask, lmst) = (set.lightmaps![terrain.LightmapIndex], set.shadowmasks![terrain.LightmapIndex], terrain.LightmapScaleOffset);
+        originalLightmap = set.lightmaps![terrain.LightmapIndex];
+        originalShadowMask = set.shadowmasks![terrain.LightmapIndex];
+        lmst = terrain.LightmapScaleOffset;
     }
 
     public void ResetData() {

@@ -39,12 +39,19 @@ public sealed partial class TerrainLightmapDataHeader {
         HasRodavadEzovLevels ? GetRodavadEzovPageOffset(mipLevel, pageIndex, pageBytes) : checked(MipMapOffsets[mipLevel] + pageIndex * pageBytes);
 
     /// <summary>Says what of it can't be true, or doesn't fit the file that it goes with; null when all is well.</summary>
-    public string? FaultBeside(TerrainLightmapDataHeader other) =>
-        Math.Min(Math.Min(blockWidth, blockHeight), Math.Min(pageBlockCountX, pageBlockCountY)) < 1 || Math.Min(blockSizeBytes, Math.Min(blockCountX, blockCountY)) < 1 ? "has no pages"
-        : Math.Min(realResolutionX, realResolutionY) < 1 || paddingResolutionX < realResolutionX || paddingResolutionY < realResolutionY ? "has no size"
-        : !HasRodavadEzovLevels && (MipMapCount < 1 || MipMapOffsets.Count < MipMapCount) ? $"has {MipMapOffsets.Count} levels of {MipMapCount}"
-        : (blockWidth, blockHeight, pageBlockCountX, pageBlockCountY, blockCountX, blockCountY) != (other.blockWidth, other.blockHeight, other.pageBlockCountX, other.pageBlockCountY, other.blockCountX, other.blockCountY)
-          || (fullPageCountX, fullPageCountY) != (other.fullPageCountX, other.fullPageCountY) ? $"has other pages than \"{other.blockBytesPath}\"" : null;
+    public string? FaultBeside(TerrainLightmapDataHeader other) {
+        bool hasPages = Math.Min(Math.Min(blockWidth, blockHeight), Math.Min(pageBlockCountX, pageBlockCountY)) >= 1
+            && Math.Min(blockSizeBytes, Math.Min(blockCountX, blockCountY)) >= 1;
+        if (!hasPages) return "has no pages";
+        if (Math.Min(realResolutionX, realResolutionY) < 1 || paddingResolutionX < realResolutionX || paddingResolutionY < realResolutionY)
+            return "has no size";
+        if (!HasRodavadEzovLevels && (MipMapCount < 1 || MipMapOffsets.Count < MipMapCount))
+            return $"has {MipMapOffsets.Count} levels of {MipMapCount}";
+        bool hasSamePages = (blockWidth, blockHeight, blockCountX, blockCountY) == (other.blockWidth, other.blockHeight, other.blockCountX, other.blockCountY)
+            && (pageBlockCountX, pageBlockCountY) == (other.pageBlockCountX, other.pageBlockCountY)
+            && (fullPageCountX, fullPageCountY) == (other.fullPageCountX, other.fullPageCountY);
+        return hasSamePages ? null : $"has other pages than \"{other.blockBytesPath}\"";
+    }
 
     // ---- whole levels ----
 
@@ -68,7 +75,8 @@ public sealed partial class TerrainLightmapDataHeader {
     public int GetRodavadEzovPageOffset(int mipLevel, int pageIndex, int pageBytes) {
         var level = highRTInfo?.mipLevel == mipLevel ? highRTInfo : lowRTInfo?.mipLevel == mipLevel ? lowRTInfo : null;
         ValidateRodavadEzovLevel(level);
-        if (pageIndex < 0 || pageBytes < 1 || level!.size < pageBytes * (pageIndex + 1L)) throw new ArgumentOutOfRangeException(nameof(pageIndex), "Page exceeds the shipped terrain level.");
+        if (pageIndex < 0 || pageBytes < 1 || level!.size < pageBytes * (pageIndex + 1L))
+            throw new ArgumentOutOfRangeException(nameof(pageIndex), "Page exceeds the shipped terrain level.");
         return checked(level.offset + pageIndex * pageBytes);
     }
 }

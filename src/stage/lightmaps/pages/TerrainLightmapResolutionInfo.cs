@@ -13,7 +13,9 @@ public sealed class TerrainLightmapResolutionInfo {
 
     public readonly TerrainLightmapDataHeader header;
     public readonly int mipmapLevel, renderTextureWidth, renderTextureHeight;
-    public readonly floatData renderWidthToRawWidthRatio, renderHeightToRawHeightRatio, renderWidthToRealWidthRatio, renderHeightToRealHeightRatio, realWidthToRawWidthRatio, realHeightToRawHeightRatio,
+    public readonly floatData renderWidthToRawWidthRatio, renderHeightToRawHeightRatio,
+        renderWidthToRealWidthRatio, renderHeightToRealHeightRatio,
+        realWidthToRawWidthRatio, realHeightToRawHeightRatio,
         realWidth, realHeight, rawWidth, rawHeight;
 
     public TerrainLightmapResolutionInfo(int renderTextureWidth, int renderTextureHeight, TerrainLightmapDataHeader header, int mipmapLevel) {

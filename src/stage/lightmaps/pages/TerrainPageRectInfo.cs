@@ -21,7 +21,8 @@ public struct TerrainPageRectInfo : IEquatable<TerrainPageRectInfo> {
     }
 
     public readonly bool isInside(in TerrainPageRectInfo other) =>
-        pageRect.XMin >= other.pageRect.XMin && pageRect.YMin >= other.pageRect.YMin && pageRect.XMax <= other.pageRect.XMax && pageRect.YMax <= other.pageRect.YMax;
+        pageRect.XMin >= other.pageRect.XMin && pageRect.YMin >= other.pageRect.YMin
+        && pageRect.XMax <= other.pageRect.XMax && pageRect.YMax <= other.pageRect.YMax;
 
     public static bool operator ==(in TerrainPageRectInfo a, in TerrainPageRectInfo b) => a.pageRect == b.pageRect;
     public static bool operator !=(in TerrainPageRectInfo a, in TerrainPageRectInfo b) => a.pageRect != b.pageRect;

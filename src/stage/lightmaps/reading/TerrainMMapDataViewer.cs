@@ -29,7 +29,9 @@ public sealed class TerrainMMapDataViewer : ITerrainBytesViewer, IDisposable {
     public unsafe void GetData(int sourceOffset, int targetOffset, int length, ref byte[] data) {
         bool isMapped = bUseMMapMethod && m_mmapPtr.mmapPtr != 0;
         if (!isMapped && m_mmapPtr.fileHandlePtr == 0)
-            throw new InvalidOperationException($"No valid data source available: TerrainMMapDataViewer GetData failed:\n  bUseMMapMethod: {bUseMMapMethod}\n  mmapPtr: {m_mmapPtr.mmapPtr}\n  fileHandlePtr: {m_mmapPtr.fileHandlePtr}\n  size:{m_mmapPtr.size}\n  bytePath: {m_bytePath}");
+            throw new InvalidOperationException(
+                $"No valid data source available: TerrainMMapDataViewer GetData failed:\n  bUseMMapMethod: {bUseMMapMethod}\n"
+                + $"  mmapPtr: {m_mmapPtr.mmapPtr}\n  fileHandlePtr: {m_mmapPtr.fileHandlePtr}\n  size:{m_mmapPtr.size}\n  bytePath: {m_bytePath}");
         ValidateRange(sourceOffset, length, m_mmapPtr.size);
         ValidateRange(targetOffset, length, data.Length);
         if (isMapped) {
@@ -44,7 +46,8 @@ public sealed class TerrainMMapDataViewer : ITerrainBytesViewer, IDisposable {
 
     public void ValidateRange(int offset, int length, int totalLength) {
         if (offset < 0 || length < 0 || offset + (long)length > totalLength)
-            throw new ArgumentOutOfRangeException("Invalid range specified.", $"Terrain resource={m_bytePath}, offset={offset}, length={length}, available={totalLength}");
+            throw new ArgumentOutOfRangeException("Invalid range specified.",
+                $"Terrain resource={m_bytePath}, offset={offset}, length={length}, available={totalLength}");
     }
 
     public void Dispose() {

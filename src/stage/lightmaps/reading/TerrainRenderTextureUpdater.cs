@@ -23,7 +23,8 @@ public sealed class TerrainRenderTextureUpdater(TerrainPageInfo pageInfo) : IDis
     /// <summary>Puts the pages of the new part where those of the old one lie, on any thread. Gives the pixels that are to be sent to the GPU.</summary>
     public RectInt BuildByteCopyInfos(Texture2D renderTexture, in TerrainPageRectInfo oldRectInfo, in TerrainPageRectInfo newRectInfo) {
         if (!oldRectInfo.IsValid || !newRectInfo.IsValid || m_Header is not { } header) return default;
-        int blocksX = renderTexture.Width / header.blockWidth, pagesX = blocksX / pageInfo.pageBlockCountX, pagesY = renderTexture.Height / header.blockHeight / pageInfo.pageBlockCountY;
+        int blocksX = renderTexture.Width / header.blockWidth, pagesX = blocksX / pageInfo.pageBlockCountX;
+        int pagesY = renderTexture.Height / header.blockHeight / pageInfo.pageBlockCountY;
         var (target, sample) = (oldRectInfo.pageRect, newRectInfo.pageRect);
         int tx = target.XMin % pagesX, ty = target.YMin % pagesY, sx = sample.XMin, sy = sample.YMin, w = target.Width, h = target.Height;
         ClampBlock(ref tx, ref sx, ref w, pagesX, pageInfo.fullPageCountX);
@@ -33,14 +34,19 @@ public sealed class TerrainRenderTextureUpdater(TerrainPageInfo pageInfo) : IDis
         for (int r = 0; r < h; r++)
             for (int c = 0; c < w; c++) {
                 m_TerrainPageTextureViewer!.GetPageData((sy + r) * pageInfo.fullPageCountX + sx + c, pageInfo.mipmapLevel, pageInfo, out var bytes, out _);
-                try { CopyPageDataToHandle(bytes, renderTexture.Pixels.Span, (tx + c) * page + (ty + r) * pageInfo.pageBlockCountY * row, page, row); } catch (ArgumentException e) { throw new InvalidDataException("UpdateRenderTexture: " + e.Message, e); }
+                try {
+                    CopyPageDataToHandle(bytes, renderTexture.Pixels.Span, (tx + c) * page + (ty + r) * pageInfo.pageBlockCountY * row, page, row);
+                } catch (ArgumentException e) {
+                    throw new InvalidDataException("UpdateRenderTexture: " + e.Message, e);
+                }
             }
         int width = pageInfo.pageBlockCountX * header.blockWidth, height = pageInfo.pageBlockCountY * header.blockHeight;
         return new(tx * width, ty * height, w * width, h * height);
     }
 
     void CopyPageDataToHandle(byte[] page, Span<byte> texture, int targetOffset, int rowByteLengthInPage, int rowByteLengthInTexture) {
-        for (int i = 0; i < pageInfo.pageBlockCountY; i++) page.AsSpan(i * rowByteLengthInPage, rowByteLengthInPage).CopyTo(texture[(targetOffset + i * rowByteLengthInTexture)..]);
+        for (int i = 0; i < pageInfo.pageBlockCountY; i++)
+            page.AsSpan(i * rowByteLengthInPage, rowByteLengthInPage).CopyTo(texture[(targetOffset + i * rowByteLengthInTexture)..]);
     }
 
     // What lies outside of the texture or of the level is left out.

@@ -18,7 +18,8 @@ public sealed class PageRectGetter : IPageRectGetter {
 
     public RectInt GetPageRectInt(RectInt rect, int mipmapLevel) {
         Choose(mipmapLevel);
-        return new(rect.X / m_PageInfo.pageBlockCountX, rect.Y / m_PageInfo.pageBlockCountY, rect.Width / m_PageInfo.pageBlockCountX, rect.Height / m_PageInfo.pageBlockCountY);
+        return new(rect.X / m_PageInfo.pageBlockCountX, rect.Y / m_PageInfo.pageBlockCountY,
+            rect.Width / m_PageInfo.pageBlockCountX, rect.Height / m_PageInfo.pageBlockCountY);
     }
 
     public Rect GetPageRectInverseUV(RectInt rect, int mipmapLevel) {
@@ -27,5 +28,7 @@ public sealed class PageRectGetter : IPageRectGetter {
         return new(rect.X * across, rect.Y * up, (rect.X + rect.Width) * across - rect.X * across, (rect.Y + rect.Height) * up - rect.Y * up);
     }
 
-    void Choose(int mipmapLevel) { if (mipmapLevel >= 0) m_PageInfo = (m_Header ?? throw new InvalidOperationException("m_Header is null")).GetPageInfo(mipmapLevel); }
+    void Choose(int mipmapLevel) {
+        if (mipmapLevel >= 0) m_PageInfo = (m_Header ?? throw new InvalidOperationException("m_Header is null")).GetPageInfo(mipmapLevel);
+    }
 }

@@ -29,7 +29,8 @@ public sealed class TerrainLightmapScroller {
             return m_UVScrollJobInfoList;
         }
         Cut(union.pageRect, shared.pageRect);
-        for (int i = 0; i < m_GridCount; i++) rectDirtyState[i] = i == m_CenterIndex ? ERectState.NoChange : StateOf(m_UVRectGridInfo[i], oldRectInfo, newRectInfo);
+        for (int i = 0; i < m_GridCount; i++)
+            rectDirtyState[i] = i == m_CenterIndex ? ERectState.NoChange : StateOf(m_UVRectGridInfo[i], oldRectInfo, newRectInfo);
         for (int i = 0; i < m_CenterIndex; i++) {
             var (cell, opposite) = (m_UVRectGridInfo[i], m_UVRectGridInfo[m_GridCount - 1 - i]);
             if (rectDirtyState[i] == ERectState.IsOldRect) Add(cell, opposite);
@@ -41,7 +42,11 @@ public sealed class TerrainLightmapScroller {
     void Cut(RectInt union, RectInt shared) {
         (segX[0], segX[1], segX[2], segX[3]) = (union.XMin, shared.XMin, shared.XMax, union.XMax);
         (segY[0], segY[1], segY[2], segY[3]) = (union.YMin, shared.YMin, shared.YMax, union.YMax);
-        for (int y = 0; y < m_GridSize; y++) for (int x = 0; x < m_GridSize; x++) m_UVRectGridInfo[y * m_GridSize + x] = new() { pageRect = new(segX[x], segY[y], segX[x + 1] - segX[x], segY[y + 1] - segY[y]) };
+        for (int y = 0; y < m_GridSize; y++)
+            for (int x = 0; x < m_GridSize; x++) {
+                var pages = new RectInt(segX[x], segY[y], segX[x + 1] - segX[x], segY[y + 1] - segY[y]);
+                m_UVRectGridInfo[y * m_GridSize + x] = new() { pageRect = pages };
+            }
     }
 
     static ERectState StateOf(in TerrainPageRectInfo cell, in TerrainPageRectInfo before, in TerrainPageRectInfo now) {

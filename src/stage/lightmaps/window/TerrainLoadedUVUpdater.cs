@@ -19,7 +19,9 @@ public sealed class TerrainLoadedUVUpdater(StreamTerrainGridInfo terrainGridInfo
         var (bounds, info) = (terrainGridInfo.terrainRectBounds, terrainResolutionInfo);
         float width = info.renderWidthToRawWidthRatio.value, height = info.renderHeightToRawHeightRatio.value;
         var start = info.header.rawLMST;
-        TerrainRectUV = new(start.Z + Corner((centerX - bounds.X) / bounds.Width, info.realWidthToRawWidthRatio.value, width), start.W + Corner((centerZ - bounds.Y) / bounds.Height, info.realHeightToRawHeightRatio.value, height), width, height);
+        float x = start.Z + Corner((centerX - bounds.X) / bounds.Width, info.realWidthToRawWidthRatio.value, width);
+        float y = start.W + Corner((centerZ - bounds.Y) / bounds.Height, info.realHeightToRawHeightRatio.value, height);
+        TerrainRectUV = new(x, y, width, height);
     }
 
     // Unlike .NET's own clamp this takes an upper bound below 0: a window larger than the terrain.

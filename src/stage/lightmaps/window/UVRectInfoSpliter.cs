@@ -29,7 +29,8 @@ public sealed class UVRectInfoSpliter(int pageCountXInTexture, int pageCountYInT
             for (int j = 0; j < 2; j++) {
                 int x = m_CacheGridX[i], y = m_CacheGridY[j], width = m_CacheGridX[i + 1] - x, height = m_CacheGridY[j + 1] - y;
                 if (width > 0 && height > 0)
-                    AddUVScrollJobInfo(new() { pageRect = new(x, y, width, height) }, new() { pageRect = new(sample.XMin + x - target.XMin, sample.YMin + y - target.YMin, width, height) });
+                    AddUVScrollJobInfo(new() { pageRect = new(x, y, width, height) },
+                        new() { pageRect = new(sample.XMin + x - target.XMin, sample.YMin + y - target.YMin, width, height) });
             }
     }
 
@@ -39,5 +40,9 @@ public sealed class UVRectInfoSpliter(int pageCountXInTexture, int pageCountYInT
         m_UVScrollJobInfos.Add(job);
     }
 
-    static void Cut(int[] grid, int from, int to, int pages) => (grid[0], grid[1], grid[2]) = (from, Math.Min(pages * ((int)Math.Floor((double)from / pages) + 1), to), to);
+    static void Cut(int[] grid, int from, int to, int pages) {
+        grid[0] = from;
+        grid[1] = Math.Min(pages * ((int)Math.Floor((double)from / pages) + 1), to);
+        grid[2] = to;
+    }
 }

@@ -27,7 +27,9 @@ public sealed partial class GfxTypeSkillSetting {
 }
 
 [Stored]
-public sealed partial class GfxTypeRelationSetting { public QualityParam m_kTeam = new(), m_kFriend = new(), m_kEnemy = new(), m_kBoss = new(), m_kOther = new(); }
+public sealed partial class GfxTypeRelationSetting {
+    public QualityParam m_kTeam = new(), m_kFriend = new(), m_kEnemy = new(), m_kBoss = new(), m_kOther = new();
+}
 
 [Stored]
 public sealed partial class GfxTypeBuffAndBeAtkSetting { public GfxTypeDistanceSetting m_kSelf = new(), m_kBoss = new(), m_kOther = new(); }

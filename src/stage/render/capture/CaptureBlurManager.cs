@@ -26,7 +26,10 @@ public sealed class CaptureBlurManager : SingletonBehaviour<CaptureBlurManager> 
         _blur = null;
     }
 
-    /// <summary>The callback gets the picture a frame later, and gives it back by <see cref="ReleaseRT"/>; none when there is none. A request that still waits ends without one.</summary>
+    /// <summary>
+    /// The callback gets the picture a frame later, and gives it back by <see cref="ReleaseRT"/>; none when there is none.
+    /// A request that still waits ends without one.
+    /// </summary>
     public void DrawCurrentFrame(float blurSize, bool includeUI, Action<RenderTexture?>? callback) {
         var before = Release(null);
         if (_blur == null) {

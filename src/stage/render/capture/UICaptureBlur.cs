@@ -20,7 +20,8 @@ public sealed partial class UICaptureBlur : Component {
     protected override void OnEnabled() {
         if (!USE_CAPTURE_BLUR) return;
         m_kTargetRawImage ??= SceneObject.Get<RawImage>();
-        if (IsInCludeUI && (m_Canvas ??= SceneObject.GetAbove<Canvas>()) is { } canvas) (canvas.Enabled, hidesCanvas) = (false, true);       // but not this panel
+        // All of the interface, but not this panel.
+        if (IsInCludeUI && (m_Canvas ??= SceneObject.GetAbove<Canvas>()) is { } canvas) (canvas.Enabled, hidesCanvas) = (false, true);
         CaptureBlurManager.Instance.DrawCurrentFrame(BlurSize, IsInCludeUI, Show);
     }
 

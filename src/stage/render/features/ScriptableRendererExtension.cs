@@ -8,7 +8,8 @@ public static class ScriptableRendererExtension {
     static readonly ConditionalWeakTable<RenderPath, Dictionary<string, RenderFeature>> s_renderFeatures = [];
 
     /// <summary>Of several with one name the last. What is added after the first question isn't found.</summary>
-    public static RenderFeature? GetRendererFeature(this RenderPath renderer, string name) => s_renderFeatures.GetValue(renderer, ByName).GetValueOrDefault(name);
+    public static RenderFeature? GetRendererFeature(this RenderPath renderer, string name) =>
+        s_renderFeatures.GetValue(renderer, ByName).GetValueOrDefault(name);
 
     static Dictionary<string, RenderFeature> ByName(RenderPath renderer) {
         var features = new Dictionary<string, RenderFeature>();

@@ -27,7 +27,8 @@ public sealed partial class URP_RadialBlur_Feature : RenderFeature {
 
     public URP_RadialBlur_Feature() => (Name, Position) = (URP_RenderFeatureControl.RadialBlurFeatureName, PassPosition.AfterTransparent);
 
-    protected override void OnCreated() => material = m_kRadialSettings.m_kMaterial.Alive() ? new(m_kRadialSettings.m_kMaterial.Shader) { Name = "RadialBlur" } : null;
+    protected override void OnCreated() =>
+        material = m_kRadialSettings.m_kMaterial.Alive() ? new(m_kRadialSettings.m_kMaterial.Shader) { Name = "RadialBlur" } : null;
 
     protected override void OnDestroyed() => material?.DestroyNow();
 

@@ -7,7 +7,8 @@ namespace Client.Stage;
 /// <summary>Switches effects over the whole picture, and marks of figures, by number. Lies on the main camera, or speaks for it.</summary>
 public sealed class URP_RenderFeatureControl : SingletonBehaviour<URP_RenderFeatureControl>, IURP_RenderFeatureImpl {
     public const string
-        DualKawaseBlurFeatureName = "DualKawaseBlurFeature", RadialBlurFeatureName = "RadialBlurFeature", HighLightOutline = "HighLightOutline", ObstructedHighlight = "ObstructedHighlight",
+        DualKawaseBlurFeatureName = "DualKawaseBlurFeature", RadialBlurFeatureName = "RadialBlurFeature",
+        HighLightOutline = "HighLightOutline", ObstructedHighlight = "ObstructedHighlight",
         ObstructedDark = "ObstructedDark", PlayerOutline = "ResidentPlayerOutline", MaskDither = "MaskDither", PlayerMask = "PlayerMask";
 
     RenderPath? m_kScriptableRenderer;
@@ -15,15 +16,20 @@ public sealed class URP_RenderFeatureControl : SingletonBehaviour<URP_RenderFeat
     /// <summary>Takes the path of its camera, and switches everything off.</summary>
     public override void Init() {
         var paths = RenderPipeline.Current.Paths;
-        m_kScriptableRenderer = (SceneObject.Get<Camera>() ?? RD_RenderSetting.m_kMainCamera) is { } camera && paths.Count > 0 ? paths[Math.Clamp(camera.Path, 0, paths.Count - 1)] : null;
+        m_kScriptableRenderer = (SceneObject.Get<Camera>() ?? RD_RenderSetting.m_kMainCamera) is { } camera && paths.Count > 0
+            ? paths[Math.Clamp(camera.Path, 0, paths.Count - 1)]
+            : null;
         Reset();
     }
 
     public void UnInit() => Reset();
 
     public void Reset() {
-        foreach (string name in (ReadOnlySpan<string>)[RadialBlurFeatureName, DualKawaseBlurFeatureName, HighLightOutline, ObstructedHighlight, ObstructedDark, PlayerOutline, MaskDither, PlayerMask])
-            _SetEffectActive(name, false);
+        ReadOnlySpan<string> all = [
+            RadialBlurFeatureName, DualKawaseBlurFeatureName, HighLightOutline, ObstructedHighlight,
+            ObstructedDark, PlayerOutline, MaskDither, PlayerMask,
+        ];
+        foreach (string name in all) _SetEffectActive(name, false);
     }
 
     public void SetEffectActive(int type, bool active) => SetEffectActive((PostEffectType)type, active);

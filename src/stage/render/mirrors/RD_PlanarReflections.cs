@@ -24,12 +24,14 @@ public sealed partial class RD_PlanarReflections : RD_MirrorCamera {
         public ReflectionDirection m_ReflectionDirection;
     }
 
-    static readonly ValueName _IsReflectionID = "isReflection", _IsReflAlphaID = "isReflAlpha", _GlassDistortID = "_GlassDistort", _SwitchGlassMapID = "_SwitchGlassMap", _BokehToggleID = "_BokehToggle",
+    static readonly ValueName _IsReflectionID = "isReflection", _IsReflAlphaID = "isReflAlpha",
+        _GlassDistortID = "_GlassDistort", _SwitchGlassMapID = "_SwitchGlassMap", _BokehToggleID = "_BokehToggle",
         _BokehID = "_Bokeh", _ReflectionDistortID = "_ReflectionDistort", _ReflectionScaleID = "_ReflectionScale", _GlassScaleID = "_GlassScale";
 
     [Stored] public ReflectionSetting m_settings = new();
 
-    protected override (bool, MirrorQuality, LayerMask, float) Wanted => (m_settings.m_IsReflectionEnabled, m_settings.m_ReflectionQuality, m_settings.ReflectionLayer, m_settings.m_Alpha);
+    protected override (bool, MirrorQuality, LayerMask, float) Wanted =>
+        (m_settings.m_IsReflectionEnabled, m_settings.m_ReflectionQuality, m_settings.ReflectionLayer, m_settings.m_Alpha);
     protected override ValueName TextureName { get; } = "_ReflectionRT";
     protected override string CameraName => "ReflectionsCamera";
 

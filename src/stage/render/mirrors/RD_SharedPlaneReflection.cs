@@ -35,7 +35,8 @@ public sealed partial class RD_SharedPlaneReflection : RD_MirrorCamera {
         return nearest;
     }
 
-    protected override (bool, MirrorQuality, LayerMask, float) Wanted => (m_settings.m_IsReflectionEnabled, m_settings.m_ReflectionQuality, m_settings.ReflectionLayer, m_settings.m_Alpha);
+    protected override (bool, MirrorQuality, LayerMask, float) Wanted =>
+        (m_settings.m_IsReflectionEnabled, m_settings.m_ReflectionQuality, m_settings.ReflectionLayer, m_settings.m_Alpha);
     protected override ValueName TextureName { get; } = "_SharedReflectionRT";
     protected override string CameraName => "ReflectionCamera_Shared";
 

@@ -10,8 +10,12 @@ sealed class ScreenSpacePlanarReflectionPass : RenderPass, IDisposable {
     const int THREAD_GROUP_BITS = 3, Largest = 1024;
     const float Height = 6;
 
-    static readonly ValueName FADE_OUT_TO_EDGE_PROP_ID = "_FadeOutToEdge", COLOR_TEXTURE_SIZE_PROP_ID = "_ColorTextureSize", VP_MATRIX_PROP_ID = "_VPMatrix", CAMERA_COLOR_TEXTURE_PROP_ID = "_CameraColorTexture",
-        REFLECT_MAPPING_TEXTURE_PROP_ID = "_ReflectMappingTexture", RW_REFLECT_MAPPING_TEXTURE_PROP_ID = "_RWReflectMappingTexture", REFLECT_TEXTURE_PROP_ID = "_ReflectionTexture",
+    static readonly ValueName FADE_OUT_TO_EDGE_PROP_ID = "_FadeOutToEdge",
+        COLOR_TEXTURE_SIZE_PROP_ID = "_ColorTextureSize", VP_MATRIX_PROP_ID = "_VPMatrix",
+        CAMERA_COLOR_TEXTURE_PROP_ID = "_CameraColorTexture",
+        REFLECT_MAPPING_TEXTURE_PROP_ID = "_ReflectMappingTexture",
+        RW_REFLECT_MAPPING_TEXTURE_PROP_ID = "_RWReflectMappingTexture",
+        REFLECT_TEXTURE_PROP_ID = "_ReflectionTexture",
         RW_REFLECT_TEXTURE_PROP_ID = "_RWReflectionTexture", REFLECT_DISTANCE_BUFFER_PROP_ID = "_RWReflectDistanceBuffer";
 
     readonly ReflectionRendererFeature owner;

@@ -7,7 +7,10 @@ using EngineRenderer = Engine.Graphics.Renderer;
 
 namespace Client.Stage;
 
-/// <summary>Lets one figure glow along its inner edges: its shape is drawn apart, the edges of the picture are found and blurred, and both laid over the picture.</summary>
+/// <summary>
+/// Lets one figure glow along its inner edges: its shape is drawn apart, the edges of the picture are found and blurred, and both laid
+/// over the picture.
+/// </summary>
 [Stored]
 public sealed partial class InsideGlowOutlineRenderFeature : RenderFeature {
     /// <summary>Who glows, and how.</summary>
@@ -27,7 +30,8 @@ public sealed partial class InsideGlowOutlineRenderFeature : RenderFeature {
         public float edgeWidth = 1;
     }
 
-    static readonly ValueName width = "_Width", scale = "_Scale", edgeColour = "_EdgeColor", radius = "_Radius", alpha = "_Alpha", edge = "_Edge", mask = "_OmiOutlineMask", blurredEdges = "_BoxBlurEdgeTex";
+    static readonly ValueName width = "_Width", scale = "_Scale", edgeColour = "_EdgeColor", radius = "_Radius", alpha = "_Alpha";
+    static readonly ValueName edge = "_Edge", mask = "_OmiOutlineMask", blurredEdges = "_BoxBlurEdgeTex";
     static readonly List<EngineRenderer> bodies = [];
 
     public Settings settings = new();
@@ -65,7 +69,9 @@ public sealed partial class InsideGlowOutlineRenderFeature : RenderFeature {
         bodies.Clear();
         ShaderValues.Global.SetTexture(mask, shape);
 
-        var (whole, edges, softer) = (RenderTexture.Rent(picture.Width, picture.Height, picture.Format), Small(settings.downSample), Small(settings.downSample + 1));
+        var whole = RenderTexture.Rent(picture.Width, picture.Height, picture.Format);
+        var edges = Small(settings.downSample);
+        var softer = Small(settings.downSample + 1);
         if (sobel.Alive() && drawn.Alive()) {
             sobel.SetColour(edgeColour, settings.edgeColor);
             sobel.SetFloat(radius, settings.blurRadius);

@@ -22,7 +22,8 @@ public sealed partial class OutlineRenderFeature : RenderFeature {
     protected override void OnDestroyed() => material?.DestroyNow();
 
     protected override void AddPasses(RenderView view) {
-        if (!material.Alive() || !view.Camera.PostProcessing && view.Camera != Camera.Main) return;      // the player's picture has its lines also where it has no glow
+        // The player's picture has its lines also where it has no glow.
+        if (!material.Alive() || !view.Camera.PostProcessing && view.Camera != Camera.Main) return;
         view.NeedsDepth = true;
         view.Add(this);
     }

@@ -4,7 +4,9 @@ using Engine.Scenes;
 
 namespace Client.Stage;
 
-/// <summary>Would lay models before the interface. Nobody needs it since those have a camera of their own: it is listed in older pipelines, and draws nothing.</summary>
+/// <summary>
+/// Would lay models before the interface. Nobody needs it since those have a camera of their own: it is listed in older pipelines, and draws nothing.
+/// </summary>
 [Stored]
 public sealed partial class UIOverlayFeature : RenderFeature {
     /// <summary>Kept for those pipelines.</summary>

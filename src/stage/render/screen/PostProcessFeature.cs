@@ -13,7 +13,8 @@ public sealed partial class PostProcessFeature : RenderFeature {
     const int MostLevels = 7, LutSide = 32, Final = 0, Bright = 1, Down = 2, Up = 3;
 
     static readonly ValueName
-        bloomOn = "BLOOM_ON", iterations = "_BloomMaxIterations", saves = "_HighPerformance", bloomTexture = "_BloomTex", lutTexture = "_Lut", isDirty = "_IsDirty";
+        bloomOn = "BLOOM_ON", iterations = "_BloomMaxIterations", saves = "_HighPerformance",
+        bloomTexture = "_BloomTex", lutTexture = "_Lut", isDirty = "_IsDirty";
 
     /// <summary>What pictures have while no scene says otherwise.</summary>
     public Material? PostEffect, Lut;

@@ -56,7 +56,8 @@ public sealed partial class ShaderCollection : Component {
             m_shaderLut = [];
             GS_Debug.Log("ShaderCollection Count: {0}", totalCount);
             foreach (var item in m_shaders)
-                if (item.shader.Alive() && !m_shaderLut.TryAdd(item.shader.Name, item.shader)) GS_Debug.LogError("Shader {0} already in cache.", item.shader.Name);
+                if (item.shader.Alive() && !m_shaderLut.TryAdd(item.shader.Name, item.shader))
+                    GS_Debug.LogError("Shader {0} already in cache.", item.shader.Name);
             return m_shaderLut;
         }
     }

@@ -53,7 +53,8 @@ public sealed unsafe class RoleShadowManager : SingletonBehaviour<RoleShadowMana
     public void ScheduleCollect() {
         if (m_OrderedShadowList.Count == 0) return;
         m_CollectHandle.Wait();
-        m_CollectHandle = Job.Each(new CollectTransformJob { data = m_DataBuffer.Pointer, alphaBuffer = m_AlphaBuffer.Pointer, isPoorDevice = IsPoorDevice() }, m_TransformArray, writes: false, batch: 4);
+        var job = new CollectTransformJob { data = m_DataBuffer.Pointer, alphaBuffer = m_AlphaBuffer.Pointer, isPoorDevice = IsPoorDevice() };
+        m_CollectHandle = Job.Each(job, m_TransformArray, writes: false, batch: 4);
     }
 
     protected override void OnCreated() {
@@ -128,7 +129,8 @@ public sealed unsafe class RoleShadowManager : SingletonBehaviour<RoleShadowMana
         foreach (var shadow in m_OrderedShadowList) shadow.SetShadowIndex(-1);
         m_OrderedShadowList.Clear();
         m_TransformArray.Dispose();
-        foreach (var shadow in m_AllShadowList) if (shadow.GetShadowTransform() is { } transform && transform.Alive() && IsSeen(transform)) Activate(shadow, transform);
+        foreach (var shadow in m_AllShadowList)
+            if (shadow.GetShadowTransform() is { } transform && transform.Alive() && IsSeen(transform)) Activate(shadow, transform);
     }
 
     bool IsSeen(Transform transform) => !m_bLayerMaskEnabled || (m_LayerMask >> transform.SceneObject.Layer & 1) != 0;

@@ -26,7 +26,8 @@ public sealed partial class RoleShadowRenderFeature : RenderFeature {
     }
 
     protected override void AddPasses(RenderView view) {
-        if (!view.SeesWorld() || !instancedMaterial.Alive() || RoleShadowManager.Present is not { } manager || manager.GetOrderedShadowList().Count == 0) return;
+        if (!view.SeesWorld() || !instancedMaterial.Alive()) return;
+        if (RoleShadowManager.Present is not { } manager || manager.GetOrderedShadowList().Count == 0) return;
         view.NeedsDepth = true;
         view.Add(this);
     }

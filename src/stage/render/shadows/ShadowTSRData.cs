@@ -13,7 +13,8 @@ public struct ShadowTSRData {
     public Quaternion rotation;
     public Vector4 scale;
 
-    public static ShadowTSRData New(Vector3 position, float alpha, Quaternion rotation, Vector3 scale) => new() { position = new(position, alpha), rotation = rotation, scale = new(scale, 0) };
+    public static ShadowTSRData New(Vector3 position, float alpha, Quaternion rotation, Vector3 scale) =>
+        new() { position = new(position, alpha), rotation = rotation, scale = new(scale, 0) };
 }
 
 /// <summary>Reads where all shadows lie.</summary>
