@@ -112,11 +112,14 @@ public sealed partial class HUD_DisplayMgr : MSingleton<HUD_DisplayMgr> {
 
     /// <summary>How many elements of each kind there are.</summary>
     public string DebugInfo() =>
-        $"{nameof(HUD_DisplayMgr)}\nemojiHelper : {m_kEmojiHelper} \nwordHelper : {m_kTextHelper} \nbarHelper : {m_kBarHelper}\nguildIconHelper : {m_kGuildIconHelper}\ntitleWordHelper : {m_kTitleTextHelper}\n" +
-        $"roleIconHelper : {m_kRoleIconHelper}\nskillBgHelper : {m_kSkillBgHelper}\nskillWordHelper : {m_kSkillTextHelper}\nbubbleTextHelper : {m_kBubbleTextHelper}\njumpwordhelper:{HUD_JumpWordMgr.singleton.m_kJumpWordHelper}\n";
+        $"{nameof(HUD_DisplayMgr)}\nemojiHelper : {m_kEmojiHelper} \nwordHelper : {m_kTextHelper} \nbarHelper : {m_kBarHelper}\n"
+        + $"guildIconHelper : {m_kGuildIconHelper}\ntitleWordHelper : {m_kTitleTextHelper}\nroleIconHelper : {m_kRoleIconHelper}\n"
+        + $"skillBgHelper : {m_kSkillBgHelper}\nskillWordHelper : {m_kSkillTextHelper}\nbubbleTextHelper : {m_kBubbleTextHelper}\n"
+        + $"jumpwordhelper:{HUD_JumpWordMgr.singleton.m_kJumpWordHelper}\n";
 
     /// <summary>For all that is drawn from now on.</summary>
-    public void SetHUDGlobalScale(float scale, float playerDistance) => (HUDBaseHelper.m_fGlobalScale, HUDBaseHelper.m_fPlayerDistance) = (scale, playerDistance);
+    public void SetHUDGlobalScale(float scale, float playerDistance) =>
+        (HUDBaseHelper.m_fGlobalScale, HUDBaseHelper.m_fPlayerDistance) = (scale, playerDistance);
 
     /// <summary>The point before the UI's camera that lies at the same place of the picture.</summary>
     public Vector3 TransMainCameraToUICamera(Vector3 pos) => Trans(pos, Eye, m_kUICamera);

@@ -14,8 +14,12 @@ public static class HudStart {
         MyInput.HudClick = static at => MeshUIUtils.MeshUIManagerInst?.OnClick(at) == true || HUD_Helper.HUDTryClick(at);
         steps.Add("MeshUIManager.UpdateJob", static () => MeshUIUtils.MeshUIManagerInst?.UpdateJob());
         steps.Add("MeshUIManager.FinishJob", static () => MeshUIUtils.MeshUIManagerInst?.FinishJob());
-        steps.Add("MeshUINodePool.LateUpdateEveryThreeFrame", static () => { if (MeshUIUtils.MeshUIManagerInst != null) MeshUINodePool.Instance.LateUpdateEveryThreeFrame(); });
-        (RD_RenderSetting.ShowJumpWord, RD_RenderSetting.SetJumpWordScaleRangeState, RD_RenderSetting.HudDebugInfo) = (HUD_Helper.ShowJumpWord, HUD_Helper.SetJumpWordScaleRangeState, HUD_Helper.DebugInfo);
+        steps.Add("MeshUINodePool.LateUpdateEveryThreeFrame", static () => {
+            if (MeshUIUtils.MeshUIManagerInst != null) MeshUINodePool.Instance.LateUpdateEveryThreeFrame();
+        });
+        RD_RenderSetting.ShowJumpWord = HUD_Helper.ShowJumpWord;
+        RD_RenderSetting.SetJumpWordScaleRangeState = HUD_Helper.SetJumpWordScaleRangeState;
+        RD_RenderSetting.HudDebugInfo = HUD_Helper.DebugInfo;
         steps.Add("LC_HUDDisplayMgrProxy.HudCalcStep1", static () => LC_HUDDisplayMgrProxy.Instance.HudCalcStep1());
         steps.Add("MapObjMgr.Update", static () => MapObjMgr.singleton.Update(Time.Delta));
         steps.Add("MapObjMgr.LateUpdate", static () => MapObjMgr.singleton.LateUpdate());

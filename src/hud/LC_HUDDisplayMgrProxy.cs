@@ -73,8 +73,11 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
     }
 
     // A picture that lies in an atlas has no texture of its own: the game knows it as a sprite.
-    static string KnownAs(string picture) =>
-        picture.EndsWith(".png", StringComparison.Ordinal) && picture[..^4] + ".sprite" is var sprite && !LauncherUtils.IsAssetValid(picture) && LauncherUtils.IsAssetValid(sprite) ? sprite : picture;
+    static string KnownAs(string picture) {
+        if (!picture.EndsWith(".png", StringComparison.Ordinal) || LauncherUtils.IsAssetValid(picture)) return picture;
+        string sprite = picture[..^4] + ".sprite";
+        return LauncherUtils.IsAssetValid(sprite) ? sprite : picture;
+    }
 
     static void GiveBack(UI_HUDResHandle handle) {
         if (handle.resId >= 1) CoreSetting.m_kResourceLoader?.UnLoadUObjectByID(handle.resId);

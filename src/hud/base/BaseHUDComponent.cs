@@ -32,7 +32,12 @@ public abstract class BaseHUDComponent : IGivesWay {
     /// <summary>The owner is still there.</summary>
     public virtual bool IsValidate() => m_kOwner.Alive();
 
-    public virtual void Init() => (m_bIsFinish, HasSeat, Shown, Wanted, isToldLost, IsBehindWall, Shift, BarsShown, BarsWanted) = (false, true, 1, 1, false, false, default, 1, 1);
+    public virtual void Init() {
+        m_bIsFinish = isToldLost = IsBehindWall = false;
+        HasSeat = true;
+        Shown = Wanted = BarsShown = BarsWanted = 1;
+        Shift = default;
+    }
 
     public virtual void OnAttachToTarget(Transform kOwner) {
         (m_kOwner, m_kCachedOwnerHierarchyPath, m_fScale, m_vLocalPos) = (kOwner, HUD_Utils.GetHierarchyPath(kOwner), 1, default);

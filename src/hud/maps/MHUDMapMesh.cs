@@ -76,7 +76,8 @@ public sealed class MHUDMapMesh(string kMeshName, Action? kInitCompleteCb) : IMH
     /// <summary>It still has another picture than this one, which will come soon.</summary>
     internal bool Awaits(string picture) => m_kMeshVertexData.Vertices.Length > 0 && GetSpriteData(picture) is { IsOnTheWay: true };
 
-    public void AddSprite(string kSpriteName, Vector2 kPosition, Vector2 kScale, Quaternion kRotation, Vector4 kUV) => AddSprite(kSpriteName, kPosition, kScale, kRotation, kUV, Colour.White);
+    public void AddSprite(string kSpriteName, Vector2 kPosition, Vector2 kScale, Quaternion kRotation, Vector4 kUV) =>
+        AddSprite(kSpriteName, kPosition, kScale, kRotation, kUV, Colour.White);
 
     /// <summary>Adds a sprite, or a part of it, around a place.</summary>
     public void AddSprite(string kSpriteName, Vector2 kPosition, Vector2 kScale, Quaternion kRotation, Vector4 kUV, Colour kColor) {
@@ -90,7 +91,9 @@ public sealed class MHUDMapMesh(string kMeshName, Action? kInitCompleteCb) : IMH
         }
         switch (sprite.type) {
             case SpriteTypeData.Type.Cell: AddCell(sprite, position, scale, rotation, uv, colour); break;
-            case SpriteTypeData.Type.Grid3Horizontal or SpriteTypeData.Type.Grid3Vertical or SpriteTypeData.Type.Grid9: AddGrid(sprite, position, scale, rotation, colour); break;
+            case SpriteTypeData.Type.Grid3Horizontal or SpriteTypeData.Type.Grid3Vertical or SpriteTypeData.Type.Grid9:
+                AddGrid(sprite, position, scale, rotation, colour);
+                break;
             case SpriteTypeData.Type.Texture:
                 var half = sprite.size * new Vector2(m_fMapScaleX, m_fMapScaleY) / 2;
                 m_kMeshVertexData.AddRect(-half.X, -half.Y, half.X, half.Y, uv.X, uv.Y, uv.Z, uv.W, colour);
@@ -104,7 +107,10 @@ public sealed class MHUDMapMesh(string kMeshName, Action? kInitCompleteCb) : IMH
         var (padding, half) = (sprite.padding, sprite.size / 2);
         Vector2 low = new(padding.X - half.X, padding.Y - half.Y), size = new Vector2(half.X - padding.Z, half.Y - padding.W) - low;
         Vector2 first = sprite.m_UVScratch[0], whole = sprite.m_UVScratch[3] - first;
-        AddQuad(low + size * new Vector2(uv.X, uv.Y), low + size * new Vector2(uv.Z, uv.W), first + whole * new Vector2(uv.X, uv.Y), first + whole * new Vector2(uv.Z, uv.W), position, scale, rotation, colour);
+        AddQuad(
+            low + size * new Vector2(uv.X, uv.Y), low + size * new Vector2(uv.Z, uv.W),
+            first + whole * new Vector2(uv.X, uv.Y), first + whole * new Vector2(uv.Z, uv.W),
+            position, scale, rotation, colour);
     }
 
     void AddGrid(SpriteTypeData sprite, Vector2 position, Vector2 scale, Quaternion rotation, Colour colour) {
@@ -114,10 +120,14 @@ public sealed class MHUDMapMesh(string kMeshName, Action? kInitCompleteCb) : IMH
         s_kVertScratch[1] = new(border.X, border.Y);
         s_kVertScratch[2] = size - new Vector2(border.Z, border.W);
         s_kVertScratch[3] = size - new Vector2(sprite.padding.Z, sprite.padding.W) * m_fSpriteRatio;
-        for (int x = 0; x < s_iMaxVertNum - 1; x++)
-            for (int y = 0; y < s_iMaxVertNum - 1; y++)
-                AddQuad(new Vector2(s_kVertScratch[x].X, s_kVertScratch[y].Y) - size / 2, new Vector2(s_kVertScratch[x + 1].X, s_kVertScratch[y + 1].Y) - size / 2,
-                    new(sprite.m_UVScratch[x].X, sprite.m_UVScratch[y].Y), new(sprite.m_UVScratch[x + 1].X, sprite.m_UVScratch[y + 1].Y), position, scale, rotation, colour);
+        for (int x = 0; x < s_iMaxVertNum - 1; x++) {
+            for (int y = 0; y < s_iMaxVertNum - 1; y++) {
+                Vector2 min = new(s_kVertScratch[x].X, s_kVertScratch[y].Y), max = new(s_kVertScratch[x + 1].X, s_kVertScratch[y + 1].Y);
+                Vector2 uvMin = new(sprite.m_UVScratch[x].X, sprite.m_UVScratch[y].Y);
+                Vector2 uvMax = new(sprite.m_UVScratch[x + 1].X, sprite.m_UVScratch[y + 1].Y);
+                AddQuad(min - size / 2, max - size / 2, uvMin, uvMax, position, scale, rotation, colour);
+            }
+        }
     }
 
     // All four corners turn, so that arrows keep their shape.
@@ -128,7 +138,8 @@ public sealed class MHUDMapMesh(string kMeshName, Action? kInitCompleteCb) : IMH
             return;
         }
         Vector2 leftDown = At(min.X, min.Y), leftUp = At(min.X, max.Y), rightUp = At(max.X, max.Y), rightDown = At(max.X, min.Y);
-        m_kMeshVertexData.AddRect(leftDown.X, leftDown.Y, leftUp.X, leftUp.Y, rightUp.X, rightUp.Y, rightDown.X, rightDown.Y, uvMin.X, uvMin.Y, uvMax.X, uvMax.Y, colour);
+        m_kMeshVertexData.AddRect(leftDown.X, leftDown.Y, leftUp.X, leftUp.Y, rightUp.X, rightUp.Y, rightDown.X, rightDown.Y,
+            uvMin.X, uvMin.Y, uvMax.X, uvMax.Y, colour);
 
         Vector2 At(float x, float y) {
             var turned = Vector3.Transform(new(x, y, 0), rotation);

@@ -84,7 +84,8 @@ public sealed class MHUDMapTxtMesh(string kMeshName) : IMHUDMapMesh {
     /// <summary>How far it must move up.</summary>
     public float CountAdaptBorderOffsetY(MTextData kTextData, Vector2 kPosition) {
         if (!m_bAutoAdaptBorderTxtPos || kTextData.ContextLen < 1 || MapViewConfig == null) return 0;
-        float half = MapViewConfig.CameraPixelHeight / 2, low = kPosition.Y + kTextData.CharDatas![0].vertex.Y, high = kPosition.Y + kTextData.CharDatas[0].vertex.W;
+        var letter = kTextData.CharDatas![0].vertex;
+        float half = MapViewConfig.CameraPixelHeight / 2, low = kPosition.Y + letter.Y, high = kPosition.Y + letter.W;
         return low < -half ? -half - low + Inside : high > half ? half - high - Inside : 0;
     }
 
@@ -105,9 +106,11 @@ public sealed class MHUDMapTxtMesh(string kMeshName) : IMHUDMapMesh {
         for (int tries = 0; tries == 0 || m_bIsFontTextRebuilt && tries < 3; tries++) {
             bool isAll = m_bIsFontTextRebuilt;
             m_bIsFontTextRebuilt = false;
-            for (var node = m_kDataLinkedList.Begin(); node != m_kDataLinkedList.End(); node = m_kDataLinkedList.Next(node)) if (node.isValid && (isAll || node.data!.ContextIsChange)) Fill(node.data!);
+            for (var node = m_kDataLinkedList.Begin(); node != m_kDataLinkedList.End(); node = m_kDataLinkedList.Next(node))
+                if (node.isValid && (isAll || node.data!.ContextIsChange)) Fill(node.data!);
         }
-        for (var node = m_kDataLinkedList.Begin(); node != m_kDataLinkedList.End(); node = m_kDataLinkedList.Next(node)) if (node is { isValid: true, data: { Visible: true, ContextLen: > 0 } }) AddLetters(node.data);
+        for (var node = m_kDataLinkedList.Begin(); node != m_kDataLinkedList.End(); node = m_kDataLinkedList.Next(node))
+            if (node is { isValid: true, data: { Visible: true, ContextLen: > 0 } }) AddLetters(node.data);
         m_kMeshVertexData.UpdateTriangles();
     }
 
@@ -127,7 +130,9 @@ public sealed class MHUDMapTxtMesh(string kMeshName) : IMHUDMapMesh {
 
             void Outline(ETextOutlineLevel level, Vector4 by) { if ((text.OutlineLevel & level) != 0) Add(v + by, text.OutlineColor); }
             void Add(Vector4 at, Engine.Maths.Colour colour) =>
-                m_kMeshVertexData.AddVertexData(at * scale, letter.uvBottomLeft, letter.uvTopLeft, letter.uvTopRight, letter.uvBottomRight, text.Position, colour, letter.fontIdx, text.SDFCfgId);
+                m_kMeshVertexData.AddVertexData(at * scale,
+                    letter.uvBottomLeft, letter.uvTopLeft, letter.uvTopRight, letter.uvBottomRight,
+                    text.Position, colour, letter.fontIdx, text.SDFCfgId);
         }
         m_fFontPercentWidth /= text.ContextLen;
     }
@@ -152,7 +157,10 @@ public sealed class MHUDMapTxtMesh(string kMeshName) : IMHUDMapMesh {
             if (count >= letters.Count) letters.Add(MCommonObjectPool<MCharData>.Get());
             var letter = letters[count];
             letter.vertex = new(info.minX + pen, info.minY, info.maxX + pen, info.maxY);
-            (letter.uvBottomLeft, letter.uvTopLeft, letter.uvTopRight, letter.uvBottomRight) = (info.uvBottomLeft, info.uvTopLeft, info.uvTopRight, info.uvBottomRight);
+            letter.uvBottomLeft = info.uvBottomLeft;
+            letter.uvTopLeft = info.uvTopLeft;
+            letter.uvTopRight = info.uvTopRight;
+            letter.uvBottomRight = info.uvBottomRight;
             (letter.color, letter.fontIdx) = (text.TextColor with { A = text.TextColor.A * text.Alpha }, (byte)Math.Max(0, font));
             pen += (int)TextMeshBuilder.AdvanceOf(info.advance, text.Style);
             if (count++ > 0) pen += text.CharDistance;

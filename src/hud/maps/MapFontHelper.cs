@@ -11,7 +11,8 @@ public sealed class MapFontHelper {
     const int MaxFontTexNum = 8;
 
     static readonly ValueName Outline_Color = "outline_color", Outline_Thickness = "outline_thickness", Outline_Dilate = "outline_dilate",
-        Underlay_Color = "underlay_color", Underlay_Offsetx = "underlay_offsetx", Underlay_Offsety = "underlay_offsety", Underlay_Dilate = "underlay_dilate", Underlay_Softness = "underlay_softness";
+        Underlay_Color = "underlay_color", Underlay_Offsetx = "underlay_offsetx", Underlay_Offsety = "underlay_offsety",
+        Underlay_Dilate = "underlay_dilate", Underlay_Softness = "underlay_softness";
     static readonly ValueName[] FontTexList = [.. Enumerable.Range(1, MaxFontTexNum).Select(static i => (ValueName)$"_FontTex{i}")];
     static readonly Vector2 kFontCharExt = new(2, 2);
 
@@ -89,7 +90,9 @@ public sealed class MapFontHelper {
         BindTextures();
     }
 
-    void BindTextures() { for (int i = 0; i < Math.Min(m_kFontList!.Count, MaxFontTexNum); i++) m_kMaterial?.SetTexture(FontTexList[i], m_kFontList[i].GetFontAtlasTex()); }
+    void BindTextures() {
+        for (int i = 0; i < Math.Min(m_kFontList!.Count, MaxFontTexNum); i++) m_kMaterial?.SetTexture(FontTexList[i], m_kFontList[i].GetFontAtlasTex());
+    }
 
     void SetStyle(MTextConfigData style) {
         if (style != m_kConfigData || !m_kMaterial.Alive()) return;

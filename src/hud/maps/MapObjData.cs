@@ -39,7 +39,20 @@ public sealed class MapObjData {
 
     /// <summary>As new.</summary>
     public void Init() {
-        (m_eMapObjType, m_kTrans, m_kWorldPosition, m_kBigMapTextOffset, m_kRotation, m_kShowName, m_kSpriteName) = (MapObjType.None, null, default, default, Quaternion.Identity, null, null);
-        (m_kOriScale, m_kScale, m_bActive, m_bScaleByMap, m_kUV, m_kColor, m_bUltraVision, m_kUltraOffset) = (Vector2.One, Vector2.One, true, false, new(0, 0, 1, 1), Vector4.One, false, default);
+        m_eMapObjType = MapObjType.None;
+        m_kTrans = null;
+        m_kWorldPosition = default;
+        m_kBigMapTextOffset = default;
+        m_kRotation = Quaternion.Identity;
+        m_kShowName = null;
+        m_kSpriteName = null;
+        m_kOriScale = Vector2.One;
+        m_kScale = Vector2.One;
+        m_bActive = true;
+        m_bScaleByMap = false;
+        m_kUV = new(0, 0, 1, 1);
+        m_kColor = Vector4.One;
+        m_bUltraVision = false;
+        m_kUltraOffset = default;
     }
 }

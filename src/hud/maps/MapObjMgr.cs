@@ -11,11 +11,26 @@ public sealed class MapObjMgr : MSingleton<MapObjMgr> {
 
     /// <summary>The icon of what is added without one. Siege weapons have none.</summary>
     public static readonly Dictionary<MapObjType, string> s_kTypeToSpriteName = new() {
-        [MapObjType.None] = Someone, [MapObjType.NPC] = Friend, [MapObjType.CollectionGrass] = Someone, [MapObjType.CollectionMine] = Someone, [MapObjType.CollectionWood] = Someone,
-        [MapObjType.TrsDoor] = "map_icon_mini_transfer_point.png", [MapObjType.AOINPC] = Someone, [MapObjType.AOIMonster] = Someone, [MapObjType.Ally] = "map_img_player_guild.png",
-        [MapObjType.AOIEnemy] = Someone, [MapObjType.Teammate] = Friend, [MapObjType.AOIEliteMonster] = "common_icon_monster_elite.png", [MapObjType.AOIMINI] = "common_icon_monster_mini.png",
-        [MapObjType.AOIMVP] = "common_icon_monster_mvp.png", [MapObjType.Path] = Step, [MapObjType.PathDest] = Goal, [MapObjType.GuidePath] = Step, [MapObjType.GuidePathDest] = Goal,
-        [MapObjType.TeamFlag] = Someone, [MapObjType.Top] = Someone
+        [MapObjType.None] = Someone,
+        [MapObjType.NPC] = Friend,
+        [MapObjType.CollectionGrass] = Someone,
+        [MapObjType.CollectionMine] = Someone,
+        [MapObjType.CollectionWood] = Someone,
+        [MapObjType.TrsDoor] = "map_icon_mini_transfer_point.png",
+        [MapObjType.AOINPC] = Someone,
+        [MapObjType.AOIMonster] = Someone,
+        [MapObjType.Ally] = "map_img_player_guild.png",
+        [MapObjType.AOIEnemy] = Someone,
+        [MapObjType.Teammate] = Friend,
+        [MapObjType.AOIEliteMonster] = "common_icon_monster_elite.png",
+        [MapObjType.AOIMINI] = "common_icon_monster_mini.png",
+        [MapObjType.AOIMVP] = "common_icon_monster_mvp.png",
+        [MapObjType.Path] = Step,
+        [MapObjType.PathDest] = Goal,
+        [MapObjType.GuidePath] = Step,
+        [MapObjType.GuidePathDest] = Goal,
+        [MapObjType.TeamFlag] = Someone,
+        [MapObjType.Top] = Someone
     };
 
     readonly Dictionary<ulong, MapObjectPool> m_kMapObjectPools = [];

@@ -38,9 +38,11 @@ public sealed class MapObjectPool {
     // Checks first, so that a fault leaves nothing behind.
     MapObjData? Add(int type, ref ulong id, string? sprite) {
         if (id != Unknown && m_kIdToType.ContainsKey(id)) return null;
-        if (type < 0 || type >= m_iTypeCount) throw new ArgumentOutOfRangeException(nameof(type), type, $"Expected a type of map objects from 0 to {m_iTypeCount - 1}");
+        if (type < 0 || type >= m_iTypeCount)
+            throw new ArgumentOutOfRangeException(nameof(type), type, $"Expected a type of map objects from 0 to {m_iTypeCount - 1}");
         var kind = (MapObjType)type;
-        sprite ??= MapObjMgr.s_kTypeToSpriteName.GetValueOrDefault(kind) ?? throw new ArgumentException($"A map object of the type {kind} needs the name of its icon");
+        sprite ??= MapObjMgr.s_kTypeToSpriteName.GetValueOrDefault(kind)
+            ?? throw new ArgumentException($"A map object of the type {kind} needs the name of its icon");
         if (id == Unknown) id = GenerateId();
         var data = MCommonObjectPool<MapObjData>.Get();
         data.Init();
@@ -90,12 +92,16 @@ public sealed class MapObjectPool {
     public void SetObjRotation(ulong iId, float x, float y, float z, float w) { if (GetObjData(iId) is { } data) data.m_kRotation = new(x, y, z, w); }
 
     /// <summary>Turns the icon from up to a direction of the map.</summary>
-    public void SetObjRotationFromDirection(ulong iId, float x, float y) { if (GetObjData(iId) is { } data) data.m_kRotation = Quaternion.Euler(0, 0, -MathF.Atan2(x, y) * 57.29578f); }
+    public void SetObjRotationFromDirection(ulong iId, float x, float y) {
+        if (GetObjData(iId) is { } data) data.m_kRotation = Quaternion.Euler(0, 0, -MathF.Atan2(x, y) * 57.29578f);
+    }
     public void SetObjText(ulong iId, string? text) { if (GetObjData(iId) is { } data) data.m_kShowName = text; }
     public void SetObjSpriteName(ulong iId, string? spriteName) { if (GetObjData(iId) is { } data) data.m_kSpriteName = spriteName; }
     public void SetObjScale(ulong iId, float x, float y) { if (GetObjData(iId) is { } data) data.m_kScale = new(x, y); }
     public void SetObjActive(ulong iId, bool active) { if (GetObjData(iId) is { } data) data.m_bActive = active; }
-    public void SetObjUV(ulong iId, float uvMinX, float uvMinY, float uvMaxX, float uvMaxY) { if (GetObjData(iId) is { } data) data.m_kUV = new(uvMinX, uvMinY, uvMaxX, uvMaxY); }
+    public void SetObjUV(ulong iId, float uvMinX, float uvMinY, float uvMaxX, float uvMaxY) {
+        if (GetObjData(iId) is { } data) data.m_kUV = new(uvMinX, uvMinY, uvMaxX, uvMaxY);
+    }
     public void SetObjColor(ulong iId, float r, float g, float b, float a) { if (GetObjData(iId) is { } data) data.m_kColor = new(r, g, b, a); }
 
     /// <summary>On a small map it stands at the edge when it is farther away.</summary>

@@ -29,7 +29,8 @@ public sealed partial class MapView {
     float m_fTextFontSize = 1;
 
     // A window that isn't laid out yet has no size.
-    bool HasSize => m_kConfig.ViewWidth > 0 && m_kConfig.ViewHeight > 0 && (IsBig ? m_kConfig.ContentWidth > 0 && m_kConfig.ContentHeight > 0 && m_kConfig.ScaleX > 0 && m_kConfig.ScaleY > 0 : m_kConfig.CurrentScale > 0);
+    bool HasSize => m_kConfig.ViewWidth > 0 && m_kConfig.ViewHeight > 0 && (IsBig ? HasContent : m_kConfig.CurrentScale > 0);
+    bool HasContent => m_kConfig.ContentWidth > 0 && m_kConfig.ContentHeight > 0 && m_kConfig.ScaleX > 0 && m_kConfig.ScaleY > 0;
 
     public void Draw() {
         if (!m_bActive || m_kRenderer == null) return;
@@ -66,7 +67,10 @@ public sealed partial class MapView {
         foreach (ref readonly var one in CollectionsMarshal.AsSpan(placed)) {
             bool hasName = one.HasName && spareNames-- <= 0;
             if (spareIcons-- > 0) continue;             // types come in the order of their weight
-            if (one.Sprite != null) m_kRenderer!.SpriteMesh!.Add(one.Sprite, one.Data.m_kSpriteName!, one.At, one.Scale, one.Data.m_kRotation, one.Data.m_kUV, MapViewRenderer.ColourOf(one.Data.m_kColor));
+            if (one.Sprite != null) {
+                m_kRenderer!.SpriteMesh!.Add(one.Sprite, one.Data.m_kSpriteName!, one.At, one.Scale,
+                    one.Data.m_kRotation, one.Data.m_kUV, MapViewRenderer.ColourOf(one.Data.m_kColor));
+            }
             if (hasName) DrawName(one.Id, one.Data, factors);
         }
         placed.Clear();

@@ -18,7 +18,8 @@ public sealed partial class MapView {
         return new(seen.X / (2 * m_kConfig.OrthograhicSize * m_kConfig.Aspect) + 0.5f, seen.Y / (2 * m_kConfig.OrthograhicSize) + 0.5f);
     }
 
-    public void WorldToMiniMapUV(float fWorldPosX, float fWorldPosZ, out float resultX, out float resultY) => (resultX, resultY) = Pair(WorldToMiniMapUV(new Vector2(fWorldPosX, fWorldPosZ)));
+    public void WorldToMiniMapUV(float fWorldPosX, float fWorldPosZ, out float resultX, out float resultY) =>
+        (resultX, resultY) = Pair(WorldToMiniMapUV(new Vector2(fWorldPosX, fWorldPosZ)));
 
     /// <summary>A place of the world in pixels of the picture, from its middle on.</summary>
     public Vector2 GetMapOffsetPos(Vector2 worldPos) => (WorldToMiniMapUV(worldPos) - new Vector2(0.5f)) * Pixels;
@@ -28,7 +29,8 @@ public sealed partial class MapView {
     /// <summary>A place of the picture on an element of the interface that shows all of it, from its middle on.</summary>
     public static Vector2 MiniMapUVToUIPos(Vector2 uv, Vector2 uiRect) => (uv - new Vector2(0.5f)) * uiRect;
 
-    public void MiniMapUVToUIPos(float u, float v, float uiRectX, float uiRectY, out float resultX, out float resultY) => (resultX, resultY) = Pair(MiniMapUVToUIPos(new(u, v), new(uiRectX, uiRectY)));
+    public void MiniMapUVToUIPos(float u, float v, float uiRectX, float uiRectY, out float resultX, out float resultY) =>
+        (resultX, resultY) = Pair(MiniMapUVToUIPos(new(u, v), new(uiRectX, uiRectY)));
 
     public (int X, int Y) GetHalfMapSize() => m_kConfig.HalfMapSize;
 
@@ -39,19 +41,25 @@ public sealed partial class MapView {
     public Vector3 ManualScreenToWorldPoint(float sx, float sy, float sz, float sw) {
         var view = Matrix4.Pose(m_kConfig.CameraPosition, m_kConfig.CameraRotation, Vector3.One).Inverse;
         for (int column = 0; column < 4; column++) view[2, column] = -view[2, column];      // cameras look along −Z here
-        var clip = new Vector4((2 * sx / m_kConfig.CameraPixelWidth - 1) * sw, (2 * sy / m_kConfig.CameraPixelHeight - 1) * sw, (sz - 0.3f) / 999.7f * 1000.3f - 0.3f, sw);
+        var clip = new Vector4(
+            (2 * sx / m_kConfig.CameraPixelWidth - 1) * sw,
+            (2 * sy / m_kConfig.CameraPixelHeight - 1) * sw,
+            (sz - 0.3f) / 999.7f * 1000.3f - 0.3f,
+            sw);
         var at = view.Inverse * m_kConfig.ProjectionMatrix.Inverse * clip;
         return new(at.X, at.Y, at.Z);
     }
 
-    public Vector2 GetMiniMapPosition(Vector2 aWorldPos, Vector2 aLocalScreenPos, Vector2 bWorldPos) => aLocalScreenPos + m_kWorldToScreenAxisX * (bWorldPos.X - aWorldPos.X) + m_kWorldToScreenAxisY * (bWorldPos.Y - aWorldPos.Y);
+    public Vector2 GetMiniMapPosition(Vector2 aWorldPos, Vector2 aLocalScreenPos, Vector2 bWorldPos) =>
+        aLocalScreenPos + m_kWorldToScreenAxisX * (bWorldPos.X - aWorldPos.X) + m_kWorldToScreenAxisY * (bWorldPos.Y - aWorldPos.Y);
 
     public bool IsVisible(Vector2 kWorldPos) {
         var (away, reach) = (Vector2.Abs(kWorldPos - new Vector2(m_kConfig.CenterOffsetX, m_kConfig.CenterOffsetY)), Window * 0.5f / m_kConfig.CurrentScale);
         return away.X <= reach.X && away.Y <= reach.Y;
     }
 
-    public Vector2 WorldToViewOffset(Vector2 kWorldPos) => (kWorldPos - new Vector2(m_kConfig.CenterOffsetX, m_kConfig.CenterOffsetY)) * m_kConfig.CurrentScale + Window * 0.5f;
+    public Vector2 WorldToViewOffset(Vector2 kWorldPos) =>
+        (kWorldPos - new Vector2(m_kConfig.CenterOffsetX, m_kConfig.CenterOffsetY)) * m_kConfig.CurrentScale + Window * 0.5f;
 
     /// <summary>Follows the player, and prepares the places of everything else.</summary>
     public void UpdateOffset() {

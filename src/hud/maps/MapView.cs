@@ -10,7 +10,10 @@ namespace Client.Hud;
 /// <summary>What the filters of a view name: what is hidden, or all that is shown.</summary>
 public enum MapFilterMode { Blacklist, Whitelist }
 
-/// <summary>A map on the screen: a small one that goes with the player, or a large one to scroll and zoom. Scripts set it up; elements of the interface show its meshes.</summary>
+/// <summary>
+/// A map on the screen: a small one that goes with the player, or a large one to scroll and zoom.
+/// Scripts set it up; elements of the interface show its meshes.
+/// </summary>
 public sealed partial class MapView(string kName) {
     MapViewConfig m_kConfig = new();
     MapViewRenderer? m_kRenderer;
@@ -41,7 +44,8 @@ public sealed partial class MapView(string kName) {
         m_kRenderer.CreateBgMesh();
         m_kRenderer.CreateTxtMesh();
         m_kRenderer.CreateSpriteMesh();
-        if (MapObjMgr.singleton.MapConfigData?.GetConfigData("MapTxt") is MTextConfigData style) (m_kTextUIOffset, m_fTextFontSize) = (new(style.TextUIOffset.X, style.TextUIOffset.Y), style.Size);
+        if (MapObjMgr.singleton.MapConfigData?.GetConfigData("MapTxt") is MTextConfigData style)
+            (m_kTextUIOffset, m_fTextFontSize) = (new(style.TextUIOffset.X, style.TextUIOffset.Y), style.Size);
     }
 
     // ---- how it is set up ----
@@ -67,13 +71,19 @@ public sealed partial class MapView(string kName) {
 
     /// <summary>The zoom of a large map.</summary>
     public void SetScale(float fScaleX, float fScaleY) => (m_kConfig.ScaleX, m_kConfig.ScaleY) = (fScaleX, fScaleY);
-    public void SetFollowParam(int eFollowType, float fOffsetX, float fOffsetY) => (m_kConfig.FollowType, m_kConfig.FollowOffsetX, m_kConfig.FollowOffsetY) = ((MapFollowType)eFollowType, fOffsetX, fOffsetY);
+    public void SetFollowParam(int eFollowType, float fOffsetX, float fOffsetY) {
+        m_kConfig.FollowType = (MapFollowType)eFollowType;
+        m_kConfig.FollowOffsetX = fOffsetX;
+        m_kConfig.FollowOffsetY = fOffsetY;
+    }
 
     /// <summary>Its picture, and one on top; empty: none.</summary>
-    public void SetBg(string? kBgImageName, string? kDecorateImageName) => (m_kConfig.BackgroundImage, m_kConfig.DecorateImage) = (kBgImageName ?? "", kDecorateImageName ?? "");
+    public void SetBg(string? kBgImageName, string? kDecorateImageName) =>
+        (m_kConfig.BackgroundImage, m_kConfig.DecorateImage) = (kBgImageName ?? "", kDecorateImageName ?? "");
 
     /// <summary>The camera that took the picture.</summary>
-    public void SetMapCameraInfo(Vector3 kCameraPosition, Quaternion kCameraRotation, Matrix4 kP, int iWidth, int iHeight, float fOrthographicSize, float fAspect, int iMapFlipType) {
+    public void SetMapCameraInfo(Vector3 kCameraPosition, Quaternion kCameraRotation, Matrix4 kP,
+        int iWidth, int iHeight, float fOrthographicSize, float fAspect, int iMapFlipType) {
         m_kConfig.CameraPosition = kCameraPosition;
         m_kConfig.CameraRotation = (MapFlipType)iMapFlipType switch {
             MapFlipType.FlipX => kCameraRotation * new Quaternion(0, 1, 0, 0),
@@ -83,7 +93,10 @@ public sealed partial class MapView(string kName) {
         };
         (int width, int height) = iWidth == 2 * iHeight ? (1024, 512) : iHeight == 2 * iWidth ? (512, 1024) : (1024, 1024);
         (m_kConfig.CameraPixelWidth, m_kConfig.CameraPixelHeight, m_kConfig.HalfMapSize) = (width, height, (width / 2, height / 2));
-        (m_kConfig.OrthograhicSize, m_kConfig.Aspect, m_kConfig.ProjectionMatrix, m_kConfig.FlipType) = (fOrthographicSize, fAspect, kP, (MapFlipType)iMapFlipType);
+        m_kConfig.OrthograhicSize = fOrthographicSize;
+        m_kConfig.Aspect = fAspect;
+        m_kConfig.ProjectionMatrix = kP;
+        m_kConfig.FlipType = (MapFlipType)iMapFlipType;
     }
 
     /// <summary>The arrow of the player, and the node that carries the map.</summary>
@@ -92,7 +105,8 @@ public sealed partial class MapView(string kName) {
     // ---- where the player is, in figures ----
 
     public void SetPlayerPosText(Component? kTextX, Component? kTextY) => (m_kPlayerPosTextX, m_kPlayerPosTextY) = (kTextX as Label, kTextY as Label);
-    public void SetPlayerPosInputField(Component? kInputX, Component? kInputY) => (m_kPlayerPosInputX, m_kPlayerPosInputY) = (kInputX as InputField, kInputY as InputField);
+    public void SetPlayerPosInputField(Component? kInputX, Component? kInputY) =>
+        (m_kPlayerPosInputX, m_kPlayerPosInputY) = (kInputX as InputField, kInputY as InputField);
 
     public void SetPlayerPosInfo(int iX, int iZ) {
         if (m_kConfig.ViewType == MapViewType.MiniMap) {
@@ -116,7 +130,10 @@ public sealed partial class MapView(string kName) {
     public void RemoveObjFilter(ulong iId) => m_kObjFilterSet.Remove(iId);
     public void ClearObjFilter() => m_kObjFilterSet.Clear();
 
-    public void SetTypeVisible(int iType, bool bVisible) { if (bVisible == (m_eFilterMode == MapFilterMode.Whitelist)) AddTypeFilter(iType); else RemoveTypeFilter(iType); }
+    public void SetTypeVisible(int iType, bool bVisible) {
+        if (bVisible == (m_eFilterMode == MapFilterMode.Whitelist)) AddTypeFilter(iType);
+        else RemoveTypeFilter(iType);
+    }
 
     /// <summary>Shows only the types of a set, or hides only them.</summary>
     public void SetFilterMask(ulong ulMask, bool bVisible) {
@@ -124,7 +141,8 @@ public sealed partial class MapView(string kName) {
         for (int type = 0; type < (int)MapObjType.Count; type++) SetTypeVisible(type, (ulMask >> type & 1) != 0 == bVisible);
     }
 
-    internal bool ShouldRender(MapObjType eType, ulong iId) => (m_kTypeFilterSet.Contains(eType) || m_kObjFilterSet.Contains(iId)) == (m_eFilterMode == MapFilterMode.Whitelist);
+    internal bool ShouldRender(MapObjType eType, ulong iId) =>
+        (m_kTypeFilterSet.Contains(eType) || m_kObjFilterSet.Contains(iId)) == (m_eFilterMode == MapFilterMode.Whitelist);
 
     // ---- its life ----
 

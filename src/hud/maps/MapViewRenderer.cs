@@ -63,7 +63,13 @@ public sealed class MapViewRenderer(string kName) {
         m_kSpriteMesh?.AddSprite(kSpriteName, kOffset, kScale, kRotation, kUV, ColourOf(kColor));
 
     public void DrawText(string kText, Vector2 kPosition, Colour kColor, float fScale) {
-        if (m_kTxtMesh?.GetTxtData().data is { } text) (text.Context, text.Position, text.TextColor, text.Scale, text.Visible) = (kText, new(kPosition, 0), kColor, fScale, true);
+        if (m_kTxtMesh?.GetTxtData().data is { } text) {
+            text.Context = kText;
+            text.Position = new(kPosition, 0);
+            text.TextColor = kColor;
+            text.Scale = fScale;
+            text.Visible = true;
+        }
     }
 
     public void EndDraw() {
@@ -94,5 +100,6 @@ public sealed class MapViewRenderer(string kName) {
 
     internal static Colour ColourOf(Vector4 colour) => colour.LengthSquared() < Nothing ? Colour.White : new(colour.X, colour.Y, colour.Z, colour.W);
 
-    static void Draw(MHUDMapMesh? mesh, string image, Vector4 uv) => mesh?.AddSprite(image, default, Vector2.One, Quaternion.Identity, uv.LengthSquared() < Nothing ? Whole : uv);
+    static void Draw(MHUDMapMesh? mesh, string image, Vector4 uv) =>
+        mesh?.AddSprite(image, default, Vector2.One, Quaternion.Identity, uv.LengthSquared() < Nothing ? Whole : uv);
 }

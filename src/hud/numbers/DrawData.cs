@@ -4,7 +4,10 @@ using Engine.Maths;
 
 namespace Client.Hud;
 
-/// <summary>The picture or the text of a word on its way. Its quads lie in a pool: for each its part of the texture, then its corners around the anchor.</summary>
+/// <summary>
+/// The picture or the text of a word on its way.
+/// Its quads lie in a pool: for each its part of the texture, then its corners around the anchor.
+/// </summary>
 [StructLayout(LayoutKind.Sequential)]
 unsafe struct DrawData {
     /// <summary>The most quads, and their numbers in the pool.</summary>

@@ -36,7 +36,8 @@ public sealed class HUD_JumpWordMgr : MSingleton<HUD_JumpWordMgr> {
         }
         m_kDataAssembly = dataAssembly;
         foreach (var config in dataAssembly.m_kHUDTextConfigAssembly?.mTextConfigDatas ?? [])
-            if (config.Alive() && !m_kTextConfig.TryAdd(config.Name + ".asset", config)) Log.Error($"Two styles of texts have the name {config.Name}: the first one counts");
+            if (config.Alive() && !m_kTextConfig.TryAdd(config.Name + ".asset", config))
+                Log.Error($"Two styles of texts have the name {config.Name}: the first one counts");
         InitMesh();
         m_kJumpWordHelper = new();
         m_kJumpWordHelper.Init(m_kMeshGraphic!, MostParts, worldCamera, uiCamera, hudNodeTransform);
@@ -71,7 +72,8 @@ public sealed class HUD_JumpWordMgr : MSingleton<HUD_JumpWordMgr> {
     public DataCell? GetDataByType(int styleId) => m_kDataAssembly?.GetDataByType(styleId);
 
     /// <summary>How the text or the picture of a style moves.</summary>
-    public MotionPath? GetMotionPath(int hudType, int styleId, bool isLetter) => GetDataByType(styleId) is { } style ? isLetter ? style.letter.motionPath : style.sprite.motionPath : null;
+    public MotionPath? GetMotionPath(int hudType, int styleId, bool isLetter) =>
+        GetDataByType(styleId) is { } style ? isLetter ? style.letter.motionPath : style.sprite.motionPath : null;
 
     public void InitMesh() {
         var material = m_kDataAssembly!.mat?.Copy();

@@ -32,7 +32,11 @@ public sealed unsafe class JumpWordHelper : HUDBaseHelper {
         m_iMaxLen = Math.Max(maxSize, FirstRoom);
         _init(meshGraphic, FirstQuads, worldCam, uiCam, hudRootTransform);
         m_kTargets = new Transform?[m_iMaxLen];
-        (m_kDrawDatas, links, m_kDrawOrders, m_kSharedVectorPool, m_kPrimOffsetRef) = (new(FirstRoom), new(FirstRoom), new(FirstRoom), new(FirstRoom * DrawData.PoolSize), new(1));
+        m_kDrawDatas = new(FirstRoom);
+        links = new(FirstRoom);
+        m_kDrawOrders = new(FirstRoom);
+        m_kSharedVectorPool = new(FirstRoom * DrawData.PoolSize);
+        m_kPrimOffsetRef = new(1);
         SetRoom(FirstRoom);
     }
 
@@ -115,13 +119,16 @@ public sealed unsafe class JumpWordHelper : HUDBaseHelper {
     }
 
     void _addIconData(int allocCellDataIndex, DataCell.LetterIcon letterIcon, float offsetWeightY, ref float drawWidth) {
-        if (letterIcon.sprite.Alive()) AddSprite(allocCellDataIndex, letterIcon.sprite, letterIcon.iconOffset.X, offsetWeightY, letterIcon.iconOffset, letterIcon.iconScale, ref drawWidth);
+        if (!letterIcon.sprite.Alive()) return;
+        AddSprite(allocCellDataIndex, letterIcon.sprite, letterIcon.iconOffset.X, offsetWeightY, letterIcon.iconOffset, letterIcon.iconScale, ref drawWidth);
     }
 
     // Its left and right border lie under its neighbours.
     void AddSprite(int index, Sprite sprite, float more, float slant, Vector2 offset, float scale, ref float cursor) {
         var (size, border) = (sprite.Area.Size, sprite.Border);
-        m_kDrawDatas[index].AddUV(m_kSharedVectorPool.Pointer, index, sprite.InnerUV, offset.X + cursor - border.X, slant * cursor + offset.Y - size.Y / 2, size.X, size.Y, scale);
+        m_kDrawDatas[index].AddUV(m_kSharedVectorPool.Pointer, index, sprite.InnerUV,
+            offset.X + cursor - border.X, slant * cursor + offset.Y - size.Y / 2,
+            size.X, size.Y, scale);
         cursor += size.X + more - border.X - border.Z;
     }
 
@@ -179,7 +186,11 @@ public sealed unsafe class JumpWordHelper : HUDBaseHelper {
         m_kDrawOrders.SetCount(m_iCountOfJob);
         for (int i = 0; i < m_iCountOfJob; i++) m_kDrawOrders.Pointer[i] = i;
         var sorted = Job.Sort(m_kDrawOrders.Array, m_kComparer);
-        var placed = Job.Run(new CalcPrimOffsetJob { kDrawDatas = m_kDrawDatas.Pointer, kDrawOrders = m_kDrawOrders.Pointer, iLength = m_iCountOfJob, kPrimOffsetRef = m_kPrimOffsetRef.Pointer }, m_iCountOfJob, sorted);
+        var prims = new CalcPrimOffsetJob {
+            kDrawDatas = m_kDrawDatas.Pointer, kDrawOrders = m_kDrawOrders.Pointer,
+            iLength = m_iCountOfJob, kPrimOffsetRef = m_kPrimOffsetRef.Pointer
+        };
+        var placed = Job.Run(prims, m_iCountOfJob, sorted);
         m_kJobHandle = Job.Each(new DrawParallel {
             kMeshVertices = m_kMeshVertices.Array, kMeshUvs = m_kMeshUvs.Array, kMeshColors = m_kMeshColors.Array,
             kMainCameraVP = eye.Projection * eye.WorldToView, fNear = eye.Near, kHalfCanvasSize = m_kHUDRootTransform!.Size * 0.5f,
@@ -224,7 +235,10 @@ public sealed unsafe class JumpWordHelper : HUDBaseHelper {
     }
 
     public override string ToString() {
-        float[] kilobytes = [m_kMeshVertices.Capacity * 12, m_kMeshUvs.Capacity * 12, m_kMeshColors.Capacity * 16, m_kDrawDatas.Capacity * 128, m_kDrawOrders.Capacity * 4, m_kSharedVectorPool.Capacity * 16];
+        float[] kilobytes = [
+            m_kMeshVertices.Capacity * 12, m_kMeshUvs.Capacity * 12, m_kMeshColors.Capacity * 16,
+            m_kDrawDatas.Capacity * 128, m_kDrawOrders.Capacity * 4, m_kSharedVectorPool.Capacity * 16
+        ];
         for (int i = 0; i < kilobytes.Length; i++) kilobytes[i] /= 1024;
         return string.Format(CultureInfo.InvariantCulture,
             "JumpWordCount={0}, \r\n        Vertices={1:F2}KB, \r\n        UVs={2:F2}KB, \r\n        Colors={3:F2}KB, \r\n        DrawData={4:F2}KB, \r\n        DrawOrders={5:F2}KB, \r\n        VectorPool={6:F2}KB, \r\n        Total={7:F2}KB",

@@ -71,7 +71,8 @@ public sealed unsafe partial class MotionPath {
         fixed (CurveKey* all = keys)
         fixed (GradientKey* first = colours)
             state[0] = new() {
-                X = Put(_xCurve, all, ref used), Y = Put(_yCurve, all, ref used), Scale = Put(_scaleCurve, all, ref used), Colours = first, ColourCount = colours.Length,
+                X = Put(_xCurve, all, ref used), Y = Put(_yCurve, all, ref used), Scale = Put(_scaleCurve, all, ref used),
+                Colours = first, ColourCount = colours.Length,
                 TimePer = LifeTimePer, Speed = _speed, ScaleSize = _scaleSize, Offset = new(_xOffset, _yOffset)
             };
     }

@@ -27,7 +27,8 @@ unsafe struct CalcPrimOffsetJob : IJob {
 
     public readonly void Run() {
         int first = iLength, quads = 0;
-        while (first > 0 && quads + kDrawDatas[kDrawOrders[first - 1]].iDrawCount <= HUDBaseHelper.MostQuads) quads += kDrawDatas[kDrawOrders[--first]].iDrawCount;
+        while (first > 0 && quads + kDrawDatas[kDrawOrders[first - 1]].iDrawCount <= HUDBaseHelper.MostQuads)
+            quads += kDrawDatas[kDrawOrders[--first]].iDrawCount;
         for (int i = 0, next = 0; i < iLength; i++) {
             ref var data = ref kDrawDatas[kDrawOrders[i]];
             data.iPrimOffset = i < first ? -1 : next;

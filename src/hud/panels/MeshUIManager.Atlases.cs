@@ -47,7 +47,8 @@ public sealed partial class MeshUIManager {
         return place;
     }
 
-    internal Rect? GetTextureRect(AtlasIdxGroup place) => (uint)place.atlasIdx < (uint)m_kDynamicAtlasList.Count ? m_kDynamicAtlasList[place.atlasIdx].GetUvRect(place.texIdx) : null;
+    internal Rect? GetTextureRect(AtlasIdxGroup place) =>
+        (uint)place.atlasIdx < (uint)m_kDynamicAtlasList.Count ? m_kDynamicAtlasList[place.atlasIdx].GetUvRect(place.texIdx) : null;
 
     /// <summary>Brings an atlas to its layer.</summary>
     internal void ShowAtlas(CompressedTextureKeyAtlas<string> atlas, int layer) {

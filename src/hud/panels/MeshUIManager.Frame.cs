@@ -25,7 +25,8 @@ public sealed partial class MeshUIManager {
     static Camera? Eye => LC_WorldManager.Instance.m_kMainCamera;
 
     /// <summary>How large panels are for an eye at this distance from the player.</summary>
-    internal float GetScaleWithCameraDist(float fieldOfView, float distance) => m_kConfig.baseScale * MathF.Tan(m_kConfig.baseFov * ToRadians / 2) / MathF.Tan(fieldOfView * ToRadians / 2) / distance;
+    internal float GetScaleWithCameraDist(float fieldOfView, float distance) =>
+        m_kConfig.baseScale * MathF.Tan(m_kConfig.baseFov * ToRadians / 2) / MathF.Tan(fieldOfView * ToRadians / 2) / distance;
 
     /// <summary>Late in the frame, when everything has moved: jobs begin to draw.</summary>
     public void UpdateJob() {

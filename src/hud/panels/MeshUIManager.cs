@@ -159,7 +159,12 @@ public sealed partial class MeshUIManager : SingletonBehaviour<MeshUIManager> {
         int id = GetMeshUIID();
         if (id < 0) return -1;
         if (!m_kMeshUIGroupPool.TryDequeue(out var group)) group = new();
-        (group.m_kRoot, group.m_kPrePos, group.m_kPanel, group.Scale, group.Shown, group.MarksShown, group.Wanted, group.IsBehindWall) = (root, root.Position, template.BuildNew(id), 0, 1, 1, 1, false);
+        group.m_kRoot = root;
+        group.m_kPrePos = root.Position;
+        group.m_kPanel = template.BuildNew(id);
+        group.Scale = 0;
+        group.Shown = group.MarksShown = group.Wanted = 1;
+        group.IsBehindWall = false;
         m_kMeshUIGroupList[id] = group;
         m_kActivePanelIds.Add(id);
         if (group.m_kPanel.HasClickableNode()) m_kClickablePanelList.Add(id);

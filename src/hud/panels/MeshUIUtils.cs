@@ -77,7 +77,10 @@ public static class MeshUIUtils {
         else Log.Error($" Failed Get Texture2D  ResId {resId}");
     }
 
-    /// <summary>A bit for each node, from the panel itself on; the 65th node has the first bit again. Without the first one the others stay as they are.</summary>
+    /// <summary>
+    /// A bit for each node, from the panel itself on; the 65th node has the first bit again.
+    /// Without the first one the others stay as they are.
+    /// </summary>
     public static void SetActiveMask(int id, ulong mask) {
         if (Running?.GetPanel(id) is not { } panel) return;
         for (int i = 0; i < panel.m_kNodeList.Count; i++) {
@@ -94,8 +97,11 @@ public static class MeshUIUtils {
     // ---- all of them ----
 
     /// <summary>All that hovers over the world.</summary>
-    public static void SetMeshCanvasRectVisible(bool isVisible) { if (Client.Stage.LC_WorldManager.Instance.m_kUIHUDNode is { } canvas) canvas.SceneObject.Active = isVisible; }
+    public static void SetMeshCanvasRectVisible(bool isVisible) {
+        if (Client.Stage.LC_WorldManager.Instance.m_kUIHUDNode is { } canvas) canvas.SceneObject.Active = isVisible;
+    }
     public static void SetScene3DMode(bool is3D) => Running?.SetScene3DMode(is3D);
-    public static void SetHud3DDistConfig(float scaleMin, float scaleMax, float maxDisplayDist) => Running?.SetHud3DDistConfig(scaleMin, scaleMax, maxDisplayDist);
+    public static void SetHud3DDistConfig(float scaleMin, float scaleMax, float maxDisplayDist) =>
+        Running?.SetHud3DDistConfig(scaleMin, scaleMax, maxDisplayDist);
     public static Hud3DDistanceConfig GetHud3DDistConfig() => Running?.GetHud3DDistConfig() ?? default;
 }

@@ -43,11 +43,18 @@ public struct CellData : ICell, ISpriteQuads {
     public readonly float GetOffsetX() => originUIOffset.X;
     public readonly float GetOffsetY() => originUIOffset.Y;
 
-    void ISpriteQuads.AddRect(Vector2 min, Vector2 max, Vector2 uvMin, Vector2 uvMax) => AddUV(new(uvMin, uvMax.X, uvMax.Y), new(min, max.X, max.Y), Colour.White);
+    void ISpriteQuads.AddRect(Vector2 min, Vector2 max, Vector2 uvMin, Vector2 uvMax) =>
+        AddUV(new(uvMin, uvMax.X, uvMax.Y), new(min, max.X, max.Y), Colour.White);
 
     readonly int ICell.Quads => DrawCount;
     readonly bool ICell.IsOverHead => bIsOverHead;
-    void ICell.Place(Vector3 at, Vector2 beside, int firstQuad, float shown) => (targetPos, shift, primOffset, alpha, isInScreen) = (at, beside, firstQuad, shown, shown > 0);
+    void ICell.Place(Vector3 at, Vector2 beside, int firstQuad, float shown) {
+        targetPos = at;
+        shift = beside;
+        primOffset = firstQuad;
+        alpha = shown;
+        isInScreen = shown > 0;
+    }
 
     void ICell.Dispose() {
         mUvs.Dispose();

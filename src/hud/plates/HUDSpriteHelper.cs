@@ -22,7 +22,8 @@ public sealed unsafe class HUDSpriteHelper(string name) : HUDCellHelper<CellData
     }
 
     /// <summary>Adds a sprite that stretches between its borders.</summary>
-    public static void SetSpriteCellBySpriteTypeData(SpriteTypeData? spriteTypeData, Vector3 position, Vector2 size, ref CellData cellData, bool isNoScale = false) =>
+    public static void SetSpriteCellBySpriteTypeData(SpriteTypeData? spriteTypeData, Vector3 position, Vector2 size,
+        ref CellData cellData, bool isNoScale = false) =>
         SpriteQuads.Add(spriteTypeData, position, size, isNoScale, ref cellData);
 
     /// <summary>Empties a cell.</summary>

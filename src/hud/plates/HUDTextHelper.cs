@@ -19,7 +19,8 @@ public sealed unsafe class HUDTextHelper(string mkName) : HUDCellHelper<TextData
     public void WordMove(int index, float x, float y) => At(index).Move(x, y);
 
     /// <summary>Adds a text in one of the styles. It begins at width and height, which then say how large it is.</summary>
-    public void SetWordCell(MHUDTextMesh? textmesh, int cellIdx, string kName, string configName, ref float width, ref float height, bool isOverHead, int colorIndex, bool showBg) {
+    public void SetWordCell(MHUDTextMesh? textmesh, int cellIdx, string kName, string configName,
+        ref float width, ref float height, bool isOverHead, int colorIndex, bool showBg) {
         if (!HUD_JumpWordMgr.singleton.m_kTextConfig.TryGetValue(configName, out var config)) {
             MDebug.singleton.AddErrorLogF("Can't find TextConfig: {0}", configName);
             return;
@@ -27,7 +28,8 @@ public sealed unsafe class HUDTextHelper(string mkName) : HUDCellHelper<TextData
         if (textmesh?.m_kFont is not { } font) return;
         var builder = m_kTextMeshBuilder;
         builder.Clear();
-        builder.SetParams(font, config.Size, config.GetColor(colorIndex), config.Style, config.TextArea, config.CharDistance, config.AutoLineWarpping, config.LineSpacing, config.IsRTL);
+        builder.SetParams(font, config.Size, config.GetColor(colorIndex), config.Style,
+            config.TextArea, config.CharDistance, config.AutoLineWarpping, config.LineSpacing, config.IsRTL);
         builder.Cursor = new(width, height);
         string readable = Readable(kName, font, config);
         builder.Append(readable);
@@ -66,7 +68,8 @@ public sealed unsafe class HUDTextHelper(string mkName) : HUDCellHelper<TextData
     // Boxes for what the font lacks, so that one sees that somebody has a name.
     static string Readable(string text, BaseFont font, MTextConfigData config) {
         if (!font.IsAtlasStatic) font.RequestCharactersInTexture(text, config.Size, config.Style);
-        foreach (char unit in text) if (Lacks(font, unit)) return string.Concat(text.Where(static c => !char.IsLowSurrogate(c)).Select(c => Lacks(font, c) ? Box : c));
+        foreach (char unit in text)
+            if (Lacks(font, unit)) return string.Concat(text.Where(static c => !char.IsLowSurrogate(c)).Select(c => Lacks(font, c) ? Box : c));
         return text;
     }
 

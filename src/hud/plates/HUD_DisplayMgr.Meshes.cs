@@ -21,8 +21,10 @@ public sealed partial class HUD_DisplayMgr {
     public MHUDTextMesh? m_kNpcShopTextHUDMesh { get; set; }
     public MHUDSpriteMesh? m_kNpcShopSpriteHUDMesh { get; set; }
 
-    internal readonly HUDSpriteHelper m_kEmojiHelper = new("EmojiHelper"), m_kBarHelper = new("BarHelper"), m_kGuildIconHelper = new("GuildIconHelper"), m_kRoleIconHelper = new("RoleIconHelper"), m_kSkillBgHelper = new("SkillBgHelper");
-    internal readonly HUDTextHelper m_kSkillTextHelper = new("skillWordHelper"), m_kTextHelper = new("WordHelper"), m_kTitleTextHelper = new("TitleWordHelper"), m_kStallTextHelper = new("StallWordHelper");
+    internal readonly HUDSpriteHelper m_kEmojiHelper = new("EmojiHelper"), m_kBarHelper = new("BarHelper"),
+        m_kGuildIconHelper = new("GuildIconHelper"), m_kRoleIconHelper = new("RoleIconHelper"), m_kSkillBgHelper = new("SkillBgHelper");
+    internal readonly HUDTextHelper m_kSkillTextHelper = new("skillWordHelper"), m_kTextHelper = new("WordHelper"),
+        m_kTitleTextHelper = new("TitleWordHelper"), m_kStallTextHelper = new("StallWordHelper");
     internal readonly HUDSpriteHelper m_kStallBgHelper = new("StallBgHelper");
     internal readonly HUDTextHelper m_kBubbleTextHelper = new("BubbleTextHelper"), m_kNpcShopTextHelper = new("NpcShopWordHelper");
     internal readonly HUDSpriteHelper m_kNpcShopBgHelper = new("NpcShopBgHelper");
@@ -61,18 +63,30 @@ public sealed partial class HUD_DisplayMgr {
     }
 
     internal void _releaseHUDMesh() {
-        foreach (var mesh in new[] { m_kBloodHUDMesh, m_kNpcHUDMesh, m_kEmojiHUDMesh, m_kGuildIconMesh, m_kRoleIconMesh, m_kSkillSpriteHUDMesh, m_kStallSpriteHUDMesh, m_kNpcShopSpriteHUDMesh }) mesh?.OnRelease();
-        foreach (var mesh in new[] { m_kNameHUDMesh, m_kSkillTextHUDMesh, m_kGuildNameHUDMesh, m_kStallTextHUDMesh, m_kNpcShopTextHUDMesh, m_kBubbleTextHUDMesh }) mesh?.OnRelease();
-        m_kBloodHUDMesh = m_kNpcHUDMesh = m_kEmojiHUDMesh = m_kGuildIconMesh = m_kRoleIconMesh = m_kSkillSpriteHUDMesh = m_kStallSpriteHUDMesh = m_kNpcShopSpriteHUDMesh = null;
+        foreach (var mesh in new[] {
+            m_kBloodHUDMesh, m_kNpcHUDMesh, m_kEmojiHUDMesh, m_kGuildIconMesh,
+            m_kRoleIconMesh, m_kSkillSpriteHUDMesh, m_kStallSpriteHUDMesh, m_kNpcShopSpriteHUDMesh
+        }) mesh?.OnRelease();
+        foreach (var mesh in new[] {
+            m_kNameHUDMesh, m_kSkillTextHUDMesh, m_kGuildNameHUDMesh,
+            m_kStallTextHUDMesh, m_kNpcShopTextHUDMesh, m_kBubbleTextHUDMesh
+        }) mesh?.OnRelease();
+        m_kBloodHUDMesh = m_kNpcHUDMesh = m_kEmojiHUDMesh = m_kGuildIconMesh = null;
+        m_kRoleIconMesh = m_kSkillSpriteHUDMesh = m_kStallSpriteHUDMesh = m_kNpcShopSpriteHUDMesh = null;
         m_kNameHUDMesh = m_kSkillTextHUDMesh = m_kGuildNameHUDMesh = m_kStallTextHUDMesh = m_kNpcShopTextHUDMesh = m_kBubbleTextHUDMesh = null;
         foreach (var helper in Helpers) helper.UnInit();
     }
 
     HUDBaseHelper[] Helpers => field ??= [
-        m_kEmojiHelper, m_kTextHelper, m_kBarHelper, m_kGuildIconHelper, m_kTitleTextHelper, m_kRoleIconHelper, m_kSkillBgHelper, m_kSkillTextHelper, m_kStallTextHelper, m_kStallBgHelper,
-        m_kBubbleTextHelper, m_kNpcShopTextHelper, m_kNpcShopBgHelper ];
+        m_kEmojiHelper, m_kTextHelper, m_kBarHelper, m_kGuildIconHelper, m_kTitleTextHelper, m_kRoleIconHelper,
+        m_kSkillBgHelper, m_kSkillTextHelper, m_kStallTextHelper, m_kStallBgHelper,
+        m_kBubbleTextHelper, m_kNpcShopTextHelper, m_kNpcShopBgHelper
+    ];
 
-    MHUDSpriteMesh Sprites(string table, string name, int depth, int room, ESpriteType type) => new(m_kHUDTransform!, m_kDataAssembly!.GetHUDMeshConfigData(table), name, depth, m_iHUDLayerId, room, type);
-    MHUDTextMesh Texts(string name, int depth) => new(m_kHUDTransform!, m_kDataAssembly!.GetHUDMeshConfigData("NameToFontList"), EFontName.Common, name, depth, m_iHUDLayerId, 512);
-    void Open<T>(HUDCellHelper<T> helper, MMeshGraphic? mesh, byte quads, int most = Most) where T : unmanaged, ICell => helper.Open(mesh, most, quads, m_kWorldCamera!, m_kUICamera, m_kHUDTransform!);
+    MHUDSpriteMesh Sprites(string table, string name, int depth, int room, ESpriteType type) =>
+        new(m_kHUDTransform!, m_kDataAssembly!.GetHUDMeshConfigData(table), name, depth, m_iHUDLayerId, room, type);
+    MHUDTextMesh Texts(string name, int depth) =>
+        new(m_kHUDTransform!, m_kDataAssembly!.GetHUDMeshConfigData("NameToFontList"), EFontName.Common, name, depth, m_iHUDLayerId, 512);
+    void Open<T>(HUDCellHelper<T> helper, MMeshGraphic? mesh, byte quads, int most = Most) where T : unmanaged, ICell =>
+        helper.Open(mesh, most, quads, m_kWorldCamera!, m_kUICamera, m_kHUDTransform!);
 }

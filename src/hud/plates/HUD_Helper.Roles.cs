@@ -29,7 +29,8 @@ public static partial class HUD_Helper {
     /// <summary>How far the player has come with it, from 0 to 1.</summary>
     public static void HUDChantProgressChange(int hashCode, float change) => Role(hashCode)?.ChantProgressChange(change);
     /// <summary>With a frame of this size, so far above its place.</summary>
-    public static void HUDSetIsSelected(int hashCode, bool selected, float length, float width, float offset) => Role(hashCode)?.SetIsSelected(selected, length, width, offset);
+    public static void HUDSetIsSelected(int hashCode, bool selected, float length, float width, float offset) =>
+        Role(hashCode)?.SetIsSelected(selected, length, width, offset);
     public static void HUDSetIsTeam(int hashCode, bool isteam) => Role(hashCode)?.SetIsTeam(isteam);
     public static void HUDSetIsGvG(int hashCode, bool isGvg) => Role(hashCode)?.SetIsGvG(isGvg);
     /// <summary>How many metres from the player names can be read; 0 is no end.</summary>
@@ -44,9 +45,11 @@ public static partial class HUD_Helper {
     /// <summary>An empty bubble, unless the status is 0.</summary>
     public static void HUDSetBubble(int hashCode, int status) => Role(hashCode)?.SetBubble(status != 0);
     /// <summary>The sign of somebody who sells something. The function hears taps.</summary>
-    public static void ShowNpcShopHUD(int hashCode, string kName, string? shopIcon = null, Action? clickHandler = null) => Role(hashCode)?.ShowNpcShopHUD(kName, shopIcon, clickHandler);
+    public static void ShowNpcShopHUD(int hashCode, string kName, string? shopIcon = null, Action? clickHandler = null) =>
+        Role(hashCode)?.ShowNpcShopHUD(kName, shopIcon, clickHandler);
     /// <summary>The sign of a stall. The function hears taps.</summary>
-    public static void HUDSetStallDisplayText(int hashCode, string stallName, string? bgName, string? iconName, Action? clickHandler = null) => Role(hashCode)?.SetStallDisplayText(stallName, bgName, iconName, clickHandler);
+    public static void HUDSetStallDisplayText(int hashCode, string stallName, string? bgName, string? iconName, Action? clickHandler = null) =>
+        Role(hashCode)?.SetStallDisplayText(stallName, bgName, iconName, clickHandler);
     public static void HUDSetStallDisplayTextColorIndex(int hashCode, int colorIndex) => Role(hashCode)?.SetStallDisplayTextColor(colorIndex);
 
     /// <summary>The mark of who leads in a fight between guilds, and an effect that goes along.</summary>
@@ -59,13 +62,16 @@ public static partial class HUD_Helper {
 
     /// <summary>What signs and bubbles hang at; without it they aren't shown.</summary>
     public static void HUDSetHeadHudTransform(int hashCode, Transform? transform) { if (Role(hashCode) is { } role) role.HeadHUDTransform = transform; }
-    public static void HUDChangeGuildIcon(int hashCode, string iconName, string iconBgName, Colour guildIconColor, Colour guildIconBgColor) => Role(hashCode)?.ChangeGuildIcon(iconName, iconBgName, guildIconColor, guildIconBgColor);
+    public static void HUDChangeGuildIcon(int hashCode, string iconName, string iconBgName, Colour guildIconColor, Colour guildIconBgColor) =>
+        Role(hashCode)?.ChangeGuildIcon(iconName, iconBgName, guildIconColor, guildIconBgColor);
     public static void HUDChangeTitleIcon(int hashCode, string iconName) => Role(hashCode)?.ChangeRoleIconLeft(iconName);
     public static void HUDChangeNewbieIcon(int hashCode, string iconName) => Role(hashCode)?.ChangeRoleIconRight(iconName);
     public static void HUDSetShowRoleIconRight(int hashCode, bool b) => Role(hashCode)?.ShowIconRight(b);
     public static void HUDSetShowRoleIconLeft(int hashCode, bool b) => Role(hashCode)?.ShowIconLeft(b);
-    public static void HUDSetIsShowGuildInfo(int hashCode, bool bShowGuildIcon, bool bShowGuildLine) => Role(hashCode)?.ShowGuild(bShowGuildIcon, bShowGuildLine);
-    public static void HUDSetIsShowTitleInfo(int hashCode, bool bShowTitleIcon, bool bShowTitleLine) => Role(hashCode)?.ShowTitle(bShowTitleLine, bShowTitleIcon);
+    public static void HUDSetIsShowGuildInfo(int hashCode, bool bShowGuildIcon, bool bShowGuildLine) =>
+        Role(hashCode)?.ShowGuild(bShowGuildIcon, bShowGuildLine);
+    public static void HUDSetIsShowTitleInfo(int hashCode, bool bShowTitleIcon, bool bShowTitleLine) =>
+        Role(hashCode)?.ShowTitle(bShowTitleLine, bShowTitleIcon);
     public static void HUDUpdateRoleType(int hashCode, ERoleType t) => Role(hashCode)?.UpdateRoleType(t);
     public static void HUDUpdateByMonsterStatus(int hashCode, EMonsterBattleStatus monsterStatus) => Role(hashCode)?.ChangeHpBarByMonsterStatus(monsterStatus);
     public static void HUDUpdateByCampRelation(int hashCode, ECampRelation campRelation) => Role(hashCode)?.UpdateCampRelation(campRelation);

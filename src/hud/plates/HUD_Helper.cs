@@ -19,7 +19,8 @@ public static partial class HUD_Helper {
     internal static Dictionary<int, BaseHUDComponent>.ValueCollection Live => m_kUseBaseHUDDictionary.Values;
 
     /// <summary>Hangs a plate over somebody, and gives its number. Values of bars are shares from 0 to 1.</summary>
-    public static int ShowRoleHUD(Transform target, float fHp, float fMp, float fSheild, string kName, float fHeight, ERoleType roleType, bool isEnemy, bool showBg, ECampRelation campRelation, Vector3? uiPosOffset = null) {
+    public static int ShowRoleHUD(Transform target, float fHp, float fMp, float fSheild, string kName,
+        float fHeight, ERoleType roleType, bool isEnemy, bool showBg, ECampRelation campRelation, Vector3? uiPosOffset = null) {
         var role = m_kBaseHUDComponents.TryDequeue(out var idle) ? (RoleHUDComponent)idle : new() { Number = ++last };
         role.Init();
         role.AttachToTarget(target, fHp, fMp, fSheild, kName, roleType, fHeight, isEnemy, showBg, campRelation, uiPosOffset);
@@ -101,5 +102,6 @@ public static partial class HUD_Helper {
 
     /// <summary>How many plates there are.</summary>
     public static string DebugInfo() =>
-        $"RDHelper\nm_kBaseHUDComponents = {m_kBaseHUDComponents.Count}\nm_kUseBaseHUDDictionary = {m_kUseBaseHUDDictionary.Count}\nm_kPostLateUpdateBaseHUDList = {m_kPostLateUpdateBaseHUDList.Count}\n";
+        $"RDHelper\nm_kBaseHUDComponents = {m_kBaseHUDComponents.Count}\nm_kUseBaseHUDDictionary = {m_kUseBaseHUDDictionary.Count}\n"
+        + $"m_kPostLateUpdateBaseHUDList = {m_kPostLateUpdateBaseHUDList.Count}\n";
 }

@@ -16,7 +16,9 @@ namespace Client.Hud;
 /// Signs over places take part.
 /// </summary>
 sealed unsafe class PlateRoom : IDisposable {
-    const float FadesPerSecond = 5, Margin = 12, HeadTop = 0.35f, FaceSize = 0.15f;          // metres from the head's anchor down to the middle of the face, and half of the face
+    const float FadesPerSecond = 5, Margin = 12;
+    // Metres from the head's anchor down to the middle of the face, and half of the face.
+    const float HeadTop = 0.35f, FaceSize = 0.15f;
     const int LooksPerFrame = 16, LooksAtRest = 4;                               // from an eye that stands, walls come and go only with those who walk
 
     /// <summary>What nobody sees through.</summary>
@@ -83,7 +85,8 @@ sealed unsafe class PlateRoom : IDisposable {
                 foreach (var sign in role.Signs) sign.Wanted = 0;
                 continue;
             }
-            bool isFar = !role.ComesFirst && player != null && Vector3.Distance(at, player.Position) > NameDistance + role.Wanted;      // a step farther to lose it than to read it
+            // A step farther to lose it than to read it.
+            bool isFar = !role.ComesFirst && player != null && Vector3.Distance(at, player.Position) > NameDistance + role.Wanted;
             Add(role, new() {
                 Box = BoxOf(role.PlateExtent), Wanted = role.Wanted, IsFirst = role.ComesFirst, IsFar = isFar, Depth = depth, Face = face, FaceSize = faceSize
             });
@@ -104,7 +107,8 @@ sealed unsafe class PlateRoom : IDisposable {
         }
         order.SetCount(owners.Count);
         for (int i = 0; i < owners.Count; i++) order.Pointer[i] = i;
-        job = Job.Run(new GiveWay { Plates = plates.Pointer, Order = order.Pointer, Count = owners.Count }, owners.Count, Job.Sort(order.Array, new NearestFirst { Plates = plates.Pointer }));
+        var sorted = Job.Sort(order.Array, new NearestFirst { Plates = plates.Pointer });
+        job = Job.Run(new GiveWay { Plates = plates.Pointer, Order = order.Pointer, Count = owners.Count }, owners.Count, sorted);
     }
 
     void Add(IGivesWay owner, Plate plate) {
@@ -186,7 +190,9 @@ sealed unsafe class PlateRoom : IDisposable {
             float room = 1;
             for (int i = 0; i < Count; i++) {
                 ref var other = ref Plates[i];
-                if (other.FaceSize < SmallestFace || other.Depth == depth || other.Depth > depth * Beyond || !Meet(box, new(other.Face - new Vector2(other.FaceSize), other.Face.X + other.FaceSize, other.Face.Y + other.FaceSize))) continue;
+                if (other.FaceSize < SmallestFace || other.Depth == depth || other.Depth > depth * Beyond) continue;
+                var face = new Vector4(other.Face - new Vector2(other.FaceSize), other.Face.X + other.FaceSize, other.Face.Y + other.FaceSize);
+                if (!Meet(box, face)) continue;
                 if (other.Depth < depth) return 0;
                 room = Through;
             }

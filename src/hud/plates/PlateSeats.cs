@@ -25,7 +25,8 @@ sealed class PlateSeats {
         Array.Clear(rings);
         (standing, int seated) = (0, 0);
         foreach (var one in all) {
-            one.Ring = one.ComesFirst ? 0 : (int)Math.Clamp(12 * MathF.Log2(1 + one.DistanceSquared(eye)), 1, rings.Length - 1);       // each a thirtieth farther than the one before
+            // Each ring is a thirtieth farther than the one before.
+            one.Ring = one.ComesFirst ? 0 : (int)Math.Clamp(12 * MathF.Log2(1 + one.DistanceSquared(eye)), 1, rings.Length - 1);
             rings[one.Ring]++;
             if (one.HasSeat) seated++; else standing++;
         }

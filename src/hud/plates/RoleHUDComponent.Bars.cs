@@ -16,7 +16,9 @@ public sealed partial class RoleHUDComponent {
     public void FadeChange(float fValue) { if (m_kHpBarData is { } bar && bar.FadeValue != fValue) (bar.FadeValue, m_bIsDirtyBar) = (fValue, true); }
     public void ShieldChange(float fValue) { if (m_kHpBarData is { } bar && bar.SheildValue != fValue) (bar.SheildValue, m_bIsDirtyBar) = (fValue, true); }
     public void MPChange(float fValue) { if (m_kSpBarData is { } bar && bar.BarValue != fValue) (bar.BarValue, m_bIsDirtyBar) = (fValue, true); }
-    public void ChantProgressChange(float fValue) { if (m_kChantBarData is { } bar && bar.BarValue != fValue) (bar.BarValue, m_bIsDirtySkillChant) = (fValue, true); }
+    public void ChantProgressChange(float fValue) {
+        if (m_kChantBarData is { } bar && bar.BarValue != fValue) (bar.BarValue, m_bIsDirtySkillChant) = (fValue, true);
+    }
 
     /// <summary>What is written over the bar of what the player is busy with; nothing ends it.</summary>
     public void SetChantString(string? sps) {
@@ -41,7 +43,11 @@ public sealed partial class RoleHUDComponent {
     public void ChangeHpBarByMonsterStatus(EMonsterBattleStatus monsterStatus) {
         if (m_kHpBarData == null) return;
         m_eCacheMonsterStatus = monsterStatus;
-        m_kHpBarData.m_eBarSpriteName = monsterStatus switch { EMonsterBattleStatus.Normal => ESpriteName.Bar_Neutral_HP, EMonsterBattleStatus.Battle => ESpriteName.Bar_Enemy_HP, _ => m_kHpBarData.m_eBarSpriteName };
+        m_kHpBarData.m_eBarSpriteName = monsterStatus switch {
+            EMonsterBattleStatus.Normal => ESpriteName.Bar_Neutral_HP,
+            EMonsterBattleStatus.Battle => ESpriteName.Bar_Enemy_HP,
+            _ => m_kHpBarData.m_eBarSpriteName
+        };
         m_bIsDirtyBar = m_bIsDirtyNamePlate = true;
     }
 
@@ -66,7 +72,8 @@ public sealed partial class RoleHUDComponent {
         }
     }
 
-    static void Bar([System.Diagnostics.CodeAnalysis.NotNull] ref HUDBarData? bar, ESpriteName ground, ESpriteName fill, ESpriteName shield, float value, float shieldValue) {
+    static void Bar([System.Diagnostics.CodeAnalysis.NotNull] ref HUDBarData? bar,
+        ESpriteName ground, ESpriteName fill, ESpriteName shield, float value, float shieldValue) {
         bar ??= MCommonObjectPool<HUDBarData>.Get();
         bar.Reset();
         (bar.m_eBgSpriteName, bar.m_eBarSpriteName, bar.m_eBarShieldName, bar.BarValue, bar.SheildValue) = (ground, fill, shield, value, shieldValue);
@@ -123,7 +130,9 @@ public sealed partial class RoleHUDComponent {
 
     // From the left edge.
     void Fill(ESpriteName sprite, float share, Vector2 size, float y, ref CellData cell) {
-        if (sprite != ESpriteName.None) HUDSpriteHelper.SetSpriteCellBySpriteTypeData(_getSpriteTypeData(sprite), new(-size.X * (m_fScale - share) / 2, y, 0), new(MathF.Round(size.X * share), size.Y), ref cell);
+        if (sprite == ESpriteName.None) return;
+        HUDSpriteHelper.SetSpriteCellBySpriteTypeData(_getSpriteTypeData(sprite),
+            new(-size.X * (m_fScale - share) / 2, y, 0), new(MathF.Round(size.X * share), size.Y), ref cell);
     }
 
     void RefreshChant() {
@@ -138,8 +147,10 @@ public sealed partial class RoleHUDComponent {
         m_bIsDirtySkillChant = false;
         if (m_eRoleType != ERoleType.Player || m_kChantString == "" && m_kSkillChantBarCellDataIdx < 0) return;
         float y = m_kHudConfig!.ChantBarTopOffset;
-        if (Take(Display.m_kTextHelper, m_kSkillChantWordCellIdx))
-            Display.m_kTextHelper.WordMove(m_kSkillChantWordCellIdx, -Write(Display.m_kTextHelper, m_kSkillChantWordCellIdx, Display.m_kGuildNameHUDMesh, m_kChantString, "ChantBarText.asset").X / 2, y);
+        if (Take(Display.m_kTextHelper, m_kSkillChantWordCellIdx)) {
+            var size = Write(Display.m_kTextHelper, m_kSkillChantWordCellIdx, Display.m_kGuildNameHUDMesh, m_kChantString, "ChantBarText.asset");
+            Display.m_kTextHelper.WordMove(m_kSkillChantWordCellIdx, -size.X / 2, y);
+        }
         if (!Take(m_kBarHelper, m_kSkillChantBarCellDataIdx)) return;
         m_kBarHelper.ResetCellUv(m_kSkillChantBarCellDataIdx);
         if (m_kChantString == "" || m_kChantBarData == null) return;
@@ -153,7 +164,8 @@ public sealed partial class RoleHUDComponent {
     void _createRoleSelectFrame() {
         if (m_fSelectFrameSize is { X: > 0, Y: > 0 }) Frame(m_kSelectFrameCellDataIdx, _getSelectFrameByCamp(), m_fSelectFrameOffset, m_fSelectFrameSize);
         int bars = (IsVisibleHp() && m_kHpBarData != null ? 1 : 0) + (IsVisibleMp() && m_kSpBarData != null ? 1 : 0);
-        if (bars > 0) Frame(m_kSelectBarFrameCellDataIdx, _getSpriteTypeDataByCamp(bars == 1 ? ESpriteName.SelectFrame_Bar_Single : ESpriteName.SelectFrame_Bar_Double), m_fSelectFrameBarOffset, null);
+        var frame = bars == 1 ? ESpriteName.SelectFrame_Bar_Single : ESpriteName.SelectFrame_Bar_Double;
+        if (bars > 0) Frame(m_kSelectBarFrameCellDataIdx, _getSpriteTypeDataByCamp(frame), m_fSelectFrameBarOffset, null);
         else m_kBarHelper.RemoveSprite(m_kSelectBarFrameCellDataIdx);
     }
 
@@ -171,12 +183,17 @@ public sealed partial class RoleHUDComponent {
     // ---- sprites ----
 
     SpriteTypeData? _getSpriteTypeData(ESpriteName name) => _getSpriteTypeData(name, m_eRoleType, m_bIsEnemy);
-    static SpriteTypeData? _getSpriteTypeData(ESpriteName name, ERoleType roleType, bool isEnemy) => Display.m_kBloodHUDMesh?._nameToSpriteList?.GetData(name, roleType, isEnemy);
+    static SpriteTypeData? _getSpriteTypeData(ESpriteName name, ERoleType roleType, bool isEnemy) =>
+        Display.m_kBloodHUDMesh?._nameToSpriteList?.GetData(name, roleType, isEnemy);
 
     SpriteTypeData? _getSpriteTypeDataByCamp(ESpriteName name) =>
-        m_eRoleType != ERoleType.Other ? _getSpriteTypeData(name) : m_eCacheCampRelation == ECampRelation.EnemyActive ? _getSpriteTypeData(name, ERoleType.EnemyPlayer, true) : _getSpriteTypeData(name, ERoleType.TeamMate, false);
+        m_eRoleType != ERoleType.Other ? _getSpriteTypeData(name)
+        : m_eCacheCampRelation == ECampRelation.EnemyActive ? _getSpriteTypeData(name, ERoleType.EnemyPlayer, true)
+        : _getSpriteTypeData(name, ERoleType.TeamMate, false);
 
     SpriteTypeData? _getSelectFrameByCamp() => _getSpriteTypeData(m_eRoleType != ERoleType.Other ? ESpriteName.SelectFrame : m_eCacheCampRelation switch {
-        ECampRelation.EnemyActive => ESpriteName.SelectFrame_Enemy, ECampRelation.EnemyPassive => ESpriteName.SelectFrame_Neutral, _ => ESpriteName.SelectFrame_Friend
+        ECampRelation.EnemyActive => ESpriteName.SelectFrame_Enemy,
+        ECampRelation.EnemyPassive => ESpriteName.SelectFrame_Neutral,
+        _ => ESpriteName.SelectFrame_Friend
     });
 }

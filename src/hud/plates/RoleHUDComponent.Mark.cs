@@ -50,7 +50,9 @@ public sealed partial class RoleHUDComponent {
     void _updateCommanderEffect() {
         if (!m_kCommanderEffectGo.Alive()) return;
         var root = Display.GetUIHUDNode();
-        m_kCommanderEffectGo.Active = root is { SceneObject.ActiveInTree: true } && m_kCommanderOrMarkIconCellIdx >= 0 && Display.m_kGuildIconHelper.GetCellData(m_kCommanderOrMarkIconCellIdx).isInScreen;
+        m_kCommanderEffectGo.Active = root is { SceneObject.ActiveInTree: true }
+            && m_kCommanderOrMarkIconCellIdx >= 0
+            && Display.m_kGuildIconHelper.GetCellData(m_kCommanderOrMarkIconCellIdx).isInScreen;
         if (!m_kCommanderEffectGo.Active) return;
         ref var cell = ref Display.m_kGuildIconHelper.GetCellData(m_kCommanderOrMarkIconCellIdx);
         float scale = HUDBaseHelper.ScaleNow(m_kHudConfig?.HUDGlobalScale ?? 1) * cell.scale;

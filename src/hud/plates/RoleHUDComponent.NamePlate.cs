@@ -22,7 +22,8 @@ public sealed partial class RoleHUDComponent {
     }
 
     void _setNamePlateSprite(float baseOffsetY) {
-        bool isGvG = m_bIsGvG && m_eRoleType != ERoleType.Player, hasName = m_kWordCellIdx >= 0 && IsShowNameLine(), hasTitle = m_kTitleWordCellIdx >= 0 && IsShowTitleLine(), hasIcons = m_kRoleIconCellIdx >= 0;
+        bool isGvG = m_bIsGvG && m_eRoleType != ERoleType.Player, hasIcons = m_kRoleIconCellIdx >= 0;
+        bool hasName = m_kWordCellIdx >= 0 && IsShowNameLine(), hasTitle = m_kTitleWordCellIdx >= 0 && IsShowTitleLine();
         var left = hasIcons && IsShowRoleLeftIcon() ? Display.m_kRoleIconMesh?.GetTagSprite(m_kRoleIconLeft) : null;
         var right = hasIcons && hasName && IsShowRoleRightIcon() ? Display.m_kRoleIconMesh?.GetTagSprite(m_kRoleIconRight) : null;
         var guild = m_kGuildIconCellIdx >= 0 && m_bShowGuildIcon ? Display.m_kGuildIconMesh?.GetTagSprite(m_kGuildIcon) : null;
@@ -30,8 +31,10 @@ public sealed partial class RoleHUDComponent {
 
         var (name, lineWidth) = hasName ? WriteNames() : default;
         float titleWidth = 0, titleHeight = 0;
-        if (hasTitle && m_kTitle != "")
-            Display.m_kTitleTextHelper.SetWordCell(Display.m_kNameHUDMesh, m_kTitleWordCellIdx, "[" + m_kTitle + "]", m_kText_Config_Title, ref titleWidth, ref titleHeight, false, 0, false);
+        if (hasTitle && m_kTitle != "") {
+            Display.m_kTitleTextHelper.SetWordCell(Display.m_kNameHUDMesh, m_kTitleWordCellIdx, "[" + m_kTitle + "]", m_kText_Config_Title,
+                ref titleWidth, ref titleHeight, false, 0, false);
+        }
 
         bool hasTwoLines = name.Y > 0 && titleHeight > 0, isRow = !IsShowNameLine() && !IsShowTitleLine();
         float gap = hasTwoLines ? BetweenLines : 0, height = Math.Max(Math.Max(guildSize.Y, leftSize.Y), name.Y + titleHeight + gap);
@@ -40,15 +43,24 @@ public sealed partial class RoleHUDComponent {
         float row = -(leftSize.X + rightSize.X + guildSize.X + widest) / 2;         // where the next one of a row of icons begins
         float nameY = y + (hasTwoLines ? gap / 2 + name.Y / 2 : 0), titleY = y - (hasTwoLines ? gap / 2 + titleHeight / 2 : 0);
 
-        if (left != null) Display.m_kRoleIconHelper.SetSpriteCell(left, m_kRoleIconCellIdx, isRow ? Next(leftSize.X) : -half - guildSize.X - leftSize.X / 2, y, new(1, 1, 1, m_fIconAlpha), false);
+        if (left != null) {
+            float x = isRow ? Next(leftSize.X) : -half - guildSize.X - leftSize.X / 2;
+            Display.m_kRoleIconHelper.SetSpriteCell(left, m_kRoleIconCellIdx, x, y, new(1, 1, 1, m_fIconAlpha), false);
+        }
         if (guild != null) {
-            var at = isGvG ? new Vector2(0, guild.Area.Size.Y / 2 + m_kHudConfig.GuildIconTopOffset) : new(isRow ? Next(guildSize.X) : -half - guildSize.X / 2, y);
-            Display.m_kGuildIconHelper.SetSpriteCell(Display.m_kGuildIconMesh!.GetTagSprite(m_kGuildIconBg), m_kGuildIconCellIdx, at.X, at.Y, m_kGuildIconBgColor with { A = m_fIconAlpha }, isGvG);
+            var at = isGvG
+                ? new Vector2(0, guild.Area.Size.Y / 2 + m_kHudConfig.GuildIconTopOffset)
+                : new(isRow ? Next(guildSize.X) : -half - guildSize.X / 2, y);
+            Display.m_kGuildIconHelper.SetSpriteCell(Display.m_kGuildIconMesh!.GetTagSprite(m_kGuildIconBg), m_kGuildIconCellIdx,
+                at.X, at.Y, m_kGuildIconBgColor with { A = m_fIconAlpha }, isGvG);
             Display.m_kGuildIconHelper.SetSpriteCell(guild, m_kGuildIconCellIdx, at.X, at.Y, m_kGuildIconColor with { A = m_fIconAlpha }, isGvG);
         }
         if (hasName) Display.m_kTextHelper.WordMove(m_kWordCellIdx, isRow ? row : -name.X / 2, nameY);
         if (hasTitle) Display.m_kTitleTextHelper.WordMove(m_kTitleWordCellIdx, isRow ? row : -titleWidth / 2, titleY);
-        if (right != null) Display.m_kRoleIconHelper.SetSpriteCell(right, m_kRoleIconCellIdx, (isRow ? row + widest : lineWidth - name.X / 2) + rightSize.X / 2, nameY, Colour.White, false);
+        if (right != null) {
+            float x = (isRow ? row + widest : lineWidth - name.X / 2) + rightSize.X / 2;
+            Display.m_kRoleIconHelper.SetSpriteCell(right, m_kRoleIconCellIdx, x, nameY, Colour.White, false);
+        }
 
         PlateExtent = height == 0 ? default
             : new(-half - leftSize.X - guildSize.X, y - height / 2, Math.Max(lineWidth - name.X / 2 + rightSize.X, titleWidth / 2), y + height / 2);

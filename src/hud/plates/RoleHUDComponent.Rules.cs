@@ -9,7 +9,9 @@ public sealed partial class RoleHUDComponent {
     void _execRule() {
         switch (m_eRoleType) {
             case ERoleType.EnemyPlayer:
-                (m_kText_Config_Name, m_kText_Config_Guild, m_kText_Config_Title) = m_bIsDead ? ("EnemyRoleDeadName.asset", "EnemyGuildDeadName.asset", "EnemyTitleDeadName.asset") : ("EnemyRoleName.asset", "EnemyGuildName.asset", "EnemyTitleName.asset");
+                (m_kText_Config_Name, m_kText_Config_Guild, m_kText_Config_Title) = m_bIsDead
+                    ? ("EnemyRoleDeadName.asset", "EnemyGuildDeadName.asset", "EnemyTitleDeadName.asset")
+                    : ("EnemyRoleName.asset", "EnemyGuildName.asset", "EnemyTitleName.asset");
                 (m_bIsShowHpBar, m_bIsShowMpBar, m_bIsShowChantBar) = (wantsHpBar && !m_bIsDead, false, false);
                 break;
             case ERoleType.Player:
@@ -22,11 +24,15 @@ public sealed partial class RoleHUDComponent {
                 (m_bIsShowMpBar, m_bIsShowChantBar) = (m_bIsShowHpBar && !m_bIsDead, !m_bIsDead);
                 break;
             case ERoleType.TeamMate:
-                (m_kText_Config_Name, m_kText_Config_Guild, m_kText_Config_Title) = m_bIsDead ? ("TeammateRoleDeadName.asset", "TeammateGuildDeadName.asset", "TeammateTitleDeadName.asset") : ("TeammateRoleName.asset", "TeammateGuildName.asset", "TeammateTitleName.asset");
+                (m_kText_Config_Name, m_kText_Config_Guild, m_kText_Config_Title) = m_bIsDead
+                    ? ("TeammateRoleDeadName.asset", "TeammateGuildDeadName.asset", "TeammateTitleDeadName.asset")
+                    : ("TeammateRoleName.asset", "TeammateGuildName.asset", "TeammateTitleName.asset");
                 (m_bIsShowHpBar, m_bIsShowMpBar, m_bIsShowChantBar) = (wantsHpBar && !m_bIsDead, false, false);
                 break;
             case ERoleType.Other:
-                (m_kText_Config_Name, m_kText_Config_Guild, m_kText_Config_Title) = m_bIsDead ? ("OtherRoleDeadName.asset", "OtherGuildDeadName.asset", "OtherTitleDeadName.asset") : ("OtherRoleName.asset", "OtherGuildName.asset", "OtherTitleName.asset");
+                (m_kText_Config_Name, m_kText_Config_Guild, m_kText_Config_Title) = m_bIsDead
+                    ? ("OtherRoleDeadName.asset", "OtherGuildDeadName.asset", "OtherTitleDeadName.asset")
+                    : ("OtherRoleName.asset", "OtherGuildName.asset", "OtherTitleName.asset");
                 m_bIsShowMpBar = m_bIsShowChantBar = m_bShowStallWords = false;
                 break;
             case ERoleType.NormalNpc: OnlyName("Npc1Name.asset", true); m_bShowNameLine = true; break;
@@ -59,5 +65,6 @@ public sealed partial class RoleHUDComponent {
         };
     }
 
-    bool HasCamp => m_eRoleType is ERoleType.EnemyPlayer or ERoleType.TeamMate or ERoleType.Monster or ERoleType.Other or ERoleType.CampNpc or ERoleType.StrategicObjects;
+    bool HasCamp =>
+        m_eRoleType is ERoleType.EnemyPlayer or ERoleType.TeamMate or ERoleType.Monster or ERoleType.Other or ERoleType.CampNpc or ERoleType.StrategicObjects;
 }

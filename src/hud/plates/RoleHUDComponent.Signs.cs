@@ -40,19 +40,24 @@ public sealed partial class RoleHUDComponent {
         var (helper, cellIdx) = (Display.m_kSkillTextHelper, m_kSkillNameWordCellIdx);
         var size = Write(helper, cellIdx, Display.m_kNameHUDMesh, skillName, "SkillName.asset");
         float height = 0;
-        if (skillName != "" && config.SkillTipSuffix != "") helper.SetWordCell(Display.m_kNameHUDMesh, cellIdx, config.SkillTipSuffix, "SkillName.asset", ref size.X, ref height, true, 0, false);
+        if (skillName != "" && config.SkillTipSuffix != "") {
+            helper.SetWordCell(Display.m_kNameHUDMesh, cellIdx, config.SkillTipSuffix, "SkillName.asset", ref size.X, ref height, true, 0, false);
+        }
         helper.WordMove(cellIdx, -size.X / 2, config.SkillTipTopOffset - size.Y / 2);
         EmptyGround(Display.m_kSkillBgHelper, m_kSkillNameBgSpriteCellIdx);
-        if (skillName != "")
-            Ground(Display.m_kSkillBgHelper, m_kSkillNameBgSpriteCellIdx, Display.m_kSkillSpriteHUDMesh?._nameToSpriteList?.GetData(ESpriteName.SkillNameBg, ERoleType.Player, m_bIsEnemy),
+        if (skillName != "") {
+            var ground = Display.m_kSkillSpriteHUDMesh?._nameToSpriteList?.GetData(ESpriteName.SkillNameBg, ERoleType.Player, m_bIsEnemy);
+            Ground(Display.m_kSkillBgHelper, m_kSkillNameBgSpriteCellIdx, ground,
                 config.SkillTipTopFrameExtraOffset + config.SkillTipTopOffset, size + config.SkillTipFrameBorderOffset);
+        }
     }
 
     /// <summary>An empty bubble: somebody is about to speak.</summary>
     public void SetBubble(bool status) {
         isBubbleShown = status;
         if (!status) RemoveBubbleGround();
-        else if (CanWrite && Take(m_kBarHelper, m_kBubbleBgCellIndex)) Ground(m_kBarHelper, m_kBubbleBgCellIndex, _getSpriteTypeData(ESpriteName.Bubble, ERoleType.NormalNpc, false), 170, new(60));
+        else if (CanWrite && Take(m_kBarHelper, m_kBubbleBgCellIndex))
+            Ground(m_kBarHelper, m_kBubbleBgCellIndex, _getSpriteTypeData(ESpriteName.Bubble, ERoleType.NormalNpc, false), 170, new(60));
     }
 
     /// <summary>What somebody says.</summary>
@@ -85,8 +90,15 @@ public sealed partial class RoleHUDComponent {
         Display.m_kStallTextHelper.WordMove(m_kStallNameWordCellIdx, config.StallTipsWordsOffset - size.X / 2, config.StallTipsTopOffset - size.Y / 2);
         EmptyGround(Display.m_kStallBgHelper, m_kStallNameBgSpriteCellIdx);
         float y = config.StallTipsTopOffset + config.StallTipTopFrameExtraOffset;
-        if (stallName != "") Ground(Display.m_kStallBgHelper, m_kStallNameBgSpriteCellIdx, DataOf(Display.m_kStallSpriteHUDMesh, bgName), y, config.StallTipFrameBorderOffset);
-        if (!string.IsNullOrEmpty(iconName)) Display.m_kStallBgHelper.SetSpriteCell(Display.m_kStallSpriteHUDMesh?.GetTagSprite(iconName), m_kStallNameBgSpriteCellIdx, config.StallTipsIconOffset - config.StallTipFrameBorderOffset.X / 2, y, Colour.White, true);
+        if (stallName != "") {
+            var ground = DataOf(Display.m_kStallSpriteHUDMesh, bgName);
+            Ground(Display.m_kStallBgHelper, m_kStallNameBgSpriteCellIdx, ground, y, config.StallTipFrameBorderOffset);
+        }
+        if (!string.IsNullOrEmpty(iconName)) {
+            var icon = Display.m_kStallSpriteHUDMesh?.GetTagSprite(iconName);
+            float x = config.StallTipsIconOffset - config.StallTipFrameBorderOffset.X / 2;
+            Display.m_kStallBgHelper.SetSpriteCell(icon, m_kStallNameBgSpriteCellIdx, x, y, Colour.White, true);
+        }
     }
 
     public void SetStallDisplayTextColor(int colorIndex) {
@@ -101,14 +113,19 @@ public sealed partial class RoleHUDComponent {
     public void ShowNpcShopHUD(string? kName, string? shopIcon, Action? clickHandler) {
         HudclickHandler = clickHandler ?? HudclickHandler;
         shop = (kName ??= "", shopIcon);
-        if (!CanWrite || !Take(Display.m_kNpcShopTextHelper, m_kNpcShopNameWordCellIdx) || !Take(Display.m_kNpcShopBgHelper, m_kNpcShopNameBgSpriteCellIdx)) return;
+        if (!CanWrite || !Take(Display.m_kNpcShopTextHelper, m_kNpcShopNameWordCellIdx)
+            || !Take(Display.m_kNpcShopBgHelper, m_kNpcShopNameBgSpriteCellIdx)) return;
         var config = m_kHudConfig!;
         lineTextWidth = Write(Display.m_kNpcShopTextHelper, m_kNpcShopNameWordCellIdx, Display.m_kNpcShopTextHUDMesh, kName, "NpcShopName.asset").X;
         float width = lineTextWidth + config.NpcShopNameFrameBorderOffset.X, y = config.NpcShopNameTopOffset + config.NpcShopBgFrameExtraOffset;
         Display.m_kNpcShopTextHelper.WordMove(m_kNpcShopNameWordCellIdx, config.NpcShopNameWordsOffset - width / 2, config.NpcShopNameTopOffset);
         EmptyGround(Display.m_kNpcShopBgHelper, m_kNpcShopNameBgSpriteCellIdx);
-        if (kName != "") Ground(Display.m_kNpcShopBgHelper, m_kNpcShopNameBgSpriteCellIdx, DataOf(Display.m_kNpcShopSpriteHUDMesh, "npcShop_bg"), y, new(width, config.NpcShopNameFrameBorderOffset.Y));
-        Display.m_kNpcShopBgHelper.SetSpriteCell(Display.m_kNpcShopSpriteHUDMesh?.GetTagSprite(string.IsNullOrEmpty(shopIcon) ? "npcShop_icon" : shopIcon), m_kNpcShopNameBgSpriteCellIdx, config.NpcShopIconOffset - width / 2, y, Colour.White, true);
+        if (kName != "") {
+            var ground = DataOf(Display.m_kNpcShopSpriteHUDMesh, "npcShop_bg");
+            Ground(Display.m_kNpcShopBgHelper, m_kNpcShopNameBgSpriteCellIdx, ground, y, new(width, config.NpcShopNameFrameBorderOffset.Y));
+        }
+        var icon = Display.m_kNpcShopSpriteHUDMesh?.GetTagSprite(string.IsNullOrEmpty(shopIcon) ? "npcShop_icon" : shopIcon);
+        Display.m_kNpcShopBgHelper.SetSpriteCell(icon, m_kNpcShopNameBgSpriteCellIdx, config.NpcShopIconOffset - width / 2, y, Colour.White, true);
     }
 
     // Something to write on, over the head. Its room ends with it.

@@ -12,7 +12,8 @@ public sealed partial class RoleHUDComponent {
     Colour m_kGuildIconColor = Colour.White, m_kGuildIconBgColor = Colour.White;
     int m_iColorIndex;
     bool m_bIsDead, m_bIsTeam, m_bIsGvG, m_bShowBg, m_bSelected;
-    bool m_bShowNamePlate = true, m_bShowNameLine = true, m_bShowGuildLine = true, m_bShowRoleIconLeft = true, m_bShowRoleIconRight = true, m_bShowGuildIcon = true, m_bShowTitleLine = true, m_bShowStallWords = true;
+    bool m_bShowNamePlate = true, m_bShowNameLine = true, m_bShowGuildLine = true, m_bShowRoleIconLeft = true,
+        m_bShowRoleIconRight = true, m_bShowGuildIcon = true, m_bShowTitleLine = true, m_bShowStallWords = true;
     bool m_bShowBar = true, m_bIsShowHpBar, m_bIsShowMpBar, m_bIsShowChantBar;
     bool wantsHpBar, wantsNameLine = true;              // as scripts said last; death and stalls only hide them
     Vector2 m_fSelectFrameSize;
@@ -50,7 +51,11 @@ public sealed partial class RoleHUDComponent {
     /// <summary>Colours count together with another icon only.</summary>
     public void ChangeGuildIcon(string guildIcon, string guildIconBg, Colour guildIconColor, Colour guildIconBgColor) {
         if (m_kGuildIcon == guildIcon) return;
-        (m_kGuildIcon, m_kGuildIconBg, m_kGuildIconColor, m_kGuildIconBgColor, m_bIsDirtyNamePlate) = (guildIcon, guildIconBg, guildIconColor, guildIconBgColor, true);
+        m_kGuildIcon = guildIcon;
+        m_kGuildIconBg = guildIconBg;
+        m_kGuildIconColor = guildIconColor;
+        m_kGuildIconBgColor = guildIconBgColor;
+        m_bIsDirtyNamePlate = true;
     }
 
     public void SetDeath(bool isDead) {
@@ -80,7 +85,11 @@ public sealed partial class RoleHUDComponent {
         m_bIsDirtyBar = m_bIsDirtyNamePlate = true;
     }
 
-    public void ShowTitle(bool hasLine, bool? hasIcon = null) => (m_bShowTitleLine, m_bShowRoleIconLeft, m_bIsDirtyNamePlate) = (hasLine, hasIcon ?? m_bShowRoleIconLeft, true);
+    public void ShowTitle(bool hasLine, bool? hasIcon = null) {
+        m_bShowTitleLine = hasLine;
+        m_bShowRoleIconLeft = hasIcon ?? m_bShowRoleIconLeft;
+        m_bIsDirtyNamePlate = true;
+    }
     public void ShowGuild(bool hasIcon, bool hasLine) => (m_bShowGuildIcon, m_bShowGuildLine, m_bIsDirtyNamePlate) = (hasIcon, hasLine, true);
     public void ShowIconLeft(bool b) => (m_bShowRoleIconLeft, m_bIsDirtyNamePlate) = (b, true);
     public void ShowIconRight(bool b) => (m_bShowRoleIconRight, m_bIsDirtyNamePlate) = (b, true);
@@ -93,7 +102,10 @@ public sealed partial class RoleHUDComponent {
 
     // All that the next owner must not have from this one.
     void Forget() {
-        (m_kRoleIconLeft, m_kRoleIconRight, m_kGuildIcon, m_kGuildIconBg, m_kGuildIconColor, m_kGuildIconBgColor) = (NoIconLeft, NoIconRight, NoGuild, NoGuild, Colour.White, Colour.White);
+        m_kRoleIconLeft = NoIconLeft;
+        m_kRoleIconRight = NoIconRight;
+        m_kGuildIcon = m_kGuildIconBg = NoGuild;
+        m_kGuildIconColor = m_kGuildIconBgColor = Colour.White;
         (m_kName, m_kChantString, m_iColorIndex, m_bShowGuildLine, m_bIsShowChantBar) = ("", "", 0, true, false);
         (m_bSelected, m_fSelectFrameSize, m_fSelectFrameOffset, m_bSelectedFrameDirty, areSignsDirty) = (false, default, 0, false, false);
         (m_fNamePlateBaseOffsetY, m_fSelectFrameBarOffset, m_kUIPosOffset, m_eCacheCampRelation, m_eCacheMonsterStatus) = (0, 0, default, default, default);

@@ -14,7 +14,8 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
     static HUDConfigScriptObject? m_kHudConfig => HUDBaseHelper.m_kHUDConfig;
 
     /// <summary>Where its elements are, each in a helper of the display.</summary>
-    readonly HUDBaseHelper.CellIndexRecorder m_kWordCellIdx = new(), m_kTitleWordCellIdx = new(), m_kGuildIconCellIdx = new(), m_kCommanderOrMarkIconCellIdx = new(), m_kRoleIconCellIdx = new(),
+    readonly HUDBaseHelper.CellIndexRecorder m_kWordCellIdx = new(), m_kTitleWordCellIdx = new(), m_kGuildIconCellIdx = new(),
+        m_kCommanderOrMarkIconCellIdx = new(), m_kRoleIconCellIdx = new(),
         m_kSkillChantWordCellIdx = new(), m_kSkillChantBarCellDataIdx = new(), m_kSkillNameWordCellIdx = new(), m_kSkillNameBgSpriteCellIdx = new(),
         m_kSelectFrameCellDataIdx = new(), m_kSelectBarFrameCellDataIdx = new(), m_kStallNameWordCellIdx = new(), m_kStallNameBgSpriteCellIdx = new(),
         m_kBubbleTextCellIndex = new(), m_kBubbleBgCellIndex = new(), m_kNpcShopNameWordCellIdx = new(), m_kNpcShopNameBgSpriteCellIdx = new();
@@ -63,12 +64,14 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
     public override void Init() {
         base.Init();
         m_bIsDead = m_bIsShowHpBar = m_bIsShowMpBar = wantsHpBar = false;
-        m_bShowNamePlate = m_bShowNameLine = wantsNameLine = m_bShowRoleIconLeft = m_bShowRoleIconRight = m_bShowGuildIcon = m_bShowTitleLine = m_bShowStallWords = m_bShowBar = m_bIsDirtySkillChant = true;
+        m_bShowNamePlate = m_bShowNameLine = wantsNameLine = m_bShowTitleLine = m_bShowStallWords = true;
+        m_bShowRoleIconLeft = m_bShowRoleIconRight = m_bShowGuildIcon = m_bShowBar = m_bIsDirtySkillChant = true;
         m_eRoleType = ERoleType.None;
     }
 
     /// <summary>Hangs it over somebody.</summary>
-    public void AttachToTarget(Transform kOwner, float fHp, float fMp, float fSheild, string kName, ERoleType roleType, float fHeight, bool isEnemy, bool showBg, ECampRelation campRelation, Vector3? uiPosOffset = null) {
+    public void AttachToTarget(Transform kOwner, float fHp, float fMp, float fSheild, string kName,
+        ERoleType roleType, float fHeight, bool isEnemy, bool showBg, ECampRelation campRelation, Vector3? uiPosOffset = null) {
         (m_bIsGvG, m_bIsTeam, m_bShowBar, m_bIsEnemy) = (false, false, true, isEnemy);
         OnAttachToTarget(kOwner);
         if (m_eRoleType != ERoleType.None) MDebug.singleton.AddErrorLog("存在逻辑性bug，本hudcomp已经在使用");
@@ -88,7 +91,8 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
     }
 
     public override void OnFontTextureRebuilt(BaseFont font) {
-        if (font == Display.m_kNameHUDMesh?.m_kFont || font == Display.m_kGuildNameHUDMesh?.m_kFont) m_bIsDirtyNamePlate = m_bIsDirtySkillChant = areSignsDirty = true;
+        if (font == Display.m_kNameHUDMesh?.m_kFont || font == Display.m_kGuildNameHUDMesh?.m_kFont)
+            m_bIsDirtyNamePlate = m_bIsDirtySkillChant = areSignsDirty = true;
     }
 
     public override void PostLateUpdate() => _updateCommanderEffect();

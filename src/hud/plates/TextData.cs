@@ -57,7 +57,13 @@ public struct TextData : ICell {
 
     readonly int ICell.Quads => DrawCount;
     readonly bool ICell.IsOverHead => bIsOverHead;
-    void ICell.Place(Vector3 at, Vector2 beside, int firstQuad, float shown) => (targetPos, shift, primOffset, alpha, isInScreen) = (at, beside, firstQuad, shown, shown > 0);
+    void ICell.Place(Vector3 at, Vector2 beside, int firstQuad, float shown) {
+        targetPos = at;
+        shift = beside;
+        primOffset = firstQuad;
+        alpha = shown;
+        isInScreen = shown > 0;
+    }
 
     void ICell.Dispose() {
         mUvs.Dispose();

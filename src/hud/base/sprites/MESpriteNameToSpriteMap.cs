@@ -16,13 +16,17 @@ public sealed partial class MESpriteNameToSpriteMap : Asset {
     /// <summary>A copy of the template with the texture of the first sprite.</summary>
     public Material? GetMaterial() {
         if (!m_kRuntimeMaterial.Alive()) m_kRuntimeMaterial = material?.Copy();
-        if (m_kSpriteAtlas.Alive() && roleToSpriteList is [{ spriteList: [{ sprite: { } first }, ..] }, ..]) m_kRuntimeMaterial?.SetTexture("_MainTex", m_kMainTex = first.Texture);
+        if (m_kSpriteAtlas.Alive() && roleToSpriteList is [{ spriteList: [{ sprite: { } first }, ..] }, ..])
+            m_kRuntimeMaterial?.SetTexture("_MainTex", m_kMainTex = first.Texture);
         return m_kRuntimeMaterial;
     }
 
-    public SpriteTypeData? GetData(ESpriteName spriteName, ERoleType eRoleType, bool isEnemy) => isEnemy ? GetEnemyData(spriteName, eRoleType) : GetFriendData(spriteName, eRoleType);
-    public SpriteTypeData? GetFriendData(ESpriteName spriteName, ERoleType eRoleType) => Find(m_kDataMap ??= Index(roleToSpriteList), spriteName, eRoleType, "Friend");
-    public SpriteTypeData? GetEnemyData(ESpriteName spriteName, ERoleType eRoleType) => Find(m_kEnemyDataMap ??= Index(enemyRoleToSpriteList), spriteName, eRoleType, "Enemy");
+    public SpriteTypeData? GetData(ESpriteName spriteName, ERoleType eRoleType, bool isEnemy) =>
+        isEnemy ? GetEnemyData(spriteName, eRoleType) : GetFriendData(spriteName, eRoleType);
+    public SpriteTypeData? GetFriendData(ESpriteName spriteName, ERoleType eRoleType) =>
+        Find(m_kDataMap ??= Index(roleToSpriteList), spriteName, eRoleType, "Friend");
+    public SpriteTypeData? GetEnemyData(ESpriteName spriteName, ERoleType eRoleType) =>
+        Find(m_kEnemyDataMap ??= Index(enemyRoleToSpriteList), spriteName, eRoleType, "Enemy");
 
     static SpriteTypeData? Find(Dictionary<ERoleType, Dictionary<ESpriteName, SpriteTypeData>> map, ESpriteName name, ERoleType role, string side) {
         if (map.TryGetValue(role, out var sprites) && sprites.TryGetValue(name, out var data)) return data;

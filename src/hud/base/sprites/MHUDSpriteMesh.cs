@@ -50,15 +50,18 @@ public sealed class MHUDSpriteMesh {
 
     public Sprite? GetTagSprite(string tag) => _TagToSprite?.GetSprite(tag);
     public MNameToEmojiList? GetEmojiList() => _nameToEmojiList;
-    public Sprite? GetEmojiSprite(string? emojiName, int emojiIndex) => string.IsNullOrEmpty(emojiName) ? null : _nameToEmojiList?.GetSprite(emojiName, emojiIndex);
+    public Sprite? GetEmojiSprite(string? emojiName, int emojiIndex) =>
+        string.IsNullOrEmpty(emojiName) ? null : _nameToEmojiList?.GetSprite(emojiName, emojiIndex);
 
     public void AddEmojiSprite(string? emojiName, int emojiIndex, Vector3 position, Vector2 size, bool isNoScale) {
-        if (!string.IsNullOrEmpty(emojiName) && _nameToEmojiList != null) _AddSpriteHelper(_nameToEmojiList.GetData(emojiName, emojiIndex), position, size, isNoScale);
+        if (!string.IsNullOrEmpty(emojiName) && _nameToEmojiList != null)
+            _AddSpriteHelper(_nameToEmojiList.GetData(emojiName, emojiIndex), position, size, isNoScale);
     }
 
     /// <summary>Adds the quads of a sprite around a place of the canvas, unless it is off the screen.</summary>
     public void _AddSpriteHelper(SpriteTypeData? spriteTypeData, Vector3 position, Vector2 size, bool isNoScale) {
-        if (spriteTypeData == null || !isNoScale && (size.X < SpriteQuads.Least || size.Y < SpriteQuads.Least) || !MMeshCommon.IsUIScreenInner(position, size * 0.5f)) return;
+        if (spriteTypeData == null || !isNoScale && (size.X < SpriteQuads.Least || size.Y < SpriteQuads.Least)
+            || !MMeshCommon.IsUIScreenInner(position, size * 0.5f)) return;
         var to = _meshVertexData;                       // a copy means the same lists
         SpriteQuads.Add(spriteTypeData, position, size, isNoScale, ref to);
     }

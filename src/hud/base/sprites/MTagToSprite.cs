@@ -17,7 +17,8 @@ public sealed partial class MTagToSprite : Asset {
     /// <summary>A copy of the template with the texture of the atlas.</summary>
     public Material? GetMaterial() {
         if (!m_kRuntimeMaterial.Alive()) m_kRuntimeMaterial = material?.Copy();
-        if (spriteAtlas.Alive() && TagSpriteList is [{ InnerSprite: { } first }, ..]) m_kRuntimeMaterial?.SetTexture("_MainTex", m_kMainTex = (spriteAtlas.Find(first.Name) ?? first).Texture);
+        if (spriteAtlas.Alive() && TagSpriteList is [{ InnerSprite: { } first }, ..])
+            m_kRuntimeMaterial?.SetTexture("_MainTex", m_kMainTex = (spriteAtlas.Find(first.Name) ?? first).Texture);
         return m_kRuntimeMaterial;
     }
 

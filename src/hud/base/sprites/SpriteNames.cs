@@ -19,6 +19,7 @@ public enum ESpriteName {
     Bar_Hp = 1, Bar_HpBg = 2, Bar_Shield = 3, Bar_Fade = 4, Bar_Mp = 5, Bar_MpBg = 6, Bar_MpSplit = 7,
     Bar_Chant = 15,
     SkillNameBg = 20, SelectFrame = 21, SelectFrame_Bar_Single = 22, SelectFrame_Bar_Double = 23,
-    Bubble = 100, Icon = 101, Bar_Friend_HP = 102, Bar_Enemy_HP = 103, Bar_Neutral_HP = 104, Hud_DialogBg_0 = 105, Hud_DialogBg_1 = 106, Hud_ShopBG = 107, Hud_ShopIcon = 108,
+    Bubble = 100, Icon = 101, Bar_Friend_HP = 102, Bar_Enemy_HP = 103, Bar_Neutral_HP = 104,
+    Hud_DialogBg_0 = 105, Hud_DialogBg_1 = 106, Hud_ShopBG = 107, Hud_ShopIcon = 108,
     SelectFrame_Friend = 201, SelectFrame_Enemy = 202, SelectFrame_Neutral = 203,
 }

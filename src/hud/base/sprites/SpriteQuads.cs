@@ -15,7 +15,8 @@ static class SpriteQuads {
         if (sprite == null || !isNoScale && (size.X < Least || size.Y < Least)) return;
         var middle = new Vector2(position.X, position.Y);
         if (sprite.type == SpriteTypeData.Type.Cell) AddCell(sprite, middle, size, isNoScale, ref to);
-        else if (sprite.type is SpriteTypeData.Type.Grid3Horizontal or SpriteTypeData.Type.Grid3Vertical or SpriteTypeData.Type.Grid9) AddGrid(sprite, middle, size, ref to);
+        else if (sprite.type is SpriteTypeData.Type.Grid3Horizontal or SpriteTypeData.Type.Grid3Vertical or SpriteTypeData.Type.Grid9)
+            AddGrid(sprite, middle, size, ref to);
         else MDebug.singleton.AddErrorLogF("unknown SpriteTypeData type:{0}", sprite.type);
     }
 

@@ -4,7 +4,10 @@ using Engine.Graphics;
 
 namespace Client.Hud;
 
-/// <summary>What the HUD needs to know of a sprite to draw it: where it lies in its texture, and how it is cut. Four numbers mean left, bottom, right, top.</summary>
+/// <summary>
+/// What the HUD needs to know of a sprite to draw it: where it lies in its texture, and how it is cut.
+/// Four numbers mean left, bottom, right, top.
+/// </summary>
 public sealed class SpriteTypeData {
     /// <summary>How a sprite is cut into cells, of which the outer ones keep their size.</summary>
     public enum Type { None, Cell, Grid3Horizontal, Grid3Vertical, Grid9, Texture }
@@ -25,7 +28,16 @@ public sealed class SpriteTypeData {
     HUD_IResHandle? _resHandle;
 
     public void Init(Sprite? sprite) {
-        (outer, inner, padding, border, size) = sprite.Alive() ? (sprite.OuterUV, sprite.InnerUV, sprite.Padding, sprite.Border, sprite.Area.Size + new Vector2(sprite.Padding.X + sprite.Padding.Z, sprite.Padding.Y + sprite.Padding.W)) : default;
+        if (sprite.Alive()) {
+            outer = sprite.OuterUV;
+            inner = sprite.InnerUV;
+            padding = sprite.Padding;
+            border = sprite.Border;
+            size = sprite.Area.Size + new Vector2(padding.X + padding.Z, padding.Y + padding.W);
+        } else {
+            outer = inner = padding = border = default;
+            size = default;
+        }
         Cut();
         type = Type.Cell + (inner.X > outer.X + Least ? 1 : 0) + (inner.Y > outer.Y + Least ? 2 : 0);
     }
@@ -72,5 +84,10 @@ public sealed class SpriteTypeData {
         _resHandle = null;
     }
 
-    void Cut() => (m_UVScratch[0], m_UVScratch[1], m_UVScratch[2], m_UVScratch[3]) = (new(outer.X, outer.Y), new(inner.X, inner.Y), new(inner.Z, inner.W), new(outer.Z, outer.W));
+    void Cut() {
+        m_UVScratch[0] = new(outer.X, outer.Y);
+        m_UVScratch[1] = new(inner.X, inner.Y);
+        m_UVScratch[2] = new(inner.Z, inner.W);
+        m_UVScratch[3] = new(outer.Z, outer.W);
+    }
 }

@@ -60,7 +60,13 @@ public sealed partial class MTextData : IActionObjectPool {
     }
 
     public void SetDataByConfig(MTextConfigData config) {
-        (_style, _size, _color, _outlineColor, _outlineLevel, _charDistance, _Alpha) = (config.Style, config.Size, config.MColor, config.OutlineColor, config.OutlineLevel, config.CharDistance, 1);
+        _style = config.Style;
+        _size = config.Size;
+        _color = config.MColor;
+        _outlineColor = config.OutlineColor;
+        _outlineLevel = config.OutlineLevel;
+        _charDistance = config.CharDistance;
+        _Alpha = 1;
         float o = config.OutlineOffset;
         (_outlineOffset, _contextIsChange) = (new(o, -o, o, -o), true);
     }
@@ -94,7 +100,10 @@ public sealed partial class MTextData : IActionObjectPool {
         if (_contextLen >= letters.Count) letters.Add(MCommonObjectPool<MCharData>.Get());
         var letter = letters[_contextLen];
         letter.vertex = new(info.minX + _width, info.minY, info.maxX + _width, info.maxY);
-        (letter.uvBottomLeft, letter.uvTopLeft, letter.uvTopRight, letter.uvBottomRight) = (info.uvBottomLeft, info.uvTopLeft, info.uvTopRight, info.uvBottomRight);
+        letter.uvBottomLeft = info.uvBottomLeft;
+        letter.uvTopLeft = info.uvTopLeft;
+        letter.uvTopRight = info.uvTopRight;
+        letter.uvBottomRight = info.uvBottomRight;
         (letter.color, letter.fontIdx) = (colour with { A = colour.A * _Alpha }, 0);
         _width += TextMeshBuilder.AdvanceOf(info.advance, _style);
         if (_contextLen++ > 0) _width += _charDistance;

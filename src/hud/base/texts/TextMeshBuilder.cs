@@ -37,7 +37,8 @@ public sealed class TextMeshBuilder {
         m_kCharInfoList.Dispose();
     }
 
-    public void SetParams(BaseFont font, int fontSize, Colour fontColor, FontStyle style, Vector2 textArea, int wordSpacing, bool autoLineWarpping, int lineSpacing, bool isRTL) {
+    public void SetParams(BaseFont font, int fontSize, Colour fontColor, FontStyle style,
+        Vector2 textArea, int wordSpacing, bool autoLineWarpping, int lineSpacing, bool isRTL) {
         (Font, FontSize, FontColor, Style, TextArea) = (font, fontSize, fontColor, style, textArea);
         (WordSpacing, AutoLineWarpping, LineSpacing, IsRTL) = (wordSpacing, autoLineWarpping, lineSpacing, isRTL);
     }
@@ -78,7 +79,8 @@ public sealed class TextMeshBuilder {
                     if (!AutoLineWarpping) return;
                     isLineFull = text[i] == ' ';
                     if (isLineFull) continue;
-                    bool takesWord = wordX > 0 && word < m_kRectList.Count && Cursor.X - wordX + advance <= TextArea.X && (TextArea.Y <= 0 || 2 * height - Cursor.Y <= TextArea.Y);
+                    bool takesWord = wordX > 0 && word < m_kRectList.Count
+                        && Cursor.X - wordX + advance <= TextArea.X && (TextArea.Y <= 0 || 2 * height - Cursor.Y <= TextArea.Y);
                     if (takesWord) MoveFrom(word, new(-wordX, -height));
                     Cursor = new(takesWord ? Cursor.X - wordX : 0, Cursor.Y - height);
                     wordX = 0;
@@ -99,7 +101,8 @@ public sealed class TextMeshBuilder {
         }
     }
 
-    void Include(Vector4 rect) => m_kTextRect = new(Math.Min(rect.X, m_kTextRect.X), Math.Min(rect.Y, m_kTextRect.Y), Math.Max(rect.Z, m_kTextRect.Z), Math.Max(rect.W, m_kTextRect.W));
+    void Include(Vector4 rect) =>
+        m_kTextRect = new(Math.Min(rect.X, m_kTextRect.X), Math.Min(rect.Y, m_kTextRect.Y), Math.Max(rect.Z, m_kTextRect.Z), Math.Max(rect.W, m_kTextRect.W));
 
     void Place(in CharacterInfo info) {
         var rect = new Vector4(info.minX + Cursor.X, info.minY + Cursor.Y, info.maxX + Cursor.X, info.maxY + Cursor.Y);
@@ -112,5 +115,6 @@ public sealed class TextMeshBuilder {
     static float _getCharacterAdvance(in CharacterInfo info) => AdvanceOf(info.advance, info.style);
 
     /// <summary>Bold letters need a fifth more.</summary>
-    internal static float AdvanceOf(float advance, FontStyle style) => style is FontStyle.Bold or FontStyle.BoldAndItalic ? MathF.Round(advance * 1.2f) : advance;
+    internal static float AdvanceOf(float advance, FontStyle style) =>
+        style is FontStyle.Bold or FontStyle.BoldAndItalic ? MathF.Round(advance * 1.2f) : advance;
 }

@@ -30,7 +30,9 @@ public sealed partial class MM_MiniMapInfo : Component {
             string path = CONFIGROOT + (Scene.Active?.Name ?? "").ToLowerInvariant().Replace("_editor", "") + ".lua";
             if (File.Exists(path)) return ParseLuaContent(File.ReadAllText(path));
             Log.Warning("[MM_MiniMapInfo] Lua文件不存在: " + path);
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException or ArgumentException) { Log.Error("[MM_MiniMapInfo] 读取Lua文件失败: " + e.Message); }
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException or ArgumentException) {
+            Log.Error("[MM_MiniMapInfo] 读取Lua文件失败: " + e.Message);
+        }
         return false;
     }
 
@@ -46,7 +48,9 @@ public sealed partial class MM_MiniMapInfo : Component {
         return m_kCameraDataArray.Count > 0;
     }
 
-    public void ParseMiniMapData(string section) { foreach (string entry in ExtractCameraBlocks(section)) if (ParseCameraData(entry) is { } data) AddCameraData(data); }
+    public void ParseMiniMapData(string section) {
+        foreach (string entry in ExtractCameraBlocks(section)) if (ParseCameraData(entry) is { } data) AddCameraData(data);
+    }
 
     public static List<string> ExtractCameraBlocks(string section) => MiniMapInfoText.Entries(section);
 
@@ -97,7 +101,10 @@ public sealed partial class MM_MiniMapInfo : Component {
         if (!camera.Alive() || i < 0) return;
         while (CameraDataCount <= i) AddNewCameraData();
         var data = m_kCameraDataArray![i];
-        (data.m_iCamPixelWidth, data.m_iCamPixelHeight, data.m_kCameraPos, data.m_kCameraRotation) = (pixelWidth, pixelHeight, camera.Transform.Position, camera.Transform.Rotation);
+        data.m_iCamPixelWidth = pixelWidth;
+        data.m_iCamPixelHeight = pixelHeight;
+        data.m_kCameraPos = camera.Transform.Position;
+        data.m_kCameraRotation = camera.Transform.Rotation;
         (data.m_P, data.m_fOrthographicSize, data.m_fAspect) = (camera.Projection, camera.HalfHeight, camera.Aspect);
     }
 

@@ -39,7 +39,8 @@ static partial class MiniMapInfoText {
         m_P = Matrix(entry, "P")
     };
 
-    static int Whole(string entry, string name) => Find(entry, name + @"\s*=\s*(\d+)") is { Success: true } found ? int.Parse(found.Groups[1].ValueSpan, CultureInfo.InvariantCulture) : 0;
+    static int Whole(string entry, string name) =>
+        Find(entry, name + @"\s*=\s*(\d+)") is { Success: true } found ? int.Parse(found.Groups[1].ValueSpan, CultureInfo.InvariantCulture) : 0;
 
     static float[]? Numbers(string entry, string name, string parts) {
         var found = Find(entry, name + @"\s*=\s*\{\s*" + string.Join(@",\s*", parts.Select(static part => part + @"\s*=" + Number)) + @"\s*\}");
@@ -57,7 +58,8 @@ static partial class MiniMapInfoText {
 
     static Match Find(string entry, string pattern) => Regex.Match(entry, pattern, RegexOptions.CultureInvariant);
 
-    static float Parse(Group number) => float.Parse(number.ValueSpan, NumberStyles.AllowLeadingSign | NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture);
+    static float Parse(Group number) =>
+        float.Parse(number.ValueSpan, NumberStyles.AllowLeadingSign | NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture);
 
     // Behind the brace that closes the first one from there on.
     static int EndOf(string text, int from) {

@@ -21,14 +21,17 @@ public sealed partial class CP_UIDynamicGridMaskController : Component {
     public void Init() { }
 
     /// <summary>The colour of a cell, from 0 to 2. It is seen after <see cref="Apply"/>.</summary>
-    public void SetVisible(int col, int row, int level) { if ((uint)col < (uint)m_Grid.GetLength(0) && (uint)row < (uint)m_Grid.GetLength(1)) m_Grid[col, row] = level; }
+    public void SetVisible(int col, int row, int level) {
+        if ((uint)col < (uint)m_Grid.GetLength(0) && (uint)row < (uint)m_Grid.GetLength(1)) m_Grid[col, row] = level;
+    }
 
     /// <summary>Shows the cells as they are now.</summary>
     public void Apply() {
         if (m_MaskTex == null) return;
         for (int col = 0; col < m_Grid.GetLength(0); col++)
             for (int row = 0; row < m_Grid.GetLength(1); row++)
-                if (m_Grid[col, row] is >= 0 and <= 2 and var level) m_MaskTex.SetPixel(col, m_Grid.GetLength(1) - 1 - row, level == 0 ? m_Level1 : level == 1 ? m_Level2 : m_Level3);
+                if (m_Grid[col, row] is >= 0 and <= 2 and var level)
+                    m_MaskTex.SetPixel(col, m_Grid.GetLength(1) - 1 - row, level == 0 ? m_Level1 : level == 1 ? m_Level2 : m_Level3);
         m_MaskTex.Upload();
     }
 

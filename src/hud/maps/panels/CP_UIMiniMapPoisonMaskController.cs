@@ -8,8 +8,10 @@ namespace Client.Hud;
 
 /// <summary>Two circles on the picture of a map: where it is safe now, and where it will be. Places are those of the picture, from 0 to 1.</summary>
 public sealed partial class CP_UIMiniMapPoisonMaskController : Component {
-    static readonly ValueName CurrentCenterID = "_CurrentCenter", CurrentRadiusID = "_CurrentRadius", NextCenterID = "_NextCenter", NextRadiusID = "_NextRadius",
-        NextRingWidthID = "_NextRingWidth", DangerColorColor = "_DangerColor", NextRingColor = "_NextRingColor", GlowColor = "_GlowColor", GlowSmooth = "_GlowSmooth";
+    static readonly ValueName CurrentCenterID = "_CurrentCenter", CurrentRadiusID = "_CurrentRadius",
+        NextCenterID = "_NextCenter", NextRadiusID = "_NextRadius",
+        NextRingWidthID = "_NextRingWidth", NextRingColor = "_NextRingColor",
+        DangerColorColor = "_DangerColor", GlowColor = "_GlowColor", GlowSmooth = "_GlowSmooth";
 
     Image? m_Image;
     Material? m_OwnedInstance, m_OriginalMaterial;

@@ -41,13 +41,16 @@ public sealed partial class CP_UIMiniMapRawMesh : Graphic {
         MarkGeometry();
     }
 
-    IMHUDMapMesh? FindMesh() => m_kMiniMapMeshType == MiniMapMeshType.None || MapObjMgr.singleton.GetMapView(m_iMapViewId)?.Renderer is not { } renderer ? null : m_kMiniMapMeshType switch {
-        MiniMapMeshType.MiniMapPicture or MiniMapMeshType.BigMapPicture => renderer.BgMesh,
-        MiniMapMeshType.MiniMapSprite or MiniMapMeshType.BigMapSprite => renderer.SpriteMesh,
-        MiniMapMeshType.BigMapDecorate => renderer.DecorateMesh,
-        MiniMapMeshType.BigMapText => renderer.TxtMesh,
-        _ => null
-    };
+    IMHUDMapMesh? FindMesh() {
+        if (m_kMiniMapMeshType == MiniMapMeshType.None || MapObjMgr.singleton.GetMapView(m_iMapViewId)?.Renderer is not { } renderer) return null;
+        return m_kMiniMapMeshType switch {
+            MiniMapMeshType.MiniMapPicture or MiniMapMeshType.BigMapPicture => renderer.BgMesh,
+            MiniMapMeshType.MiniMapSprite or MiniMapMeshType.BigMapSprite => renderer.SpriteMesh,
+            MiniMapMeshType.BigMapDecorate => renderer.DecorateMesh,
+            MiniMapMeshType.BigMapText => renderer.TxtMesh,
+            _ => null
+        };
+    }
 
     /// <inheritdoc/>
     protected override void OnEnabled() {
@@ -87,8 +90,12 @@ public sealed partial class CP_UIMiniMapRawMesh : Graphic {
         float fulness = m_kMiniMapMeshType == MiniMapMeshType.BigMapText ? 0 : m_ColorFulness;
         CollectionsMarshal.SetCount(mesh.Vertices, places.Length);
         var to = CollectionsMarshal.AsSpan(mesh.Vertices);
-        for (int i = 0; i < to.Length; i++)
-            to[i] = new() { Position = new(places[i].X * scale.X, places[i].Y * scale.Y, places[i].Z), Colour = colours[i], UV0 = uvs[i] with { W = fulness }, UV1 = new(0, 0, 0, m_iExposureValue) };
+        for (int i = 0; i < to.Length; i++) {
+            to[i] = new() {
+                Position = new(places[i].X * scale.X, places[i].Y * scale.Y, places[i].Z), Colour = colours[i],
+                UV0 = uvs[i] with { W = fulness }, UV1 = new(0, 0, 0, m_iExposureValue)
+            };
+        }
         mesh.Triangles.AddRange(from.Triangles);
     }
 }

@@ -33,7 +33,10 @@ public sealed unsafe class MeshUIJobManager : SingletonBehaviour<MeshUIJobManage
     public override void Init() {
         if (m_kVertexArray.Length > 0) return;
         (m_kVertexArray, m_kUvArray, m_kColorArray) = (new(MaxVertCount), new(MaxVertCount), new(MaxVertCount));
-        (m_kPanelDataArray, m_kPanelDataIdxArray, m_kDrawDataArray, m_kDrawDataIdxArray) = (new(MaxPanelCount), new(MaxPanelCount), new(MaxNodeCount), new(MaxNodeCount));
+        m_kPanelDataArray = new(MaxPanelCount);
+        m_kPanelDataIdxArray = new(MaxPanelCount);
+        m_kDrawDataArray = new(MaxNodeCount);
+        m_kDrawDataIdxArray = new(MaxNodeCount);
         (panels, draws) = (new(MaxPanelCount), new(MaxNodeCount));
         triangles.AddRef();
     }
@@ -70,7 +73,10 @@ public sealed unsafe class MeshUIJobManager : SingletonBehaviour<MeshUIJobManage
     /// <summary>-1, and an error, when all are in use.</summary>
     public int GetFreeDrawData() {
         int index = draws.Take();
-        if (index < 0) MDebug.singleton.AddErrorLogF("DrawData 分配失败,当前使用中DrawData已达上限, idx:{0}, dataArrayLength:{1}, availDrawQueueCount:{2}", draws.Next, m_kDrawDataArray.Length, draws.Waiting);
+        if (index < 0) {
+            MDebug.singleton.AddErrorLogF("DrawData 分配失败,当前使用中DrawData已达上限, idx:{0}, dataArrayLength:{1}, availDrawQueueCount:{2}",
+                draws.Next, m_kDrawDataArray.Length, draws.Waiting);
+        }
         return index;
     }
 
@@ -99,8 +105,10 @@ public sealed unsafe class MeshUIJobManager : SingletonBehaviour<MeshUIJobManage
         m_bStartJob = true;
         m_kPanelDataIdxArray.SetCount(m_iPanelDataCnt);
         var panelData = m_kPanelDataArray.Pointer;
-        var placed = Job.Each(new PanelCalcParallel { m_pPanelDataArray = panelData, m_pPanelDataIdxArray = m_kPanelDataIdxArray.Pointer, MainCameraVP = cameraVP, HalfCanvasSize = halfCanvas, ClipBorder = clipBorder },
-            m_iPanelDataCnt, BatchFor(m_iPanelDataCnt, Job.WorkerCount));
+        var placed = Job.Each(new PanelCalcParallel {
+            m_pPanelDataArray = panelData, m_pPanelDataIdxArray = m_kPanelDataIdxArray.Pointer,
+            MainCameraVP = cameraVP, HalfCanvasSize = halfCanvas, ClipBorder = clipBorder
+        }, m_iPanelDataCnt, BatchFor(m_iPanelDataCnt, Job.WorkerCount));
         m_kJobHandle = Job.Sort(m_kPanelDataIdxArray.Array, new PanelDataComparer { m_pPanelDataArray = panelData }, placed);
         if (m_iDrawDataCnt < 1) return;
         m_kJobHandle = Job.Each(new MeshUIDrawParallel {

@@ -59,8 +59,14 @@ unsafe struct MeshUIDrawParallel : IItemJob {
         for (int k = 0; k < draw.m_iSpriteCount; k++, v += 4) {
             var (box, uv) = (at + scale * rects[k], uvs[k]);
             float page = fonts == null ? draw.m_iAtlas_SDFCfgId : fonts[k];
-            (m_pVertexArray[v], m_pVertexArray[v + 1], m_pVertexArray[v + 2], m_pVertexArray[v + 3]) = (new(box.X, box.Y, 0), new(box.X, box.W, 0), new(box.Z, box.W, 0), new(box.Z, box.Y, 0));
-            (m_pUvArray[v], m_pUvArray[v + 1], m_pUvArray[v + 2], m_pUvArray[v + 3]) = (new(uv.X, uv.Y, page, style), new(uv.X, uv.W, page, style), new(uv.Z, uv.W, page, style), new(uv.Z, uv.Y, page, style));
+            m_pVertexArray[v] = new(box.X, box.Y, 0);
+            m_pVertexArray[v + 1] = new(box.X, box.W, 0);
+            m_pVertexArray[v + 2] = new(box.Z, box.W, 0);
+            m_pVertexArray[v + 3] = new(box.Z, box.Y, 0);
+            m_pUvArray[v] = new(uv.X, uv.Y, page, style);
+            m_pUvArray[v + 1] = new(uv.X, uv.W, page, style);
+            m_pUvArray[v + 2] = new(uv.Z, uv.W, page, style);
+            m_pUvArray[v + 3] = new(uv.Z, uv.Y, page, style);
             m_pColorArray[v] = m_pColorArray[v + 1] = m_pColorArray[v + 2] = m_pColorArray[v + 3] = colour;
         }
     }

@@ -11,4 +11,9 @@ public sealed partial class MeshUIAnimConfig : Asset { [Stored] public List<Anim
 
 /// <summary>The pictures in their order, and what follows when it plays once.</summary>
 [Stored]
-public sealed partial class AnimData { public string animName = ""; public List<Sprite?> spriteList = []; public AnimPlayType playType; public string nextAnimName = ""; }
+public sealed partial class AnimData {
+    public string animName = "";
+    public List<Sprite?> spriteList = [];
+    public AnimPlayType playType;
+    public string nextAnimName = "";
+}

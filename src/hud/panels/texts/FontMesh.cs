@@ -9,7 +9,10 @@ using HUD.Font;
 
 namespace HUDUber;
 
-/// <summary>One line of text in the world, with a plate behind it and a shadow round its letters. Its material shows letters by the first two numbers of a place, the plate by the last two.</summary>
+/// <summary>
+/// One line of text in the world, with a plate behind it and a shadow round its letters.
+/// Its material shows letters by the first two numbers of a place, the plate by the last two.
+/// </summary>
 public sealed partial class FontMesh : Component {
     const float Border = 5;
 
@@ -57,7 +60,8 @@ public sealed partial class FontMesh : Component {
         font.RequestCharactersInTexture(m_kStrText!, m_iFontSize, m_eFontStyle);
         var (min, max) = Measure(font);
         m_kTextBounds = new((min + max) / 2, (max - min) / 2);
-        AddQuad(min - new Vector3(Border, Border, 0), max + new Vector3(Border, Border, 0), new(0, 0, 0, 1), new(0, 0, 1, 1), new(0, 0, 1, 0), default, m_kSpriteColor);
+        AddQuad(min - new Vector3(Border, Border, 0), max + new Vector3(Border, Border, 0),
+            new(0, 0, 0, 1), new(0, 0, 1, 1), new(0, 0, 1, 0), default, m_kSpriteColor);
         var (x, y) = (m_kEffectDistance.X, m_kEffectDistance.Y);
         AddLetters(font, new(x, -y, 0), m_kEffectColor);
         AddLetters(font, new(-x, -y, 0), m_kEffectColor);

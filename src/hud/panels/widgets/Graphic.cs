@@ -31,7 +31,11 @@ public abstract partial class Graphic {
     internal int m_iDrawDataIdx = -1, m_iRecycleFrame;
 
     /// <summary>Nodes find all others through these.</summary>
-    internal static void Init() => (m_MeshUIJobManagerInst, m_MeshUIManagerInst, m_MeshUINodePoolInst) = (MeshUIJobManager.Instance, MeshUIManager.Instance, MeshUINodePool.Instance);
+    internal static void Init() {
+        m_MeshUIJobManagerInst = MeshUIJobManager.Instance;
+        m_MeshUIManagerInst = MeshUIManager.Instance;
+        m_MeshUINodePoolInst = MeshUINodePool.Instance;
+    }
 
     // ---- built out of a template ----
 
@@ -40,7 +44,11 @@ public abstract partial class Graphic {
 
     internal virtual void Copy(Graphic src) {
         (m_kRect, m_iNodeIdx, m_kPivot, m_kAnchor, m_kNodeName) = (src.m_kRect, src.m_iNodeIdx, src.m_kPivot, src.m_kAnchor, src.m_kNodeName);
-        (m_bShowContent, m_bActive, m_bParentChainActive, m_kPanelSpacePos, m_iDrawDataIdx) = (src.m_bShowContent, src.m_bActive, src.m_bParentChainActive, default, -1);
+        m_bShowContent = src.m_bShowContent;
+        m_bActive = src.m_bActive;
+        m_bParentChainActive = src.m_bParentChainActive;
+        m_kPanelSpacePos = default;
+        m_iDrawDataIdx = -1;
     }
 
     private protected void BuildChildren(Graphic template, Panel panel) {
@@ -113,7 +121,9 @@ public abstract partial class Graphic {
     /// <summary>Its own colour, without the transparency of its panel.</summary>
     private protected virtual Colour Tint => Colour.White;
 
-    private protected void ShowColour() { if (m_iDrawDataIdx >= 0) m_MeshUIJobManagerInst.GetDrawData(m_iDrawDataIdx).m_kColor = Tint with { A = Tint.A * m_fTransparency }; }
+    private protected void ShowColour() {
+        if (m_iDrawDataIdx >= 0) m_MeshUIJobManagerInst.GetDrawData(m_iDrawDataIdx).m_kColor = Tint with { A = Tint.A * m_fTransparency };
+    }
 
     internal void SetTransparency(float value) {
         m_fTransparency = value;

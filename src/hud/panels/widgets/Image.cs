@@ -33,7 +33,12 @@ public sealed partial class Image : Graphic {
         base.Copy(src);
         if (src is not Image image) return;
         MainSprite.Copy(image.MainSprite);
-        (m_bUseChildSize, m_iVerticalPadding, m_iHorizontalPadding, m_bClickable, m_bIgnorePadding, m_kColor) = (image.m_bUseChildSize, image.m_iVerticalPadding, image.m_iHorizontalPadding, image.m_bClickable, image.m_bIgnorePadding, image.m_kColor);
+        m_bUseChildSize = image.m_bUseChildSize;
+        m_iVerticalPadding = image.m_iVerticalPadding;
+        m_iHorizontalPadding = image.m_iHorizontalPadding;
+        m_bClickable = image.m_bClickable;
+        m_bIgnorePadding = image.m_bIgnorePadding;
+        m_kColor = image.m_kColor;
     }
 
     internal override Graphic BuildNew(Panel panel) {
@@ -125,7 +130,8 @@ public sealed partial class Image : Graphic {
             var (v, u) = (m_kVertScratch, MainSprite.m_kUVScratch);
             for (int i = 0; i < 3; i++)
                 for (int j = 0; j < 3; j++)
-                    if (v[i + 1].X > v[i].X && v[j + 1].Y > v[j].Y) draw.Add(new(v[i].X, v[j].Y, v[i + 1].X, v[j + 1].Y), new(u[i].X, u[j].Y, u[i + 1].X, u[j + 1].Y));
+                    if (v[i + 1].X > v[i].X && v[j + 1].Y > v[j].Y)
+                        draw.Add(new(v[i].X, v[j].Y, v[i + 1].X, v[j + 1].Y), new(u[i].X, u[j].Y, u[i + 1].X, u[j + 1].Y));
         } else draw.Add(new(0, 0, RenderSize.X, RenderSize.Y), new(MainSprite.UvRect.X, MainSprite.UvRect.Y, MainSprite.UvRect.XMax, MainSprite.UvRect.YMax));
         (draw.m_iSpriteCount, draw.m_kDrawAnchorPos, draw.m_iAtlas_SDFCfgId) = ((short)draw.m_kRectArray.Count, m_kDrawAnchorPos, (byte)m_iAtlasIdx);
     }

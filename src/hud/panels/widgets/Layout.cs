@@ -23,7 +23,12 @@ public partial class Layout : Graphic {
     internal override void Copy(Graphic src) {
         base.Copy(src);
         var layout = (Layout)src;
-        (m_eLayoutType, m_eHorizontalAlign, m_eVerticalAlign, m_bReverseAlign, m_fSpacing, m_bAdjustSize) = (layout.m_eLayoutType, layout.m_eHorizontalAlign, layout.m_eVerticalAlign, layout.m_bReverseAlign, layout.m_fSpacing, layout.m_bAdjustSize);
+        m_eLayoutType = layout.m_eLayoutType;
+        m_eHorizontalAlign = layout.m_eHorizontalAlign;
+        m_eVerticalAlign = layout.m_eVerticalAlign;
+        m_bReverseAlign = layout.m_bReverseAlign;
+        m_fSpacing = layout.m_fSpacing;
+        m_bAdjustSize = layout.m_bAdjustSize;
     }
 
     internal override Graphic BuildNew(Panel panel) {
@@ -64,7 +69,12 @@ public partial class Layout : Graphic {
         foreach (var child in m_kChilds) {
             if (!child.m_bActive) continue;
             var size = child.GetUnscaledSize();
-            child.m_kRect.Y = m_eHorizontalAlign switch { AlignType_Horizontal.Center => (m_kRect.Height - size.Y) / 2, AlignType_Horizontal.Bottom => 0, AlignType_Horizontal.Top => m_kRect.Height - size.Y, _ => child.m_kRect.Y };
+            child.m_kRect.Y = m_eHorizontalAlign switch {
+                AlignType_Horizontal.Center => (m_kRect.Height - size.Y) / 2,
+                AlignType_Horizontal.Bottom => 0,
+                AlignType_Horizontal.Top => m_kRect.Height - size.Y,
+                _ => child.m_kRect.Y
+            };
             child.m_kRect.X = m_bReverseAlign ? at - size.X : at;
             at += m_bReverseAlign ? -size.X - m_fSpacing : size.X + m_fSpacing;
         }
@@ -75,7 +85,12 @@ public partial class Layout : Graphic {
         foreach (var child in m_kChilds) {
             if (!child.m_bActive) continue;
             var size = child.GetUnscaledSize();
-            child.m_kRect.X = m_eVerticalAlign switch { AlignType_Vertical.Center => (m_kRect.Width - size.X) / 2, AlignType_Vertical.Left => 0, AlignType_Vertical.Right => m_kRect.Width - size.X, _ => child.m_kRect.X };
+            child.m_kRect.X = m_eVerticalAlign switch {
+                AlignType_Vertical.Center => (m_kRect.Width - size.X) / 2,
+                AlignType_Vertical.Left => 0,
+                AlignType_Vertical.Right => m_kRect.Width - size.X,
+                _ => child.m_kRect.X
+            };
             child.m_kRect.Y = m_bReverseAlign ? at : at - size.Y;
             at += m_bReverseAlign ? size.Y + m_fSpacing : -size.Y - m_fSpacing;
         }

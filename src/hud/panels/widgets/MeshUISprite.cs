@@ -25,7 +25,12 @@ public sealed partial class MeshUISprite {
     internal bool IsGrid => m_eType is Type.Grid3Horizontal or Type.Grid3Vertical or Type.Grid9;
 
     internal void Copy(MeshUISprite src) {
-        (m_kSprite, m_sSpriteName, UvRect, m_eType, m_kPadding, m_kBorder) = (src.m_kSprite, src.m_sSpriteName, src.UvRect, src.m_eType, src.m_kPadding, src.m_kBorder);
+        m_kSprite = src.m_kSprite;
+        m_sSpriteName = src.m_sSpriteName;
+        UvRect = src.UvRect;
+        m_eType = src.m_eType;
+        m_kPadding = src.m_kPadding;
+        m_kBorder = src.m_kBorder;
         src.m_kUVScratch.CopyTo(m_kUVScratch, 0);
     }
 
@@ -36,7 +41,10 @@ public sealed partial class MeshUISprite {
         m_eType = (left, bottom) switch { (true, true) => Type.Grid9, (true, _) => Type.Grid3Horizontal, (_, true) => Type.Grid3Vertical, _ => Type.Cell };
         if (m_eType == Type.Cell) return;
         (m_kPadding, m_kBorder) = (m_kSprite!.Padding, m_kSprite.Border);
-        (m_kUVScratch[0], m_kUVScratch[1], m_kUVScratch[2], m_kUVScratch[3]) = (new(outer.X, outer.Y), new(inner.X, inner.Y), new(inner.Z, inner.W), new(outer.Z, outer.W));
+        m_kUVScratch[0] = new(outer.X, outer.Y);
+        m_kUVScratch[1] = new(inner.X, inner.Y);
+        m_kUVScratch[2] = new(inner.Z, inner.W);
+        m_kUVScratch[3] = new(outer.Z, outer.W);
         foreach (ref var line in m_kUVScratch.AsSpan()) line = UvRect.Position + line * UvRect.Size;
     }
 }

@@ -116,7 +116,9 @@ public sealed partial class Panel : Layout {
         foreach (var part in m_kChilds) {
             if (!part.m_bActive) continue;
             Vector2 min = part.m_kPanelSpacePos - part.m_kPivot * part.GetSize(), max = min + part.GetSize();
-            Extent = Extent == default ? new(min, max.X, max.Y) : new(Vector2.Min(min, new(Extent.X, Extent.Y)), Math.Max(max.X, Extent.Z), Math.Max(max.Y, Extent.W));
+            Extent = Extent == default
+                ? new(min, max.X, max.Y)
+                : new(Vector2.Min(min, new(Extent.X, Extent.Y)), Math.Max(max.X, Extent.Z), Math.Max(max.Y, Extent.W));
         }
     }
 

@@ -34,7 +34,12 @@ public sealed partial class Text : Graphic {
     internal override void Copy(Graphic src) {
         base.Copy(src);
         if (src is not Text text) return;
-        (m_iFontSize, m_eFontStyle, m_kStrText, m_kFontColor, m_fLineSpacing, m_iLetterSpacing) = (text.m_iFontSize, text.m_eFontStyle, text.m_kStrText, text.m_kFontColor, text.m_fLineSpacing, text.m_iLetterSpacing);
+        m_iFontSize = text.m_iFontSize;
+        m_eFontStyle = text.m_eFontStyle;
+        m_kStrText = text.m_kStrText;
+        m_kFontColor = text.m_kFontColor;
+        m_fLineSpacing = text.m_fLineSpacing;
+        m_iLetterSpacing = text.m_iLetterSpacing;
         (m_bAutoSize, m_iMaxWidth, m_bAutoScale, m_kSDFCfgName) = (text.m_bAutoSize, text.m_iMaxWidth, text.m_bAutoScale, text.m_kSDFCfgName);
     }
 
@@ -95,8 +100,13 @@ public sealed partial class Text : Graphic {
         if (m_bAutoScale && width > m_iMaxWidth) {
             float scale = m_iMaxWidth / width;
             gap *= scale;
-            foreach (ref var letter in m_kCharInfos.AsSpan(0, count))
-                (letter.minX, letter.maxX, letter.minY, letter.maxY, letter.advance) = (letter.minX * scale, letter.maxX * scale, letter.minY * scale, letter.maxY * scale, letter.advance * scale);
+            foreach (ref var letter in m_kCharInfos.AsSpan(0, count)) {
+                letter.minX *= scale;
+                letter.maxX *= scale;
+                letter.minY *= scale;
+                letter.maxY *= scale;
+                letter.advance *= scale;
+            }
         }
         m_kRect.Width = m_bAutoScale || m_bAutoSize ? Math.Min(width, m_iMaxWidth) : width;
         float bottom = BreakLines(m_kCharInfos.AsSpan(0, count), gap);
@@ -122,7 +132,9 @@ public sealed partial class Text : Graphic {
         return y - height;
     }
 
-    static void Move(Span<CharacterInfo> letters, float y) { foreach (ref var letter in letters) (letter.minY, letter.maxY) = (letter.minY + y, letter.maxY + y); }
+    static void Move(Span<CharacterInfo> letters, float y) {
+        foreach (ref var letter in letters) (letter.minY, letter.maxY) = (letter.minY + y, letter.maxY + y);
+    }
 
     internal override void UpdateNodePos() {
         base.UpdateNodePos();
@@ -152,6 +164,8 @@ public sealed partial class Text : Graphic {
             draw.Add(new(letter.minX, letter.minY, letter.maxX, letter.maxY), new(letter.uvBottomLeft, letter.uvTopRight.X, letter.uvTopRight.Y));
             draw.m_kFontIdxArray.Add(m_kCharFontIdx[i]);
         }
-        (draw.m_iSpriteCount, draw.m_kDrawAnchorPos, draw.m_iAtlas_SDFCfgId) = ((short)draw.m_kRectArray.Count, m_kDrawAnchorPos, (byte)Fonts.GetSDFCfgIndex(m_kSDFCfgName));
+        draw.m_iSpriteCount = (short)draw.m_kRectArray.Count;
+        draw.m_kDrawAnchorPos = m_kDrawAnchorPos;
+        draw.m_iAtlas_SDFCfgId = (byte)Fonts.GetSDFCfgIndex(m_kSDFCfgName);
     }
 }
