@@ -61,14 +61,20 @@ sealed class Carrier {
     /// <summary>In radians a second.</summary>
     public Vector3 Turning { get => Solver.AngularVelocity.ToVector(); set => Solver.AngularVelocity = value.ToSolver(); }
 
-    /// <summary>1 for each axis that it may move along, and 0 for the others. The solver knows nothing of these: it can't bear contacts in whose plane nothing gives way.</summary>
+    /// <summary>
+    /// 1 for each axis that it may move along, and 0 for the others. The solver knows nothing of these: it can't bear contacts in whose plane
+    /// nothing gives way.
+    /// </summary>
     public Vector3 Free { get; private set; }
 
     /// <summary>How easily it is moved.</summary>
     public float Ease => IsKinematic ? 0 : 1 / Body.Mass;
 
     public void TakeSettings() {
-        Free = Body.IsKinematic ? Vector3.One : new((Body.Frozen & BodyAxes.MoveX) == 0 ? 1 : 0, (Body.Frozen & BodyAxes.MoveY) == 0 ? 1 : 0, (Body.Frozen & BodyAxes.MoveZ) == 0 ? 1 : 0);
+        Free = Body.IsKinematic ? Vector3.One : new(
+            (Body.Frozen & BodyAxes.MoveX) == 0 ? 1 : 0,
+            (Body.Frozen & BodyAxes.MoveY) == 0 ? 1 : 0,
+            (Body.Frozen & BodyAxes.MoveZ) == 0 ? 1 : 0);
         Solver.MotionType = Body.IsKinematic ? MotionType.Kinematic : MotionType.Dynamic;
         Solver.AffectedByGravity = false;               // the solver would give it a step late
         Solver.AllowedMotion = Body.IsKinematic ? MotionAxes.All : MotionAxes.All & ~(MotionAxes)(Body.Frozen & BodyAxes.Turns);
@@ -201,7 +207,8 @@ sealed class Carrier {
             if (part.Shape.IsSurface || part.Collider.IsTrigger) continue;
             var reach = part.Shape.Solid.Reach;
             float thin = Math.Min(reach.X, Math.Min(reach.Y, reach.Z));
-            if (length > thin / 2 && Simulation.FindObstacle(part, way / length, length + thin, out float free)) allowed = Math.Min(allowed, Math.Max(0, free - thin * 0.9f));
+            if (length > thin / 2 && Simulation.FindObstacle(part, way / length, length + thin, out float free))
+                allowed = Math.Min(allowed, Math.Max(0, free - thin * 0.9f));
         }
         if (allowed < length) MoveTo(before + way * (allowed / length));
     }
@@ -212,8 +219,10 @@ sealed class Carrier {
     // ---- mass ----
 
     bool HasShifted() {
-        foreach (var part in Parts)
-            if (Vector3.DistanceSquared(PlaceOf(part), part.WeighedPlace) > 1e-6f || Vector3.DistanceSquared(part.Shape.Solid.Reach, part.WeighedReach) > 1e-6f) return true;
+        foreach (var part in Parts) {
+            if (Vector3.DistanceSquared(PlaceOf(part), part.WeighedPlace) > 1e-6f) return true;
+            if (Vector3.DistanceSquared(part.Shape.Solid.Reach, part.WeighedReach) > 1e-6f) return true;
+        }
         return false;
     }
 

@@ -14,7 +14,10 @@ public sealed partial class CharacterMover : Component {
     /// <summary>How high it is.</summary>
     [Stored] public float Height { get; set; } = 1.8f;
 
-    /// <summary>Walks for this frame, in metres a second. It slides along walls, climbs what is no higher than 0.3, stays on the ground, and falls where there is none; so the height of the velocity doesn't count.</summary>
+    /// <summary>
+    /// Walks for this frame, in metres a second. It slides along walls, climbs what is no higher than 0.3, stays on the ground, and falls
+    /// where there is none; so the height of the velocity doesn't count.
+    /// </summary>
     public void Move(Vector3 velocity) {
         MainThread.Check();
         if (!EnabledInTree || !float.IsFinite(velocity.X + velocity.Z)) return;

@@ -18,7 +18,8 @@ static class Colliders {
     public static int TriggerCount { get; private set; }
 
     public static void Start() {
-        World = new() { AllowDeactivation = false, SolverIterations = (12, 4) };    // whatever touches is told of it in every step; fewer would not carry ten boxes
+        // Whatever touches is told of it in every step; fewer iterations would not carry ten boxes.
+        World = new() { AllowDeactivation = false, SolverIterations = (12, 4) };
         World.BroadPhaseFilter = new ContactFinder(World);
         Tree.Filter = static (a, b) => ((Proxy)a).Carrier != ((Proxy)b).Carrier && !((Proxy)a).Collider.IsTrigger && !((Proxy)b).Collider.IsTrigger;
     }

@@ -69,13 +69,22 @@ sealed class ContactFinder : IBroadPhaseFilter {
                 isDeep = true;
                 if (!triangle.IsBelow(lowest)) continue;
                 isCarried = true;
-                meetings.Add(new() { Triangle = triangle, OnSolid = lowest, OnSurface = lowest + front * below, Normal = -front, Depth = below, IsFlat = true });
+                meetings.Add(new() {
+                    Triangle = triangle, OnSolid = lowest, OnSurface = lowest + front * below,
+                    Normal = -front, Depth = below, IsFlat = true,
+                });
             }
-            if (!isDeep || isCarried || !NarrowPhase.MprEpa(grown, triangle, turn, identity, default, default, out var onSolid, out var onSurface, out var normal, out float depth)) continue;
+            if (!isDeep || isCarried) continue;
+            bool isMet = NarrowPhase.MprEpa(grown, triangle, turn, identity, default, default,
+                out var onSolid, out var onSurface, out var normal, out float depth);
+            if (!isMet) continue;
             float faces = -Vector3.Dot(normal.ToVector(), front);
             if (faces <= 0 || depth < Least) continue;
             bool isFlat = shape.Solid.Radius == 0 && faces > 0.9995f;            // the side of a box on a triangle that is smaller
-            meetings.Add(new() { Triangle = triangle, OnSolid = onSolid.ToVector(), OnSurface = onSurface.ToVector(), Normal = isFlat ? -front : normal.ToVector(), Depth = depth, IsFlat = isFlat });
+            meetings.Add(new() {
+                Triangle = triangle, OnSolid = onSolid.ToVector(), OnSurface = onSurface.ToVector(),
+                Normal = isFlat ? -front : normal.ToVector(), Depth = depth, IsFlat = isFlat,
+            });
         }
         foreach (var m in meetings) {
             if (!m.IsFlat && IsInner(m.OnSurface)) continue;

@@ -28,7 +28,8 @@ static class Contacts {
         reports.Clear();
         foreach (var pair in pairs.All) {
             bool ended = pairs.HasEnded(pair);
-            var contact = new Contact { Phase = ended ? ContactPhase.End : pair.IsNew ? ContactPhase.Begin : ContactPhase.Continue, Own = pair.A.Collider, Other = pair.B.Collider };
+            var phase = ended ? ContactPhase.End : pair.IsNew ? ContactPhase.Begin : ContactPhase.Continue;
+            var contact = new Contact { Phase = phase, Own = pair.A.Collider, Other = pair.B.Collider };
             var push = ended ? default : Push(pair);
             if (!ended) (contact.Point, contact.Normal, contact.Impulse) = (pair.Point, -pair.Normal, -push);
             reports.Add((contact, pair.BodyA));
@@ -61,7 +62,8 @@ static class Contacts {
         }
     }
 
-    static bool IsElsewhere(Proxy proxy, SceneObject? body) => !proxy.IsIn || proxy.Carrier == null && proxy.HasMoved || proxy.Carrier?.Body.SceneObject != body;
+    static bool IsElsewhere(Proxy proxy, SceneObject? body) =>
+        !proxy.IsIn || proxy.Carrier == null && proxy.HasMoved || proxy.Carrier?.Body.SceneObject != body;
 
     static void ForgetPoints(in Pair pair) { if (Colliders.World.GetArbiter(pair.A.Id, pair.B.Id, out var arbiter)) Colliders.World.Remove(arbiter); }
 

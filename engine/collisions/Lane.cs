@@ -35,7 +35,8 @@ readonly struct Lane {
     }
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
-    static (Vector256<float> Near, Vector256<float> Far) Along(in InlineArray8<float> low, in InlineArray8<float> high, float reach, float from, float inverse) {
+    static (Vector256<float> Near, Vector256<float> Far) Along(
+        in InlineArray8<float> low, in InlineArray8<float> high, float reach, float from, float inverse) {
         Vector256<float> a = (Vector256.LoadUnsafe(in low[0]) - Vector256.Create(reach) - Vector256.Create(from)) * inverse;
         Vector256<float> b = (Vector256.LoadUnsafe(in high[0]) + Vector256.Create(reach) - Vector256.Create(from)) * inverse;
         return (Vector256.MinNative(a, b), Vector256.MaxNative(a, b));

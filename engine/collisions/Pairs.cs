@@ -27,7 +27,11 @@ sealed class Pairs {
     public ref Pair Note(Proxy a, Proxy b) {
         ref var pair = ref CollectionsMarshal.GetValueRefOrAddDefault(all, (a.Id, b.Id), out bool known);
         if (known && pair.Seen == step) return ref pair;
-        pair = new() { A = a, B = b, BodyA = a.Carrier?.Body.SceneObject, BodyB = b.Carrier?.Body.SceneObject, IsNew = !known, Seen = step, Depth = float.NegativeInfinity };
+        pair = new() {
+            A = a, BodyA = a.Carrier?.Body.SceneObject,
+            B = b, BodyB = b.Carrier?.Body.SceneObject,
+            IsNew = !known, Seen = step, Depth = float.NegativeInfinity,
+        };
         return ref pair;
     }
 

@@ -25,7 +25,9 @@ public static class Physics {
     }
 
     /// <summary>Everything that a ray meets, the nearest first; with a list given nothing is allocated.</summary>
-    public static List<CastHit> RayCastAll(Ray ray, float length = float.PositiveInfinity, int layers = DefaultLayers, bool triggers = true, int most = int.MaxValue, List<CastHit>? into = null) {
+    public static List<CastHit> RayCastAll(
+        Ray ray, float length = float.PositiveInfinity, int layers = DefaultLayers, bool triggers = true,
+        int most = int.MaxValue, List<CastHit>? into = null) {
         into = SceneObject.Emptied(into);
         if (!Begin(ref ray)) return into;
         var walk = new TreeWalk(new(ray.Origin, ray.Direction));
@@ -39,7 +41,9 @@ public static class Physics {
     }
 
     /// <summary>Everything that a probe touches on its way, the nearest first; with a list given nothing is allocated.</summary>
-    public static List<CastHit> SweepAll(Probe probe, Ray path, float length = float.PositiveInfinity, int layers = DefaultLayers, bool triggers = true, int most = int.MaxValue, List<CastHit>? into = null) {
+    public static List<CastHit> SweepAll(
+        Probe probe, Ray path, float length = float.PositiveInfinity, int layers = DefaultLayers, bool triggers = true,
+        int most = int.MaxValue, List<CastHit>? into = null) {
         into = SceneObject.Emptied(into);
         if (!Begin(ref path)) return into;
         var shape = probe.At(path.Origin);
@@ -52,7 +56,9 @@ public static class Physics {
     }
 
     /// <summary>The colliders that a probe shares a place with, in no order; with a list given nothing is allocated.</summary>
-    public static List<Collider> Overlap(Probe probe, Vector3 centre, int layers = DefaultLayers, bool triggers = true, int most = int.MaxValue, List<Collider>? into = null) {
+    public static List<Collider> Overlap(
+        Probe probe, Vector3 centre, int layers = DefaultLayers, bool triggers = true,
+        int most = int.MaxValue, List<Collider>? into = null) {
         into = SceneObject.Emptied(into);
         MainThread.Check();
         Colliders.Follow();

@@ -199,10 +199,12 @@ static class QueryTree {
     // The child that a new box costs the least, all of them reckoned side by side; the first of equals.
     static int Cheapest(int node, Vector3 low, Vector3 high) {
         ref var n = ref nodes[node];
-        Vector256<float> lowX = All(ref n.LowX), lowY = All(ref n.LowY), lowZ = All(ref n.LowZ), highX = All(ref n.HighX), highY = All(ref n.HighY), highZ = All(ref n.HighZ);
+        Vector256<float> lowX = All(ref n.LowX), lowY = All(ref n.LowY), lowZ = All(ref n.LowZ);
+        Vector256<float> highX = All(ref n.HighX), highY = All(ref n.HighY), highZ = All(ref n.HighZ);
         var before = Areas(highX - lowX, highY - lowY, highZ - lowZ);
         var after = Areas(
-            Vector256.Max(highX, Vector256.Create(high.X)) - Vector256.Min(lowX, Vector256.Create(low.X)), Vector256.Max(highY, Vector256.Create(high.Y)) - Vector256.Min(lowY, Vector256.Create(low.Y)),
+            Vector256.Max(highX, Vector256.Create(high.X)) - Vector256.Min(lowX, Vector256.Create(low.X)),
+            Vector256.Max(highY, Vector256.Create(high.Y)) - Vector256.Min(lowY, Vector256.Create(low.Y)),
             Vector256.Max(highZ, Vector256.Create(high.Z)) - Vector256.Min(lowZ, Vector256.Create(low.Z)));
         var costs = after - before + after / 100;
         int best = 0;

@@ -53,7 +53,13 @@ public sealed partial class RigidBody : Component {
     /// <summary>In degrees a second about the axes of the world.</summary>
     public Vector3 AngularVelocity {
         get => (Carrier?.Turning ?? turning) * ToDegrees;
-        set { if (IsFinite(value, FastestTurn)) if (Carrier != null) { Carrier.Turning = value / ToDegrees; Carrier.Wake(); } else turning = value / ToDegrees; }
+        set {
+            if (!IsFinite(value, FastestTurn)) return;
+            if (Carrier != null) {
+                Carrier.Turning = value / ToDegrees;
+                Carrier.Wake();
+            } else turning = value / ToDegrees;
+        }
     }
 
     /// <inheritdoc/>

@@ -42,7 +42,10 @@ struct Shape {
             normal = OutOf(front);
             return true;
         }
-        if (Solid.Radius > 0) return Round.Capsule(ray, Centre, Solid.Half.Y == 0 ? default : Turn.Turn(new(0, Solid.Half.Y, 0)), Solid.Radius, ref distance, ref normal);
+        if (Solid.Radius > 0) {
+            var half = Solid.Half.Y == 0 ? default : Turn.Turn(new(0, Solid.Half.Y, 0));
+            return Round.Capsule(ray, Centre, half, Solid.Radius, ref distance, ref normal);
+        }
         var back = Quaternion.Conjugate(Turn);
         if (!MeetsBox(back.Turn(ray.Origin - Centre), back.Turn(ray.Direction), Solid.Half, ref distance, out var side)) return false;
         normal = Turn.Turn(side);
@@ -52,7 +55,8 @@ struct Shape {
     /// <summary>Whether both share a place. Two surfaces never do.</summary>
     public readonly bool Overlaps(in Shape other) {
         if (IsSurface) return !other.IsSurface && other.Overlaps(this);
-        if (!other.IsSurface) return NarrowPhase.Overlap(Solid, other.Solid, Turn.ToSolver(), other.Turn.ToSolver(), Centre.ToSolver(), other.Centre.ToSolver());
+        if (!other.IsSurface)
+            return NarrowPhase.Overlap(Solid, other.Solid, Turn.ToSolver(), other.Turn.ToSolver(), Centre.ToSolver(), other.Centre.ToSolver());
         foreach (int index in other.TrianglesIn(Bounds)) {
             var triangle = other.TriangleFrom(Centre, index);
             if (NarrowPhase.Overlap(Solid, triangle, Turn.ToSolver(), Quaternion.Identity.ToSolver(), default, default)) return true;
@@ -60,7 +64,10 @@ struct Shape {
         return false;
     }
 
-    /// <summary>Where a solid that moves along a way of unit length touches this first, if that is nearer than the distance given. What it is in stops it at once, or lets it out: then it is only stopped from going deeper.</summary>
+    /// <summary>
+    /// Where a solid that moves along a way of unit length touches this first, if that is nearer than the distance given. What it is in
+    /// stops it at once, or lets it out: then it is only stopped from going deeper.
+    /// </summary>
     public readonly bool Stops(in Shape probe, Vector3 way, ref float distance, out Vector3 point, out Vector3 normal, bool letsOut = false) {
         (point, normal) = (default, default);
         if (!IsSurface) {
@@ -95,7 +102,10 @@ struct Shape {
                 if (!Stops(triangle, Quaternion.Identity, default, probe, way, ref distance, ref point, ref normal)) continue;
                 if (letsOut && distance <= 0) {
                     var front = triangle.Front.Normalized();
-                    if (Vector3.Dot(triangle.A, front) >= 0 || Vector3.Dot(front, way) >= Deeper) { (distance, point, normal) = (before, pointBefore, normalBefore); continue; }
+                    if (Vector3.Dot(triangle.A, front) >= 0 || Vector3.Dot(front, way) >= Deeper) {
+                        (distance, point, normal) = (before, pointBefore, normalBefore);
+                        continue;
+                    }
                     normal = front;
                 }
                 met = true;
@@ -138,18 +148,27 @@ struct Shape {
     }
 
     readonly bool MeetsEdges(in Triangle triangle, in Ray ray, ref float distance, ref Vector3 point, ref Vector3 normal) {
-        bool met = MeetsEdge(ray, triangle.A, triangle.B, ref distance, ref normal) | MeetsEdge(ray, triangle.B, triangle.C, ref distance, ref normal) | MeetsEdge(ray, triangle.C, triangle.A, ref distance, ref normal);
+        bool met = MeetsEdge(ray, triangle.A, triangle.B, ref distance, ref normal)
+            | MeetsEdge(ray, triangle.B, triangle.C, ref distance, ref normal)
+            | MeetsEdge(ray, triangle.C, triangle.A, ref distance, ref normal);
         if (met) point = Centre + ray.At(distance) - normal * Solid.Radius;
         return met;
     }
 
-    readonly bool MeetsEdge(in Ray ray, Vector3 a, Vector3 b, ref float distance, ref Vector3 normal) => Round.Capsule(ray, (a + b) / 2, (b - a) / 2, Solid.Radius, ref distance, ref normal);
+    readonly bool MeetsEdge(in Ray ray, Vector3 a, Vector3 b, ref float distance, ref Vector3 normal) =>
+        Round.Capsule(ray, (a + b) / 2, (b - a) / 2, Solid.Radius, ref distance, ref normal);
 
-    /// <summary>The way that takes a solid out of this; none when it is outside. A surface pushes to its front whatever has its middle there, as far as its deepest triangle wants.</summary>
+    /// <summary>
+    /// The way that takes a solid out of this; none when it is outside. A surface pushes to its front whatever has its middle there,
+    /// as far as its deepest triangle wants.
+    /// </summary>
     public readonly Vector3 PushOut(in Shape probe) {
         var (turn, identity) = (probe.Turn.ToSolver(), Quaternion.Identity.ToSolver());
-        if (!IsSurface)
-            return NarrowPhase.MprEpa(probe.Solid, Solid, turn, Turn.ToSolver(), default, (Centre - probe.Centre).ToSolver(), out _, out _, out var away, out float deep) && deep > 0 ? away.ToVector() * -deep : default;
+        if (!IsSurface) {
+            bool isMet = NarrowPhase.MprEpa(probe.Solid, Solid, turn, Turn.ToSolver(), default, (Centre - probe.Centre).ToSolver(),
+                out _, out _, out var away, out float deep);
+            return isMet && deep > 0 ? away.ToVector() * -deep : default;
+        }
         Span<Vector3> corners = stackalloc Vector3[8];
         int cornerCount = probe.Solid.Corners(probe.Turn, corners);
         var (push, most) = (default(Vector3), 0f);
@@ -165,13 +184,17 @@ struct Shape {
                 below = Math.Max(below, here);
                 if (here > most && triangle.IsBelow(lowest)) (push, most, isFlat) = (front * here, here, true);
             }
-            if (isFlat || below <= most || probe.IsClearOf(triangle, out _) || !NarrowPhase.MprEpa(probe.Solid, triangle, turn, identity, default, default, out _, out _, out var normal, out float depth)) continue;
+            if (isFlat || below <= most || probe.IsClearOf(triangle, out _)) continue;
+            bool isMet = NarrowPhase.MprEpa(probe.Solid, triangle, turn, identity, default, default, out _, out _, out var normal, out float depth);
+            if (!isMet) continue;
             if (depth > most && Vector3.Dot(normal.ToVector(), front) < 0) (push, most) = (normal.ToVector() * -depth, depth);        // at its edge
         }
         return push;
     }
 
-    static bool Stops<T>(in T target, Quaternion turn, Vector3 place, in Shape probe, Vector3 way, ref float distance, ref Vector3 point, ref Vector3 normal) where T : ISupportMappable {
+    static bool Stops<T>(
+        in T target, Quaternion turn, Vector3 place, in Shape probe, Vector3 way,
+        ref float distance, ref Vector3 point, ref Vector3 normal) where T : ISupportMappable {
         if (!NarrowPhase.Sweep(probe.Solid, target, probe.Turn.ToSolver(), turn.ToSolver(), default, place.ToSolver(), way.ToSolver(), default,
                 out _, out var at, out var towards, out float time) || !(time < distance)) return false;
         distance = time;

@@ -11,7 +11,10 @@ static class Triggers {
         if (pairs.Count == 0 && (Carrier.All.Count == 0 || Colliders.TriggerCount == 0)) return;
         Colliders.Follow();
         pairs.Begin();
-        if (Colliders.TriggerCount > 0) foreach (var body in Carrier.All) foreach (var part in body.Parts) if (part.TouchesBodies && part.IsInTree) LookAround(part);
+        if (Colliders.TriggerCount > 0)
+            foreach (var body in Carrier.All)
+                foreach (var part in body.Parts)
+                    if (part.TouchesBodies && part.IsInTree) LookAround(part);
 
         reports.Clear();
         foreach (var pair in pairs.All) {
@@ -23,7 +26,8 @@ static class Triggers {
         }
         for (int i = 0; i < reports.Count; i++) {
             var (own, body, other, entered) = reports[i];
-            Contacts.Tell(own, body, (own, other, entered), static (component, news) => (component as ITriggerReceiver)?.OnTrigger(news.own, news.other, news.entered));
+            Contacts.Tell(own, body, (own, other, entered),
+                static (component, news) => (component as ITriggerReceiver)?.OnTrigger(news.own, news.other, news.entered));
         }
     }
 
@@ -32,8 +36,10 @@ static class Triggers {
     static void LookAround(Proxy part) {
         var box = part.Shape.Bounds;
         var walk = new TreeWalk(new(box.Centre, default, box.Extents));
-        while (walk.Next(0) is { } other)
-            if ((other.Collider.IsTrigger || part.Collider.IsTrigger && other.Carrier != null) && other.Carrier != part.Carrier && other.TouchesBodies && part.Shape.Overlaps(other.Shape))
-                if (part.Id < other.Id) pairs.Note(part, other); else pairs.Note(other, part);
+        while (walk.Next(0) is { } other) {
+            bool triggers = other.Collider.IsTrigger || part.Collider.IsTrigger && other.Carrier != null;
+            if (!triggers || other.Carrier == part.Carrier || !other.TouchesBodies || !part.Shape.Overlaps(other.Shape)) continue;
+            if (part.Id < other.Id) pairs.Note(part, other); else pairs.Note(other, part);
+        }
     }
 }

@@ -64,9 +64,18 @@ sealed class Playback {
         if (playing.Left == 0) End(playing);
     }
 
-    Playing Add(uint eventId, Emitter? on, SoundBank? bank = null, Action<uint>? ended = null, SampleSource? samples = null, Action<uint, SampleFormat>? format = null) {
+    Playing Add(
+        uint eventId, Emitter? on, SoundBank? bank = null, Action<uint>? ended = null,
+        SampleSource? samples = null, Action<uint, SampleFormat>? format = null) {
         var playing = sparePlayings.TryPop(out var spare) ? spare : new();
-        (playing.Id, playing.Event, playing.On, playing.Bank, playing.Ended, playing.Samples, playing.Format, playing.Left) = (++lastId, eventId, on, bank, ended, samples, format, 0);
+        playing.Id = ++lastId;
+        playing.Event = eventId;
+        playing.On = on;
+        playing.Bank = bank;
+        playing.Ended = ended;
+        playing.Samples = samples;
+        playing.Format = format;
+        playing.Left = 0;
         Listen();
         playing.On?.Follow(begins: true);
         playings.Add(playing);
@@ -143,7 +152,8 @@ sealed class Playback {
     /// <summary>The place is gone: what would go on forever ends, the rest is heard from there.</summary>
     public void Leave(Emitter emitter) {
         emitter.HasLeft = true;
-        foreach (var voice in voices) if (voice.Owner.On == emitter && (voice.Source.Loops || voice.Source.File == null && voice.Owner.Samples != null)) voice.Stop(0);
+        foreach (var voice in voices)
+            if (voice.Owner.On == emitter && (voice.Source.Loops || voice.Source.File == null && voice.Owner.Samples != null)) voice.Stop(0);
     }
 
     // ---- banks ----

@@ -20,7 +20,9 @@ public static class Sound {
     public static void Open(SoundSettings? settings = null) {
         MainThread.Check();
         if (!AppState.IsStarted) throw new InvalidOperationException("Start the engine first: App.Start");
-        playback ??= new(settings.Alive() ? settings.MostVoices : new SoundSettings().MostVoices, AppState.Options.Mode == AppMode.Window, AppState.Options.IsUnheard);
+        playback ??= new(
+            settings.Alive() ? settings.MostVoices : new SoundSettings().MostVoices,
+            AppState.Options.Mode == AppMode.Window, AppState.Options.IsUnheard);
     }
 
     /// <summary>Ends all sounds, and tells those who wait for an end before it returns.</summary>
@@ -81,7 +83,9 @@ public static class Sound {
             Log.Warning($"\"{(clip.Alive() ? clip.Name : "")}\" isn't heard: call Sound.open() before", clip);
             return 0;
         }
-        return clip.Alive() && Find(on, out var emitter) ? playback.Play(clip.Samples, emitter, ofClips = ofClips.Range == range ? ofClips : new() { Range = range }) : 0;
+        if (!clip.Alive() || !Find(on, out var emitter)) return 0;
+        if (ofClips.Range != range) ofClips = new() { Range = range };
+        return playback.Play(clip.Samples, emitter, ofClips);
     }
 
     /// <summary>Does what an event says, at an object or without a place. Gives its playing id, 0 when there is no such event.</summary>

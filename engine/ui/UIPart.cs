@@ -10,7 +10,14 @@ internal sealed class UIPart : EnginePart {
         PointerPart.PanelAt = GuiPasses.Covers;
         FrameLoop.AddOwn(FrameStage.Input, static () => { CanvasStack.Fit(); LayoutPass.RunAll(); PointerPart.Run(); });
         FrameLoop.AddOwn(FrameStage.Requests, Gestures.Run);
-        FrameLoop.AddOwn(FrameStage.Layout, static () => { CanvasStack.Fit(); LayoutPass.RunAll(); ScrollView.FollowSizes(); LayoutPass.RunAll(); Graphic.RefillMarked(); CanvasStack.Follow(); });
+        FrameLoop.AddOwn(FrameStage.Layout, static () => {
+            CanvasStack.Fit();
+            LayoutPass.RunAll();
+            ScrollView.FollowSizes();
+            LayoutPass.RunAll();
+            Graphic.RefillMarked();
+            CanvasStack.Follow();
+        });
         FrameLoop.AddOwn(FrameStage.Render, CanvasStack.DrawOverlays);
         FrameLoop.AddOwn(FrameStage.Gui, GuiPasses.Run);
     }

@@ -38,16 +38,21 @@ sealed class CodeBuild(string folder, PatchKeys keys, IReadOnlyList<string> serv
                 byte[] stored = packed.Length == data.Length ? data : packed.ToArray();         // what has its full length counts as not packed
                 byte[] digest = MD5.HashData(data);
                 new HotfixUpdateMeta {
-                    FileName = name, FileSize = (uint)data.Length, Checksum1 = BinaryPrimitives.ReadUInt64BigEndian(digest), Checksum2 = BinaryPrimitives.ReadUInt64BigEndian(digest.AsSpan(8)),
+                    FileName = name, FileSize = (uint)data.Length,
+                    Checksum1 = BinaryPrimitives.ReadUInt64BigEndian(digest), Checksum2 = BinaryPrimitives.ReadUInt64BigEndian(digest.AsSpan(8)),
                     MainVersion = main, HotUpdateVersion = version, PackageName = Package, Offset = package.Position, CompressedSize = stored.Length
                 }.WriteBuffer(writer);
                 package.Write(stored);
             }
         Sign(main, version, writer.GetOutByteBuffer());
-        var config = new JsonObject { ["csharp_hotfix_url_list"] = string.Join(';', servers), ["csharp_hotfix_ver"] = version.ToString(CultureInfo.InvariantCulture) };
+        var config = new JsonObject {
+            ["csharp_hotfix_url_list"] = string.Join(';', servers),
+            ["csharp_hotfix_ver"] = version.ToString(CultureInfo.InvariantCulture)
+        };
         string feed = Path.Combine(folder, zone, channel);
         Directory.CreateDirectory(feed);
-        WholeFile.Write(Path.Combine(feed, "clientconfig.json"), Encoding.ASCII.GetBytes(Convert.ToBase64String(Encoding.UTF8.GetBytes(config.ToJsonString()))));
+        string text = Convert.ToBase64String(Encoding.UTF8.GetBytes(config.ToJsonString()));
+        WholeFile.Write(Path.Combine(feed, "clientconfig.json"), Encoding.ASCII.GetBytes(text));
     }
 
     internal void Sign(uint main, uint version, byte[] list) {

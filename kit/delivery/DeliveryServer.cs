@@ -88,7 +88,9 @@ sealed class DeliveryServer : IDisposable {
         if (wrong == DeliveryFault.WrongRange) ranges = ranges.ConvertAll(static range => (range.From + 1, range.To + 1));
         var body = new Body(response, wrong, gone);
         if (ranges.Count > 1) {
-            var heads = ranges.ConvertAll(range => Encoding.ASCII.GetBytes($"\r\n--{Boundary}\r\nContent-Type: application/octet-stream\r\nContent-Range: bytes {range.From}-{range.To}/{file.Length}\r\n\r\n"));
+            var heads = ranges.ConvertAll(range => Encoding.ASCII.GetBytes(
+                $"\r\n--{Boundary}\r\nContent-Type: application/octet-stream\r\n" +
+                $"Content-Range: bytes {range.From}-{range.To}/{file.Length}\r\n\r\n"));
             byte[] last = Encoding.ASCII.GetBytes($"\r\n--{Boundary}--\r\n");
             response.StatusCode = StatusCodes.Status206PartialContent;
             response.ContentType = $"multipart/byteranges; boundary={Boundary}";

@@ -27,7 +27,10 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
     /// <summary>Higher than all that are there. Players take only higher ones.</summary>
     public uint NextPatch(uint game) {
         string patches = Path.GetDirectoryName(Path.GetDirectoryName(PackageFolder(game, 0)))!;
-        return Directory.Exists(patches) ? Directory.EnumerateDirectories(patches, "P*").Select(static path => uint.TryParse(Path.GetFileName(path).AsSpan(1), NumberStyles.None, CultureInfo.InvariantCulture, out uint number) ? number : 0).DefaultIfEmpty().Max() + 1 : 1;
+        return Directory.Exists(patches) ? Directory.EnumerateDirectories(patches, "P*").Select(NumberOf).DefaultIfEmpty().Max() + 1 : 1;
+
+        static uint NumberOf(string path) =>
+            uint.TryParse(Path.GetFileName(path).AsSpan(1), NumberStyles.None, CultureInfo.InvariantCulture, out uint number) ? number : 0;
     }
 
     /// <summary>The same, but also higher than what was made elsewhere: they grow with time.</summary>

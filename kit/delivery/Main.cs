@@ -31,7 +31,9 @@ try {
     ProgramSettings.Read(ProgramSettings.Folder);       // without those that it is to have it would offer something else, to others
     if (args[0] is "open" or "patch" or "servers" or "hotfix" or "code" or "older" or "lighten") return Making.Run(words.Word()!, words);
     int port = Number("port", words.Option("--port") ?? LauncherConfig.GetBuildConfig("delivery_port", "8123"));
-    var fault = words.Option("--fault") is not { } kind ? DeliveryFault.None : Enum.TryParse(kind, ignoreCase: true, out DeliveryFault known) ? known : throw new FormatException($"There is no fault {kind}");
+    var fault = words.Option("--fault") is not { } kind ? DeliveryFault.None
+        : Enum.TryParse(kind, ignoreCase: true, out DeliveryFault known) ? known
+        : throw new FormatException($"There is no fault {kind}");
     int speed = Number("speed", words.Option("--speed") ?? "0");
     IPAddress listeners = WebServer.Listeners(words.Option("--listen") ?? LauncherConfig.GetBuildConfig("listen", "local"));
     // Games look for the patches of their town over https, also on this machine.
@@ -66,4 +68,5 @@ try {
 }
 
 static int Number(string what, string text) =>
-    int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : throw new FormatException($"'{text}' is no {what}: write a number");
+    int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number
+        : throw new FormatException($"'{text}' is no {what}: write a number");

@@ -94,7 +94,8 @@ static class Making {
         words.End();
         var contents = folders.ConvertAll(ShippedContent.Of);
         uint least = tree.NextPatch(contents[0].Version), patch = tree.PatchOfNow(contents[0].Version);
-        if (wanted != null && (!uint.TryParse(wanted, NumberStyles.None, CultureInfo.InvariantCulture, out patch) || patch < least)) throw new FormatException($"The next patch can have the number {least} or a higher one: players don't take others");
+        if (wanted != null && (!uint.TryParse(wanted, NumberStyles.None, CultureInfo.InvariantCulture, out patch) || patch < least))
+            throw new FormatException($"The next patch can have the number {least} or a higher one: players don't take others");
         // The new one is given out, too, and the next patch is also for those who have installed it.
         foreach (var content in contents) {
             keys.MustFit(content.Key, content.Name);
@@ -121,17 +122,21 @@ static class Making {
         var places = new List<string>();
         while (words.Word() is { } place) places.Add(place);
         words.End();
-        Console.WriteLine($"List {number}: {places.Count} servers, {(isStrict ? "and games go to no others" : "others are noted in the log")}\n{ServerList.Write(tree.Root, keys, number, places, isStrict)}");
+        string file = ServerList.Write(tree.Root, keys, number, places, isStrict);
+        Console.WriteLine($"List {number}: {places.Count} servers, {(isStrict ? "and games go to no others" : "others are noted in the log")}\n{file}");
         return 0;
     }
 
     static int MakeOlder(string platform, PatchKeys keys, Arguments words) {
-        string source = words.Word() is { } named && Directory.Exists(named) ? named : throw new FormatException("A folder with a folder of bundles for each slot is missing"), version = words.Word() ?? throw new FormatException("Which version? 1.0.0.2 for example");
+        string source = words.Word() is { } named && Directory.Exists(named) ? named
+            : throw new FormatException("A folder with a folder of bundles for each slot is missing");
+        string version = words.Word() ?? throw new FormatException("Which version? 1.0.0.2 for example");
         words.End();
         var release = new OlderRelease(platform, keys);
         foreach (string file in Directory.GetFiles(source, "*.bundle", SearchOption.AllDirectories).Order(StringComparer.Ordinal)) {
             string needs = Path.ChangeExtension(file, ".needs");
-            release.Add(Path.GetFileName(Path.GetDirectoryName(file)!), Path.GetFileNameWithoutExtension(file), File.ReadAllBytes(file), File.Exists(needs) ? File.ReadAllText(needs).Split((char[]?)null, StringSplitOptions.RemoveEmptyEntries) : []);
+            string[] others = File.Exists(needs) ? File.ReadAllText(needs).Split((char[]?)null, StringSplitOptions.RemoveEmptyEntries) : [];
+            release.Add(Path.GetFileName(Path.GetDirectoryName(file)!), Path.GetFileNameWithoutExtension(file), File.ReadAllBytes(file), others);
         }
         Console.WriteLine($"Version {version}: {release.Write(version).GetSlots().Count} slots in {platform}");
         return 0;
@@ -143,7 +148,8 @@ static class Making {
         int count = 0;
         for (; words.Word() is { } assembly; count++) {
             string name = Path.GetFileNameWithoutExtension(assembly), mark = Path.Combine(shipped, "TidecoreSnapshot", name + ".mv.bytes");
-            if (!File.Exists(assembly) || !File.Exists(mark)) throw new FormatException($"{assembly} can't replace anything: {(File.Exists(assembly) ? mark : assembly)} is missing");
+            if (!File.Exists(assembly) || !File.Exists(mark))
+                throw new FormatException($"{assembly} can't replace anything: {(File.Exists(assembly) ? mark : assembly)} is missing");
             build.Add(name, File.ReadAllBytes(assembly), File.ReadAllBytes(mark));
         }
         words.End();
@@ -155,11 +161,14 @@ static class Making {
     }
 
     static uint NumberIn(Arguments words, string what) =>
-        uint.TryParse(words.Word(), NumberStyles.None, CultureInfo.InvariantCulture, out uint number) && number is > 0 and <= int.MaxValue ? number : throw new FormatException(what + " are numbered from 1 on");
+        uint.TryParse(words.Word(), NumberStyles.None, CultureInfo.InvariantCulture, out uint number) && number is > 0 and <= int.MaxValue
+            ? number
+            : throw new FormatException(what + " are numbered from 1 on");
 
     static int TakeOut(Arguments words) {
         string content = FolderIn(words), vfs = Path.Combine(content, "VFS");
-        if (!ushort.TryParse(words.Word(), NumberStyles.None, CultureInfo.InvariantCulture, out ushort package) || DynamicResDefine.IsInRange(package, 0, 99)) throw new FormatException("Packages that can come later are numbered from 100 on");
+        if (!ushort.TryParse(words.Word(), NumberStyles.None, CultureInfo.InvariantCulture, out ushort package) || DynamicResDefine.IsInRange(package, 0, 99))
+            throw new FormatException("Packages that can come later are numbered from 100 on");
         words.End();
         string[] files = [.. GameFiles.In(vfs).Where(file => file.Package == package).Select(static file => file.Place).Distinct()];
         if (files.Length == 0) throw new FormatException($"{content} has no package {package}");

@@ -17,7 +17,9 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, ShippedContent shippe
     const string Scripts = "Recovery/LuaPayload", ScriptSources = "scripts.bundle";     // the sources are for single scenes, without the game
 
     // They only say which scripts there are, and the patch has a list of its own.
-    static readonly string[] lists = [.. new[] { RecoveryContentLayout.Active, RecoveryContentLayout.Bootstrap, RecoveryContentLayout.Identity, RecoveryContentLayout.Manifest }.Select(static name => "Recovery/" + name)];
+    static readonly string[] lists = [.. new[] {
+        RecoveryContentLayout.Active, RecoveryContentLayout.Bootstrap, RecoveryContentLayout.Identity, RecoveryContentLayout.Manifest
+    }.Select(static name => "Recovery/" + name)];
 
     readonly SortedDictionary<string, GameFile> changed = new(StringComparer.Ordinal);
 
@@ -56,7 +58,8 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, ShippedContent shippe
     public static string ListOf(string version, uint patch, IEnumerable<string> members) =>
         $$"""{"schema":"{{PatchManifest.SchemaV1}}","version":"{{version}}","patch":{{patch}},"members":[{{string.Join(",\n", members)}}]}""";
 
-    public static string MemberOf(string name, byte[] data) => $$"""{"path":"{{name}}","size":{{data.Length}},"sha256":"{{Sha256Util.ToHex(Sha256Util.Hash(data))}}"}""";
+    public static string MemberOf(string name, byte[] data) =>
+        $$"""{"path":"{{name}}","size":{{data.Length}},"sha256":"{{Sha256Util.ToHex(Sha256Util.Hash(data))}}"}""";
 
     // ---- what is different ----
 
@@ -67,7 +70,8 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, ShippedContent shippe
         var lost = new List<string>();
         string folder = Path.Combine(next, Scripts);
         if (!Directory.Exists(folder)) return;
-        var scripts = Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories).ToLookup(static file => Path.GetFileNameWithoutExtension(file).ToLowerInvariant());
+        var scripts = Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories)
+            .ToLookup(static file => Path.GetFileNameWithoutExtension(file).ToLowerInvariant());
         foreach (var same in scripts)
             foreach (string file in same) {
                 string path = Path.GetRelativePath(folder, file).Replace('\\', '/');
@@ -76,12 +80,17 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, ShippedContent shippe
                 if (same.Count() > 1) lost.Add(path);
                 else changed[name] = new(name, 0, name, () => File.ReadAllBytes(file));
             }
-        if (lost.Count > 0) throw new InvalidDataException($"Nothing was published, since players would get only a part of the scripts. A patch replaces them by the last part of their names, so these need names that no script in another folder has: {string.Join(", ", lost)}");
+        if (lost.Count > 0)
+            throw new InvalidDataException(
+                "Nothing was published, since players would get only a part of the scripts. A patch replaces them by the last part of their names, " +
+                $"so these need names that no script in another folder has: {string.Join(", ", lost)}");
     }
 
     void FindWhatIsLeft() {
-        foreach (string file in Directory.EnumerateFiles(next, "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(next, file).Replace('\\', '/')).Order(StringComparer.Ordinal)) {
-            if (file.StartsWith("VFS/", StringComparison.Ordinal) || file.StartsWith(Scripts, StringComparison.Ordinal) || file.EndsWith(".list", StringComparison.Ordinal) || ContentTree.IsOwn(file) || lists.Contains(file) || file == ScriptSources) continue;
+        var all = Directory.EnumerateFiles(next, "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(next, file).Replace('\\', '/'));
+        foreach (string file in all.Order(StringComparer.Ordinal)) {
+            if (file.StartsWith("VFS/", StringComparison.Ordinal) || file.StartsWith(Scripts, StringComparison.Ordinal)) continue;
+            if (file.EndsWith(".list", StringComparison.Ordinal) || ContentTree.IsOwn(file) || lists.Contains(file) || file == ScriptSources) continue;
             string now = Path.Combine(next, file);
             if (shipped.Has(file, now)) continue;
             if (ContentBundles.IsReplaceable(file)) changed[file] = new(file, 0, file, () => File.ReadAllBytes(now));

@@ -12,12 +12,14 @@ static class ServerList {
 
     /// <summary>Gives the file that it has written. Its signature lies beside it.</summary>
     public static string Write(string folder, PatchKeys keys, uint number, IReadOnlyList<string> places, bool isStrict) {
-        var edges = places.Select(static place => EdgeDigest.TrySplit(place, out string? address, out int port) && EdgeDigest.Of(address, port) is { } edge ? edge
+        var edges = places.Select(static place =>
+            EdgeDigest.TrySplit(place, out string? address, out int port) && EdgeDigest.Of(address, port) is { } edge ? edge
             : throw new FormatException($"{place} is no address with a port, such as 10.1.2.3:7001")).Distinct().Order(StringComparer.Ordinal).ToList();
         if (edges.Count is 0 or > EdgeSetVerifier.MaxEdges) throw new FormatException($"A list has 1 to {EdgeSetVerifier.MaxEdges} servers");
         var now = DateTime.UtcNow;
         var text = new StringBuilder().Append(EdgeSetVerifier.Domain).Append("region=na\nkey_id=").Append(Guard.NaKeyId);
-        text.Append(CultureInfo.InvariantCulture, $"\nversion={number}\npublished_utc={now.ToString(Time, CultureInfo.InvariantCulture)}\nexpires_utc={now.AddYears(1).ToString(Time, CultureInfo.InvariantCulture)}");
+        string published = now.ToString(Time, CultureInfo.InvariantCulture), expires = now.AddYears(1).ToString(Time, CultureInfo.InvariantCulture);
+        text.Append(CultureInfo.InvariantCulture, $"\nversion={number}\npublished_utc={published}\nexpires_utc={expires}");
         text.Append("\nmode=").Append(isStrict ? "enforce" : "observe").Append('\n');
         foreach (string edge in edges) text.Append("edge=").Append(edge).Append('\n');
         byte[] list = Encoding.ASCII.GetBytes(text.ToString());

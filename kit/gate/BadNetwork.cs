@@ -34,7 +34,8 @@ sealed class BadNetwork {
         Delay = TimeSpan.Zero;
     }
 
-    public override string ToString() => FormattableString.Invariant($"loss {Loss:P0}, reorder {Reorder:P0}, bad {Bad:P0}, delay {Delay.TotalMilliseconds:0}ms").Replace(" %", "%");
+    public override string ToString() =>
+        FormattableString.Invariant($"loss {Loss:P0}, reorder {Reorder:P0}, bad {Bad:P0}, delay {Delay.TotalMilliseconds:0}ms").Replace(" %", "%");
 
     public bool Happens(double share) => share > 0 && random.NextDouble() < share;
 }

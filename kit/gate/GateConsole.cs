@@ -25,12 +25,14 @@ static class GateConsole {
         bool isQuiet = arguments.Flag("--quiet"), tellsCalls = arguments.Flag("--calls");
         string markers = arguments.Option("--markers") ?? "LanternBoat";
         bool game = arguments.Flag("--game");
-        string? people = arguments.Option("--town") ?? (game || file != null ? null : ServerSettings.GetPath("town")), storage = arguments.Option("--store") ?? ServerSettings.GetPath("store");
+        string? people = arguments.Option("--town") ?? (game || file != null ? null : ServerSettings.GetPath("town"));
+        string? storage = arguments.Option("--store") ?? ServerSettings.GetPath("store");
         bool isBrief = people != null && !tellsCalls;
         var traffic = new Traffic(Console.Out) { Quiet = isQuiet || isBrief, IsBrief = isBrief, HasDate = people != null };
         int pagesPort = Ports.Port(arguments.Option("--pages") ?? ServerSettings.Get("pages_port") ?? "0");
         int webPort = Ports.Port(arguments.Option("--web") ?? $"{(port == 0 ? 0 : port + 1)}");
-        if (!int.TryParse(arguments.Option("--most") ?? ServerSettings.Get("most_players") ?? "300", out int most)) throw new NotationException("--most, or \"most_players\" in the settings, is a number of players");
+        if (!int.TryParse(arguments.Option("--most") ?? ServerSettings.Get("most_players") ?? "300", out int most))
+            throw new NotationException("--most, or \"most_players\" in the settings, is a number of players");
         string? notices = arguments.Option("--notices") ?? ServerSettings.GetPath("notices");
         int hotfix = Number(arguments.Option("--hotfix") ?? ServerSettings.Get("hotfix") ?? "0");
         bool isAttached = arguments.Flag("--attached");
@@ -56,10 +58,13 @@ static class GateConsole {
         }
         accounts.Forgets = gate.Forget;
         using PracticeWeb? web = OpenWeb(address, webPort, pagesPort, notices, traffic, gate.Port, accounts, town != null && !IPAddress.IsLoopback(address));
-        traffic.Note($"{(town == null ? "the practice gate" : "the town")} listens on port {gate.Port}, {(IPAddress.IsLoopback(address) ? "for this machine only" : address.Equals(IPAddress.IPv6Any) || address.Equals(IPAddress.Any) ? "for everybody" : $"at {address}")}; type help or quit");
+        string reach = IPAddress.IsLoopback(address) ? "for this machine only"
+            : address.Equals(IPAddress.IPv6Any) || address.Equals(IPAddress.Any) ? "for everybody" : $"at {address}";
+        traffic.Note($"{(town == null ? "the practice gate" : "the town")} listens on port {gate.Port}, {reach}; type help or quit");
         if (network.Loss + network.Reorder + network.Bad + network.Delay.TotalSeconds > 0) traffic.Note($"the network: {network}");
         if (!IPAddress.IsLoopback(address) && !(PracticeKey.IsOwn && PracticeUsers.HasOwnSecret))
-            traffic.Note($"WARNING: others can reach this server, and everybody knows its key: they can come in as anybody. \"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName} are for keys of its own");
+            traffic.Note("WARNING: others can reach this server, and everybody knows its key: they can come in as anybody. " +
+                $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName} are for keys of its own");
         using var signals = new EndSignals(gate.Dispose);
         new Thread(() => ReadCommands(gate, town, isAttached)) { IsBackground = true }.Start();
         gate.Ended.Task.Wait();
@@ -67,7 +72,8 @@ static class GateConsole {
         return 0;
     }
 
-    static int Number(string text) => int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : throw new NotationException($"'{text}' is no number");
+    static int Number(string text) =>
+        int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : throw new NotationException($"'{text}' is no number");
 
     static void Mend(HostedGame town, int hotfix) {
         town.Do(server => server.GetEntity<Town>(nameof(Town))!.Mend(hotfix));
@@ -84,7 +90,8 @@ static class GateConsole {
             };
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException) {
             bool isDamaged = e is FormatException && storage != "" && e.Message.EndsWith(storage, StringComparison.Ordinal);
-            throw new NotationException($"The town can't open: {e.Message}{(isDamaged ? ". This file is damaged: put a copy of it back, or take it away, and the town begins anew" : "")}");
+            string hint = isDamaged ? ". This file is damaged: put a copy of it back, or take it away, and the town begins anew" : "";
+            throw new NotationException($"The town can't open: {e.Message}{hint}");
         }
     }
 

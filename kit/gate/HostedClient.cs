@@ -104,13 +104,17 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     public void CreateChannelEntity(string typeName, string entityId, ReadOnlySpan<byte> properties, ByteString reconnectInfo, ChannelSC channel) {
         this.channel = channel;
         channel.AttachConnection(BinarySessionId.ToByteArray(), this);
-        Send("createChannelEntity", new ChannelEntityInfo { Type = Text(typeName), EntityId = Text(entityId), Info = ByteString.CopyFrom(properties), ChannelId = channel.Id, ChannelMode = channel.Mode, ReconnectInfo = reconnectInfo });
+        Send("createChannelEntity", new ChannelEntityInfo {
+            Type = Text(typeName), EntityId = Text(entityId), Info = ByteString.CopyFrom(properties),
+            ChannelId = channel.Id, ChannelMode = channel.Mode, ReconnectInfo = reconnectInfo
+        });
     }
 
     public void CreateClientEntity(string typeName, string entityId, ReadOnlySpan<byte> properties) =>
         Send("createClientEntity", new ClientEntityInfo { Type = Text(typeName), EntityId = Text(entityId), Info = ByteString.CopyFrom(properties) });
 
-    public void SyncPropertiesToClient(string ownerEntityId, uint propertyId, byte opType, ReadOnlyMemory<byte> propertyData) => Sync(ownerEntityId, propertyId, opType, ByteString.CopyFrom(propertyData.Span), ByteString.Empty);
+    public void SyncPropertiesToClient(string ownerEntityId, uint propertyId, byte opType, ReadOnlyMemory<byte> propertyData) =>
+        Sync(ownerEntityId, propertyId, opType, ByteString.CopyFrom(propertyData.Span), ByteString.Empty);
 
     public void SyncArenaRpcToClient(string ownerEntityId, string methodName, byte opType, ReadOnlyMemory<byte> data) {
         if (methodName == "DelegateDestroyEntity" && new MessagePackReader(data).ReadString() is { } gone) places.Remove(gone);
@@ -127,15 +131,21 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     }
 
     void Sync(string ownerEntityId, uint propertyId, byte opType, ByteString name, ByteString value) =>
-        Send("propertySync2Client", new PropertySyncClientMessage { Ownerid = Text(ownerEntityId), Propertyid = (int)propertyId, Optype = opType, Name = name, Value = value });
+        Send("propertySync2Client", new PropertySyncClientMessage {
+            Ownerid = Text(ownerEntityId), Propertyid = (int)propertyId, Optype = opType, Name = name, Value = value
+        });
 
     public void Call<TArguments>(string name, TArguments arguments) where TArguments : struct, IRpcArguments {
         MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
         arguments.Write(ref writer);
-        Send("entityMessage", new EntityMessage { MethodName = Text(name), Parameters = ByteString.CopyFrom(GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer)) });
+        Send("entityMessage", new EntityMessage {
+            MethodName = Text(name),
+            Parameters = ByteString.CopyFrom(GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer))
+        });
     }
 
-    public void CallRpcMessage(uint msgId, ReadOnlySpan<byte> msg) => Send("entityMessage", new EntityMessage { Parameters = ByteString.CopyFrom([.. BitConverter.GetBytes(msgId), .. msg]) });
+    public void CallRpcMessage(uint msgId, ReadOnlySpan<byte> msg) =>
+        Send("entityMessage", new EntityMessage { Parameters = ByteString.CopyFrom([.. BitConverter.GetBytes(msgId), .. msg]) });
 
     public void Invoke(string name, params object?[] args) => channel?.SendRequest(name, args);
 

@@ -62,7 +62,9 @@ sealed class KcpListener : IDisposable {
         }
     }
 
-    /// <summary>The same offer for as long as a client asks, so that late and repeated questions do no harm. None while too many are open: senders can be forged.</summary>
+    /// <summary>
+    /// The same offer for as long as a client asks, so that late and repeated questions do no harm. None while too many are open: senders can be forged.
+    /// </summary>
     byte[]? Offer(EndPoint client) {
         if (offers.TryGetValue(client, out byte[]? known)) return known;
         if (offers.Count == MostOffers) return null;

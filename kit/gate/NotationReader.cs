@@ -31,8 +31,10 @@ sealed class NotationReader(string text, IMessage? call) {
         while (Peek() != end) {
             string name = ReadWord();
             MessageDescriptor type = message.Descriptor;
-            FieldDescriptor field = type.Fields.FirstOrDefault(field => field.Name == name)
-                ?? throw new NotationException($"{type.Name} has no field '{name}'. {(type.Fields.Count == 0 ? "It has none at all." : "It has " + string.Join(", ", type.Fields.Select(field => field.Name)) + ".")}");
+            if (type.Fields.FirstOrDefault(field => field.Name == name) is not { } field) {
+                string known = type.Fields.Count == 0 ? "It has none at all." : $"It has {string.Join(", ", type.Fields.Select(field => field.Name))}.";
+                throw new NotationException($"{type.Name} has no field '{name}'. {known}");
+            }
             Expect('=');
             PropertyInfo property = type.ClrType.GetProperty(field.PropertyName)!;
             if (!field.IsRepeated) {
@@ -61,7 +63,9 @@ sealed class NotationReader(string text, IMessage? call) {
         try {
             return type.IsEnum ? Enum.Parse(type, word) : Convert.ChangeType(word, type, CultureInfo.InvariantCulture);
         } catch (Exception e) when (e is FormatException or OverflowException or ArgumentException) {
-            throw new NotationException($"'{word}' is no value for {field.Name}. {(type.IsEnum ? "It can be " + string.Join(", ", Enum.GetNames(type)) : field.Type == FieldType.Bool ? "It is true or false" : "It is a whole number")}.");
+            string hint = type.IsEnum ? "It can be " + string.Join(", ", Enum.GetNames(type))
+                : field.Type == FieldType.Bool ? "It is true or false" : "It is a whole number";
+            throw new NotationException($"'{word}' is no value for {field.Name}. {hint}.");
         }
     }
 

@@ -49,8 +49,13 @@ static class NotationWriter {
         packed.Contains(field) || field == "name" && message is PropertySyncClientMessage { Optype: not (0 or 7 or 8) };
 
     static string Bytes(ReadOnlySpan<byte> bytes) {
-        if (!bytes.ContainsAnyExceptInRange((byte)0x20, (byte)0x7E)) return bytes.Length <= LongestShown ? Quote(Encoding.ASCII.GetString(bytes)) : $"{Quote(Encoding.ASCII.GetString(bytes[..LongestShown]))}... ({bytes.Length} bytes)";
-        return bytes.Length <= LongestShown / 2 ? "0x" + Convert.ToHexString(bytes) : $"0x{Convert.ToHexString(bytes[..(LongestShown / 4)])}... ({bytes.Length} bytes)";
+        if (!bytes.ContainsAnyExceptInRange((byte)0x20, (byte)0x7E))
+            return bytes.Length <= LongestShown
+                ? Quote(Encoding.ASCII.GetString(bytes))
+                : $"{Quote(Encoding.ASCII.GetString(bytes[..LongestShown]))}... ({bytes.Length} bytes)";
+        return bytes.Length <= LongestShown / 2
+            ? "0x" + Convert.ToHexString(bytes)
+            : $"0x{Convert.ToHexString(bytes[..(LongestShown / 4)])}... ({bytes.Length} bytes)";
     }
 
     /// <summary>None when the bytes are no MessagePack values.</summary>
@@ -71,7 +76,10 @@ static class NotationWriter {
         switch (reader.NextMessagePackType) {
             case MessagePackType.Nil: reader.ReadNil(); return "null";
             case MessagePackType.Boolean: return reader.ReadBoolean() ? "true" : "false";
-            case MessagePackType.Integer: return reader.NextCode == MessagePackCode.UInt64 ? reader.ReadUInt64().ToString(CultureInfo.InvariantCulture) : reader.ReadInt64().ToString(CultureInfo.InvariantCulture);
+            case MessagePackType.Integer:
+                return reader.NextCode == MessagePackCode.UInt64
+                    ? reader.ReadUInt64().ToString(CultureInfo.InvariantCulture)
+                    : reader.ReadInt64().ToString(CultureInfo.InvariantCulture);
             case MessagePackType.Float: return reader.ReadDouble().ToString("0.0###############", CultureInfo.InvariantCulture);
             case MessagePackType.String: return Quote(reader.ReadString()!);
             case MessagePackType.Binary: return Bytes(reader.ReadBytes()!.Value.ToArray());
@@ -81,7 +89,8 @@ static class NotationWriter {
                 return $"[{string.Join(", ", items)}]";
             case MessagePackType.Map:
                 var pairs = new List<string>();
-                for (int left = reader.ReadMapHeader(); left > 0; left--) pairs.Add($"{PackedValue(ref reader, depth + 1)}: {PackedValue(ref reader, depth + 1)}");
+                for (int left = reader.ReadMapHeader(); left > 0; left--)
+                    pairs.Add($"{PackedValue(ref reader, depth + 1)}: {PackedValue(ref reader, depth + 1)}");
                 return $"{{{string.Join(", ", pairs)}}}";
             default: throw new MessagePackSerializationException("extensions have no text form");
         }

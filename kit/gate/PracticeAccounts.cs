@@ -85,7 +85,8 @@ sealed class PracticeAccounts(AccountBook book) {
             isUnknown = user.StartsWith("young", StringComparison.OrdinalIgnoreCase) && !adults.Contains(user) && !isMinor;
         }
         return new JsonObject {
-            ["id_card_check"] = !isUnknown, ["is_adult"] = !isUnknown && !isMinor, ["online_minutes"] = 0, ["force_logout"] = isUnknown, ["left_minutes"] = isMinor ? 60 : 0,
+            ["id_card_check"] = !isUnknown, ["is_adult"] = !isUnknown && !isMinor, ["online_minutes"] = 0,
+            ["force_logout"] = isUnknown, ["left_minutes"] = isMinor ? 60 : 0,
             ["msg"] = "", ["left_msg"] = isMinor ? language.StartsWith("zh") ? "今天还可以玩60分钟" : "You can play for 60 minutes today" : ""
         };
     }
@@ -93,7 +94,8 @@ sealed class PracticeAccounts(AccountBook book) {
     // A number of 18 digits has a birthday in it, from the 7th to the 14th.
     JsonObject Verify(Dictionary<string, string> form, string user, string language) {
         string number = form.GetValueOrDefault("id_num", "");
-        bool isReal = form.GetValueOrDefault("name", "") != "" && number.Length == 18 && DateTime.TryParseExact(number.AsSpan(6, 8), "yyyyMMdd", null, 0, out _);
+        bool isReal = form.GetValueOrDefault("name", "") != "" && number.Length == 18
+            && DateTime.TryParseExact(number.AsSpan(6, 8), "yyyyMMdd", null, 0, out _);
         if (isReal) lock (access) (DateTime.ParseExact(number.AsSpan(6, 8), "yyyyMMdd", null) <= DateTime.Today.AddYears(-18) ? adults : minors).Add(user);
         JsonObject age = Age(user, language);
         (age["status"], age["pi"], age["force_logout"]) = (isReal ? 0 : 1, "", false);
@@ -102,9 +104,12 @@ sealed class PracticeAccounts(AccountBook book) {
 
     static string Agreement(string language) => language.StartsWith("zh")
         ? "灯笼湾只记住你的名字和你在湾里做过的事，用来让你下次继续。\n\n你可以随时在“账号”里注销，一切都会被删除。"
-        : "Lantern Bay keeps your name and what you have done in the bay, so that you can go on the next time.\n\nUnder \"Account\" you can close your account whenever you like. Then all of it is deleted.";
+        : "Lantern Bay keeps your name and what you have done in the bay, so that you can go on the next time.\n\n" +
+            "Under \"Account\" you can close your account whenever you like. Then all of it is deleted.";
 
     static JsonObject Ok(JsonObject data) => Answer(200, "", data);
 
-    static JsonObject Answer(int code, string message, JsonNode data) => new() { ["code"] = code, ["message"] = message, ["current_time"] = DateTimeOffset.UtcNow.ToUnixTimeSeconds(), ["data"] = data };
+    static JsonObject Answer(int code, string message, JsonNode data) => new() {
+        ["code"] = code, ["message"] = message, ["current_time"] = DateTimeOffset.UtcNow.ToUnixTimeSeconds(), ["data"] = data
+    };
 }

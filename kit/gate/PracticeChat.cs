@@ -8,8 +8,8 @@ using ByteString = Google.Protobuf.ByteString;
 namespace Gate;
 
 /// <summary>
-/// The chat behind a practice gate: groups that anybody may join, letters between two, and what was said before. It begins with the text in chat/harbour.txt, and
-/// without a file forgets the rest when the gate ends. Lives on the gate's loop.
+/// The chat behind a practice gate: groups that anybody may join, letters between two, and what was said before. It begins with the
+/// text in chat/harbour.txt, and without a file forgets the rest when the gate ends. Lives on the gate's loop.
 /// </summary>
 sealed class PracticeChat : IDisposable {
     public const string Service = "ChatService";
@@ -62,7 +62,9 @@ sealed class PracticeChat : IDisposable {
 
     string NewId => $"{Now}-{++last}";
 
-    Said New(string sender, string target, uint kind, string text) => new() { Id = NewId, Sender = sender, Target = target, Kind = kind, Time = Now, Parts = { new Part { Kind = Text, Text = text } } };
+    Said New(string sender, string target, uint kind, string text) => new() {
+        Id = NewId, Sender = sender, Target = target, Kind = kind, Time = Now, Parts = { new Part { Kind = Text, Text = text } }
+    };
 
     public byte[] Answer(Session session, string method, byte[] request) {
         try {
@@ -147,7 +149,8 @@ sealed class PracticeChat : IDisposable {
     // ---- what they say
 
     Answer Send(string player, Said? said) {
-        if (said == null || said.Parts.Count is 0 or > MostParts || said.Extra.Length > LongestExtra || !said.Parts.All(IsGood)) return new() { Code = BadRequest };
+        if (said == null || said.Parts.Count is 0 or > MostParts || said.Extra.Length > LongestExtra || !said.Parts.All(IsGood))
+            return new() { Code = BadRequest };
         bool isThere = said.Kind == Group ? IsIn(player, said.Target)
             : said.Kind == Player && said.Target != player && (known.Contains(said.Target) || answers.ContainsKey(said.Target));
         if (!isThere) return new() { Code = NotThere };
@@ -210,7 +213,10 @@ sealed class PracticeChat : IDisposable {
     }
 
     static void Push(Session session, string player, string method, Answer news) {
-        var push = new MsPush { OrgType = PushType.PUSH_ORG_TYPE_ENTITY, MsgUuid = Guid.NewGuid().ToString("N"), Service = Service, Method = method, Params = Kestrix.Protocol.ByteString.CopyFrom(news.ToByteArray()) };
+        var push = new MsPush {
+            OrgType = PushType.PUSH_ORG_TYPE_ENTITY, MsgUuid = Guid.NewGuid().ToString("N"), Service = Service, Method = method,
+            Params = Kestrix.Protocol.ByteString.CopyFrom(news.ToByteArray())
+        };
         push.EpIds.Add(player);
         session.Send("MicroServicePush", push);
     }

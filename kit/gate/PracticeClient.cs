@@ -66,7 +66,8 @@ sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateSer
         Enter();
     }
 
-    void Enter() => Say(3, new ConnectServerReq { Type = ConnectServerReq.ReqType.NewConnection, Token = ByteString.CopyFromUtf8("practice") }, _stub.connectServer);
+    void Enter() =>
+        Say(3, new ConnectServerReq { Type = ConnectServerReq.ReqType.NewConnection, Token = ByteString.CopyFromUtf8("practice") }, _stub.connectServer);
 
     public override void connectResponse(ConnectServerResp message) {
         traffic.Note(message.Type == ConnectServerResp.RespType.Connected ? "you are in; type help or quit" : "the gate does not let you in");

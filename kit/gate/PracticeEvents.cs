@@ -47,13 +47,19 @@ sealed class PracticeEvents {
         }
         return $$"""
             <!doctype html><meta charset="utf-8"><meta http-equiv="refresh" content="5"><title>Events</title>
-            <style>body { font: 15px/1.5 system-ui; margin: 2em; background: #1c2333; color: #f4efe6 } td { padding: 0.2em 1.5em 0.2em 0; vertical-align: top } td:nth-child(2) { color: #ffb45a } td:last-child { color: #a9a7c4 }</style>
+            <style>body { font: 15px/1.5 system-ui; margin: 2em; background: #1c2333; color: #f4efe6 }
+            td { padding: 0.2em 1.5em 0.2em 0; vertical-align: top } td:nth-child(2) { color: #ffb45a } td:last-child { color: #a9a7c4 }</style>
             <h1>What happens in games</h1><table>{{rows}}</table>
             """;
     }
 
-    static (long Time, string?[] Cells) Row(JsonObject record) =>
-        ((long)record["times"]!["record_timestamp"]!, [(string?)record["times"]!["record_time"], (string?)record["event_name"], Values(record), AccountBook.GuestOf((string?)record["ids"]!["device_id"] ?? "")]); // which is the secret of that guest
+    static (long Time, string?[] Cells) Row(JsonObject record) => (
+        (long)record["times"]!["record_timestamp"]!,
+        [
+            (string?)record["times"]!["record_time"], (string?)record["event_name"], Values(record),
+            AccountBook.GuestOf((string?)record["ids"]!["device_id"] ?? "")         // which is the secret of that guest
+        ]);
 
-    static string Values(JsonObject record) => string.Join("  ", record["event_value"]!.AsObject().Select(static value => $"{value.Key}: {(value.Value is JsonValue plain ? plain.ToString() : value.Value?.ToJsonString(new JsonSerializerOptions()))}"));
+    static string Values(JsonObject record) => string.Join("  ", record["event_value"]!.AsObject().Select(static value =>
+        $"{value.Key}: {(value.Value is JsonValue plain ? plain.ToString() : value.Value?.ToJsonString(new JsonSerializerOptions()))}"));
 }

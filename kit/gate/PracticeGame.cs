@@ -47,10 +47,12 @@ sealed class PracticeGame : IGateGame {
     public bool Answer(Session session, IMessage call) {
         switch (call) {
             case ConnectServerReq request: Connect(session, request); return true;
-            case EntityMessage { HasMethodName: false } message when BinaryPrimitives.TryReadUInt32LittleEndian(message.Parameters.Span, out uint type) && type == Order:
+            case EntityMessage { HasMethodName: false } message
+                when BinaryPrimitives.TryReadUInt32LittleEndian(message.Parameters.Span, out uint type) && type == Order:
                 session.Do(Encoding.UTF8.GetString(message.Parameters.Span[sizeof(uint)..]));
                 return true;
-            case EntityMessage { HasMethodName: false } message when BinaryPrimitives.TryReadUInt32LittleEndian(message.Parameters.Span, out uint type) && type == Heartbeat:
+            case EntityMessage { HasMethodName: false } message
+                when BinaryPrimitives.TryReadUInt32LittleEndian(message.Parameters.Span, out uint type) && type == Heartbeat:
                 Tell(session, Heartbeat, AnswerHeartbeat(message.Parameters.Span[sizeof(uint)..]));
                 return true;
             case EntityMessage { HasMethodName: false } message: session.Send("entityMessage", message); return true; // the avatar's game messages come back
@@ -70,7 +72,11 @@ sealed class PracticeGame : IGateGame {
             Respond(session, request.Type == ReqType.ReConnection ? RespType.ReconnectRefused : RespType.ConnectRefused);
             return;
         }
-        Respond(session, request.Type switch { ReqType.ReConnection => RespType.Reconnected, ReqType.SwitchToAccount => RespType.SwitchToAccount, _ => RespType.Connected });
+        Respond(session, request.Type switch {
+            ReqType.ReConnection => RespType.Reconnected,
+            ReqType.SwitchToAccount => RespType.SwitchToAccount,
+            _ => RespType.Connected
+        });
         Enter(session, mailbox, request.Type == ReqType.ReConnection);
     }
 
@@ -95,7 +101,8 @@ sealed class PracticeGame : IGateGame {
             Info = ByteString.CopyFrom(EntityImages.Plain()),
             ChannelId = ++channels,
             ChannelMode = (long)ChannelMode.RELIABLE,
-            ReconnectInfo = ByteString.CopyFrom(MessagePackSerializer.Serialize(new ReconnectInfo { Auth = right, Mailbox = MessagePackSerializer.Serialize(mailbox) })),
+            ReconnectInfo = ByteString.CopyFrom(MessagePackSerializer.Serialize(
+                new ReconnectInfo { Auth = right, Mailbox = MessagePackSerializer.Serialize(mailbox) })),
         });
         if (KindOf(mailbox) == Account) Tell(session, EnterWorld, []);
         if (!IsAvatar(mailbox)) return;
@@ -123,7 +130,8 @@ sealed class PracticeGame : IGateGame {
     }
 
     /// <summary>A game message for the client's player.</summary>
-    static void Tell(Session session, uint type, byte[] body) => session.Send("entityMessage", new EntityMessage { Parameters = ByteString.CopyFrom([.. BitConverter.GetBytes(type), .. body]) });
+    static void Tell(Session session, uint type, byte[] body) =>
+        session.Send("entityMessage", new EntityMessage { Parameters = ByteString.CopyFrom([.. BitConverter.GetBytes(type), .. body]) });
 
     static byte[] AnswerHeartbeat(ReadOnlySpan<byte> heartbeat) {
         const byte question = 1 << 3 | 2, answer = 2 << 3 | 2; // both are fields of bytes
@@ -145,12 +153,15 @@ sealed class PracticeGame : IGateGame {
 
     /// <summary>Whatever is asked over the channel, the answer is the question's arguments.</summary>
     static void AnswerChannel(Session session, ChannelMessage message) {
-        if (message.Type != ChannelMessageType.Data || MessagePackSerializer.Deserialize<Segment?>(message.Message.Memory) is not { Message: { } data } segment) return;
+        if (message.Type != ChannelMessageType.Data) return;
+        if (MessagePackSerializer.Deserialize<Segment?>(message.Message.Memory) is not { Message: { } data } segment) return;
         ChannelDataPack pack = MessagePackSerializer.Deserialize<ChannelDataPack>(data);
         if (pack.Parameters is not { Length: > 0 } parameters || parameters[0] == 0) return; // nobody waits for an answer
         segment.Message = MessagePackSerializer.Serialize(new ChannelDataPack { Type = (byte)ChannelDataPack.DataType.Response, Parameters = parameters });
         segment.Sn = session.NextChannelNumber(message.ChannelId);
-        session.Send("channelMessage", new ChannelMessage { ChannelId = message.ChannelId, Type = ChannelMessageType.Data, Message = ByteString.CopyFrom(MessagePackSerializer.Serialize(segment)) });
+        session.Send("channelMessage", new ChannelMessage {
+            ChannelId = message.ChannelId, Type = ChannelMessageType.Data, Message = ByteString.CopyFrom(MessagePackSerializer.Serialize(segment))
+        });
     }
 
     static T? Read<T>(ByteString bytes) where T : class {

@@ -148,7 +148,9 @@ sealed class PracticeGate : IDisposable {
     public void Push(string type, string[] ids, string service, string method, byte[] arguments) {
         foreach (Session session in sessions.Where(session => session.CallerId != null
             && (type == PushType.PUSH_ORG_TYPE_WORLD || ids.Contains(session.CallerId))).ToArray()) {
-            var push = new MsPush { OrgType = type, MsgUuid = Guid.NewGuid().ToString("N"), Service = service, Method = method, Params = ByteString.CopyFrom(arguments) };
+            var push = new MsPush {
+                OrgType = type, MsgUuid = Guid.NewGuid().ToString("N"), Service = service, Method = method, Params = ByteString.CopyFrom(arguments)
+            };
             push.EpIds.Add(session.CallerId!);
             session.Send("MicroServicePush", push);
         }

@@ -15,7 +15,9 @@ sealed class PracticePages(AccountBook book) {
         "/game-login" => await SignIn(Read(query, "requestAuth", LoginKey)["lang"]?.ToString() ?? "", query, form),
         "/auth" => Ask(query, Is(query, "requestAuth") ? "让另一台设备用你的账号登录吗？" : "Let the other device sign in with your account?", "barCodeAuthResult", "confirm"),
         "/log-off" => await LogOff(query, form),
-        "/customer-service" => Page(query, $"<p>{(Is(query, "info") ? "港务长随时为你服务。" : "The harbour master is glad to help.")}<p>{Escape(Read(query, "info", ServiceKey)["app_info"]?["name"]?.ToString())}"),
+        "/customer-service" => Page(query,
+            $"<p>{(Is(query, "info") ? "港务长随时为你服务。" : "The harbour master is glad to help.")}" +
+            $"<p>{Escape(Read(query, "info", ServiceKey)["app_info"]?["name"]?.ToString())}"),
         _ => null
     };
 
@@ -29,20 +31,27 @@ sealed class PracticePages(AccountBook book) {
         string wrong = form.Count == 0 ? "" : $"<p class=wrong>{(isChinese ? "密码不对，或者这个名字不能用。" : "That is not the password, or the name can't be had.")}";
         return Page(query, $"""
             <h1>{(isChinese ? "灯笼湾" : "Lantern Bay")}</h1>{wrong}
-            <form method=post><input name=user value="{Escape(user)}" placeholder="{(isChinese ? "名字" : "Name")}" autofocus required><input name=password type=password placeholder="{(isChinese ? "密码" : "Password")}" required>
+            <form method=post><input name=user value="{Escape(user)}" placeholder="{(isChinese ? "名字" : "Name")}" autofocus required>
+            <input name=password type=password placeholder="{(isChinese ? "密码" : "Password")}" required>
             <button>{(isChinese ? "登录" : "Sign in")}</button></form>
             """);
     }
 
     async Task<string> LogOff(Dictionary<string, string> query, Dictionary<string, string> form) {
-        if (form.Count == 0) return Page(query, $"<h1>{(Is(query, "info") ? "注销账号？" : "Close your account?")}</h1><form method=post><button name=sure value=yes>{(Is(query, "info") ? "注销并删除一切" : "Close it and delete everything")}</button></form>");
+        if (form.Count == 0) {
+            var (question, yes) = Is(query, "info")
+                ? ("注销账号？", "注销并删除一切")
+                : ("Close your account?", "Close it and delete everything");
+            return Page(query, $"<h1>{question}</h1><form method=post><button name=sure value=yes>{yes}</button></form>");
+        }
         if (book.PlayerWith(Read(query, "info", LoginKey)["token"]?.ToString()) is not { } player)
             return Page(query, $"<p>{(Is(query, "info") ? "没有人登录，所以什么也没有删除。" : "Nobody is signed in, so nothing was deleted.")}");
         await book.Close(player);
         return Tell(query, "logOffSuccess", "");
     }
 
-    static string Ask(Dictionary<string, string> query, string words, string name, string yes) => Page(query, $"<h1>{words}</h1><a href=\"{Back(query, name, yes)}\"><button>OK</button></a>");
+    static string Ask(Dictionary<string, string> query, string words, string name, string yes) =>
+        Page(query, $"<h1>{words}</h1><a href=\"{Back(query, name, yes)}\"><button>OK</button></a>");
 
     // ---- the game
 
@@ -51,9 +60,11 @@ sealed class PracticePages(AccountBook book) {
         Uri.TryCreate(query.GetValueOrDefault("answer"), UriKind.Absolute, out Uri? game) && game is { Scheme: "http", Host: "127.0.0.1", UserInfo: "" }
             ? Escape($"{game.GetLeftPart(UriPartial.Path)}?funcName={name}&data={Uri.EscapeDataString(data)}") : "about:blank";
 
-    static string Tell(Dictionary<string, string> query, string name, string data) => $"<!DOCTYPE html><meta charset=utf-8><meta http-equiv=refresh content=\"0;url={Back(query, name, data)}\">";
+    static string Tell(Dictionary<string, string> query, string name, string data) =>
+        $"<!DOCTYPE html><meta charset=utf-8><meta http-equiv=refresh content=\"0;url={Back(query, name, data)}\">";
 
-    static bool Is(Dictionary<string, string> query, string field) => (query.GetValueOrDefault("language") ?? Read(query, field, LoginKey)["lang"]?.ToString() ?? "").StartsWith("zh");
+    static bool Is(Dictionary<string, string> query, string field) =>
+        (query.GetValueOrDefault("language") ?? Read(query, field, LoginKey)["lang"]?.ToString() ?? "").StartsWith("zh");
 
     static JsonObject Read(Dictionary<string, string> query, string field, string key) {
         using Aes aes = Cipher(key);
@@ -74,11 +85,15 @@ sealed class PracticePages(AccountBook book) {
     // A page that is closed without an answer says so.
     static string Page(Dictionary<string, string> query, string body) => $$"""
         <!DOCTYPE html><meta charset=utf-8><meta name=viewport content="width=device-width"><title>Lantern Bay</title>
-        <style>body{margin:0;min-height:100vh;display:grid;place-content:center;font:20px sans-serif;background:linear-gradient(#5C6AA8,#A9708A 60%,#FFB45A);color:#F4EFE6}
+        <style>body{margin:0;min-height:100vh;display:grid;place-content:center;font:20px sans-serif;color:#F4EFE6;
+        background:linear-gradient(#5C6AA8,#A9708A 60%,#FFB45A)}
         main{background:#1C2333E6;padding:40px 48px;border-radius:12px;width:320px}h1{font-weight:500;margin:0 0 24px}form{display:grid;gap:16px}
-        input,button{font:inherit;padding:12px 16px;border:0;border-radius:8px;box-sizing:border-box;width:100%}input{background:#2A3349;color:inherit}button{background:#FFB45A;color:#141A28;cursor:pointer}.wrong{color:#FFB45A}</style>
+        input,button{font:inherit;padding:12px 16px;border:0;border-radius:8px;box-sizing:border-box;width:100%}
+        input{background:#2A3349;color:inherit}button{background:#FFB45A;color:#141A28;cursor:pointer}.wrong{color:#FFB45A}</style>
         <main>{{body}}</main>
-        <script>let stays=false;addEventListener("submit",()=>stays=true);addEventListener("click",e=>stays=stays||!!e.target.closest("a"));addEventListener("pagehide",()=>stays||navigator.sendBeacon("{{Back(query, "pageClosed", "").Replace("&amp;", "&")}}"))</script>
+        <script>let stays=false;addEventListener("submit",()=>stays=true);
+        addEventListener("click",e=>stays=stays||!!e.target.closest("a"));
+        addEventListener("pagehide",()=>stays||navigator.sendBeacon("{{Back(query, "pageClosed", "").Replace("&amp;", "&")}}"))</script>
         """;
 
     static string Escape(string? text) => WebUtility.HtmlEncode(text ?? "");

@@ -27,14 +27,18 @@ sealed class PracticeServices(PracticeGate gate, string? chatFile) : IDisposable
             case ("LoginService", "verifySdk"):
                 return session.Accounts.PlayerWith(Read<LoginAgent.VerifyWithSdkRequest>(data).Ticket) is { } player
                     ? Write(new LoginAgent.VerifyWithSdkResponse { Token = LogIn(session, player) })
-                    : Write(new LoginAgent.VerifyWithSdkResponse { Ret = [false, $"tickets come from /sdk/login; without it, the only one here is {PracticeUsers.Ticket}"] });
+                    : Write(new LoginAgent.VerifyWithSdkResponse {
+                        Ret = [false, $"tickets come from /sdk/login; without it, the only one here is {PracticeUsers.Ticket}"]
+                    });
             case ("LoginService", "verifyWithoutSdk"):
                 string? user = Read<LoginAgent.VerifyWithoutSdkRequest>(data).Username;
                 return session.Accounts.TrustsNames && !string.IsNullOrEmpty(user)
                     ? Write(new LoginAgent.VerifyWithoutSdkResponse { Token = LogIn(session, user) })
                     : Write(new LoginAgent.VerifyWithoutSdkResponse { Ret = [false, "nobody gets in by name alone, since others can reach this server"] });
             case ("DirectoryService", "getServerInfos"):
-                var server = new LoginAgent.ServerInfo { ClusterId = PracticeGame.Cluster, ClusterName = "practice", Status = "ready", Addrs = [$"127.0.0.1:{gate.Port}"] };
+                var server = new LoginAgent.ServerInfo {
+                    ClusterId = PracticeGame.Cluster, ClusterName = "practice", Status = "ready", Addrs = [$"127.0.0.1:{gate.Port}"]
+                };
                 return Write(new LoginAgent.GetServerInfosResponse { Total = 1, To = 1, Servers = [server] });
             case ("KestrixGate", "bind"):
                 GameClient.ClientBindRequest bind = Read<GameClient.ClientBindRequest>(data);

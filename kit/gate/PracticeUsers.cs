@@ -43,7 +43,8 @@ static class PracticeUsers {
 
     /// <summary>A ticket of the platform for any player: three parts, of which the second says whose it is.</summary>
     public static string TicketOf(string user, string key = "") {
-        string claims = Base64Url.EncodeToString("{}"u8) + "." + Base64Url.EncodeToString(Encoding.UTF8.GetBytes(new JsonObject { ["account_id"] = IdOf(user, "account"), ["name"] = user }.ToJsonString()));
+        string whose = new JsonObject { ["account_id"] = IdOf(user, "account"), ["name"] = user }.ToJsonString();
+        string claims = Base64Url.EncodeToString("{}"u8) + "." + Base64Url.EncodeToString(Encoding.UTF8.GetBytes(whose));
         return $"{claims}.{Sign(key, "ticket", claims)}";
     }
 

@@ -113,10 +113,14 @@ sealed class PracticeWeb : IDisposable {
 
     async Task<byte[]?> Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form, IHeaderDictionary headers) => path switch {
         "/sdk/health" => [],
-        "/client/config" => Success(new JsonObject { ["features"] = new JsonObject { ["show_open_id"] = false, ["show_tip"] = false }, ["resources"] = new JsonObject { ["tip_content"] = "" } }),
+        "/client/config" => Success(new JsonObject {
+            ["features"] = new JsonObject { ["show_open_id"] = false, ["show_tip"] = false },
+            ["resources"] = new JsonObject { ["tip_content"] = "" }
+        }),
         "/notice-list" => List(query.GetValueOrDefault("language", ""), query.GetValueOrDefault("notice_type", "")),
         "/notice-detail" => Detail(query.GetValueOrDefault("language", ""), query.GetValueOrDefault("id", "")),
-        _ when path.EndsWith("/clientconfig.json", StringComparison.Ordinal) => Encoding.ASCII.GetBytes(Convert.ToBase64String(Encoding.UTF8.GetBytes($$"""{ "notice_url": "{{Origin}}" }"""))),
+        _ when path.EndsWith("/clientconfig.json", StringComparison.Ordinal) =>
+            Encoding.ASCII.GetBytes(Convert.ToBase64String(Encoding.UTF8.GetBytes($$"""{ "notice_url": "{{Origin}}" }"""))),
         _ when Path.GetFileName(path) is "edge-set.txt" or "edge-set.sig" => SignedList(path),
         _ when path.StartsWith("/notices/", StringComparison.Ordinal) && Path.Combine(notices, Path.GetFileName(path)) is var file
             && File.Exists(file) => File.ReadAllBytes(file),
@@ -127,7 +131,11 @@ sealed class PracticeWeb : IDisposable {
     // Whoever reaches this reaches the game server at the same address.
     byte[] Servers(IPAddress here) {
         if (here.IsIPv4MappedToIPv6) here = here.MapToIPv4();
-        return Json(new JsonObject { ["servers"] = new JsonArray(new JsonObject { ["name"] = "Lantern Bay", ["address"] = new IPEndPoint(here, Gate).ToString(), ["status"] = "ready" }) });
+        return Json(new JsonObject {
+            ["servers"] = new JsonArray(new JsonObject {
+                ["name"] = "Lantern Bay", ["address"] = new IPEndPoint(here, Gate).ToString(), ["status"] = "ready"
+            })
+        });
     }
 
     byte[]? SignedList(string path) {
@@ -155,8 +163,10 @@ sealed class PracticeWeb : IDisposable {
         var found = new JsonArray();
         foreach (JsonNode notice in Notices().Where(n => type == "" || n["type"]!.ToString() == type))
             found.Add(new JsonObject {
-                ["language"] = language, ["notice_type"] = (int)notice["type"]!, ["channel_code"] = "", ["id"] = (long)notice["id"]!, ["priority"] = (long?)notice["priority"] ?? 0, ["auto_show"] = (bool?)notice["opens"] ?? true,
-                ["title"] = Words(notice, language)["title"]!.ToString(), ["open_from"] = Seconds(notice["from"]), ["open_to"] = Seconds(notice["to"]), ["show_type"] = (bool?)notice["once"] == true ? 1 : 0,
+                ["language"] = language, ["notice_type"] = (int)notice["type"]!, ["channel_code"] = "",
+                ["id"] = (long)notice["id"]!, ["priority"] = (long?)notice["priority"] ?? 0, ["auto_show"] = (bool?)notice["opens"] ?? true,
+                ["title"] = Words(notice, language)["title"]!.ToString(), ["open_from"] = Seconds(notice["from"]), ["open_to"] = Seconds(notice["to"]),
+                ["show_type"] = (bool?)notice["once"] == true ? 1 : 0,
                 ["tab_image"] = notice["picture"] is { } picture ? Pictures + picture : "", ["bg_image"] = "", ["resource_list"] = new JsonArray()
             });
         return Success(new JsonObject { ["notice_list"] = found });
@@ -165,20 +175,26 @@ sealed class PracticeWeb : IDisposable {
     byte[]? Detail(string language, string id) {
         if (Notices().FirstOrDefault(n => n["id"]!.ToString() == id) is not { } notice) return null;
         JsonNode words = Words(notice, language);
-        return Success(new JsonObject { ["language"] = language, ["id"] = (long)notice["id"]!, ["title"] = words["title"]!.ToString(), ["content"] = words["text"]!.ToString() });
+        return Success(new JsonObject {
+            ["language"] = language, ["id"] = (long)notice["id"]!, ["title"] = words["title"]!.ToString(), ["content"] = words["text"]!.ToString()
+        });
     }
 
     IEnumerable<JsonNode> Notices() =>
         JsonNode.Parse(File.ReadAllText(Path.Combine(notices, "notices.json")), null,
             new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!.AsArray()!;
 
-    static long Seconds(JsonNode? day) => day == null ? 0 : DateTimeOffset.Parse(day.ToString(), System.Globalization.CultureInfo.InvariantCulture, System.Globalization.DateTimeStyles.AssumeUniversal).ToUnixTimeSeconds();
+    static long Seconds(JsonNode? day) => day == null ? 0 : DateTimeOffset.Parse(
+        day.ToString(), System.Globalization.CultureInfo.InvariantCulture, System.Globalization.DateTimeStyles.AssumeUniversal).ToUnixTimeSeconds();
 
-    static JsonNode Words(JsonNode notice, string language) => notice[language] ?? notice["en"] ?? throw new FormatException($"notice {notice["id"]} has no text in English");
+    static JsonNode Words(JsonNode notice, string language) =>
+        notice[language] ?? notice["en"] ?? throw new FormatException($"notice {notice["id"]} has no text in English");
 
     // ---- forms
 
-    static byte[] Success(JsonObject data) => Json(new JsonObject { ["code"] = 200, ["message"] = "", ["current_time"] = DateTimeOffset.UtcNow.ToUnixTimeSeconds(), ["data"] = data });
+    static byte[] Success(JsonObject data) => Json(new JsonObject {
+        ["code"] = 200, ["message"] = "", ["current_time"] = DateTimeOffset.UtcNow.ToUnixTimeSeconds(), ["data"] = data
+    });
 
     static byte[] Json(JsonObject answer) => Encoding.UTF8.GetBytes(answer.ToJsonString());
 

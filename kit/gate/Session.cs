@@ -198,7 +198,10 @@ sealed class Session : RpcChannel {
     public void Call(string method, params object?[] arguments) {
         MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
         Utils.PackVarRpcParameters(ref writer, arguments);
-        Send("entityMessage", new EntityMessage { MethodName = ByteString.CopyFromUtf8(method), Parameters = ByteString.CopyFrom(GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer)) });
+        Send("entityMessage", new EntityMessage {
+            MethodName = ByteString.CopyFromUtf8(method),
+            Parameters = ByteString.CopyFrom(GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer))
+        });
     }
 
     /// <summary>The client plays that entity now. Whoever played it before is told and sent away.</summary>

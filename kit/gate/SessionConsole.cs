@@ -126,7 +126,8 @@ sealed class SessionConsole {
                 gate.Do(rest);
                 Settle(before);
                 return true;
-            default: throw new NotationException($"'{verb}' is no step. There are login, connect, enter, say, service, reconnect, switch, back, restart and gate.");
+            default:
+                throw new NotationException($"'{verb}' is no step. There are login, connect, enter, say, service, reconnect, switch, back, restart and gate.");
         }
     }
 

@@ -26,7 +26,8 @@ sealed class Trade(int count) {
             byte[] buffer = IOManager.ArrayPool.Rent(LargestBody + 4);
             EntityMessage message = EntityMessage.PoolNew();
             message.Index = i; // nothing else that a gate says has one
-            message.Parameters = ByteString.AttachPooledBytes(ObjectPoolManager.Instance.GetObjectPool<ByteString>().Get(), new ArraySegment<byte>(buffer, 0, Fill(i, buffer)));
+            message.Parameters = ByteString.AttachPooledBytes(
+                ObjectPoolManager.Instance.GetObjectPool<ByteString>().Get(), new ArraySegment<byte>(buffer, 0, Fill(i, buffer)));
             channel.CallRpcMethod(4, message, buffer);
         }
     }

@@ -17,7 +17,8 @@ namespace Client.Stage;
 [Export(typeof(RecorderGroup), typeof(Recorder), typeof(RecordResult))]
 [Export(typeof(CP_ColliderBase), typeof(CP_ObjectCollider), typeof(SceneStaticModelManager), typeof(SceneStaticModelManager.enum_EnableFlag), typeof(LC_CamOcclusionManager), typeof(SC_SimpleMotion), typeof(SceneModelBinding))]
 [Export(typeof(SC_SceneParticleSystemController), typeof(SC_CameraParticleSystemController), typeof(SC_AnimationEventComponent), typeof(LC_Parabola), typeof(PS_Physics))]
-[Export(typeof(RD_VisibleBase), Without = "OnGetFromPool OnReleaseToPool Tick_Process GetUuid GetFrameIndex GetLayerCount ForcetReplayCurrentAnime OnAnimEnd SetRenderEnable")]
+[Export(typeof(RD_VisibleBase), Without = "OnGetFromPool OnReleaseToPool Tick_Process GetUuid GetFrameIndex GetLayerCount"
+    + " ForcetReplayCurrentAnime OnAnimEnd SetRenderEnable")]
 [Export(typeof(RD_Visible_Animator), typeof(RD_Visible_UniversalAnimator), typeof(RD_Renderer), typeof(RD_GhostCom), typeof(RD_PendantFlyCutter), typeof(RD_AnimationClipPool), typeof(RD_Animation_Utils))]
 [Export(typeof(RD_VisibleBase.LODLevels), typeof(RoleModelPartType), typeof(Visible_Toward_Enum), typeof(FresnelFunctionType))]
 [Export(typeof(PendantFollowDriver), typeof(SkillIndicatorCom), typeof(SkillIndicatorCom.GfxRole), typeof(RD_Gfx), typeof(RD_Gfx.GfxState), typeof(RD_GfxManager), typeof(RD_GfxLodManager))]

@@ -60,11 +60,17 @@ sealed unsafe class BoundBones {
             var pose = transforms[bone].Pose;
             if (pose == Scenes.Pose.Lost) continue;
             ref readonly var t = ref data.Targets[i];
-            if (t.Rotation >= 0) pose->Rotation = MotionData.Turn(a + t.Rotation, b + t.Rotation, way); else if (t.Rotation == ClipTarget.Fixed) pose->Rotation = t.FixedRotation;
-            if (t.Position >= 0) pose->Position = MotionData.Vector(a + t.Position, b + t.Position, way); else if (t.Position == ClipTarget.Fixed) pose->Position = t.FixedPosition;
-            if (t.Scale >= 0) pose->Scale = MotionData.Vector(a + t.Scale, b + t.Scale, way); else if (t.Scale == ClipTarget.Fixed) pose->Scale = t.FixedScale;
+            if (t.Rotation >= 0) pose->Rotation = MotionData.Turn(a + t.Rotation, b + t.Rotation, way);
+            else if (t.Rotation == ClipTarget.Fixed) pose->Rotation = t.FixedRotation;
+            if (t.Position >= 0) pose->Position = MotionData.Vector(a + t.Position, b + t.Position, way);
+            else if (t.Position == ClipTarget.Fixed) pose->Position = t.FixedPosition;
+            if (t.Scale >= 0) pose->Scale = MotionData.Vector(a + t.Scale, b + t.Scale, way);
+            else if (t.Scale == ClipTarget.Fixed) pose->Scale = t.FixedScale;
             Scenes.Pose.Mark(pose);
-            if (note) bones[bone].Moved |= (t.Rotation == ClipTarget.Absent ? 0 : Parts.Rotation) | (t.Position == ClipTarget.Absent ? 0 : Parts.Position) | (t.Scale == ClipTarget.Absent ? 0 : Parts.Scale);
+            if (note)
+                bones[bone].Moved |= (t.Rotation == ClipTarget.Absent ? 0 : Parts.Rotation)
+                    | (t.Position == ClipTarget.Absent ? 0 : Parts.Position)
+                    | (t.Scale == ClipTarget.Absent ? 0 : Parts.Scale);
         }
     }
 
@@ -141,7 +147,8 @@ sealed unsafe class BoundBones {
         }
         if (missing != null && !clip.HasWarned) {
             clip.HasWarned = true;
-            Log.Warning($"Motion clip \"{clip.Name}\" moves {missingCount} of {places.Length} transforms that \"{animator.Name}\" doesn't have, such as \"{missing}\": they are left out", animator);
+            Log.Warning($"Motion clip \"{clip.Name}\" moves {missingCount} of {places.Length} transforms that \"{animator.Name}\" doesn't have, "
+                + $"such as \"{missing}\": they are left out", animator);
         }
         clips.Add(clip, places);
         return places;

@@ -29,7 +29,10 @@ sealed class KeyCurve {
         slopes = new Vector3[keys.Count];
         for (int i = 0; i < keys.Count; i++) {
             bool before = i > 0 && keys[i].Time > keys[i - 1].Time, after = i + 1 < keys.Count && keys[i + 1].Time > keys[i].Time;
-            slopes[i] = before && after ? Joined(Rise(i - 1), Rise(i), keys[i].Time - keys[i - 1].Time, keys[i + 1].Time - keys[i].Time) : before ? Rise(i - 1) : after ? Rise(i) : default;
+            slopes[i] = before && after ? Joined(Rise(i - 1), Rise(i), keys[i].Time - keys[i - 1].Time, keys[i + 1].Time - keys[i].Time)
+                : before ? Rise(i - 1)
+                : after ? Rise(i)
+                : default;
         }
     }
 

@@ -33,7 +33,12 @@ sealed unsafe class MotionData {
     readonly byte* memory;
 
     public MotionData(float duration, bool loops, int pictureCount, int pictureBytes, ClipTarget[] targets, ClipEvent[] events, ReadOnlySpan<byte> pictures) {
-        (Duration, Loops, PictureCount, PictureBytes, Targets, Events) = (duration, loops, pictureCount, pictureBytes, targets, [.. events.OrderBy(static e => e.Time)]);
+        Duration = duration;
+        Loops = loops;
+        PictureCount = pictureCount;
+        PictureBytes = pictureBytes;
+        Targets = targets;
+        Events = [.. events.OrderBy(static e => e.Time)];
         Pictures = GC.AllocateArray<byte>(pictures.Length + 16, pinned: true);
         pictures.CopyTo(Pictures);
         memory = (byte*)Unsafe.AsPointer(ref Pictures[0]);

@@ -23,7 +23,8 @@ static class MotionFile {
         to.Write(clip.Events.Length);
         foreach (var t in clip.Targets) {
             WriteText(to, t.Path);
-            foreach (int place in (ReadOnlySpan<int>)[t.Rotation, t.Position, t.Scale]) to.Write((byte)(place == ClipTarget.Absent ? 0 : place == ClipTarget.Fixed ? 1 : 2));
+            foreach (int place in (ReadOnlySpan<int>)[t.Rotation, t.Position, t.Scale])
+                to.Write((byte)(place == ClipTarget.Absent ? 0 : place == ClipTarget.Fixed ? 1 : 2));
             if (t.Rotation == ClipTarget.Fixed) for (int i = 0; i < 4; i++) to.Write(Packed(t.FixedRotation[i]));
             if (t.Position == ClipTarget.Fixed) for (int i = 0; i < 3; i++) to.Write(t.FixedPosition[i]);
             if (t.Scale == ClipTarget.Fixed) for (int i = 0; i < 3; i++) to.Write(t.FixedScale[i]);
@@ -46,7 +47,8 @@ static class MotionFile {
         float duration = from.Float();
         bool loops = (from.Int() & LoopsFlag) != 0;
         int pictures = from.Int(), pictureBytes = from.Int(), targetCount = from.Int(), eventCount = from.Int();
-        if (!float.IsFinite(duration) || duration < 0 || pictures < 1 || targetCount < 0 || eventCount < 0 || targetCount > data.Length || eventCount > data.Length)
+        if (!float.IsFinite(duration) || duration < 0 || pictures < 1 || targetCount < 0 || eventCount < 0
+            || targetCount > data.Length || eventCount > data.Length)
             throw new InvalidDataException($"{duration} seconds in {pictures} pictures of {targetCount} transforms, {eventCount} events");
 
         var targets = new ClipTarget[targetCount];

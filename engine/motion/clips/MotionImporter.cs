@@ -6,7 +6,8 @@ namespace Engine.Motion;
 static class MotionImporter {
     const float UsualRate = 30, LongestSeconds = 3600;
 
-    internal static readonly string[] Names = ["duration", "loops", "rate", "straight", "curves", "events"], CurveNames = ["rotation", "position", "scale", "straight"], EventNames = ["time", "call", "argument"];
+    internal static readonly string[] Names = ["duration", "loops", "rate", "straight", "curves", "events"];
+    internal static readonly string[] CurveNames = ["rotation", "position", "scale", "straight"], EventNames = ["time", "call", "argument"];
 
     public static byte[] Import(ContentNode file) => MotionFile.Write(Read(file));
 
@@ -40,7 +41,9 @@ static class MotionImporter {
         for (int p = 0; p < pictures; p++) {
             var picture = memory.AsSpan(p * pictureBytes, pictureBytes);
             for (int i = 0; i < targets.Length; i++) {
-                if (targets[i].Rotation >= 0) for (int k = 0; k < 4; k++) BinaryPrimitives.WriteInt16LittleEndian(picture[(targets[i].Rotation + k * 2)..], MotionFile.Packed(values[i].Turns![p][k]));
+                if (targets[i].Rotation >= 0)
+                    for (int k = 0; k < 4; k++)
+                        BinaryPrimitives.WriteInt16LittleEndian(picture[(targets[i].Rotation + k * 2)..], MotionFile.Packed(values[i].Turns![p][k]));
                 if (targets[i].Position >= 0) Write(picture[targets[i].Position..], values[i].Places![p]);
                 if (targets[i].Scale >= 0) Write(picture[targets[i].Scale..], values[i].Sizes![p]);
             }
@@ -50,7 +53,8 @@ static class MotionImporter {
 
     readonly record struct Channels(Quaternion[]? Turns, Vector3[]? Places, Vector3[]? Sizes);
 
-    static int Kind<T>(T[]? values) where T : IEquatable<T> => values == null ? ClipTarget.Absent : values.AsSpan().IndexOfAnyExcept(values[0]) < 0 ? ClipTarget.Fixed : 0;
+    static int Kind<T>(T[]? values) where T : IEquatable<T> =>
+        values == null ? ClipTarget.Absent : values.AsSpan().IndexOfAnyExcept(values[0]) < 0 ? ClipTarget.Fixed : 0;
 
     static Vector3[] Sample(ContentNode list, float duration, bool loops, bool straight, int pictures) {
         var keys = new List<(float Time, Vector3 Value)>();

@@ -55,7 +55,9 @@ public sealed partial class MotionController : Asset {
     internal MotionState? FindWhile(int layer, int parameter, HashSet<int> areTrue) {
         for (var from = this; from != null; from = from.Basis)
             foreach (var s in from.States)
-                if (s.Layer == layer && s.WhileId != 0 && (parameter != 0 ? s.WhileId == parameter : areTrue.Contains(s.WhileId)) && Find(s.Id, layer) == s) return s;
+                if (s.Layer == layer && s.WhileId != 0
+                    && (parameter != 0 ? s.WhileId == parameter : areTrue.Contains(s.WhileId)) && Find(s.Id, layer) == s)
+                    return s;
         return null;
     }
 

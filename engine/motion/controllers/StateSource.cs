@@ -60,12 +60,14 @@ sealed class StateSource(Animator animator) : MotionSource {
 
     /// <summary>States that wait for this parameter begin, or go back to the first one.</summary>
     public void Switch(int parameter, bool value) {
-        if (!(value ? areTrue.Add(parameter) : areTrue.Remove(parameter)) || !hasBegun || animator.Controller is not { } controller || !controller.Alive()) return;
+        bool hasChanged = value ? areTrue.Add(parameter) : areTrue.Remove(parameter);
+        if (!hasChanged || !hasBegun || animator.Controller is not { } controller || !controller.Alive()) return;
         for (int layer = 0; layer < layers.Count; layer++) {
             int current = Current(layer).State;
             if (value) {
                 if (controller.FindWhile(layer, parameter, areTrue) is { } wanted && wanted.Id != current) Put(layer, new() { State = wanted.Id }, 0);
-            } else if (controller.Find(current, layer) is { } ended && ended.WhileId == parameter && Resting(controller, layer) is { } next) Put(layer, new() { State = next.Id }, 0);
+            } else if (controller.Find(current, layer) is { } ended && ended.WhileId == parameter && Resting(controller, layer) is { } next)
+                Put(layer, new() { State = next.Id }, 0);
         }
     }
 
@@ -81,7 +83,8 @@ sealed class StateSource(Animator animator) : MotionSource {
                 float part = playing.Fade <= 0 ? 1 : Math.Clamp(playing.Faded / playing.Fade, 0, 1), share = left * part * part * (3 - 2 * part);
                 left -= share;
                 if (ClipOf(playing, layer, out var state) is { } clip) {
-                    if (state is { TimeFromId: not 0 }) playing.Played.Seconds = Math.Clamp(Floats.GetValueOrDefault(state.TimeFromId), 0, 1) * (double)clip.Duration;
+                    if (state is { TimeFromId: not 0 })
+                        playing.Played.Seconds = Math.Clamp(Floats.GetValueOrDefault(state.TimeFromId), 0, 1) * (double)clip.Duration;
                     else playing.Played.Advance(clip, delta * (state?.Speed ?? 1), round, share > 0);
                     if (share > 0) round.Add(clip, playing.Played.Seconds, share, layer);
                 }
@@ -97,7 +100,8 @@ sealed class StateSource(Animator animator) : MotionSource {
         if (hasBegun) return;
         hasBegun = true;
         if (animator.Controller is { } controller && controller.Alive()) {
-            for (int layer = 0, count = controller.LayerCount; layer < count; layer++) if (Resting(controller, layer) is { } first) Put(layer, new() { State = first.Id }, 0);
+            for (int layer = 0, count = controller.LayerCount; layer < count; layer++)
+                if (Resting(controller, layer) is { } first) Put(layer, new() { State = first.Id }, 0);
         } else if (animator.Clip is { } clip) Put(0, new() { Clip = clip }, 0);
     }
 

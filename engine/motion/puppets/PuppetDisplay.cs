@@ -13,7 +13,9 @@ namespace Engine.Motion;
     public Material? Material;
 }
 
-/// <summary>Stands beside a puppet graphic: draws the figure into a texture, and shows that on a quad. So a half transparent figure hides its own joints.</summary>
+/// <summary>
+/// Stands beside a puppet graphic: draws the figure into a texture, and shows that on a quad. So a half transparent figure hides its own joints.
+/// </summary>
 public sealed partial class PuppetDisplay : Component {
     const int MostPixels = 2048;
 
@@ -98,8 +100,18 @@ public sealed partial class PuppetDisplay : Component {
     void FillMesh() {
         mesh ??= new() { Name = "Puppet" };
         var vertices = CollectionsMarshal.AsSpan(figure.Vertices);
-        if (positions.Length < vertices.Length) (positions, colours, uv0, uv1) = (new Vector3[vertices.Length], new Colour32[vertices.Length], new Vector4[vertices.Length], new Vector4[vertices.Length]);
-        for (int i = 0; i < vertices.Length; i++) (positions[i], colours[i], uv0[i], uv1[i]) = (vertices[i].Position, vertices[i].Colour, vertices[i].UV0, vertices[i].UV1);
+        if (positions.Length < vertices.Length) {
+            positions = new Vector3[vertices.Length];
+            colours = new Colour32[vertices.Length];
+            uv0 = new Vector4[vertices.Length];
+            uv1 = new Vector4[vertices.Length];
+        }
+        for (int i = 0; i < vertices.Length; i++) {
+            positions[i] = vertices[i].Position;
+            colours[i] = vertices[i].Colour;
+            uv0[i] = vertices[i].UV0;
+            uv1[i] = vertices[i].UV1;
+        }
         mesh.Set<Vector3>(VertexData.Position, positions.AsSpan(0, vertices.Length));
         mesh.Set<Colour32>(VertexData.Colour, colours.AsSpan(0, vertices.Length));
         mesh.Set<Vector4>(VertexData.Uv0, uv0.AsSpan(0, vertices.Length));

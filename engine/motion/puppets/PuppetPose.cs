@@ -20,7 +20,8 @@ sealed unsafe class PuppetPose {
         for (int i = 0; i < bones.Length; i++) {
             var rest = puppet.Bones[i];
             bones[i] = new() { Parent = IndexOf(rest.Parent, i), Position = rest.Position, Scale = rest.Scale, Angle = rest.Angle };
-            if (rest.Parent.Length > 0 && bones[i].Parent < 0) Log.Warning($"Puppet \"{puppet.Name}\": no bone \"{rest.Parent}\" stands before \"{rest.Name}\"", puppet);
+            if (rest.Parent.Length > 0 && bones[i].Parent < 0)
+                Log.Warning($"Puppet \"{puppet.Name}\": no bone \"{rest.Parent}\" stands before \"{rest.Name}\"", puppet);
         }
         for (int i = 0; i < boneOf.Length; i++) (boneOf[i], Sprites[i]) = (IndexOf(puppet.Parts[i].Bone, bones.Length), puppet.Parts[i].Sprite);
     }
@@ -70,8 +71,14 @@ sealed unsafe class PuppetPose {
                 var q = t.Rotation >= 0 ? MotionData.Turn(a + t.Rotation, b + t.Rotation, way) : t.FixedRotation;
                 bone.Angle = Turned(bone.Angle, MathF.Atan2(q.Z, q.W) * (360 / MathF.PI), share);
             }
-            if (t.Position != ClipTarget.Absent) bone.Position = Vector2.Lerp(bone.Position, Flat(t.Position >= 0 ? MotionData.Vector(a + t.Position, b + t.Position, way) : t.FixedPosition), share);
-            if (t.Scale != ClipTarget.Absent) bone.Scale = Vector2.Lerp(bone.Scale, Flat(t.Scale >= 0 ? MotionData.Vector(a + t.Scale, b + t.Scale, way) : t.FixedScale), share);
+            if (t.Position != ClipTarget.Absent) {
+                var position = Flat(t.Position >= 0 ? MotionData.Vector(a + t.Position, b + t.Position, way) : t.FixedPosition);
+                bone.Position = Vector2.Lerp(bone.Position, position, share);
+            }
+            if (t.Scale != ClipTarget.Absent) {
+                var scale = Flat(t.Scale >= 0 ? MotionData.Vector(a + t.Scale, b + t.Scale, way) : t.FixedScale);
+                bone.Scale = Vector2.Lerp(bone.Scale, scale, share);
+            }
         }
     }
 
@@ -84,7 +91,9 @@ sealed unsafe class PuppetPose {
             if (i < 0 || bones[i].IsTaken) continue;
             ref var bone = ref bones[i];
             var rest = puppet.Bones[i];
-            (bone.Angle, bone.Position, bone.Scale) = (Turned(bone.Angle, rest.Angle, share), Vector2.Lerp(bone.Position, rest.Position, share), Vector2.Lerp(bone.Scale, rest.Scale, share));
+            bone.Angle = Turned(bone.Angle, rest.Angle, share);
+            bone.Position = Vector2.Lerp(bone.Position, rest.Position, share);
+            bone.Scale = Vector2.Lerp(bone.Scale, rest.Scale, share);
         }
     }
 

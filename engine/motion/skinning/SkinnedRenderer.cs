@@ -178,7 +178,8 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
         }
     }
 
-    static float Size(in Matrix4 m) => MathF.Sqrt(Math.Max(m.C0.AsVector3().LengthSquared(), Math.Max(m.C1.AsVector3().LengthSquared(), m.C2.AsVector3().LengthSquared())));
+    static float Size(in Matrix4 m) =>
+        MathF.Sqrt(Math.Max(m.C0.AsVector3().LengthSquared(), Math.Max(m.C1.AsVector3().LengthSquared(), m.C2.AsVector3().LengthSquared())));
 
     internal override void BeforeDraw() {
         if (!areMatricesOld) return;
@@ -208,7 +209,8 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
                 copiedVersion = (int)Values.Version;
             }
         }
-        for (int i = 0; i < Math.Min(Mesh.PartCount, Materials.Count); i++) queue.Add(Mesh, Transform.LocalToWorld, Materials[i], i, links != null ? copied : GivenValues);
+        for (int i = 0; i < Math.Min(Mesh.PartCount, Materials.Count); i++)
+            queue.Add(Mesh, Transform.LocalToWorld, Materials[i], i, links != null ? copied : GivenValues);
     }
 
     // ---- its life ----

@@ -21,7 +21,9 @@ sealed class BoneRange(int root, Skin skin, int first) {
     /// <summary>The state of all poses that they were worked out for.</summary>
     public uint DoneFor = uint.MaxValue;
 
-    public bool Fits(Skin other) => other == Skin || other.Bones.AsSpan().SequenceEqual(Skin.Bones) && MemoryMarshal.AsBytes<Matrix4>(other.BindPoses).SequenceEqual(MemoryMarshal.AsBytes<Matrix4>(Skin.BindPoses));
+    public bool Fits(Skin other) => other == Skin
+        || other.Bones.AsSpan().SequenceEqual(Skin.Bones)
+            && MemoryMarshal.AsBytes<Matrix4>(other.BindPoses).SequenceEqual(MemoryMarshal.AsBytes<Matrix4>(Skin.BindPoses));
 }
 
 /// <summary>The matrices of all bones, in one buffer that every shader reads. Only those of what is seen are worked out.</summary>
@@ -86,7 +88,10 @@ static unsafe class Skinning {
         int first = int.MaxValue, end = 0, count = 0;
         foreach (var renderer in wanted) {
             if (renderer.Links == null) continue;
-            items[count++] = new() { Links = renderer.Links, Bones = renderer.SkinBones, Count = renderer.BoneCount, To = matrices + renderer.FirstBone * ColumnsPerBone };
+            items[count++] = new() {
+                Links = renderer.Links, Bones = renderer.SkinBones, Count = renderer.BoneCount,
+                To = matrices + renderer.FirstBone * ColumnsPerBone,
+            };
             (first, end) = (Math.Min(first, renderer.FirstBone), Math.Max(end, renderer.FirstBone + renderer.BoneCount));
         }
         wanted.Clear();

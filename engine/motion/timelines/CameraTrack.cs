@@ -2,7 +2,10 @@ using Engine.Cameras;
 
 namespace Engine.Motion;
 
-/// <summary>Shows virtual cameras, each the target of a clip. Where clips overlap, one goes over into the other. Without a target it uses the brain of the main camera.</summary>
+/// <summary>
+/// Shows virtual cameras, each the target of a clip. Where clips overlap, one goes over into the other. Without a target it uses the brain
+/// of the main camera.
+/// </summary>
 [Stored]
 public sealed class CameraTrack : TimelineTrack {
     /// <inheritdoc/>

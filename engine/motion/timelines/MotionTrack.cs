@@ -1,6 +1,9 @@
 namespace Engine.Motion;
 
-/// <summary>Poses an animator with motion clips, each the content of a clip. What their weights lack to 1 comes from the animator's source, or else from the resting pose.</summary>
+/// <summary>
+/// Poses an animator with motion clips, each the content of a clip. What their weights lack to 1 comes from the animator's source,
+/// or else from the resting pose.
+/// </summary>
 [Stored]
 public sealed class MotionTrack : TimelineTrack {
     /// <inheritdoc/>

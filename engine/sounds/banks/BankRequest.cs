@@ -65,7 +65,8 @@ public sealed class BankRequest : Operation {
             if (!clips.IsDone) return false;
             if (bundle.Load<TextAsset>("bank") is not { } text) throw new InvalidDataException("it is no bank");
             var bank = new SoundBank(Bank, folder, new(ContentNode.Read(file, text.Bytes)), bundle);
-            foreach (string clip in bank.Text.Files.Keys) if (bundle.Load<SoundClip>($"{bundle.Name}/{clip}") is { } loaded) bank.Samples[clip] = loaded.Samples;
+            foreach (string clip in bank.Text.Files.Keys)
+                if (bundle.Load<SoundClip>($"{bundle.Name}/{clip}") is { } loaded) bank.Samples[clip] = loaded.Samples;
             WarnOfMissing(bank);
             playback!.Load(bank);
         } catch {
@@ -79,7 +80,9 @@ public sealed class BankRequest : Operation {
     // One line for all: whoever makes the bank mends them together. A broken clip has its line already.
     void WarnOfMissing(SoundBank bank) {
         var held = bank.Bundle.File.Items.Select(static i => i.RequestName).ToHashSet();
-        var missing = bank.Text.Files.Where(f => f.Value.IsStreamed ? !File.Exists(bank.StreamOf(f.Key)) : !held.Contains($"{bank.Bundle.Name}/{f.Key}")).Select(static f => f.Key).ToList();
+        var missing = bank.Text.Files
+            .Where(f => f.Value.IsStreamed ? !File.Exists(bank.StreamOf(f.Key)) : !held.Contains($"{bank.Bundle.Name}/{f.Key}"))
+            .Select(static f => f.Key).ToList();
         if (missing.Count > 0) Log.Warning($"Bank {file} lacks {string.Join(", ", missing)}: {(missing.Count == 1 ? "it stays" : "they stay")} silent");
     }
 

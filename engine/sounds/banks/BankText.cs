@@ -2,7 +2,8 @@ namespace Engine.Sounds;
 
 /// <summary>The text of a bank, read and checked.</summary>
 sealed class BankText {
-    internal static readonly string[] FileNames = ["parameters", "groups", "buses", "events"], BusNames = ["into", "reverb", "curves"], CurveNames = ["by", "volume", "pitch"];
+    internal static readonly string[] FileNames = ["parameters", "groups", "buses", "events"];
+    internal static readonly string[] BusNames = ["into", "reverb", "curves"], CurveNames = ["by", "volume", "pitch"];
     internal static readonly string[] ActionNames = ["play", "stop", "set", "to", "fade", "delay"];
     internal static readonly string[] PlayNames = ["file", "any", "by", "cases", "input", "volume", "pitch", "loops", "range", "bus", "streamed", "curves"];
 
@@ -99,7 +100,8 @@ sealed class BankText {
             if (any.List.Count == 0) throw any.Fault("there is nothing to choose from");
             return new(null, 0, [], [.. any.List.Select(i => ReadPick(i, own))]);
         }
-        if (node.Get("by") is not { } by || node.Get("cases") is not { Members.Count: > 0 } cases) throw node.Fault("a sound is a file, any of a list, the cases by a group, or an input");
+        if (node.Get("by") is not { } by || node.Get("cases") is not { Members.Count: > 0 } cases)
+            throw node.Fault("a sound is a file, any of a list, the cases by a group, or an input");
         return new(null, Use("group", by), [.. cases.Members.Select(c => Sound.IdOf(c.Name))], [.. cases.Members.Select(c => ReadPick(c.Value, own))]);
     }
 

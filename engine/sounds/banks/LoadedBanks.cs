@@ -22,7 +22,8 @@ sealed class LoadedBanks {
     /// <summary>The newest folder that has a bank, or its part for the language.</summary>
     public (string Folder, string Path)? Locate(string file) {
         foreach (string folder in folders) {
-            if (Language.Length > 0 && Path.Combine(folder, Language, file) is var spoken && File.Exists(spoken)) return (Path.Combine(folder, Language), spoken);
+            if (Language.Length > 0 && Path.Combine(folder, Language, file) is var spoken && File.Exists(spoken))
+                return (Path.Combine(folder, Language), spoken);
             if (Path.Combine(folder, file) is var plain && File.Exists(plain)) return (folder, plain);
         }
         return null;
@@ -54,7 +55,8 @@ sealed class LoadedBanks {
             foreach (var (id, choices) in text.Groups) groups.TryAdd(id, choices);
             foreach (var (id, plan) in text.Buses) if (!buses.ContainsKey(id)) buses.Add(id, (before.TryGetValue(id, out var old) ? old.Bus : new(id), plan));
         }
-        if (!buses.ContainsKey(Sound.Master)) buses.Add(Sound.Master, (before.TryGetValue(Sound.Master, out var old) ? old.Bus : new(Sound.Master), new(0, 0, [])));
+        if (!buses.ContainsKey(Sound.Master))
+            buses.Add(Sound.Master, (before.TryGetValue(Sound.Master, out var old) ? old.Bus : new(Sound.Master), new(0, 0, [])));
         var order = new List<Bus>();
         Place(Sound.Master, order, []);                 // wherever it stands, it is the one that is heard
         foreach (uint id in buses.Keys) Place(id, order, []);
@@ -119,7 +121,8 @@ sealed class LoadedBanks {
         while (pick.Source == null) {
             int at = 0;
             if (pick.By == 0) at = pick.Any();
-            else if (on != null && on.Choices.TryGetValue(pick.By, out uint choice) || chosen.TryGetValue(pick.By, out choice)) at = Math.Max(0, Array.IndexOf(pick.Choices, choice));
+            else if (on != null && on.Choices.TryGetValue(pick.By, out uint choice) || chosen.TryGetValue(pick.By, out choice))
+                at = Math.Max(0, Array.IndexOf(pick.Choices, choice));
             pick = pick.Items[at];
         }
         return pick.Source;

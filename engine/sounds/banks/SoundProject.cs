@@ -43,7 +43,9 @@ public sealed class SoundProject {
     internal static SoundProject Read(string folder, out List<ContentException> faults) {
         var project = new SoundProject(folder);
         faults = project.faults;
-        var files = Directory.EnumerateFiles(project.folder, "*.bank.json", SearchOption.AllDirectories).Select(f => Path.GetRelativePath(project.folder, f).Replace('\\', '/')).Order(StringComparer.Ordinal);
+        var files = Directory.EnumerateFiles(project.folder, "*.bank.json", SearchOption.AllDirectories)
+            .Select(f => Path.GetRelativePath(project.folder, f).Replace('\\', '/'))
+            .Order(StringComparer.Ordinal);
         foreach (string file in files) try { project.ReadBank(file); } catch (ContentException e) { faults.Add(e); }
         if (faults.Count == 0) project.CheckNames();
         return project;
@@ -77,14 +79,18 @@ public sealed class SoundProject {
     // A language is a folder that has at least one of the spoken files; the others then are missing there.
     List<string> LanguagesOf(BankText text) {
         var spoken = text.Files.Where(static f => f.Key.Contains(LanguagePart)).ToList();
-        var languages = Directory.EnumerateDirectories(folder).Select(static d => Path.GetFileName(d)).Where(l => spoken.Exists(f => File.Exists(Path.Combine(folder, f.Key.Replace(LanguagePart, l))))).Order(StringComparer.Ordinal).ToList();
+        var languages = Directory.EnumerateDirectories(folder)
+            .Select(static d => Path.GetFileName(d))
+            .Where(l => spoken.Exists(f => File.Exists(Path.Combine(folder, f.Key.Replace(LanguagePart, l)))))
+            .Order(StringComparer.Ordinal).ToList();
         return languages.Count > 0 ? languages : throw spoken[0].Value.Node.Fault($"no language folder has \"{spoken[0].Key}\"");
     }
 
     byte[] ReadSound(string path, ContentNode node) {
         if (sounds.TryGetValue(path, out var known)) return known;
         string full = Path.GetFullPath(Path.Combine(folder, path));
-        if (!full.StartsWith(folder + Path.DirectorySeparatorChar, StringComparison.Ordinal) || !File.Exists(full)) throw node.Fault($"there is no sound \"{path}\"");
+        if (!full.StartsWith(folder + Path.DirectorySeparatorChar, StringComparison.Ordinal) || !File.Exists(full))
+            throw node.Fault($"there is no sound \"{path}\"");
         var bytes = File.ReadAllBytes(full);
         if (path.EndsWith(".json", StringComparison.Ordinal)) return SoundRecipe.Make(ContentNode.Read(path, bytes));
         try { _ = Samples.Decode(bytes); } catch (InvalidDataException e) { throw node.Fault($"\"{path}\" is broken: {e.Message}"); }
@@ -99,7 +105,8 @@ public sealed class SoundProject {
         foreach (var (kind, name, node) in texts.SelectMany(static t => t.Names)) {
             uint id = Sound.IdOf(name);
             known.Add((kind, id));
-            if (!byId.TryAdd(id, name) && !byId[id].Equals(name, StringComparison.OrdinalIgnoreCase)) faults.Add(node.Fault($"\"{name}\" and \"{byId[id]}\" have the same id: rename one"));
+            if (!byId.TryAdd(id, name) && !byId[id].Equals(name, StringComparison.OrdinalIgnoreCase))
+                faults.Add(node.Fault($"\"{name}\" and \"{byId[id]}\" have the same id: rename one"));
         }
         foreach (var (kind, name, node) in texts.SelectMany(static t => t.Uses))
             if (!known.Contains((kind, Sound.IdOf(name)))) faults.Add(node.Fault($"no bank has the {kind} \"{name}\""));

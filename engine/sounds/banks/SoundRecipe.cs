@@ -8,7 +8,9 @@ static class SoundRecipe {
     const int Rate = Mixer.Rate, Overlap = Rate / 2;
 
     internal static readonly string[] Names = ["seconds", "loops", "stereo", "volume", "rate", "layers"];
-    internal static readonly string[] LayerNames = ["wave", "pitch", "slide", "notes", "tempo", "partials", "volume", "side", "at", "attack", "fall", "low", "high", "swell", "seed"];
+    internal static readonly string[] LayerNames = [
+        "wave", "pitch", "slide", "notes", "tempo", "partials", "volume", "side", "at", "attack", "fall", "low", "high", "swell", "seed",
+    ];
 
     internal enum Wave { Sine, Triangle, Square, Saw, Noise }
 
@@ -50,7 +52,9 @@ static class SoundRecipe {
                 foreach (var (start, pitch) in notes) AddNote(node, wave, made, (int)((at + start) * Rate), pitch, random);
                 if (high > 0) Filter(made, high, isHigh: true);
                 if (low > 0) Filter(made, low, isHigh: false);
-                if (swell != null) for (int i = 0; i < made.Length; i++) made[i] *= 1 - swell[1] * (0.5f + 0.5f * MathF.Cos(MathF.Tau * ((float)i / Rate / swell[0] + swell[2])));
+                if (swell != null)
+                    for (int i = 0; i < made.Length; i++)
+                        made[i] *= 1 - swell[1] * (0.5f + 0.5f * MathF.Cos(MathF.Tau * ((float)i / Rate / swell[0] + swell[2])));
             }
             float loud = volume * (sides.Length == 1 ? 1 : s == 0 ? Math.Min(1, 1 - side) : Math.Min(1, 1 + side));
             Fold(made, sides[s], loud, loops, wave == Wave.Noise && node.Get("fall") == null);
@@ -113,8 +117,11 @@ static class SoundRecipe {
         foreach (string word in text.Text.Split(' ', StringSplitOptions.RemoveEmptyEntries)) {
             int colon = word.IndexOf(':');
             float length = 1;
-            if (colon >= 0 && !(float.TryParse(word[(colon + 1)..], NumberStyles.Float, CultureInfo.InvariantCulture, out length) && length > 0)) throw text.Fault($"\"{word}\" has no length");
-            foreach (string name in (colon < 0 ? word : word[..colon]).Split('+')) if (name != "-") notes.Add((at, PitchOf(name) ?? throw text.Fault($"\"{name}\" is no note such as A4 or C#5")));
+            if (colon >= 0 && !(float.TryParse(word[(colon + 1)..], NumberStyles.Float, CultureInfo.InvariantCulture, out length) && length > 0))
+                throw text.Fault($"\"{word}\" has no length");
+            foreach (string name in (colon < 0 ? word : word[..colon]).Split('+'))
+                if (name != "-")
+                    notes.Add((at, PitchOf(name) ?? throw text.Fault($"\"{name}\" is no note such as A4 or C#5")));
             at += length * beat;
         }
         return notes;
@@ -128,7 +135,9 @@ static class SoundRecipe {
     }
 
     static float Within(ContentNode node, string name, float usual, float least, float most) =>
-        node.Get(name) is not { } value ? usual : value.Number is var n && n >= least && n <= most ? n : throw value.Fault($"expected a number from {least} to {most}");
+        node.Get(name) is not { } value ? usual
+        : value.Number is var n && n >= least && n <= most ? n
+        : throw value.Fault($"expected a number from {least} to {most}");
 
     static byte[] ToFile(float[][] sides, float level, int rate) {
         int frames = sides[0].Length, bytes = frames * sides.Length * 2;

@@ -22,7 +22,8 @@ sealed class InputFeed(uint playing, SampleSource samples, Action<uint, SampleFo
             if (channels == null) {
                 var wanted = new SampleFormat();
                 format?.Invoke(playing, wanted);
-                if (wanted.Channels is < 1 or > 64 || wanted.SampleRate is < 1000 or > 384_000) throw new InvalidDataException($"{wanted.Channels} channels at {wanted.SampleRate} Hz are no sound");
+                if (wanted.Channels is < 1 or > 64 || wanted.SampleRate is < 1000 or > 384_000)
+                    throw new InvalidDataException($"{wanted.Channels} channels at {wanted.SampleRate} Hz are no sound");
                 Rate = wanted.SampleRate;
                 channels = new float[wanted.Channels][];
                 for (int i = 0; i < channels.Length; i++) channels[i] = new float[Mixer.Block];

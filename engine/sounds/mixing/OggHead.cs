@@ -2,7 +2,10 @@ using NVorbis.Contracts;
 
 namespace Engine.Sounds;
 
-/// <summary>The packets of an .ogg file. The first three say how the others are to be read; where they are damaged, the decoder could read on behind their end for ever.</summary>
+/// <summary>
+/// The packets of an .ogg file. The first three say how the others are to be read; where they are damaged, the decoder could read on
+/// behind their end for ever.
+/// </summary>
 sealed class OggHead(IPacketProvider packets) : IPacketProvider {
     const int HeadPackets = 3, MostBeyond = 10_000;
 

@@ -24,11 +24,14 @@ abstract class SampleFile : IDisposable {
         file.Position = 0;
         SampleFile opened;
         try {
-            opened = got == 4 && head.SequenceEqual("OggS"u8) ? new Ogg(file) : got == 4 && head.SequenceEqual("RIFF"u8) ? new Wave(file) : throw new InvalidDataException("it is neither an .ogg nor a .wav file");
+            opened = got == 4 && head.SequenceEqual("OggS"u8) ? new Ogg(file)
+                : got == 4 && head.SequenceEqual("RIFF"u8) ? new Wave(file)
+                : throw new InvalidDataException("it is neither an .ogg nor a .wav file");
         } catch (Exception e) when (e is not InvalidDataException) {
             throw new InvalidDataException($"the sound can't be read: {e.Message}", e);
         }
-        if (opened.Channels is < 1 or > 8 || opened.Rate is < 1000 or > 384_000) throw new InvalidDataException($"{opened.Channels} channels at {opened.Rate} Hz are no sound");
+        if (opened.Channels is < 1 or > 8 || opened.Rate is < 1000 or > 384_000)
+            throw new InvalidDataException($"{opened.Channels} channels at {opened.Rate} Hz are no sound");
         return opened;
     }
 
@@ -54,7 +57,10 @@ abstract class SampleFile : IDisposable {
         // Never for more than there is: with blocks of other sizes than the file says, the decoder would look for its end for ever.
         public override int Read(float[] into, int count) {
             long left = reader.TotalSamples - at;
-            if (left <= 0) return reader.TotalSamples > 0 && reader.Read(into, 0, Channels) > 0 ? throw new InvalidDataException("its blocks have other sizes than it says") : 0;
+            if (left <= 0) {
+                bool goesOn = reader.TotalSamples > 0 && reader.Read(into, 0, Channels) > 0;
+                return goesOn ? throw new InvalidDataException("its blocks have other sizes than it says") : 0;
+            }
             int got = reader.Read(into, 0, (int)Math.Min(count / Channels, left) * Channels);
             at += got / Channels;
             return got;
@@ -105,7 +111,8 @@ abstract class SampleFile : IDisposable {
                     if (kind == 0xFFFE && size >= 26) kind = BinaryPrimitives.ReadUInt16LittleEndian(head[24..]);
                     (Channels, Rate) = (BinaryPrimitives.ReadUInt16LittleEndian(head[2..]), BinaryPrimitives.ReadInt32LittleEndian(head[4..]));
                     (bytes, isFloat) = (BinaryPrimitives.ReadUInt16LittleEndian(head[14..]) / 8, kind == 3);
-                    if (kind is not (1 or 3) || bytes is < 1 or > 4 || isFloat && bytes != 4) throw new InvalidDataException("only plain samples of 8 to 32 bits can be read");
+                    if (kind is not (1 or 3) || bytes is < 1 or > 4 || isFloat && bytes != 4)
+                        throw new InvalidDataException("only plain samples of 8 to 32 bits can be read");
                 }
                 file.Position = next;
             }

@@ -1,6 +1,8 @@
 namespace Engine.Sounds;
 
-/// <summary>A whole sound in memory, in numbers of 16 bits: nobody hears more. Each channel has one more of them than frames: the first one again, for loops.</summary>
+/// <summary>
+/// A whole sound in memory, in numbers of 16 bits: nobody hears more. Each channel has one more of them than frames: the first one again, for loops.
+/// </summary>
 sealed class Samples {
     const float Loudest = 8;                            // what is louder is a broken sample, beside which nothing else would be left
 
@@ -27,7 +29,9 @@ sealed class Samples {
                 read = Read(file, scale = Math.Min(loudest, Loudest) / short.MaxValue, out _);
             }
             return read.Frames == 0 ? None : new(read.Left, read.Right, scale, read.Frames, file.Rate);
-        } catch (Exception e) when (e is not (InvalidDataException or OutOfMemoryException)) { throw new InvalidDataException($"the sound is broken: {e.Message}", e); }
+        } catch (Exception e) when (e is not (InvalidDataException or OutOfMemoryException)) {
+            throw new InvalidDataException($"the sound is broken: {e.Message}", e);
+        }
     }
 
     static (short[] Left, short[] Right, int Frames) Read(SampleFile file, float scale, out float loudest) {

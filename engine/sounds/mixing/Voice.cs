@@ -93,7 +93,8 @@ sealed class Voice {
         float fadeFrom = fade.Now, l = gainLeft.Now * fadeFrom, r = gainRight.Now * fadeFrom, pitchFrom = pitch.Now;
         float fadeTo = fade.Step(), toLeft = gainLeft.Step() * fadeTo, toRight = gainRight.Step() * fadeTo, pitchTo = pitch.Step();
         isHeard = l != 0 || r != 0 || toLeft != 0 || toRight != 0;
-        bool goesOn = Move(outLeft, outRight, isHeard, l, r, (toLeft - l) / Mixer.Block, (toRight - r) / Mixer.Block, pitchFrom, (pitchTo - pitchFrom) / Mixer.Block);
+        bool goesOn = Move(outLeft, outRight, isHeard, l, r,
+            (toLeft - l) / Mixer.Block, (toRight - r) / Mixer.Block, pitchFrom, (pitchTo - pitchFrom) / Mixer.Block);
         return goesOn && !(fade.Wanted == 0 && fade.Left == 0);
     }
 
@@ -112,8 +113,12 @@ sealed class Voice {
                 continue;                               // a high pitch may leap over all that came
             }
             fixed (float* toLeft = outLeft, toRight = outRight) {
-                if (feed != null) fixed (float* fromLeft = left, fromRight = right) i = Write(fromLeft, fromRight, 1, toLeft, toRight, i, isHeard, ref course);
-                else fixed (short* fromLeft = samples.Left, fromRight = samples.Right) i = Write(fromLeft, fromRight, samples.Scale, toLeft, toRight, i, isHeard, ref course);
+                if (feed != null)
+                    fixed (float* fromLeft = left, fromRight = right)
+                        i = Write(fromLeft, fromRight, 1, toLeft, toRight, i, isHeard, ref course);
+                else
+                    fixed (short* fromLeft = samples.Left, fromRight = samples.Right)
+                        i = Write(fromLeft, fromRight, samples.Scale, toLeft, toRight, i, isHeard, ref course);
             }
         }
         return true;
@@ -157,7 +162,8 @@ sealed class Voice {
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     static unsafe float Between<T>(T* from, int k, float part) where T : unmanaged {
-        float a = typeof(T) == typeof(short) ? ((short*)from)[k] : ((float*)from)[k], b = typeof(T) == typeof(short) ? ((short*)from)[k + 1] : ((float*)from)[k + 1];
+        float a = typeof(T) == typeof(short) ? ((short*)from)[k] : ((float*)from)[k];
+        float b = typeof(T) == typeof(short) ? ((short*)from)[k + 1] : ((float*)from)[k + 1];
         return a + (b - a) * part;
     }
 

@@ -37,7 +37,8 @@ sealed class BoxList {
             ref float first = ref edges[block * Block * 4];
             for (nuint i = 0; i < Block; i += 8) {
                 var met = Vector256.LessThan(Vector256.LoadUnsafe(ref first, i), x) & Vector256.LessThan(Vector256.LoadUnsafe(ref first, i + Block), y)
-                    & Vector256.LessThan(Vector256.LoadUnsafe(ref first, i + Block * 2), z) & Vector256.LessThan(Vector256.LoadUnsafe(ref first, i + Block * 3), w);
+                    & Vector256.LessThan(Vector256.LoadUnsafe(ref first, i + Block * 2), z)
+                    & Vector256.LessThan(Vector256.LoadUnsafe(ref first, i + Block * 3), w);
                 if (met != Vector256<float>.Zero) return true;
             }
         }

@@ -117,7 +117,9 @@ public sealed partial class Canvas : Component {
         var eye = IsOverlay ? null : camera;
         var screen = eye == null ? new Vector2(Screen.Width, Screen.Height) : new(eye.PixelWidth, eye.PixelHeight);
         if (screen.X < 1 || screen.Y < 1) return;
-        var perUnit = new Vector2(referenceSize.X > 0 ? screen.X / referenceSize.X : float.MaxValue, referenceSize.Y > 0 ? screen.Y / referenceSize.Y : float.MaxValue);
+        var perUnit = new Vector2(
+            referenceSize.X > 0 ? screen.X / referenceSize.X : float.MaxValue,
+            referenceSize.Y > 0 ? screen.Y / referenceSize.Y : float.MaxValue);
         float scaleBefore = scale;
         scale = Math.Min(perUnit.X, perUnit.Y);
         if (scale == float.MaxValue) scale = 1;
@@ -126,7 +128,9 @@ public sealed partial class Canvas : Component {
         var pivot = rect.Pivot;
         if (eye == null) Place(rect, new(screen * pivot, 0), Quaternion.Identity, scale);
         else {
-            Vector3 corner = eye.ViewportToWorld(new(0, 0, PlaneDistance)), right = eye.ViewportToWorld(new(1, 0, PlaneDistance)) - corner, above = eye.ViewportToWorld(new(0, 1, PlaneDistance)) - corner;
+            var corner = eye.ViewportToWorld(new(0, 0, PlaneDistance));
+            var right = eye.ViewportToWorld(new(1, 0, PlaneDistance)) - corner;
+            var above = eye.ViewportToWorld(new(0, 1, PlaneDistance)) - corner;
             Place(rect, corner + right * pivot.X + above * pivot.Y, eye.Transform.Rotation, scale * above.Length() / screen.Y);
         }
         var size = screen / scale;

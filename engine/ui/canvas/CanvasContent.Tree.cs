@@ -64,7 +64,10 @@ sealed unsafe partial class CanvasContent {
         int first = items.Count, shape = -1, number = 0;
         if (graphic != null) {
             int known = IndexOf(graphic, before);
-            var item = new Item { Graphic = graphic, Alpha = scope.Alpha, Pose = at.Pose, Level = scope.Level, Mask = scope.Mask, Clip = scope.Clip, Step = scope.Level > 0 ? MaskStep.Inside : MaskStep.None };
+            var item = new Item {
+                Graphic = graphic, Alpha = scope.Alpha, Pose = at.Pose, Clip = scope.Clip,
+                Mask = scope.Mask, Level = scope.Level, Step = scope.Level > 0 ? MaskStep.Inside : MaskStep.None,
+            };
             if (hasMask && scope.Level < DeepestMask) {
                 shape = first;
                 number = known >= 0 && before[known] is { Step: MaskStep.Raise, Mask: var last } ? Math.Max(last, ~last) : ++maskCount;
@@ -86,7 +89,10 @@ sealed unsafe partial class CanvasContent {
         if (child is not UIRect rect) { Walk(child, scope, -1); return; }
         int first = items.Count, old = parentBefore >= 0 && rect.Span.IsKnown ? parentBefore + rect.Span.First : -1;
         if (old >= 0 && !rect.IsTreeMarked) Keep(old, rect.Span.Length); else Walk(rect, scope, old);
-        (rect.Span.IsKnown, rect.Span.First, rect.Span.Length, rect.Span.Above) = (true, first - parentFirst, items.Count - first, rect.Parent is UIRect ? null : rect.Parent);
+        rect.Span.IsKnown = true;
+        rect.Span.First = first - parentFirst;
+        rect.Span.Length = items.Count - first;
+        rect.Span.Above = rect.Parent is UIRect ? null : rect.Parent;
     }
 
     int FindClip(RectMask mask, int outer) {
@@ -110,12 +116,14 @@ sealed unsafe partial class CanvasContent {
 
     void DropChildren() {
         for (int i = children.Count - 1; i >= 0; i--)
-            if (!children[i].Alive() || !children[i].EnabledInTree || children[i].Transform.Parent is not { } up || Canvas.Above(up) != canvas) children.RemoveAt(i);
+            if (!children[i].Alive() || !children[i].EnabledInTree || children[i].Transform.Parent is not { } up || Canvas.Above(up) != canvas)
+                children.RemoveAt(i);
     }
 
     // ---- from the old list to the new one ----
 
-    static int IndexOf(Graphic graphic, List<Item> list) => (uint)graphic.ShownAs < (uint)list.Count && list[graphic.ShownAs].Graphic == graphic ? graphic.ShownAs : -1;
+    static int IndexOf(Graphic graphic, List<Item> list) =>
+        (uint)graphic.ShownAs < (uint)list.Count && list[graphic.ShownAs].Graphic == graphic ? graphic.ShownAs : -1;
 
     // What is the same, and still comes after those before it, keeps its place in the mesh.
     void Add(Item item, int old) {

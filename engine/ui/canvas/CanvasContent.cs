@@ -30,7 +30,8 @@ sealed unsafe partial class CanvasContent(Canvas canvas) {
         }
 
         /// <summary>The same thing, cut in the same way; it may be fainter.</summary>
-        public readonly bool IsSame(in Item other) => Graphic == other.Graphic && Child == other.Child && Step == other.Step && Level == other.Level && Mask == other.Mask && Clip == other.Clip;
+        public readonly bool IsSame(in Item other) =>
+            Graphic == other.Graphic && Child == other.Child && Step == other.Step && Level == other.Level && Mask == other.Mask && Clip == other.Clip;
     }
 
     /// <summary>Where the corners and indices of an item lie, and the box that it may fill without getting in the way of others.</summary>
@@ -179,7 +180,9 @@ sealed unsafe partial class CanvasContent(Canvas canvas) {
                 return false;
             }
             var part = shown.Parts[0];
-            if (!draws[spot.FirstDraw].Fits(part.IsOwn ? graphic.MainTexture : part.Texture, part.Material.Alive() ? part.Material : graphic.DrawnMaterial, item.Step, item.Mask, item.Clip)) return false;
+            var texture = part.IsOwn ? graphic.MainTexture : part.Texture;
+            var material = part.Material.Alive() ? part.Material : graphic.DrawnMaterial;
+            if (!draws[spot.FirstDraw].Fits(texture, material, item.Step, item.Mask, item.Clip)) return false;
             var edges = Edges(box);
             if (Vector4.Min(edges, spot.Box) != spot.Box) {
                 if (!FindGap(number, edges).Has(spot)) return false;
@@ -217,7 +220,8 @@ sealed unsafe partial class CanvasContent(Canvas canvas) {
     struct Gap {
         public int FirstDraw, FirstIndex, LastDraw, LastIndex;
 
-        public readonly bool Has(in Spot spot) => (spot.FirstDraw, spot.Index).CompareTo((FirstDraw, FirstIndex)) >= 0 && (spot.FirstDraw, spot.Index + spot.Indices).CompareTo((LastDraw, LastIndex)) <= 0;
+        public readonly bool Has(in Spot spot) => (spot.FirstDraw, spot.Index).CompareTo((FirstDraw, FirstIndex)) >= 0
+            && (spot.FirstDraw, spot.Index + spot.Indices).CompareTo((LastDraw, LastIndex)) <= 0;
     }
 
     // For a graphic of this box: over all earlier ones that it meets, and under all later ones.
@@ -227,7 +231,8 @@ sealed unsafe partial class CanvasContent(Canvas canvas) {
             ref readonly var other = ref spots[i];
             if (other.FirstDraw < 0 || i == number || !(box.X < -other.Box.Z && box.Y < -other.Box.W && other.Box.X < -box.Z && other.Box.Y < -box.W)) continue;
             bool isWhole = other.Indices > 0;           // else nobody knows where in their draws its triangles stand
-            int draw = i < number ? other.LastDraw : other.FirstDraw, index = i < number ? isWhole ? other.Index + other.Indices : int.MaxValue : isWhole ? other.Index : -1;
+            int draw = i < number ? other.LastDraw : other.FirstDraw;
+            int index = i < number ? isWhole ? other.Index + other.Indices : int.MaxValue : isWhole ? other.Index : -1;
             if (i < number) { if ((draw, index).CompareTo((gap.FirstDraw, gap.FirstIndex)) > 0) (gap.FirstDraw, gap.FirstIndex) = (draw, index); }
             else if ((draw, index).CompareTo((gap.LastDraw, gap.LastIndex)) < 0) (gap.LastDraw, gap.LastIndex) = (draw, index);
         }
@@ -248,7 +253,8 @@ sealed unsafe partial class CanvasContent(Canvas canvas) {
         for (int d = gap.FirstDraw; d <= gap.LastDraw; d++) {
             var draw = draws[d];
             int at = d == gap.LastDraw ? Math.Min(gap.LastIndex, draw.Length) : draw.Length;
-            if (!draw.Fits(texture, material, item.Step, item.Mask, item.Clip) || at < (d == gap.FirstDraw ? gap.FirstIndex : 0) || draw.Length + count > mesh.IndicesOf(d).Length) continue;
+            if (!draw.Fits(texture, material, item.Step, item.Mask, item.Clip)) continue;
+            if (at < (d == gap.FirstDraw ? gap.FirstIndex : 0) || draw.Length + count > mesh.IndicesOf(d).Length) continue;
             indices.Clear();
             AddTriangles(indices, default, vertexCount, count);
             if (at < draw.Length) {                     // those after it make room
@@ -256,7 +262,9 @@ sealed unsafe partial class CanvasContent(Canvas canvas) {
                 for (int i = 0; i < items.Count; i++) if (spots[i].FirstDraw == d && spots[i].Indices > 0 && spots[i].Index >= at) spots[i].Index += count;
             }
             mesh.ReplaceIndices(d, at, CollectionsMarshal.AsSpan(indices));
-            spots[number] = new() { Box = box, FirstDraw = d, LastDraw = d, Vertex = vertexCount, Vertices = corners, Index = at, Indices = count, IsChanged = true };
+            spots[number] = new() {
+                Box = box, FirstDraw = d, LastDraw = d, Vertex = vertexCount, Vertices = corners, Index = at, Indices = count, IsChanged = true,
+            };
             vertexCount += corners;
             draw.Length += count;
             draw.Users++;

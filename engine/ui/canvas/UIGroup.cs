@@ -17,7 +17,15 @@ public sealed partial class UIGroup : Component {
     [Stored] public bool BlocksPointer { get; set; } = true;
 
     /// <summary>Groups above don't count here.</summary>
-    [Stored] public bool IgnoresParents { get => ignoresParents; set { if (ignoresParents != value) { ignoresParents = value; Follow(); Selectable.Follow(Transform); } } }
+    [Stored] public bool IgnoresParents {
+        get => ignoresParents;
+        set {
+            if (ignoresParents == value) return;
+            ignoresParents = value;
+            Follow();
+            Selectable.Follow(Transform);
+        }
+    }
 
     internal override void AfterAdd() => UIRect.Of(SceneObject);
 

@@ -65,7 +65,12 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
     /// <summary>Shows a state, here by tint. Called when the state is another one.</summary>
     protected virtual void Show(ControlState state) {
         if (TargetGraphic is { } graphic)
-            graphic.Tint = state switch { ControlState.Highlighted => highlighted, ControlState.Pressed => pressed, ControlState.Disabled => disabled, _ => normal };
+            graphic.Tint = state switch {
+                ControlState.Highlighted => highlighted,
+                ControlState.Pressed => pressed,
+                ControlState.Disabled => disabled,
+                _ => normal,
+            };
     }
 
     /// <summary>It got or lost the keyboard.</summary>
@@ -135,7 +140,10 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
     protected override void OnParentChanged() => Refresh();
 
     /// <summary>The state of this moment.</summary>
-    internal ControlState State => !CanInteract ? ControlState.Disabled : IsInUse ? ControlState.Pressed : pointersOver != 0 ? ControlState.Highlighted : ControlState.Normal;
+    internal ControlState State => !CanInteract ? ControlState.Disabled
+        : IsInUse ? ControlState.Pressed
+        : pointersOver != 0 ? ControlState.Highlighted
+        : ControlState.Normal;
 
     /// <summary>Shows the state if it is another one.</summary>
     private protected void Refresh(bool always = false) {

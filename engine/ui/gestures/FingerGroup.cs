@@ -67,7 +67,8 @@ sealed class FingerGroup(bool overUI) {
     }
 
     void Pinch(in Touch one, in Touch other) {
-        Vector2 before = secondAt - firstAt, now = other.Position - one.Position, middle = (one.Position + other.Position) / 2, movement = middle - (firstAt + secondAt) / 2;
+        Vector2 before = secondAt - firstAt, now = other.Position - one.Position;
+        Vector2 middle = (one.Position + other.Position) / 2, movement = middle - (firstAt + secondAt) / 2;
         bool hasMoved = one.Position != firstAt || other.Position != secondAt;
         (firstAt, secondAt) = (one.Position, other.Position);
         int finger = first;

@@ -10,4 +10,5 @@ namespace Engine.UI;
 /// <param name="Pinch">How much farther apart the fingers are than before, in pixels.</param>
 /// <param name="Turn">How far their line has turned, in degrees, counter-clockwise.</param>
 /// <param name="OverUI">The finger went down on the UI.</param>
-public readonly record struct Gesture(int Finger, Vector2 Position, Vector2 First, Vector2 Second, Vector2 Movement, int Taps, float Pinch, float Turn, bool OverUI);
+public readonly record struct Gesture(
+    int Finger, Vector2 Position, Vector2 First, Vector2 Second, Vector2 Movement, int Taps, float Pinch, float Turn, bool OverUI);

@@ -55,7 +55,8 @@ public static class Gestures {
         }
         scene.Follow(fingers);
         ui.Follow(fingers);
-        if (WheelPinch != 0 && Input.Wheel.Y != 0) Raise(Pinched, One(-1, Input.MousePosition, default, Pointer.IsOverUI(0)) with { Pinch = Input.Wheel.Y * WheelPinch });
+        if (WheelPinch != 0 && Input.Wheel.Y != 0)
+            Raise(Pinched, One(-1, Input.MousePosition, default, Pointer.IsOverUI(0)) with { Pinch = Input.Wheel.Y * WheelPinch });
     }
 
     internal static void Forget() {
@@ -81,7 +82,10 @@ public static class Gestures {
     static void AddMouse() {
         var state = Devices.StateOf(Key.MouseLeft);
         if (state == 0) return;
-        var phase = (state & KeyState.WentDown) != 0 ? TouchPhase.Began : (state & KeyState.Down) != 0 ? TouchPhase.Moved : (state & KeyState.Cancelled) != 0 ? TouchPhase.Cancelled : TouchPhase.Ended;
+        var phase = (state & KeyState.WentDown) != 0 ? TouchPhase.Began
+            : (state & KeyState.Down) != 0 ? TouchPhase.Moved
+            : (state & KeyState.Cancelled) != 0 ? TouchPhase.Cancelled
+            : TouchPhase.Ended;
         fingers.Add(new(0, Input.MousePosition, Input.MouseMovement, phase));
     }
 }

@@ -41,7 +41,8 @@ static class ImageShapes {
                 var place = Rect.Between(x[column], y[row], x[column + 1], y[row + 1]);
                 if (place.Width <= 0 || place.Height <= 0) continue;
                 var uv = new Vector4(u[column], v[row], u[column + 1], v[row + 1]);
-                if (tiled && (row == 1 || column == 1)) Tile(mesh, place, colour, uv, new(column == 1 ? tile.X : place.Width, row == 1 ? tile.Y : place.Height));
+                if (tiled && (row == 1 || column == 1))
+                    Tile(mesh, place, colour, uv, new(column == 1 ? tile.X : place.Width, row == 1 ? tile.Y : place.Height));
                 else Quad(mesh, place, colour, uv);
             }
     }

@@ -87,9 +87,16 @@ public sealed class UIMesh {
     internal void Finish(Graphic? of = null) {
         var vertices = CollectionsMarshal.AsSpan(Vertices);
         var triangles = CollectionsMarshal.AsSpan(Triangles);
-        if (triangles.Length % 3 != 0) { Triangles.RemoveRange(triangles.Length / 3 * 3, triangles.Length % 3); triangles = CollectionsMarshal.AsSpan(Triangles); }
+        if (triangles.Length % 3 != 0) {
+            Triangles.RemoveRange(triangles.Length / 3 * 3, triangles.Length % 3);
+            triangles = CollectionsMarshal.AsSpan(Triangles);
+        }
         foreach (int i in triangles)
-            if ((uint)i >= (uint)vertices.Length) { Log.Error($"A graphic has {vertices.Length} vertices, and a triangle to {i}: it shows nothing", of); Clear(); return; }
+            if ((uint)i >= (uint)vertices.Length) {
+                Log.Error($"A graphic has {vertices.Length} vertices, and a triangle to {i}: it shows nothing", of);
+                Clear();
+                return;
+            }
         (Min, Max) = Measure(vertices);
         if (Parts.Count == 0 || Parts[0].FirstIndex > 0) Parts.Insert(0, new() { IsOwn = true });
         var parts = CollectionsMarshal.AsSpan(Parts);
@@ -97,7 +104,8 @@ public sealed class UIMesh {
             parts[p].EndIndex = p + 1 < parts.Length ? parts[p + 1].FirstIndex : triangles.Length;
             if (parts.Length == 1) { (parts[p].Min, parts[p].Max) = (Min, Max); break; }
             var (min, max) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
-            foreach (int i in triangles[parts[p].FirstIndex..parts[p].EndIndex]) (min, max) = (Vector3.Min(min, vertices[i].Position), Vector3.Max(max, vertices[i].Position));
+            foreach (int i in triangles[parts[p].FirstIndex..parts[p].EndIndex])
+                (min, max) = (Vector3.Min(min, vertices[i].Position), Vector3.Max(max, vertices[i].Position));
             (parts[p].Min, parts[p].Max) = (min, max);
         }
     }

@@ -13,16 +13,20 @@ public static partial class Gui {
     // ---- in the flow ----
 
     /// <summary>A text.</summary>
-    public static void Label(string text, GuiStyle? style = null, float width = 0, float height = 0) => DrawText(text, style ??= GuiStyle.Label, Flow(text, style, width, height));
+    public static void Label(string text, GuiStyle? style = null, float width = 0, float height = 0) =>
+        DrawText(text, style ??= GuiStyle.Label, Flow(text, style, width, height));
 
     /// <summary>A text in a frame.</summary>
-    public static void Box(string text, GuiStyle? style = null, float width = 0, float height = 0) => DrawBox(text, style ??= GuiStyle.Box, Flow(text, style, width, height));
+    public static void Box(string text, GuiStyle? style = null, float width = 0, float height = 0) =>
+        DrawBox(text, style ??= GuiStyle.Box, Flow(text, style, width, height));
 
     /// <summary>True when it was pressed and released.</summary>
-    public static bool Button(string text, GuiStyle? style = null, float width = 0, float height = 0) => DoButton(text, style ??= GuiStyle.Button, Flow(text, style, width, height));
+    public static bool Button(string text, GuiStyle? style = null, float width = 0, float height = 0) =>
+        DoButton(text, style ??= GuiStyle.Button, Flow(text, style, width, height));
 
     /// <summary>Gives its new state.</summary>
-    public static bool Toggle(bool on, string text = "", GuiStyle? style = null, float width = 0, float height = 0) => DoToggle(on, text, style ??= GuiStyle.Toggle, Flow(text, style, width, height));
+    public static bool Toggle(bool on, string text = "", GuiStyle? style = null, float width = 0, float height = 0) =>
+        DoToggle(on, text, style ??= GuiStyle.Toggle, Flow(text, style, width, height));
 
     /// <summary>Buttons in rows, one of which is chosen; gives its number.</summary>
     public static int Choice(int selected, IReadOnlyList<string> texts, int columns, GuiStyle? style = null, float width = 0, float height = 0) =>
@@ -56,7 +60,8 @@ public static partial class Gui {
     public static bool Toggle(Rect place, bool on, string text = "", GuiStyle? style = null) => DoToggle(on, text, style ?? GuiStyle.Toggle, Fixed(place));
 
     /// <summary>A choice at a place.</summary>
-    public static int Choice(Rect place, int selected, IReadOnlyList<string> texts, int columns, GuiStyle? style = null) => DoChoice(selected, texts, columns, style ?? GuiStyle.Button, Fixed(place));
+    public static int Choice(Rect place, int selected, IReadOnlyList<string> texts, int columns, GuiStyle? style = null) =>
+        DoChoice(selected, texts, columns, style ?? GuiStyle.Button, Fixed(place));
 
     /// <summary>A texture over a place; with its own shape it stands in the middle.</summary>
     public static void Picture(Rect place, Texture texture, bool keepShape = false) {

@@ -94,7 +94,8 @@ public static partial class Gui {
         textCount--;                                    // the same one is drawn
         var size = Measure(layout, text, style, 0);
         if (size.Y == 0) size.Y = layout.LineHeight;
-        tree.AddLeaf(new(width, height), new(Math.Max(least, MathF.Ceiling(size.X) + style.Padding.Both(0)), MathF.Ceiling(size.Y) + style.Padding.Both(1)), style.Margin, style.Wrap ? style : null, layout, text);
+        var content = new Vector2(Math.Max(least, MathF.Ceiling(size.X) + style.Padding.Both(0)), MathF.Ceiling(size.Y) + style.Padding.Both(1));
+        tree.AddLeaf(new(width, height), content, style.Margin, style.Wrap ? style : null, layout, text);
         return default;
     }
 
@@ -155,7 +156,8 @@ public static partial class Gui {
         GuiPasses.AddSpot(new(OnScreen(place), owner, window));
         bool isOver = IsOver(place, GuiPasses.Mouse);
         if (held == id) return isOver ? ControlState.Pressed : ControlState.Highlighted;
-        return isOver && held == default && GuiPasses.At(GuiPasses.Mouse) is { } spot && spot.Owner == owner && spot.Window == window ? ControlState.Highlighted : ControlState.Normal;
+        return isOver && held == default && GuiPasses.At(GuiPasses.Mouse) is { } spot && spot.Owner == owner && spot.Window == window
+            ? ControlState.Highlighted : ControlState.Normal;
     }
 
     static void DrawText(string text, GuiStyle style, Rect place) => Draw(text, style, place, style.Normal);
@@ -189,7 +191,9 @@ public static partial class Gui {
         if (isDrawing) {
             var state = StateOf(id, place);
             float side = Math.Min(Math.Max(0, style.Padding.Left - 8), place.Height);
-            GuiPainter.Picture(new(place.X + 2, place.Y + (place.Height - side) / 2, side, side), (on ? style.Pressed : style.In(state == ControlState.Pressed ? ControlState.Highlighted : state)).Background, Colour, style.Border);
+            var box = new Rect(place.X + 2, place.Y + (place.Height - side) / 2, side, side);
+            var look = on ? style.Pressed : style.In(state == ControlState.Pressed ? ControlState.Highlighted : state);
+            GuiPainter.Picture(box, look.Background, Colour, style.Border);
         }
         Draw(text, style, place, style.Normal, framed: false);
         return on;
@@ -329,7 +333,8 @@ public static partial class Gui {
         var layout = NextText();
         if (title.Length == 0) return;
         Measure(layout, title, style, 0);
-        GuiPainter.Text(layout, new(place.X + style.Padding.Left, place.Y, place.Width - style.Padding.Both(0), style.Padding.Top), style, style.Normal.Text * Colour);
+        var head = new Rect(place.X + style.Padding.Left, place.Y, place.Width - style.Padding.Both(0), style.Padding.Top);
+        GuiPainter.Text(layout, head, style, style.Normal.Text * Colour);
     }
 
     static void TakeWindow(Rect? strip) {

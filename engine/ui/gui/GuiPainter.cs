@@ -41,13 +41,15 @@ static class GuiPainter {
         if (border == null || texture == null) scratch.AddQuad(up, colour, new(0, 0, 1, 1));
         else {
             float shrink = Math.Min(1, Math.Min(up.Width / Math.Max(1, border.Both(0)), up.Height / Math.Max(1, border.Both(1))));
-            ReadOnlySpan<float> x = [up.X, up.X + border.Left * shrink, up.XMax - border.Right * shrink, up.XMax], y = [up.Y, up.Y + border.Bottom * shrink, up.YMax - border.Top * shrink, up.YMax];
+            ReadOnlySpan<float> x = [up.X, up.X + border.Left * shrink, up.XMax - border.Right * shrink, up.XMax];
+            ReadOnlySpan<float> y = [up.Y, up.Y + border.Bottom * shrink, up.YMax - border.Top * shrink, up.YMax];
             float w = texture.Width, h = texture.Height;
             ReadOnlySpan<float> u = [0, border.Left / w, 1 - border.Right / w, 1], v = [0, border.Bottom / h, 1 - border.Top / h, 1];
             for (int row = 0; row < 3; row++)
                 for (int column = 0; column < 3; column++)
                     if (x[column + 1] > x[column] && y[row + 1] > y[row])
-                        scratch.AddQuad(Rect.Between(x[column], y[row], x[column + 1], y[row + 1]), colour, Rect.Between(u[column], v[row], u[column + 1], v[row + 1]));
+                        scratch.AddQuad(Rect.Between(x[column], y[row], x[column + 1], y[row + 1]),
+                            colour, Rect.Between(u[column], v[row], u[column + 1], v[row + 1]));
         }
         Append(texture, Graphic.DefaultMaterial);
     }
@@ -82,7 +84,10 @@ static class GuiPainter {
         }
         foreach (ref readonly var part in CollectionsMarshal.AsSpan(scratch.Parts)) {
             if (part.EndIndex == part.FirstIndex) continue;
-            var run = new Run { Texture = part.IsOwn ? texture : part.Texture, Material = part.Material ?? material, Clip = Gui.ClipOnScreen, First = triangles.Count };
+            var run = new Run {
+                Texture = part.IsOwn ? texture : part.Texture, Material = part.Material ?? material,
+                Clip = Gui.ClipOnScreen, First = triangles.Count,
+            };
             if (runs.Count == 0 || runs[^1].Texture != run.Texture || runs[^1].Material != run.Material || runs[^1].Clip != run.Clip) runs.Add(run);
             for (int i = part.FirstIndex; i < part.EndIndex; i++) triangles.Add(scratch.Triangles[i] + first);
         }
@@ -98,7 +103,10 @@ static class GuiPainter {
         if (mesh.PartCount < runs.Count) mesh.PartCount = Math.Max(runs.Count, mesh.PartCount * 2);
         // All before the first draw: what is left of the last picture may point to vertices that are gone.
         for (int r = 0; r < mesh.PartCount; r++)
-            if (r < runs.Count || mesh.IndexCount(r) > 0) mesh.SetIndices(r < runs.Count ? CollectionsMarshal.AsSpan(triangles)[runs[r].First..(r + 1 < runs.Count ? runs[r + 1].First : triangles.Count)] : default, r);
+            if (r < runs.Count || mesh.IndexCount(r) > 0) {
+                int end = r + 1 < runs.Count ? runs[r + 1].First : triangles.Count;
+                mesh.SetIndices(r < runs.Count ? CollectionsMarshal.AsSpan(triangles)[runs[r].First..end] : default, r);
+            }
         using var list = CommandList.Take("GUI");
         list.SetTarget(RenderTexture.Screen);
         list.SetCamera(Matrix4.Identity, Matrix4.Orthographic(0, Screen.Width, 0, Screen.Height, -1, 1));

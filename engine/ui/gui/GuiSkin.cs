@@ -28,7 +28,8 @@ sealed class GuiSkin {
         Toggle = new(Label) { Padding = new(28, 4, 4, 4) };
         Framed(Toggle, Plate(ink, quiet), Plate(ink, paper), Plate(accent));
         TextField = new(Label) { Padding = new(8, 8, 6, 6), RichText = false, Margin = new(4, 4, 4, 4) };
-        Framed(TextField, Plate(Colour.Parse("#10151F"), quiet with { A = 0.5f }), Plate(Colour.Parse("#10151F"), quiet), Plate(Colour.Parse("#10151F"), accent));
+        var dark = Colour.Parse("#10151F");
+        Framed(TextField, Plate(dark, quiet with { A = 0.5f }), Plate(dark, quiet), Plate(dark, accent));
         Window = new(Label) { Padding = new(12, 12, 40, 12), Align = Align.MiddleCentre, Bold = true };
         Framed(Window, Plate(ink with { A = 0.96f }, new(1, 1, 1, 0.12f)));
     }
@@ -47,7 +48,8 @@ sealed class GuiSkin {
         var pixels = MemoryMarshal.Cast<byte, Colour32>(texture.Pixels.Span);
         for (int y = 0; y < size; y++)
             for (int x = 0; x < size; x++) {
-                float dx = Math.Max(0, Math.Max(corner - x - 0.5f, x + 0.5f - (size - corner))), dy = Math.Max(0, Math.Max(corner - y - 0.5f, y + 0.5f - (size - corner)));
+                float dx = Math.Max(0, Math.Max(corner - x - 0.5f, x + 0.5f - (size - corner)));
+                float dy = Math.Max(0, Math.Max(corner - y - 0.5f, y + 0.5f - (size - corner)));
                 float away = dx > 0 && dy > 0 ? corner - MathF.Sqrt(dx * dx + dy * dy) : Math.Min(Math.Min(x, size - 1 - x), Math.Min(y, size - 1 - y)) + 0.5f;
                 float inside = Calc.Clamp(away + 0.5f, 0, 1), within = line == null ? 1 : Calc.Clamp(away - 0.5f, 0, 1);
                 var colour = line is { } edge ? Colour.Lerp(edge, fill, within) : fill;

@@ -19,7 +19,8 @@ public static partial class Gui {
     }
 
     /// <summary>A text at a place that can be written.</summary>
-    public static string TextField(Rect place, string text, int limit = 0, GuiStyle? style = null) => DoTextField(text, limit, style ?? GuiStyle.TextField, Fixed(place));
+    public static string TextField(Rect place, string text, int limit = 0, GuiStyle? style = null) =>
+        DoTextField(text, limit, style ?? GuiStyle.TextField, Fixed(place));
 
     /// <summary>A text field has the keyboard.</summary>
     public static bool IsWriting => focus != default;
@@ -39,12 +40,16 @@ public static partial class Gui {
             editor.Limit = limit;
             if (editor.Text != text) editor.SetText(text);
         }
-        var inner = new Rect(place.X + style.Padding.Left, place.Y + style.Padding.Top, Math.Max(1, place.Width - style.Padding.Both(0)), Math.Max(1, place.Height - style.Padding.Both(1)));
+        var inner = new Rect(
+            place.X + style.Padding.Left, place.Y + style.Padding.Top,
+            Math.Max(1, place.Width - style.Padding.Both(0)), Math.Max(1, place.Height - style.Padding.Both(1)));
         string shown = isMine && TextInput.Composition.Length > 0 ? editor.Text.Insert(editor.Caret, TextInput.Composition) : text;
         Measure(layout, shown, style, 0);
         if (isDrawing) DrawField(id, style, place, inner, layout, isMine);
-        else if (isMine && held == id && e.Kind is GuiEventKind.Down or GuiEventKind.Move) editor.MoveTo(layout.PlaceAt(ToPanel(e.Position) - inner.Position + new Vector2(textScroll, 0), inner.Height), select: e.Kind == GuiEventKind.Move);
-        else if (isMine && e.Kind == GuiEventKind.Key) {
+        else if (isMine && held == id && e.Kind is GuiEventKind.Down or GuiEventKind.Move) {
+            var at = ToPanel(e.Position) - inner.Position + new Vector2(textScroll, 0);
+            editor.MoveTo(layout.PlaceAt(at, inner.Height), select: e.Kind == GuiEventKind.Move);
+        } else if (isMine && e.Kind == GuiEventKind.Key) {
             Write(e.Stroke);
             return editor.Text;
         }
@@ -63,7 +68,8 @@ public static partial class Gui {
         if (isMine) GuiPasses.AddSpot(new(OnScreen(place), owner, window));
         if (look.Background != null) GuiPainter.Picture(place, look.Background, Colour, style.Border);
         int open = isMine ? TextInput.Composition.Length : 0;
-        (caret.At, caret.First, caret.Last, caret.OpenFirst, caret.OpenLast) = isMine ? (editor.Caret + open, editor.First, editor.Last, editor.Caret, editor.Caret + open) : default;
+        (caret.At, caret.First, caret.Last) = isMine ? (editor.Caret + open, editor.First, editor.Last) : default;
+        (caret.OpenFirst, caret.OpenLast) = isMine ? (editor.Caret, editor.Caret + open) : default;
         (caret.IsOn, caret.Selection) = (isMine && (Time.RealAtFrameStart - blinkStart) % (2 * BlinkSeconds) < BlinkSeconds, new(0.36f, 0.56f, 0.79f, 0.5f));
         float scroll = 0;
         if (isMine) {                                   // the caret stays in view

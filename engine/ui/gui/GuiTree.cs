@@ -40,7 +40,10 @@ sealed class GuiTree {
 
     public void Open(bool isRow, Vector2 wanted, Padding? padding, Padding? margin, Rect? place = null, bool isScroll = false) {
         open.Push(nodes.Count);
-        nodes.Add(new() { IsGroup = true, IsScroll = isScroll, IsRow = isRow, Wanted = wanted, Padding = padding, Margin = margin, IsPlaced = place != null, Place = place ?? default });
+        nodes.Add(new() {
+            IsGroup = true, IsScroll = isScroll, IsRow = isRow, Wanted = wanted, Padding = padding, Margin = margin,
+            IsPlaced = place != null, Place = place ?? default,
+        });
     }
 
     /// <summary>Closes the innermost group. One that has a place of its own gets its layout now; it grows with its content if it may.</summary>
@@ -95,8 +98,12 @@ sealed class GuiTree {
             node.Content[axis] = node.IsScroll && axis == 0 ? node.Least : node.Natural[axis];
             if (node.IsScroll) node.Natural[axis] = 0;
         } else if (axis == 0) node.Least = node.Wraps == null ? node.Natural.X : 0;
-        else if (node.Wraps is { } style)
-            node.Natural.Y = node.Text!.Set(node.Words, style.Font ?? BuiltInFonts.Default, style.FontSize, style.Bold ? FontStyle.Bold : 0, style.RichText, Math.Max(1, node.Place.Width - style.Padding.Both(0))).Y + style.Padding.Both(1);
+        else if (node.Wraps is { } style) {
+            float inner = Math.Max(1, node.Place.Width - style.Padding.Both(0));
+            var weight = style.Bold ? FontStyle.Bold : 0;
+            var size = node.Text!.Set(node.Words, style.Font ?? BuiltInFonts.Default, style.FontSize, weight, style.RichText, inner);
+            node.Natural.Y = size.Y + style.Padding.Both(1);
+        }
         if (given is > 0 and < Full) node.Natural[axis] = axis == 0 ? node.Least = given : given;
         if (axis == 0) node.FullX = isFull; else node.FullY = isFull;
     }

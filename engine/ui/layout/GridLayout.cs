@@ -56,7 +56,8 @@ public partial class GridLayout : LayoutGroup {
     int Columns => Math.Max(1, limit switch {
         GridLimit.Columns => limitCount,
         GridLimit.Rows => (Children.Count + limitCount - 1) / limitCount,
-        _ => cellSize.X + spacing.X <= 0 ? int.MaxValue : (int)Math.Min(1e6f, (((UIRect)Transform).Size.X - Padding.Both(0) + spacing.X + 0.001f) / (cellSize.X + spacing.X)),
+        _ => cellSize.X + spacing.X <= 0 ? int.MaxValue
+            : (int)Math.Min(1e6f, (((UIRect)Transform).Size.X - Padding.Both(0) + spacing.X + 0.001f) / (cellSize.X + spacing.X)),
     });
 
     int RowsOf(int columns) => (int)(((long)Children.Count + columns - 1) / columns);

@@ -13,7 +13,10 @@ static class LayoutSize {
             if (c is LayoutElement element) {
                 var given = what == 0 ? element.MinSize : what == 1 ? element.PreferredSize : element.FlexibleSize;
                 if (given[axis] >= 0) return given[axis];
-            } else if (c is ILayoutInput input) most = Math.Max(most, what == 0 ? input.MinSize(axis) : what == 1 ? input.PreferredSize(axis) : input.FlexibleSize(axis));
+            } else if (c is ILayoutInput input) {
+                float wanted = what == 0 ? input.MinSize(axis) : what == 1 ? input.PreferredSize(axis) : input.FlexibleSize(axis);
+                most = Math.Max(most, wanted);
+            }
         }
         return most;
     }

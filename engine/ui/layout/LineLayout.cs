@@ -92,7 +92,9 @@ public partial class LineLayout : LayoutGroup {
 
     (float Min, float Preferred, float Flexible) SizeOf(UIRect child, int axis) {
         bool controls = Has(controlSize, axis);
-        float min = controls ? LayoutSize.Min(child, axis) : child.Size[axis], preferred = controls ? LayoutSize.Preferred(child, axis) : min, flexible = controls ? LayoutSize.Flexible(child, axis) : 0;
+        float min = controls ? LayoutSize.Min(child, axis) : child.Size[axis];
+        float preferred = controls ? LayoutSize.Preferred(child, axis) : min;
+        float flexible = controls ? LayoutSize.Flexible(child, axis) : 0;
         return (min, preferred, Has(expand, axis) ? Math.Max(flexible, 1) : flexible);
     }
 

@@ -49,7 +49,9 @@ public sealed class PointerEvent {
     public PointerHit Hit;
     /// <summary>The camera of the canvas that was pressed; none for an overlay.</summary>
     public Camera? PressCamera;
-    /// <summary>The innermost object that it has entered, the one that took the press, the hit itself whoever took the press, and the one that is dragged.</summary>
+    /// <summary>
+    /// The innermost object that it has entered, the one that took the press, the hit itself whoever took the press, and the one that is dragged.
+    /// </summary>
     public SceneObject? Entered, Pressed, RawPressed, DragTarget;
     /// <summary>A drag is going on; a release would click; the drag begins without a way before it.</summary>
     public bool IsDragging, CanClick, IgnoresThreshold;

@@ -95,7 +95,8 @@ static class PointerPart {
             if (held || released && !state.IsCancelled) Drag(e);                // also the way that it went in the frame of its release
             if (released) Release(e, state.IsCancelled);
         }
-        if (state.Wheel != default && PointerSending.FindUp(hit.Target, PointerEventKind.Wheel, first) is { } taker) PointerSending.Send(taker, PointerEventKind.Wheel, first);
+        if (state.Wheel != default && PointerSending.FindUp(hit.Target, PointerEventKind.Wheel, first) is { } taker)
+            PointerSending.Send(taker, PointerEventKind.Wheel, first);
         if (state.IsLeaving) pointer.IsSeen = false;
     }
 
@@ -138,7 +139,8 @@ static class PointerPart {
         if (!e.IsDragging) {
             if (!Pointer.PassedThreshold(e)) return;
             // Only now the direction is known: a column leaves a drag to the side to the row around it.
-            if (!PointerSending.Handles(e.DragTarget, PointerEventKind.BeginDrag, e)) e.DragTarget = PointerSending.FindUp(e.DragTarget, PointerEventKind.BeginDrag, e) ?? e.DragTarget;
+            if (!PointerSending.Handles(e.DragTarget, PointerEventKind.BeginDrag, e))
+                e.DragTarget = PointerSending.FindUp(e.DragTarget, PointerEventKind.BeginDrag, e) ?? e.DragTarget;
             e.IsDragging = true;
             PointerSending.Send(e.DragTarget, PointerEventKind.BeginDrag, e);
         }
@@ -152,7 +154,8 @@ static class PointerPart {
     static void Release(PointerEvent e, bool isCancelled) {
         var pressed = e.Pressed;
         PointerSending.Send(pressed, PointerEventKind.Up, e);
-        if (e.CanClick && !isCancelled && pressed.Alive() && PointerSending.FindUp(e.Hit.Target, PointerEventKind.Click, e) == pressed) PointerSending.Send(pressed, PointerEventKind.Click, e);
+        if (e.CanClick && !isCancelled && pressed.Alive() && PointerSending.FindUp(e.Hit.Target, PointerEventKind.Click, e) == pressed)
+            PointerSending.Send(pressed, PointerEventKind.Click, e);
         if (e.IsDragging) PointerSending.Send(e.DragTarget, PointerEventKind.EndDrag, e);
         (e.CanClick, e.IsDragging, e.Pressed, e.RawPressed, e.DragTarget) = (false, false, null, null, null);
     }

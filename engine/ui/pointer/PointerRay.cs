@@ -19,7 +19,9 @@ static class PointerRay {
                 continue;
             }
             var graphic = items[i].Graphic!;
-            if (!graphic.PointerTarget || items[i].Step == MaskStep.Lower || !(items[i].Find(onCanvas) is { } at ? graphic.Rect.Area.Contains(at) : graphic.Rect.Contains(point, camera)) || !graphic.EnabledInTree) continue;
+            if (!graphic.PointerTarget || items[i].Step == MaskStep.Lower) continue;
+            bool isHit = items[i].Find(onCanvas) is { } at ? graphic.Rect.Area.Contains(at) : graphic.Rect.Contains(point, camera);
+            if (!isHit || !graphic.EnabledInTree) continue;
             if (Reaches(graphic, point, camera)) into.Add(new(graphic.SceneObject, canvas));
         }
     }

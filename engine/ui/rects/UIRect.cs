@@ -102,7 +102,8 @@ public partial class UIRect : Transform {
         if (!at.SceneObject.ActiveInTree) return;
         if (at is UIRect rect) {
             var (place, area) = (toHere * rect.LocalToWorld, rect.Area);
-            foreach (var corner in (ReadOnlySpan<Vector3>)[new(area.X, area.Y, 0), new(area.X, area.YMax, 0), new(area.XMax, area.YMax, 0), new(area.XMax, area.Y, 0)]) {
+            ReadOnlySpan<Vector3> corners = [new(area.X, area.Y, 0), new(area.X, area.YMax, 0), new(area.XMax, area.YMax, 0), new(area.XMax, area.Y, 0)];
+            foreach (var corner in corners) {
                 var p = place.Point(corner);
                 (min, max) = (Vector3.Min(min, p), Vector3.Max(max, p));
             }
@@ -156,7 +157,10 @@ public partial class UIRect : Transform {
     /// <summary>Its place in the list of that canvas.</summary>
     internal CanvasSpan Span;
 
-    /// <summary>For layouts: holds the rectangle at the upper left corner of its parent and places it along one axis, counted from there. A size of -1 keeps the one it has.</summary>
+    /// <summary>
+    /// For layouts: holds the rectangle at the upper left corner of its parent and places it along one axis, counted from there.
+    /// A size of -1 keeps the one it has.
+    /// </summary>
     internal void PlaceAt(int axis, float start, float newSize, float scale) {
         var wanted = size;
         if (newSize >= 0) wanted[axis] = newSize;
@@ -186,7 +190,14 @@ public partial class UIRect : Transform {
     // Two of them follow each other when a component has made one before the content file does.
     internal override void Replace(Transform old) {
         base.Replace(old);
-        if (old is UIRect r) (anchorMin, anchorMax, pivot, sizeDelta, size, anchorPoint) = (r.anchorMin, r.anchorMax, r.pivot, r.sizeDelta, r.size, r.anchorPoint);
+        if (old is UIRect r) {
+            anchorMin = r.anchorMin;
+            anchorMax = r.anchorMax;
+            pivot = r.pivot;
+            sizeDelta = r.sizeDelta;
+            size = r.size;
+            anchorPoint = r.anchorPoint;
+        }
     }
 
     /// <inheritdoc/>

@@ -264,7 +264,9 @@ public partial class CellScrollView : ScrollView {
         Shift(Axis == 1 ? new(0, before - after) : new(after - before, 0));
     }
 
-    void ScrollBy(float way) { if (way != 0 && Content is { } inside) base.MoveContent(inside.AnchoredPosition + (Axis == 1 ? new Vector2(0, way) : new(-way, 0))); }
+    void ScrollBy(float way) {
+        if (way != 0 && Content is { } inside) base.MoveContent(inside.AnchoredPosition + (Axis == 1 ? new Vector2(0, way) : new(-way, 0)));
+    }
 
     // ---- travelling ----
 

@@ -101,7 +101,8 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
         if (kind == PointerEventKind.Wheel && Measure(out var view, out var inside))    // what fits leaves the wheel to a view around it
             return Horizontal && inside.Size.X > view.Size.X + 0.5f || Vertical && inside.Size.Y > view.Size.Y + 0.5f;
         return kind != PointerEventKind.BeginDrag || !IsAcross(e.Position - e.PressPosition)
-            || PointerSending.FindUp(Transform.Parent?.SceneObject, kind, e) is not { } around || around.Get<ScrollView>() == null && around.Get<Carousel>() == null;
+            || PointerSending.FindUp(Transform.Parent?.SceneObject, kind, e) is not { } around
+            || around.Get<ScrollView>() == null && around.Get<Carousel>() == null;
     }
 
     // Such a drag is meant for a view around this one that scrolls that way.
@@ -116,7 +117,8 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
 
     /// <inheritdoc/>
     public virtual void OnBeginDrag(PointerEvent e) {
-        if (e.Button != PointerButton.Left || drag != null || !EnabledInTree || Content is not { } inside || Viewport!.FromScreen(e.Position, e.PressCamera) is not { } at) return;
+        if (e.Button != PointerButton.Left || drag != null || !EnabledInTree) return;
+        if (Content is not { } inside || Viewport!.FromScreen(e.Position, e.PressCamera) is not { } at) return;
         drag = e;
         DragStart = inside.AnchoredPosition;
         Measure(out var view, out var area);
@@ -126,7 +128,8 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
 
     /// <inheritdoc/>
     public virtual void OnDrag(PointerEvent e) {
-        if (drag != e || Content is not { } inside || Viewport!.FromScreen(e.Position, e.PressCamera) is not { } at || !Measure(out var view, out var area)) return;
+        if (drag != e || Content is not { } inside) return;
+        if (Viewport!.FromScreen(e.Position, e.PressCamera) is not { } at || !Measure(out var view, out var area)) return;
         var way = at - grip - inside.AnchoredPosition;
         if (!Horizontal) way.X = 0;
         if (!Vertical) way.Y = 0;
@@ -166,7 +169,10 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
     internal static void FollowSizes() {
         for (int i = 0; i < enabled.Count; i++) {
             var scroll = enabled[i];
-            if (scroll.Measure(out var view, out var inside) && (view != scroll.seenView || inside.Size != scroll.seenContent.Size || Vector2.DistanceSquared(inside.Min, scroll.seenContent.Min) > 1e-4f)) scroll.OnSizes();
+            if (!scroll.Measure(out var view, out var inside)) continue;
+            bool isOther = view != scroll.seenView || inside.Size != scroll.seenContent.Size
+                || Vector2.DistanceSquared(inside.Min, scroll.seenContent.Min) > 1e-4f;
+            if (isOther) scroll.OnSizes();
         }
     }
 

@@ -64,7 +64,8 @@ public sealed partial class Font : Asset {
     public static event Action<Font>? Rebuilt;
 
     /// <summary>A character of this font alone. With "add" it is drawn or fetched when it is not there yet.</summary>
-    public Glyph? Find(int codePoint, bool add = false) => byCodePoint.TryGetValue(codePoint, out var glyph) ? glyph : add ? Draw(codePoint) ?? Fetch(codePoint) : null;
+    public Glyph? Find(int codePoint, bool add = false) =>
+        byCodePoint.TryGetValue(codePoint, out var glyph) ? glyph : add ? Draw(codePoint) ?? Fetch(codePoint) : null;
 
     /// <summary>Adds what is missing of these characters. They are usable after the call.</summary>
     public void Add(string characters) {
@@ -91,7 +92,9 @@ public sealed partial class Font : Asset {
 
     /// <summary>Stands for a character that nobody has.</summary>
     internal Glyph Missing => missing ??= new() {
-        CodePoint = 0xFFFD, Width = Sheet.Box.Width, Height = Sheet.Box.Height, BearingX = Size * 0.05f, BearingY = Sheet.Box.Height, Advance = Sheet.Box.Width + Size * 0.1f, Area = Sheet.Box,
+        CodePoint = 0xFFFD, Width = Sheet.Box.Width, Height = Sheet.Box.Height,
+        BearingX = Size * 0.05f, BearingY = Sheet.Box.Height,
+        Advance = Sheet.Box.Width + Size * 0.1f, Area = Sheet.Box,
     };
 
     /// <summary>A character of this font or of its fallbacks, and whose it is; none when nobody has it.</summary>

@@ -3,7 +3,9 @@ using Engine.Graphics;
 
 namespace Engine.UI;
 
-/// <summary>The picture that holds the glyphs of a font. It begins low and grows upwards: places in it never move, but their share of its height changes.</summary>
+/// <summary>
+/// The picture that holds the glyphs of a font. It begins low and grows upwards: places in it never move, but their share of its height changes.
+/// </summary>
 internal sealed class FontAtlas {
     // A strip for glyphs that are about equally high.
     struct Shelf { public int Y, Height, Used; }
@@ -131,7 +133,8 @@ internal sealed class FontAtlas {
 
     /// <summary>Draws bar and box into the pixels of an atlas.</summary>
     public void DrawShapes(Span<byte> pixels) {
-        for (int y = 0; y < 2 * Margin + BarHeight; y++) pixels.Slice(y * width, BarWidth).Fill(Level(BarHeight / 2f - Math.Abs(y + 0.5f - Margin - BarHeight / 2f)));
+        for (int y = 0; y < 2 * Margin + BarHeight; y++)
+            pixels.Slice(y * width, BarWidth).Fill(Level(BarHeight / 2f - Math.Abs(y + 0.5f - Margin - BarHeight / 2f)));
         float line = Math.Max(1, Box.Height * 0.04f);   // half as thick as it is drawn
         for (int y = -Margin; y < Box.Height + Margin; y++)
             for (int x = -Margin; x < Box.Width + Margin; x++) {

@@ -22,11 +22,14 @@ internal static class FontImporter {
         var atlas = file.Get("atlas")?.Numbers(2) ?? [4096, 4096];
         if (size is not (>= 8 and <= 512)) throw file.Get("size")!.Fault("expected a size from 8 to 512");
         if (margin is < 1 or > 64) throw file.Get("margin")!.Fault("expected a margin from 1 to 64 pixels");
-        if (atlas[0] is not (>= 64 and <= 16384) || atlas[1] is not (>= 64 and <= 16384)) throw file.Get("atlas")!.Fault("expected a width and height from 64 to 16384");
+        if (atlas[0] is not (>= 64 and <= 16384) || atlas[1] is not (>= 64 and <= 16384))
+            throw file.Get("atlas")!.Fault("expected a width and height from 64 to 16384");
         bool grows = file.Get("growing")?.Bool ?? true;
         GlyphTable? baked = null;
-        if (file.Get("bake") is { } bake) baked = Bake(source, size, margin, (int)atlas[0], (int)atlas[1], Encoding.UTF8.GetString(open(bake.Text) ?? throw bake.Fault($"there is no file \"{bake.Text}\"")), bake);
-        else if (!grows) throw file.Fault("a font that doesn't grow needs characters to \"bake\"");
+        if (file.Get("bake") is { } bake) {
+            var letters = open(bake.Text) ?? throw bake.Fault($"there is no file \"{bake.Text}\"");
+            baked = Bake(source, size, margin, (int)atlas[0], (int)atlas[1], Encoding.UTF8.GetString(letters), bake);
+        } else if (!grows) throw file.Fault("a font that doesn't grow needs characters to \"bake\"");
         int layer = file.Get("prebakedLayer")?.Int ?? -1;
         byte[]? prebaked = null;
         if (layer >= 0 && baked != null) {
@@ -66,7 +69,8 @@ internal static class FontImporter {
             var glyph = new Glyph { CodePoint = codePoint, Index = source.IndexOf(codePoint) };
             if (glyph.Index == 0) continue;
             source.Measure(glyph, size);
-            if (glyph.Area.Width > 0 && !atlas.Place(ref glyph.Area)) throw from.Fault($"only {glyphs.Count} characters fit into an atlas of {width} x {height} pixels");
+            if (glyph.Area.Width > 0 && !atlas.Place(ref glyph.Area))
+                throw from.Fault($"only {glyphs.Count} characters fit into an atlas of {width} x {height} pixels");
             glyphs.Add(glyph);
         }
         var rows = new byte[atlas.Top * width];
@@ -83,6 +87,11 @@ internal static class FontImporter {
     // Only alphabets have them.
     static (int, int, Vector2)[] Pairs(FontSource source, float size, List<Glyph> glyphs) {
         var letters = glyphs.Where(static g => g.CodePoint < 0x2E80).ToList();
-        return [.. from first in letters from second in letters let x = source.Kerning(first.Index, second.Index) * size where x != 0 select (first.Index, second.Index, new Vector2(x, 0))];
+        return [..
+            from first in letters
+            from second in letters
+            let x = source.Kerning(first.Index, second.Index) * size
+            where x != 0
+            select (first.Index, second.Index, new Vector2(x, 0))];
     }
 }

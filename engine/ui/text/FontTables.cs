@@ -79,7 +79,8 @@ internal sealed unsafe class FontTables {
         if (file.Length < 16) throw new InvalidDataException("this is no font");
         int start = file.StartsWith("ttcf"u8) ? BinaryPrimitives.ReadInt32BigEndian(file[12..]) : 0;
         if (start < 0 || start > file.Length - 12) throw new InvalidDataException("this font is cut off");
-        if (BinaryPrimitives.ReadUInt32BigEndian(file[start..]) is not (0x00010000 or 0x74727565 or 0x4F54544F)) throw new InvalidDataException("this is no font");
+        if (BinaryPrimitives.ReadUInt32BigEndian(file[start..]) is not (0x00010000 or 0x74727565 or 0x4F54544F))
+            throw new InvalidDataException("this is no font");
         int count = BinaryPrimitives.ReadUInt16BigEndian(file[(start + 4)..]);
         if (start + 12 + count * 16 > file.Length) throw new InvalidDataException("this font is cut off");
         for (int i = 0; i < count; i++) {
@@ -96,7 +97,8 @@ internal sealed unsafe class FontTables {
         tables.TryGetValue(Tag(name), out var table) && table.Length >= length ? table
         : throw new InvalidDataException($"this font has no whole table \"{System.Text.Encoding.ASCII.GetString(name)}\"");
 
-    int U16(in Table table, int at) => (uint)at <= (uint)table.Length - 2 && table.Length >= 2 ? BinaryPrimitives.ReadUInt16BigEndian(new(data + table.Start + at, 2)) : 0;
+    int U16(in Table table, int at) =>
+        (uint)at <= (uint)table.Length - 2 && table.Length >= 2 ? BinaryPrimitives.ReadUInt16BigEndian(new(data + table.Start + at, 2)) : 0;
     int S16(in Table table, int at) => (short)U16(table, at);
     uint U32(in Table table, int at) => (uint)U16(table, at) << 16 | (uint)U16(table, at + 2);
 

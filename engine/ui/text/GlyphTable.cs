@@ -35,7 +35,8 @@ internal sealed class GlyphTable {
         var from = new Cursor(file[4..]);
         if (from.Int() is var version and not 1) throw new InvalidDataException($"glyphs of version {version}, known is 1");
         int glyphs = from.Int(), pairs = from.Int();
-        if (glyphs < 0 || pairs < 0 || HeadBytes + (long)glyphs * GlyphBytes + (long)pairs * PairBytes > file.Length) throw new InvalidDataException($"{glyphs} glyphs and {pairs} pairs don't fit into {file.Length} bytes");
+        if (glyphs < 0 || pairs < 0 || HeadBytes + (long)glyphs * GlyphBytes + (long)pairs * PairBytes > file.Length)
+            throw new InvalidDataException($"{glyphs} glyphs and {pairs} pairs don't fit into {file.Length} bytes");
         var sheet = new GlyphTable { LineHeight = from.Float(), Glyphs = new Glyph[glyphs], Pairs = new (int, int, Vector2)[pairs] };
         for (int i = 0; i < glyphs; i++)
             sheet.Glyphs[i] = new() {

@@ -139,8 +139,12 @@ public partial class InputField : Selectable, IPointerDrag {
         switch (key) {
             case Key.Left or Key.Right: editor.Step(key == Key.Left ? -1 : 1, ctrl, shift); break;
             case Key.Up or Key.Down when MultiLine: MoveLine(key == Key.Up ? -1 : 1, shift); break;
-            case Key.Home or Key.Up: editor.MoveTo(ctrl || !MultiLine ? 0 : editor.Caret == 0 ? 0 : editor.Text.LastIndexOf('\n', editor.Caret - 1) + 1, shift); break;
-            case Key.End or Key.Down: editor.MoveTo(ctrl || !MultiLine || editor.Text.IndexOf('\n', editor.Caret) is not (>= 0 and var end) ? editor.Text.Length : end, shift); break;
+            case Key.Home or Key.Up:
+                editor.MoveTo(ctrl || !MultiLine || editor.Caret == 0 ? 0 : editor.Text.LastIndexOf('\n', editor.Caret - 1) + 1, shift);
+                break;
+            case Key.End or Key.Down:
+                editor.MoveTo(ctrl || !MultiLine || editor.Text.IndexOf('\n', editor.Caret) is not (>= 0 and var end) ? editor.Text.Length : end, shift);
+                break;
             case Key.Backspace or Key.Delete: editor.Delete(key == Key.Backspace ? -1 : 1, ctrl); break;
             case Key.Enter or Key.NumEnter: editor.Insert("\n"); break;
             case Key.A when ctrl: editor.Select(0, editor.Text.Length); break;
@@ -166,7 +170,8 @@ public partial class InputField : Selectable, IPointerDrag {
 
     /// <summary>Fingers that drag over it move what lies behind.</summary>
     public override bool Handles(PointerEventKind kind, PointerEvent e) =>
-        kind is not (PointerEventKind.PotentialDrag or PointerEventKind.BeginDrag or PointerEventKind.Drag or PointerEventKind.EndDrag) || e.PointerId == 0 && e.Button == PointerButton.Left;
+        kind is not (PointerEventKind.PotentialDrag or PointerEventKind.BeginDrag or PointerEventKind.Drag or PointerEventKind.EndDrag)
+        || e.PointerId == 0 && e.Button == PointerButton.Left;
 
     /// <inheritdoc/>
     public override void OnPointerDown(PointerEvent e) {
@@ -252,7 +257,8 @@ public partial class InputField : Selectable, IPointerDrag {
         float top = layout.TopIn(area.Height) + line * layout.LineHeight;
         scroll.X = Math.Clamp(Math.Clamp(scroll.X, x - area.Width, x), 0, Math.Max(0, layout.Extent.X - area.Width));
         float lowest = top + layout.LineHeight - area.Height;
-        scroll.Y = layout.Lines.Length == 1 ? 0 : Math.Clamp(Math.Clamp(scroll.Y, lowest, Math.Max(top, lowest)), 0, Math.Max(0, layout.Extent.Y - area.Height));
+        scroll.Y = layout.Lines.Length == 1 ? 0
+            : Math.Clamp(Math.Clamp(scroll.Y, lowest, Math.Max(top, lowest)), 0, Math.Max(0, layout.Extent.Y - area.Height));
         Vector2 upper = ScreenOf(x - scroll.X, top - scroll.Y), lower = ScreenOf(x - scroll.X, top - scroll.Y + layout.LineHeight);
         return Rect.Between(lower.X, lower.Y, lower.X + 2, upper.Y);
 

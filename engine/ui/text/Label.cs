@@ -95,7 +95,8 @@ public partial class Label : Graphic, ILayoutInput, IPointerClick {
     protected override void FillMesh(UIMesh mesh) {
         var area = Rect.Area;
         new TextPainter(LaidOut(), mesh) {
-            Corner = new(area.X, area.YMax), Box = area.Size, Area = area, Colour = Colour, IgnoresColourTags = IgnoresColourTags, Gradient = UsesGradient ? Gradient : null,
+            Corner = new(area.X, area.YMax), Box = area.Size, Area = area,
+            Colour = Colour, IgnoresColourTags = IgnoresColourTags, Gradient = UsesGradient ? Gradient : null,
             VisibleCharacters = VisibleCharacters, Colourfulness = m_ColorFulness, Caret = Caret,
         }.Fill(FontNow);
     }
@@ -117,7 +118,8 @@ public partial class Label : Graphic, ILayoutInput, IPointerClick {
     // ---- links ----
 
     /// <summary>Takes a click only on a link, and only when somebody listens.</summary>
-    public virtual bool Handles(PointerEventKind kind, PointerEvent e) => kind == PointerEventKind.Click && !LinkClicked.IsEmpty && Rect.FromScreen(e.Position) is { } point && LinkAt(point) >= 0;
+    public virtual bool Handles(PointerEventKind kind, PointerEvent e) =>
+        kind == PointerEventKind.Click && !LinkClicked.IsEmpty && Rect.FromScreen(e.Position) is { } point && LinkAt(point) >= 0;
 
     /// <inheritdoc/>
     public virtual void OnPointerClick(PointerEvent e) {

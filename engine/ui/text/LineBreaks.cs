@@ -20,5 +20,12 @@ internal static class LineBreaks {
     public static bool IsSpace(int codePoint) => codePoint is ' ' or '\t' or 0x200B or 0x3000 or >= 0x2000 and <= 0x2006 or >= 0x2008 and <= 0x200A;
 
     // Everything that is written without spaces: scripts, their punctuation, full-width letters.
-    public static bool IsIdeograph(int c) => c is >= 0x2E80 and <= 0xA4CF or >= 0xAC00 and <= 0xD7AF or >= 0xF900 and <= 0xFAFF or >= 0xFE30 and <= 0xFE4F or >= 0xFF00 and <= 0xFFEF or >= 0x1F300 and <= 0x1FAFF or >= 0x20000 and <= 0x3FFFF;
+    public static bool IsIdeograph(int c) => c
+        is >= 0x2E80 and <= 0xA4CF
+        or >= 0xAC00 and <= 0xD7AF
+        or >= 0xF900 and <= 0xFAFF
+        or >= 0xFE30 and <= 0xFE4F
+        or >= 0xFF00 and <= 0xFFEF
+        or >= 0x1F300 and <= 0x1FAFF
+        or >= 0x20000 and <= 0x3FFFF;
 }

@@ -28,7 +28,9 @@ internal sealed unsafe class PostScriptFont {
                 for (int i = 0; i < own.Length; i++) own[i] = Routines(Entries(each, i));
                 choice = Number(top, 0x0C25);
             } else own = [Routines(top)];
-        } catch (Exception e) when (e is ArgumentOutOfRangeException or IndexOutOfRangeException) { throw new InvalidDataException("the outlines of this font are cut off"); }
+        } catch (Exception e) when (e is ArgumentOutOfRangeException or IndexOutOfRangeException) {
+            throw new InvalidDataException("the outlines of this font are cut off");
+        }
     }
 
     /// <summary>How many shapes there are.</summary>

@@ -17,7 +17,8 @@ internal sealed class PostScriptOutline(PostScriptFont font) : GlyphOutline {
 
     public override bool Box(int glyph, out int left, out int bottom, out int right, out int top) {
         Read(glyph);
-        (left, bottom, right, top) = lines.Count == 0 ? default : ((int)MathF.Floor(this.left), (int)MathF.Floor(this.bottom), (int)MathF.Ceiling(this.right), (int)MathF.Ceiling(this.top));
+        (left, bottom) = lines.Count == 0 ? default : ((int)MathF.Floor(this.left), (int)MathF.Floor(this.bottom));
+        (right, top) = lines.Count == 0 ? default : ((int)MathF.Ceiling(this.right), (int)MathF.Ceiling(this.top));
         return left < right && bottom < top;
     }
 
@@ -84,7 +85,9 @@ internal sealed class PostScriptOutline(PostScriptFont font) : GlyphOutline {
         }
     }
 
-    void Curves(int from, int end) { for (int i = from; i + 5 < end; i += 6) Curve(values[i], values[i + 1], values[i + 2], values[i + 3], values[i + 4], values[i + 5]); }
+    void Curves(int from, int end) {
+        for (int i = from; i + 5 < end; i += 6) Curve(values[i], values[i + 1], values[i + 2], values[i + 3], values[i + 4], values[i + 5]);
+    }
 
     // Curves that begin and end along one axis; the first may lean.
     void AlongAxis(bool isUp) {

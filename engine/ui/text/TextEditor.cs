@@ -92,14 +92,17 @@ internal sealed class TextEditor {
         return place;
     }
 
-    static int KindOf(char c) => char.IsWhiteSpace(c) ? 0 : c >= 0x2E80 && !char.IsSurrogate(c) ? 3 : char.IsLetterOrDigit(c) || c == '_' || char.IsSurrogate(c) ? 1 : 2;
+    static int KindOf(char c) =>
+        char.IsWhiteSpace(c) ? 0 : c >= 0x2E80 && !char.IsSurrogate(c) ? 3 : char.IsLetterOrDigit(c) || c == '_' || char.IsSurrogate(c) ? 1 : 2;
 
     int Snap(int place) => place > 0 && place < Text.Length && char.IsLowSurrogate(Text[place]) && char.IsHighSurrogate(Text[place - 1]) ? place - 1 : place;
 
     string Clean(string what) {
         what = what.ReplaceLineEndings("\n");
         if (!MultiLine) what = what.Replace('\n', ' ');
-        return what.AsSpan().ContainsAnyInRange('\0', '\x1F') || what.Contains('\x7F') ? string.Concat(what.Where(static c => c == '\n' || !char.IsControl(c))) : what;
+        return what.AsSpan().ContainsAnyInRange('\0', '\x1F') || what.Contains('\x7F')
+            ? string.Concat(what.Where(static c => c == '\n' || !char.IsControl(c)))
+            : what;
     }
 
     static int Count(string text) {

@@ -88,7 +88,8 @@ internal sealed class TextLayout {
             int codePoint = c, length = 1;
             if (char.IsSurrogate(c)) {
                 // Half a pair is shown as what it is: a character that nobody has.
-                if (char.IsHighSurrogate(c) && at + 1 < text.Length && char.IsLowSurrogate(text[at + 1])) (codePoint, length) = (char.ConvertToUtf32(c, text[at + 1]), 2);
+                if (char.IsHighSurrogate(c) && at + 1 < text.Length && char.IsLowSurrogate(text[at + 1]))
+                    (codePoint, length) = (char.ConvertToUtf32(c, text[at + 1]), 2);
                 else codePoint = 0xFFFD;
             }
             if (!IsIgnored(codePoint)) {
@@ -101,7 +102,12 @@ internal sealed class TextLayout {
     }
 
     // Marks that only say how their neighbours are written.
-    static bool IsIgnored(int c) => c is < ' ' and not ('\n' or '\t') or 0x7F or 0xAD or 0x200C or 0x200D or 0xFEFF or >= 0xFE00 and <= 0xFE0F or >= 0x202A and <= 0x202E or >= 0x2060 and <= 0x2064;
+    static bool IsIgnored(int c) => c
+        is < ' ' and not ('\n' or '\t')
+        or 0x7F or 0xAD or 0x200C or 0x200D or 0xFEFF
+        or >= 0xFE00 and <= 0xFE0F
+        or >= 0x202A and <= 0x202E
+        or >= 0x2060 and <= 0x2064;
 
     Letter Make(int codePoint, int at, in Letter before) {
         var letter = new Letter { CodePoint = codePoint, At = at, Look = markup.Looks.Count - 1, Font = font! };
@@ -128,7 +134,8 @@ internal sealed class TextLayout {
         return letter;
     }
 
-    // Chinese fonts have quotes and dots as wide as a character, and three dots half way up. Among other letters they are set closer, and stand on the line; a closing quote goes by its opening one.
+    // Chinese fonts have quotes and dots as wide as a character, and three dots half way up. Among other letters they are set closer,
+    // and stand on the line; a closing quote goes by its opening one.
     bool IsNarrow(int mark, int at) {
         if (mark == '”' && areDoubleNarrow is { } asDouble) { areDoubleNarrow = null; return asDouble; }
         if (mark == '’' && areSingleNarrow is { } asSingle) { areSingleNarrow = null; return asSingle; }
@@ -142,7 +149,8 @@ internal sealed class TextLayout {
     int Behind(int at) {
         if (at <= saysNextAt) return saysNext;
         for (saysNext = 0; at < text.Length && text[at] != '\n'; at++)
-            if (isRich && text[at] == '<' && text.AsSpan(at + 1).IndexOfAny('>', '<', '\n') is > 0 and var length && text[at + 1 + length] == '>') at += length + 1;
+            if (isRich && text[at] == '<' && text.AsSpan(at + 1).IndexOfAny('>', '<', '\n') is > 0 and var length && text[at + 1 + length] == '>')
+                at += length + 1;
             else if (!IsMute(text[at])) { saysNext = text[at]; break; }
         saysNextAt = at;
         return saysNext;
@@ -228,7 +236,9 @@ internal sealed class TextLayout {
     }
 
     /// <summary>From the upper edge of a box of this height down to the first line.</summary>
-    public float TopIn(float height) => (align & TextAlign.Middle) != 0 ? (height - lines.Count * LineHeight) / 2 : (align & TextAlign.Bottom) != 0 ? height - lines.Count * LineHeight : 0;
+    public float TopIn(float height) => (align & TextAlign.Middle) != 0 ? (height - lines.Count * LineHeight) / 2
+        : (align & TextAlign.Bottom) != 0 ? height - lines.Count * LineHeight
+        : 0;
 
     static int GapsOf(ReadOnlySpan<Letter> all, in Line line) {
         int count = 0, end = line.End;
@@ -257,7 +267,9 @@ internal sealed class TextLayout {
         for (int i = line.First; i < line.End; i++)
             if (letters[i].CodePoint == '\n' || point.X < letters[i].X + letters[i].Advance / 2) return letters[i].At;
         // What follows a broken line stands at the start of the next one.
-        return line.GoesOn && LineBreaks.IsSpace(letters[line.End - 1].CodePoint) ? letters[line.End - 1].At : line.End < letters.Count ? letters[line.End].At : text.Length;
+        return line.GoesOn && LineBreaks.IsSpace(letters[line.End - 1].CodePoint) ? letters[line.End - 1].At
+            : line.End < letters.Count ? letters[line.End].At
+            : text.Length;
     }
 
     /// <summary>Left edge and line of what is written at a place in the text.</summary>

@@ -15,7 +15,8 @@ internal sealed class TextMarkup {
 
     static readonly Dictionary<string, Colour32> colourNames = new(StringComparer.OrdinalIgnoreCase) {
         ["black"] = new(0, 0, 0), ["white"] = new(255, 255, 255), ["grey"] = new(128, 128, 128), ["gray"] = new(128, 128, 128), ["silver"] = new(192, 192, 192),
-        ["red"] = new(255, 0, 0), ["green"] = new(0, 255, 0), ["blue"] = new(0, 0, 255), ["yellow"] = new(255, 235, 4), ["orange"] = new(255, 128, 0), ["purple"] = new(160, 32, 240),
+        ["red"] = new(255, 0, 0), ["green"] = new(0, 255, 0), ["blue"] = new(0, 0, 255),
+        ["yellow"] = new(255, 235, 4), ["orange"] = new(255, 128, 0), ["purple"] = new(160, 32, 240),
         ["cyan"] = new(0, 255, 255), ["magenta"] = new(255, 0, 255), ["brown"] = new(165, 42, 42), ["pink"] = new(255, 192, 203),
     };
     static readonly Dictionary<string, Colour32>.AlternateLookup<ReadOnlySpan<char>> colours = colourNames.GetAlternateLookup<ReadOnlySpan<char>>();
@@ -65,9 +66,16 @@ internal sealed class TextMarkup {
             Colour32? colour = colours.TryGetValue(value, out var named) ? named : Colour.TryParse(value, out var exact) ? exact : null;
             if (tag == Tag.Colour) look.Colour = colour ?? look.Colour; else look.Mark = colour ?? look.Mark;
         } else if (tag == Tag.Align) {
-            look.Align = Is(value, "left") ? TextAlign.Left : Is(value, "center") ? TextAlign.Centre : Is(value, "right") ? TextAlign.Right : Is(value, "justified") ? TextAlign.Justified : look.Align;
+            look.Align = Is(value, "left") ? TextAlign.Left
+                : Is(value, "center") ? TextAlign.Centre
+                : Is(value, "right") ? TextAlign.Right
+                : Is(value, "justified") ? TextAlign.Justified
+                : look.Align;
         } else if (tag == Tag.Link) (look.Link, look.HasLink) = (place, true);
-        else look.Style = tag == Tag.Bold ? FontStyle.Bold : tag == Tag.Italic ? FontStyle.Italic : tag == Tag.Underline ? FontStyle.Underline : FontStyle.Strike;
+        else look.Style = tag == Tag.Bold ? FontStyle.Bold
+            : tag == Tag.Italic ? FontStyle.Italic
+            : tag == Tag.Underline ? FontStyle.Underline
+            : FontStyle.Strike;
         tags.Add(look);
         Apply();
     }

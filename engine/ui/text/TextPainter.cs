@@ -57,7 +57,9 @@ internal ref struct TextPainter(TextLayout layout, UIMesh mesh) {
         for (; line <= lastLine; line++, from = 0) {
             ref readonly var l = ref layout.Lines[line];
             // A line feed in the selection shows as a narrow strip.
-            float end = line == lastLine ? to : l.End > l.First ? layout.Letters[l.End - 1].X + Math.Max(layout.Letters[l.End - 1].Advance, layout.Size * 0.2f) : 0;
+            float end = line == lastLine ? to
+                : l.End > l.First ? layout.Letters[l.End - 1].X + Math.Max(layout.Letters[l.End - 1].Advance, layout.Size * 0.2f)
+                : 0;
             float above = top - line * layout.LineHeight + layout.Ascent;
             StandOn(top - line * layout.LineHeight);
             AddSolid(sheet, Rect.Between(Corner.X + from, above - layout.LineHeight, Corner.X + end, above), colour);
@@ -68,7 +70,10 @@ internal ref struct TextPainter(TextLayout layout, UIMesh mesh) {
     void FillOpen(FontAtlas sheet, float top) {
         var (from, line) = layout.CaretAt(Caret!.OpenFirst);
         var (to, lastLine) = layout.CaretAt(Caret.OpenLast);
-        for (; line <= lastLine; line++, from = 0) AddBar(sheet, Corner.X + from, Corner.X + (line == lastLine ? to : layout.Lines[line].Width), top - line * layout.LineHeight, FontStyle.Underline, Colour);
+        for (; line <= lastLine; line++, from = 0) {
+            float end = line == lastLine ? to : layout.Lines[line].Width;
+            AddBar(sheet, Corner.X + from, Corner.X + end, top - line * layout.LineHeight, FontStyle.Underline, Colour);
+        }
     }
 
     void FillLetters(Font font, float top) {
@@ -85,10 +90,13 @@ internal ref struct TextPainter(TextLayout layout, UIMesh mesh) {
             ref readonly var look = ref layout.Looks[letter.Look];
             float size = scale * glyph.Scale, y = top - line * layout.LineHeight - letter.Drop, x = Corner.X + letter.X + letter.Shift;
             // The field goes on around the ink.
-            float marginX = glyph.Area.Width == 0 ? 0 : margin * glyph.Width / glyph.Area.Width * size, marginY = glyph.Area.Height == 0 ? 0 : margin * glyph.Height / glyph.Area.Height * size;
+            float marginX = glyph.Area.Width == 0 ? 0 : margin * glyph.Width / glyph.Area.Width * size;
+            float marginY = glyph.Area.Height == 0 ? 0 : margin * glyph.Height / glyph.Area.Height * size;
             var place = Rect.Between(x + glyph.BearingX * size - marginX, y + (glyph.BearingY - glyph.Height) * size - marginY,
                 x + (glyph.BearingX + glyph.Width) * size + marginX, y + glyph.BearingY * size + marginY);
-            var uv = glyph.Area.Width == 0 ? default : new Rect((glyph.Area.X - margin) * texel.X, (glyph.Area.Y - margin) * texel.Y, (glyph.Area.Width + 2 * margin) * texel.X, (glyph.Area.Height + 2 * margin) * texel.Y);
+            var uv = glyph.Area.Width == 0 ? default : new Rect(
+                (glyph.Area.X - margin) * texel.X, (glyph.Area.Y - margin) * texel.Y,
+                (glyph.Area.Width + 2 * margin) * texel.X, (glyph.Area.Height + 2 * margin) * texel.Y);
             StandOn(y + letter.Drop);
             float slant = (look.Style & FontStyle.Italic) != 0 ? Slant : 0;
             AddQuad(place, uv, ColourOf(look), (look.Style & FontStyle.Bold) != 0 ? BoldWeight : 0, slant * (place.Y - y), slant * (place.YMax - y));
@@ -115,7 +123,8 @@ internal ref struct TextPainter(TextLayout layout, UIMesh mesh) {
         }
     }
 
-    static bool SameBar(in TextLook a, in TextLook b, FontStyle kind) => kind == 0 ? a.Mark == b.Mark : (a.Style & kind) == (b.Style & kind) && a.Colour == b.Colour;
+    static bool SameBar(in TextLook a, in TextLook b, FontStyle kind) =>
+        kind == 0 ? a.Mark == b.Mark : (a.Style & kind) == (b.Style & kind) && a.Colour == b.Colour;
 
     void AddBar(FontAtlas sheet, float from, float to, float baseLine, FontStyle kind, Colour colour) {
         float em = layout.Size;
@@ -129,7 +138,8 @@ internal ref struct TextPainter(TextLayout layout, UIMesh mesh) {
     }
 
     // The very middle of the bar.
-    void AddSolid(FontAtlas sheet, Rect place, Colour colour) => AddQuad(place, new(sheet.Bar.X, sheet.Bar.Y + sheet.Bar.Height / 2, sheet.Bar.Width, 0), colour, 0, 0, 0);
+    void AddSolid(FontAtlas sheet, Rect place, Colour colour) =>
+        AddQuad(place, new(sheet.Bar.X, sheet.Bar.Y + sheet.Bar.Height / 2, sheet.Bar.Width, 0), colour, 0, 0, 0);
 
     void AddQuad(Rect place, Rect uv, Colour colour, float weight, float leanBelow, float leanAbove) {
         Colour32 c0, c1, c2, c3;
@@ -147,15 +157,18 @@ internal ref struct TextPainter(TextLayout layout, UIMesh mesh) {
     // A text that is being written moves within its rectangle. A single line may be higher than that.
     readonly bool Clip(ref Rect place, ref Rect uv) {
         float spare = layout.Lines.Length == 1 ? layout.LineHeight : 0;
-        var seen = Rect.Between(Math.Max(place.X, Area.X - 1), Math.Max(place.Y, Area.Y - spare), Math.Min(place.XMax, Area.XMax + 1), Math.Min(place.YMax, Area.YMax + spare));
+        var seen = Rect.Between(Math.Max(place.X, Area.X - 1), Math.Max(place.Y, Area.Y - spare),
+            Math.Min(place.XMax, Area.XMax + 1), Math.Min(place.YMax, Area.YMax + spare));
         if (seen.Width <= 0 || seen.Height <= 0) return false;
-        uv = new(uv.X + (seen.X - place.X) / place.Width * uv.Width, uv.Y + (seen.Y - place.Y) / place.Height * uv.Height, uv.Width * seen.Width / place.Width, uv.Height * seen.Height / place.Height);
+        uv = new(uv.X + (seen.X - place.X) / place.Width * uv.Width, uv.Y + (seen.Y - place.Y) / place.Height * uv.Height,
+            uv.Width * seen.Width / place.Width, uv.Height * seen.Height / place.Height);
         place = seen;
         return true;
     }
 
     int Add(float x, float y, float u, float v, float weight, Colour32 colour) =>
-        mesh.Add(new(x, y, 0), colour, new(u, v, weight, Colourfulness), new(Area.Width > 0 ? (x - Area.X) / Area.Width : 0, Area.Height > 0 ? (y - Area.Y) / Area.Height : 0, 0, 1));
+        mesh.Add(new(x, y, 0), colour, new(u, v, weight, Colourfulness),
+            new(Area.Width > 0 ? (x - Area.X) / Area.Width : 0, Area.Height > 0 ? (y - Area.Y) / Area.Height : 0, 0, 1));
 
     // What is added from now on stands on this line.
     readonly void StandOn(float baseLine) { if (mesh.Lines.Count == 0 || mesh.Lines[^1].Y != baseLine) mesh.Lines.Add((mesh.Vertices.Count, baseLine)); }

@@ -123,7 +123,11 @@ internal sealed class TrueTypeOutline(FontTables font) : GlyphOutline {
     static Point Between(Point a, Point b) => new((a.X + b.X) / 2, (a.Y + b.Y) / 2, true);
 
     void Draw(byte kind, Point to, Point bend) =>
-        lines.Add(new() { type = kind, x = (short)MathF.Floor(to.X), y = (short)MathF.Floor(to.Y), cx = (short)MathF.Floor(bend.X), cy = (short)MathF.Floor(bend.Y) });
+        lines.Add(new() {
+            type = kind,
+            x = (short)MathF.Floor(to.X), y = (short)MathF.Floor(to.Y),
+            cx = (short)MathF.Floor(bend.X), cy = (short)MathF.Floor(bend.Y),
+        });
 
     static int U16(ReadOnlySpan<byte> from, int at) => BinaryPrimitives.ReadUInt16BigEndian(from[at..]);
     static int S16(ReadOnlySpan<byte> from, int at) => BinaryPrimitives.ReadInt16BigEndian(from[at..]);

@@ -8,7 +8,10 @@ using Vexmoor;
 
 namespace Client.Stage;
 
-/// <summary>A virtual camera that an animation moves: it takes the picture from the Lua camera for a while, gives it back in time, and lets its object go.</summary>
+/// <summary>
+/// A virtual camera that an animation moves: it takes the picture from the Lua camera for a while, gives it back in time,
+/// and lets its object go.
+/// </summary>
 public sealed partial class CA_CameraAnim : Component {
     // All that play at the same time leave the brain as the first of them found it.
     static readonly List<CA_CameraAnim> playing = [];
@@ -64,7 +67,10 @@ public sealed partial class CA_CameraAnim : Component {
 
     /// <summary>Gives everything back.</summary>
     public void Release() {
-        if (playing.Remove(this) && playing.Count == 0 && m_kRailcamBrain.Alive()) (m_kRailcamBrain.DefaultBlend.Seconds, m_kRailcamBrain.DefaultBlend.Style) = (m_fInBlendTimeOld, m_eStyleOld);
+        if (playing.Remove(this) && playing.Count == 0 && m_kRailcamBrain.Alive()) {
+            m_kRailcamBrain.DefaultBlend.Seconds = m_fInBlendTimeOld;
+            m_kRailcamBrain.DefaultBlend.Style = m_eStyleOld;
+        }
         var (handle, callback) = (m_iHanderId, m_kCallback);
         (m_iHanderId, m_kCallback, m_kRailcamBrain) = (0, null, null);
         if (hasBegun && m_kCamera.Alive()) m_kCamera.Priority = 0;

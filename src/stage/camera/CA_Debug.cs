@@ -6,7 +6,10 @@ using Vexmoor;
 
 namespace Client.Stage;
 
-/// <summary>A camera to try things with: it begins where the Lua camera is, and can look at the player. The values are those of the tuning tool of the scripts.</summary>
+/// <summary>
+/// A camera to try things with: it begins where the Lua camera is, and can look at the player.
+/// The values are those of the tuning tool of the scripts.
+/// </summary>
 public sealed partial class CA_Debug : Component {
     const double Wide = 16.0 / 9;
 

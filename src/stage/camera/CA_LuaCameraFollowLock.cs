@@ -16,7 +16,8 @@ public sealed partial class CA_LuaCameraFollowLock : Component {
 
     Vector3 m_kInitPos;
 
-    public void SetFollowTarget(Transform? kTarget, Transform? kCameraNode) => (m_Target, m_VirtualCameraNode, m_kInitPos) = (kTarget, kCameraNode, Transform.Position);
+    public void SetFollowTarget(Transform? kTarget, Transform? kCameraNode) =>
+        (m_Target, m_VirtualCameraNode, m_kInitPos) = (kTarget, kCameraNode, Transform.Position);
 
     public void ClearFollowTarget() {
         m_Target = null;

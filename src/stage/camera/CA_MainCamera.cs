@@ -68,7 +68,8 @@ public sealed partial class CA_MainCamera : Component, ITriggerReceiver {
     public float CastOcclusionRay(Transform? targetTransform) {
         if (!targetTransform.Alive()) return 0;
         float height = -1000;
-        foreach (var hit in Physics.RayCastAll(new(Transform.Position + new Vector3(0, -TerrainHeightMin, 0), -Vector3.UnitY), 200, UT_Layer.MASK_GROUND)) height = Math.Max(height, hit.Point.Y);
+        var from = Transform.Position + new Vector3(0, -TerrainHeightMin, 0);
+        foreach (var hit in Physics.RayCastAll(new(from, -Vector3.UnitY), 200, UT_Layer.MASK_GROUND)) height = Math.Max(height, hit.Point.Y);
         return height + 0.3f;
     }
 

@@ -32,7 +32,9 @@ public sealed class CA_TrackManager {
         if (Ready() || !m_bInitialized) return;
         UnLoad();
         int mine = ++load;
-        long id = CoreSetting.m_kResourceLoader?.LoadUObjectAsync(kTrackPrefabName, loaded => { if (mine == load) Take(loaded as SceneObject, vLocation, vRotation, kParent); }) ?? -1;
+        long id = CoreSetting.m_kResourceLoader?.LoadUObjectAsync(kTrackPrefabName, loaded => {
+            if (mine == load) Take(loaded as SceneObject, vLocation, vRotation, kParent);
+        }) ?? -1;
         if (mine == load) kAssetId = id;
     }
 
@@ -51,7 +53,10 @@ public sealed class CA_TrackManager {
         }
         RegMovePath(move.SceneObject);
         RegTargetPath(target.SceneObject);
-        (fDuration, fRecoverDuration, fEaseIn, fEaseOut, bReady) = (Math.Max(track.m_fDuration, 0.1f), Math.Max(track.m_fRecoverDuration, 0), track.m_fEaseIn, track.m_fEaseOut, true);
+        fDuration = Math.Max(track.m_fDuration, 0.1f);
+        fRecoverDuration = Math.Max(track.m_fRecoverDuration, 0);
+        (fEaseIn, fEaseOut) = (track.m_fEaseIn, track.m_fEaseOut);
+        bReady = true;
     }
 
     /// <summary>Whether there is a track. It may go with the object that it was put below.</summary>

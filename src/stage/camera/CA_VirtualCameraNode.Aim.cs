@@ -93,9 +93,13 @@ public sealed partial class CA_VirtualCameraNode {
 
     public void RemoveAllAimComponents() => SetLuaVirtualCameraAimDoNothing();
 
-    public void SetLuaVirtualCameraComposerTrackedObjectOffset(float fX, float fY, float fZ) { if (ToldComposer() is { } composer) composer.TargetOffset = new(fX, fY, fZ); }
+    public void SetLuaVirtualCameraComposerTrackedObjectOffset(float fX, float fY, float fZ) {
+        if (ToldComposer() is { } composer) composer.TargetOffset = new(fX, fY, fZ);
+    }
 
-    public void SetLuaVirtualCameraComposerScreenPosition(float screenX, float screenY) { if (ToldComposer() is { } composer) composer.ScreenPosition = new(screenX, screenY); }
+    public void SetLuaVirtualCameraComposerScreenPosition(float screenX, float screenY) {
+        if (ToldComposer() is { } composer) composer.ScreenPosition = new(screenX, screenY);
+    }
 
     public void SetLuaVirtualCameraComposerDamping(float horizontalDamping, float verticalDamping) {
         if (ToldComposer() is { } composer) (composer.HorizontalDamping, composer.VerticalDamping) = (horizontalDamping, verticalDamping);

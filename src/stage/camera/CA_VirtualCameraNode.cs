@@ -97,7 +97,9 @@ public sealed partial class CA_VirtualCameraNode : Component {
 
     public void SetLuaVirtualCameraFov(float fFov) { if (ActiveLuaCamera is { } camera) camera.FieldOfView = fFov; }
 
-    public void SetLuaVirtualCameraNearAndFarClipPlane(float fNear, float fFar) { if (ActiveLuaCamera is { } camera) (camera.Near, camera.Far) = (fNear, fFar); }
+    public void SetLuaVirtualCameraNearAndFarClipPlane(float fNear, float fFar) {
+        if (ActiveLuaCamera is { } camera) (camera.Near, camera.Far) = (fNear, fFar);
+    }
 
     // ---- whom it follows ----
 
@@ -117,7 +119,8 @@ public sealed partial class CA_VirtualCameraNode : Component {
     }
 
     /// <summary>The follow point goes with a target along the chosen axes of the camera, if that is what the camera follows.</summary>
-    public void SetFollowLock(Transform? kTarget, bool bFollowX, bool bFollowY, bool bFollowZ, float iFollowDistanceX, float iFollowDistanceY, float iFollowDistanceZ) {
+    public void SetFollowLock(
+        Transform? kTarget, bool bFollowX, bool bFollowY, bool bFollowZ, float iFollowDistanceX, float iFollowDistanceY, float iFollowDistanceZ) {
         if (!m_kLuaCameraFollowLock.Alive() || ActiveLuaCamera is not { } camera) return;
         if (camera.Follow != m_kLuaCameraFollowDefine) { ClearFollowLock(); return; }
         m_kLuaCameraFollowLock.SetFollowDistanceXYZ(iFollowDistanceX, iFollowDistanceY, iFollowDistanceZ);

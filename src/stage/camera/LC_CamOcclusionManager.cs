@@ -57,7 +57,8 @@ public sealed class LC_CamOcclusionManager : Singleton<LC_CamOcclusionManager> {
         var box = Probe.Box(new Vector3(Width, Width, way.Length() + Beyond) / 2, Quaternion.Look(way.Normalized(), Vector3.UnitY));
         var (last, now) = (m_kPreviousCollidersSet, m_kCurrentCollidersSet);
         now.Clear();
-        foreach (var collider in Physics.Overlap(box, eye + way / 2, UT_Layer.MASK_MONSTER | UT_Layer.MASK_NPC, triggers: false, most: 100, into: m_kColliderBufferArr))
+        int characters = UT_Layer.MASK_MONSTER | UT_Layer.MASK_NPC;
+        foreach (var collider in Physics.Overlap(box, eye + way / 2, characters, triggers: false, most: 100, into: m_kColliderBufferArr))
             if (CP_ColliderBase.GetColliderBase(collider) is { m_iUUID: not 0 and var id } && !m_kExcludeIdSet.Contains(id)) now.Add(id);
         (m_kPreviousCollidersSet, m_kCurrentCollidersSet) = (now, last);
         foreach (long id in now) if (m_bEnable) m_OnOcclusionChange?.Invoke(id, true);

@@ -31,7 +31,8 @@ public sealed class CommandExecutor(ColliderBaker colliderBaker, ColliderBakeCon
         var (y, height) = Pixels(region.uvMin.Y, region.uvMax.Y, _textureInfo.height, _context.GridPixelSizeZ);
         var size = region.worldMax - region.worldMin;
         _colliderBaker.AddBakeInfo(new() {
-            pixelRect = new(x, y, width, height), positionOffset = region.worldMin, scale = new(size.X / Math.Max(width, 1), size.Y, size.Z / Math.Max(height, 1)),
+            pixelRect = new(x, y, width, height), positionOffset = region.worldMin,
+            scale = new(size.X / Math.Max(width, 1), size.Y, size.Z / Math.Max(height, 1)),
             bakeState = MeshBakeState.Pending, regionIndex = new(region.indexLeft, region.indexTop)
         });
     }

@@ -28,13 +28,17 @@ public sealed class Scroller {
         (_gridCountX, _gridCountZ) = (context.GridCountX, context.GridCountZ);
         int count = _gridCountX * _gridCountZ;
         (_regionCache, _regionCacheValid, _loadedIndices) = (new Region[count], new bool[count], new bool[count]);
-        (_cachedHeightMapWidth, _cachedHeightMapHeight, _cachedGridPixelSizeX, _cachedGridPixelSizeZ) = (context.HeightMapWidth, context.HeightMapHeight, context.GridPixelSizeX, context.GridPixelSizeZ);
+        (_cachedHeightMapWidth, _cachedHeightMapHeight) = (context.HeightMapWidth, context.HeightMapHeight);
+        (_cachedGridPixelSizeX, _cachedGridPixelSizeZ) = (context.GridPixelSizeX, context.GridPixelSizeZ);
         (_cachedTerrainSize, _cachedTerrainHeight) = (context.TerrainSize, context.TerrainHeight);
         Clear();
     }
 
-    bool IsCutAsBefore => (_cachedHeightMapWidth, _cachedHeightMapHeight, _cachedGridPixelSizeX, _cachedGridPixelSizeZ, _cachedTerrainHeight)
-        == (_context.HeightMapWidth, _context.HeightMapHeight, _context.GridPixelSizeX, _context.GridPixelSizeZ, _context.TerrainHeight) && Vector2.DistanceSquared(_cachedTerrainSize, _context.TerrainSize) < 1e-10f;
+    bool IsCutAsBefore =>
+        (_cachedHeightMapWidth, _cachedHeightMapHeight) == (_context.HeightMapWidth, _context.HeightMapHeight)
+        && (_cachedGridPixelSizeX, _cachedGridPixelSizeZ) == (_context.GridPixelSizeX, _context.GridPixelSizeZ)
+        && _cachedTerrainHeight == _context.TerrainHeight
+        && Vector2.DistanceSquared(_cachedTerrainSize, _context.TerrainSize) < 1e-10f;
 
     /// <summary>What has changed since the last call, with a place that counts from the corner of the terrain.</summary>
     public void CalculateRegions(Vector3 centerPosition, List<Region> regionsToLoad, List<Region> regionsToUnload) {
@@ -77,9 +81,12 @@ public sealed class Scroller {
         if (at < _regionCache.Length && _regionCacheValid[at]) return _regionCache[at];
         int width = _context.HeightMapWidth, height = _context.HeightMapHeight, across = _context.GridPixelSizeX, along = _context.GridPixelSizeZ;
         int left = Math.Clamp(column * across, 0, width - 1), low = Math.Clamp(row * along, 0, height - 1);
-        var (from, to) = (new Vector2((float)left / (width - 1), (float)low / (height - 1)), new Vector2((float)(left + Math.Min(across, width - left)) / (width - 1), (float)(low + Math.Min(along, height - low)) / (height - 1)));
+        int right = left + Math.Min(across, width - left), high = low + Math.Min(along, height - low);
+        var from = new Vector2((float)left / (width - 1), (float)low / (height - 1));
+        var to = new Vector2((float)right / (width - 1), (float)high / (height - 1));
         var region = new Region {
-            worldMin = new(from.X * _context.TerrainSize.X, 0, from.Y * _context.TerrainSize.Y), worldMax = new(to.X * _context.TerrainSize.X, _context.TerrainHeight, to.Y * _context.TerrainSize.Y),
+            worldMin = new(from.X * _context.TerrainSize.X, 0, from.Y * _context.TerrainSize.Y),
+                worldMax = new(to.X * _context.TerrainSize.X, _context.TerrainHeight, to.Y * _context.TerrainSize.Y),
             uvMin = from, uvMax = to, indexLeft = column, indexTop = row, indexRight = column + 1, indexBottom = row + 1
         };
         if (at < _regionCache.Length) (_regionCache[at], _regionCacheValid[at]) = (region, true);
@@ -87,7 +94,9 @@ public sealed class Scroller {
     }
 
     public int GetArrayIndex(Vector2Int index) => Column(index.X) * _gridCountZ + Row(index.Y);
-    public void SetLoadedIndex(Vector2Int index, bool isLoaded) { if (GetArrayIndex(index) is var at && at < _loadedIndices.Length) _loadedIndices[at] = isLoaded; }
+    public void SetLoadedIndex(Vector2Int index, bool isLoaded) {
+        if (GetArrayIndex(index) is var at && at < _loadedIndices.Length) _loadedIndices[at] = isLoaded;
+    }
     public bool IsLoadedIndex(Vector2Int index) => GetArrayIndex(index) is var at && at < _loadedIndices.Length && _loadedIndices[at];
 
     /// <summary>Nothing counts as loaded any more.</summary>

@@ -86,14 +86,17 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
         for (int i = 0; i < Math.Min(PlaceCount, roleMaterialList.Count); i++) {
             int known = roleMaterialList[i].Count;
             Collect(i, true);
-            if (m_fInitialFadeOutTime > 0 && i != selectedRoleIndex - 1) for (int k = known; k < roleMaterialList[i].Count; k++) Apply(roleMaterialList[i][k], AlphaNow);
+            if (m_fInitialFadeOutTime > 0 && i != selectedRoleIndex - 1)
+                for (int k = known; k < roleMaterialList[i].Count; k++) Apply(roleMaterialList[i][k], AlphaNow);
         }
     }
 
     /// <summary>Shows all of one character.</summary>
     public void SetRoleVisible(SceneObject? sceneNode) {
         if (!sceneNode.Alive()) return;
-        foreach (var renderer in sceneNode.GetAllBelow<Renderer>()) for (int i = 0; i < renderer.Materials.Count; i++) if (renderer.OwnMaterial(i) is { } material) Apply(InfoOf(material), 1);
+        foreach (var renderer in sceneNode.GetAllBelow<Renderer>())
+            for (int i = 0; i < renderer.Materials.Count; i++)
+                if (renderer.OwnMaterial(i) is { } material) Apply(InfoOf(material), 1);
     }
 
     /// <summary>Shows all characters.</summary>
@@ -116,7 +119,10 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
 
     MaterialFadeInfo InfoOf(Material material) {
         if (material.Shader.Name != ParticleShaderName) return new(material, false, 1);
-        if (!initialAlphaCache.TryGetValue(material, out float alpha)) initialAlphaCache.Add(material, alpha = material.GetColour(_BaseColor).A is > 0 and var own ? own : 1);
+        if (!initialAlphaCache.TryGetValue(material, out float alpha)) {
+            alpha = material.GetColour(_BaseColor).A is > 0 and var own ? own : 1;
+            initialAlphaCache.Add(material, alpha);
+        }
         return new(material, true, alpha);
     }
 

@@ -76,15 +76,18 @@ public sealed partial class TL_Manager {
 
     /// <summary>Puts everybody in place and gives them their tracks. False when it hasn't come, or has no director.</summary>
     public bool InstantiateAsset(uint playId, bool autoPlay, Action? playFinish) {
-        if (GetStatus(playId) != PlayStatus.LOADED || !m_Binding.TryGetValue(playId, out var binding) || !m_Timeline.TryGetValue(playId, out var timeline)) return false;
+        if (GetStatus(playId) != PlayStatus.LOADED) return false;
+        if (!m_Binding.TryGetValue(playId, out var binding) || !m_Timeline.TryGetValue(playId, out var timeline)) return false;
         var (list, tracks) = (binding.m_kContainerAsset, timeline.m_kContainerAsset);
         foreach (var item in list.m_kAssets) Place(playId, item);
         if (Instances(playId).Select(FindDirector).FirstOrDefault(static d => d != null) is not { } director) return false;
         director.Timeline = tracks;
         foreach (var track in tracks.Tracks) if (track.Name.Length > 0) director.SetTarget(track.Name, TargetOf(playId, list, track));
-        foreach (var item in list.m_kReferences)
-            if (TL_Utility.FindChildThroughPath(FindInstance(playId, item.m_kReferenceTargetPrefabGuid, item.m_iReferenceTargetPrefabIndex), item.m_kReferenceTargetInsidePath)?.Get<VirtualCamera>() is { } camera)
-                director.SetTarget(item.m_kName, camera);
+        foreach (var item in list.m_kReferences) {
+            var instance = FindInstance(playId, item.m_kReferenceTargetPrefabGuid, item.m_iReferenceTargetPrefabIndex);
+            var target = TL_Utility.FindChildThroughPath(instance, item.m_kReferenceTargetInsidePath);
+            if (target?.Get<VirtualCamera>() is { } camera) director.SetTarget(item.m_kName, camera);
+        }
         shows[playId].Finished = playFinish;
         TakeDirector(playId, director);
         if (autoPlay) Play(playId);
@@ -109,8 +112,10 @@ public sealed partial class TL_Manager {
 
     // Without an entry only cameras find what they need: the brain of the main one.
     EngineObject? TargetOf(uint playId, TL_Binding list, TimelineTrack track) {
-        if (list.m_kBindings.Find(b => b.m_kKeyTrack == track.Name) is not { } item) return track is CameraTrack ? TL_Utility.FindMainCamera()?.SceneObject.Get<CameraBrain>() : null;
-        if (TL_Utility.FindChildThroughPath(FindInstance(playId, item.m_kBindTargetPrefabGuid, item.m_iBindTargetPrefabIndex), item.m_kBindTargetInsidePath) is not { } target) return null;
+        if (list.m_kBindings.Find(b => b.m_kKeyTrack == track.Name) is not { } item)
+            return track is CameraTrack ? TL_Utility.FindMainCamera()?.SceneObject.Get<CameraBrain>() : null;
+        var instance = FindInstance(playId, item.m_kBindTargetPrefabGuid, item.m_iBindTargetPrefabIndex);
+        if (TL_Utility.FindChildThroughPath(instance, item.m_kBindTargetInsidePath) is not { } target) return null;
         return track switch {
             MotionTrack => target.Get<Animator>() ?? target.Add<Animator>(),
             ActivationTrack or TL_TrackCamera or ControlTrack => target,
@@ -118,9 +123,11 @@ public sealed partial class TL_Manager {
         };
     }
 
-    IEnumerable<SceneObject> Instances(uint playId) => m_PrefabInstance.TryGetValue(playId, out var all) ? all.Values.SelectMany(static copies => copies.Values) : [];
+    IEnumerable<SceneObject> Instances(uint playId) =>
+        m_PrefabInstance.TryGetValue(playId, out var all) ? all.Values.SelectMany(static copies => copies.Values) : [];
 
-    SceneObject? FindInstance(uint playId, string guid, int index) => m_PrefabInstance.GetValueOrDefault(playId)?.GetValueOrDefault(guid)?.GetValueOrDefault(index);
+    SceneObject? FindInstance(uint playId, string guid, int index) =>
+        m_PrefabInstance.GetValueOrDefault(playId)?.GetValueOrDefault(guid)?.GetValueOrDefault(index);
 
     // ---- going ----
 

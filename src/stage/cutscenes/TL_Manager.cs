@@ -47,7 +47,10 @@ public sealed partial class TL_Manager {
         return m_uPlayId;
     }
 
-    /// <summary>Gets a cutscene by the name of its binding. The first callback comes at its end, also when it can't be had; the second as soon as it can play.</summary>
+    /// <summary>
+    /// Gets a cutscene by the name of its binding. The first callback comes at its end, also when it can't be had;
+    /// the second as soon as it can play.
+    /// </summary>
     public void Load(uint playId, string bindingAssetName, bool autoPlay, Action? playFinish, Action? loadFinish) {
         if (GetStatus(playId) != PlayStatus.APPLIED) return;
         SetStatus(playId, PlayStatus.LOADING);
@@ -118,8 +121,11 @@ public sealed partial class TL_Manager {
 
     void LoadAndInstantiateAsset(uint id, string template, bool autoPlay, Action? playFinish, Action? loadFinish) {
         var show = shows[id] = new() { Finished = playFinish };
-        if (CoreSetting.m_kResourceLoader is { } loader) show.Load = loader.LoadUObjectAsync(template, loaded => { if (GetStatus(id) == PlayStatus.LOADING) Take(loaded as SceneObject); });
-        else Fail("nothing can be loaded yet");
+        if (CoreSetting.m_kResourceLoader is { } loader) {
+            show.Load = loader.LoadUObjectAsync(template, loaded => {
+                if (GetStatus(id) == PlayStatus.LOADING) Take(loaded as SceneObject);
+            });
+        } else Fail("nothing can be loaded yet");
 
         void Take(SceneObject? root) {
             if (!root.Alive()) { Fail("there is no such object"); return; }
@@ -141,7 +147,8 @@ public sealed partial class TL_Manager {
         }
     }
 
-    static TimelineDirector? FindDirector(SceneObject root) => root.GetAllBelow<TimelineDirector>().Find(static d => d.SceneObject.Name == TL_Const.kTimelineEditorName);
+    static TimelineDirector? FindDirector(SceneObject root) =>
+        root.GetAllBelow<TimelineDirector>().Find(static d => d.SceneObject.Name == TL_Const.kTimelineEditorName);
 
     // From now on it lies below the root under the name of its play, whatever scene the rest of it is in.
     void TakeDirector(uint id, TimelineDirector director) {
@@ -186,7 +193,9 @@ public sealed partial class TL_Manager {
     }
 
     static void SwitchOffCamera(SceneObject? root) {
-        if (root.Alive()) foreach (var camera in root.GetAllBelow<Camera>()) if (camera.SceneObject.Name == TL_Const.kTimelineCameraName) camera.Enabled = false;
+        if (!root.Alive()) return;
+        foreach (var camera in root.GetAllBelow<Camera>())
+            if (camera.SceneObject.Name == TL_Const.kTimelineCameraName) camera.Enabled = false;
     }
 
     void ExitPlayStatus(uint id) {

@@ -61,8 +61,10 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
 
     void FindTracks(TimelineDirector director, Timeline timeline) {
         var free = new Dictionary<string, TimelineTrack>();
-        foreach (var track in timeline.Tracks)
-            if (track is MotionTrack or TL_TrackFresnel or ActivationTrack && track.Name.Length > 0 && director.GetTarget(track.Name) == null) free[track.Name] = track;
+        foreach (var track in timeline.Tracks) {
+            if (track is not (MotionTrack or TL_TrackFresnel or ActivationTrack) || track.Name.Length == 0) continue;
+            if (director.GetTarget(track.Name) == null) free[track.Name] = track;
+        }
         m_kDynamicTracks = new TimelineTrack?[m_kSlotBindings.Count];
         m_tNameToIndex = [];
         for (int i = 0; i < m_kDynamicTracks.Length; i++)
@@ -73,7 +75,8 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
 
     /// <summary>Gives a part, counted from 0, to a model. False when there is no such part, or the model can't play it.</summary>
     public bool BindModel(int iSlotIndex, SceneObject? kModelRoot) {
-        if ((uint)iSlotIndex >= (uint)m_kDynamicTracks.Length || !kModelRoot.Alive() || !m_kDirector.Alive() || m_kDynamicTracks[iSlotIndex] is not { } track) return false;
+        if (!kModelRoot.Alive() || !m_kDirector.Alive()) return false;
+        if ((uint)iSlotIndex >= (uint)m_kDynamicTracks.Length || m_kDynamicTracks[iSlotIndex] is not { } track) return false;
         UnbindModel(iSlotIndex);
         EngineObject? target;
         if (track is MotionTrack) {
@@ -90,7 +93,8 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
     }
 
     /// <summary>By the name of its track.</summary>
-    public bool BindModelByName(string kTrackName, SceneObject? kModelRoot) => m_tNameToIndex.TryGetValue(kTrackName, out int index) && BindModel(index, kModelRoot);
+    public bool BindModelByName(string kTrackName, SceneObject? kModelRoot) =>
+        m_tNameToIndex.TryGetValue(kTrackName, out int index) && BindModel(index, kModelRoot);
 
     /// <summary>Lets a model go where it stands.</summary>
     public void UnbindModel(int iSlotIndex) {
@@ -108,7 +112,8 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
 
     // ---- places ----
 
-    public Transform? GetSlotGenderTrans(int slotIndex) => (uint)slotIndex < (uint)m_kSlotBindings.Count && m_kSlotBindings[slotIndex].kSlot is { } slot && slot.Alive() ? slot : null;
+    public Transform? GetSlotGenderTrans(int slotIndex) =>
+        (uint)slotIndex < (uint)m_kSlotBindings.Count && m_kSlotBindings[slotIndex].kSlot is { } slot && slot.Alive() ? slot : null;
 
     public Vector3 GetSlotWorldPosition(int iSlotIndex) => GetSlotGenderTrans(iSlotIndex)?.Position ?? default;
 
@@ -129,7 +134,10 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
             m_kBoundGfxHandles[i] = new long[templates.Count];
             Array.Fill(m_kBoundGfxHandles[i], -1);
             boundGfxNumbers[i] = new int[templates.Count];
-            for (int j = 0; j < templates.Count; j++) if (templates[j].Alive()) _bindGfx(i, j, templates[j].Name.ToLowerInvariant() + ".prefab", (int)RD_GfxManager.Instance.m_eGfxLevel);
+            for (int j = 0; j < templates.Count; j++) {
+                if (!templates[j].Alive()) continue;
+                _bindGfx(i, j, templates[j].Name.ToLowerInvariant() + ".prefab", (int)RD_GfxManager.Instance.m_eGfxLevel);
+            }
         }
     }
 

@@ -4,7 +4,10 @@ using Engine.Scenes;
 
 namespace Vexmoor.CustomScene.Runtime.Tests;
 
-/// <summary>Draws all meshes below an object once more in each frame, moved by its own place, to see what many command lists cost beside a single one.</summary>
+/// <summary>
+/// Draws all meshes below an object once more in each frame, moved by its own place, to see what many command lists cost
+/// beside a single one.
+/// </summary>
 public sealed partial class CommandBufferPerformanceTest : Component {
     [Stored] public Transform? RenderingRoot { get; set; }
 

@@ -25,7 +25,9 @@ public sealed partial class ConstBufferTest : Component {
     readonly DrawnByComponent feature;
     GpuBuffer? _graphicsBuffer;
 
-    public ConstBufferTest() => feature = new((_, commands) => { if (Mesh.Alive() && Material.Alive()) commands.DrawMany(Mesh, _matrices, Count, Material, values: _propertyBlock); });
+    public ConstBufferTest() => feature = new((_, commands) => {
+        if (Mesh.Alive() && Material.Alive()) commands.DrawMany(Mesh, _matrices, Count, Material, values: _propertyBlock);
+    });
 
     protected override void OnEnabled() {
         for (int i = 0; i < Count; i++) {

@@ -33,7 +33,9 @@ public unsafe partial class GrassRenderer {
 
     void CreateTexture(int side) {
         if (_grassDataTexture.Alive()) _grassDataTexture.DestroyNow();
-        _grassDataTexture = new(side, side, TextureFormat.Rgba32Float, linear: true) { Name = "GrassDataTexture", Filter = TextureFilter.Point, Wrap = TextureWrap.Clamp };
+        _grassDataTexture = new(side, side, TextureFormat.Rgba32Float, linear: true) {
+            Name = "GrassDataTexture", Filter = TextureFilter.Point, Wrap = TextureWrap.Clamp,
+        };
         foreach (var values in _materialPropertyBlocks) values.SetTexture(GrassShaderPropertyId.GrassDataTexture, _grassDataTexture);
     }
 
@@ -87,13 +89,17 @@ public unsafe partial class GrassRenderer {
             var to = pixels + slot / across * 2 * width + slot % across * 2;
             var rows = grass.Matrix.Transposed;
             (to[0], to[1], to[width]) = (rows.C0, rows.C1, rows.C2);
-            to[width + 1] = new(PackTwoHalves(grass.Color.R, grass.Color.G), PackTwoHalves(grass.Color.B, grass.Color.A), PackTwoHalves(grass.Normal.X, grass.Normal.Y), PackTwoHalves(grass.Normal.Z, 0));
+            var (colour, normal) = (grass.Color, grass.Normal);
+            to[width + 1] = new(
+                PackTwoHalves(colour.R, colour.G), PackTwoHalves(colour.B, colour.A),
+                PackTwoHalves(normal.X, normal.Y), PackTwoHalves(normal.Z, 0));
         }
         int first = (int)proxy->HeapBlock.begin / across * 2, end = ((int)proxy->HeapBlock.end - 1) / across * 2 + 2;
         _grassDataTexture.Upload(new(0, first, width, end - first));
     }
 
-    static float PackTwoHalves(float half1, float half2) => BitConverter.Int32BitsToSingle(BitConverter.HalfToUInt16Bits((Half)half2) << 16 | BitConverter.HalfToUInt16Bits((Half)half1));
+    static float PackTwoHalves(float half1, float half2) =>
+        BitConverter.Int32BitsToSingle(BitConverter.HalfToUInt16Bits((Half)half2) << 16 | BitConverter.HalfToUInt16Bits((Half)half1));
 
     // ---- what a camera sees ----
 
@@ -114,13 +120,24 @@ public unsafe partial class GrassRenderer {
         for (int i = 0; i < _batches.Count; i++) {
             var batch = _batches[i].Ptr;
             var box = _meshes[batch->MeshIndex]!.Bounds;
-            foreach (var layer in batch->Elements)
-                if (!layer.Proxy->HeapBlock.Empty) inputs[count++] = new() { Layer = layer, GrassDataOffset = (int)layer.Proxy->HeapBlock.begin, GrassBoundsCenter = box.Centre, GrassBoundsExtent = box.Extents };
+            foreach (var layer in batch->Elements) {
+                if (layer.Proxy->HeapBlock.Empty) continue;
+                inputs[count++] = new() {
+                    Layer = layer, GrassDataOffset = (int)layer.Proxy->HeapBlock.begin,
+                    GrassBoundsCenter = box.Centre, GrassBoundsExtent = box.Extents,
+                };
+            }
             _visibilityRange[i] = new() { Offset = first };
             first += batch->NumGrasses;
         }
-        var marked = Job.Each(new GrassCullingJob { CullingMode = GrassCullingMode.Chunk, Inputs = inputs, FrustumPlanes = _frustumPlanes, CullingOutput = _visibilityMask.Pointer }, count, 4);
-        _cullingJobHandle = Job.Each(new GrassVisibilityJob { GrassBatches = _batches, GrassVisibilityMask = _visibilityMask.Pointer, VisibilityRanges = _visibilityRange, Visibilities = _visibilityData.Pointer }, _batches.Count, 1, marked);
+        var cull = new GrassCullingJob {
+            CullingMode = GrassCullingMode.Chunk, Inputs = inputs, FrustumPlanes = _frustumPlanes, CullingOutput = _visibilityMask.Pointer,
+        };
+        var list = new GrassVisibilityJob {
+            GrassBatches = _batches, GrassVisibilityMask = _visibilityMask.Pointer,
+            VisibilityRanges = _visibilityRange, Visibilities = _visibilityData.Pointer,
+        };
+        _cullingJobHandle = Job.Each(list, _batches.Count, 1, after: Job.Each(cull, count, 4));
     }
 
     /// <summary>A draw for each batch, and further ones when a list is full.</summary>

@@ -46,7 +46,8 @@ public unsafe partial class GrassRenderer : IDisposable {
         CreateBuffers();
         GrassRendererManager.Instance.RegisterRenderer(this);
         if (PendingLightmap.Alive() && PendingShadowMask.Alive()) UpdateLightmaps(PendingLightmap, PendingShadowMask, PendingLightmapST);
-        if (PendingHighResLightmap.Alive() && PendingHighResShadowMask.Alive()) UpdateHighResLightmaps(PendingHighResLightmap, PendingHighResShadowMask, PendingHighResLightmapST, PendingHighResUVRect);
+        if (PendingHighResLightmap.Alive() && PendingHighResShadowMask.Alive())
+            UpdateHighResLightmaps(PendingHighResLightmap, PendingHighResShadowMask, PendingHighResLightmapST, PendingHighResUVRect);
         (PendingLightmap, PendingShadowMask, PendingHighResLightmap, PendingHighResShadowMask) = (null, null, null, null);
     }
 
@@ -75,7 +76,9 @@ public unsafe partial class GrassRenderer : IDisposable {
     // One that can't be drawn is left out.
     void AddLayer(GrassProxy* proxy, GrassData data, int index) {
         var (layer, tree) = (data.GrassLayerData[index], data.BvhTreeData[index]);
-        if (!tree.IsValid || tree.Node.Count == 0 || (uint)layer.MaterialDataIndex >= (uint)_materials.Length || (uint)layer.MeshDataIndex >= (uint)_meshes.Length || !_meshes[layer.MeshDataIndex].Alive()) {
+        bool hasLook = (uint)layer.MaterialDataIndex < (uint)_materials.Length
+            && (uint)layer.MeshDataIndex < (uint)_meshes.Length && _meshes[layer.MeshDataIndex].Alive();
+        if (!hasLook || !tree.IsValid || tree.Node.Count == 0) {
             Log.Warning($"A layer of grass has no mesh {layer.MeshDataIndex}, no material {layer.MaterialDataIndex}, or nothing that grows");
             return;
         }
@@ -88,7 +91,8 @@ public unsafe partial class GrassRenderer : IDisposable {
         }
         batch.Ptr->Elements.Add(new() {
             Proxy = proxy, GrassLayerIndex = index, GrassOffset = layer.GrassOffset, GrassCount = layer.GrassCount,
-            Nodes = (BvhNodeData.Unmanaged*)tree.Node.StorageBuffer, NodeCount = tree.Node.Count, Chunks = (GrassChunkData.Unmanaged*)data.GrassChunkData.StorageBuffer
+            Nodes = (BvhNodeData.Unmanaged*)tree.Node.StorageBuffer, NodeCount = tree.Node.Count,
+            Chunks = (GrassChunkData.Unmanaged*)data.GrassChunkData.StorageBuffer
         });
         batch.Ptr->NumGrasses += layer.GrassCount;
     }

@@ -59,7 +59,8 @@ public sealed partial class CP_ObjectCollider : CP_ColliderBase, IContactReceive
     public Collider? DetectTargetCollider(float nextX, float nextY, float nextZ, List<string>? targetLayerName) {
         if (!m_bIsOpenPhysics) return null;
         var way = (new Vector3(nextX, nextY, nextZ) - Transform.Position).Normalized();
-        Physics.RayCast(new(Transform.Position - way, way), out var hit, m_fMaxCastDistance, targetLayerName == null ? m_iTargetLayer : MaskOf(targetLayerName));
+        int layers = targetLayerName == null ? m_iTargetLayer : MaskOf(targetLayerName);
+        Physics.RayCast(new(Transform.Position - way, way), out var hit, m_fMaxCastDistance, layers);
         return hit.Collider;
     }
 
@@ -150,7 +151,8 @@ public sealed partial class CP_ObjectCollider : CP_ColliderBase, IContactReceive
     }
 
     // What is left of a way that must not go against a normal.
-    static Vector3 Along(Vector3 way, Vector3 normal) => normal.LengthSquared() is > 0 and var length ? way - normal * (Vector3.Dot(way, normal) / length) : way;
+    static Vector3 Along(Vector3 way, Vector3 normal) =>
+        normal.LengthSquared() is > 0 and var length ? way - normal * (Vector3.Dot(way, normal) / length) : way;
 
     void IContactReceiver.OnContact(Contact contact) {
         if (!m_bIsOpenPhysics) return;

@@ -54,7 +54,9 @@ public sealed partial class LC_Parabola : Component {
     }
 
     /// <summary>Says how it is thrown. It is only shown while there is a mark.</summary>
-    public void SetParabola(Vector3 startPos_, Vector3 startDirection_, float startVelocity_, float gravity_, float endY_, float lineDisplayPercentage_ = -1, float lineDisplayLength_ = -1) {
+    public void SetParabola(
+        Vector3 startPos_, Vector3 startDirection_, float startVelocity_, float gravity_, float endY_,
+        float lineDisplayPercentage_ = -1, float lineDisplayLength_ = -1) {
         (startPos, startDirection, startVelocity, gravity, endY) = (startPos_, startDirection_, startVelocity_, gravity_, endY_);
         (lineDisplayPercentage, lineDisplayLength) = (lineDisplayPercentage_, lineDisplayLength_);
         if (m_kRangeGfxTrans.Alive()) Show();

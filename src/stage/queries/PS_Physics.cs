@@ -20,15 +20,19 @@ public static class PS_Physics {
     public static float moveOnSurfaceUpDampTime = 2;
 
     /// <summary>The ground that the camera sees behind a point half a metre above somebody.</summary>
-    public static bool CamerCenterRayCast(Camera camera, Transform kLockTarget, float fDistance, out CastHit hit) =>
-        Physics.RayCast(camera.ViewportRay(Flat(camera.WorldToViewport(kLockTarget.Position + new Vector3(0, 0.5f, 0)))), out hit, fDistance, UT_Layer.MASK_GROUND);
+    public static bool CamerCenterRayCast(Camera camera, Transform kLockTarget, float fDistance, out CastHit hit) {
+        var above = kLockTarget.Position + new Vector3(0, 0.5f, 0);
+        return Physics.RayCast(camera.ViewportRay(Flat(camera.WorldToViewport(above))), out hit, fDistance, UT_Layer.MASK_GROUND);
+    }
 
     /// <summary>The ground at a point of the picture, whose sides are 1 long.</summary>
     public static bool CamerCenterRayCast(Camera camera, Vector3 kViewPoint, float fDistance, out CastHit hit) =>
         Physics.RayCast(camera.ViewportRay(Flat(kViewPoint)), out hit, fDistance, UT_Layer.MASK_GROUND);
 
     /// <summary>Who or what is in the middle of the picture, with his number; 0 for things. "unitOnly" passes those by.</summary>
-    public static bool CameraCenterRayCastLua(Camera camera, float maxDistance, int layerMask, bool unitOnly, out long hitUUID, out float hitPosX, out float hitPosY, out float hitPosZ, long ignoreUUID = 0) {
+    public static bool CameraCenterRayCastLua(
+        Camera camera, float maxDistance, int layerMask, bool unitOnly,
+        out long hitUUID, out float hitPosX, out float hitPosY, out float hitPosZ, long ignoreUUID = 0) {
         (hitUUID, hitPosX, hitPosY, hitPosZ) = (0, 0, 0, 0);
         Physics.RayCastAll(camera.ViewportRay(new(0.5f, 0.5f)), maxDistance, layerMask, most: m_iRaycastHitCount, into: m_kRaycastHitResults);
         foreach (var hit in m_kRaycastHitResults) {
@@ -61,7 +65,9 @@ public static class PS_Physics {
         for (int pass = 0; pass < 5; pass++, rayDistance *= 2)
             foreach (var way in m_kRaycastDirections) {
                 if (!Physics.RayCast(new(pos - way * (rayDistance * 0.5f), way), out var hit, rayDistance, layerMask)) continue;
-                Give(hit.Point, Standing(hit.Normal, forward), out finalPosX, out finalPosY, out finalPosZ, out finalRotX, out finalRotY, out finalRotZ, out finalRotW);
+                Give(
+                    hit.Point, Standing(hit.Normal, forward), out finalPosX, out finalPosY, out finalPosZ,
+                    out finalRotX, out finalRotY, out finalRotZ, out finalRotW);
                 return true;
             }
         Give(default, default, out finalPosX, out finalPosY, out finalPosZ, out finalRotX, out finalRotY, out finalRotZ, out finalRotW);

@@ -161,7 +161,8 @@ public sealed class SceneObjectManager {
             for (int j = 0; j < Side; j++) {
                 var box = new Bounds(new(_aabb.x + (i + 0.5f) * size.X, 0, _aabb.y + (j + 0.5f) * size.Z), size / 2);
                 Engine.Graphics.DebugDraw.Box(box, new(1, 1, 1, 0.25f));
-                if (GetObjectCount(i, j) is > 0 and var count) Engine.Graphics.DebugDraw.Box(box with { Extents = box.Extents * 0.9f }, new(1, 0.7f, 0.35f, Math.Min(count * 0.1f, 1)));
+                int count = GetObjectCount(i, j);
+                if (count > 0) Engine.Graphics.DebugDraw.Box(box with { Extents = box.Extents * 0.9f }, new(1, 0.7f, 0.35f, Math.Min(count * 0.1f, 1)));
             }
     }
 

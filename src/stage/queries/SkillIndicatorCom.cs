@@ -60,7 +60,9 @@ public sealed partial class SkillIndicatorCom : Component {
     }
 
     /// <summary>Begins to aim. An initial target only counts where the indicator goes after the input.</summary>
-    public void Init(Transform followTarget, Vector3 skillOffset, float castingRadius, Vector3 indicatorSize, int indicatorType, int passBlock, GfxRole gfxRole, bool lockOnGround, Vector3 initialTargetPos) {
+    public void Init(
+        Transform followTarget, Vector3 skillOffset, float castingRadius, Vector3 indicatorSize,
+        int indicatorType, int passBlock, GfxRole gfxRole, bool lockOnGround, Vector3 initialTargetPos) {
         (m_kFollowTarget, m_kSkillOffset, m_fCastingRadius, m_kIndicatorSize) = (followTarget, skillOffset, castingRadius, indicatorSize);
         (m_iIndicatorType, m_eGfxRole, m_bLockOnGround) = ((m_SelectorType)indicatorType, gfxRole, lockOnGround);
         (m_fCachedSizeY, m_bIsCancel, m_bIsActive, m_kDpadDir, m_kRealDir) = (0, false, true, default, default);
@@ -114,11 +116,13 @@ public sealed partial class SkillIndicatorCom : Component {
     void Follow() {
         if (!m_kFollowTarget.Alive()) return;
         m_kSelfPos = m_kFollowTarget.Position + m_kFollowTarget.Rotation.Turn(m_kSkillOffset);
-        if (m_eFollowMode == FollowMode.FollowUnit && m_bLockOnGround && GroundHeight(Transform.Position) is { } ground) m_kSkillOffset.Y = ground - m_kFollowTarget.Position.Y;
+        if (m_eFollowMode == FollowMode.FollowUnit && m_bLockOnGround && GroundHeight(Transform.Position) is { } ground)
+            m_kSkillOffset.Y = ground - m_kFollowTarget.Position.Y;
         Aim();
         if (m_eFollowMode == FollowMode.FollowInput && m_bIsDragging) m_kTargetPos = Reached();
         Transform.Position = Grounded(m_kTargetPos ?? m_kSelfPos);
-        bool turns = m_eGfxRole != GfxRole.Bg && m_kRealDir != Vector3.Zero && (m_eFollowMode == FollowMode.FollowUnitWithInputDir || _IsRotateAim(m_iIndicatorType));
+        bool isAimed = m_eFollowMode == FollowMode.FollowUnitWithInputDir || _IsRotateAim(m_iIndicatorType);
+        bool turns = isAimed && m_eGfxRole != GfxRole.Bg && m_kRealDir != Vector3.Zero;
         if (turns) Transform.Forward = m_kRealDir; else if (m_eFollowMode == FollowMode.FollowUnit) Transform.Rotation = Quaternion.Identity;
         _ApplyScaleY(Transform.Position);
     }
@@ -140,8 +144,11 @@ public sealed partial class SkillIndicatorCom : Component {
     static float _GetMeshY(Vector3 pos) => GroundHeight(pos) ?? pos.Y;
 
     // Where no ways are known, what lies below or a little above counts.
-    static float? GroundHeight(Vector3 pos) =>
-        WalkHeight?.Invoke(pos) ?? (LC_WorldManager.TryGroundRayCast(new(pos + new Vector3(0, 3, 0), -Vector3.UnitY)) is { Collider: not null } hit ? hit.Point.Y : null);
+    static float? GroundHeight(Vector3 pos) {
+        if (WalkHeight?.Invoke(pos) is { } height) return height;
+        var ground = LC_WorldManager.TryGroundRayCast(new(pos + new Vector3(0, 3, 0), -Vector3.UnitY));
+        return ground is { Collider: not null } hit ? hit.Point.Y : null;
+    }
 
     // Weak devices draw it flat.
     static bool IsLow => QS_DevicesLevel.Graded?.GetQualityLevel() is QualityGradeType.VeryLow or QualityGradeType.Low;

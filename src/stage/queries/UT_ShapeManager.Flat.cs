@@ -34,7 +34,9 @@ public static partial class UT_ShapeManager {
         }
     }
 
-    public static int GetFanRingSegmentIntersectionLua(int id, float x0, float y0, float x1, float y1, out float hx1, out float hy1, out float hx2, out float hy2) {
+    public static int GetFanRingSegmentIntersectionLua(
+        int id, float x0, float y0, float x1, float y1,
+        out float hx1, out float hy1, out float hx2, out float hy2) {
         int count = GetFanRingSegmentIntersection(id, new(x0, y0), new(x1, y1), out var a, out var b);
         (hx1, hy1, hx2, hy2) = (a.X, a.Y, b.X, b.Y);
         return count;

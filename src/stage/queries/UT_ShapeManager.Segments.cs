@@ -11,7 +11,8 @@ public static partial class UT_ShapeManager {
     public static int GetBoxSegmentIntersection(int id, Vector3 p0, Vector3 p1, out Vector3 hitPoint1, out Vector3 hitPoint2) {
         hitPoint1 = hitPoint2 = default;
         if (m_kBoxes.Find(id) is not { } box) return 0;
-        int count = _getAABBSegmentIntersection(-box.extends, box.extends, box.worldToLocal.Point(p0), box.worldToLocal.Point(p1), out var local1, out var local2);
+        var (from, to) = (box.worldToLocal.Point(p0), box.worldToLocal.Point(p1));
+        int count = _getAABBSegmentIntersection(-box.extends, box.extends, from, to, out var local1, out var local2);
         if (count > 0) hitPoint1 = box.localToWorld.Point(local1);
         if (count > 1) hitPoint2 = box.localToWorld.Point(local2);
         return count;
@@ -81,7 +82,9 @@ public static partial class UT_ShapeManager {
             if (height >= 0 && height <= cylinder.height) hits.Add(point);
         }
 
-        void End(Vector3 centre, ref Hits hits) { if (_getPlanarSphereSegmentIntersection(centre, axis, cylinder.radius, p0, d, out var point)) hits.Add(point); }
+        void End(Vector3 centre, ref Hits hits) {
+            if (_getPlanarSphereSegmentIntersection(centre, axis, cylinder.radius, p0, d, out var point)) hits.Add(point);
+        }
     }
 
     // D is small for a short line, too, wherever that goes.
@@ -100,15 +103,18 @@ public static partial class UT_ShapeManager {
 
     public static int GetBoxSegmentIntersectionLua(int id, float x0, float y0, float z0, float x1, float y1, float z1,
         out float hx1, out float hy1, out float hz1, out float hx2, out float hy2, out float hz2) =>
-        Single(GetBoxSegmentIntersection(id, new(x0, y0, z0), new(x1, y1, z1), out var a, out var b), a, b, out hx1, out hy1, out hz1, out hx2, out hy2, out hz2);
+        Single(GetBoxSegmentIntersection(id, new(x0, y0, z0), new(x1, y1, z1), out var a, out var b), a, b,
+            out hx1, out hy1, out hz1, out hx2, out hy2, out hz2);
 
     public static int GetCylinderSegmentIntersectionLua(int id, float x0, float y0, float z0, float x1, float y1, float z1,
         out float hx1, out float hy1, out float hz1, out float hx2, out float hy2, out float hz2) =>
-        Single(GetCylinderSegmentIntersection(id, new(x0, y0, z0), new(x1, y1, z1), out var a, out var b), a, b, out hx1, out hy1, out hz1, out hx2, out hy2, out hz2);
+        Single(GetCylinderSegmentIntersection(id, new(x0, y0, z0), new(x1, y1, z1), out var a, out var b), a, b,
+            out hx1, out hy1, out hz1, out hx2, out hy2, out hz2);
 
     public static int GetSphereSegmentIntersectionLua(int id, float x0, float y0, float z0, float x1, float y1, float z1,
         out float hx1, out float hy1, out float hz1, out float hx2, out float hy2, out float hz2) =>
-        Single(GetSphereSegmentIntersection(id, new(x0, y0, z0), new(x1, y1, z1), out var a, out var b), a, b, out hx1, out hy1, out hz1, out hx2, out hy2, out hz2);
+        Single(GetSphereSegmentIntersection(id, new(x0, y0, z0), new(x1, y1, z1), out var a, out var b), a, b,
+            out hx1, out hy1, out hz1, out hx2, out hy2, out hz2);
 
     static int Single(int count, Vector3 a, Vector3 b, out float x1, out float y1, out float z1, out float x2, out float y2, out float z2) {
         (x1, y1, z1, x2, y2, z2) = (a.X, a.Y, a.Z, b.X, b.Y, b.Z);
@@ -123,7 +129,9 @@ public static partial class UT_ShapeManager {
 
         public void Add(Vector3 point) { if (++Count == 1) first = point; else second = point; }
 
-        public void NearestFirst(Vector3 from) { if (Vector3.DistanceSquared(second, from) < Vector3.DistanceSquared(first, from)) (first, second) = (second, first); }
+        public void NearestFirst(Vector3 from) {
+            if (Vector3.DistanceSquared(second, from) < Vector3.DistanceSquared(first, from)) (first, second) = (second, first);
+        }
 
         public readonly int Give(out Vector3 hitPoint1, out Vector3 hitPoint2) {
             (hitPoint1, hitPoint2) = (first, second);

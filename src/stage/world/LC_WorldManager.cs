@@ -58,7 +58,10 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
     [Stored] public VD_VideoPlayer? m_kVideoPlayer { get; set; }
 
     /// <summary>Moves the player's camera, if that is one with virtual cameras.</summary>
-    [Stored] public CameraBrain? m_kCameraBrain { get => cameraBrain.Alive() ? cameraBrain : cameraBrain = m_kMainCameraTr?.SceneObject.Get<CameraBrain>(); set => cameraBrain = value; }
+    [Stored] public CameraBrain? m_kCameraBrain {
+        get => cameraBrain.Alive() ? cameraBrain : cameraBrain = m_kMainCameraTr?.SceneObject.Get<CameraBrain>();
+        set => cameraBrain = value;
+    }
 
     /// <summary>What <see cref="m_kModelDisplayCamera"/> draws into, and the number of its load.</summary>
     internal RenderTexture? m_kModelDisplayTexture;
@@ -117,8 +120,10 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
     internal bool RecoveryRawInputBlock => inputBlocked;
 
     public void SetInputBlock(bool state) {
-        if (state != inputBlocked)
-            Log.Warning($"[RecoveryInputTrace] kind=world-block frame={Time.Frame} previousRaw={inputBlocked} requested={state} canHandle={CanHandleInput?.Invoke() ?? false} caller={Environment.StackTrace}");
+        if (state != inputBlocked) {
+            string asked = $"previousRaw={inputBlocked} requested={state} canHandle={CanHandleInput?.Invoke() ?? false}";
+            Log.Warning($"[RecoveryInputTrace] kind=world-block frame={Time.Frame} {asked} caller={Environment.StackTrace}");
+        }
         if (state && !GetInputBlock()) CancelAllProcessAction?.Invoke();
         inputBlocked = state;
         onBlockInputChanged?.Invoke(state);

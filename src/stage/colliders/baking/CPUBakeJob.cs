@@ -17,8 +17,10 @@ public struct CPUBakeJob : IJob {
     public readonly void Run() {
         for (int row = 0, at = 0; row < gridHeight; row++) {
             int y = Math.Clamp(pixelRectY + row, 0, heightMapHeight - 1) * heightMapWidth;
-            for (int column = 0; column < gridWidth; column++, at++)
-                positions[at] = scale * new Vector3(column, heightMapPixels[y + Math.Clamp(pixelRectX + column, 0, heightMapWidth - 1)] * HeightmapDataViewer.Step, row);
+            for (int column = 0; column < gridWidth; column++, at++) {
+                int x = Math.Clamp(pixelRectX + column, 0, heightMapWidth - 1);
+                positions[at] = scale * new Vector3(column, heightMapPixels[y + x] * HeightmapDataViewer.Step, row);
+            }
         }
     }
 }

@@ -4,7 +4,8 @@ using Engine.Jobs;
 namespace Vexmoor.TerrainColliderBake;
 
 /// <summary>A job for each region.</summary>
-public sealed class CPUBakeStrategy(HeightmapDataViewer heightmapDataViewer, MeshFactory meshFactory, BakeSlotManager slotManager, int arraySize) : IBakeStrategy {
+public sealed class CPUBakeStrategy(
+    HeightmapDataViewer heightmapDataViewer, MeshFactory meshFactory, BakeSlotManager slotManager, int arraySize) : IBakeStrategy {
     readonly HeightmapDataViewer _heightmapDataViewer = heightmapDataViewer;
     readonly MeshFactory _meshFactory = meshFactory;
     readonly BakeSlotManager _slotManager = slotManager;
@@ -16,7 +17,8 @@ public sealed class CPUBakeStrategy(HeightmapDataViewer heightmapDataViewer, Mes
         if (_heightmapDataViewer.IsEmptyData()) return;
         var area = meshBakeInfo.pixelRect;
         var job = _jobs[slotIndex] = new() {
-            heightMapPixels = _heightmapDataViewer.CachedHeightMapPixels, heightMapWidth = _heightmapDataViewer.HeightmapWidth, heightMapHeight = _heightmapDataViewer.HeightmapHeight,
+            heightMapPixels = _heightmapDataViewer.CachedHeightMapPixels,
+            heightMapWidth = _heightmapDataViewer.HeightmapWidth, heightMapHeight = _heightmapDataViewer.HeightmapHeight,
             pixelRectX = area.X, pixelRectY = area.Y, pixelRectWidth = area.Width, pixelRectHeight = area.Height, vertexSpacing = 1,
             gridWidth = area.Width + 1, gridHeight = area.Height + 1, scale = meshBakeInfo.scale, positions = new((area.Width + 1) * (area.Height + 1))
         };

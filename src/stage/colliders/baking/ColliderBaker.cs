@@ -4,7 +4,10 @@ using Engine.Maths;
 
 namespace Vexmoor.TerrainColliderBake;
 
-/// <summary>Makes the colliders of regions, step by step while frames go on: heights become a mesh, the mesh is prepared for collisions, then it is there.</summary>
+/// <summary>
+/// Makes the colliders of regions, step by step while frames go on: heights become a mesh, the mesh is prepared for
+/// collisions, then it is there.
+/// </summary>
 public sealed class ColliderBaker {
     const int MostTries = 3;
 
@@ -71,11 +74,14 @@ public sealed class ColliderBaker {
 
     void EndBakes() {
         _bakeStrategy?.Clear();
-        for (int i = _slotManager.GetActiveSlotCount() - 1; i >= 0; i--)
-            if (_slotManager.ActiveSlot(i) is var slot && _slotManager.GetSlot(slot).bakeState == MeshBakeState.Baking) _slotManager.UpdateSlotState(slot, MeshBakeState.Pending);
+        for (int i = _slotManager.GetActiveSlotCount() - 1; i >= 0; i--) {
+            var slot = _slotManager.ActiveSlot(i);
+            if (_slotManager.GetSlot(slot).bakeState == MeshBakeState.Baking) _slotManager.UpdateSlotState(slot, MeshBakeState.Pending);
+        }
     }
 
-    public int GetArrayIndex(Vector2Int regionIndex) => Math.Clamp(regionIndex.Y, 0, _gridCountZ - 1) + Math.Clamp(regionIndex.X, 0, _gridCountX - 1) * _gridCountZ;
+    public int GetArrayIndex(Vector2Int regionIndex) =>
+        Math.Clamp(regionIndex.Y, 0, _gridCountZ - 1) + Math.Clamp(regionIndex.X, 0, _gridCountX - 1) * _gridCountZ;
 
     public void AddBakeInfo(MeshBakeInfo meshBakeInfo) {
         int slot = GetArrayIndex(meshBakeInfo.regionIndex);

@@ -6,10 +6,14 @@ using Engine.Graphics;
 namespace Vexmoor.TerrainColliderBake;
 
 /// <summary>The graphics card places the vertices, and they are read back when it is done.</summary>
-public sealed class GPUBakeStrategy(ComputeProgram computeShader, HeightmapDataViewer heightmapDataViewer, MeshFactory meshFactory, BakeSlotManager slotManager, int arraySize) : IBakeStrategy {
+public sealed class GPUBakeStrategy(
+    ComputeProgram computeShader, HeightmapDataViewer heightmapDataViewer, MeshFactory meshFactory,
+    BakeSlotManager slotManager, int arraySize) : IBakeStrategy {
     const int GroupSide = 8;
-    static readonly ValueName heightMap = "HeightMap", pixelRectX = "PixelRectX", pixelRectY = "PixelRectY", pixelRectWidth = "PixelRectWidth", pixelRectHeight = "PixelRectHeight",
-        heightMapWidth = "HeightMapWidth", heightMapHeight = "HeightMapHeight", vertexSpacing = "VertexSpacing", gridWidth = "GridWidth", gridHeight = "GridHeight",
+    static readonly ValueName
+        heightMap = "HeightMap", heightMapWidth = "HeightMapWidth", heightMapHeight = "HeightMapHeight",
+        pixelRectX = "PixelRectX", pixelRectY = "PixelRectY", pixelRectWidth = "PixelRectWidth", pixelRectHeight = "PixelRectHeight",
+        vertexSpacing = "VertexSpacing", gridWidth = "GridWidth", gridHeight = "GridHeight",
         positionOffset = "PositionOffset", scale = "Scale", vertices = "Vertices";
 
     readonly ComputeProgram _computeShader = computeShader;
@@ -49,7 +53,9 @@ public sealed class GPUBakeStrategy(ComputeProgram computeShader, HeightmapDataV
             var info = _slotManager.GetSlot(slot);
             if (info.bakeState != MeshBakeState.Baking || _readbackRequests[slot] is { IsDone: false }) continue;
             int across = info.pixelRect.Width + 1, along = info.pixelRect.Height + 1;
-            var mesh = _readbackRequests[slot]?.Result is { } bytes ? _meshFactory.CreateMeshFromGPUData(MemoryMarshal.Cast<byte, Vector3>(bytes), across, along, across * along) : null;
+            var mesh = _readbackRequests[slot]?.Result is { } bytes
+                ? _meshFactory.CreateMeshFromGPUData(MemoryMarshal.Cast<byte, Vector3>(bytes), across, along, across * along)
+                : null;
             Cancel(slot);
             onMeshCreated(slot, mesh);
         }

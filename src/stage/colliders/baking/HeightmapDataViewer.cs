@@ -25,7 +25,8 @@ public sealed class HeightmapDataViewer : IDisposable {
         HeightMap = heightMap;
         if (!heightMap.Alive()) return;
         (HeightmapWidth, HeightmapHeight) = (heightMap.Width, heightMap.Height);
-        if (bNeedReadData && mayTake && Gpu.IsPresent && heightMap is { Format: TextureFormat.R16, IsReadable: true }) pixels = heightMap.TakePixels().As<ushort>();
+        if (bNeedReadData && mayTake && Gpu.IsPresent && heightMap is { Format: TextureFormat.R16, IsReadable: true })
+            pixels = heightMap.TakePixels().As<ushort>();
         else if (bNeedReadData) CacheHeightMapPixels();
     }
 
@@ -38,7 +39,12 @@ public sealed class HeightmapDataViewer : IDisposable {
         if (!isPacked) map.FetchPixels();
         pixels = new(source.Width * source.Height, clear: false);
         if (source.Format == TextureFormat.R16) MemoryMarshal.Cast<byte, ushort>(source.Pixels.Span).CopyTo(pixels.Span);
-        else for (int y = 0, i = 0; y < source.Height; y++) for (int x = 0; x < source.Width; x++) pixels[i++] = (ushort)MathF.Round(Math.Clamp(source.GetPixel(x, y).R, 0, 1) / Step);
+        else {
+            int i = 0;
+            for (int y = 0; y < source.Height; y++)
+                for (int x = 0; x < source.Width; x++)
+                    pixels[i++] = (ushort)MathF.Round(Math.Clamp(source.GetPixel(x, y).R, 0, 1) / Step);
+        }
         if (isPacked) source.DestroyNow(); else if (!wasReadable) map.DropPixels();
     }
 

@@ -11,7 +11,9 @@ public sealed class IndexArray {
         if (internalArraySize < 1) throw new ArgumentException("internalArraySize must be greater than 0", nameof(internalArraySize));
         if (externalArraySize < 1) throw new ArgumentException("externalArraySize must be greater than 0", nameof(externalArraySize));
         (_internalArraySize, _externalArraySize) = (internalArraySize, externalArraySize);
-        (_externalToInternalMap, _internalToExternalMap, _activeInternalIndices) = (new int[externalArraySize], new int[internalArraySize], new int[internalArraySize]);
+        _externalToInternalMap = new int[externalArraySize];
+        _internalToExternalMap = new int[internalArraySize];
+        _activeInternalIndices = new int[internalArraySize];
         _freeInternalIndices = new(internalArraySize);
         Clear();
     }

@@ -5,7 +5,10 @@ using Engine.Motion;
 
 namespace Client.Stage;
 
-/// <summary>Goes through a list while its clip runs, and tells scripts about each item and about the end. The first item is only the beginning: it isn't told.</summary>
+/// <summary>
+/// Goes through a list while its clip runs, and tells scripts about each item and about the end.
+/// The first item is only the beginning: it isn't told.
+/// </summary>
 abstract class TL_ListBehaviour<T>(List<T> items, float interval, string notice, bool isFullAtFirst, double margin) : TimelineBehaviour {
     int m_iCurrentIndex;
     float m_fNowTime = isFullAtFirst ? interval : 0;
@@ -33,6 +36,7 @@ abstract class TL_ListBehaviour<T>(List<T> items, float interval, string notice,
     }
 
     static void Tell(string notice, params object?[] values) {
-        if (!Callbacks.HasEnded(LA_LuaBridge.Instance.DoLuaLCEventImpl)) LA_LuaBridge.DoLuaLCEvent("LC_ModuleId.CScriptToLua", "LC_NotifyId.CScriptToLua." + notice, values);
+        if (Callbacks.HasEnded(LA_LuaBridge.Instance.DoLuaLCEventImpl)) return;
+        LA_LuaBridge.DoLuaLCEvent("LC_ModuleId.CScriptToLua", "LC_NotifyId.CScriptToLua." + notice, values);
     }
 }

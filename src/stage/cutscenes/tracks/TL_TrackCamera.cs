@@ -16,7 +16,11 @@ public sealed class TL_TrackCamera : TimelineTrack {
 
         protected override void OnFrame(float delta, EngineObject? target) {
             if (target is not SceneObject root) return;
-            foreach (var input in Inputs) if (input.Weight > 0 && input.Clip is TL_ClipCamera clip) Lead(TL_Utility.FindTimelineCamera(Director, ref own), root, clip, input.Duration > 0 ? input.LocalTime / input.Duration : 0);
+            foreach (var input in Inputs)
+                if (input.Weight > 0 && input.Clip is TL_ClipCamera clip) {
+                    double share = input.Duration > 0 ? input.LocalTime / input.Duration : 0;
+                    Lead(TL_Utility.FindTimelineCamera(Director, ref own), root, clip, share);
+                }
         }
 
         static void Lead(VirtualCamera camera, SceneObject root, TL_ClipCamera clip, double share) {
@@ -29,7 +33,8 @@ public sealed class TL_TrackCamera : TimelineTrack {
                 return;
             }
             camera.LookAt = null;
-            camera.Transform.Rotation = clip.m_uCameraRotation == TL_ClipCamera.CameraRotationType.Manual ? System.Numerics.Quaternion.Identity : path.RotationAt(at);
+            bool isManual = clip.m_uCameraRotation == TL_ClipCamera.CameraRotationType.Manual;
+            camera.Transform.Rotation = isManual ? System.Numerics.Quaternion.Identity : path.RotationAt(at);
         }
     }
 }

@@ -14,7 +14,9 @@ public sealed class TL_TrackEffect : TimelineTrack {
 
         protected override void OnFrame(float delta, EngineObject? target) {
             float alpha = 0;
-            foreach (var input in Inputs) if (input.Weight > 0 && input.Clip is TL_ClipEffect { m_uEffectType: TL_ClipEffect.EffectType.PureColor }) alpha = input.Weight;
+            foreach (var input in Inputs)
+                if (input.Weight > 0 && input.Clip is TL_ClipEffect { m_uEffectType: TL_ClipEffect.EffectType.PureColor })
+                    alpha = input.Weight;
             led = TL_Utility.FindTimelineCamera(Director, ref own);
             led.OverlayAlpha = alpha;
         }

@@ -13,7 +13,9 @@ public sealed class TL_TrackFresnel : TimelineTrack {
 }
 
 sealed class TL_MixerFresnel : TimelineBehaviour {
-    static readonly ValueName ProName_FresnelColor = "_SelectedOutColor", ProName_FresnelOffset = "_FresnelOffset", ProName_FresnelScale = "_FresnelScale", ProName_FresnelToggle = "_Selected";
+    static readonly ValueName
+        ProName_FresnelColor = "_SelectedOutColor", ProName_FresnelOffset = "_FresnelOffset",
+        ProName_FresnelScale = "_FresnelScale", ProName_FresnelToggle = "_Selected";
 
     // As they were before the first clip.
     readonly List<(Material Material, int Toggle, Colour Colour, float Offset, float Scale)> materials = [];
@@ -51,7 +53,9 @@ sealed class TL_MixerFresnel : TimelineBehaviour {
         foreach (var part in node.GetAllBelow<RD_Renderer>(true))
             foreach (var material in part.m_kMaterials)
                 if (material.Alive() && material.Has(ProName_FresnelToggle))
-                    materials.Add((material, material.GetInt(ProName_FresnelToggle), material.GetColour(ProName_FresnelColor), material.GetFloat(ProName_FresnelOffset), material.GetFloat(ProName_FresnelScale)));
+                    materials.Add((
+                        material, material.GetInt(ProName_FresnelToggle), material.GetColour(ProName_FresnelColor),
+                        material.GetFloat(ProName_FresnelOffset), material.GetFloat(ProName_FresnelScale)));
     }
 
     void ApplyToMaterials(Colour colour, float offset, float scale) {

@@ -36,5 +36,6 @@ public unsafe struct GrassCullingJob : IItemJob {
     }
 
     bool IsSeen(in GrassCullingJobInput input, Vector3 place) =>
-        Runtime.FrustumPlanes.Intersect(FrustumPlanes, place + input.GrassBoundsCenter, input.GrassBoundsExtent.Length()) != Runtime.FrustumPlanes.IntersectResult.Out;
+        Runtime.FrustumPlanes.Intersect(FrustumPlanes, place + input.GrassBoundsCenter, input.GrassBoundsExtent.Length())
+            != Runtime.FrustumPlanes.IntersectResult.Out;
 }

@@ -50,12 +50,16 @@ public sealed partial class UM_SceneStreamManager : Component {
     public void CreatMapElement(int index, int cellX, int cellZ) {
         var cell = m_kMapInfo!.MKMapElements[index];
         var made = m_kRenderInfo[index] = new();
-        int count = Math.Min(Math.Min(cell.MKID.Count, cell.MKWorldMatrix4X4.Count / MatrixFloats), Math.Min(cell.MKMeshPaths.Count, cell.MKMaterialPaths.Count));
+        int placed = Math.Min(cell.MKID.Count, cell.MKWorldMatrix4X4.Count / MatrixFloats);
+        int count = Math.Min(placed, Math.Min(cell.MKMeshPaths.Count, cell.MKMaterialPaths.Count));
         if (count < cell.MKID.Count) Log.Warning($"Cell {cellX}, {cellZ} of a map tells only {count} of its {cell.MKID.Count} things whole", this);
         var built = new List<int>();
         for (int i = 0; i < count; i++) if (!m_kAllCreatNowId.Contains(cell.MKID[i])) built.Add(i);
         made.m_kCombineInstance = new MeshPart[built.Count];
-        for (int j = 0; j < built.Count; j++) made.m_kCombineInstance[j] = new(MeshFor(cell.MKMeshPaths[built[j]], made, j), 0, MatrixAt(cell, built[j]), LightmapAt(cell, built[j]));
+        for (int j = 0; j < built.Count; j++) {
+            int at = built[j];
+            made.m_kCombineInstance[j] = new(MeshFor(cell.MKMeshPaths[at], made, j), 0, MatrixAt(cell, at), LightmapAt(cell, at));
+        }
         made.m_kMatrialInfo = [.. new Material?[built.Count]];
         for (int j = 0; j < built.Count; j++) LoadMaterial(cell.MKMaterialPaths[built[j]], made, j);
         made.m_kElementCombineGameObjcet = new($"Combine({cellX},{cellZ})", Transform);
@@ -67,19 +71,27 @@ public sealed partial class UM_SceneStreamManager : Component {
     static Matrix4 MatrixAt(MapElement cell, int i) {
         var m = cell.MKWorldMatrix4X4;
         return new Matrix4(Row(0), Row(1), Row(2), Row(3)).Transposed;
-        Vector4 Row(int r) => new(m[i * MatrixFloats + r * 4], m[i * MatrixFloats + r * 4 + 1], m[i * MatrixFloats + r * 4 + 2], m[i * MatrixFloats + r * 4 + 3]);
+
+        Vector4 Row(int r) {
+            int first = i * MatrixFloats + r * 4;
+            return new(m[first], m[first + 1], m[first + 2], m[first + 3]);
+        }
     }
 
     static Vector4 LightmapAt(MapElement cell, int i) {
         var at = cell.MLightmapScaleOffset;
-        return at.Count < (i + 1) * PlaceFloats ? new(1, 1, 0, 0) : new(at[i * PlaceFloats], at[i * PlaceFloats + 1], at[i * PlaceFloats + 2], at[i * PlaceFloats + 3]);
+        int first = i * PlaceFloats;
+        return at.Count < first + PlaceFloats ? new(1, 1, 0, 0) : new(at[first], at[first + 1], at[first + 2], at[first + 3]);
     }
 
     // ---- what comes later ----
 
     // Each mesh is asked for once. All that wait for it get it together.
     Mesh? MeshFor(string path, RenderInfo cell, int index) {
-        if (!m_kHasLoadMeshPath.TryGetValue(path, out long id)) m_kHasLoadMeshPath.Add(path, id = Loader?.LoadUObjectAsync(path, loaded => TakeMesh(path, loaded as Mesh)) ?? 0);
+        if (!m_kHasLoadMeshPath.TryGetValue(path, out long id)) {
+            id = Loader?.LoadUObjectAsync(path, loaded => TakeMesh(path, loaded as Mesh)) ?? 0;
+            m_kHasLoadMeshPath.Add(path, id);
+        }
         if (Loader?.GetIDObject(id) is Mesh mesh) return mesh;
         if (!waiting.TryGetValue(path, out var all)) waiting.Add(path, all = []);
         all.Add((cell, index));
@@ -94,7 +106,9 @@ public sealed partial class UM_SceneStreamManager : Component {
         }
     }
 
-    void LoadMaterial(string path, RenderInfo cell, int index) { if (Loader is { } loader) m_kAllMatRes.Add(loader.LoadUObjectAsync(path, loaded => cell.m_kMatrialInfo[index] = loaded as Material)); }
+    void LoadMaterial(string path, RenderInfo cell, int index) {
+        if (Loader is { } loader) m_kAllMatRes.Add(loader.LoadUObjectAsync(path, loaded => cell.m_kMatrialInfo[index] = loaded as Material));
+    }
 
     // Once a frame, however many meshes came.
     protected override void OnLateUpdate() { foreach (var cell in m_kRenderInfo) if (cell is { m_bHasCombineDirt: true }) cell.AcionCombine(); }

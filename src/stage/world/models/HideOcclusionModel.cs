@@ -81,7 +81,8 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
         if (!m_kPlayer.Alive() || LC_WorldManager.Instance.m_kMainCameraTr is not { } camera) return;
         Vector3 eye = camera.Position, way = GetFocusPos(m_kPlayer) - eye;
         float length = way.Length() - m_fRaycastRadius;
-        if (length > 0) foreach (var hit in Physics.RayCastAll(new(eye, way), length, UT_Layer.MASK_SCENEOBJECT, most: 10, into: m_kHitBuffer)) Hits(hit.Collider!);
+        if (length > 0)
+            foreach (var hit in Physics.RayCastAll(new(eye, way), length, UT_Layer.MASK_SCENEOBJECT, most: 10, into: m_kHitBuffer)) Hits(hit.Collider!);
         foreach (var around in Physics.Overlap(Probe.Sphere(0.01f), eye, UT_Layer.MASK_SCENEOBJECT, most: 5, into: m_kOverlapBuffer)) Hits(around);
     }
 
@@ -127,7 +128,8 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
     // One whose number another model has got first is only drawn with nothing left of it.
     static void SetSeen(SceneModelBinding model, bool isSeen) {
         var manager = SceneStaticModelManager.Instance;
-        if (manager.FindObjById(model.m_iId) == model.SceneObject) manager.SetRendererEnabled(model.m_iId, isSeen, SceneStaticModelManager.enum_EnableFlag.Occlusion);
+        if (manager.FindObjById(model.m_iId) == model.SceneObject)
+            manager.SetRendererEnabled(model.m_iId, isSeen, SceneStaticModelManager.enum_EnableFlag.Occlusion);
     }
 
     void ForgetDestroyed() {

@@ -12,7 +12,9 @@ namespace Client.Stage;
 /// <summary>A cell of the map of territories: it can be clicked, clicked twice, and coloured. Its ground, its name and its mark lie beside it.</summary>
 public sealed partial class LC_TerritoryCellCollider : Component, IPointerHover, IPointerPress {
     const float DOUBLE_CLICK_TIME = 0.2f;
-    static readonly Colour HIGHLIGHT_COLOR = new(1, 1, 0), DARK_COLOR = new(0.4f, 0.4f, 0.4f), GREEN_COLOR = new(0, 1, 0), ORANGE_COLOR = new(1, 0.5f, 0), RED_COLOR = new(1, 0, 0);
+    static readonly Colour
+        HIGHLIGHT_COLOR = new(1, 1, 0), DARK_COLOR = new(0.4f, 0.4f, 0.4f),
+        GREEN_COLOR = new(0, 1, 0), ORANGE_COLOR = new(1, 0.5f, 0), RED_COLOR = new(1, 0, 0);
 
     static Action<int>? s_onClickCallback, s_onHoverEnterCallback, s_onHoverExitCallback;
     static Action<int, float, float, float>? s_onDoubleClickCallback;
@@ -77,7 +79,8 @@ public sealed partial class LC_TerritoryCellCollider : Component, IPointerHover,
         m_kNameTransform = Beside("name");
         m_kChoosedTransform = Beside("Choosed");
         if (m_kNameTransform == null) Log.Warning($"[LC_TerritoryCellCollider] {Name} 缺少 name 节点", this);
-        if (Beside("dikuai") is { } ground) tile = new(ground.SceneObject.Get<Renderer>()); else Log.Warning($"[LC_TerritoryCellCollider] {Name} 缺少 dikuai 节点", this);
+        if (Beside("dikuai") is { } ground) tile = new(ground.SceneObject.Get<Renderer>());
+        else Log.Warning($"[LC_TerritoryCellCollider] {Name} 缺少 dikuai 节点", this);
         SetChoosed(false);
     }
 
