@@ -17,7 +17,10 @@ public sealed class AdapterTests : ChatTest {
         base.Dispose();
     }
 
-    static ImMessage Text(string text, string id = "1") => new() { message_msg_id = id, message_sender = "Mira", message_conv_id = "harbour", message_conv_type = ImConversation.kTIMConv_Group, message_elem_array = [new() { text_elem_content = text }] };
+    static ImMessage Text(string text, string id = "1") => new() {
+        message_msg_id = id, message_sender = "Mira", message_conv_id = "harbour", message_conv_type = ImConversation.kTIMConv_Group,
+        message_elem_array = [new() { text_elem_content = text }]
+    };
 
     void Poll(int times) { for (int i = 0; i < times; i++) talker.Poll(); }
 
@@ -83,7 +86,8 @@ public sealed class AdapterTests : ChatTest {
         Poll(5);
         Assert.Null(talker.History);
         Assert.Equal(2, service.Downloads.Count);
-        Assert.All(service.Downloads, static download => Assert.Equal(Engine.Folders.Cache + "/IMAudioDownloadDir", Path.GetDirectoryName(Path.GetFullPath(download.Path))));
+        Assert.All(service.Downloads, static download =>
+            Assert.Equal(Engine.Folders.Cache + "/IMAudioDownloadDir", Path.GetDirectoryName(Path.GetFullPath(download.Path))));
         service.Downloads[0].Done(0, "half of it");
         service.Downloads[0].Done(0, "OK");
         service.Downloads[0].Done(0, "OK");             // once more than it should

@@ -19,7 +19,8 @@ public sealed class GateChatTests : ChatTest {
         WorldServer.Address = $"127.0.0.1:{gate.Port}";
     }
 
-    static PracticeGate OpenGate(int port, string? file = null, Script? script = null) => new(port, script ?? new Script(), new BadNetwork(), new Traffic(TextWriter.Null) { Quiet = true }, null, file);
+    static PracticeGate OpenGate(int port, string? file = null, Script? script = null) =>
+        new(port, script ?? new Script(), new BadNetwork(), new Traffic(TextWriter.Null) { Quiet = true }, null, file);
 
     public override void Dispose() {
         foreach (var talker in talkers) talker.Dispose();
@@ -91,7 +92,10 @@ public sealed class GateChatTests : ChatTest {
         deaf.Blocks[0].Commands.Add(new((_, _, _) => deaf.Blocks.Clear()));
         gate = OpenGate(port, script: deaf);
         Until(() => {
-            if (mira.Results.Count(static result => result.StartsWith("3:", StringComparison.Ordinal)) is var said && said == asked) { mira.Say("harbour", 2, "hear me?"); asked++; }
+            if (mira.Results.Count(static result => result.StartsWith("3:", StringComparison.Ordinal)) is var said && said == asked) {
+                mira.Say("harbour", 2, "hear me?");
+                asked++;
+            }
             return mira.Heard.Contains("Mira: hear me?");
         }, "she is heard again");
         Errors.Clear();                                 // how often it tried in vain is up to the clock

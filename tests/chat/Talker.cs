@@ -43,7 +43,8 @@ sealed class Talker : IDisposable {
 
     public void Join(string channel) => Send(TIMMsgId.JoinChannelRequest, new JoinChannelRequest { ChannelId = channel });
 
-    public void Say(string to, uint kind, string text) => Send(TIMMsgId.SendTextMessageRequest, new SendTextChatMessageRequest { ReceiveId = to, ChatType = kind, Content = text });
+    public void Say(string to, uint kind, string text) =>
+        Send(TIMMsgId.SendTextMessageRequest, new SendTextChatMessageRequest { ReceiveId = to, ChatType = kind, Content = text });
 
     public void AskHistory(string of, uint kind, uint count = 0) {
         History = null;

@@ -94,7 +94,8 @@ public sealed class VoiceTests : ChatTest {
         Assert.False(Voice.LeaveChannelAll());
         main.Subs[0].Exit();
         main.Subs[1].Exit();
-        Assert.Equal("OnJoinChannel deck 0,OnJoinChannel hold 0,OnJoinChannel sail 5,OnJoinChannel deck 0,OnMemberMicMute deck true,OnLeaveChannel deck nil,OnLeaveChannel hold nil,OnLeaveChannelAll nil nil",
+        Assert.Equal("OnJoinChannel deck 0,OnJoinChannel hold 0,OnJoinChannel sail 5,OnJoinChannel deck 0," +
+            "OnMemberMicMute deck true,OnLeaveChannel deck nil,OnLeaveChannel hold nil,OnLeaveChannelAll nil nil",
             env.DoString("return table.concat(heard, ',')")![0]);
         Assert.True(Voice.UnInit());
         LA_LuaManager.Instance.UnInit(true);

@@ -20,7 +20,8 @@ public abstract class NavigationTest : EngineTest {
         var writer = new GridMapWriter(lines[0].Length, lines.Length, blockSize);
         for (int z = 0; z < lines.Length; z++)
             for (int x = 0; x < lines[0].Length; x++)
-                if (lines[^(z + 1)][x] is var sign and not '.') writer.Set(x, z, char.IsDigit(sign) ? new GridMapWriter.Layer(sign - '0', true) : new GridMapWriter.Layer(0, false, 3));
+                if (lines[^(z + 1)][x] is var sign and not '.')
+                    writer.Set(x, z, char.IsDigit(sign) ? new GridMapWriter.Layer(sign - '0', true) : new GridMapWriter.Layer(0, false, 3));
         return writer;
     }
 

@@ -3,7 +3,10 @@ using System.Text;
 
 namespace Zk;
 
-/// <summary>The accounts that have signed in on this device, for each host of the platform's services. Their tokens can only be read with a key that is kept elsewhere.</summary>
+/// <summary>
+/// The accounts that have signed in on this device, for each host of the platform's services.
+/// Their tokens can only be read with a key that is kept elsewhere.
+/// </summary>
 public sealed class AccountService : SqliteService<Account> {
     const string KeyName = "ZkAccountKey";
 
@@ -22,7 +25,9 @@ public sealed class AccountService : SqliteService<Account> {
 
     static Account Opened(Account account) => With(account, string.IsNullOrEmpty(account.token) ? account.token : Unseal(account.token));
 
-    static Account With(Account account, string? token) => new() { accountId = account.accountId, token = token, name = account.name, lastLoginTime = account.lastLoginTime, channel = account.channel };
+    static Account With(Account account, string? token) => new() {
+        accountId = account.accountId, token = token, name = account.name, lastLoginTime = account.lastLoginTime, channel = account.channel
+    };
 
     static string Seal(string token) {
         byte[] plain = Encoding.UTF8.GetBytes(token), whole = new byte[12 + 16 + plain.Length];

@@ -16,6 +16,11 @@ public sealed class LoginData {
 
     /// <summary>As fields of a form.</summary>
     public Dictionary<string, string?> BuildParam() => new Dictionary<string, string?> {
-        ["identity"] = identity, ["client_channel_code"] = token, ["email"] = email, ["account_name"] = name, ["credential"] = credential ?? "", ["channel_token"] = channel_token ?? ""
+        ["identity"] = identity,
+        ["client_channel_code"] = token,
+        ["email"] = email,
+        ["account_name"] = name,
+        ["credential"] = credential ?? "",
+        ["channel_token"] = channel_token ?? ""
     }.MergeWith(additional);
 }

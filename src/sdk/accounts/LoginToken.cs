@@ -13,7 +13,8 @@ public static class LoginToken {
 
     /// <summary>Whose it is; none when it doesn't say.</summary>
     public static string? AccountOf(string? token) {
-        try { return string.IsNullOrEmpty(token) ? null : SdkJson.ReadTexts(DecodeJWTPayload(token)).GetValueOrDefault("account_id") is { Length: > 0 } id ? id : null; }
+        if (string.IsNullOrEmpty(token)) return null;
+        try { return SdkJson.ReadTexts(DecodeJWTPayload(token)).GetValueOrDefault("account_id") is { Length: > 0 } id ? id : null; }
         catch (Exception e) when (e is FormatException or JsonException) { return null; }
     }
 }

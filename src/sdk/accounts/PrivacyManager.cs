@@ -37,8 +37,10 @@ public static class PrivacyManager {
 
     /// <summary>What tells this device from others.</summary>
     public static Dictionary<string, string> GetIdParams() => new() {
-        ["device_id"] = DeviceTools.GetDeviceId(), ["android_id"] = DeviceTools.GetAndroidId(), ["device_serial"] = DeviceTools.GetSerial(), ["distinct_id"] = DeviceTools.GetDistinctId(),
-        ["mac_address"] = DeviceTools.GetMacAddress(), ["event_life_id"] = DeviceTools.GetEventLifeId(), ["imei"] = "", ["oaid"] = "", ["union_id"] = "", ["user_id"] = "", ["user_name"] = "",
+        ["device_id"] = DeviceTools.GetDeviceId(), ["android_id"] = DeviceTools.GetAndroidId(),
+        ["device_serial"] = DeviceTools.GetSerial(), ["distinct_id"] = DeviceTools.GetDistinctId(),
+        ["mac_address"] = DeviceTools.GetMacAddress(), ["event_life_id"] = DeviceTools.GetEventLifeId(), ["imei"] = "",
+        ["oaid"] = "", ["union_id"] = "", ["user_id"] = "", ["user_name"] = "",
         ["server_id"] = "", ["server_name"] = "", ["role_id"] = "", ["role_name"] = "", ["role_level"] = "0"
     };
 
@@ -51,7 +53,8 @@ public static class PrivacyManager {
 
     public static bool IsTq5VietnamPackage() => SdkSettings.VietnamPackages.Contains(DeviceTools.GetBundleID());
     public static bool IsTq5CnPackage() => false;
-    public static bool IsTq5KoreaPackage() => IsWorldPackage && (Is(Env.LangCode, LangCode.Korean) || Is(DeviceTools.GetCountry(), "KR") || Is(DeviceTools.GetGooglePayCountryCode(), "KR"));
+    public static bool IsTq5KoreaPackage() =>
+        IsWorldPackage && (Is(Env.LangCode, LangCode.Korean) || Is(DeviceTools.GetCountry(), "KR") || Is(DeviceTools.GetGooglePayCountryCode(), "KR"));
     public static bool IsTq5GlobalPackage() => IsWorldPackage && !IsTq5KoreaPackage() && !IsTq5VietnamPackage();
 
     static bool IsWorldPackage => SdkSettings.GlobalPackages.Contains(DeviceTools.GetBundleID());

@@ -30,7 +30,8 @@ public static class RealNameManager {
     // ---- at the sign-in
 
     /// <summary>Lets the sign-in go on, or ends it, or asks who the player is.</summary>
-    public static void CheckRealNameInformation(ZkHttpData loginData, Dictionary<string, string?> userData, Action<ZkHttpData, Dictionary<string, string?>> action) {
+    public static void CheckRealNameInformation(ZkHttpData loginData, Dictionary<string, string?> userData,
+        Action<ZkHttpData, Dictionary<string, string?>> action) {
         if (!Enable) {
             action(loginData, userData);
             return;
@@ -177,5 +178,8 @@ public static class RealNameManager {
     });
 
     // None unless the service has said yes.
-    static T? Read<T>(AsyncResult answer) where T : class => answer.Code == ResultCode.SUCCESS && ZkSDKLogin.Envelope(answer.Data) is { code: 200 } told && told.DataCheck() ? SdkJson.Read<T>(told.data!) : null;
+    static T? Read<T>(AsyncResult answer) where T : class {
+        if (answer.Code != ResultCode.SUCCESS) return null;
+        return ZkSDKLogin.Envelope(answer.Data) is { code: 200 } told && told.DataCheck() ? SdkJson.Read<T>(told.data!) : null;
+    }
 }

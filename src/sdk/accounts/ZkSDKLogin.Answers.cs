@@ -50,7 +50,9 @@ public static partial class ZkSDKLogin {
             lastLoginTime = DateTimeOffset.UtcNow.ToUnixTimeSeconds().ToString(CultureInfo.InvariantCulture)
         };
         PrivacyManager.SetAreaCode(userData.GetValueOrDefault("area_code") ?? "");
-        try { new AccountService().InsertOrReplaceModel(account); } catch (Exception e) when (e is SqliteException or IOException or UnauthorizedAccessException) {
+        try {
+            new AccountService().InsertOrReplaceModel(account);
+        } catch (Exception e) when (e is SqliteException or IOException or UnauthorizedAccessException) {
             Log.E(TAG, "The account can't be noted on this device: " + e.Message);
         }
         SetPlayer(account);

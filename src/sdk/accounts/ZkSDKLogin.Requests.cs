@@ -17,34 +17,52 @@ public static partial class ZkSDKLogin {
                 else OnLoginRet(ResultCode.ERROR, answer.ErrorMessage, "", LoginType.Login);
             }
             var told = Envelope(answer.Data);
-            complete?.Invoke(answer.Code != ResultCode.SUCCESS || told == null ? new(ResultCode.ERROR, answer.ErrorMessage ?? "", "") : told.code == 200 ? new(ResultCode.SUCCESS, "", "") : new(told.code, told.message ?? "", ""));
+            if (answer.Code != ResultCode.SUCCESS || told == null) complete?.Invoke(new(ResultCode.ERROR, answer.ErrorMessage ?? "", ""));
+            else complete?.Invoke(told.code == 200 ? new(ResultCode.SUCCESS, "", "") : new(told.code, told.message ?? "", ""));
         });
     }
 
-    public static void DoAccountRegister(string username, string password, Action<AsyncResult>? complete) => DoRegister(LoginChannel.Account, username, password, complete);
-    public static void DoEmailRegister(string email, string password, Action<AsyncResult>? complete) => DoRegister(LoginChannel.Email, email, password, complete);
+    public static void DoAccountRegister(string username, string password, Action<AsyncResult>? complete) =>
+        DoRegister(LoginChannel.Account, username, password, complete);
+    public static void DoEmailRegister(string email, string password, Action<AsyncResult>? complete) =>
+        DoRegister(LoginChannel.Email, email, password, complete);
 
     /// <summary>Sends a code to a phone, to sign in with it.</summary>
     public static void SendCapcha(string phoneNum, Action<AsyncResult>? complete) =>
         Ask(Router.SmsCodeUrl, ZkHttp.GetDeviceCommonParam().MergeWith(new() { ["phone"] = phoneNum }), answer => complete?.Invoke(Told(answer)));
 
     /// <summary>Sends a code to whoever has forgotten a password.</summary>
-    public static void DoSendForgetPasswordCode(string identity, Action<AsyncResult>? complete) => Ask(Router.ForgetPasswordCodeUrl, ZkHttp.GetDeviceCommonParam().MergeWith(new() { ["identity"] = identity }), complete);
+    public static void DoSendForgetPasswordCode(string identity, Action<AsyncResult>? complete) =>
+        Ask(Router.ForgetPasswordCodeUrl, ZkHttp.GetDeviceCommonParam().MergeWith(new() { ["identity"] = identity }), complete);
 
     /// <summary>Sets a new password with that code.</summary>
     public static void DoVerifyForgetPassword(string identity, string newPassword, string code, Action<AsyncResult>? complete) =>
-        Ask(Router.ForgetPasswordUrl, ZkHttp.GetDeviceCommonParam().MergeWith(new() { ["password"] = newPassword, ["code"] = code, ["identity"] = identity }), complete);
+        Ask(Router.ForgetPasswordUrl, ZkHttp.GetDeviceCommonParam().MergeWith(new() {
+            ["password"] = newPassword, ["code"] = code, ["identity"] = identity
+        }), complete);
 
-    public static void SendVNBanshuCapcha(string userName, string phoneNum, Action<AsyncResult>? complete) => ZkHttp.Get(FormFields.WithQuery(Router.VnSmsCodeUrl, ("username", userName), ("mobile", phoneNum)), null, answer => {
-        Log.I(TAG, "SendVNBanshuCapcha Callback : " + answer.Outcome());
-        complete?.Invoke(Told(answer));
-    });
+    public static void SendVNBanshuCapcha(string userName, string phoneNum, Action<AsyncResult>? complete) {
+        string url = FormFields.WithQuery(Router.VnSmsCodeUrl, ("username", userName), ("mobile", phoneNum));
+        ZkHttp.Get(url, null, answer => {
+            Log.I(TAG, "SendVNBanshuCapcha Callback : " + answer.Outcome());
+            complete?.Invoke(Told(answer));
+        });
+    }
 
     /// <summary>Tells who the player is, and goes on with the sign-in that waits for it.</summary>
-    public static void VnBanshuRealNameVerify(string name, int gender, string birthday, string phone, string email, string phoneCode, Action<AsyncResult>? complete, VnBanshuRealNameData? callbackData) {
+    public static void VnBanshuRealNameVerify(string name, int gender, string birthday,
+        string phone, string email, string phoneCode,
+        Action<AsyncResult>? complete, VnBanshuRealNameData? callbackData) {
         var flow = Open;
         var form = new Dictionary<string, string?> {
-            ["region"] = "VN", ["calling_code"] = "84", ["name"] = name, ["gender"] = gender.ToString(CultureInfo.InvariantCulture), ["birthday"] = birthday, ["phone"] = phone, ["email"] = email, ["phone_code"] = phoneCode
+            ["region"] = "VN",
+            ["calling_code"] = "84",
+            ["name"] = name,
+            ["gender"] = gender.ToString(CultureInfo.InvariantCulture),
+            ["birthday"] = birthday,
+            ["phone"] = phone,
+            ["email"] = email,
+            ["phone_code"] = phoneCode
         };
         ZkHttp.Post(Router.ForeignRealNameVerifyUrl, form.Encoded(), callbackData?.RealNameToken ?? "", answer => {
             Log.I(TAG, "VnBanshuRealNameVerify Callback : " + answer.Outcome());
@@ -73,9 +91,11 @@ public static partial class ZkSDKLogin {
     static AccountLoginChannels ChannelsIn(AsyncResult answer) {
         const string failure = "GetAccountLoginChannel request error";
         try {
-            if (answer.Code != ResultCode.SUCCESS || Envelope(answer.Data) is not { code: 200, data: { } data }) return new() { ResultCode = ResultCode.ERROR, ErrorMessage = failure };
+            if (answer.Code != ResultCode.SUCCESS || Envelope(answer.Data) is not { code: 200, data: { } data })
+                return new() { ResultCode = ResultCode.ERROR, ErrorMessage = failure };
             var channels = SdkJson.Read<AccountLoginChannels>(data) ?? throw new JsonException("empty");
-            (channels.ResultCode, channels.AccountId) = (ResultCode.SUCCESS, currentAccount?.accountId ?? LoginToken.AccountOf(Token) ?? throw new FormatException("nobody's token"));
+            channels.ResultCode = ResultCode.SUCCESS;
+            channels.AccountId = currentAccount?.accountId ?? LoginToken.AccountOf(Token) ?? throw new FormatException("nobody's token");
             return channels;
         } catch (Exception e) when (e is JsonException or FormatException) {
             Log.E(TAG, "GetAccountLoginChannel failed:" + e.Message);

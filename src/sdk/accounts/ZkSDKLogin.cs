@@ -42,7 +42,8 @@ public static partial class ZkSDKLogin {
     // ---- begin
 
     /// <summary>Signs in this way as soon as the player has agreed to what the region asks for.</summary>
-    public static void DoLogin(LoginChannel channel, bool clearToken, Dictionary<string, string>? extra) => WhenAgreed(Begin(LoginType.Login, channel), clearToken, extra);
+    public static void DoLogin(LoginChannel channel, bool clearToken, Dictionary<string, string>? extra) =>
+        WhenAgreed(Begin(LoginType.Login, channel), clearToken, extra);
 
     /// <summary>Signs in whoever was there last, or else a guest.</summary>
     public static void AutoLogin() => DoLogin(LoginChannel.Guest, false, null);
@@ -140,7 +141,8 @@ public static partial class ZkSDKLogin {
         if (Envelope(answer.Data) is not { } told) return;
         bool isOk = answer.Code == ResultCode.SUCCESS;
         string secret = form["channel_token"];
-        var shown = form.Where(field => field.Key is not ("credential" or "channel_token" or "client_channel_code") && (secret.Length == 0 || field.Value != secret)).ToDictionary();
+        var shown = form.Where(field => field.Key is not ("credential" or "channel_token" or "client_channel_code")
+            && (secret.Length == 0 || field.Value != secret)).ToDictionary();
         ZkSDKAnalytics.ReportCustomizeEvent(isOk ? "login_verify_success" : "login_verify_failed", new() {
             ["code"] = isOk ? 200 : -1, ["channel"] = channel, ["msg"] = told.message, ["stack"] = "", ["postbody"] = SdkJson.Write(shown)
         });
@@ -162,7 +164,8 @@ public static partial class ZkSDKLogin {
         var (listeners, name) = type == LoginType.Login ? (LoginRetEvent, "OnLoginRet") : (BindRetEvent, "OnBindRet");
         if (listeners == null) Log.I(TAG, $"No callback for {name} !");
         else try { listeners(new(code, msg ?? "", data ?? "")); } catch (Exception e) { Log.E(TAG, $"{name} failed :{e}"); }
-        if (type == LoginType.Login && code == ResultCode.CANCER) ZkSDKAnalytics.ReportCustomizeEvent("login_cancel", 3000204, new Dictionary<string, object?>());
+        if (type == LoginType.Login && code == ResultCode.CANCER)
+            ZkSDKAnalytics.ReportCustomizeEvent("login_cancel", 3000204, new Dictionary<string, object?>());
     }
 
     // ---- signed in
@@ -187,7 +190,9 @@ public static partial class ZkSDKLogin {
         Keep("");
         Preference.Save(TokenKey, "");
         if (Open is { } flow) flow.Token = "";
-        ZkSDKAnalytics.ReportCustomizeEvent("logout_result", 3000302, new Dictionary<string, object?> { ["logout_error_code"] = ResultCode.SUCCESS, ["logout_result"] = "success" });
+        ZkSDKAnalytics.ReportCustomizeEvent("logout_result", 3000302, new Dictionary<string, object?> {
+            ["logout_error_code"] = ResultCode.SUCCESS, ["logout_result"] = "success"
+        });
         RealNameManager.LogOut();
     }
 

@@ -2,7 +2,10 @@ using System.Text.Json;
 
 namespace Zk.Privacy;
 
-/// <summary>Lets players sign in once they have agreed to what their region asks for. It is asked until they have, and then never again on this device. Main thread.</summary>
+/// <summary>
+/// Lets players sign in once they have agreed to what their region asks for.
+/// It is asked until they have, and then never again on this device. Main thread.
+/// </summary>
 public sealed class ZkSDKRegionAgreement : ISDKCallback {
     const string TAG = "ZkSDKRegionAgreement", SDKID = "RegionAgreement", Preferred = "agreePrivacy";
     const int MaxRequestTimes = 1;
@@ -25,8 +28,11 @@ public sealed class ZkSDKRegionAgreement : ISDKCallback {
 
     /// <summary>False when the player may sign in at once; the action must then be run by the caller. Otherwise it runs when the player has agreed.</summary>
     public static bool CheckNeedShowPrivacy(Action action) {
-        string? reason = !IsEnableRegionAgreement ? "IsDisabledRegionAgreement" : !PackageConfigManager.IsEnableRegionAgreement() ? "IsNotEnablePrivacyPage" : IsAgreedAgreement() ? "Is Already agree"
-            : HaveRequestedAgreement && !_agreementData.NeedAgree ? "HaveRequestedAgreement and don't need showAgreement" : null;
+        string? reason = !IsEnableRegionAgreement ? "IsDisabledRegionAgreement"
+            : !PackageConfigManager.IsEnableRegionAgreement() ? "IsNotEnablePrivacyPage"
+            : IsAgreedAgreement() ? "Is Already agree"
+            : HaveRequestedAgreement && !_agreementData.NeedAgree ? "HaveRequestedAgreement and don't need showAgreement"
+            : null;
         if (reason != null) {
             Log.I(TAG, "CheckNeedShowPrivacy " + reason);
             return false;
@@ -74,7 +80,8 @@ public sealed class ZkSDKRegionAgreement : ISDKCallback {
         } else if (answer.Code == ResultCode.SUCCESS && told == null) Fail("ZkSDKRegionAgreementInit error empty Http Data");
         else {
             Log.W(TAG, "ZkSDKRegionAgreementInit error and retry: " + (told?.message ?? answer.ErrorMessage));
-            if (_requestTime++ <= MaxRequestTimes) CoroutineRunner.RunOnMainThread(Init); else CheckContinueLogin(false, "ZkSDKRegionAgreementInit failed MaxRequestTimes");
+            if (_requestTime++ <= MaxRequestTimes) CoroutineRunner.RunOnMainThread(Init);
+            else CheckContinueLogin(false, "ZkSDKRegionAgreementInit failed MaxRequestTimes");
         }
     }
 

@@ -4,5 +4,6 @@ namespace Zk;
 public sealed class AnalyticTimeInfo(long time, string? text) {
     public string record_time = text ?? DateTool.CurrentTimeString();
     public long record_timestamp = time;
-    public string time_zone_name = DateTool.TimeZoneName(), time_zone_offset = DateTool.TimeZoneOffset(), time_zone_utc_offset = DateTool.TimeZoneOffsetString();
+    public string time_zone_name = DateTool.TimeZoneName(), time_zone_offset = DateTool.TimeZoneOffset(),
+        time_zone_utc_offset = DateTool.TimeZoneOffsetString();
 }

@@ -12,7 +12,8 @@ public static class AndroidAnalytics {
     const int TimeInterval = 15000, HeartBeat = 60000, BatchSize = 50, DB_MAX_COUNT = 20000, MostMilliseconds = 3000;
 
     // What an event needs of the moment in which it happens.
-    sealed record Happening(string Name, long Id, Dictionary<string, object?> Values, bool RealTime, long Time, string? TimeString, long Order, AnalyticIdInfo Ids);
+    sealed record Happening(string Name, long Id, Dictionary<string, object?> Values, bool RealTime,
+        long Time, string? TimeString, long Order, AnalyticIdInfo Ids);
 
     static readonly Lock access = new();
     static List<Happening> happened = [];
@@ -46,7 +47,9 @@ public static class AndroidAnalytics {
 
     /// <summary>Any thread. It takes microseconds; the rest is done elsewhere.</summary>
     public static void Report(string eventName, long eventId, Dictionary<string, object?>? eventValue, bool realTimeReport, long time, string? timeString) {
-        var happening = new Happening(eventName, eventId, new(eventValue ?? []), realTimeReport, time > 0 ? time : DateTool.CurrentMilliSeconds(), timeString, TimeUtils.GetUnixTimeNanoseconds(), AnalyticIdInfo.Now());
+        long now = time > 0 ? time : DateTool.CurrentMilliSeconds();
+        var happening = new Happening(eventName, eventId, new(eventValue ?? []), realTimeReport,
+            now, timeString, TimeUtils.GetUnixTimeNanoseconds(), AnalyticIdInfo.Now());
         lock (access) {
             Begin();
             happened.Add(happening);
@@ -80,7 +83,8 @@ public static class AndroidAnalytics {
 
     static TrackEventInfo RecordOf(Happening happening) {
         var entity = new AnalyticEntity {
-            envs = AnalyticEnv.Now(), ids = happening.Ids, times = new(happening.Time, happening.TimeString), ads = new(), event_env = Env.env, event_value = happening.Values,
+            envs = AnalyticEnv.Now(), ids = happening.Ids, times = new(happening.Time, happening.TimeString),
+            ads = new(), event_env = Env.env, event_value = happening.Values,
             event_id = happening.Id, event_name = happening.Name, topic = AnalyticEnv.Topic
         };
         var shown = happening.Values.Where(static value => value.Key != "token").ToDictionary();

@@ -12,13 +12,16 @@ public static class QorvSDKTlog {
 
     /// <summary>Device and package. The facade fills in what only the game knows.</summary>
     public sealed class EnvInfo {
-        public string device_battery_s = DeviceTools.BatteryLevel().ToString(CultureInfo.InvariantCulture) + "%", device_brand = DeviceTools.GetDeviceBrand(), device_brandtype = DeviceTools.GetModel(),
+        public string device_battery_s = DeviceTools.BatteryLevel().ToString(CultureInfo.InvariantCulture) + "%",
+            device_brand = DeviceTools.GetDeviceBrand(), device_brandtype = DeviceTools.GetModel(),
             device_emulator_if = DeviceTools.IsRunOnEmulator().ToString();
         public AnalyticCpuInfo device_cpu_m = new();
         public string device_gyroscope = "False", device_platform = "Android";
         public AnalyticDeviceInfo device_m = new();
-        public string device_os = DeviceTools.GetDeviceOS(), device_ratio = DeviceTools.GetRatio(), device_ua = DeviceTools.GetDeviceUA(), device_lang_code = DeviceTools.GetLanguage(),
-            kafka_topic = $"tc_{Env.gameCode}_event", client_ip = DeviceTools.GetLocalIPAddress(), net = DeviceTools.GetNetworkState(), net_carrier = DeviceTools.GetOperatorName();
+        public string device_os = DeviceTools.GetDeviceOS(), device_ratio = DeviceTools.GetRatio(),
+            device_ua = DeviceTools.GetDeviceUA(), device_lang_code = DeviceTools.GetLanguage(),
+            kafka_topic = $"tc_{Env.gameCode}_event", client_ip = DeviceTools.GetLocalIPAddress(),
+            net = DeviceTools.GetNetworkState(), net_carrier = DeviceTools.GetOperatorName();
         public AnalyticWifiInfo net_wifi_m = new(DeviceTools.GetWifiMac(), DeviceTools.GetWifiSsid());
         public string[]? device_bluetooth_m;
         public string package_bundle_id = DeviceTools.GetBundleID();
@@ -30,7 +33,8 @@ public static class QorvSDKTlog {
 
     /// <summary>Device, player and role.</summary>
     public sealed class IdInfo(string device, string eventLife, string mac) {
-        public string device_id = device, distinct_id = device, event_life_id = eventLife, mac_address = mac, server_id = "", server_name = "", role_id = "", role_name = "";
+        public string device_id = device, distinct_id = device, event_life_id = eventLife, mac_address = mac,
+            server_id = "", server_name = "", role_id = "", role_name = "";
         public int role_level;
         public string union_id = "", user_id = "", user_name = "", android_id = "", device_serial = "", imei = "", oaid = "", idfa = "", idfv = "";
         public AnalyticCaidInfo caidInfo = new();
@@ -44,8 +48,11 @@ public static class QorvSDKTlog {
             env = new(),
             ids = new(DeviceTools.GetDeviceId(), DeviceTools.GetEventLifeId(), DeviceTools.GetMacAddress()) {
                 android_id = DeviceTools.GetAndroidId(), device_serial = DeviceTools.GetSerial(), role_level = level,
-                server_id = role.GetValueOrDefault("server_id", ""), server_name = role.GetValueOrDefault("server_name", ""), role_id = role.GetValueOrDefault("role_id", ""), role_name = role.GetValueOrDefault("role_name", ""),
-                union_id = user.GetValueOrDefault("union_id", ""), user_id = user.GetValueOrDefault("user_id", ""), user_name = user.GetValueOrDefault("user_name", "")
+                server_id = role.GetValueOrDefault("server_id", ""),
+                server_name = role.GetValueOrDefault("server_name", ""),
+                role_id = role.GetValueOrDefault("role_id", ""), role_name = role.GetValueOrDefault("role_name", ""),
+                union_id = user.GetValueOrDefault("union_id", ""), user_id = user.GetValueOrDefault("user_id", ""),
+                user_name = user.GetValueOrDefault("user_name", "")
             }
         };
     }

@@ -22,7 +22,8 @@ public static class ZkSDKAnalytics {
         hasStarted.Value = true;
         AndroidAnalytics.Init();
         InstallActive();
-        foreach (string function in (ReadOnlySpan<string>)["onResume", "onPause", "OnDataReport"]) ZkSDKProxy.RegisterCallback(function, new LifeCycleCallback());
+        foreach (string function in (ReadOnlySpan<string>)["onResume", "onPause", "OnDataReport"])
+            ZkSDKProxy.RegisterCallback(function, new LifeCycleCallback());
     }
 
     public static void OnDestroy() => AndroidAnalytics.OnDestroy();
@@ -49,7 +50,8 @@ public static class ZkSDKAnalytics {
     public static void CheckReceiveAnalysisData(ZkSDKBaseRet result) {
         try {
             var noted = (SdkJson.Read<NativeReportData?[]>(result.data ?? "") ?? []).OfType<NativeReportData>().ToList();
-            foreach (var one in noted) Report(one.EventName ?? "", one.EventId, SdkJson.Read<Dictionary<string, object?>>(one.EventData ?? ""), false, one.Time, one.TimeString);
+            foreach (var one in noted)
+                Report(one.EventName ?? "", one.EventId, SdkJson.Read<Dictionary<string, object?>>(one.EventData ?? ""), false, one.Time, one.TimeString);
             ZkSDKProxy.Call("CommonSDK", "checkClearData", SdkJson.Write(new { data = SdkJson.Write(noted.Select(static one => one.Id)) }));
         } catch (Exception e) { Log.E(TAG, "CheckReceiveAnalysisData:" + e.Message); }
     }
@@ -60,7 +62,8 @@ public static class ZkSDKAnalytics {
     // ---- events
 
     /// <summary>An event with its values as JSON.</summary>
-    public static void ReportCustomizeEvent(string eventName, long eventId, string json) => ReportCustomizeEvent(eventName, eventId, SdkJson.Read<Dictionary<string, object?>>(json) ?? []);
+    public static void ReportCustomizeEvent(string eventName, long eventId, string json) =>
+        ReportCustomizeEvent(eventName, eventId, SdkJson.Read<Dictionary<string, object?>>(json) ?? []);
     public static void ReportCustomizeEvent(string eventName, long eventId, Dictionary<string, object?> body) => Report(eventName, eventId, body, false);
     public static void ReportCustomizeEvent(string eventName, Dictionary<string, object?> body) => ReportCustomizeEvent(eventName, 0, body);
 
@@ -80,7 +83,8 @@ public static class ZkSDKAnalytics {
 
     public static void ReportLoginEvent(string method, bool isSuccess, string code, string message, string token) {
         var values = new Dictionary<string, object?> { ["method"] = method, ["is_success"] = isSuccess };
-        foreach (var (key, value) in (ReadOnlySpan<(string, string)>)[("message", message), ("code", code), ("token", token)]) if (!string.IsNullOrEmpty(value)) values[key] = value;
+        (string, string)[] details = [("message", message), ("code", code), ("token", token)];
+        foreach (var (key, value) in details) if (!string.IsNullOrEmpty(value)) values[key] = value;
         Report("login", 30002, values, true);
         if (isSuccess) ZkSDKAdvert.ReportLoginEvent(method, true);
     }
@@ -98,7 +102,8 @@ public static class ZkSDKAnalytics {
     }
 
     /// <summary>One event, sent at once or with the next batch; its time is that of the call unless another is given. Any thread, and it never fails.</summary>
-    public static void Report(string eventName, long eventId, Dictionary<string, object?>? eventValue, bool realTimeReport, long time = -1, string? timeString = null) =>
+    public static void Report(string eventName, long eventId, Dictionary<string, object?>? eventValue,
+        bool realTimeReport, long time = -1, string? timeString = null) =>
         AndroidAnalytics.Report(eventName, eventId, eventValue, realTimeReport, time, timeString);
 
     // ---- sending
@@ -125,7 +130,10 @@ public static class ZkSDKAnalytics {
     static AnalyticsEventArgs Judge(AsyncResult answer) {
         if (!answer.IsSuccess() || string.IsNullOrEmpty(answer.Data)) return new(ResultCode.ERROR, "");
         try {
-            if (SdkJson.Read<ZkHttpData>(answer.Data) is { data: { } data } told) return new(told.code == 200 && told.DataCheck() ? ResultCode.SUCCESS : told.code == ResultCode.SUCCESS ? ResultCode.ERROR : told.code, data);
+            if (SdkJson.Read<ZkHttpData>(answer.Data) is { data: { } data } told) {
+                if (told.code == 200 && told.DataCheck()) return new(ResultCode.SUCCESS, data);
+                return new(told.code == ResultCode.SUCCESS ? ResultCode.ERROR : told.code, data);
+            }
         } catch (JsonException) { }
         return new(ResultCode.ERROR, "Json parse failed");
     }
@@ -137,8 +145,13 @@ public static class ZkSDKAnalytics {
     // ---- who plays
 
     /// <summary>The role that plays.</summary>
-    public static void SetUserInfo(string? serverId, string? serverName, string? roleId, string? roleName, int roleLevel) =>
-        (ZkSDKAnalytics.serverId, ZkSDKAnalytics.serverName, ZkSDKAnalytics.roleId, ZkSDKAnalytics.roleName, ZkSDKAnalytics.roleLevel) = (serverId ?? "", serverName ?? "", roleId ?? "", roleName ?? "", roleLevel);
+    public static void SetUserInfo(string? serverId, string? serverName, string? roleId, string? roleName, int roleLevel) {
+        ZkSDKAnalytics.serverId = serverId ?? "";
+        ZkSDKAnalytics.serverName = serverName ?? "";
+        ZkSDKAnalytics.roleId = roleId ?? "";
+        ZkSDKAnalytics.roleName = roleName ?? "";
+        ZkSDKAnalytics.roleLevel = roleLevel;
+    }
 
     /// <summary>The account that has signed in.</summary>
     public static void SetUserInfo(string? unionId, string? userId, string? userName, string? channel) {
@@ -147,8 +160,14 @@ public static class ZkSDKAnalytics {
     }
 
     public static Dictionary<string, string> GetRoleInfo() => new() {
-        ["role_id"] = roleId, ["role_name"] = roleName, ["role_level"] = roleLevel.ToString(CultureInfo.InvariantCulture), ["server_id"] = serverId, ["server_name"] = serverName
+        ["role_id"] = roleId,
+        ["role_name"] = roleName,
+        ["role_level"] = roleLevel.ToString(CultureInfo.InvariantCulture),
+        ["server_id"] = serverId,
+        ["server_name"] = serverName
     };
 
-    public static Dictionary<string, string> GetUserInfo() => new() { ["user_id"] = userId, ["user_name"] = userName, ["channel_id"] = ChannelId, ["union_id"] = unionId };
+    public static Dictionary<string, string> GetUserInfo() => new() {
+        ["user_id"] = userId, ["user_name"] = userName, ["channel_id"] = ChannelId, ["union_id"] = unionId
+    };
 }

@@ -43,7 +43,8 @@ public sealed class CoroutineRunner : Component {
     public Routine StartUITask(Action? callback) => StartDelayTask(0, callback);
 
     /// <summary>Runs the action that often, the first time at once; below 0 until it is stopped.</summary>
-    public Routine StartLoopTask(int times, float interval, Action? action, Action? endCallback) => StartRoutine(LoopNTimes(times, interval, action, endCallback));
+    public Routine StartLoopTask(int times, float interval, Action? action, Action? endCallback) =>
+        StartRoutine(LoopNTimes(times, interval, action, endCallback));
 
     static IEnumerator DelayedAction(float delay, Action? action) {
         yield return delay > 0 ? Wait.RealSeconds(delay) : null;

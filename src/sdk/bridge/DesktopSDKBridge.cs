@@ -8,7 +8,11 @@ public sealed class DesktopSDKBridge : SDKBridge {
     // Answers of the platform itself. No module has this name, so receivers are found by the function.
     const string Platform = "Platform";
 
-    static readonly ConcurrentDictionary<string, SDKModule> modules = new() { ["CommonSDK"] = new CommonModule(), [ZkSDKHttpDns.SDKID] = new HttpDnsModule(), ["DownloadSDK"] = new DownloadModule() };
+    static readonly ConcurrentDictionary<string, SDKModule> modules = new() {
+        ["CommonSDK"] = new CommonModule(),
+        [ZkSDKHttpDns.SDKID] = new HttpDnsModule(),
+        ["DownloadSDK"] = new DownloadModule()
+    };
     static Dictionary<string, string> _androidSetting = [];
 
     /// <summary>Adds a module, or replaces the one of the same name.</summary>
@@ -16,7 +20,8 @@ public sealed class DesktopSDKBridge : SDKBridge {
 
     /// <summary>Brings an answer to its receiver, on a later turn of the main thread. Any thread.</summary>
     public static void Answer(string sdkId, string functionName, ZkSDKBaseRet result) {
-        string text = SdkJson.Write(new ZkSDKNativeRet { sdkId = sdkId, funcName = functionName, data = SdkJson.Write(new { result.code, result.msg, result.data }) });
+        string told = SdkJson.Write(new { result.code, result.msg, result.data });
+        string text = SdkJson.Write(new ZkSDKNativeRet { sdkId = sdkId, funcName = functionName, data = told });
         MainThread.Post(() => ZkSDKProxy.OnSDKCallback(text));
     }
 
@@ -26,7 +31,8 @@ public sealed class DesktopSDKBridge : SDKBridge {
     /// <summary>Opens a page in the system's browser and hears what it tells.</summary>
     internal static void OpenPage(string url) {
         string page = PageAnswers.PlaceOf(url);
-        Browser(PageAnswers.Expect(url, (funcName, data) => Answer(Platform, "OnRecieveJSCallback", new(ResultCode.SUCCESS, "", SdkJson.Write(new { funcName, data, page })))));
+        Browser(PageAnswers.Expect(url, (funcName, data) =>
+            Answer(Platform, "OnRecieveJSCallback", new(ResultCode.SUCCESS, "", SdkJson.Write(new { funcName, data, page })))));
     }
 
     public override void InitSDK(string objectName, string data) {
@@ -45,11 +51,14 @@ public sealed class DesktopSDKBridge : SDKBridge {
         foreach (var (_, module) in modules) if (module.Type == sdkType) module.Call(functionName, paramsJson);
     }
 
-    public override bool Callbool(string moduleName, string functionName, string paramsJson) => modules.GetValueOrDefault(moduleName)?.CallBool(functionName, paramsJson) ?? false;
+    public override bool Callbool(string moduleName, string functionName, string paramsJson) =>
+        modules.GetValueOrDefault(moduleName)?.CallBool(functionName, paramsJson) ?? false;
 
-    public override int CallInt(string moduleName, string functionName, string paramsJson) => modules.GetValueOrDefault(moduleName)?.CallInt(functionName, paramsJson) ?? 0;
+    public override int CallInt(string moduleName, string functionName, string paramsJson) =>
+        modules.GetValueOrDefault(moduleName)?.CallInt(functionName, paramsJson) ?? 0;
 
-    public override string? CallString(string moduleName, string functionName, string paramsJson) => modules.GetValueOrDefault(moduleName)?.CallString(functionName, paramsJson);
+    public override string? CallString(string moduleName, string functionName, string paramsJson) =>
+        modules.GetValueOrDefault(moduleName)?.CallString(functionName, paramsJson);
 
     public override string GetConfigString(string configKey) => _androidSetting.GetValueOrDefault(configKey, "");
 

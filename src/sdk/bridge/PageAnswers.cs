@@ -52,8 +52,11 @@ sealed class PageAnswers : IDisposable {
             try {
                 var stream = client.GetStream();
                 var message = Read(await ReadHead(stream, limit.Token));
-                byte[] body = Encoding.UTF8.GetBytes(message == null ? "" : $"<!DOCTYPE html><meta charset=utf-8><title>{Words}</title><body style=\"font:24px sans-serif;background:#1C2333;color:#F4EFE6;text-align:center;padding-top:20vh\">{Words}");
-                await stream.WriteAsync((byte[])[.. Encoding.ASCII.GetBytes($"HTTP/1.1 {(message == null ? "404 Missing" : "200 OK")}\r\nContent-Type: text/html\r\nReferrer-Policy: no-referrer\r\nContent-Length: {body.Length}\r\nConnection: close\r\n\r\n"), .. body], limit.Token);
+                byte[] body = Encoding.UTF8.GetBytes(message == null ? "" : $"<!DOCTYPE html><meta charset=utf-8><title>{Words}</title>"
+                    + $"<body style=\"font:24px sans-serif;background:#1C2333;color:#F4EFE6;text-align:center;padding-top:20vh\">{Words}");
+                byte[] head = Encoding.ASCII.GetBytes($"HTTP/1.1 {(message == null ? "404 Missing" : "200 OK")}\r\n"
+                    + $"Content-Type: text/html\r\nReferrer-Policy: no-referrer\r\nContent-Length: {body.Length}\r\nConnection: close\r\n\r\n");
+                await stream.WriteAsync((byte[])[.. head, .. body], limit.Token);
                 if (message is { } told) heard(told.Name, told.Data);
             } catch (Exception e) when (e is IOException or OperationCanceledException or SocketException) { }         // whoever called has gone
     }
@@ -74,7 +77,9 @@ sealed class PageAnswers : IDisposable {
     (string Name, string Data)? Read(string head) {
         string[] target = head.Split(' ', 3) is [_, var wanted, _] ? wanted.Split('?', 2) : [];
         if (target.Length != 2 || !CryptographicOperations.FixedTimeEquals(Encoding.ASCII.GetBytes(target[0]), Encoding.ASCII.GetBytes(path))) return null;
-        var fields = target[1].Split('&').Select(static field => field.Split('=', 2)).Where(static pair => pair.Length == 2).ToLookup(static pair => pair[0], static pair => Uri.UnescapeDataString(pair[1]));
+        var fields = target[1].Split('&').Select(static field => field.Split('=', 2))
+            .Where(static pair => pair.Length == 2)
+            .ToLookup(static pair => pair[0], static pair => Uri.UnescapeDataString(pair[1]));
         return fields["funcName"].FirstOrDefault() is { Length: > 0 } name ? (name, fields["data"].FirstOrDefault() ?? "") : null;
     }
 }

@@ -31,7 +31,9 @@ public abstract class SDKBridge {
 
     /// <summary>Opens a page in the platform's browser. What is given in extra wins.</summary>
     public void OpenWebview(string url, string title, Dictionary<string, string>? param, bool isPortrait) =>
-        Call("CommonSDK", "openWebview", SdkJson.Write(new Dictionary<string, string> { ["url"] = url, ["title"] = title, ["isPortrait"] = isPortrait ? "true" : "false" }.MergeWith(param)));
+        Call("CommonSDK", "openWebview", SdkJson.Write(new Dictionary<string, string> {
+            ["url"] = url, ["title"] = title, ["isPortrait"] = isPortrait ? "true" : "false"
+        }.MergeWith(param)));
 
     /// <summary>Opens a page in the system's browser.</summary>
     public void OpenBrowser(string url) => App.OpenAddress(url);

@@ -19,7 +19,8 @@ public abstract class SDKModule(string id, string type = "") {
     public virtual string? CallString(string function, string parameters) => throw Missing(function);
 
     /// <summary>Any thread.</summary>
-    protected void Answer(string function, string data, long code = ResultCode.SUCCESS, string message = "") => DesktopSDKBridge.Answer(id, function, new(code, message, data));
+    protected void Answer(string function, string data, long code = ResultCode.SUCCESS, string message = "") =>
+        DesktopSDKBridge.Answer(id, function, new(code, message, data));
 
     SDKMethodNotFoundException Missing(string function) => new($"{id} has no function {function}");
 }

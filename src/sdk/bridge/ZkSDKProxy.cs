@@ -29,7 +29,8 @@ public sealed class ZkSDKProxy : Component {
     public static bool CallBool(string sdkId, string functionName, string paramsJson) => ZkSDKImpl.CallBool(sdkId, functionName, paramsJson);
     public static string? CallString(string sdkId, string functionName, string paramsJson) => ZkSDKImpl.CallString(sdkId, functionName, paramsJson);
     public static string GetConfigString(string configKey) => ZkSDKImpl.GetConfigString(configKey);
-    public static void OpenWebview(string url, string title, Dictionary<string, string>? extra, bool isPortrait) => ZkSDKImpl.OpenWebview(url, title, extra, isPortrait);
+    public static void OpenWebview(string url, string title, Dictionary<string, string>? extra, bool isPortrait) =>
+        ZkSDKImpl.OpenWebview(url, title, extra, isPortrait);
 
     /// <summary>Runs the action on the main thread once the services have started. Any thread.</summary>
     public static void Enqueue(Action? action) { lock (queueLock) actionQueue.Add(action); }
@@ -65,7 +66,8 @@ public sealed class ZkSDKProxy : Component {
     }
 
     /// <summary>Hands on a result; without a receiver nothing happens.</summary>
-    public static void OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) => Receiver(moduleName, functionName)?.OnSDKCallback(moduleName, functionName, result);
+    public static void OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) =>
+        Receiver(moduleName, functionName)?.OnSDKCallback(moduleName, functionName, result);
 
     static ISDKCallback? Receiver(string module, string function) => callbackList.GetValueOrDefault(module) ?? callbackList.GetValueOrDefault(function);
 

@@ -10,7 +10,10 @@ namespace Client.Sdk;
 /// <summary>How grave a line is for whoever collects crashes.</summary>
 public enum CrashSeverity { Silent, Error, Warning, Info, Debug, Verbose }
 
-/// <summary>Collects crashes in files of their own: what failed, who played what, and the last lines of the log. Nothing leaves the machine. Any thread.</summary>
+/// <summary>
+/// Collects crashes in files of their own: what failed, who played what, and the last lines of the log.
+/// Nothing leaves the machine. Any thread.
+/// </summary>
 static class CrashReports {
     const int MostLines = 200, MostFiles = 10;
 
@@ -48,10 +51,14 @@ static class CrashReports {
             lock (access) {
                 Directory.CreateDirectory(Folder);
                 foreach (var old in new DirectoryInfo(Folder).GetFiles("*.json").OrderByDescending(static f => f.Name).Skip(MostFiles - 1)) old.Delete();
-                File.WriteAllText(Path.Combine(Folder, DateTime.UtcNow.ToString("yyyyMMdd-HHmmss-fff", CultureInfo.InvariantCulture) + ".json"), SdkJson.Write(new { name, message, stack, version = version?.Invoke(), values, lines }));
+                string file = DateTime.UtcNow.ToString("yyyyMMdd-HHmmss-fff", CultureInfo.InvariantCulture) + ".json";
+                string text = SdkJson.Write(new { name, message, stack, version = version?.Invoke(), values, lines });
+                File.WriteAllText(Path.Combine(Folder, file), text);
             }
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Warning($"A crash can't be noted: {e.Message}"); }
     }
 
-    static void Take(object sender, UnhandledExceptionEventArgs e) { if (e.ExceptionObject is Exception error) Report(error.GetType().Name, error.Message, error.ToString()); }
+    static void Take(object sender, UnhandledExceptionEventArgs e) {
+        if (e.ExceptionObject is Exception error) Report(error.GetType().Name, error.Message, error.ToString());
+    }
 }

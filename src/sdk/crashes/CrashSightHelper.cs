@@ -47,8 +47,10 @@ public static class CrashSightHelper {
 
     /// <summary>Names the build.</summary>
     public static void SetCiInfo() {
-        if (string.IsNullOrEmpty(LauncherConfig.P4Branch)) GS_Debug.LogError("[CrashSightHelper] ci_branch missing"); else CrashReports.SetValue("ci_branch", LauncherConfig.P4Branch);
-        if (string.IsNullOrEmpty(LauncherConfig.CiUrl)) GS_Debug.LogError("[CrashSightHelper] ci_url missing"); else CrashReports.SetValue("ci_url", LauncherConfig.CiUrl);
+        if (string.IsNullOrEmpty(LauncherConfig.P4Branch)) GS_Debug.LogError("[CrashSightHelper] ci_branch missing");
+        else CrashReports.SetValue("ci_branch", LauncherConfig.P4Branch);
+        if (string.IsNullOrEmpty(LauncherConfig.CiUrl)) GS_Debug.LogError("[CrashSightHelper] ci_url missing");
+        else CrashReports.SetValue("ci_url", LauncherConfig.CiUrl);
     }
 
     // ---- who plays, and what
@@ -88,6 +90,7 @@ public static class CrashSightHelper {
     };
 
     static void _onTidecoreCrashDetected(string condition, string stackTrace, LogKind type) {
-        if (type == LogKind.Error && condition.Contains("[tidecore]") && condition.Contains("CRASH!!!")) CrashReports.Report("[Tidecore] ", condition, stackTrace);
+        if (type == LogKind.Error && condition.Contains("[tidecore]") && condition.Contains("CRASH!!!"))
+            CrashReports.Report("[Tidecore] ", condition, stackTrace);
     }
 }

@@ -106,8 +106,12 @@ static class AppleModels {
         foreach (string line in Table.Split('\n', StringSplitOptions.TrimEntries)) {
             var (id, name) = (line[..line.IndexOf(' ')], line[(line.IndexOf(' ') + 1)..]);
             int comma = id.IndexOf(','), range = id.IndexOf('-');
-            if (range < 0) found[id] = name;
-            else for (int number = int.Parse(id[(comma + 1)..range]); number <= int.Parse(id[(range + 1)..]); number++) found[id[..(comma + 1)] + number] = name;
+            if (range < 0) {
+                found[id] = name;
+                continue;
+            }
+            int first = int.Parse(id[(comma + 1)..range]), last = int.Parse(id[(range + 1)..]);
+            for (int number = first; number <= last; number++) found[id[..(comma + 1)] + number] = name;
         }
         return found;
     }

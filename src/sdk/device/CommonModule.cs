@@ -23,7 +23,8 @@ sealed class CommonModule() : SDKModule("CommonSDK") {
         }
     }
 
-    public override bool CallBool(string function, string parameters) => function == "isNetworkConnected" ? App.Network != NetworkKind.None : base.CallBool(function, parameters);
+    public override bool CallBool(string function, string parameters) =>
+        function == "isNetworkConnected" ? App.Network != NetworkKind.None : base.CallBool(function, parameters);
 
     public override int CallInt(string function, string parameters) => function switch {
         "getVersionCode" => DeviceFacts.VersionCode,
@@ -62,7 +63,8 @@ sealed class CommonModule() : SDKModule("CommonSDK") {
 
     // Whoever asks this way waits for it, on a worker.
     static string TraceRoute(Dictionary<string, string?> asked) {
-        var found = new EngineNetworkProbe().TraceAsync(asked["host"] ?? "", int.Parse(asked["maxHops"] ?? ""), int.Parse(asked["timeout"] ?? "")).GetAwaiter().GetResult();
+        var trace = new EngineNetworkProbe().TraceAsync(asked["host"] ?? "", int.Parse(asked["maxHops"] ?? ""), int.Parse(asked["timeout"] ?? ""));
+        var found = trace.GetAwaiter().GetResult();
         return SdkJson.Write(found.hops.Select(static hop => new { hop_number = hop.hop_number - 1, ip = hop.address, RTT = hop.round_trip_times }));
     }
 

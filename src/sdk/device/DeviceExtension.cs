@@ -8,7 +8,8 @@ public static class DeviceExtension {
 
     // Once all services have started, their common receiver brings the same news.
     static DeviceExtension() {
-        foreach (string function in (ReadOnlySpan<string>)["OnBatteryStateChanged", "OnNetworkStateChanged"]) ZkSDKProxy.RegisterCallback(function, new Receiver());
+        foreach (string function in (ReadOnlySpan<string>)["OnBatteryStateChanged", "OnNetworkStateChanged"])
+            ZkSDKProxy.RegisterCallback(function, new Receiver());
     }
 
     public static event OnZkSDKRetEventHandler<BatteryState>? OnBatteryStateChanged;

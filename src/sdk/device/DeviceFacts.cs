@@ -31,7 +31,8 @@ static class DeviceFacts {
     public static string Language => LangCode.Of(App.Device.Language);
 
     /// <summary>"1.2.3" gives 10203.</summary>
-    public static int VersionCode => App.Options.Version.Split('.').Take(3).Aggregate(0, static (code, part) => code * 100 + (int.TryParse(part, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : 0));
+    public static int VersionCode => App.Options.Version.Split('.').Take(3).Aggregate(0, static (code, part) =>
+        code * 100 + (int.TryParse(part, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : 0));
 
     /// <summary>A number that only this installation has. None when it can't be kept: players without an account would share one, or lose theirs.</summary>
     public static string InstallationId => Kept("installation", static () => Guid.NewGuid().ToString("N")[..16]);
@@ -42,7 +43,8 @@ static class DeviceFacts {
     public static NetworkState Network => App.Network switch {
         NetworkKind.None => NetworkState.Unavailable,
         NetworkKind.Mobile => NetworkState.Mobile,
-        _ when NetworkInterface.GetAllNetworkInterfaces().Any(static n => n.OperationalStatus == OperationalStatus.Up && n.NetworkInterfaceType == NetworkInterfaceType.Wireless80211) => NetworkState.Wifi,
+        _ when NetworkInterface.GetAllNetworkInterfaces().Any(static n =>
+            n.OperationalStatus == OperationalStatus.Up && n.NetworkInterfaceType == NetworkInterfaceType.Wireless80211) => NetworkState.Wifi,
         _ => NetworkState.Ethernet
     };
 

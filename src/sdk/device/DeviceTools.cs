@@ -7,7 +7,8 @@ namespace Zk;
 public class DeviceTools {
     const string moduleName = "CommonSDK", Version = "1.4.26.1";
 
-    static string? model, country, androidId, serial, networkState, wifiSsid, wifiMac, operatorName, versionName, macAddress, distinctId, deviceUA, adChannel, deviceBrand, cpuName,
+    static string? model, country, androidId, serial, networkState, wifiSsid, wifiMac, operatorName, versionName, macAddress,
+        distinctId, deviceUA, adChannel, deviceBrand, cpuName,
         physicalMemory, diskSize, deviceOS, installTime, deviceLang, _deviceGooglePayCountryCode, _oaid, sdkVersion, deviceId, deviceRatio;
     static int versionCode, cpuNum;
     static readonly string eventLifeId = Guid.NewGuid().ToString("N");
@@ -51,7 +52,8 @@ public class DeviceTools {
     public static bool IsNetworkConnected() => ZkSDKProxy.CallBool(moduleName, "isNetworkConnected", "");
 
     /// <summary>Up to 1; -1 when nobody knows.</summary>
-    public static float BatteryLevel() => float.TryParse(GetStringFromNative("getBatteryLevel"), NumberStyles.Float, CultureInfo.InvariantCulture, out float level) && level > 0 ? level : -1;
+    public static float BatteryLevel() =>
+        float.TryParse(GetStringFromNative("getBatteryLevel"), NumberStyles.Float, CultureInfo.InvariantCulture, out float level) && level > 0 ? level : -1;
 
     // ---- made here
 
@@ -99,7 +101,8 @@ public class DeviceTools {
 
     internal static bool LooksLikeEmulator(string? processor, string? model) {
         (processor, model) = (processor?.ToLowerInvariant() ?? "", model?.ToLowerInvariant() ?? "");
-        return processor.Contains("x86") || processor.Contains("intel") || model.Contains("emulator") || model.Contains("memu") || model.Contains("sdk_gphone") || model.Contains("generic");
+        return processor.Contains("x86") || processor.Contains("intel")
+            || model.Contains("emulator") || model.Contains("memu") || model.Contains("sdk_gphone") || model.Contains("generic");
     }
 
     static string GetStringFromNative(string function, ref string? cache) => !string.IsNullOrEmpty(cache) ? cache : cache = GetStringFromNative(function);

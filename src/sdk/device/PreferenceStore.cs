@@ -21,7 +21,10 @@ sealed class PreferenceStore(string path, bool isSecret) {
     /// <summary>None when there is no value, or the file can't be read at the moment.</summary>
     public string? Get(string key) { lock (access) return Load()?.GetValueOrDefault(key); }
 
-    /// <summary>Keeps the value, or forgets the key. False when the file can't take it; it is then kept for this run only, or not at all when the old values can't be read.</summary>
+    /// <summary>
+    /// Keeps the value, or forgets the key.
+    /// False when the file can't take it; it is then kept for this run only, or not at all when the old values can't be read.
+    /// </summary>
     public bool Save(string key, string? value) {
         lock (access) {
             if (Load() is not { } known) return false;

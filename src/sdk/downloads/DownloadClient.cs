@@ -6,7 +6,8 @@ using Engine.Net;
 namespace Zk;
 
 /// <summary>Fetches one file, or what is missing of it. Only what continues the file is put behind it.</summary>
-public sealed class DownloadClient(string url, string downloadId, string destinationPath, bool useCache, Action<DownloadProgress>? onDownloadProgress, Action<string?, string?, string>? onComplete) {
+public sealed class DownloadClient(string url, string downloadId, string destinationPath,
+    bool useCache, Action<DownloadProgress>? onDownloadProgress, Action<string?, string?, string>? onComplete) {
     const int RangeNotSatisfiable = 416;
     const double ReportMilliseconds = 200, PatienceMilliseconds = 30_000;
 
@@ -53,7 +54,8 @@ public sealed class DownloadClient(string url, string downloadId, string destina
         if (received > progress.bytesDownloaded) lastByteTime = now;
         else if (now - lastByteTime > PatienceMilliseconds) request.Dispose();
         if (now - lastReportTime <= ReportMilliseconds) return;
-        if (progress.totalBytes == 0 && ulong.TryParse(request.GetHeader("Content-Length"), NumberStyles.None, CultureInfo.InvariantCulture, out ulong length) && length > 0)
+        string? size = request.GetHeader("Content-Length");
+        if (progress.totalBytes == 0 && ulong.TryParse(size, NumberStyles.None, CultureInfo.InvariantCulture, out ulong length) && length > 0)
             progress.totalBytes = length + (request.Status == 206 ? (ulong)progress.bytesResume : 0);
         progress.speed = (long)((received - progress.bytesDownloaded) * 1000 / (now - lastReportTime));
         (progress.progress, progress.bytesDownloaded, lastReportTime) = (request.Progress, received, now);

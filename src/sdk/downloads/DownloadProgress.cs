@@ -17,5 +17,6 @@ public struct DownloadProgress {
     public string downloadId;
 
     public override readonly string ToString() => string.Create(CultureInfo.InvariantCulture,
-        $"downloadId : {downloadId} total Bytes : {totalBytes} , resumebytes : {bytesResume} , downloadedBytes : {bytesDownloaded} , progress : {progress} speed : {speed / 1000.0} kb/s");
+        $"downloadId : {downloadId} total Bytes : {totalBytes} , resumebytes : {bytesResume} , downloadedBytes : {bytesDownloaded} "
+        + $", progress : {progress} speed : {speed / 1000.0} kb/s");
 }

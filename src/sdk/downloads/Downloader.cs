@@ -5,12 +5,17 @@ namespace Zk;
 
 /// <summary>Fetches files into a folder of their own, where they are found again by their address.</summary>
 public static class Downloader {
-    /// <summary>A routine for whoever runs it. At its end the callback gets the path, or why there is none; with the cache it goes on where an earlier one has stopped.</summary>
-    public static IEnumerator Download(string? url, string downloadId, bool useCache, Action<DownloadProgress>? onDownlaodProgress, Action<string?, string?, string>? onComplete) {
+    /// <summary>
+    /// A routine for whoever runs it.
+    /// At its end the callback gets the path, or why there is none; with the cache it goes on where an earlier one has stopped.
+    /// </summary>
+    public static IEnumerator Download(string? url, string downloadId, bool useCache,
+        Action<DownloadProgress>? onDownlaodProgress, Action<string?, string?, string>? onComplete) {
         if (string.IsNullOrEmpty(url)) {
             onComplete?.Invoke(null, "invalid url", downloadId);
             yield break;
         }
-        yield return new DownloadClient(url, downloadId, $"{Folders.Persistent}/DownLoadCache/{CryptoUtil.GetMD5(url)}", useCache, onDownlaodProgress, onComplete).Download();
+        string file = $"{Folders.Persistent}/DownLoadCache/{CryptoUtil.GetMD5(url)}";
+        yield return new DownloadClient(url, downloadId, file, useCache, onDownlaodProgress, onComplete).Download();
     }
 }

@@ -11,7 +11,8 @@ public static class ZkSDKDownload {
 
     static ZkSDKDownload() {
         var callback = new DownloadCallback();
-        foreach (string function in (ReadOnlySpan<string>)["getFileSHA1", "download", "downloadProgress", "unzipFile"]) ZkSDKProxy.RegisterCallback(function, callback);
+        foreach (string function in (ReadOnlySpan<string>)["getFileSHA1", "download", "downloadProgress", "unzipFile"])
+            ZkSDKProxy.RegisterCallback(function, callback);
     }
 
     public static event OnZkSDKRetEventHandler<ZkSDKBaseRet>? CheckVersionRetEvent, DownloadRetEvent, GetFileHashRetEvent, UnzipRetEvent;
@@ -26,7 +27,8 @@ public static class ZkSDKDownload {
     }
 
     /// <summary>Nobody knows of versions here, and says so at once.</summary>
-    public static void CheckVersion(string channelCode, string pkgEnv, string currentVersion) => CheckVersionRetEvent?.Invoke(new(ResultCode.ERROR, "SDK version check unavailable on this distribution.", ""));
+    public static void CheckVersion(string channelCode, string pkgEnv, string currentVersion) =>
+        CheckVersionRetEvent?.Invoke(new(ResultCode.ERROR, "SDK version check unavailable on this distribution.", ""));
 
     public static void Download(string downloadUrl, string downloadId) {
         Call("download", new() { ["downloadUrl"] = downloadUrl, ["downloadId"] = downloadId });
@@ -60,7 +62,9 @@ public static class ZkSDKDownload {
                 var told = SdkJson.ReadTexts(result.data ?? "");
                 string zipPath = told.GetValueOrDefault("zipPath") ?? "";
                 Tell("load_unzip_end", 20006, new() {
-                    ["code"] = result.code, ["message"] = result.msg, ["download_id"] = told.GetValueOrDefault("downloadId"), ["resources_name"] = zipPath, ["size"] = FileTools.GetFileSize(zipPath)
+                    ["code"] = result.code, ["message"] = result.msg,
+                    ["download_id"] = told.GetValueOrDefault("downloadId"), ["resources_name"] = zipPath,
+                    ["size"] = FileTools.GetFileSize(zipPath)
                 });
                 break;
         }
@@ -79,7 +83,9 @@ public static class ZkSDKDownload {
         int step = progressReportTimes;
         if (step > LastStep || progress / 0.2f < step) return;
         progressReportTimes++;
-        Tell("load_download_" + (20 * step).ToString(CultureInfo.InvariantCulture), 2000200 + step, new() { ["download_url"] = download_url ?? "", ["download_id"] = download_id ?? "" });
+        Tell("load_download_" + (20 * step).ToString(CultureInfo.InvariantCulture), 2000200 + step, new() {
+            ["download_url"] = download_url ?? "", ["download_id"] = download_id ?? ""
+        });
     }
 
     static Dictionary<string, object?> Values(ZkSDKBaseRet result) => new() { ["code"] = result.code, ["message"] = result.msg, ["data"] = result.data };

@@ -33,7 +33,8 @@ public static class Env {
             StringUtils.TryUpdateHostValue(configParam, "webLoginHost", ref webLoginHost);
             StringUtils.TryUpdateHostValue(configParam, "fennixLoginHost", ref fennixLoginHost);
         }
-        Log.I($"InitSDKConfig gameCode={gameCode} packageCode={packageCode} apiHost={apiHost} webHost={webHost} webLoginHost={webLoginHost} env={env} fennixLoginHost={fennixLoginHost} region={region}");
+        Log.I($"InitSDKConfig gameCode={gameCode} packageCode={packageCode} apiHost={apiHost} webHost={webHost} "
+            + $"webLoginHost={webLoginHost} env={env} fennixLoginHost={fennixLoginHost} region={region}");
     }
 
     /// <summary>Takes a JSON text as it is, or the build's settings when there is none.</summary>

@@ -8,7 +8,8 @@ public sealed class ProcessMutex : IDisposable {
     public ProcessMutex(string path, string mutextName, int timeoutMs) {
         try {
             Directory.CreateDirectory(path);
-            _fileStream = new(Path.Combine(path, mutextName + ".lock"), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None, 1, FileOptions.DeleteOnClose);
+            _fileStream = new(Path.Combine(path, mutextName + ".lock"),
+                FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None, 1, FileOptions.DeleteOnClose);
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             Log.I($"create mutex failed :  {e.Message},multiple processes mode");
         }

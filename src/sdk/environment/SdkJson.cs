@@ -5,7 +5,10 @@ using System.Text.Json.Serialization;
 
 namespace Zk;
 
-/// <summary>JSON as the platform's modules and servers write it. A missing text stays missing, and what isn't a text is read as its JSON where one is expected.</summary>
+/// <summary>
+/// JSON as the platform's modules and servers write it.
+/// A missing text stays missing, and what isn't a text is read as its JSON where one is expected.
+/// </summary>
 static class SdkJson {
     static readonly JsonSerializerOptions options = new() {
         IncludeFields = true,

@@ -19,5 +19,7 @@ sealed class AgreementModule() : SDKModule("RegionAgreement") {
     }
 
     /// <summary>Says which agreement it was, and for which region.</summary>
-    public void Agree() => Answer("Agree", SdkJson.Write(new { agreement_id = shown.GetValueOrDefault("agreement_id"), region = shown.GetValueOrDefault("region") }));
+    public void Agree() => Answer("Agree", SdkJson.Write(new {
+        agreement_id = shown.GetValueOrDefault("agreement_id"), region = shown.GetValueOrDefault("region")
+    }));
 }

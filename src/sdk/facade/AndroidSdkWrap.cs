@@ -5,8 +5,11 @@ namespace Client.Sdk;
 
 /// <summary>The platform of a phone. Without its library no file work begins here, which is told at once.</summary>
 public sealed class AndroidSdkWrap : QorvSDKProxy {
-    public const string Camera = "android.permission.CAMERA", Microphone = "android.permission.RECORD_AUDIO", FineLocation = "android.permission.ACCESS_FINE_LOCATION",
-        CoarseLocation = "android.permission.ACCESS_COARSE_LOCATION", ExternalStorageRead = "android.permission.READ_EXTERNAL_STORAGE", ExternalStorageWrite = "android.permission.WRITE_EXTERNAL_STORAGE";
+    public const string Camera = "android.permission.CAMERA", Microphone = "android.permission.RECORD_AUDIO",
+        FineLocation = "android.permission.ACCESS_FINE_LOCATION",
+        CoarseLocation = "android.permission.ACCESS_COARSE_LOCATION",
+        ExternalStorageRead = "android.permission.READ_EXTERNAL_STORAGE",
+        ExternalStorageWrite = "android.permission.WRITE_EXTERNAL_STORAGE";
 
     public override void InitNativeSDK() => Log.Info("[AndroidSdkWrap] Recovery build skips proprietary activity");
 

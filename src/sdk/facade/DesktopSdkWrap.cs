@@ -40,15 +40,19 @@ public sealed class DesktopSdkWrap : QorvSDKProxy {
     public override QorvAccount[]? GetHistoryAccount(int count) {
         try {
             return [.. ZkSDKLogin.LocalAccounts(count).Select(static a => new QorvAccount {
-                accountId = a.accountId, token = a.token, name = a.name, lastLoginTime = a.lastLoginTime, loginType = int.TryParse(a.channel, out int channel) ? channel : -1
+                accountId = a.accountId, token = a.token, name = a.name, lastLoginTime = a.lastLoginTime,
+                loginType = int.TryParse(a.channel, out int channel) ? channel : -1
             })];
         } catch (Exception e) when (IsStoreFailure(e)) { return null; }
     }
 
-    public override void DelHistoryAccount(string accountId) { try { ZkSDKLogin.DeleteAccountWithAccountId(accountId); } catch (Exception e) when (IsStoreFailure(e)) { } }
+    public override void DelHistoryAccount(string accountId) {
+        try { ZkSDKLogin.DeleteAccountWithAccountId(accountId); } catch (Exception e) when (IsStoreFailure(e)) { }
+    }
 
     // This platform has no library that works on files. Whoever asks hears so at once.
-    public override void ReqStartDownFile(string url, string savePath, string hash, Action<float, float>? progressCallback, Action<bool>? callback) => Answers.Give(callback, false);
+    public override void ReqStartDownFile(string url, string savePath, string hash, Action<float, float>? progressCallback, Action<bool>? callback) =>
+        Answers.Give(callback, false);
     public override void VerifyZipFile(string path, string hash, Action<bool>? callback) => Answers.Give(callback, false);
     public override void ReqUnzipFile(string savePath, string zipPath, Action<bool>? callback) => Answers.Give(callback, false);
 

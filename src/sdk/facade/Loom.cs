@@ -24,7 +24,9 @@ public sealed class Loom : Component {
     public static Loom? Current { get { Initialize(); return _current; } }
 
     /// <summary>Main thread, once the program runs.</summary>
-    public static void Initialize() { if (!_current.Alive() && App.IsStarted && MainThread.IsCurrent) new SceneObject("Loom") { Scene = Scene.Persistent }.Add<Loom>(); }
+    public static void Initialize() {
+        if (!_current.Alive() && App.IsStarted && MainThread.IsCurrent) new SceneObject("Loom") { Scene = Scene.Persistent }.Add<Loom>();
+    }
 
     /// <summary>Runs the action in the next frame, or that many seconds later. Any thread.</summary>
     public static void QueueOnMainThread(Action action, float time = 0) {
@@ -46,7 +48,10 @@ public sealed class Loom : Component {
         lock (access) {
             (_actions, _currentActions) = (_currentActions, _actions);       // what they queue in turn waits for the next frame
             int left = 0;
-            for (int i = 0; i < _delayed.Count; i++) if (Time.Game > _delayed[i].Time) _currentDelayed.Add(_delayed[i].Action); else _delayed[left++] = _delayed[i];
+            for (int i = 0; i < _delayed.Count; i++) {
+                if (Time.Game > _delayed[i].Time) _currentDelayed.Add(_delayed[i].Action);
+                else _delayed[left++] = _delayed[i];
+            }
             _delayed.RemoveRange(left, _delayed.Count - left);
         }
         Run(_currentActions);

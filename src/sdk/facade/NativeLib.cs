@@ -30,7 +30,9 @@ static unsafe class NativeLib {
             using var file = new FileStream(path, offset == 0 ? FileMode.Create : FileMode.OpenOrCreate, FileAccess.Write);
             file.Position = offset;
             file.Write(bytes.AsSpan(0, size));
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { GS_Debug.LogError($"[QorvSDKUtil] {fileName} can't be written: {e.Message}"); }
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            GS_Debug.LogError($"[QorvSDKUtil] {fileName} can't be written: {e.Message}");
+        }
     }
 
     /// <summary>A file that was sent here, or came with the program. Its length; 0 and no buffer when there is none.</summary>
@@ -54,7 +56,9 @@ static unsafe class NativeLib {
     static byte[]? Shipped(string name) => Read(Folders.Shipped, name) ?? Asset.BuiltIn<TextAsset>(Path.GetFileNameWithoutExtension(name))?.Bytes;
 
     static byte[]? Read(string folder, string name) {
-        try { return FileTools.PathInside(folder, name) is { } path && File.Exists(path) ? File.ReadAllBytes(path) : null; } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+        try {
+            return FileTools.PathInside(folder, name) is { } path && File.Exists(path) ? File.ReadAllBytes(path) : null;
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             GS_Debug.LogError($"[QorvSDKUtil] {name} can't be read: {e.Message}");
             return null;
         }

@@ -103,7 +103,8 @@ public class QorvSDKProxy : ISDKInterface {
     // ---- accounts
 
     /// <summary>The game signs in through its own web service, so this answers at once.</summary>
-    public override void StartLogin(int loginType, bool useAuto, LoginCallback? callback) => Answers.Give(() => callback?.Invoke(LoginCallbackInfo.DefaultError));
+    public override void StartLogin(int loginType, bool useAuto, LoginCallback? callback) =>
+        Answers.Give(() => callback?.Invoke(LoginCallbackInfo.DefaultError));
     public virtual void LoginWithToken(string token, LoginCallback? callback) => Answers.Give(() => callback?.Invoke(LoginCallbackInfo.DefaultError));
     public override void BindAccount(int loginType, BindCallback? callback) => Answers.Give(() => callback?.Invoke(BindCallbackInfo.DefaultError));
     public override void StartLogout(LogoutCallback? callback) => callback?.Invoke(true);
@@ -115,15 +116,18 @@ public class QorvSDKProxy : ISDKInterface {
         if (Read(msg, "login callback error ") is { } data) {
             string? account = AccountOf(data);
             info = new() {
-                isSuccess = msg.IsSuccess() && account != null, uid = account ?? "1", token = data.GetValueOrDefault("token") ?? "-1", name = _accountName, code = msg.code,
-                banTime = Number(data, "ban_expires_at", 0, "login callback error banTime parse error"), loginType = (int)Number(data, "channel_id", -1, "login callback error loginType parse error")
+                isSuccess = msg.IsSuccess() && account != null,
+                uid = account ?? "1", token = data.GetValueOrDefault("token") ?? "-1", name = _accountName, code = msg.code,
+                banTime = Number(data, "ban_expires_at", 0, "login callback error banTime parse error"),
+                loginType = (int)Number(data, "channel_id", -1, "login callback error loginType parse error")
             };
         }
         _loginCallback?.Invoke(info);
     }
 
     public void OnBindCallback(ZkSDKBaseRet msg) {
-        Log.Info(string.Create(CultureInfo.InvariantCulture, $"{Tag}Bind callback time is {Time.Real}, code: {msg.code}, success: {msg.IsSuccess()}, msg: {msg.msg}"));
+        Log.Info(string.Create(CultureInfo.InvariantCulture,
+            $"{Tag}Bind callback time is {Time.Real}, code: {msg.code}, success: {msg.IsSuccess()}, msg: {msg.msg}"));
         var info = BindCallbackInfo.DefaultError;
         if (msg.code != ResultCode.SUCCESS) info.code = msg.code;
         if (Read(msg, "Bind callback error ") is { } data) {
@@ -166,7 +170,8 @@ public class QorvSDKProxy : ISDKInterface {
 
     public void AccountBindChannelCallback(AccountLoginChannels channelInfo) => _getBindChannelCallback?.Invoke(new() {
         resultCode = channelInfo.ResultCode, accountId = channelInfo.AccountId, errorMsg = channelInfo.ErrorMessage,
-        bindedChannels = channelInfo.BindedChannels?.ConvertAll(static c => c.ChannelId), remainingChannels = channelInfo.RemainingChannels?.ConvertAll(static c => c.ChannelId)
+        bindedChannels = channelInfo.BindedChannels?.ConvertAll(static c => c.ChannelId),
+        remainingChannels = channelInfo.RemainingChannels?.ConvertAll(static c => c.ChannelId)
     });
 
     // A failure may come without data; its code still counts.
@@ -228,7 +233,9 @@ public class QorvSDKProxy : ISDKInterface {
     public virtual void ReqUnzipFile(string savePath, string zipPath, Action<bool>? callback) => BindCallBack(CheckCallbackType.Unzip, callback);
 
     /// <summary>Calls back whenever work of this kind has ended.</summary>
-    public void BindCallBack(CheckCallbackType callbackType, Action<bool>? callback) => OnCheckCallBack += (type, success) => { if (type == (int)callbackType) callback?.Invoke(success); };
+    public void BindCallBack(CheckCallbackType callbackType, Action<bool>? callback) => OnCheckCallBack += (type, success) => {
+        if (type == (int)callbackType) callback?.Invoke(success);
+    };
 
     /// <summary>Any thread.</summary>
     public static void OnQorvSDKCalBack(float progress, float speed) => Loom.QueueOnMainThread(() => OnDownCallBack?.Invoke(progress, speed));

@@ -16,7 +16,10 @@ public sealed partial class QorvSDKUtil {
 
     // ---- sign-in
 
-    /// <summary>Signs in with a name and a password: at the platform, where it runs, else at the game's own web service. GameLogic.LoginCallBack hears how it ended.</summary>
+    /// <summary>
+    /// Signs in with a name and a password: at the platform, where it runs, else at the game's own web service.
+    /// GameLogic.LoginCallBack hears how it ended.
+    /// </summary>
     public void StartAccountLogin(string account, string password) {
         if (_proxy is DesktopSdkWrap platform) {
             platform.StartAccountLogin(account, password, SDKLoginCallback);

@@ -15,7 +15,8 @@ public sealed partial class QorvSDKUtil {
 
     // The game's names of languages.
     static readonly Dictionary<string, string> _languageCodeMap = new() {
-        ["chinesesimplified"] = LangCode.Chinese, ["chinesetraditional"] = LangCode.TraditianlChinese, ["english"] = LangCode.English, ["indonesian"] = LangCode.Indonesian,
+        ["chinesesimplified"] = LangCode.Chinese, ["chinesetraditional"] = LangCode.TraditianlChinese,
+        ["english"] = LangCode.English, ["indonesian"] = LangCode.Indonesian,
         ["korean"] = LangCode.Korean, ["thai"] = LangCode.Thailand, ["vietnamese"] = LangCode.Vietnamese
     };
 
@@ -104,7 +105,9 @@ public sealed partial class QorvSDKUtil {
 
     /// <summary>Hands the platform its account for the look-up of names.</summary>
     public void InitHttpDns() => Env.HttpDnsJson = SdkJson.Write(new {
-        AccountId = SdkSettings.HttpDnsAccount, SecretKey = SdkSettings.HttpDnsSecret, AesSecretKey = SdkSettings.HttpDnsAesSecret, RegionKey = LauncherConfig.HttpDnsRegionKey,
-        EnableCacheIp = LauncherConfig.HttpDnsEnableCacheIp, EnableExpiredIp = LauncherConfig.HttpDnsEnableExpiredIp, PreResolveAfterNetWorkChanged = LauncherConfig.HttpDnsPreResolve
+        AccountId = SdkSettings.HttpDnsAccount, SecretKey = SdkSettings.HttpDnsSecret,
+        AesSecretKey = SdkSettings.HttpDnsAesSecret, RegionKey = LauncherConfig.HttpDnsRegionKey,
+        EnableCacheIp = LauncherConfig.HttpDnsEnableCacheIp, EnableExpiredIp = LauncherConfig.HttpDnsEnableExpiredIp,
+        PreResolveAfterNetWorkChanged = LauncherConfig.HttpDnsPreResolve
     });
 }

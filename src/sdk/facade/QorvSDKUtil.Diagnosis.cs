@@ -42,5 +42,7 @@ public sealed partial class QorvSDKUtil {
     }
 
     static string WithoutScheme(string url) =>
-        url.StartsWith("http://", StringComparison.OrdinalIgnoreCase) ? url[7..] : url.StartsWith("https://", StringComparison.OrdinalIgnoreCase) ? url[8..] : url;
+        url.StartsWith("http://", StringComparison.OrdinalIgnoreCase) ? url[7..]
+        : url.StartsWith("https://", StringComparison.OrdinalIgnoreCase) ? url[8..]
+        : url;
 }

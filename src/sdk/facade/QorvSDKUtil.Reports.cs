@@ -73,7 +73,9 @@ public sealed partial class QorvSDKUtil {
         ReportCustomEventData((int)ReportTarget.TLOG, "client_fps", 100202, "fps_avg", Text(FrameRate()));
     }
 
-    public void ReportDownSpeed() { if (JobDefine.DownSpeed > 0) ReportCustomEventData((int)ReportTarget.TLOG, "client_downspeed", 100206, "downspeed", Text(JobDefine.DownSpeed)); }
+    public void ReportDownSpeed() {
+        if (JobDefine.DownSpeed > 0) ReportCustomEventData((int)ReportTarget.TLOG, "client_downspeed", 100206, "downspeed", Text(JobDefine.DownSpeed));
+    }
 
     public void ReportVuvRttAndPing() {
         var net = NW_VUVNetworkManager.Instance;
@@ -83,7 +85,8 @@ public sealed partial class QorvSDKUtil {
 
     /// <summary>Notes the hosts of the game servers.</summary>
     public void ReportPingData() {
-        if (_pingHash.Count == 0) _pingHash.AddRange((NW_VUVNetworkManager.Instance.GetGameServerAddress() ?? []).Select(static address => address.Split(':')[0]));
+        if (_pingHash.Count == 0)
+            _pingHash.AddRange((NW_VUVNetworkManager.Instance.GetGameServerAddress() ?? []).Select(static address => address.Split(':')[0]));
     }
 
     public void ReportDownSize() {
@@ -103,10 +106,14 @@ public sealed partial class QorvSDKUtil {
     }
 
     /// <summary>An event with several values.</summary>
-    public static void ReportCustomEventData(int reportTarget, string name, int id, Dictionary<string, string>? kv) { if (kv is { Count: > 0 }) ReportCustomEvent(reportTarget, name, id, SdkJson.Write(kv)); }
+    public static void ReportCustomEventData(int reportTarget, string name, int id, Dictionary<string, string>? kv) {
+        if (kv is { Count: > 0 }) ReportCustomEvent(reportTarget, name, id, SdkJson.Write(kv));
+    }
 
     /// <summary>An event with its values as JSON, for one of the <see cref="ReportTarget"/>s.</summary>
-    public static void ReportCustomEvent(int reportTarget, string name, int value, string data) { if ((ReportTarget)reportTarget is ReportTarget.TLOG or ReportTarget.GPM) ReportSink?.Invoke((ReportTarget)reportTarget, name, value, data); }
+    public static void ReportCustomEvent(int reportTarget, string name, int value, string data) {
+        if ((ReportTarget)reportTarget is ReportTarget.TLOG or ReportTarget.GPM) ReportSink?.Invoke((ReportTarget)reportTarget, name, value, data);
+    }
 
     /// <summary>For the reports about the connection.</summary>
     public static void SetUserExtraInfo(int jobId, int gender, int mapId) => (_userExtraJobId, _userExtraGender, _userExtraMapId) = (jobId, gender, mapId);

@@ -3,7 +3,8 @@ namespace Zk;
 /// <summary>Values as forms and addresses carry them.</summary>
 static class FormFields {
     /// <summary>Every value encoded, so that none can add a field or replace one.</summary>
-    public static Dictionary<string, string> Encoded(this IEnumerable<KeyValuePair<string, string?>> fields) => fields.ToDictionary(static f => f.Key, static f => Uri.EscapeDataString(f.Value ?? ""));
+    public static Dictionary<string, string> Encoded(this IEnumerable<KeyValuePair<string, string?>> fields) =>
+        fields.ToDictionary(static f => f.Key, static f => Uri.EscapeDataString(f.Value ?? ""));
 
     /// <summary>An address with these values in its query.</summary>
     public static string WithQuery(string url, params ReadOnlySpan<(string Name, string? Value)> fields) {

@@ -17,5 +17,6 @@ public sealed class GameHttpAsyncResult {
     public long Code { get; set; }
     public string DataType { get; set; } = Source;
 
-    public override string ToString() => $"result:{Result?.Description()} size:{Size} url:{Url} DataSource:{DataSource} costTime:{CostTime} dataType:{DataType} code:{Code}";
+    public override string ToString() =>
+        $"result:{Result?.Description()} size:{Size} url:{Url} DataSource:{DataSource} costTime:{CostTime} dataType:{DataType} code:{Code}";
 }

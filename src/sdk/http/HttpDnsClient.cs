@@ -15,15 +15,18 @@ public static class HttpDnsClient {
     static readonly TimeSpan limit = TimeSpan.FromSeconds(10);                       // for the whole answer
 
     /// <summary>The answer of any status as text, or as Base64. A message that is given brings its own headers.</summary>
-    public static Task<AsyncResult> GetWithIpAsync(string host, string url, Dictionary<string, string>? headers = null, bool returnBytes = false, HttpRequestMessage? httpRequestMessage = null) =>
+    public static Task<AsyncResult> GetWithIpAsync(string host, string url,
+        Dictionary<string, string>? headers = null, bool returnBytes = false, HttpRequestMessage? httpRequestMessage = null) =>
         Read(host, url, HttpMethod.Get, httpRequestMessage ?? Message(headers, null), returnBytes, "succes");
 
     /// <summary>Sends a form. A message that is given brings its own.</summary>
-    public static Task<AsyncResult> PostWithIpAsync(string host, string url, Dictionary<string, string> body, Dictionary<string, string>? headers = null, bool returnDirect = false, HttpRequestMessage? httpRequestMessage = null) =>
+    public static Task<AsyncResult> PostWithIpAsync(string host, string url, Dictionary<string, string> body,
+        Dictionary<string, string>? headers = null, bool returnDirect = false, HttpRequestMessage? httpRequestMessage = null) =>
         Read(host, url, HttpMethod.Post, httpRequestMessage ?? Message(headers, new FormUrlEncodedContent(body)), false, "");
 
     /// <summary>Sends a form that is already written.</summary>
-    public static Task<AsyncResult> PostWithIpAsync(string host, string url, byte[] body, Dictionary<string, string>? headers = null, bool returnDirect = false) =>
+    public static Task<AsyncResult> PostWithIpAsync(string host, string url, byte[] body,
+        Dictionary<string, string>? headers = null, bool returnDirect = false) =>
         Read(host, url, HttpMethod.Post, Message(headers, new ByteArrayContent(body), Form), false, "");
 
     /// <summary>Sends JSON.</summary>
@@ -31,18 +34,24 @@ public static class HttpDnsClient {
         Read(host, url, HttpMethod.Post, Message(headers, new ByteArrayContent(body), Raw), false, "");
 
     /// <summary>The answer itself, which the caller reads and releases; none when there is none. With a token of the caller there is no other limit.</summary>
-    public static Task<HttpResponseMessage?> GetHttpResponseMessageWithIpAsync(string host, string url, Dictionary<string, string>? headers = null, bool returnBytes = false, HttpRequestMessage? httpRequestMessage = null, CancellationToken cancellationToken = default) =>
+    public static Task<HttpResponseMessage?> GetHttpResponseMessageWithIpAsync(string host, string url,
+        Dictionary<string, string>? headers = null, bool returnBytes = false, HttpRequestMessage? httpRequestMessage = null,
+        CancellationToken cancellationToken = default) =>
         Head(host, url, HttpMethod.Get, httpRequestMessage ?? Message(headers, null), cancellationToken);
 
     /// <summary>The same for a form. The message stays the caller's.</summary>
-    public static Task<HttpResponseMessage?> PostHttpResponseMessageWithIpAsync(string host, string url, Dictionary<string, string> body, Dictionary<string, string>? headers = null, bool returnDirect = false, HttpRequestMessage? httpRequestMessage = null, CancellationToken cancellationToken = default) =>
+    public static Task<HttpResponseMessage?> PostHttpResponseMessageWithIpAsync(string host, string url, Dictionary<string, string> body,
+        Dictionary<string, string>? headers = null, bool returnDirect = false, HttpRequestMessage? httpRequestMessage = null,
+        CancellationToken cancellationToken = default) =>
         Head(host, url, HttpMethod.Post, httpRequestMessage ?? Message(headers, new FormUrlEncodedContent(body)), cancellationToken);
 
     /// <summary>With "https://" in front where a scheme is missing.</summary>
     public static string ProcessDomain(string url) => Uri.TryCreate(url, UriKind.Absolute, out _) ? url : "https://" + url;
 
     /// <summary>Ready to be a header: nothing but visible ASCII, all else percent-encoded.</summary>
-    internal static string HeaderText(string? value) => string.Concat((value ?? "").EnumerateRunes().Select(static rune => rune.Value is >= ' ' and <= '~' ? rune.ToString() : Uri.EscapeDataString(rune.ToString())));
+    internal static string HeaderText(string? value) =>
+        string.Concat((value ?? "").EnumerateRunes().Select(static rune =>
+            rune.Value is >= ' ' and <= '~' ? rune.ToString() : Uri.EscapeDataString(rune.ToString())));
 
     static HttpRequestMessage Message(Dictionary<string, string>? headers, HttpContent? content, string? type = null) {
         var message = new HttpRequestMessage { Content = content };

@@ -13,8 +13,13 @@ sealed class HttpDnsModule() : SDKModule(ZkSDKHttpDns.SDKID) {
     async void Find(string domain) {
         try {
             var known = await Dns.GetHostAddressesAsync(domain);
-            Answer("getHostByNameAsync", SdkJson.Write(new { domain, ipv4 = Texts(known, AddressFamily.InterNetwork), ipv6 = Texts(known, AddressFamily.InterNetworkV6) }));
-        } catch (Exception e) when (e is SocketException or ArgumentException) { Answer("getHostByNameAsync", SdkJson.Write(new { domain }), ResultCode.ERROR, e.Message); }
+            Answer("getHostByNameAsync", SdkJson.Write(new {
+                domain, ipv4 = Texts(known, AddressFamily.InterNetwork),
+                ipv6 = Texts(known, AddressFamily.InterNetworkV6)
+            }));
+        } catch (Exception e) when (e is SocketException or ArgumentException) {
+            Answer("getHostByNameAsync", SdkJson.Write(new { domain }), ResultCode.ERROR, e.Message);
+        }
     }
 
     static string[] Texts(IPAddress[] addresses, AddressFamily family) => [.. addresses.Where(a => a.AddressFamily == family).Select(static a => a.ToString())];

@@ -35,33 +35,40 @@ public sealed partial class NetworkService : Component {
     public static Dictionary<string, string> GenerateHeader() {
         string time = DateTimeOffset.UtcNow.ToUnixTimeSeconds().ToString(CultureInfo.InvariantCulture);
         return new() {
-            ["Time"] = time, ["Sign"] = CryptoUtil.GetMD5(time + SdkSettings.HeaderSignKey), ["DeviceId"] = DeviceTools.GetDeviceId(), ["LangCode"] = Env.LangCode,
-            ["PackageCode"] = Env.packageCode ?? "", ["GameCode"] = Env.gameCode ?? "", ["Token"] = ZkSDKLogin.Token ?? "", ["DeviceUa"] = DeviceTools.GetDeviceUA(), ["Region"] = Env.region,
-            ["MacAddress"] = DeviceTools.GetMacAddress(), ["EventLifeId"] = DeviceTools.GetEventLifeId(), ["BundleId"] = DeviceTools.GetBundleID(), ["Content-Type"] = Form
+            ["Time"] = time, ["Sign"] = CryptoUtil.GetMD5(time + SdkSettings.HeaderSignKey),
+            ["DeviceId"] = DeviceTools.GetDeviceId(), ["LangCode"] = Env.LangCode,
+            ["PackageCode"] = Env.packageCode ?? "", ["GameCode"] = Env.gameCode ?? "",
+            ["Token"] = ZkSDKLogin.Token ?? "", ["DeviceUa"] = DeviceTools.GetDeviceUA(), ["Region"] = Env.region,
+            ["MacAddress"] = DeviceTools.GetMacAddress(), ["EventLifeId"] = DeviceTools.GetEventLifeId(),
+            ["BundleId"] = DeviceTools.GetBundleID(), ["Content-Type"] = Form
         };
     }
 
     // ---- requests of the services
 
     /// <summary>Expects a JSON object.</summary>
-    public void Get(string url, Action<AsyncResult>? callback, Dictionary<string, string>? additionalHeader = null, bool useHttpDns = false) => Get(url, GenerateHeader().MergeWith(additionalHeader), callback, useHttpDns);
+    public void Get(string url, Action<AsyncResult>? callback, Dictionary<string, string>? additionalHeader = null, bool useHttpDns = false) =>
+        Get(url, GenerateHeader().MergeWith(additionalHeader), callback, useHttpDns);
 
     /// <summary>The same with these headers and no others.</summary>
-    public void Get(string url, Dictionary<string, string> header, Action<AsyncResult>? callback, bool useHttpDns = false) => Send(new(url, header), callback, useHttpDns, answer => AsObject(answer, url));
+    public void Get(string url, Dictionary<string, string> header, Action<AsyncResult>? callback, bool useHttpDns = false) =>
+        Send(new(url, header), callback, useHttpDns, answer => AsObject(answer, url));
 
     /// <summary>The data are Base64.</summary>
     public void GetBytes(string url, Action<AsyncResult>? callback, Dictionary<string, string>? additionalHeader = null, bool useHttpDns = false) =>
         Send(new(url, GenerateHeader().MergeWith(additionalHeader)) { IsBase64 = true }, callback, useHttpDns, Simply);
 
     /// <summary>Sends a form. Its values must be encoded.</summary>
-    public void Post(string url, Dictionary<string, string> body, Action<AsyncResult>? callback, bool useHttpDns = false) => Post(url, [], body, callback, useHttpDns);
+    public void Post(string url, Dictionary<string, string> body, Action<AsyncResult>? callback, bool useHttpDns = false) =>
+        Post(url, [], body, callback, useHttpDns);
 
     /// <summary>The given headers win over the usual ones.</summary>
     public void Post(string url, Dictionary<string, string> header, Dictionary<string, string> body, Action<AsyncResult>? callback, bool useHttpDns = false) =>
         Send(new(url, GenerateHeader().MergeWith(header), FormText(body, static value => value)), callback, useHttpDns, Simply);
 
     /// <summary>For another token than that of the player who has signed in.</summary>
-    public void Post(string url, Dictionary<string, string> body, string token, Action<AsyncResult>? callback, bool useHttpDns = false) => Post(url, new() { ["Token"] = token }, body, callback, useHttpDns);
+    public void Post(string url, Dictionary<string, string> body, string token, Action<AsyncResult>? callback, bool useHttpDns = false) =>
+        Post(url, new() { ["Token"] = token }, body, callback, useHttpDns);
 
     /// <summary>A form that is already written. The result has the status of the answer, here and below.</summary>
     public void Post(string url, byte[] body, Action<AsyncResult>? callback, Dictionary<string, string>? additonHeader = null, bool useHttpDns = false) =>
@@ -72,7 +79,8 @@ public sealed partial class NetworkService : Component {
         Send(new(url, [], FormText(body, UrlEncode)) { TakesAnyStatus = true }, callback, useHttpDns);
 
     /// <summary>Sends JSON, unless the headers say otherwise, and no further headers.</summary>
-    public void PostRaw(string url, Dictionary<string, string> header, byte[] bytes, Action<AsyncResult>? callback, Action<float>? callbackProgress = null, bool isNeedReport = true, bool useHttpDns = false) =>
+    public void PostRaw(string url, Dictionary<string, string> header, byte[] bytes, Action<AsyncResult>? callback,
+        Action<float>? callbackProgress = null, bool isNeedReport = true, bool useHttpDns = false) =>
         Send(new(url, header, bytes) { IsRaw = true, IsReported = isNeedReport }, callback, useHttpDns);
 
     /// <summary>Sends a request that the caller has made, and releases afterwards.</summary>
@@ -104,7 +112,11 @@ public sealed partial class NetworkService : Component {
         else if (useHttpDns) SendByAddress(question, Deliver);
         else SendByUrl(question, (request, isOk) => {
             if (!isOk && IsHttpDnsUsable) SendByAddress(question, Deliver);
-            else Deliver(isOk ? new(request.Status, question.Body == null ? "success" : "", question.IsBase64 ? Convert.ToBase64String(request.Bytes ?? []) : request.Text) : Failure(request));
+            else if (!isOk) Deliver(Failure(request));
+            else {
+                string? text = question.IsBase64 ? Convert.ToBase64String(request.Bytes ?? []) : request.Text;
+                Deliver(new(request.Status, question.Body == null ? "success" : "", text));
+            }
         });
 
         void Deliver(AsyncResult answer) => callback?.Invoke(shape == null ? answer : shape(answer));
@@ -118,7 +130,9 @@ public sealed partial class NetworkService : Component {
 
     static void SendByUrl(Question question, Action<WebRequest, bool> done, string dataSource = "sdk") {
         long startTime = DateTool.CurrentMilliSeconds();
-        var request = new WebRequest(question.Url, question.Body == null ? "GET" : "POST") { Body = question.Body, TimeoutSeconds = timeout, SizeLimit = LongestAnswer, StaysWithHost = true };
+        var request = new WebRequest(question.Url, question.Body == null ? "GET" : "POST") {
+            Body = question.Body, TimeoutSeconds = timeout, SizeLimit = LongestAnswer, StaysWithHost = true
+        };
         foreach (var (name, value) in question.Header) request.SetHeader(name, HttpDnsClient.HeaderText(value));
         if (question.IsRaw && !question.Header.ContainsKey("Content-Type")) request.SetHeader("Content-Type", "application/json");
         else if (question.Body != null && !question.IsRaw && dataSource == "sdk") request.SetHeader("Content-Type", Form);
@@ -151,9 +165,13 @@ public sealed partial class NetworkService : Component {
     // ---- results
 
     // An answer that broke off has a good status, but is none.
-    static AsyncResult Failure(WebRequest? request = null) => new(request?.Status >= 300 ? request.Status : ResultCode.ERROR, LanguageManager.Instance.NetworkError(), "");
+    static AsyncResult Failure(WebRequest? request = null) =>
+        new(request?.Status >= 300 ? request.Status : ResultCode.ERROR, LanguageManager.Instance.NetworkError(), "");
 
-    static AsyncResult Simply(AsyncResult answer) => answer.IsSuccess() ? new(ResultCode.SUCCESS, answer.ErrorMessage, answer.Data) : new(ResultCode.ERROR, LanguageManager.Instance.NetworkError(), answer.Data);
+    static AsyncResult Simply(AsyncResult answer) =>
+        answer.IsSuccess()
+            ? new(ResultCode.SUCCESS, answer.ErrorMessage, answer.Data)
+            : new(ResultCode.ERROR, LanguageManager.Instance.NetworkError(), answer.Data);
 
     static AsyncResult AsObject(AsyncResult answer, string url) {
         if (!answer.IsSuccess()) return Simply(answer);
@@ -170,20 +188,26 @@ public sealed partial class NetworkService : Component {
 
     /// <summary>Tells analytics how long a request took, and how it ended. Now counts as its end when none is given.</summary>
     public static void ReportHttpStatus(long startTime, WebRequest request, long endTime = -1, string dataSource = "sdk") =>
-        Report("http_response_status", CutUrlParam(request.Address), startTime, endTime, dataSource, request.Succeeded ? request.Bytes?.Length ?? 0 : 0, request.Status);
+        Report("http_response_status", CutUrlParam(request.Address), startTime, endTime, dataSource,
+            request.Succeeded ? request.Bytes?.Length ?? 0 : 0, request.Status);
 
     /// <summary>The same for one that went to an address.</summary>
     public static void ReportHttpStatus(long startTime, string url, AsyncResult request, long endTime = -1, string dataSource = "sdk") =>
-        Report("http_response_status", WithoutToken(url), startTime, endTime, dataSource, request.Code == ResultCode.ERROR ? 0 : Encoding.UTF8.GetByteCount(request.Data ?? ""), request.Code);
+        Report("http_response_status", WithoutToken(url), startTime, endTime, dataSource,
+            request.Code == ResultCode.ERROR ? 0 : Encoding.UTF8.GetByteCount(request.Data ?? ""), request.Code);
 
     /// <summary>The same for an answer that nobody has read yet.</summary>
     public static void ReportHttpStatus(long startTime, string url, HttpResponseMessage? request, long endTime = -1, string dataSource = "sdk") =>
         Report("http_response_status_no_size", WithoutToken(url), startTime, endTime, dataSource, 0, request == null ? -1 : (int)request.StatusCode);
 
-    static void Report(string eventName, string url, long startTime, long endTime, string dataSource, int size, long code) => ZkSDKAnalytics.ReportCustomizeEvent(eventName, new() {
-        ["url"] = url, ["data_type"] = "http", ["data_source"] = dataSource, ["cost_time"] = ((endTime == -1 ? DateTool.CurrentMilliSeconds() : endTime) - startTime).ToString(CultureInfo.InvariantCulture),
-        ["size"] = size.ToString(CultureInfo.InvariantCulture), ["code"] = code
-    });
+    static void Report(string eventName, string url, long startTime, long endTime, string dataSource, int size, long code) {
+        if (endTime == -1) endTime = DateTool.CurrentMilliSeconds();
+        ZkSDKAnalytics.ReportCustomizeEvent(eventName, new() {
+            ["url"] = url, ["data_type"] = "http", ["data_source"] = dataSource,
+            ["cost_time"] = (endTime - startTime).ToString(CultureInfo.InvariantCulture),
+            ["size"] = size.ToString(CultureInfo.InvariantCulture), ["code"] = code
+        });
+    }
 
     // ---- texts
 
@@ -195,9 +219,11 @@ public sealed partial class NetworkService : Component {
 
     public static bool IsIpAddress(string? input) => IPAddress.TryParse(input, out _);
 
-    static bool IsWebAddress(string url) => Uri.TryCreate(url, UriKind.Absolute, out var address) && address.Scheme is "http" or "https" && address!.Host.Length > 0;
+    static bool IsWebAddress(string url) =>
+        Uri.TryCreate(url, UriKind.Absolute, out var address) && address.Scheme is "http" or "https" && address!.Host.Length > 0;
 
-    static byte[] FormText(Dictionary<string, string> body, Func<string, string> encode) => Encoding.UTF8.GetBytes(string.Join('&', body.Select(field => $"{field.Key}={encode(field.Value ?? "")}")));
+    static byte[] FormText(Dictionary<string, string> body, Func<string, string> encode) =>
+        Encoding.UTF8.GetBytes(string.Join('&', body.Select(field => $"{field.Key}={encode(field.Value ?? "")}")));
 
     // The query goes into reports, which last; what lets the player in doesn't.
     static string WithoutToken(string url) => System.Text.RegularExpressions.Regex.Replace(url, "(?<=[?&]token=)[^&#]*", "");

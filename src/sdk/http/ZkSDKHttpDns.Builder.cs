@@ -8,8 +8,16 @@ public static partial class ZkSDKHttpDns {
 
         public Builder() { }
 
-        public Builder(string? accountId, string? secretKey, string? aesSecretKey, string? regionKey, bool enableCacheIp, bool preResolveAfterNetWorkChanged, bool enableExpiredIp) =>
-            (AccountId, SecretKey, AesSecretKey, RegionKey, EnableCacheIp, PreResolveAfterNetWorkChanged, EnableExpiredIp) = (accountId, secretKey, aesSecretKey, regionKey, enableCacheIp, preResolveAfterNetWorkChanged, enableExpiredIp);
+        public Builder(string? accountId, string? secretKey, string? aesSecretKey, string? regionKey,
+            bool enableCacheIp, bool preResolveAfterNetWorkChanged, bool enableExpiredIp) {
+            AccountId = accountId;
+            SecretKey = secretKey;
+            AesSecretKey = aesSecretKey;
+            RegionKey = regionKey;
+            EnableCacheIp = enableCacheIp;
+            PreResolveAfterNetWorkChanged = preResolveAfterNetWorkChanged;
+            EnableExpiredIp = enableExpiredIp;
+        }
 
         public Builder SetAccountId(string? value) { AccountId = value; return this; }
         public Builder SetSecretKey(string? value) { SecretKey = value; return this; }
@@ -25,8 +33,11 @@ public static partial class ZkSDKHttpDns {
         /// <summary>What the module is told, in this order.</summary>
         public Dictionary<string, string?> GetParams() {
             var values = new Dictionary<string, string?> { ["account_id"] = AccountId };
-            foreach (var (key, value) in (ReadOnlySpan<(string, string?)>)[("secret_key", SecretKey), ("aes_secret_key", AesSecretKey), ("region_key", RegionKey)]) if (!string.IsNullOrEmpty(value)) values[key] = value;
-            (values["enable_cache_ip"], values["enable_expired_ip"], values["pre_resolve_after_network_changed"]) = (EnableCacheIp.ToString(), EnableExpiredIp.ToString(), PreResolveAfterNetWorkChanged.ToString());
+            (string, string?)[] keys = [("secret_key", SecretKey), ("aes_secret_key", AesSecretKey), ("region_key", RegionKey)];
+            foreach (var (key, value) in keys) if (!string.IsNullOrEmpty(value)) values[key] = value;
+            values["enable_cache_ip"] = EnableCacheIp.ToString();
+            values["enable_expired_ip"] = EnableExpiredIp.ToString();
+            values["pre_resolve_after_network_changed"] = PreResolveAfterNetWorkChanged.ToString();
             return values;
         }
     }

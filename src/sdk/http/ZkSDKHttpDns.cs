@@ -82,7 +82,8 @@ public static partial class ZkSDKHttpDns {
 
     static bool IsInUse => IsHttpDnsOpened && PackageConfigManager.IsEnableHttpDns();
 
-    static HashSet<T> Waiting<T>(Dictionary<string, HashSet<T>> callbacks, string domain) => callbacks.TryGetValue(domain, out var known) ? known : callbacks[domain] = [];
+    static HashSet<T> Waiting<T>(Dictionary<string, HashSet<T>> callbacks, string domain) =>
+        callbacks.TryGetValue(domain, out var known) ? known : callbacks[domain] = [];
 
     static async Task LosePatience(string domain) {
         await Task.Delay(patience);
@@ -113,7 +114,10 @@ public static partial class ZkSDKHttpDns {
         CheckCallBack(domain, [await Task.Run(() => FallbackToSystemDns(domain))]);
     }
 
-    /// <summary>What the system says of a host, or of host:port; IPv4 goes first, and IPv6 stands in brackets. What it doesn't know stays as it is written. It may take seconds; any thread.</summary>
+    /// <summary>
+    /// What the system says of a host, or of host:port; IPv4 goes first, and IPv6 stands in brackets.
+    /// What it doesn't know stays as it is written. It may take seconds; any thread.
+    /// </summary>
     public static string FallbackToSystemDns(string domain) {
         var (host, port) = Split(domain);
         try {
@@ -133,7 +137,10 @@ public static partial class ZkSDKHttpDns {
     }
 
     /// <summary>With "https://" in front where a scheme is missing.</summary>
-    public static string ProcessDomain(string url) => url.StartsWith("https://", StringComparison.OrdinalIgnoreCase) || url.StartsWith("http://", StringComparison.OrdinalIgnoreCase) ? url : "https://" + url;
+    public static string ProcessDomain(string url) =>
+        url.StartsWith("https://", StringComparison.OrdinalIgnoreCase) || url.StartsWith("http://", StringComparison.OrdinalIgnoreCase)
+            ? url
+            : "https://" + url;
 
     public static bool IsIpAddress(string? input) => IPAddress.TryParse(input, out _);
 

@@ -66,14 +66,27 @@ public sealed class VersionNotice {
     // ---- filled by the service
 
     public void SetNoticeBaseContent(NoticeBaseContent baseContent) {
-        (m_sTitle, m_iStartTime, m_iEndTime, m_iPriority, m_iNoticeID) = (baseContent.title, baseContent.open_from, baseContent.open_to, baseContent.priority, baseContent.id);
-        (m_sChannel, m_sLanguage, m_iType, m_bAutoShow, m_iShowType) = (baseContent.channel_code, baseContent.language, baseContent.notice_type, baseContent.auto_show, baseContent.show_type);
-        foreach (var res in baseContent.resource_list ?? []) if (res != null) m_kResMap[res.usage] = new() { usage = res.usage, file_type = res.file_type, download_url = res.download_url, uid = res.uid };
+        m_sTitle = baseContent.title;
+        m_iStartTime = baseContent.open_from;
+        m_iEndTime = baseContent.open_to;
+        m_iPriority = baseContent.priority;
+        m_iNoticeID = baseContent.id;
+        m_sChannel = baseContent.channel_code;
+        m_sLanguage = baseContent.language;
+        m_iType = baseContent.notice_type;
+        m_bAutoShow = baseContent.auto_show;
+        m_iShowType = baseContent.show_type;
+        foreach (var res in baseContent.resource_list ?? []) {
+            if (res == null) continue;
+            m_kResMap[res.usage] = new() { usage = res.usage, file_type = res.file_type, download_url = res.download_url, uid = res.uid };
+        }
         AddImage(ResUsage.NormalTitle, baseContent.tab_image);
         AddImage(ResUsage.NormalBackground, baseContent.bg_image);
     }
 
-    void AddImage(ResUsage usage, string? url) { if (!string.IsNullOrEmpty(url)) m_kResMap[(int)usage] = new() { usage = (int)usage, file_type = "image", download_url = url }; }
+    void AddImage(ResUsage usage, string? url) {
+        if (!string.IsNullOrEmpty(url)) m_kResMap[(int)usage] = new() { usage = (int)usage, file_type = "image", download_url = url };
+    }
 
     public void SetNoticeData(NoticeData noticeData) => (m_sContent, m_bNoContent) = (Html2EngineRich.Convert2EngineRich(noticeData.content ?? ""), false);
 

@@ -14,10 +14,12 @@ namespace Client.Sdk;
 /// <summary>Brings the publisher's notices: a list, then for each that is shown its text and its pictures. Main thread.</summary>
 public static class VersionNoticeUtil {
     /// <summary>Asks for a file, with headers, values for the address and a key if there are any.</summary>
-    public delegate void GetGmtResDelegate(string url, Action<bool, byte[]?> callback, Dictionary<string, string>? headers, Dictionary<string, string>? query, string? callbackKey);
+    public delegate void GetGmtResDelegate(string url, Action<bool, byte[]?> callback,
+        Dictionary<string, string>? headers, Dictionary<string, string>? query, string? callbackKey);
 
     /// <summary>The same for a text.</summary>
-    public delegate void GmtGetDelegate(string path, Action<bool, string?> callback, Dictionary<string, string>? headers, Dictionary<string, string>? query, string? callbackKey);
+    public delegate void GmtGetDelegate(string path, Action<bool, string?> callback,
+        Dictionary<string, string>? headers, Dictionary<string, string>? query, string? callbackKey);
 
     const int SuccessCode = 200;
     const string m_noticeListPath = "/notice-list", m_noticeDetailPath = "/notice-detail";
@@ -56,7 +58,8 @@ public static class VersionNoticeUtil {
             starting.RemoveAt(starting.Count - 1);
             GetRes(wanted);
         }
-        if (open.Count > 0) foreach (var whole in open.FindAll(static handle => handle.Missing <= 0)) if (open.Contains(whole)) Finish(whole);     // who is told may open others, or clear all
+        // Whoever is told may open others, or clear all.
+        if (open.Count > 0) foreach (var whole in open.FindAll(static handle => handle.Missing <= 0)) if (open.Contains(whole)) Finish(whole);
     }
 
     // ---- for scripts
@@ -69,7 +72,8 @@ public static class VersionNoticeUtil {
             Answers.Give(() => Call(callback, null, "ShowNoticeList"));
             return;
         }
-        get(FormFields.WithQuery(m_noticeUrl + m_noticeListPath, ("notice_type", noticeType), ("language", language), ("channel_code", m_sZone)), (isOk, text) => {
+        string url = FormFields.WithQuery(m_noticeUrl + m_noticeListPath, ("notice_type", noticeType), ("language", language), ("channel_code", m_sZone));
+        get(url, (isOk, text) => {
             List<VersionNotice>? notices = null;
             if (isOk) TryParseListStr(text, out notices);
             Call(callback, notices, "ShowNoticeList");
@@ -77,11 +81,13 @@ public static class VersionNoticeUtil {
     }
 
     /// <summary>Fetches text and pictures. Each callback is told when its part is there; the last one in any case, also when nothing has come.</summary>
-    public static void ShowNoticeContent(VersionNotice notice, Action<VersionNotice>? contentCallback, Action<VersionNotice, int>? resCallback, Action<VersionNotice>? allDoneCallback) {
+    public static void ShowNoticeContent(VersionNotice notice, Action<VersionNotice>? contentCallback,
+        Action<VersionNotice, int>? resCallback, Action<VersionNotice>? allDoneCallback) {
         var handle = new Handle(notice, allDoneCallback);
         open.Add(handle);
         if (_gmtGetFunc.Value is not { } get) { Fail(handle, "there is no service"); return; }
-        string url = FormFields.WithQuery(m_noticeUrl + m_noticeDetailPath, ("id", FormattableString.Invariant($"{notice.GetNoticeID()}")), ("language", notice.GetLanguage()));
+        string id = FormattableString.Invariant($"{notice.GetNoticeID()}");
+        string url = FormFields.WithQuery(m_noticeUrl + m_noticeDetailPath, ("id", id), ("language", notice.GetLanguage()));
         get(url, (isOk, text) => {
             if (!open.Contains(handle)) return;         // cleared meanwhile
             if (!isOk || string.IsNullOrEmpty(text)) { Fail(handle, "no answer"); return; }

@@ -31,19 +31,24 @@ public sealed class GMTManager : Vexmoor.Base.Singleton<GMTManager> {
     public string GMTUrl() => CS_GMT_DataModel.GMT_URL;
 
     /// <summary>Asks for a text. False when there is none, or the address isn't one of those that may be asked.</summary>
-    public void Get(string? gmtPath, Action<bool, string?>? onComplete, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null, string? callbackKey = null) {
+    public void Get(string? gmtPath, Action<bool, string?>? onComplete,
+        Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null, string? callbackKey = null) {
         if (RecoveryServerListAdapter.TryGetGmtResponse(gmtPath, out string? answer)) Answer(true, answer);
         else if (gmtPath == null) Answer(false, null);
-        else if (gmtPath.StartsWith(CS_GMT_DataModel.GMT_CLIENT_CONFIG + "?", StringComparison.Ordinal)) GMTRequestUtils.GetWithSign(GMTUrl() + gmtPath, Answer, headers, body, callbackKey);
-        else if (RecoveryServerListAdapter.RecoveryNotice_IsAllowedNoticeRequest(gmtPath)) GMTRequestUtils.GetWithSign(gmtPath, Answer, headers, body, callbackKey);
+        else if (gmtPath.StartsWith(CS_GMT_DataModel.GMT_CLIENT_CONFIG + "?", StringComparison.Ordinal))
+            GMTRequestUtils.GetWithSign(GMTUrl() + gmtPath, Answer, headers, body, callbackKey);
+        else if (RecoveryServerListAdapter.RecoveryNotice_IsAllowedNoticeRequest(gmtPath))
+            GMTRequestUtils.GetWithSign(gmtPath, Answer, headers, body, callbackKey);
         else Answer(false, null);
 
         void Answer(bool isOk, string? text) => RunOnMainThread(() => Answers.Give(onComplete, isOk, text));
     }
 
     /// <summary>Asks for a picture. False when there is none, or the address isn't one of those that may be asked.</summary>
-    public void GetGMTResource(string? url, Action<bool, byte[]?>? onComplete, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null, string? callbackKey = null) {
-        if (url != null && RecoveryServerListAdapter.RecoveryNotice_IsAllowedNoticeImageRequest(url)) GMTRequestUtils.GetResBytes(url, Answer, headers, body, callbackKey);
+    public void GetGMTResource(string? url, Action<bool, byte[]?>? onComplete,
+        Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null, string? callbackKey = null) {
+        if (url != null && RecoveryServerListAdapter.RecoveryNotice_IsAllowedNoticeImageRequest(url))
+            GMTRequestUtils.GetResBytes(url, Answer, headers, body, callbackKey);
         else Answer(false, null);
 
         void Answer(bool isOk, byte[]? bytes) => RunOnMainThread(() => Answers.Give(onComplete, isOk, bytes));

@@ -8,13 +8,17 @@ namespace Client.Sdk;
 public static class GMTRequestUtils {
     static int number;
 
-    public static void GetWithSign(string url, Action<bool, string?>? onComplete, Dictionary<string, string>? headers, Dictionary<string, string>? body, string? callbackKey) =>
-        HttpNetworkManager.Instance.GetWithParams(url, BuildSignHeaders(headers), body, "", Key(url, callbackKey, data => onComplete?.Invoke(data.result == 0, data.JsonData)));
+    public static void GetWithSign(string url, Action<bool, string?>? onComplete,
+        Dictionary<string, string>? headers, Dictionary<string, string>? body, string? callbackKey) =>
+        HttpNetworkManager.Instance.GetWithParams(url, BuildSignHeaders(headers), body, "",
+            Key(url, callbackKey, data => onComplete?.Invoke(data.result == 0, data.JsonData)));
 
     public static void PostWithSign(string url, Action<bool, string?>? onComplete, string? body, Dictionary<string, string>? headers, string? callbackKey) =>
-        HttpNetworkManager.Instance.Post(url, BuildSignHeaders(headers), body, "", Key(url, callbackKey, data => onComplete?.Invoke(data.result == 0, data.JsonData)));
+        HttpNetworkManager.Instance.Post(url, BuildSignHeaders(headers), body, "",
+            Key(url, callbackKey, data => onComplete?.Invoke(data.result == 0, data.JsonData)));
 
-    public static void GetResBytes(string url, Action<bool, byte[]?>? onComplete, Dictionary<string, string>? headers, Dictionary<string, string>? body, string? callbackKey) =>
+    public static void GetResBytes(string url, Action<bool, byte[]?>? onComplete,
+        Dictionary<string, string>? headers, Dictionary<string, string>? body, string? callbackKey) =>
         HttpNetworkManager.Instance.GetBytes(url, headers, body, "", Key(url, callbackKey, data => onComplete?.Invoke(data.result == 0, data.BytesData)));
 
     // Without a key of its own a request gets one, so that two equal ones are both answered.

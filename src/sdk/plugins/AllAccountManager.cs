@@ -7,7 +7,12 @@ public static class AllAccountManager {
     public static void SetEnvType(EnvType envType) => _type = envType;
     public static EnvType GetEnvType() => _type;
 
-    public static string ModuleName => _type switch { EnvType.BanShuVn => "BanShuVnManager", EnvType.CnNormal => "CnPageAccountManager", EnvType.OverSea => "OverSeaAccountManager", _ => "DefaultAccountManger" };
+    public static string ModuleName => _type switch {
+        EnvType.BanShuVn => "BanShuVnManager",
+        EnvType.CnNormal => "CnPageAccountManager",
+        EnvType.OverSea => "OverSeaAccountManager",
+        _ => "DefaultAccountManger"
+    };
 
     public static void ShowRealNameCheck(string data) => Call("ShowRealNameCheck", data);
     public static void DoLogin() => Call("DoLogin");
@@ -19,6 +24,8 @@ public static class AllAccountManager {
     public static bool CheckNeedRealNameCheck(string data) => Ask("CheckNeedRealNameCheck", data);
     public static bool IsNeedShowRealNameCheckView(string data) => Ask("IsNeedShowRealNameCheckView", "");
 
-    static void Call(string function, string parameters = "") { if (_type != EnvType.Default) UIBridgeImpl.GetInstance().Call(ModuleName, function, parameters); }
+    static void Call(string function, string parameters = "") {
+        if (_type != EnvType.Default) UIBridgeImpl.GetInstance().Call(ModuleName, function, parameters);
+    }
     static bool Ask(string function, string parameters) => _type != EnvType.Default && UIBridgeImpl.GetInstance().Callbool(ModuleName, function, parameters);
 }

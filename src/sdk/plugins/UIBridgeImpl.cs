@@ -14,7 +14,9 @@ public sealed class UIBridgeImpl : UIPluginProxy<IPlugin>, IPlugin, IProxyCallba
 
     public static UIBridgeImpl GetInstance() => m_instance ??= new();
 
-    public static void RegisterModuleName(string moduleName, UIPluginProxy<IPlugin> plugin) { if (!string.IsNullOrEmpty(moduleName)) moduleInfo[moduleName] = plugin; }
+    public static void RegisterModuleName(string moduleName, UIPluginProxy<IPlugin> plugin) {
+        if (!string.IsNullOrEmpty(moduleName)) moduleInfo[moduleName] = plugin;
+    }
     public static UIPluginProxy<IPlugin>? GetRegisteredModule(string moduleName) => moduleInfo.GetValueOrDefault(moduleName);
 
     public void OnInitialize() { }
@@ -43,7 +45,10 @@ public sealed class UIBridgeImpl : UIPluginProxy<IPlugin>, IPlugin, IProxyCallba
     public string CallString(string moduleName, string functionName, string parameters) => Call(moduleName, functionName, parameters, "");
 
     static T Call<T>(string moduleName, string functionName, string parameters, T failure) where T : notnull {
-        try { return Run(moduleName, functionName, parameters, failure) is { } result ? (T)result : throw new InvalidCastException($"{functionName} has no result"); } catch (Exception e) {
+        try {
+            var result = Run(moduleName, functionName, parameters, failure);
+            return result is { } ? (T)result : throw new InvalidCastException($"{functionName} has no result");
+        } catch (Exception e) {
             Log.W("Exception in Call: " + e);
             return failure;
         }

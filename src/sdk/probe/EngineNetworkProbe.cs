@@ -24,7 +24,10 @@ public sealed class EngineNetworkProbe : INetworkProbe {
             var reply = new PingReply { index = i };
             try {
                 var (echo, milliseconds) = await Echo(target, timeout, 128, [], false);
-                (reply.success, reply.round_trip_time, reply.address, reply.ttl) = (echo.Status == IPStatus.Success, milliseconds, echo.Address?.ToString(), echo.Options?.Ttl ?? 0);
+                reply.success = echo.Status == IPStatus.Success;
+                reply.round_trip_time = milliseconds;
+                reply.address = echo.Address?.ToString();
+                reply.ttl = echo.Options?.Ttl ?? 0;
                 if (!reply.success) reply.error_message = echo.Status.ToString();
             } catch (Exception e) when (e is PingException or SocketException or InvalidOperationException) {
                 Log.Warning($"Ping {i + 1} [{host}]: {e.Message}");
@@ -36,13 +39,16 @@ public sealed class EngineNetworkProbe : INetworkProbe {
         return result.Finish();
     }
 
-    public async Task<PingResult> TcpPingAsync(string host, int port, int count = 4, int timeout = 1000, int interval = 100, Action<PingProgress>? progress = null) {
+    public async Task<PingResult> TcpPingAsync(string host, int port, int count = 4,
+        int timeout = 1000, int interval = 100, Action<PingProgress>? progress = null) {
         var result = new PingResult { host = $"{host}:{port}", total_count = count, start_time = DateTime.Now };
         if (!NetworkProbeConfig.IsValidHost(host)) return result.Fail("host or IP address is invalid");
         if (port is < 1 or > 65535) return result.Fail("port is invalid");
         if (interval is < 0 or > 10000) interval = DefaultInterval;
         IPAddress target;
-        try { target = await Resolve(host) ?? throw new IOException("host or IP address is invalid"); } catch (Exception e) when (e is SocketException or IOException) {
+        try {
+            target = await Resolve(host) ?? throw new IOException("host or IP address is invalid");
+        } catch (Exception e) when (e is SocketException or IOException) {
             Log.Warning($"DNS error [{host}]: {e.Message}");
             return result.Fail($"DNS error: {e.Message}");
         }
@@ -98,7 +104,9 @@ public sealed class EngineNetworkProbe : INetworkProbe {
                         (hop.is_timeout, hop.address) = (false, echo.Address?.ToString() ?? "*");
                         isReached = echo.Status == IPStatus.Success;
                     }
-                } catch (Exception e) when (e is PingException or SocketException or InvalidOperationException) { Log.Warning($"Trace  {ttl} try {attempt + 1} failed: {e.Message}"); }
+                } catch (Exception e) when (e is PingException or SocketException or InvalidOperationException) {
+                    Log.Warning($"Trace  {ttl} try {attempt + 1} failed: {e.Message}");
+                }
                 if (attempt < Tries - 1) await Task.Delay(TryPause);
             }
             if (!hop.is_timeout) hop.round_trip_time = (long)hop.round_trip_times.Average();
@@ -118,11 +126,14 @@ public sealed class EngineNetworkProbe : INetworkProbe {
 
     static async Task<IPAddress?> Resolve(string host) {
         host = NetworkProbeConfig.SanitizeHost(host);
-        return IPAddress.TryParse(host, out var address) ? address : (await Dns.GetHostAddressesAsync(host)).FirstOrDefault(static a => a.AddressFamily == AddressFamily.InterNetwork);
+        return IPAddress.TryParse(host, out var address)
+            ? address
+            : (await Dns.GetHostAddressesAsync(host)).FirstOrDefault(static a => a.AddressFamily == AddressFamily.InterNetwork);
     }
 
     // Its own watch: the system gives no time for answers of others than the host. Some systems let nobody choose the content.
-    static async Task<(System.Net.NetworkInformation.PingReply Reply, long Milliseconds)> Echo(IPAddress target, int timeout, int ttl, byte[] content, bool whole) {
+    static async Task<(System.Net.NetworkInformation.PingReply Reply, long Milliseconds)> Echo(IPAddress target,
+        int timeout, int ttl, byte[] content, bool whole) {
         using var ping = new Ping();
         var watch = Stopwatch.StartNew();
         System.Net.NetworkInformation.PingReply reply;

@@ -14,5 +14,6 @@ public sealed class IOSNativeProbe : INetworkProbe {
         return new EngineNetworkProbe().TcpPingAsync(host, port, count, timeout, interval, progress);
     }
 
-    public Task<TraceResult> TraceAsync(string host, int maxHops = 30, int timeout = 1000, Action<TraceProgress>? progress = null) => PlatformTrace.Run(host, maxHops, timeout, "iOS NativeProbe");
+    public Task<TraceResult> TraceAsync(string host, int maxHops = 30, int timeout = 1000, Action<TraceProgress>? progress = null) =>
+        PlatformTrace.Run(host, maxHops, timeout, "iOS NativeProbe");
 }

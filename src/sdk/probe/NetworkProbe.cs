@@ -5,14 +5,17 @@ namespace ZkNetProbe;
 /// <summary>Measures ways to hosts for scripts. The callbacks come on the main thread.</summary>
 public static class NetworkProbe {
     /// <summary>Asks a host for an echo, that many times.</summary>
-    public static void Ping(string host, int count, Action<PingResult> done) => Tell(NetworkProbeManager.Instance.PingAsync(host, count), done, NetworkProbeManager.Instance.ReportPing);
+    public static void Ping(string host, int count, Action<PingResult> done) =>
+        Tell(NetworkProbeManager.Instance.PingAsync(host, count), done, NetworkProbeManager.Instance.ReportPing);
 
     /// <summary>Connects to a port, that many times.</summary>
-    public static void TcpPing(string host, int port, int count, Action<PingResult> done) => Tell(NetworkProbeManager.Instance.TcpPingAsync(host, port, count), done, NetworkProbeManager.Instance.ReportPing);
+    public static void TcpPing(string host, int port, int count, Action<PingResult> done) =>
+        Tell(NetworkProbeManager.Instance.TcpPingAsync(host, port, count), done, NetworkProbeManager.Instance.ReportPing);
 
     /// <summary>Follows the way to a host, and tells each step.</summary>
     public static void Trace(string host, Action<TraceHop> step, Action<TraceResult> done) =>
-        Tell(NetworkProbeManager.Instance.TraceAsync(host, probeType: ProbeType.Engine, progress: progress => MainThread.Post(() => step(progress.last_hop!))), done, NetworkProbeManager.Instance.ReportTrace);
+        Tell(NetworkProbeManager.Instance.TraceAsync(host, probeType: ProbeType.Engine, progress: progress => MainThread.Post(() => step(progress.last_hop!))),
+            done, NetworkProbeManager.Instance.ReportTrace);
 
     /// <summary>How many milliseconds a server is away, named as host:port; -1 while it doesn't answer. Nobody else hears of it.</summary>
     public static async void Measure(string address, Action<int> done) {

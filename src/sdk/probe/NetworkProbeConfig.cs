@@ -4,7 +4,8 @@ namespace ZkNetProbe;
 
 /// <summary>What may be asked of a probe.</summary>
 public static partial class NetworkProbeConfig {
-    public const int MIN_COUNT = 1, MAX_COUNT = 100, MIN_TIMEOUT = 100, MAX_TIMEOUT = 30000, MIN_MAX_HOPS = 1, MAX_MAX_HOPS = 64, MAX_HOST_LENGTH = 255, MAX_CONCURRENT_TASKS = 1, MAX_QUEUE_SIZE = 10;
+    public const int MIN_COUNT = 1, MAX_COUNT = 100, MIN_TIMEOUT = 100, MAX_TIMEOUT = 30000, MIN_MAX_HOPS = 1, MAX_MAX_HOPS = 64,
+        MAX_HOST_LENGTH = 255, MAX_CONCURRENT_TASKS = 1, MAX_QUEUE_SIZE = 10;
 
     // A tool of the system may get the host on its command line.
     const string DANGEROUS_CHARS = ";&|`$()<>\"'\\\n\r";
@@ -13,7 +14,8 @@ public static partial class NetworkProbeConfig {
     private static partial Regex VALID_HOSTNAME_REGEX { get; }
 
     public static bool IsValidHost(string? host) =>
-        !string.IsNullOrWhiteSpace(host) && host.Length <= MAX_HOST_LENGTH && !host.AsSpan().ContainsAny(DANGEROUS_CHARS) && VALID_HOSTNAME_REGEX.IsMatch(host);     // an IPv4 address has the same form
+        // An IPv4 address has the same form.
+        !string.IsNullOrWhiteSpace(host) && host.Length <= MAX_HOST_LENGTH && !host.AsSpan().ContainsAny(DANGEROUS_CHARS) && VALID_HOSTNAME_REGEX.IsMatch(host);
 
     public static bool IsValidCount(int count) => count is >= MIN_COUNT and <= MAX_COUNT;
     public static bool IsValidTimeout(int timeout) => timeout is >= MIN_TIMEOUT and <= MAX_TIMEOUT;

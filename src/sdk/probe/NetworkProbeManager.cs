@@ -34,24 +34,32 @@ public sealed partial class NetworkProbeManager : Component {
         NetworkProbeTaskQueue.Instance.Stop();
     }
 
-    public Task<PingResult> PingAsync(string host, int count = 4, int timeout = 1000, ProbeType probeType = ProbeType.Engine, Action<PingProgress>? progress = null) {
+    public Task<PingResult> PingAsync(string host, int count = 4, int timeout = 1000,
+        ProbeType probeType = ProbeType.Engine, Action<PingProgress>? progress = null) {
         if (ValidateInputs(host, count, timeout) is (false, var why)) return Task.FromResult(CreateErrorPingResult(host ?? "unknown", why!));
         if (IsFull) return Task.FromResult(CreateErrorPingResult(host, "task is max queue size"));
         var probe = GetProbe(GetBestProbeType(probeType));
         return NetworkProbeTaskQueue.Instance.EnqueuePingTask(probe, NetworkProbeConfig.SanitizeHost(host), count, timeout, progress);
     }
 
-    public Task<PingResult> TcpPingAsync(string host, int port, int count = 4, int timeout = 1000, int interval = 100, ProbeType probeType = ProbeType.Engine, Action<PingProgress>? progress = null) {
+    public Task<PingResult> TcpPingAsync(string host, int port, int count = 4, int timeout = 1000,
+        int interval = 100, ProbeType probeType = ProbeType.Engine, Action<PingProgress>? progress = null) {
         string? why = ValidateInputs(host, count, timeout).Message
-            ?? (port is < 1 or > 65535 ? "port error: need 1-65535" : interval is < 0 or > 10000 ? "interval error: need 0-10000ms" : IsFull ? "max queue size error" : null);
+            ?? (port is < 1 or > 65535 ? "port error: need 1-65535"
+                : interval is < 0 or > 10000 ? "interval error: need 0-10000ms"
+                : IsFull ? "max queue size error"
+                : null);
         if (why != null) return Task.FromResult(CreateErrorPingResult($"{host}:{port}", why));
-        return NetworkProbeTaskQueue.Instance.EnqueueTcpPingTask(GetProbe(GetBestProbeType(probeType)), NetworkProbeConfig.SanitizeHost(host), port, count, timeout, interval, progress);
+        return NetworkProbeTaskQueue.Instance.EnqueueTcpPingTask(GetProbe(GetBestProbeType(probeType)),
+            NetworkProbeConfig.SanitizeHost(host), port, count, timeout, interval, progress);
     }
 
-    public Task<TraceResult> TraceAsync(string host, int maxHops = 30, int timeout = 1000, ProbeType probeType = ProbeType.Auto, Action<TraceProgress>? progress = null) {
+    public Task<TraceResult> TraceAsync(string host, int maxHops = 30, int timeout = 1000,
+        ProbeType probeType = ProbeType.Auto, Action<TraceProgress>? progress = null) {
         if (ValidateInputs(host, maxHops, timeout, true) is (false, var why)) return Task.FromResult(CreateErrorTraceResult(host ?? "unknown", why!));
         if (IsFull) return Task.FromResult(CreateErrorTraceResult(host, "task queue size error"));
-        return NetworkProbeTaskQueue.Instance.EnqueueTraceTask(GetProbe(GetBestProbeType(probeType, true)), NetworkProbeConfig.SanitizeHost(host), maxHops, timeout, progress);
+        return NetworkProbeTaskQueue.Instance.EnqueueTraceTask(GetProbe(GetBestProbeType(probeType, true)),
+            NetworkProbeConfig.SanitizeHost(host), maxHops, timeout, progress);
     }
 
     /// <summary>Ten echoes, which are reported; the mean time goes to the callback.</summary>
@@ -82,7 +90,10 @@ public sealed partial class NetworkProbeManager : Component {
 
     bool IsFull => GetPendingTaskCount() >= NetworkProbeConfig.MAX_QUEUE_SIZE;
 
-    /// <summary>The wanted one where there is such a probe. Else the way to a host is a matter of the system's own probe, all other things of the engine's.</summary>
+    /// <summary>
+    /// The wanted one where there is such a probe.
+    /// Else the way to a host is a matter of the system's own probe, all other things of the engine's.
+    /// </summary>
     public ProbeType GetBestProbeType(ProbeType requestedType, bool isTrace = false) {
         if (IsProbeTypeAvailable(requestedType)) return requestedType;
         if (requestedType != ProbeType.Auto) Log.Info($" {requestedType} type is not available.");
@@ -91,8 +102,10 @@ public sealed partial class NetworkProbeManager : Component {
 
     public bool IsProbeTypeAvailable(ProbeType type) => probes.ContainsKey(type);
 
-    public INetworkProbe GetProbe(ProbeType type) => probes.GetValueOrDefault(type)
-        ?? throw new InvalidOperationException(type == ProbeType.Auto ? "Auto type not supported" : Enum.IsDefined(type) ? $"{type} is not supported on this system" : $"unknown type: {(int)type}");
+    public INetworkProbe GetProbe(ProbeType type) => probes.GetValueOrDefault(type) ?? throw new InvalidOperationException(
+        type == ProbeType.Auto ? "Auto type not supported"
+        : Enum.IsDefined(type) ? $"{type} is not supported on this system"
+        : $"unknown type: {(int)type}");
 
     public (bool Valid, string? Message) ValidateInputs(string? host, int countOrHops, int timeout, bool isTrace = false) {
         string? why = !NetworkProbeConfig.IsValidHost(host) ? "host is invalid"
@@ -105,18 +118,23 @@ public sealed partial class NetworkProbeManager : Component {
     public void ReportPing(PingResult? result) {
         if (result == null) { Log.Warning("Ping result null，report cancel"); return; }
         ZkSDKAnalytics.ReportCustomizeEvent("net_probe_ping", new() {
-            ["data_type"] = "ping", ["data_source"] = "sdk", ["average_time"] = result.average_time, ["max_time"] = result.max_time, ["min_time"] = result.min_time,
-            ["url"] = SanitizeForLogging(result.host), ["status"] = result.is_success, ["lost_count"] = result.lost_count, ["lost_rate"] = result.lost_rate, ["success_count"] = result.success_count
+            ["data_type"] = "ping", ["data_source"] = "sdk", ["average_time"] = result.average_time,
+            ["max_time"] = result.max_time, ["min_time"] = result.min_time,
+            ["url"] = SanitizeForLogging(result.host), ["status"] = result.is_success,
+            ["lost_count"] = result.lost_count, ["lost_rate"] = result.lost_rate,
+            ["success_count"] = result.success_count
         });
     }
 
     public void ReportTrace(TraceResult? result) {
         if (result == null) { Log.Warning("Trace result null，report cancel"); return; }
         ZkSDKAnalytics.ReportCustomizeEvent("net_probe_trace", new() {
-            ["data_type"] = "trace", ["data_source"] = "sdk", ["url"] = SanitizeForLogging(result.host), ["resolved_address"] = SanitizeForLogging(result.resolved_address),
+            ["data_type"] = "trace", ["data_source"] = "sdk", ["url"] = SanitizeForLogging(result.host),
+            ["resolved_address"] = SanitizeForLogging(result.resolved_address),
             ["total_hops"] = result.total_hops, ["hops"] = result.hops
         });
     }
 
-    internal static string SanitizeForLogging(string? text) => string.IsNullOrEmpty(text) ? "unknown" : string.Concat(text.Where(static c => c is not ('\n' or '\r' or '"' or '\'')));
+    internal static string SanitizeForLogging(string? text) =>
+        string.IsNullOrEmpty(text) ? "unknown" : string.Concat(text.Where(static c => c is not ('\n' or '\r' or '"' or '\'')));
 }

@@ -19,7 +19,8 @@ public sealed class NetworkProbeTaskQueue {
     public Task<PingResult> EnqueuePingTask(INetworkProbe probe, string host, int count = 4, int timeout = 1000, Action<PingProgress>? progress = null) =>
         Enqueue(probe, host, () => probe.PingAsync(host, count, timeout, progress), CreateErrorPingResult, "task close");
 
-    public Task<PingResult> EnqueueTcpPingTask(INetworkProbe probe, string host, int port, int count = 4, int timeout = 1000, int interval = 100, Action<PingProgress>? progress = null) =>
+    public Task<PingResult> EnqueueTcpPingTask(INetworkProbe probe, string host, int port,
+        int count = 4, int timeout = 1000, int interval = 100, Action<PingProgress>? progress = null) =>
         Enqueue(probe, host, () => probe.TcpPingAsync(host, port, count, timeout, interval, progress), CreateErrorPingResult, "task close");
 
     public Task<TraceResult> EnqueueTraceTask(INetworkProbe probe, string host, int maxHops = 30, int timeout = 1000, Action<TraceProgress>? progress = null) =>

@@ -15,7 +15,8 @@ static class PlatformTrace {
         try {
             string safe = NetworkProbeConfig.SanitizeHost(host);
             result.resolved_address = await AddressOf(safe);
-            string? answer = ZkSDKProxy.CallString("CommonSDK", "executeTraceRoute", SdkJson.Write(new { host = safe, requestCount = Requests, timeout, maxHops }));
+            string question = SdkJson.Write(new { host = safe, requestCount = Requests, timeout, maxHops });
+            string? answer = ZkSDKProxy.CallString("CommonSDK", "executeTraceRoute", question);
             if (string.IsNullOrEmpty(answer)) return result.Fail("TraceRoute exec failed");
             foreach (var hop in JsonNode.Parse(answer)!.AsArray()) result.hops.Add(HopOf(hop!.AsObject()));
             return result.Finish();
@@ -41,7 +42,8 @@ static class PlatformTrace {
         List<long> times = rtt is JsonArray all ? [.. all.Select(static time => (long)Math.Round((double)time!))] : [-1];
         double[] answered = [.. times.Where(static time => time >= 0).Select(static time => (double)time)];
         return new() {
-            hop_number = (int)told["hop_number"]! + 1, address = (told["ip"] ?? throw new FormatException("A step has no ip")).ToString(), round_trip_times = times,
+            hop_number = (int)told["hop_number"]! + 1,
+            address = (told["ip"] ?? throw new FormatException("A step has no ip")).ToString(), round_trip_times = times,
             round_trip_time = answered.Length == 0 ? -1 : (long)answered.Average(), is_timeout = answered.Length == 0
         };
     }

@@ -14,10 +14,12 @@ public sealed partial class WindowsNativeProbe {
 
     /// <summary>A step of the way; none when the line is another one.</summary>
     public static TraceHop? ProcessTracertLine(string line, ref int currentHop) {
-        if (Number.Match(line) is not { Success: true } number || !int.TryParse(number.Groups[1].ValueSpan, NumberStyles.None, CultureInfo.InvariantCulture, out int hop)) return null;
+        if (Number.Match(line) is not { Success: true } number
+            || !int.TryParse(number.Groups[1].ValueSpan, NumberStyles.None, CultureInfo.InvariantCulture, out int hop)) return null;
         currentHop = hop;
         string rest = line[number.Length..];
-        List<long> times = [.. Time.Matches(rest).Select(static time => long.TryParse(time.Groups[1].ValueSpan, NumberStyles.None, CultureInfo.InvariantCulture, out long value) ? value : Lost)];
+        List<long> times = [.. Time.Matches(rest).Select(static time =>
+            long.TryParse(time.Groups[1].ValueSpan, NumberStyles.None, CultureInfo.InvariantCulture, out long value) ? value : Lost)];
         long[] answered = [.. times.Where(static time => time > 0)];
         bool isLost = times.Count > 0 && times.TrueForAll(static time => time == Lost);
         string place = Time.Replace(rest, " ").Trim();

@@ -20,7 +20,8 @@ public sealed partial class WindowsNativeProbe : INetworkProbe {
         using var limit = new CancellationTokenSource(count * (timeout + 1000) + Spare);
         try {
             using var tool = Process.Start(new ProcessStartInfo("ping.exe", $"-n {count} -w {timeout} \"{NetworkProbeConfig.SanitizeHost(host)}\"") {
-                WorkingDirectory = Environment.SystemDirectory, UseShellExecute = false, CreateNoWindow = true, RedirectStandardOutput = true, StandardOutputEncoding = Encoding.UTF8
+                WorkingDirectory = Environment.SystemDirectory, UseShellExecute = false, CreateNoWindow = true,
+                RedirectStandardOutput = true, StandardOutputEncoding = Encoding.UTF8
             })!;
             try {
                 while (await tool.StandardOutput.ReadLineAsync(limit.Token) is { } line) ProcessPingLine(line, result, progress);
@@ -41,12 +42,14 @@ public sealed partial class WindowsNativeProbe : INetworkProbe {
     public Task<PingResult> TcpPingAsync(string host, int port, int count = 4, int timeout = 1000, int interval = 100, Action<PingProgress>? progress = null) =>
         new EngineNetworkProbe().TcpPingAsync(host, port, count, timeout, interval, progress);
 
-    public Task<TraceResult> TraceAsync(string host, int maxHops = 30, int timeout = 1000, Action<TraceProgress>? progress = null) => PlatformTrace.Run(host, maxHops, timeout, "WindowsNativeProbe");
+    public Task<TraceResult> TraceAsync(string host, int maxHops = 30, int timeout = 1000, Action<TraceProgress>? progress = null) =>
+        PlatformTrace.Run(host, maxHops, timeout, "WindowsNativeProbe");
 
     internal static void ProcessPingLine(string line, PingResult result, Action<PingProgress>? progress) {
         var reply = new PingReply { index = result.replies.Count, timestamp = DateTime.Now };
         if (_pingReplyRegex.Match(line) is { Success: true } match) {
-            if (!long.TryParse(match.Groups[2].ValueSpan, NumberStyles.None, CultureInfo.InvariantCulture, out long time) || !int.TryParse(match.Groups[3].ValueSpan, NumberStyles.None, CultureInfo.InvariantCulture, out int ttl)) return;
+            if (!long.TryParse(match.Groups[2].ValueSpan, NumberStyles.None, CultureInfo.InvariantCulture, out long time)
+                || !int.TryParse(match.Groups[3].ValueSpan, NumberStyles.None, CultureInfo.InvariantCulture, out int ttl)) return;
             (reply.success, reply.address, reply.round_trip_time, reply.ttl) = (true, match.Groups[1].Value, time, ttl);
             result.success_count++;
         } else if (_pingTimeoutRegex.IsMatch(line)) {

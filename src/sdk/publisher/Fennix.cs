@@ -13,5 +13,6 @@ public static class Fennix {
     public static void ReportLoginRequest(ZkSDKBaseRet result) =>
         ZkSDKAnalytics.ReportCustomizeEvent("login_Fennix_request", new() { ["code"] = result.code == ResultCode.SUCCESS ? 200 : -1, ["msg"] = result.msg });
 
-    static void Refuse(Action<ZkSDKBaseRet>? complete) => Answers.Give(complete, new(ResultCode.ERROR, "", "This sign-in method is unavailable on this distribution."));
+    static void Refuse(Action<ZkSDKBaseRet>? complete) =>
+        Answers.Give(complete, new(ResultCode.ERROR, "", "This sign-in method is unavailable on this distribution."));
 }

@@ -29,12 +29,15 @@ public static class HttpUtils {
     /// <summary>The address with its signed query. It must not have one yet.</summary>
     public static string GenerateUrl(string url, Dictionary<string, string> body) {
         string time = DateTimeOffset.UtcNow.ToUnixTimeSeconds().ToString(CultureInfo.InvariantCulture), nonce = GenerateRandomString(6), ua = GenerateXUA();
-        return $"{url}?client_id={Uri.EscapeDataString(CLIENT_ID)}&time={time}&nonce={nonce}&X-UA={WebUtility.UrlEncode(ua)}&sign={GenerateSign(time, nonce, ua, body)}";
+        return $"{url}?client_id={Uri.EscapeDataString(CLIENT_ID)}&time={time}&nonce={nonce}&X-UA={WebUtility.UrlEncode(ua)}"
+            + $"&sign={GenerateSign(time, nonce, ua, body)}";
     }
 
     /// <summary>The digest of all pairs in the order of their keys, with the secret behind them.</summary>
     public static string GenerateSign(string time, string nonce, string ua, Dictionary<string, string> body) {
-        var pairs = new SortedDictionary<string, string>(StringComparer.Ordinal) { ["X-UA"] = ua, ["client_id"] = CLIENT_ID, ["time"] = time, ["nonce"] = nonce };
+        var pairs = new SortedDictionary<string, string>(StringComparer.Ordinal) {
+            ["X-UA"] = ua, ["client_id"] = CLIENT_ID, ["time"] = time, ["nonce"] = nonce
+        };
         foreach (var (key, value) in body) pairs[key] = value;
         return GetMD5(string.Join('&', pairs.Select(static pair => $"{pair.Key}={pair.Value}")) + CLIENT_SECRET);
     }
@@ -52,7 +55,10 @@ public static class HttpUtils {
     static ZkSDKBaseRet Judge(AsyncResult answer) {
         try {
             var told = SdkJson.ReadObject(answer.Data ?? "");
-            if (told["data"] is { } data) return (bool)(told["success"] ?? false) ? new(ResultCode.SUCCESS, "", data.ToJsonString()) : new(ResultCode.ERROR, data["msg"]?.ToString() ?? "", data.ToJsonString());
+            if (told["data"] is { } data) {
+                bool isOk = (bool)(told["success"] ?? false);
+                return isOk ? new(ResultCode.SUCCESS, "", data.ToJsonString()) : new(ResultCode.ERROR, data["msg"]?.ToString() ?? "", data.ToJsonString());
+            }
             Log.E("Fennix DoPost() exception:no data");
         } catch (Exception e) when (e is JsonException or InvalidOperationException) { Log.E("Fennix DoPost() exception:" + e.Message); }
         return new(ResultCode.ERROR, LanguageManager.Instance.NetworkError(), "");

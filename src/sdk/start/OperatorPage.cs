@@ -9,14 +9,16 @@ static class OperatorPage {
         string info = SdkJson.Write(new {
             sdk_info = new { version = DeviceTools.GetSdkVersion() },
             system_info = new {
-                language = LanguageManager.Instance.GetCurLang(), os = DeviceTools.GetOS(), os_version = DeviceTools.GetDeviceOS(), resolution = DeviceTools.GetRatio(),
+                language = LanguageManager.Instance.GetCurLang(), os = DeviceTools.GetOS(),
+                os_version = DeviceTools.GetDeviceOS(), resolution = DeviceTools.GetRatio(),
                 network = DeviceTools.GetNetworkState(), brand = DeviceTools.GetDeviceBrand(), device_id = DeviceTools.GetDeviceId()
             },
             token = ZkSDKLogin.Token,
             app_info = new { name = App.Options.Product, version = DeviceTools.GetVersionName(), package_name = DeviceTools.GetBundleID() },
             role_info = ZkSDKAnalytics.GetRoleInfo()
         });
-        return FormFields.WithQuery(url, ("game_code", Env.gameCode), ("open_id", player), ("channel", "game"), ("language", Env.LangCode), ("region", Env.region),
+        return FormFields.WithQuery(url, ("game_code", Env.gameCode), ("open_id", player), ("channel", "game"),
+            ("language", Env.LangCode), ("region", Env.region),
             ("info", Convert.ToHexString(CryptoUtil.AesEncrypt(info, key))));
     }
 }

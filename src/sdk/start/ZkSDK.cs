@@ -26,7 +26,11 @@ public static class ZkSDK {
     /// <summary>With settings as a JSON object, which win over those of the build.</summary>
     public static void InitSDK(string? configParam) {
         Dictionary<string, object?>? settings = null;
-        try { if (!string.IsNullOrEmpty(configParam)) settings = SdkJson.Read<Dictionary<string, object?>>(configParam); } catch (JsonException e) { Log.E(TAG, "Failed to parse JSON config: " + e.Message); }
+        try {
+            if (!string.IsNullOrEmpty(configParam)) settings = SdkJson.Read<Dictionary<string, object?>>(configParam);
+        } catch (JsonException e) {
+            Log.E(TAG, "Failed to parse JSON config: " + e.Message);
+        }
         InitSDK(settings ?? []);
     }
 
@@ -67,7 +71,8 @@ public static class ZkSDK {
 
     /// <summary>What the platform is told at its start.</summary>
     public static Dictionary<string, string?> GetEnvConfig() => new() {
-        ["gameCode"] = Env.gameCode, ["packageCode"] = Env.packageCode, ["apiHost"] = Env.apiHost, ["webHost"] = Env.webHost, ["webLoginHost"] = Env.webLoginHost, ["env"] = Env.env,
+        ["gameCode"] = Env.gameCode, ["packageCode"] = Env.packageCode, ["apiHost"] = Env.apiHost,
+        ["webHost"] = Env.webHost, ["webLoginHost"] = Env.webLoginHost, ["env"] = Env.env,
         ["fennixLoginHost"] = Env.fennixLoginHost, ["region"] = Env.region
     };
 

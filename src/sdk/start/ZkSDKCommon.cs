@@ -29,7 +29,8 @@ public static class ZkSDKCommon {
             return;
         }
         var page = new UriBuilder(url);
-        string query = $"uid={Uri.EscapeDataString(id)}-{Uri.EscapeDataString(server)}-{Uri.EscapeDataString(questId)}&userName={Uri.EscapeDataString(name)}&ext={Uri.EscapeDataString(ext)}";
+        string query = $"uid={Uri.EscapeDataString(id)}-{Uri.EscapeDataString(server)}-{Uri.EscapeDataString(questId)}"
+            + $"&userName={Uri.EscapeDataString(name)}&ext={Uri.EscapeDataString(ext)}";
         page.Query = page.Query.Length > 1 ? $"{page.Query.TrimStart('?')}&{query}" : query;
         ZkSDKImpl.OpenWebview(page.Uri.AbsoluteUri, "", [], false);
     }
@@ -38,9 +39,15 @@ public static class ZkSDKCommon {
 
     public static void SetEnableAliNetworkProbe(bool enable) => _enableAliNetworkProbe = enable;
 
-    public static void Ping(string url, Action<AliPingData?>? pingCallBack) { if (IsOn(pingCallBack)) AliNetworkAnalysis.Ping(url, CallBackPing, pingCallBack); }
-    public static void TcpPing(string url, int port, Action<AliTcpPingData?>? pingCallBack) { if (IsOn(pingCallBack)) AliNetworkAnalysis.TcpPing(url, port, CallBackPing, pingCallBack); }
-    public static void UdpPing(string url, int port, string payload, Action<AliUdpPingData?>? pingCallBack) { if (IsOn(pingCallBack)) AliNetworkAnalysis.UdpPing(url, port, payload, CallBackPing, pingCallBack); }
+    public static void Ping(string url, Action<AliPingData?>? pingCallBack) {
+        if (IsOn(pingCallBack)) AliNetworkAnalysis.Ping(url, CallBackPing, pingCallBack);
+    }
+    public static void TcpPing(string url, int port, Action<AliTcpPingData?>? pingCallBack) {
+        if (IsOn(pingCallBack)) AliNetworkAnalysis.TcpPing(url, port, CallBackPing, pingCallBack);
+    }
+    public static void UdpPing(string url, int port, string payload, Action<AliUdpPingData?>? pingCallBack) {
+        if (IsOn(pingCallBack)) AliNetworkAnalysis.UdpPing(url, port, payload, CallBackPing, pingCallBack);
+    }
     /// <summary>Follows the way to a host.</summary>
     public static void Trace(string url, Action<AliTraceData?>? traceCallBack = null) { if (IsOn(traceCallBack)) AliNetworkAnalysis.Mtr(url, traceCallBack); }
     public static void Dns(string url, Action<AliDnsData?>? dnsCallBack) { if (IsOn(dnsCallBack)) AliNetworkAnalysis.Dns(url, dnsCallBack); }
@@ -58,7 +65,11 @@ public static class ZkSDKCommon {
     public static void OnCommonSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) {
         if (moduleName == "CommonSDK" && functionName == "executeTraceRoute") {
             if (result.code != ResultCode.SUCCESS) return;
-            try { if (SdkJson.Read<TraceResult>(result.data ?? "") is { } way) NetworkProbeManager.Instance.ReportTrace(way); } catch (JsonException e) { Log.E("The way to a host can't be read: " + e.Message); }
+            try {
+                if (SdkJson.Read<TraceResult>(result.data ?? "") is { } way) NetworkProbeManager.Instance.ReportTrace(way);
+            } catch (JsonException e) {
+                Log.E("The way to a host can't be read: " + e.Message);
+            }
         }
         DeviceExtension.OnSDKCallback(moduleName, functionName, result);
     }

@@ -4,7 +4,8 @@ namespace Zk;
 
 /// <summary>Lets the operator reach players who have allowed it when the game doesn't run.</summary>
 public sealed class ZkSDKNotification : ISDKCallback {
-    const string TAG = "ZkSDKNotification", SDKID = "Notification", UPDATE_TOKEN_FUN_NAME = "updateToken", REGISTER_NOTIFICATION_CALLBACK = "RegisterNotificationCallback",
+    const string TAG = "ZkSDKNotification", SDKID = "Notification", UPDATE_TOKEN_FUN_NAME = "updateToken",
+        REGISTER_NOTIFICATION_CALLBACK = "RegisterNotificationCallback",
         REGISTER_NOTIFICATION_FUN_NAME = "registerNotification";
 
     static bool _granted;
@@ -39,6 +40,7 @@ public sealed class ZkSDKNotification : ISDKCallback {
         }
         var form = ZkHttp.GetDeviceCommonParam().MergeWith(new() { ["token"] = data.Token!, ["token_type"] = data.TokenType! });
         if (!string.IsNullOrEmpty(data.RawToken)) form["raw_token"] = data.RawToken;
-        ZkHttp.Post(Router.NotificationTokenRegisterUrl, form!.Encoded(), static answer => Log.I(TAG, "On SendTokenToServer Post Callback : " + answer.Outcome()));
+        ZkHttp.Post(Router.NotificationTokenRegisterUrl, form!.Encoded(),
+            static answer => Log.I(TAG, "On SendTokenToServer Post Callback : " + answer.Outcome()));
     }
 }

@@ -10,11 +10,14 @@ public static class ZkSDKShare {
 
     public static event OnZkSDKRetEventHandler<ZkSDKBaseRet>? ShareRetEvent;
 
-    public static void Init() { foreach (string function in (ReadOnlySpan<string>)[SHARE_TEXT, SHARE_IMAGE, SHARE_WEBPAGE]) ZkSDKProxy.RegisterCallback(function, callback); }
+    public static void Init() {
+        foreach (string function in (ReadOnlySpan<string>)[SHARE_TEXT, SHARE_IMAGE, SHARE_WEBPAGE]) ZkSDKProxy.RegisterCallback(function, callback);
+    }
 
     /// <summary>What is given in extra wins.</summary>
     public static void ShareText(ShareType type, string text, Dictionary<string, string>? extra) => Share(type, SHARE_TEXT, "text", text, extra);
-    public static void ShareImage(ShareType type, byte[] bytes, Dictionary<string, string>? extra) => Share(type, SHARE_IMAGE, "imgData", CryptoUtil.Base64Encode(bytes), extra);
+    public static void ShareImage(ShareType type, byte[] bytes, Dictionary<string, string>? extra) =>
+        Share(type, SHARE_IMAGE, "imgData", CryptoUtil.Base64Encode(bytes), extra);
 
     static void Share(ShareType type, string function, string name, string value, Dictionary<string, string>? extra) =>
         ZkSDKProxy.Call(type.GetShareType(), function, SdkJson.Write(new Dictionary<string, string> { [name] = value }.MergeWith(extra)));
@@ -28,8 +31,10 @@ public static class ZkSDKShare {
 
     /// <summary>Whether the player belongs to that guild.</summary>
     public static void DiscordCheck(string guildId, Action<AsyncResult>? callback) {
-        if (ZkSDKLogin.IsLogin()) ZkHttp.Get(FormFields.WithQuery(Router.GuildInfoUrl, ("guild_id", guildId), ("bundle_id", DeviceTools.GetBundleID())), null, callback);
-        else {
+        if (ZkSDKLogin.IsLogin()) {
+            string url = FormFields.WithQuery(Router.GuildInfoUrl, ("guild_id", guildId), ("bundle_id", DeviceTools.GetBundleID()));
+            ZkHttp.Get(url, null, callback);
+        } else {
             Log.E(TAG, "User not login");
             Answers.Give(callback, new(ResultCode.ERROR, "User not login", ""));
         }

@@ -12,7 +12,9 @@ namespace Zk;
 public abstract class SqliteService<T> where T : class, new() {
     const int SecondsForLock = 5, Damaged = 11, NoDatabase = 26;
 
-    static readonly PropertyInfo[] columns = [.. typeof(T).GetProperties().Where(static p => p is { CanRead: true, CanWrite: true }).OrderBy(static p => p.MetadataToken)];
+    static readonly PropertyInfo[] columns = [
+        .. typeof(T).GetProperties().Where(static p => p is { CanRead: true, CanWrite: true }).OrderBy(static p => p.MetadataToken)
+    ];
     static readonly PropertyInfo? key = columns.FirstOrDefault(static p => p.IsDefined(typeof(PrimaryKeyAttribute)));
     static readonly bool isNumbered = key?.GetCustomAttribute<PrimaryKeyAttribute>()!.AutoIncrement ?? false;
     static readonly string table = $"\"{typeof(T).Name}\"";
@@ -104,7 +106,8 @@ public abstract class SqliteService<T> where T : class, new() {
 
     void PutAside() {
         CloseDatabase();
-        foreach (string part in (ReadOnlySpan<string>)["", "-wal", "-shm"]) if (File.Exists(DBPath() + part)) WholeFile.Replace(DBPath() + part, $"{DBPath()}.broken{part}");
+        foreach (string part in (ReadOnlySpan<string>)["", "-wal", "-shm"])
+            if (File.Exists(DBPath() + part)) WholeFile.Replace(DBPath() + part, $"{DBPath()}.broken{part}");
         Log.W($"{DbName()} is damaged and begins anew; what it held is in {DbName()}.broken");
     }
 
@@ -151,7 +154,9 @@ public abstract class SqliteService<T> where T : class, new() {
     static string Mark(PropertyInfo column) => "$" + column.Name;
 
     static string Definition(PropertyInfo column) {
-        string type = column.PropertyType == typeof(string) ? "TEXT" : column.PropertyType == typeof(double) || column.PropertyType == typeof(float) ? "REAL" : "INTEGER";
+        string type = column.PropertyType == typeof(string) ? "TEXT"
+            : column.PropertyType == typeof(double) || column.PropertyType == typeof(float) ? "REAL"
+            : "INTEGER";
         return $"{Name(column)} {type}{(column != key ? "" : isNumbered ? " PRIMARY KEY AUTOINCREMENT" : " PRIMARY KEY")}";
     }
 

@@ -17,7 +17,10 @@ public sealed class Chinese : ZkLang {
     public override string Accept() => "接受";
     public override string Exit() => "退出";
     public override string UserAgreementRefuseTips() => "若您选择不接受协议，我们将无法为您提供服务。";
-    public override string UserAgreeNoticeContentWithThirdPrivacy() => "感谢您使用本游戏服务，在您使用该产品前，应当谨慎阅读并充分理解{0}和{1}。同时，您应特别注意前述协议中免除或者限制我们的责任、对您权利进行的限制、约定争议解决方式和司法管辖的条款。如您已详细阅读并同意以上条款，请点击同意开始使用本产品服务。";
+    public override string UserAgreeNoticeContentWithThirdPrivacy() =>
+        "感谢您使用本游戏服务，在您使用该产品前，应当谨慎阅读并充分理解{0}和{1}。"
+        + "同时，您应特别注意前述协议中免除或者限制我们的责任、对您权利进行的限制、约定争议解决方式和司法管辖的条款。"
+        + "如您已详细阅读并同意以上条款，请点击同意开始使用本产品服务。";
     public override string NoHistoryAccount() => "没有历史账号";
     public override string AnotherLoginType() => "其他登录方式";
     public override string Login() => "登录";

@@ -17,7 +17,12 @@ public sealed class English : ZkLang {
     public override string Accept() => "Accept";
     public override string Exit() => "Exit";
     public override string UserAgreementRefuseTips() => "If you choose not to accept the agreement, we will be unable to provide this service.";
-    public override string UserAgreeNoticeContentWithThirdPrivacy() => "Thank you for playing. Before you set forth on this adventure, please take time to carefully read and understand {0} and {1}. These scrolls contain important terms—such as limits to our responsibility, restrictions on your rights, and how disputes shall be resolved. If you have read and agreed to these terms, tap Agree to begin your journey.";
+    public override string UserAgreeNoticeContentWithThirdPrivacy() =>
+        "Thank you for playing. "
+        + "Before you set forth on this adventure, please take time to carefully read and understand {0} and {1}. "
+        + "These scrolls contain important terms—such as limits to our responsibility, restrictions on your rights, "
+        + "and how disputes shall be resolved. "
+        + "If you have read and agreed to these terms, tap Agree to begin your journey.";
     public override string NoHistoryAccount() => "No historical account";
     public override string AnotherLoginType() => "Other Login Options";
     public override string Login() => "Login";

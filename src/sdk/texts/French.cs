@@ -17,7 +17,12 @@ public sealed class French : ZkLang {
     public override string Accept() => "Accepter";
     public override string Exit() => "Quitter";
     public override string UserAgreementRefuseTips() => "Si vous n’acceptez pas le contrat, nous ne pourrons pas vous fournir ce service.";
-    public override string UserAgreeNoticeContentWithThirdPrivacy() => "Merci de jouer avec nous. Avant de partir à l’aventure, prenez le temps de lire attentivement et de comprendre {0} et {1}. Ces textes contiennent des dispositions importantes : les limites de notre responsabilité, les restrictions de vos droits et le règlement des litiges. Si vous les avez lus et les acceptez, touchez Accepter pour commencer votre voyage.";
+    public override string UserAgreeNoticeContentWithThirdPrivacy() =>
+        "Merci de jouer avec nous. "
+        + "Avant de partir à l’aventure, prenez le temps de lire attentivement et de comprendre {0} et {1}. "
+        + "Ces textes contiennent des dispositions importantes : les limites de notre responsabilité, "
+        + "les restrictions de vos droits et le règlement des litiges. "
+        + "Si vous les avez lus et les acceptez, touchez Accepter pour commencer votre voyage.";
     public override string NoHistoryAccount() => "Aucun compte précédent";
     public override string AnotherLoginType() => "Autres modes de connexion";
     public override string Login() => "Connexion";

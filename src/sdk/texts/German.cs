@@ -17,7 +17,11 @@ public sealed class German : ZkLang {
     public override string Accept() => "Annehmen";
     public override string Exit() => "Beenden";
     public override string UserAgreementRefuseTips() => "Wenn du die Vereinbarung nicht annimmst, können wir dir diesen Dienst nicht anbieten.";
-    public override string UserAgreeNoticeContentWithThirdPrivacy() => "Danke, dass du spielst. Bevor du zu diesem Abenteuer aufbrichst, nimm dir bitte Zeit, {0} und {1} sorgfältig zu lesen. Darin stehen wichtige Regelungen: wofür wir haften, wie deine Rechte eingeschränkt sind und wie Streitigkeiten beigelegt werden. Wenn du alles gelesen hast und zustimmst, tippe auf „Annehmen“, um deine Reise zu beginnen.";
+    public override string UserAgreeNoticeContentWithThirdPrivacy() =>
+        "Danke, dass du spielst. "
+        + "Bevor du zu diesem Abenteuer aufbrichst, nimm dir bitte Zeit, {0} und {1} sorgfältig zu lesen. "
+        + "Darin stehen wichtige Regelungen: wofür wir haften, wie deine Rechte eingeschränkt sind und wie Streitigkeiten beigelegt werden. "
+        + "Wenn du alles gelesen hast und zustimmst, tippe auf „Annehmen“, um deine Reise zu beginnen.";
     public override string NoHistoryAccount() => "Keine früheren Konten";
     public override string AnotherLoginType() => "Andere Anmeldung";
     public override string Login() => "Anmelden";

@@ -17,7 +17,11 @@ public sealed class Indonesian : ZkLang {
     public override string Accept() => "Terima";
     public override string Exit() => "Keluar";
     public override string UserAgreementRefuseTips() => "Jika kamu tidak menerima perjanjian ini, kami tidak dapat menyediakan layanan.";
-    public override string UserAgreeNoticeContentWithThirdPrivacy() => "Terima kasih telah bermain. Sebelum memulai petualangan ini, luangkan waktu untuk membaca dan memahami {0} dan {1} dengan saksama. Di dalamnya terdapat ketentuan penting, seperti batas tanggung jawab kami, pembatasan hakmu, dan cara penyelesaian sengketa. Jika kamu telah membaca dan menyetujuinya, ketuk Terima untuk memulai perjalananmu.";
+    public override string UserAgreeNoticeContentWithThirdPrivacy() =>
+        "Terima kasih telah bermain. "
+        + "Sebelum memulai petualangan ini, luangkan waktu untuk membaca dan memahami {0} dan {1} dengan saksama. "
+        + "Di dalamnya terdapat ketentuan penting, seperti batas tanggung jawab kami, pembatasan hakmu, dan cara penyelesaian sengketa. "
+        + "Jika kamu telah membaca dan menyetujuinya, ketuk Terima untuk memulai perjalananmu.";
     public override string NoHistoryAccount() => "Tidak ada akun sebelumnya";
     public override string AnotherLoginType() => "Cara Masuk Lainnya";
     public override string Login() => "Masuk";

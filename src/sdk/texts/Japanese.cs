@@ -17,7 +17,10 @@ public sealed class Japanese : ZkLang {
     public override string Accept() => "同意する";
     public override string Exit() => "終了";
     public override string UserAgreementRefuseTips() => "規約に同意いただけない場合、サービスを提供することができません。";
-    public override string UserAgreeNoticeContentWithThirdPrivacy() => "ご利用ありがとうございます。冒険を始める前に、{0}と{1}をよくお読みになり、内容をご確認ください。当社の責任の制限、お客様の権利の制限、紛争の解決方法など、重要な条項が含まれています。お読みのうえ同意いただける場合は「同意する」を押して、旅を始めてください。";
+    public override string UserAgreeNoticeContentWithThirdPrivacy() =>
+        "ご利用ありがとうございます。冒険を始める前に、{0}と{1}をよくお読みになり、内容をご確認ください。"
+        + "当社の責任の制限、お客様の権利の制限、紛争の解決方法など、重要な条項が含まれています。"
+        + "お読みのうえ同意いただける場合は「同意する」を押して、旅を始めてください。";
     public override string NoHistoryAccount() => "過去に使ったアカウントはありません";
     public override string AnotherLoginType() => "その他のログイン方法";
     public override string Login() => "ログイン";

@@ -17,7 +17,11 @@ public sealed class Korean : ZkLang {
     public override string Accept() => "동의";
     public override string Exit() => "종료";
     public override string UserAgreementRefuseTips() => "약관에 동의하지 않으시면 서비스를 제공해 드릴 수 없습니다.";
-    public override string UserAgreeNoticeContentWithThirdPrivacy() => "게임을 이용해 주셔서 감사합니다. 모험을 시작하기 전에 {0} 및 {1}을(를) 주의 깊게 읽고 충분히 이해해 주세요. 특히 당사의 책임 제한, 이용자의 권리 제한, 분쟁 해결 방법에 관한 중요한 조항이 포함되어 있습니다. 내용을 모두 읽고 동의하신다면 ‘동의’를 눌러 여정을 시작하세요.";
+    public override string UserAgreeNoticeContentWithThirdPrivacy() =>
+        "게임을 이용해 주셔서 감사합니다. "
+        + "모험을 시작하기 전에 {0} 및 {1}을(를) 주의 깊게 읽고 충분히 이해해 주세요. "
+        + "특히 당사의 책임 제한, 이용자의 권리 제한, 분쟁 해결 방법에 관한 중요한 조항이 포함되어 있습니다. "
+        + "내용을 모두 읽고 동의하신다면 ‘동의’를 눌러 여정을 시작하세요.";
     public override string NoHistoryAccount() => "이전에 사용한 계정이 없습니다";
     public override string AnotherLoginType() => "다른 방법으로 로그인";
     public override string Login() => "로그인";

@@ -22,7 +22,8 @@ public sealed class LanguageManager {
     }
 
     /// <summary>A text that came with the build. It is always the Chinese one.</summary>
-    public string GetLocalizedString(string key, string defaultValue) => localizedText.GetValueOrDefault(LangCode.Chinese)?.GetValueOrDefault(key) ?? defaultValue;
+    public string GetLocalizedString(string key, string defaultValue) =>
+        localizedText.GetValueOrDefault(LangCode.Chinese)?.GetValueOrDefault(key) ?? defaultValue;
 
     /// <summary>Remembers a choice. <see cref="Instance"/> goes by another one.</summary>
     public void SetLanguage(string? lang) {

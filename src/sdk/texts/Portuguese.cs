@@ -17,7 +17,11 @@ public sealed class Portuguese : ZkLang {
     public override string Accept() => "Aceitar";
     public override string Exit() => "Sair";
     public override string UserAgreementRefuseTips() => "Se você não aceitar o contrato, não poderemos oferecer este serviço.";
-    public override string UserAgreeNoticeContentWithThirdPrivacy() => "Agradecemos por jogar. Antes de partir nesta aventura, leia com atenção e compreenda {0} e {1}. Esses documentos contêm condições importantes, como os limites da nossa responsabilidade, as restrições aos seus direitos e a forma de resolver disputas. Se você leu e concorda, toque em Aceitar para começar a jornada.";
+    public override string UserAgreeNoticeContentWithThirdPrivacy() =>
+        "Agradecemos por jogar. Antes de partir nesta aventura, leia com atenção e compreenda {0} e {1}. "
+        + "Esses documentos contêm condições importantes, como os limites da nossa responsabilidade, "
+        + "as restrições aos seus direitos e a forma de resolver disputas. "
+        + "Se você leu e concorda, toque em Aceitar para começar a jornada.";
     public override string NoHistoryAccount() => "Nenhuma conta anterior";
     public override string AnotherLoginType() => "Outras formas de login";
     public override string Login() => "Entrar";

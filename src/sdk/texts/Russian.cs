@@ -17,7 +17,10 @@ public sealed class Russian : ZkLang {
     public override string Accept() => "Принять";
     public override string Exit() => "Выйти";
     public override string UserAgreementRefuseTips() => "Если вы не примете соглашение, мы не сможем предоставить вам эту услугу.";
-    public override string UserAgreeNoticeContentWithThirdPrivacy() => "Спасибо, что играете с нами. Прежде чем отправиться в путь, внимательно прочитайте {0} и {1}. В них есть важные положения: о пределах нашей ответственности, об ограничении ваших прав и о порядке разрешения споров. Если вы всё прочитали и согласны, нажмите «Принять», чтобы начать путешествие.";
+    public override string UserAgreeNoticeContentWithThirdPrivacy() =>
+        "Спасибо, что играете с нами. Прежде чем отправиться в путь, внимательно прочитайте {0} и {1}. "
+        + "В них есть важные положения: о пределах нашей ответственности, об ограничении ваших прав и о порядке разрешения споров. "
+        + "Если вы всё прочитали и согласны, нажмите «Принять», чтобы начать путешествие.";
     public override string NoHistoryAccount() => "Нет ранее использованных аккаунтов";
     public override string AnotherLoginType() => "Другие способы входа";
     public override string Login() => "Войти";

@@ -17,7 +17,12 @@ public sealed class Spanish : ZkLang {
     public override string Accept() => "Aceptar";
     public override string Exit() => "Salir";
     public override string UserAgreementRefuseTips() => "Si decides no aceptar el acuerdo, no podremos ofrecerte este servicio.";
-    public override string UserAgreeNoticeContentWithThirdPrivacy() => "Gracias por jugar. Antes de emprender esta aventura, tómate un momento para leer y comprender {0} y {1}. Contienen condiciones importantes, como los límites de nuestra responsabilidad, las restricciones de tus derechos y la forma de resolver disputas. Si los has leído y estás de acuerdo, toca Aceptar para comenzar tu viaje.";
+    public override string UserAgreeNoticeContentWithThirdPrivacy() =>
+        "Gracias por jugar. "
+        + "Antes de emprender esta aventura, tómate un momento para leer y comprender {0} y {1}. "
+        + "Contienen condiciones importantes, como los límites de nuestra responsabilidad, "
+        + "las restricciones de tus derechos y la forma de resolver disputas. "
+        + "Si los has leído y estás de acuerdo, toca Aceptar para comenzar tu viaje.";
     public override string NoHistoryAccount() => "No hay cuentas anteriores";
     public override string AnotherLoginType() => "Otras formas de iniciar sesión";
     public override string Login() => "Iniciar sesión";

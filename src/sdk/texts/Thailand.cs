@@ -17,7 +17,10 @@ public sealed class Thailand : ZkLang {
     public override string Accept() => "ยอมรับ";
     public override string Exit() => "ออก";
     public override string UserAgreementRefuseTips() => "หากคุณไม่ยอมรับข้อตกลง เราจะไม่สามารถให้บริการคุณได้";
-    public override string UserAgreeNoticeContentWithThirdPrivacy() => "ขอบคุณที่เล่นเกมของเรา ก่อนเริ่มการผจญภัย โปรดอ่านและทำความเข้าใจ{0}และ{1}อย่างละเอียด เอกสารเหล่านี้มีข้อกำหนดสำคัญ เช่น การจำกัดความรับผิดชอบของเรา การจำกัดสิทธิ์ของคุณ และวิธีระงับข้อพิพาท หากคุณอ่านและยอมรับข้อกำหนดแล้ว แตะ \"ยอมรับ\" เพื่อเริ่มการเดินทาง";
+    public override string UserAgreeNoticeContentWithThirdPrivacy() =>
+        "ขอบคุณที่เล่นเกมของเรา ก่อนเริ่มการผจญภัย โปรดอ่านและทำความเข้าใจ{0}และ{1}อย่างละเอียด เอกสารเหล่านี้มีข้อกำหนดสำคัญ เช่น "
+        + "การจำกัดความรับผิดชอบของเรา การจำกัดสิทธิ์ของคุณ และวิธีระงับข้อพิพาท หากคุณอ่านและยอมรับข้อกำหนดแล้ว แตะ \"ยอมรับ\" "
+        + "เพื่อเริ่มการเดินทาง";
     public override string NoHistoryAccount() => "ไม่มีบัญชีที่เคยใช้";
     public override string AnotherLoginType() => "วิธีเข้าสู่ระบบอื่น";
     public override string Login() => "เข้าสู่ระบบ";

@@ -17,7 +17,10 @@ public sealed class TraditionalChinese : ZkLang {
     public override string Accept() => "接受";
     public override string Exit() => "離開";
     public override string UserAgreementRefuseTips() => "若您選擇不接受協議，我們將無法為您提供服務。";
-    public override string UserAgreeNoticeContentWithThirdPrivacy() => "感謝您遊玩本遊戲。在您開始使用之前，請仔細閱讀並充分理解{0}與{1}。請特別留意其中免除或限制我方責任、限制您的權利，以及約定爭議解決方式與管轄法院的條款。若您已詳細閱讀並同意以上條款，請點選「接受」開始遊戲。";
+    public override string UserAgreeNoticeContentWithThirdPrivacy() =>
+        "感謝您遊玩本遊戲。在您開始使用之前，請仔細閱讀並充分理解{0}與{1}。"
+        + "請特別留意其中免除或限制我方責任、限制您的權利，以及約定爭議解決方式與管轄法院的條款。"
+        + "若您已詳細閱讀並同意以上條款，請點選「接受」開始遊戲。";
     public override string NoHistoryAccount() => "沒有歷史帳號";
     public override string AnotherLoginType() => "其他登入方式";
     public override string Login() => "登入";

@@ -17,7 +17,12 @@ public sealed class Vietnamese : ZkLang {
     public override string Accept() => "Đồng ý";
     public override string Exit() => "Thoát";
     public override string UserAgreementRefuseTips() => "Nếu bạn không chấp nhận thỏa thuận, chúng tôi không thể cung cấp dịch vụ này.";
-    public override string UserAgreeNoticeContentWithThirdPrivacy() => "Cảm ơn bạn đã chơi game. Trước khi bắt đầu cuộc phiêu lưu, hãy dành thời gian đọc kỹ và hiểu rõ {0} và {1}. Trong đó có những điều khoản quan trọng như giới hạn trách nhiệm của chúng tôi, hạn chế đối với quyền của bạn và cách giải quyết tranh chấp. Nếu bạn đã đọc và đồng ý, hãy chạm Đồng ý để bắt đầu hành trình.";
+    public override string UserAgreeNoticeContentWithThirdPrivacy() =>
+        "Cảm ơn bạn đã chơi game. "
+        + "Trước khi bắt đầu cuộc phiêu lưu, hãy dành thời gian đọc kỹ và hiểu rõ {0} và {1}. "
+        + "Trong đó có những điều khoản quan trọng như giới hạn trách nhiệm của chúng tôi, "
+        + "hạn chế đối với quyền của bạn và cách giải quyết tranh chấp. "
+        + "Nếu bạn đã đọc và đồng ý, hãy chạm Đồng ý để bắt đầu hành trình.";
     public override string NoHistoryAccount() => "Không có tài khoản cũ";
     public override string AnotherLoginType() => "Cách đăng nhập khác";
     public override string Login() => "Đăng nhập";

@@ -98,7 +98,11 @@ public static class NW_ApkUpdateManager {
                     news = first.Value;
                     s_kQueue.RemoveFirst();
                 }
-                try { (news.IsProgress ? m_kProgressLuaCallback : m_kStateLuaCallback)?.Invoke(news.A, news.B); } catch (Exception e) { Log.Warning($"[ApkUpdate] Lua callback threw: {e.Message}"); }
+                try {
+                    (news.IsProgress ? m_kProgressLuaCallback : m_kStateLuaCallback)?.Invoke(news.A, news.B);
+                } catch (Exception e) {
+                    Log.Warning($"[ApkUpdate] Lua callback threw: {e.Message}");
+                }
             }
         }
     }

@@ -6,15 +6,22 @@ public class DataFileTextTests {
     static readonly Dictionary<string, RecordSource> samples = new() {
         [".zksf"] = new LevelStreamingData.Source {
             Sectors = [new() { SubsceneName = "yard", PrefabNames = ["a", "b"], DataFileName = "town" }], Qualities = ["low", "high"],
-            Bvh = [new() { Node = [new() { LeftNode = -1, RightNode = -1 }] }], GrassStreamingConfigData = new() { MeshDatas = [new()], MaterialDatas = [new()] }
+            Bvh = [new() { Node = [new() { LeftNode = -1, RightNode = -1 }] }],
+            GrassStreamingConfigData = new() { MeshDatas = [new()], MaterialDatas = [new()] }
         },
         [".vsf"] = new SubsceneData.Source {
             MeshRenderers = [new() { Key = "a", Parent = new() { Key = "b" }, Materials = [new() { FloatProperties = new() { ["_x"] = 1 } }] }],
             Lights = [new()], Cameras = [new()], Terrains = [new()], SimpleMotions = [new() { MotionEvents = [new() { ObjectKey = "a" }] }],
             Grass = new() { Grasses = [new()], GrassChunkData = [new() { GrassCount = 1 }], GrassLayerData = [new()] }
         },
-        [".vgdf"] = new GPUDrivenTerrainData.Source { terrainAssetData = { terrainName = "hills", minMaxHeightMipmap = [new()] }, terrainSetterData = { color = [new()], metallic = [1] } },
-        [".vtmpf"] = new CustomTMP_CoreManifest.Source { fontAssets = [new() { glyphTable = new() { ['a'] = new() { characterData = new(), glyphData = new() { metrics = new(), glyphRect = new() } } } }] },
+        [".vgdf"] = new GPUDrivenTerrainData.Source {
+            terrainAssetData = { terrainName = "hills", minMaxHeightMipmap = [new()] }, terrainSetterData = { color = [new()], metallic = [1] }
+        },
+        [".vtmpf"] = new CustomTMP_CoreManifest.Source {
+            fontAssets = [new() {
+                glyphTable = new() { ['a'] = new() { characterData = new(), glyphData = new() { metrics = new(), glyphRect = new() } } }
+            }]
+        },
         [".vskf"] = new Skeleton.Source { boneNames = ["hip"], parentboneIDs = [-1], bindPose = [new()], initLocalMatrix = [new()] },
         [".vacf"] = new AnimationClipInfo.Source { boneNames = ["hip"], curves = [new() { scaleCurve = [new() { keys = [new(), new()] }] }], clipName = "run" }
     };
@@ -45,7 +52,8 @@ public class DataFileTextTests {
                     if (at + 4 <= bytes.Length && random.Next(2) == 0) BitConverter.TryWriteBytes(bytes.AsSpan(at & ~3), random.Next(-2, whole.Length));
                     else bytes[at] ^= (byte)(1 << random.Next(8));
                 }
-                try { DataFileText.Write(extension, bytes, TextWriter.Null); } catch (Exception e) when (e is IndexOutOfRangeException or FormatException) { errors++; }
+                try { DataFileText.Write(extension, bytes, TextWriter.Null); }
+                catch (Exception e) when (e is IndexOutOfRangeException or FormatException) { errors++; }
             }
         }
         Assert.True(errors > 1000, $"only {errors} were refused");

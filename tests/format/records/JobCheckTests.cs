@@ -2,7 +2,11 @@ namespace Format.Tests;
 
 public unsafe class JobCheckTests {
     static BvhTreeData.Source Tree() => new() {
-        Node = [new() { LeftNode = 1, RightNode = 2, DataIndex = -1 }, new() { LeftNode = -1, RightNode = -1 }, new() { LeftNode = -1, RightNode = -1, DataIndex = 1 }]
+        Node = [
+            new() { LeftNode = 1, RightNode = 2, DataIndex = -1 },
+            new() { LeftNode = -1, RightNode = -1 },
+            new() { LeftNode = -1, RightNode = -1, DataIndex = 1 }
+        ]
     };
 
     static readonly byte[] scene = DataFileWriter.Write(new SubsceneData.Source {
@@ -16,11 +20,16 @@ public unsafe class JobCheckTests {
     });
 
     static readonly byte[] bones = DataFileWriter.Write(new Skeleton.Source {
-        parentboneIDs = [-1, 0], BoneUpdateOrder = [0, 1], BoneNameOrder = [0, 1], bindPointIDs = [1], boneNames = ["hip", "knee"], bindPose = [new(), new()], initLocalMatrix = [new(), new()]
+        parentboneIDs = [-1, 0], BoneUpdateOrder = [0, 1], BoneNameOrder = [0, 1], bindPointIDs = [1],
+        boneNames = ["hip", "knee"], bindPose = [new(), new()], initLocalMatrix = [new(), new()]
     });
 
     static readonly byte[] clip = DataFileWriter.Write(new AnimationClipInfo.Source {
-        boneNames = ["hip", "knee"], curves = [new() { positionCurve = [new() { keys = [new(), new()] }] }, new() { quaternionCurve = [new() { xyzw = 3, keys = [new()] }, new()] }]
+        boneNames = ["hip", "knee"],
+        curves = [
+            new() { positionCurve = [new() { keys = [new(), new()] }] },
+            new() { quaternionCurve = [new() { xyzw = 3, keys = [new()] }, new()] }
+        ]
     });
 
     /// <summary>Whatever one damaged number does: either the layer is refused, or what jobs read stays inside and comes to an end.</summary>
@@ -52,9 +61,14 @@ public unsafe class JobCheckTests {
         var stored = skeleton.ToUnmanaged().GetPtr(layer.Buffer);
         int last = skeleton.boneNames.Count - 1;
         if (last < 0) return;
-        Assert.All([skeleton.parentboneIDs.Count, skeleton.BoneUpdateOrder.Count, skeleton.bindPose.Count, skeleton.initLocalMatrix.Count], count => Assert.True(count > last));
-        foreach (var numbers in new[] { stored->parentboneIDs, stored->BoneUpdateOrder }) if (numbers.IsValid()) Inside(layer, numbers.GetItemPtr(layer.Buffer, last));
-        foreach (var matrices in new[] { stored->bindPose, stored->initLocalMatrix }) if (matrices.IsValid()) Inside(layer, matrices.GetItemPtr(layer.Buffer, last));
+        Assert.All([skeleton.parentboneIDs.Count, skeleton.BoneUpdateOrder.Count, skeleton.bindPose.Count, skeleton.initLocalMatrix.Count],
+            count => Assert.True(count > last));
+        foreach (var numbers in new[] { stored->parentboneIDs, stored->BoneUpdateOrder })
+            if (numbers.IsValid())
+                Inside(layer, numbers.GetItemPtr(layer.Buffer, last));
+        foreach (var matrices in new[] { stored->bindPose, stored->initLocalMatrix })
+            if (matrices.IsValid())
+                Inside(layer, matrices.GetItemPtr(layer.Buffer, last));
     }
 
     static void Walk(AnimationClipInfo clip, IByteBuffer layer) {
@@ -71,7 +85,10 @@ public unsafe class JobCheckTests {
     [InlineData(0, 2, 2, 1, true), InlineData(0, 3, 0, 1, false), InlineData(0, 3, 3, -1, false), InlineData(0, 0, 0, 3, true)]
     public void Layers_of_grass_dont_share_instances(int first, int count, int second, int secondCount, bool isWell) {
         using var file = DataFile.FromBytes(DataFileWriter.Write(new SubsceneData.Source {
-            Grass = new() { Grasses = [new(), new(), new()], GrassLayerData = [new() { GrassOffset = first, GrassCount = count }, new() { GrassOffset = second, GrassCount = secondCount }] }
+            Grass = new() {
+                Grasses = [new(), new(), new()],
+                GrassLayerData = [new() { GrassOffset = first, GrassCount = count }, new() { GrassOffset = second, GrassCount = secondCount }]
+            }
         }));
         using var layer = file.GetDataLayer(0);
         Assert.Equal(isWell, layer.GetRootObject<SubsceneData>().IsValid);
@@ -89,7 +106,9 @@ public unsafe class JobCheckTests {
             var keys = motion->RotationCurve.GetPtr(layer.Buffer)->Keys;
             if (keys.GetLength(layer.Buffer) > 0) Inside(keys.GetItemPtr(layer.Buffer, keys.GetLength(layer.Buffer) - 1));
         }
-        foreach (var motion in scene.SimpleMotions) if (motion.RenderIndices.Count > 0) Inside((int*)motion.RenderIndices.StorageBuffer + motion.RenderIndices.Count - 1);
+        foreach (var motion in scene.SimpleMotions)
+            if (motion.RenderIndices.Count > 0)
+                Inside((int*)motion.RenderIndices.StorageBuffer + motion.RenderIndices.Count - 1);
         Visit(scene.Bvh, 0, 0, null);
         if (!scene.Grass.IsValid) return;
         var chunks = (GrassChunkData.Unmanaged*)scene.Grass.GrassChunkData.StorageBuffer;
@@ -119,7 +138,9 @@ public unsafe class JobCheckTests {
     public void A_level_with_a_circle_is_refused() {
         var tree = Tree();
         tree.Node![2].LeftNode = 0;
-        using var file = DataFile.FromBytes(DataFileWriter.Write(new LevelStreamingData.Source { Bvh = [tree], Sectors = [new(), new()] }, new LevelStreamingData.Source { Bvh = [Tree()], Sectors = [new()] },
+        using var file = DataFile.FromBytes(DataFileWriter.Write(
+            new LevelStreamingData.Source { Bvh = [tree], Sectors = [new(), new()] },
+            new LevelStreamingData.Source { Bvh = [Tree()], Sectors = [new()] },
             new LevelStreamingData.Source { Bvh = [Tree()], Sectors = [new(), new() { SubsceneName = "yard" }] }));
         for (int i = 0; i < 2; i++) {                   // then a leaf without a sector
             using var damaged = file.GetDataLayer(i);

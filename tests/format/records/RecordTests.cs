@@ -32,7 +32,8 @@ public class RecordTests {
         Assert.Equal(17, layouts.Count);
         foreach (var layout in layouts) {
             var source = (RecordSource)Activator.CreateInstance(layout.DeclaringType!.GetNestedType("Source", BindingFlags.Public)!)!;
-            Assert.Equal((layout.DeclaringType.Name, source.StoredSize), (layout.DeclaringType.Name, (int)sizeOf.MakeGenericMethod(layout).Invoke(null, null)!));
+            Assert.Equal((layout.DeclaringType.Name, source.StoredSize),
+                (layout.DeclaringType.Name, (int)sizeOf.MakeGenericMethod(layout).Invoke(null, null)!));
         }
     }
 
@@ -54,7 +55,8 @@ public class RecordTests {
     [Fact]
     public void A_written_subscene_reads_the_same() {
         var material = new MaterialData.Source {
-            ShaderName = "lit", FloatProperties = new() { ["_Gloss"] = 0.5f, ["_Cut"] = 2 }, VectorProperties = new() { ["_Cut"] = Vector4.One }, Keywords = ["FOG"],
+            ShaderName = "lit", Keywords = ["FOG"],
+            FloatProperties = new() { ["_Gloss"] = 0.5f, ["_Cut"] = 2 }, VectorProperties = new() { ["_Cut"] = Vector4.One },
             TextureProperties = new() { ["_Main"] = new() { TextureIndex = 3 } }
         };
         var house = new MeshRendererData.Source { Key = "house", MeshData = new() { MeshIndex = 1 }, Materials = [material, material] };
@@ -95,10 +97,13 @@ public class RecordTests {
             terrainSetterData = { enableMSEArray = true, color = [new Colour(1, 2, 3, 4)], useOpacityAsDensityParam = [6] }
         });
         var terrain = layer.GetRootObject<GPUDrivenTerrainData>();
-        Assert.Equal((EvaluateNodeMode.ScreenPercentage, 1f), (terrain.terrainRenderData.evaluateNodeMode, terrain.terrainRenderData.localToWorldTransform.C3.W));
-        Assert.Equal(("hills", 8, false), (terrain.terrainAssetData.terrainName, terrain.terrainAssetData.terrainMaterial.MaterialID, terrain.terrainAssetData.terrainLightmap.IsValid));
+        Assert.Equal((EvaluateNodeMode.ScreenPercentage, 1f),
+            (terrain.terrainRenderData.evaluateNodeMode, terrain.terrainRenderData.localToWorldTransform.C3.W));
+        Assert.Equal(("hills", 8, false),
+            (terrain.terrainAssetData.terrainName, terrain.terrainAssetData.terrainMaterial.MaterialID, terrain.terrainAssetData.terrainLightmap.IsValid));
         var layers = terrain.terrainSetterData;
-        Assert.Equal((false, true, new Colour(1, 2, 3, 4), 6f), (layers.enableNormalArray, layers.enableMSEArray, layers.color[0], layers.useOpacityAsDensityParam[0]));
+        Assert.Equal((false, true, new Colour(1, 2, 3, 4), 6f),
+            (layers.enableNormalArray, layers.enableMSEArray, layers.color[0], layers.useOpacityAsDensityParam[0]));
         Assert.Empty(layers.metallic);
         Assert.DoesNotContain("terrainLightmap --", terrain.ToString());
     }
@@ -107,7 +112,13 @@ public class RecordTests {
     [InlineData(-1, 5), InlineData(0.5f, 10), InlineData(0.25f, 6.5625f), InlineData(0.75f, 15), InlineData(1, 20), InlineData(9, 20)]
     public unsafe void CurvesAreSmoothBetweenKeys(float time, float value) {
         using var layer = Open(new SimpleMotionData.Source {
-            RotationCurve = new() { Keys = [new() { Value = 5 }, new() { Time = 0.5f, Value = 10, InTangent = 15, OutTangent = 20 }, new() { Time = 1, Value = 20, InTangent = 20 }] }
+            RotationCurve = new() {
+                Keys = [
+                    new() { Value = 5 },
+                    new() { Time = 0.5f, Value = 10, InTangent = 15, OutTangent = 20 },
+                    new() { Time = 1, Value = 20, InTangent = 20 }
+                ]
+            }
         });
         var curve = new UnmanagedOffset<AnimationCurveData.Unmanaged>(layer.GetRootObject<SimpleMotionData>().RotationCurve.Offset);
         Assert.Equal(value, AnimationCurveData.Evaluate(curve, layer.ByteBuffer!.Buffer, time), 0.0001f);

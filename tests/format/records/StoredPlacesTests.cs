@@ -76,7 +76,8 @@ public unsafe class StoredPlacesTests {
                     object value = record.GetProperty(words[i])?.GetValue(read) ?? record.GetField(words[i])!.GetValue(read)!;
                     if (record.GetNestedType("Unmanaged") is { } layout) {
                         object stored = layout.GetField(words[i])!.GetValue(bytes.MakeGenericMethod(layout).Invoke(null, [(nint)(buffer.Buffer + start)]))!;
-                        Assert.True(value is bool ? value.ToString() == stored.ToString() : PlaceOf(value) == PlaceOf(stored), $"jobs read {words[0]}.{words[i]} elsewhere");
+                        Assert.True(value is bool ? value.ToString() == stored.ToString() : PlaceOf(value) == PlaceOf(stored),
+                            $"jobs read {words[0]}.{words[i]} elsewhere");
                     }
                     return value;
                 }
@@ -133,14 +134,17 @@ public unsafe class StoredPlacesTests {
             Assert.True(characters.TryGetValue(character, out var found));
             var (metrics, area) = (found.glyphData.metrics, found.glyphData.glyphRect);
             Assert.Equal((1f, 7u, 2f), (found.characterData.scale, found.glyphData.index, found.glyphData.scale));
-            Assert.Equal((10f, 11f, 12f, 13f, 14f), (metrics.width, metrics.height, metrics.horizontalBearingX, metrics.horizontalBearingY, metrics.horizontalAdvance));
+            Assert.Equal((10f, 11f, 12f, 13f, 14f),
+                (metrics.width, metrics.height, metrics.horizontalBearingX, metrics.horizontalBearingY, metrics.horizontalAdvance));
             Assert.Equal((1, 2, 3, 4), (area.x, area.y, area.width, area.height));
         }
     }
 
     [Fact]
     public void A_written_file_is_the_same_byte_for_byte() {
-        var written = DataFileWriter.Write(new MaterialData.Source { ShaderName = "ab", RenderQueue = 9, FloatProperties = new() { ["x"] = 1 }, Keywords = ["ab", "x"] });
+        var written = DataFileWriter.Write(new MaterialData.Source {
+            ShaderName = "ab", RenderQueue = 9, FloatProperties = new() { ["x"] = 1 }, Keywords = ["ab", "x"]
+        });
         Assert.Equal([
             0x004D5856, 1, 16, 128,
             0, 8,

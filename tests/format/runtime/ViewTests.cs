@@ -12,7 +12,13 @@ public sealed unsafe class ViewTests : IDisposable {
     Offset At(int value, params object[] content) {
         var bytes = new MemoryStream();
         foreach (object item in content)
-            bytes.Write(item switch { int n => BitConverter.GetBytes(n), float n => BitConverter.GetBytes(n), uint n => BitConverter.GetBytes(n), string text => Encoding.Unicode.GetBytes(text), _ => (byte[])item });
+            bytes.Write(item switch {
+                int n => BitConverter.GetBytes(n),
+                float n => BitConverter.GetBytes(n),
+                uint n => BitConverter.GetBytes(n),
+                string text => Encoding.Unicode.GetBytes(text),
+                _ => (byte[])item
+            });
         buffers.Add(UnmanagedBuffer.FromBytes(bytes.ToArray()));
         return new Offset(buffers[^1].Buffer, buffers[^1].Length, value);
     }
@@ -39,9 +45,13 @@ public sealed unsafe class ViewTests : IDisposable {
     [Fact]
     public void Other_machines_turn_numbers_round() {
         Assert.True(UnmanagedBufferOp.IsLittleEndian);
-        Assert.Equal((0x3412, 0x78563412u, 0xEFCDAB9078563412), (ByteBufferUtils.ReverseBytes((ushort)0x1234), ByteBufferUtils.ReverseBytes(0x12345678u), ByteBufferUtils.ReverseBytes(0x1234567890ABCDEF)));
+        Assert.Equal((0x3412, 0x78563412u, 0xEFCDAB9078563412), (
+            ByteBufferUtils.ReverseBytes((ushort)0x1234), ByteBufferUtils.ReverseBytes(0x12345678u), ByteBufferUtils.ReverseBytes(0x1234567890ABCDEF)));
         var stored = new StringOffset(At(4, 0, 4, "\u0201\u0101"));
-        fixed (char* text = "\u0102") Assert.Equal((1, -1), (UnmanagedBufferOp.CompareStringLittleEndian(stored, (byte*)text, 2), UnmanagedBufferOp.CompareStringBigEndian(stored, (byte*)text, 2)));
+        fixed (char* text = "\u0102") {
+            Assert.Equal(1, UnmanagedBufferOp.CompareStringLittleEndian(stored, (byte*)text, 2));
+            Assert.Equal(-1, UnmanagedBufferOp.CompareStringBigEndian(stored, (byte*)text, 2));
+        }
     }
 
     enum Small : byte { None, Some }
@@ -50,8 +60,10 @@ public sealed unsafe class ViewTests : IDisposable {
     [Fact]
     public void Enumerations_of_any_size() {
         var offset = At(0, -5, -1);
-        Assert.Equal((Small.Some, Axis.Z, Large.Some), (UnmanagedBufferOp.ReadEnum<Small>(At(0, 1)), UnmanagedBufferOp.ReadEnum<Axis>(At(0, 2)), UnmanagedBufferOp.ReadEnum<Large>(offset)));
-        Assert.Equal((-5, -1, -5L, true), (UnmanagedBufferOp.ReadShort(offset), UnmanagedBufferOp.ReadShort(offset + 2), UnmanagedBufferOp.ReadLong(offset), UnmanagedBufferOp.ReadBool(offset)));
+        Assert.Equal((Small.Some, Axis.Z, Large.Some),
+            (UnmanagedBufferOp.ReadEnum<Small>(At(0, 1)), UnmanagedBufferOp.ReadEnum<Axis>(At(0, 2)), UnmanagedBufferOp.ReadEnum<Large>(offset)));
+        Assert.Equal((-5, -1), (UnmanagedBufferOp.ReadShort(offset), UnmanagedBufferOp.ReadShort(offset + 2)));
+        Assert.Equal((-5L, true), (UnmanagedBufferOp.ReadLong(offset), UnmanagedBufferOp.ReadBool(offset)));
     }
 
     [Fact]
@@ -78,7 +90,8 @@ public sealed unsafe class ViewTests : IDisposable {
         var jobs = new UnmanagedArrayOffset<int>(array.Offset);
         byte* buffer = array.Offset.Buffer;
         Assert.Equal((2, 7, true), (jobs.GetLength(buffer), jobs.GetItem(buffer, 1), jobs.GetStorageBuffer(buffer) == array.StorageBuffer));
-        Assert.Equal((0, 0, true), (default(UnmanagedArrayOffset<int>).GetLength(buffer), default(UnmanagedArrayOffset<int>).GetItem(buffer, 3), default(UnmanagedArrayOffset<int>).GetItemPtr(buffer, 3) == null));
+        var none = default(UnmanagedArrayOffset<int>);
+        Assert.Equal((0, 0, true), (none.GetLength(buffer), none.GetItem(buffer, 3), none.GetItemPtr(buffer, 3) == null));
 
         array.InitBuffer(At(4, 0, 8, int.MaxValue, 0, 5, 7));       // more than there is: what is there can be read
         Assert.Equal(7, array[1]);

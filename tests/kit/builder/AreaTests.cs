@@ -24,7 +24,8 @@ public sealed class AreaTests {
     public void Areas_join_by_their_folders_and_lowest_first() {
         var (source, faults) = Generate(Code, "/home/src/bay/BayStart.cs", "/home/src/tides/TidesStart.cs", "/home/src/sky/SkyStart.cs");
         Assert.Empty(faults);
-        string[] calls = ["SkyStart.Join(", "TidesStart.Join(", "void JoinGame(", "BayStart.JoinGame("];         // the tides have no entry, and come after the rest
+        // The tides have no entry, and come after the rest.
+        string[] calls = ["SkyStart.Join(", "TidesStart.Join(", "void JoinGame(", "BayStart.JoinGame("];
         var places = calls.Select(call => source.IndexOf(call, StringComparison.Ordinal)).ToList();
         Assert.DoesNotContain(-1, places);
         Assert.Equal(places.Order(), places);
@@ -37,20 +38,27 @@ public sealed class AreaTests {
     /// <summary>A list that the compiler refuses: its own error is the one that tells why.</summary>
     [Fact]
     public void A_list_of_exports_that_is_refused_leaves_the_rest_alone() {
-        const string list = "namespace Client.Scripts { class ExportAttribute(params System.Type[] types) : System.Attribute; [Export(3)] static partial class Exports; }";
+        const string list = "namespace Client.Scripts { class ExportAttribute(params System.Type[] types) : System.Attribute; " +
+            "[Export(3)] static partial class Exports; }";
         Assert.All(Run(list, new ExportGenerator()).GetRunResult().Results, static result => Assert.Null(result.Exception));
     }
 
     static (string Source, List<string> Faults) Generate(string code, params string[] starts) {
-        var ran = Run(code, new AreaGenerator(), [.. starts.Select(static path => new Text(path, "")), new("/home/kit/storeys.txt", "features: src/sky | src\ngame: src/game")]);
+        var ran = Run(code, new AreaGenerator(),
+            [.. starts.Select(static path => new Text(path, "")), new("/home/kit/storeys.txt", "features: src/sky | src\ngame: src/game")]);
         var made = ran.GetRunResult().GeneratedTrees.Single();
-        return (made.ToString(), [.. Compile(code).AddSyntaxTrees(made).GetDiagnostics().Where(static d => d.Severity == DiagnosticSeverity.Error).Select(static d => d.GetMessage())]);
+        var errors = Compile(code).AddSyntaxTrees(made).GetDiagnostics().Where(static d => d.Severity == DiagnosticSeverity.Error);
+        return (made.ToString(), [.. errors.Select(static d => d.GetMessage())]);
     }
 
-    static GeneratorDriver Run(string code, IIncrementalGenerator generator, params Text[] files) => CSharpGeneratorDriver.Create([generator.AsSourceGenerator()], files).RunGenerators(Compile(code));
+    static GeneratorDriver Run(string code, IIncrementalGenerator generator, params Text[] files) =>
+        CSharpGeneratorDriver.Create([generator.AsSourceGenerator()], files).RunGenerators(Compile(code));
 
     static CSharpCompilation Compile(string code) => CSharpCompilation.Create("sample", [CSharpSyntaxTree.ParseText(code)],
-        AppDomain.CurrentDomain.GetAssemblies().Where(static a => !a.IsDynamic && a.GetName().Name is "System.Private.CoreLib" or "System.Runtime").Select(static a => MetadataReference.CreateFromFile(a.Location)), new(OutputKind.DynamicallyLinkedLibrary));
+        AppDomain.CurrentDomain.GetAssemblies()
+            .Where(static a => !a.IsDynamic && a.GetName().Name is "System.Private.CoreLib" or "System.Runtime")
+            .Select(static a => MetadataReference.CreateFromFile(a.Location)),
+        new(OutputKind.DynamicallyLinkedLibrary));
 
     sealed class Text(string path, string text) : AdditionalText {
         public override string Path => path;

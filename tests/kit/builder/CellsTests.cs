@@ -19,7 +19,10 @@ public sealed class CellsTests : ResourceTest {
 
     [Fact]
     public void Things_lie_in_the_cells_that_they_stand_in() {
-        PutScene(""" "position": [3, 0, 9], "scale": [2, 1, 1], "components": [ { "type": "MeshRenderer", "mesh": "game/wood/crate.mesh.json", "material": "game/wood/wood.json" } ] """);
+        PutScene("""
+            "position": [3, 0, 9], "scale": [2, 1, 1],
+            "components": [ { "type": "MeshRenderer", "mesh": "game/wood/crate.mesh.json", "material": "game/wood/wood.json" } ]
+            """);
         Assert.Empty(Build());
         var bundle = Bundle.Open(Folder + "/out/town.bundle")!;
         var map = MapInfo.Parser.ParseFrom(bundle.Load<TextAsset>("town/yard")!.Bytes);

@@ -45,7 +45,17 @@ public sealed class ContentBuildTests : IDisposable {
             """);
         Put("town/post.mesh.json", """{ "shapes": [ { "shape": "Box" } ] }""");
         Put("town/post.json", """{ "type": "Material", "shader": "town/wood.glsl" }""");
-        Put("town/wood.glsl", "#shader Town/Wood\n#keyword LIGHTMAP_ON\n#include \"grain.glsl\"\n#pass Forward\n#vertex\nvoid main() { gl_Position = vec4(0); }\n#fragment\nvoid main() { pixel = grain(); }\n");
+        Put("town/wood.glsl", """
+            #shader Town/Wood
+            #keyword LIGHTMAP_ON
+            #include "grain.glsl"
+            #pass Forward
+            #vertex
+            void main() { gl_Position = vec4(0); }
+            #fragment
+            void main() { pixel = grain(); }
+
+            """);
         Put("town/grain.glsl", "vec4 grain() { return vec4(1); }\n");
         Put("pictures/glass.png", new Texture2D(8, 4).ToPng());
         Put("pictures/glass.png.json", """{ "wrap": "Clamp" }""");
@@ -79,7 +89,8 @@ public sealed class ContentBuildTests : IDisposable {
         Scene.Load("town/street")!.Finish();
         var lamp = Scene.Find<Lamp>()!;
         Assert.Equal((3f, 8, TextureWrap.Clamp, "White"), (lamp.Brightness, lamp.Glass!.Width, lamp.Glass.Wrap, lamp.Next!.Glass!.Name));
-        Assert.Equal(("Town/Wood", 36), (lamp.SceneObject.Get<MeshRenderer>()!.Material!.Shader.Name, lamp.SceneObject.Get<MeshRenderer>()!.Mesh!.IndexCount(0)));
+        Assert.Equal(("Town/Wood", 36),
+            (lamp.SceneObject.Get<MeshRenderer>()!.Material!.Shader.Name, lamp.SceneObject.Get<MeshRenderer>()!.Mesh!.IndexCount(0)));
         Assert.Same(Shader.Find("Town/Wood"), lamp.SceneObject.Get<MeshRenderer>()!.Material!.Shader);
         App.Stop();
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder + "/user", ShippedFolder = folder + "/out" });
@@ -87,7 +98,8 @@ public sealed class ContentBuildTests : IDisposable {
         Bundle.Open(folder + "/out/town.bundle");
         Assert.Equal(["Copy", "UI/Default", "UI/Text"], Asset.BuiltIn<ShaderVariants>("Shader/Start")!.Variants.Select(static v => v.Shader!.Name));
         var all = Asset.BuiltIn<ShaderVariants>("Shader/WarmUp")!;
-        Assert.Equal(["LIGHTMAP_ON LIGHTMAP", "engine_VALUES"], all.Variants.Where(static v => v.Shader!.Name == "Town/Wood").Select(static v => string.Join(' ', v.Keywords)));
+        Assert.Equal(["LIGHTMAP_ON LIGHTMAP", "engine_VALUES"],
+            all.Variants.Where(static v => v.Shader!.Name == "Town/Wood").Select(static v => string.Join(' ', v.Keywords)));
         Assert.Single(all.Programs);
     }
 
@@ -116,7 +128,12 @@ public sealed class ContentBuildTests : IDisposable {
 
     [Fact]
     public void All_faults_are_told_in_one_run() {
-        Put("a.scene.json", "{ \"objects\": [ { \"components\": [\n { \"type\": \"Lamp\", \"brightnes\": 2,\n \"glass\": \"nowhere.png\" },\n { \"type\": \"SceneScripts\", \"module\": \"isle.nothere\" } ] } ] }");
+        Put("a.scene.json", """
+            { "objects": [ { "components": [
+                { "type": "Lamp", "brightnes": 2,
+                  "glass": "nowhere.png" },
+                { "type": "SceneScripts", "module": "isle.nothere" } ] } ] }
+            """);
         Put("b.json", "{ \"type\": \"Material\",\n \"shader\": \"Standrd\" }");
         Put("c.json", "{ \"type\": \"Material\", \"shader\": \"Standard\",\n \"numbers\": { \"_Glos\": 1 } }");
         Put("scripts/isle/there.lua", "x = = 1");

@@ -53,7 +53,9 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
     [Fact]
     public void Examples_that_run() {
         foreach (string from in (string[])["town", "coast", "materials", "people", "sounds", "scripts"])
-            foreach (string file in Directory.GetFiles(Path.Combine(Project, "content", from), "*", SearchOption.AllDirectories).Where(static f => !f.EndsWith(".scene.json") && !NeedMore.Contains(Path.GetFileName(f)))) Put(Path.GetRelativePath(Path.Combine(Project, "content"), file), File.ReadAllBytes(file));
+            foreach (string file in Directory.GetFiles(Path.Combine(Project, "content", from), "*", SearchOption.AllDirectories))
+                if (!file.EndsWith(".scene.json") && !NeedMore.Contains(Path.GetFileName(file)))
+                    Put(Path.GetRelativePath(Path.Combine(Project, "content"), file), File.ReadAllBytes(file));
         Put("ui/things.txt", File.ReadAllBytes(Path.Combine(Project, "content/ui/things.txt")));
         var files = ReadmeFile().Matches(File.ReadAllText(Path.Combine(Project, "README.md")));
         Assert.Equal(4, files.Count);
@@ -73,7 +75,8 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
             }
         Assert.True(modules.Count > 5);
         string ContentText(string path) => File.ReadAllText(Path.Combine(Project, "content", path + ".txt"));
-        Assert.Empty(new TextTable($"{ContentText("people/town")}\n{Person().Match(File.ReadAllText(Path.Combine(Project, "docs/making.md"))).Groups[1].Value}", ContentText).Faults);
+        string person = Person().Match(File.ReadAllText(Path.Combine(Project, "docs/making.md"))).Groups[1].Value;
+        Assert.Empty(new TextTable($"{ContentText("people/town")}\n{person}", ContentText).Faults);
         var build = new ContentBuild(folder + "/in", folder + "/out", folder + "/cache", "", static _ => { });
         Assert.Empty(build.Run());
         Assert.Empty(build.Notes);

@@ -26,7 +26,10 @@ public sealed class FontBuildTests : IDisposable {
 
     [Fact]
     public void Fonts_come_out_of_bundles_as_their_files_say() {
-        Put("fixed.font.json", """{ "source": "fonts/signs.ttf", "size": 32, "atlas": [256, 256], "growing": false, "bake": "fonts/common.txt", "fallbacks": ["fonts/all.font.json"] }""");
+        Put("fixed.font.json", """
+            { "source": "fonts/signs.ttf", "size": 32, "atlas": [256, 256], "growing": false,
+              "bake": "fonts/common.txt", "fallbacks": ["fonts/all.font.json"] }
+            """);
         Put("all.font.json", """{ "source": "fonts/signs.ttf", "size": 20, "atlas": [256, 128], "bake": "fonts/common.txt" }""");
         Put("marked.font.json", """{ "source": "fonts/signs.ttf", "atlas": [256, 256], "growing": false, "bake": "fonts/common.txt", "prebakedLayer": 1 }""");
         Assert.Empty(Build());

@@ -63,8 +63,8 @@ public sealed class GameBuildTests : ResourceTest {
         Put("town/sign.mesh.json", """{ "shapes": [ { "shape": "Box" } ] }""");
         Put("town/wood.json", """{ "type": "Material", "shader": "Standard", "colours": { "_Color": "#FF0000" }, "numbers": { "_Gloss": 0.5 } }""");
         Put("game/a/Lamp.object.json", """{ "name": "Lamp" }""");
-        // A cliff in the middle.
-        Put("game/levels/hills.png", Engine.Graphics.Png.Write([.. Enumerable.Range(0, 33 * 33).SelectMany(static i => new byte[] { (byte)(i % 33 < 16 ? 0 : 255), 0, 0, 255 })], 33, 33));
+        byte[] cliff = [.. Enumerable.Range(0, 33 * 33).SelectMany(static i => new byte[] { (byte)(i % 33 < 16 ? 0 : 255), 0, 0, 255 })];
+        Put("game/levels/hills.png", Engine.Graphics.Png.Write(cliff, 33, 33));
         foreach (byte colour in new byte[] { 100, 200 }) Put($"town/{colour}.png", Engine.Graphics.Png.Write([.. Enumerable.Repeat(colour, 2 * 2 * 4)], 2, 2));
         Put("game/levels/Quay.level.json", """
             { "qualities": ["Low", "High"], "grass": { "mesh": "town/post.mesh.json", "material": "town/wood.json" }, "terrain": { "size": [32, 10, 32], "material": "town/wood.json", "heights": "game/levels/hills.png", "layers": ["town/100.png", "town/200.png"] },
@@ -81,7 +81,8 @@ public sealed class GameBuildTests : ResourceTest {
         using (var layer = Open(view)) {
             var level = layer.GetRootObject<LevelStreamingData>();
             Assert.Equal(["Low", "High"], level.Qualities.Select(static q => (string)q));
-            Assert.Equal(("quay_square", "quay", 0), (level.Sectors[0].SubsceneName.ToString(), level.Sectors[0].DataFileName.ToString(), level.Sectors[0].DataLayerIndex));
+            Assert.Equal(("quay_square", "quay", 0),
+                (level.Sectors[0].SubsceneName.ToString(), level.Sectors[0].DataFileName.ToString(), level.Sectors[0].DataLayerIndex));
             Assert.Equal(["", "lamp.prefab"], level.Sectors[1].PrefabNames.Select(static p => (string)p));
             // One tree for each streaming layer that has sectors.
             Assert.Equal([false, true, false, true, false], level.Bvh.Select(static tree => tree.IsValid));
@@ -111,7 +112,8 @@ public sealed class GameBuildTests : ResourceTest {
             Assert.Equal((4f, Axis.Y, 2f, 2), (motion.RotationDuration, motion.RotationAxis, motion.MotionDuration, motion.RenderIndices.Single()));
             unsafe {
                 float At(AnimationCurveData curve, float time) => AnimationCurveData.Evaluate(new(curve.Offset), curve.Offset.Buffer, time);
-                Assert.Equal((90f, 0.5f, 1f, 0f), (At(motion.RotationCurve, 0.25f), At(motion.MotionCurveY, 0.25f), At(motion.MotionCurveY, 0.5f), At(motion.MotionCurveX, 0.5f)));
+                Assert.Equal((90f, 0.5f, 1f, 0f),
+                    (At(motion.RotationCurve, 0.25f), At(motion.MotionCurveY, 0.25f), At(motion.MotionCurveY, 0.5f), At(motion.MotionCurveX, 0.5f)));
             }
         }
         ResMgr.Instance.RecycleUnmanagedDataView(view);
@@ -124,11 +126,13 @@ public sealed class GameBuildTests : ResourceTest {
             var terrain = layer.GetRootObject<GPUDrivenTerrainData>().terrainAssetData;
             var assets = List("quay_terrain_resources.asset");
             Assert.Equal("quay_terrain", terrain.terrainName);
-            Assert.Equal("HeightMap", assets.GetAsset<Engine.Graphics.Texture2D>(terrain.terrainMaterial.TextureProperties.Single(static p => p.Key == "_HeightMap").Value.TextureIndex)!.Name);
+            int picture = terrain.terrainMaterial.TextureProperties.Single(static p => p.Key == "_HeightMap").Value.TextureIndex;
+            Assert.Equal("HeightMap", assets.GetAsset<Engine.Graphics.Texture2D>(picture)!.Name);
             // Patches of 8 metres: the cliff lies in the second of four, and a mesh of wider quads misses it.
             var maps = terrain.minMaxHeightMipmap.Select(map => assets.GetAsset<Engine.Graphics.Texture2D>(map.TextureIndex)!).ToList();
             Assert.Equal([4, 2, 1], maps.Select(static map => map.Width));
-            Assert.Equal([(0, 0, 0), (0, 1, 0), (1, 1, 0), (1, 1, 0)], Enumerable.Range(0, 4).Select(x => maps[0].GetPixel(x, 0)).Select(static p => (p.R, p.G, p.B)));
+            Assert.Equal([(0, 0, 0), (0, 1, 0), (1, 1, 0), (1, 1, 0)],
+                Enumerable.Range(0, 4).Select(x => maps[0].GetPixel(x, 0)).Select(static p => (p.R, p.G, p.B)));
             Assert.True(maps[2].GetPixel(0, 0) is { R: 0, G: 1, B: > 0.4f });
             // The pictures of the layers side by side, down to a pixel for each.
             var layers = layer.GetRootObject<GPUDrivenTerrainData>().terrainSetterData;
@@ -173,7 +177,10 @@ public sealed class GameBuildTests : ResourceTest {
         string Dump(string name) => Ask("print", [Vfs, name]).Text;
         using var template = System.Text.Json.JsonDocument.Parse(Dump("land_yard.prefab"));
         var house = Assert.Single(template.RootElement.GetProperty("children").EnumerateArray());
-        Assert.Equal(("House", "MeshCollider", "Door"), (house.GetProperty("name").GetString(), Assert.Single(house.GetProperty("components").EnumerateArray()).GetProperty("type").GetString(), Assert.Single(house.GetProperty("children").EnumerateArray()).GetProperty("name").GetString()));
+        var collider = Assert.Single(house.GetProperty("components").EnumerateArray());
+        var door = Assert.Single(house.GetProperty("children").EnumerateArray());
+        Assert.Equal(("House", "MeshCollider", "Door"),
+            (house.GetProperty("name").GetString(), collider.GetProperty("type").GetString(), door.GetProperty("name").GetString()));
 
         Start();
         ResMgr.Instance.Init(new VexaResManagerImpl());
@@ -204,7 +211,10 @@ public sealed class GameBuildTests : ResourceTest {
         Assert.Empty(Build());
         Assert.False(File.Exists(Vfs + "/of-an-older-build"));
 
-        Dictionary<string, DateTime> States() => Directory.GetFiles(Vfs, "*", SearchOption.AllDirectories).Where(static f => !f.EndsWith(PatchMetaContainer.BuiltInFileName, StringComparison.Ordinal)).ToDictionary(static f => f, File.GetLastWriteTimeUtc);
+        Dictionary<string, DateTime> States() =>
+            Directory.GetFiles(Vfs, "*", SearchOption.AllDirectories)
+                .Where(static f => !f.EndsWith(PatchMetaContainer.BuiltInFileName, StringComparison.Ordinal))
+                .ToDictionary(static f => f, File.GetLastWriteTimeUtc);
     }
 
     [Theory]
@@ -219,7 +229,10 @@ public sealed class GameBuildTests : ResourceTest {
     [InlineData("""{ "sectors": [ ] }""", "expected at least one sector")]
     public void Faults_in_a_level_are_named(string level, string fault) {
         Put("town/post.mesh.json", """{ "shapes": [ { "shape": "Box" } ] }""");
-        Put("game/levels/flat.ground.json", """{ "corner": [0, 0], "size": 64, "lowest": 0, "highest": 9, "shore": [[0, 0], [9, 0]], "places": { "Yard": { "at": [9, 9], "radius": 5 } } }""");
+        Put("game/levels/flat.ground.json", """
+            { "corner": [0, 0], "size": 64, "lowest": 0, "highest": 9, "shore": [[0, 0], [9, 0]],
+              "places": { "Yard": { "at": [9, 9], "radius": 5 } } }
+            """);
         Put("game/levels/quay.level.json", level);
         Assert.Contains(fault, Assert.Single(Build()).Text);
     }

@@ -16,7 +16,8 @@ public sealed class GroundTests {
 
     static Ground Read(string rules) => new(ContentNode.Read("a.ground.json", System.Text.Encoding.UTF8.GetBytes(rules)));
 
-    static Ground Coast() => new(ContentNode.Read("coast.ground.json", File.ReadAllBytes(Path.Combine(DocumentedExamplesTests.Project, "content/coast/coast.ground.json"))));
+    static Ground Coast() => new(ContentNode.Read("coast.ground.json",
+        File.ReadAllBytes(Path.Combine(DocumentedExamplesTests.Project, "content/coast/coast.ground.json"))));
 
     /// <summary>Worked out in tiles, each with only what lies near it, by several threads.</summary>
     [Fact]
@@ -74,12 +75,17 @@ public sealed class GroundTests {
               "hills": [{ "at": [-300, 700], "size": [500, 300], "height": 120 }, { "at": [500, 1200], "size": [700, 500], "height": 200 }] }
             """);
         // Any slope there is gives less than this between places so near to each other.
-        foreach (var (from, way) in new (Vector2, Vector2)[] { (new(-150, -200), Vector2.UnitX), (new(-900, 300), Vector2.UnitX), (new(-900, 850), Vector2.UnitX), (new(600, 100), Vector2.UnitY), (new(-400, 100), Vector2.UnitY) })
+        var ways = new (Vector2, Vector2)[] {
+            (new(-150, -200), Vector2.UnitX), (new(-900, 300), Vector2.UnitX), (new(-900, 850), Vector2.UnitX),
+            (new(600, 100), Vector2.UnitY), (new(-400, 100), Vector2.UnitY)
+        };
+        foreach (var (from, way) in ways)
             for (float at = 0; at < 300 || (at < 1400 && from.Y >= 100); at += 0.25f)
                 Assert.True(Math.Abs(ground.Height(from + way * (at + 0.25f)) - ground.Height(from + way * at)) < 0.8f, $"a step at {from + way * at}");
         var field = ground.ToField([]);
         for (int z = 0; z < field.Side; z += 31)
-            for (int x = 0; x < field.Side; x += 31) Assert.Equal(ground.Height(new(x * 2 - 1024, z * 2 - 512)), field.Heights[z * field.Side + x] / 65535f * 340 - 40, 0.02f);
+            for (int x = 0; x < field.Side; x += 31)
+                Assert.Equal(ground.Height(new(x * 2 - 1024, z * 2 - 512)), field.Heights[z * field.Side + x] / 65535f * 340 - 40, 0.02f);
     }
 
     [Theory]
@@ -99,7 +105,9 @@ public sealed class GroundTests {
     [Fact]
     public void The_town_and_the_coast_leave_no_gap_and_no_double_ground() {
         var coast = Coast();
-        foreach (var (x, z, top) in new[] { (-20f, 5f, 1.25f), (15, 8, 1.25f), (-24, 18, 4.8f), (14, 22, 4.8f), (-26, 32, 8.8f), (10, 36, 8.8f), (30, 46, 4), (18, 24, -1) })
+        foreach (var (x, z, top) in new[] {
+            (-20f, 5f, 1.25f), (15, 8, 1.25f), (-24, 18, 4.8f), (14, 22, 4.8f), (-26, 32, 8.8f), (10, 36, 8.8f), (30, 46, 4), (18, 24, -1)
+        })
             Assert.True(coast.Height(new(x, z)) < top - 0.2f, $"the coast stands out of the town at {x}, {z}");
         foreach (var (x, z, low, high) in new[] { (-27f, 6.5f, 0.5f, 1.3f), (-20, 39.5f, 7, 10.5f), (1, 38.5f, 8, 9.5f), (8, 39, 7, 10.5f) })
             Assert.InRange(coast.Height(new(x, z)), low, high);

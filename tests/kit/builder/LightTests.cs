@@ -78,7 +78,11 @@ public sealed class LightTests {
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = root });
         try {
             void Write(string name, string text) => File.WriteAllText(Path.Combine(root, name), text);
-            Write("hut.mesh.json", """{ "shapes": [ { "shape": "Box", "size": [4, 3, 4], "position": [0, 1.5, 0] }, { "shape": "Box", "size": [1, 1, 0.1], "position": [0, 1.5, -2.05], "part": 1 } ] }""");
+            Write("hut.mesh.json", """
+                { "shapes": [
+                    { "shape": "Box", "size": [4, 3, 4], "position": [0, 1.5, 0] },
+                    { "shape": "Box", "size": [1, 1, 0.1], "position": [0, 1.5, -2.05], "part": 1 } ] }
+                """);
             Write("house.mesh.json", """{ "light": 2, "shapes": [ { "shape": "Box", "size": [4, 3, 4], "position": [0, 1.5, 0] } ] }""");
             Write("wall.json", """{ "type": "Material", "shader": "Standard" }""");
             Write("window.json", """{ "type": "Material", "shader": "Standard", "colours": { "_Glow": "#FFB45A" } }""");
@@ -86,11 +90,17 @@ public sealed class LightTests {
             Write("a.level.json", "{}");
             string cache = Path.Combine(root, ".cache"), kept = Path.Combine(cache, "a.level.json.things");
             var names = ContentNode.Read("names", "[\"hut.mesh.json\", \"wall.json\", \"window.json\", \"house.mesh.json\"]"u8.ToArray()).List;
-            static Format.MeshRendererData.Source Unlit() => new() { LightmapSTIndex = -1, SHCoefficientsIndex = -1, SubsceneLightmapID = -1, InstanceGroupID = -1, SimpleMotionID = -1 };
+            static Format.MeshRendererData.Source Unlit() =>
+                new() { LightmapSTIndex = -1, SHCoefficientsIndex = -1, SubsceneLightmapID = -1, InstanceGroupID = -1, SimpleMotionID = -1 };
             (Source, Format.SubsceneData.Source) Make(string text) {
                 var source = new Source(root, "a.level.json", cacheFolder: cache);
                 var data = new Format.SubsceneData.Source { MeshRenderers = [Unlit(), Unlit()] };
-                new LevelLightSource(source, "game/a", ContentNode.Read("light", Encoding.UTF8.GetBytes(text))).Make(new GroundField(65, 0), whole, [(data, [new ScenePiece(names[0], [names[1], names[2]], new(64, 0, 64), Quaternion.Identity, Vector3.One), new ScenePiece(names[3], [names[1]], new(64, 0, 57), Quaternion.Identity, Vector3.One)])], []);
+                ScenePiece[] pieces = [
+                    new(names[0], [names[1], names[2]], new(64, 0, 64), Quaternion.Identity, Vector3.One),
+                    new(names[3], [names[1]], new(64, 0, 57), Quaternion.Identity, Vector3.One)
+                ];
+                var node = ContentNode.Read("light", Encoding.UTF8.GetBytes(text));
+                new LevelLightSource(source, "game/a", node).Make(new GroundField(65, 0), whole, [(data, pieces)], []);
                 return (source, data);
             }
             Make(text);
@@ -105,12 +115,14 @@ public sealed class LightTests {
             var lit = data.MeshRenderers[1];
             Assert.Equal((0, 0, -1, 2), (lit.LightmapSTIndex, lit.SubsceneLightmapID, lit.SHCoefficientsIndex, data.LightmapScaleOffset!.Count));
             Assert.Equal(["a_unlit.png", "a_things_0_lamps.png"], data.LightmapSets!.Select(static s => Assert.Single(s.LightMaps!)));
-            Assert.All(data.LightmapSets!.SelectMany(static s => s.LightMaps!.Concat(s.ShadowMaps!)), name => Assert.Contains(source.Outputs, o => o.Path == "game/" + name));
+            Assert.All(data.LightmapSets!.SelectMany(static s => s.LightMaps!.Concat(s.ShadowMaps!)),
+                name => Assert.Contains(source.Outputs, o => o.Path == "game/" + name));
             var output = source.Outputs.Find(static o => o.Path == "a_light.json")!;
             var light = Assert.IsType<LevelLight>(Engine.Assets.AssetData.Read(output.Path, typeof(LevelLight), output.Data).Create());
             Engine.Assets.AssetData.Read(output.Path, typeof(LevelLight), output.Data).Fill(light, Engine.Assets.LoadTime.Endless);
             Assert.Equal(["day", "dusk"], light.sets);
-            Assert.Equal(["game/a_dark.vtlf", "game/a_lamps.vtlf"], light.terrain.terrainLightmapInfo!.Select(static i => i.LightmapDataHeader!.blockBytesPath));
+            Assert.Equal(["game/a_dark.vtlf", "game/a_lamps.vtlf"],
+                light.terrain.terrainLightmapInfo!.Select(static i => i.LightmapDataHeader!.blockBytesPath));
             using var manager = new TerrainLightmapManager(light.terrain);
             manager.ApplyLightMap(1);
             Assert.Equal(2, manager.LightmapVTLoaders!.Count);

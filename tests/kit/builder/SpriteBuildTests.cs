@@ -56,7 +56,10 @@ public sealed class SpriteBuildTests : IDisposable {
 
         Put("ui/lonely.sprites.json", "{}");
         Put("ui/button.sprites.json", """{ "edge": 1 }""");
-        Assert.Equal(["there is no \"edge\" here; there are border, pivot, pixelsPerUnit", "there is no picture \"ui/lonely.png\" that these options are for"], Build().Select(f => f.Text));
+        Assert.Equal([
+            "there is no \"edge\" here; there are border, pivot, pixelsPerUnit",
+            "there is no picture \"ui/lonely.png\" that these options are for"
+        ], Build().Select(f => f.Text));
     }
 
     [Theory]
@@ -66,7 +69,10 @@ public sealed class SpriteBuildTests : IDisposable {
         Put("icons/a.png", Picture(40, 30, new(10, 5, 20, 10)));
         Put("icons/b.png", Picture(16, 16, new(0, 0, 16, 16)));
         Put("sheets/icons.atlas.json", $$"""{ "pictures": [ "icons/*.png" ], "late": {{(late ? "true" : "false")}} }""");
-        Put("icons/panel.object.json", """{ "components": [ { "type": "Image", "sprite": "icons/a.png" } ], "children": [ { "components": [ { "type": "Image", "sprite": "icons/b.png" } ] } ] }""");
+        Put("icons/panel.object.json", """
+            { "components": [ { "type": "Image", "sprite": "icons/a.png" } ],
+              "children": [ { "components": [ { "type": "Image", "sprite": "icons/b.png" } ] } ] }
+            """);
         Assert.Empty(Build());
 
         var asked = new List<string>();
@@ -111,7 +117,8 @@ public sealed class SpriteBuildTests : IDisposable {
         Assert.Single(letters.Select(static a => a.Height).Distinct());        // they stand in one line
         Assert.All(letters, static a => Assert.True(a.Width > 8));
         var sheet = (Texture2D)atlas.Texture;
-        bool Has(Rect area, Func<Colour, bool> such) => Enumerable.Range(0, (int)(area.Width * area.Height)).Any(i => such(sheet.GetPixel((int)area.X + i % (int)area.Width, (int)area.Y + i / (int)area.Width)));
+        bool Has(Rect area, Func<Colour, bool> such) => Enumerable.Range(0, (int)(area.Width * area.Height)).Any(i =>
+            such(sheet.GetPixel((int)area.X + i % (int)area.Width, (int)area.Y + i / (int)area.Width)));
         Assert.All(letters[..3], a => Assert.True(Has(a, static c => c is { R: > 0.8f, A: 1 }) && Has(a, static c => c is { R: < 0.2f, A: 1 })));
         Assert.False(Has(letters[3], static c => c.A > 0));
 

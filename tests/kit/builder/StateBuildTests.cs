@@ -42,13 +42,18 @@ public sealed class StateBuildTests : IDisposable {
         var states = slot.Get<UIGraphicSwitch>()!;
         states.GraphicSwitch(1);
         slot.Transform.Child(0).SceneObject.Get<UIGraphicSwitch>()!.GraphicSwitch(0);
-        Assert.Equal(("leaf", new(0, 1, 0), 5, true), (slot.Get<Image>()!.Sprite!.Name, slot.Get<Image>()!.Colour, slot.Get<LayoutElement>()!.MinSize.X, states.excludeFromGroupAutoRefresh));
+        Assert.Equal(("leaf", new(0, 1, 0), 5, true),
+            (slot.Get<Image>()!.Sprite!.Name, slot.Get<Image>()!.Colour, slot.Get<LayoutElement>()!.MinSize.X, states.excludeFromGroupAutoRefresh));
         Assert.Same(slot.Get<Image>()!.Sprite!.Texture, slot.GetBelow<RawImage>()!.Texture);
     }
 
     [Fact]
     public void What_is_wrong_is_told_with_its_line() {
-        Assert.Equal(["2 there is no state of \"Colour\": write \"Color\"", "3 \"Size\": expected 2 numbers", "5 UIGraphicSwitch has no \"state\": write \"states\""], Build("""
+        Assert.Equal([
+            "2 there is no state of \"Colour\": write \"Color\"",
+            "3 \"Size\": expected 2 numbers",
+            "5 UIGraphicSwitch has no \"state\": write \"states\""
+        ], Build("""
             { "components": [ { "type": "UIGraphicSwitch", "states": {
                 "Colour": ["#FFF"],
                 "Size": [[1, 2], [1]],

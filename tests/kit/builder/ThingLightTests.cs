@@ -9,7 +9,12 @@ namespace Kit.Tests;
 
 /// <summary>The stored light of things that stand still: a yard with a high wall along one side.</summary>
 public sealed class ThingLightTests : IDisposable {
-    const string Box = """{ "light": 4, "shapes": [ { "shape": "Box", "size": [8, 0.2, 8], "position": [0, -0.1, 0], "bevel": 0.05 }, { "shape": "Box", "size": [8, 4, 0.4], "position": [0, 2, 4] }, { "shape": "Cylinder", "size": [1, 2, 1], "position": [-2, 1, -2], "sides": 12 } ] }""";
+    const string Box = """
+        { "light": 4, "shapes": [
+            { "shape": "Box", "size": [8, 0.2, 8], "position": [0, -0.1, 0], "bevel": 0.05 },
+            { "shape": "Box", "size": [8, 4, 0.4], "position": [0, 2, 4] },
+            { "shape": "Cylinder", "size": [1, 2, 1], "position": [-2, 1, -2], "sides": 12 } ] }
+        """;
 
     readonly string root = Directory.CreateTempSubdirectory("yard").FullName;
 
@@ -42,7 +47,8 @@ public sealed class ThingLightTests : IDisposable {
                     float u = Cross(b - p, c - p) / area, v = Cross(c - p, a - p) / area, w = 1 - u - v;
                     if (!(Math.Min(u, Math.Min(v, w)) > 1e-3f)) continue;
                     Assert.True(taken.Add((x, y)), $"two triangles have pixel {x}, {y}");
-                    Assert.Equal(0, Vector3.Distance(charts.Spots[y * charts.Width + x].Place, places[corners[i]] * u + places[corners[i + 1]] * v + places[corners[i + 2]] * w), 0.01f);
+                    var place = places[corners[i]] * u + places[corners[i + 1]] * v + places[corners[i + 2]] * w;
+                    Assert.Equal(0, Vector3.Distance(charts.Spots[y * charts.Width + x].Place, place), 0.01f);
                 }
         }
         Assert.True(taken.Count > 8 * 8 * 4 * 4);
@@ -53,7 +59,8 @@ public sealed class ThingLightTests : IDisposable {
     [InlineData("""{ "light": 4, "positions": [[0, 0, 0], [1, 0, 0], [0, 1, 0]], "triangles": [0, 1, 7] }""", "7")]
     [InlineData("""{ "light": 32, "shapes": [ { "shape": "Box", "size": [900, 900, 900] } ] }""", "give it fewer for each metre")]
     public void What_can_not_be_lit_is_a_fault_of_its_file(string text, string fault) =>
-        Assert.Contains(fault, Assert.Throws<ContentException>(() => MeshImporter.Read(ContentNode.Read("yard.mesh.json", Encoding.UTF8.GetBytes(text)))).Message);
+        Assert.Contains(fault, Assert.Throws<ContentException>(() =>
+            MeshImporter.Read(ContentNode.Read("yard.mesh.json", Encoding.UTF8.GetBytes(text)))).Message);
 
     static float Cross(Vector2 a, Vector2 b) => a.X * b.Y - a.Y * b.X;
 
@@ -65,7 +72,8 @@ public sealed class ThingLightTests : IDisposable {
         Assert.Equal(1, Floor(-3.9f), 0.05f);
         Assert.True(Floor(3.7f) < 0.6f && Floor(3.7f) < Floor(2.5f) - 0.05f && Floor(2.5f) < Floor(0) - 0.05f, $"{Floor(3.7f)}, {Floor(2.5f)}, {Floor(0)}");
         Assert.Null(shade.At(new(0, 1, 4), Vector3.UnitY));                     // in the wall
-        Assert.True(shade.At(new(1, 0.1f, 3.8f), -Vector3.UnitZ) < shade.At(new(1, 3.5f, 3.8f), -Vector3.UnitZ) - 0.1f, "the foot of the wall is darker than its top");
+        Assert.True(shade.At(new(1, 0.1f, 3.8f), -Vector3.UnitZ) < shade.At(new(1, 3.5f, 3.8f), -Vector3.UnitZ) - 0.1f,
+            "the foot of the wall is darker than its top");
     }
 
     /// <summary>The scene has its picture, and whoever saves it with other blanks waits for nothing.</summary>
@@ -75,7 +83,12 @@ public sealed class ThingLightTests : IDisposable {
         Write("yard.mesh.json", Box);
         Write("yard.light.json", """{ "picture": "yard/shade.png", "level": "a.level.json" }""");
         Write("a.level.json", """{ "light": { "sun": [[10, -60], [50, 0], [10, 60]] } }""");
-        const string scene = """{ "objects": [ { "name": "Air", "components": [ { "type": "SceneEnvironment" } ] }, { "name": "Yard", "components": [ { "type": "MeshRenderer", "mesh": "yard.mesh.json" } ] }, { "name": "Cart", "tag": "Moves", "components": [ { "type": "MeshRenderer", "mesh": "yard.mesh.json" } ] } ] }""";
+        const string scene = """
+            { "objects": [
+                { "name": "Air", "components": [ { "type": "SceneEnvironment" } ] },
+                { "name": "Yard", "components": [ { "type": "MeshRenderer", "mesh": "yard.mesh.json" } ] },
+                { "name": "Cart", "tag": "Moves", "components": [ { "type": "MeshRenderer", "mesh": "yard.mesh.json" } ] } ] }
+            """;
         Write("yard.scene.json", scene);
         string cache = Path.Combine(root, ".cache"), kept = Path.Combine(cache, "yard.scene.json.light");
         string Import() {

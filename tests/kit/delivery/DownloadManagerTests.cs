@@ -21,16 +21,20 @@ public sealed class DownloadManagerTests : DownloadTest {
 
     /// <summary>Starts the manager with these files, which the signed list names as they are.</summary>
     void Begin(params PatchMeta[] records) {
-        var members = records.OrderBy(static record => record.FileName, StringComparer.Ordinal).Select(record =>
-            $$"""{"path":"{{record.FileName}}","size":{{record.FileSize}},"sha256":"{{Sha256Util.ToHex(Sha256Util.Hash([.. Content.AsSpan((int)record.Offset, (int)record.FileSize)]))}}"}""");
-        PatchManifestGate.Activate(PatchManifestParser.Parse(Encoding.ASCII.GetBytes($$"""{"schema":"{{PatchManifest.SchemaV1}}","version":"1.1.2","patch":2,"members":[{{string.Join(',', members)}}]}""")), []);
+        var members = records.OrderBy(static record => record.FileName, StringComparer.Ordinal).Select(record => {
+            string hash = Sha256Util.ToHex(Sha256Util.Hash([.. Content.AsSpan((int)record.Offset, (int)record.FileSize)]));
+            return $$"""{"path":"{{record.FileName}}","size":{{record.FileSize}},"sha256":"{{hash}}"}""";
+        });
+        string manifest = $$"""{"schema":"{{PatchManifest.SchemaV1}}","version":"1.1.2","patch":2,"members":[{{string.Join(',', members)}}]}""";
+        PatchManifestGate.Activate(PatchManifestParser.Parse(Encoding.ASCII.GetBytes(manifest)), []);
         var container = new PatchMetaContainer("test");
         foreach (var record in records) container.AddData(record);
         manager.SetPatchMetaInfo(container);
         manager.Init();
     }
 
-    void Want(string priority, params PatchMeta[] records) => manager.StartDownload([.. records], (name, size, failed) => told.Add(failed ? name + " failed" : $"{name} {size}"), priority);
+    void Want(string priority, params PatchMeta[] records) =>
+        manager.StartDownload([.. records], (name, size, failed) => told.Add(failed ? name + " failed" : $"{name} {size}"), priority);
 
     new void Run(Func<bool> until) => DownloadTest.Run(() => {
         manager.Update();

@@ -46,11 +46,16 @@ public abstract class DownloadTest : IDisposable {
     protected static void SetPatience(int seconds) => (DownloadConst.ConnectionTimeoutSeconds, DownloadConst.ReadTimeoutSeconds) = (seconds, seconds);
 
     static (int, int, int, int, int, bool) Limits {
-        get => (DownloadConst.ConnectionTimeoutSeconds, DownloadConst.ReadTimeoutSeconds, DownloadConst.JobMaxRetry, DownloadConst.ChunkSize, DownloadConst.LargeFileThreshold, DownloadConst.SequenceDownloadEnabled);
-        set => (DownloadConst.ConnectionTimeoutSeconds, DownloadConst.ReadTimeoutSeconds, DownloadConst.JobMaxRetry, DownloadConst.ChunkSize, DownloadConst.LargeFileThreshold, DownloadConst.SequenceDownloadEnabled) = value;
+        get => (
+            DownloadConst.ConnectionTimeoutSeconds, DownloadConst.ReadTimeoutSeconds, DownloadConst.JobMaxRetry,
+            DownloadConst.ChunkSize, DownloadConst.LargeFileThreshold, DownloadConst.SequenceDownloadEnabled);
+        set => (
+            DownloadConst.ConnectionTimeoutSeconds, DownloadConst.ReadTimeoutSeconds, DownloadConst.JobMaxRetry,
+            DownloadConst.ChunkSize, DownloadConst.LargeFileThreshold, DownloadConst.SequenceDownloadEnabled) = value;
     }
 
-    internal static void UseServers(params DeliveryServer[] servers) => CdnUrlManager.Instance.SetConnectCdnUrl(servers.Select(static server => server.Address));
+    internal static void UseServers(params DeliveryServer[] servers) =>
+        CdnUrlManager.Instance.SetConnectCdnUrl(servers.Select(static server => server.Address));
 
     protected void Put(string package, byte[] content) {
         string path = $"{Folder}/delivery/{LauncherConfig.ZoneName}/1/P2/Package/{package}";
@@ -61,7 +66,10 @@ public abstract class DownloadTest : IDisposable {
     /// <summary>The record of a part of the package.</summary>
     protected PatchMeta Record(string name, int offset, int size, bool isRight = true) {
         ChecksumUtils.CalculateChecksum(Content, offset, size, out ulong checksum1, out ulong checksum2);
-        return new PatchMeta { FileName = name, PackageName = Package, Offset = (uint)offset, FileSize = (uint)size, Checksum1 = checksum1, Checksum2 = isRight ? checksum2 : ~checksum2 };
+        return new PatchMeta {
+            FileName = name, PackageName = Package, Offset = (uint)offset, FileSize = (uint)size,
+            Checksum1 = checksum1, Checksum2 = isRight ? checksum2 : ~checksum2
+        };
     }
 
     protected string PathOf(string name) => Path.Combine(Folder, "patch", name);

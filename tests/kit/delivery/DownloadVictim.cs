@@ -8,7 +8,9 @@ using Vexmoor.ZkAsset;
 
 namespace Kit.Tests;
 
-/// <summary>A program that fetches a large file for the older resource manager, until it is killed or told to end. The tests run without this; one of them starts it.</summary>
+/// <summary>
+/// A program that fetches a large file for the older resource manager, until it is killed or told to end. The tests run without this; one of them starts it.
+/// </summary>
 static class DownloadVictim {
     public static readonly TimeSpan LongestLife = TimeSpan.FromMinutes(1);
 
@@ -20,7 +22,9 @@ static class DownloadVictim {
         CdnNetManager.Instance.SetConnectCdnUrl([server]);
         DownloadBufferFactory.Instance.Init();
         RS_JobFileWorker.InitJobSystem();
-        ResourceManager.Instance.Downloads.DownLoad(new() { name = "film", longName = "film", md5 = md5, len = uint.Parse(length, CultureInfo.InvariantCulture) }, AppConst.Common, true, null);
+        ResourceManager.Instance.Downloads.DownLoad(new() {
+            name = "film", longName = "film", md5 = md5, len = uint.Parse(length, CultureInfo.InvariantCulture)
+        }, AppConst.Common, true, null);
         for (var life = Stopwatch.StartNew(); App.IsStarted; ) {
             if (life.Elapsed > LongestLife) Environment.FailFast("nobody has ended it");
             App.RunFrames(1);

@@ -7,7 +7,9 @@ using Version;
 
 namespace Kit.Tests;
 
-/// <summary>Script patches come from a server, and only those that were signed for this game and the number that was asked for are run, also when they were kept.</summary>
+/// <summary>
+/// Script patches come from a server, and only those that were signed for this game and the number that was asked for are run, also when they were kept.
+/// </summary>
 public sealed class HotfixTests : ResourceTest {
     readonly DeliveryServer server;
     readonly List<string> applied = [];

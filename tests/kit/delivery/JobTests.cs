@@ -14,7 +14,10 @@ public sealed class JobTests : DownloadTest {
 
     List<PatchMeta> Records(Kind kind) => kind switch {
         Kind.OneAfterAnother => [Record("a/one", 1000, 70_000), Record("a/none", 71_000, 0), Record("a/two", 71_000, 1), Record("b/three", 80_000, 200_000)],
-        Kind.Apart => [Record("a/one", 1000, 70_000), Record("a/none", 71_000, 0), Record("a/two", 100_000, 1), Record("a/twin", 100_000, 1), Record("b/three", 200_000, 200_000)],
+        Kind.Apart => [
+            Record("a/one", 1000, 70_000), Record("a/none", 71_000, 0), Record("a/two", 100_000, 1), Record("a/twin", 100_000, 1),
+            Record("b/three", 200_000, 200_000)
+        ],
         _ => [Record("large", 5, 399_000)]
     };
 
@@ -31,7 +34,9 @@ public sealed class JobTests : DownloadTest {
             return file;
         });
         var source = new RemoteMeta { filename = Package, offset = records[0].Offset, size = records[^1].Offset + records[^1].FileSize - records[0].Offset };
-        MuliThreadJobWork.Instance.AddJob(kind == Kind.Apart ? RS_JobFileWorker.DownLoadFromMultiRange(source, files, End)! : RS_JobFileWorker.DownLoad(source, files, End, true)!, true);
+        MuliThreadJobWork.Instance.AddJob(kind == Kind.Apart
+            ? RS_JobFileWorker.DownLoadFromMultiRange(source, files, End)!
+            : RS_JobFileWorker.DownLoad(source, files, End, true)!, true);
     }
 
     void Fetch(Kind kind, List<PatchMeta> records) {
@@ -74,7 +79,8 @@ public sealed class JobTests : DownloadTest {
         Fetch(kind, records);
         Assert.Contains(error, ends.Select(static end => end.Error));
         Assert.All(ends, end => Assert.True(end.Error is EDownloadError.RetryFailed || end.Error == error || end.Name == "a/none", $"{end}"));
-        Assert.Empty(Directory.GetFiles(Folder + "/patch", "*", SearchOption.AllDirectories).Where(static path => !path.EndsWith("none", StringComparison.Ordinal)));
+        Assert.Empty(Directory.GetFiles(Folder + "/patch", "*", SearchOption.AllDirectories)
+            .Where(static path => !path.EndsWith("none", StringComparison.Ordinal)));
     }
 
     [Theory]

@@ -97,10 +97,12 @@ public sealed class OlderLayerTests : OlderTest {
     // From the first version to the third, while the first one's manifests are there.
     VersionUpdateSystem.UpdateState Update(List<VersionUpdateSystem.UpdateState>? states = null) {
         Release("1.0.0.1");
-        foreach (string file in Directory.GetFiles(Platform + "/1.0.0.1", "*.manifest")) File.Copy(file, Path.Combine(AppConst.ABPath, Path.GetFileName(file)));         // came with the game
+        foreach (string file in Directory.GetFiles(Platform + "/1.0.0.1", "*.manifest"))            // came with the game
+            File.Copy(file, Path.Combine(AppConst.ABPath, Path.GetFileName(file)));
         Release("1.0.0.2", "good day");
         Release("1.0.0.3", "good evening", "anchor");             // from here on the index is another, too
-        File.WriteAllText(Folder + "/delivery/patchlist.json", $$"""{ "code": 0, "data": { "hotfix_version": "1.0.0.3", "cdn_list": ["{{First.Address}}", "http://elsewhere"] } }""");
+        File.WriteAllText(Folder + "/delivery/patchlist.json",
+            $$"""{ "code": 0, "data": { "hotfix_version": "1.0.0.3", "cdn_list": ["{{First.Address}}", "http://elsewhere"] } }""");
         var update = new VersionUpdateSystem();
         bool isOver = false;
         update.UpdateEvent += state => {
@@ -111,7 +113,8 @@ public sealed class OlderLayerTests : OlderTest {
             }
         };
         update.FinishEvent += () => isOver = true;
-        new Engine.Scenes.SceneObject("Update").Add<Routines>().StartRoutine(update.StartVersionUpdate(new() { version_url = [First.Address + "/patchlist.json"], package_env = "test" }));
+        new Engine.Scenes.SceneObject("Update").Add<Routines>().StartRoutine(
+            update.StartVersionUpdate(new() { version_url = [First.Address + "/patchlist.json"], package_env = "test" }));
         Go(() => isOver);
         return update.ErrorState;
     }
@@ -130,7 +133,8 @@ public sealed class OlderLayerTests : OlderTest {
         var states = new List<VersionUpdateSystem.UpdateState>();
         Assert.Equal(VersionUpdateSystem.UpdateState.None, Update(states));
         Assert.Equal("1.0.0.3", VersionManager.Instance.localAppVersion.GetShowVersion());
-        Assert.Equal([VersionUpdateSystem.UpdateState.Downloading, VersionUpdateSystem.UpdateState.SaveInfo, VersionUpdateSystem.UpdateState.Finish], states[^3..]);
+        Assert.Equal([VersionUpdateSystem.UpdateState.Downloading, VersionUpdateSystem.UpdateState.SaveInfo, VersionUpdateSystem.UpdateState.Finish],
+            states[^3..]);
 
         int sent = First.Answered;
         StartAgain();
@@ -177,7 +181,8 @@ public sealed class OlderLayerTests : OlderTest {
         var told = VersionUpdateSystem.UpdateState.None;
         update.FinishEvent += () => isOver = true;
         update.ErrorEvent += (state, _, _) => (told, isOver) = (state, true);
-        new Engine.Scenes.SceneObject("Update").Add<Routines>().StartRoutine(update.StartVersionUpdate(new() { version_url = [First.Address + "/patchlist.json"], package_env = "test" }));
+        new Engine.Scenes.SceneObject("Update").Add<Routines>().StartRoutine(
+            update.StartVersionUpdate(new() { version_url = [First.Address + "/patchlist.json"], package_env = "test" }));
         Go(() => isOver);
         Assert.Equal((fault, "1.0.0.1"), (told, VersionManager.Instance.localAppVersion.GetShowVersion()));
     }
@@ -187,17 +192,22 @@ public sealed class OlderLayerTests : OlderTest {
     [InlineData("1.0.0.2<1.0.0.3 1.0.0.3<1.0.0.2", "1.0.0.3, which is not older")]
     [InlineData("1.0.0.2<", "no way leads to version 1.0.0.3")]
     public void A_broken_way_is_refused(string versions, string fault) {
-        var tree = new VersionInfoTree { versions = [.. versions.Split(' ').Select(static text => text.Split('<')).Select(static v => new VersionInfo { version = v[0], lastVersion = v[1] })] };
-        Assert.Contains(fault, Assert.Throws<InvalidDataException>(() => VersionUpdateInfo.AnalyzeVersionInfo(Engine.Json.Write(tree), new("1.0.0.1"), new("1.0.0.3"))).Message);
+        var steps = versions.Split(' ').Select(static text => text.Split('<')).Select(static v => new VersionInfo { version = v[0], lastVersion = v[1] });
+        var tree = new VersionInfoTree { versions = [.. steps] };
+        Assert.Contains(fault, Assert.Throws<InvalidDataException>(() =>
+            VersionUpdateInfo.AnalyzeVersionInfo(Engine.Json.Write(tree), new("1.0.0.1"), new("1.0.0.3"))).Message);
     }
 
     [Fact]
     public void Files_that_lie_over_each_other_are_refused_and_equal_ones_come_once() {
         VersionData File(string name, uint offset, uint len, string md5 = "") => new(name, offset, len, md5, "1.0.0.2");
         List<VersionInfo> chain = [new() { version = "1.0.0.2" }];
-        var plan = VersionUpdateInfo.MergeDownLoadData(chain, new() { ["1.0.0.2"] = [File("c", 20, 5), File("a", 0, 10, "x"), File("b", 10, 5), File("twin", 0, 10, "x"), File("none", 0, 0)] }, out long total);
+        var plan = VersionUpdateInfo.MergeDownLoadData(chain, new() {
+            ["1.0.0.2"] = [File("c", 20, 5), File("a", 0, 10, "x"), File("b", 10, 5), File("twin", 0, 10, "x"), File("none", 0, 0)]
+        }, out long total);
         Assert.Equal((30, "0-15 20-25"), ((int)total, string.Join(' ', plan.Select(static range => $"{range.Source.offset}-{range.Source.size}"))));
-        Assert.Contains("b lies over a", Assert.Throws<InvalidDataException>(() => VersionUpdateInfo.MergeDownLoadData(chain, new() { ["1.0.0.2"] = [File("a", 0, 10), File("b", 5, 10)] }, out _)).Message);
+        Assert.Contains("b lies over a", Assert.Throws<InvalidDataException>(() =>
+            VersionUpdateInfo.MergeDownLoadData(chain, new() { ["1.0.0.2"] = [File("a", 0, 10), File("b", 5, 10)] }, out _)).Message);
     }
 
     sealed class Routines : Engine.Scenes.Component;

@@ -13,7 +13,8 @@ using ZkAsset;
 namespace Kit.Tests;
 
 public sealed class OlderPiecesTests : OlderTest {
-    static string? TextOf(ResHandle handle) => handle.GetProviderDataById(handle.CurProviderPoint)!.GetDataObject() is byte[] bytes ? Encoding.UTF8.GetString(bytes) : null;
+    static string? TextOf(ResHandle handle) =>
+        handle.GetProviderDataById(handle.CurProviderPoint)!.GetDataObject() is byte[] bytes ? Encoding.UTF8.GetString(bytes) : null;
 
     [Fact]
     public void A_loader_knows_how_far_its_files_are_and_when_all_have_come() {
@@ -30,7 +31,8 @@ public sealed class OlderPiecesTests : OlderTest {
         loader.EndRecord();
         loader.OnFinish(ids => told = ids);
         long size = loader.GetSize();
-        Assert.Equal((0, 3, 0.0, size, 0L), (loader.GetFinishedCount(), loader.GetTotalCount(), loader.GetProgress(), loader.GetDownSize(), loader.GetFinishedSize()));
+        Assert.Equal((0, 3, 0.0, size, 0L),
+            (loader.GetFinishedCount(), loader.GetTotalCount(), loader.GetProgress(), loader.GetDownSize(), loader.GetFinishedSize()));
         Go(() => told != null);
         Assert.Equal(handles.Select(static handle => handle.CurProviderPoint).Order(), told!.Order());
         Assert.Equal((3, 1.0, 0L, size), (loader.GetFinishedCount(), loader.GetProgress(), loader.GetDownSize(), loader.GetFinishedSize()));
@@ -60,10 +62,16 @@ public sealed class OlderPiecesTests : OlderTest {
     [Fact]
     public void A_text_is_told_of_when_its_file_is_here() {
         byte[] text = "ahoy"u8.ToArray();
-        var meta = new FileMeta { name = "ahoy", variantName = "ahoy", md5 = Convert.ToHexStringLower(MD5.HashData(text)), len = (uint)text.Length, fileNames = ["ahoy.txt"], loadTypes = [(ushort)LoadType.Txt] };
+        var meta = new FileMeta {
+            name = "ahoy", variantName = "ahoy", md5 = Convert.ToHexStringLower(MD5.HashData(text)), len = (uint)text.Length,
+            fileNames = ["ahoy.txt"], loadTypes = [(ushort)LoadType.Txt]
+        };
         Directory.CreateDirectory(Platform + "/1/common");
         File.WriteAllBytes($"{Platform}/1/common/{meta.md5}", text);
-        Start(new(1, new Dictionary<string, AssetManifestSlot> { ["common"] = new("common", [meta], [], [], AssetManifestSlot.NumberNames([meta])), ["english"] = new("english", [], [], [], []) }));
+        Start(new(1, new Dictionary<string, AssetManifestSlot> {
+            ["common"] = new("common", [meta], [], [], AssetManifestSlot.NumberNames([meta])),
+            ["english"] = new("english", [], [], [], [])
+        }));
         string? read = null;
         Manager.AsyncLoadAsset("ahoy.txt", callback: _ => read = Manager.LoadStringFromFile("ahoy.txt"));
         Go(() => read != null);
@@ -128,7 +136,8 @@ public sealed class OlderPiecesTests : OlderTest {
         var pieces = new List<FileMeta>();
         Vexmoor.MuliThreadJobWork.MuliThreadJobWork.Instance.AddMultiJobCallback(RS_JobWorkerResource.DownDecomposition(meta, source, pieces.Add), true);
         Go(() => pieces.Count == 2);
-        Assert.Equal([("film_0.temp", 4_194_304u, true), ("film_1.temp", 805_697u, true)], pieces.OrderBy(static piece => piece.offset).Select(static piece => (piece.name, piece.len, piece.loaded)));
+        Assert.Equal([("film_0.temp", 4_194_304u, true), ("film_1.temp", 805_697u, true)],
+            pieces.OrderBy(static piece => piece.offset).Select(static piece => (piece.name, piece.len, piece.loaded)));
         FileMeta? whole = null;
         Vexmoor.MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(RS_JobWorkerResource.MergeDownFileJob(meta, source, pieces, done => whole = done)!, true);
         Go(() => whole != null);
@@ -172,20 +181,25 @@ public sealed class OlderPiecesTests : OlderTest {
         int ended = 0;
         for (int i = 0; i < 2; i++) Manager.Downloads.DownLoad(meta, "common", true, _ => ended++);
         Go(() => ended == 2);
-        Assert.Equal((true, "film", AppConst.ABPath + "/film", false), (meta.loaded, meta.name, meta.GetLocalPersistentPath(), Manager.Downloads.IsLoading(meta)));
+        Assert.Equal((true, "film", AppConst.ABPath + "/film", false),
+            (meta.loaded, meta.name, meta.GetLocalPersistentPath(), Manager.Downloads.IsLoading(meta)));
         Assert.Equal(Content, File.ReadAllBytes(AppConst.ABPath + "/film"));
         Assert.Empty(Errors);
     }
 
     [Fact]
     public void Packages_come_together_and_are_known_afterwards() {
-        string folder = Directory.CreateDirectory(Platform + "/1/dynamicres").FullName, list = Directory.CreateDirectory(Platform + "/1/dynamicinfo/1.0.0.1").FullName;
+        string folder = Directory.CreateDirectory(Platform + "/1/dynamicres").FullName;
+        string list = Directory.CreateDirectory(Platform + "/1/dynamicinfo/1.0.0.1").FullName;
         var datas = new List<DynamicResData>();
         foreach (string name in (string[])["islet", "reef"]) {
             string zip = $"{folder}/{name}.zip";
             using (var archive = ZipFile.Open(zip, ZipArchiveMode.Create))
             using (var to = archive.CreateEntry(name + ".bundle").Open()) to.Write(Content, 0, 200_000);
-            datas.Add(new() { resKey = name, zipPath = name, zipName = name + ".zip", zipSize = (uint)new FileInfo(zip).Length, md5 = Convert.ToHexStringLower(MD5.HashData(File.ReadAllBytes(zip))) });
+            datas.Add(new() {
+                resKey = name, zipPath = name, zipName = name + ".zip", zipSize = (uint)new FileInfo(zip).Length,
+                md5 = Convert.ToHexStringLower(MD5.HashData(File.ReadAllBytes(zip)))
+            });
         }
         File.WriteAllText(list + "/dynamicinfo.json", Engine.Json.Write(new DynamicResDatas { datas = [.. datas] }));
         string known = Path.Combine(Directory.CreateDirectory(Path.GetFullPath(AppConst.LocalABPath)).FullName, "dynamicres.txt");
@@ -197,7 +211,12 @@ public sealed class OlderPiecesTests : OlderTest {
         Manager.StartDownLoadDynamicInfo(() => isKnown = true);
         Go(() => isKnown);
         Assert.Equal(datas[1].zipSize, Manager.IsDynamicResExistAndDownLoaded("reef"));
-        foreach (string bad in (string[])["{", """{ "datas": null }""", """{ "datas": [ null ] }""", """{ "datas": [ { "resKey": "x", "zipName": "../x" } ] }"""]) Manager.OnLoadDynamicInfoFinish(bad);
+        foreach (string bad in (string[])[
+            "{",
+            """{ "datas": null }""",
+            """{ "datas": [ null ] }""",
+            """{ "datas": [ { "resKey": "x", "zipName": "../x" } ] }"""
+        ]) Manager.OnLoadDynamicInfoFinish(bad);
         Errors.Clear();
 
         var told = new List<string>();
@@ -258,7 +277,8 @@ public sealed class OlderPiecesTests : OlderTest {
         first.DisableSplashScreen();
         Put("tqshaders", "Warm.json", typeof(ShaderVariants), """{ "type": "ShaderVariants", "variants": [ { "shader": "UI/Default", "keywords": [] } ] }""");
         Put("splashscreen_prefab", "splashscreen.prefab", typeof(ObjectTemplate), """{ "name": "Splash", "position": [1, 2, 3], "active": false }""");
-        foreach (string name in (IEnumerable<string>)["tmpshader", "fontttf", "tqfonts", .. AppConst.LoadSceneDepend]) Put(name, "note", typeof(TextAsset), name);
+        foreach (string name in (IEnumerable<string>)["tmpshader", "fontttf", "tqfonts", .. AppConst.LoadSceneDepend])
+            Put(name, "note", typeof(TextAsset), name);
         Assert.True(first.Init());
         Assert.Equal(5 + AppConst.LoadSceneDepend.Count, first.GetPreLoadBundle().Count);
         Assert.All(first.GetPreLoadBundle().Values, static bundle => Assert.NotNull(bundle.ab));
@@ -309,7 +329,11 @@ public sealed class OlderPiecesTests : OlderTest {
     [Fact]
     public void What_comes_with_the_installation_is_marked_in_content_and_in_text() {
         var writer = new BundleWriter("marks");
-        writer.Add("marks.json", "marks", typeof(AssetBuildMarker), """{ "type": "AssetBuildMarker", "items": [ { "key": "letters", "buildTypeMask": 3, "type": "FirstPackage" }, { "key": "paper", "buildTypeMask": 4 } ] }"""u8);
+        writer.Add("marks.json", "marks", typeof(AssetBuildMarker), """
+            { "type": "AssetBuildMarker", "items": [
+                { "key": "letters", "buildTypeMask": 3, "type": "FirstPackage" },
+                { "key": "paper", "buildTypeMask": 4 } ] }
+            """u8);
         using (var to = File.Create(Folder + "/marks.bundle")) writer.Save(to);
         var marker = Engine.Assets.Bundle.Open(Folder + "/marks.bundle")!.Load<AssetBuildMarker>("marks")!;
         Assert.Equal((3u, BuildType.FirstPackage), (marker.Items[0].BuildTypeMask, marker.Items[0].Type));

@@ -35,7 +35,8 @@ public sealed class PatchBuildTests : ResourceTest {
         AndroidQaCdnUpdates.ExtractPatchMetadata(File.ReadAllBytes(packages + "/remotePatchMeta.data"), list);
         var records = new PatchMetaContainer();
         records.Load(list, false, "test");
-        var all = records.PathMetaSummaries.Keys.Select(name => records.DeserializePatchMeta(name)!).OrderBy(static record => record.PackageName, StringComparer.Ordinal).ToList();
+        var all = records.PathMetaSummaries.Keys.Select(name => records.DeserializePatchMeta(name)!)
+            .OrderBy(static record => record.PackageName, StringComparer.Ordinal).ToList();
         foreach (var record in all) {
             byte[] data = File.ReadAllBytes(Path.Combine(packages, record.PackageName)).AsSpan((int)record.Offset, (int)record.FileSize).ToArray();
             ChecksumUtils.CalculateChecksum(data, 0, data.Length, out ulong checksum1, out ulong checksum2);
@@ -74,7 +75,8 @@ public sealed class PatchBuildTests : ResourceTest {
         string place = AndroidQaCdnUpdates.ConfigUrls[0];
         string feed = AndroidQaCdnUpdates.WithPlaces(File.ReadAllText(Folder + "/delivery" + new Uri(place).AbsolutePath), place);
         string digest = File.ReadAllText(Path.Combine(Shipped, ContentTree.DigestFile));
-        Assert.True(AndroidQaCdnUpdates.Validate(feed.Replace(Product.Identifier, Engine.App.Options.Identifier), "na", digest, "1.1.0", out string reason), reason);
+        feed = feed.Replace(Product.Identifier, Engine.App.Options.Identifier);
+        Assert.True(AndroidQaCdnUpdates.Validate(feed, "na", digest, "1.1.0", out string reason), reason);
         LauncherConfig.UpdateBuildConfig("town_server", "");
 
         // The game as it was shipped, with the patch.
@@ -145,7 +147,8 @@ public sealed class PatchBuildTests : ResourceTest {
     [Fact]
     public void Every_script_of_the_game_can_be_patched() {
         string scripts = Path.GetFullPath(Path.Combine(SourceFile(), "../../../../content/scripts"));
-        Assert.Empty(Directory.GetFiles(scripts, "*.lua", SearchOption.AllDirectories).GroupBy(static file => Path.GetFileName(file).ToLowerInvariant()).Where(static same => same.Count() > 1).Select(static same => string.Join(' ', same)));
+        var files = Directory.GetFiles(scripts, "*.lua", SearchOption.AllDirectories).GroupBy(static file => Path.GetFileName(file).ToLowerInvariant());
+        Assert.Empty(files.Where(static same => same.Count() > 1).Select(static same => string.Join(' ', same)));
 
         static string SourceFile([System.Runtime.CompilerServices.CallerFilePath] string file = "") => file;
     }

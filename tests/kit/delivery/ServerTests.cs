@@ -12,7 +12,8 @@ public sealed class ServerTests {
         using var first = new DeliveryServer(Path.GetTempPath());
         int port = new Uri(first.Address).Port;
         foreach (IPAddress place in new[] { IPAddress.Loopback, IPAddress.Parse("192.0.2.1") })          // taken, and another machine's
-            Assert.StartsWith($"Port {port} cannot be used: ", Assert.Throws<IOException>(() => new DeliveryServer(Path.GetTempPath(), port, place).Dispose()).Message);
+            Assert.StartsWith($"Port {port} cannot be used: ",
+                Assert.Throws<IOException>(() => new DeliveryServer(Path.GetTempPath(), port, place).Dispose()).Message);
     }
 
     [Fact]
@@ -26,7 +27,8 @@ public sealed class ServerTests {
         disk.IsFull = false;
         log.WriteLine("four");
         log.WriteLine("five");
-        Assert.Equal(["one", "(2 lines are missing here, since nothing could be written)", "four", "five"], disk.ToString().Split(disk.NewLine, StringSplitOptions.RemoveEmptyEntries));
+        Assert.Equal(["one", "(2 lines are missing here, since nothing could be written)", "four", "five"],
+            disk.ToString().Split(disk.NewLine, StringSplitOptions.RemoveEmptyEntries));
     }
 
     /// <summary>Who installs a newer release has it all, and those who have the older one go on with patches for that.</summary>
@@ -41,7 +43,9 @@ public sealed class ServerTests {
             string feed = AndroidQaCdnUpdates.FeedOf(AndroidQaCdnUpdates.FolderOf("na"), "na");
             using var client = new HttpClient();
             foreach (var (content, version) in new[] { (older, "1.1.1"), (newer, "1.1.2"), (strange, "1.1.0") }) {
-                using var asked = new HttpRequestMessage(HttpMethod.Get, $"{server.Address}/{feed}") { Headers = { { AndroidQaCdnUpdates.BaseHeader, content } } };
+                using var asked = new HttpRequestMessage(HttpMethod.Get, $"{server.Address}/{feed}") {
+                    Headers = { { AndroidQaCdnUpdates.BaseHeader, content } }
+                };
                 using var answer = await client.SendAsync(asked);
                 var config = JsonNode.Parse(await answer.Content.ReadAsStringAsync())!["data"]!["client_config"]!;
                 Assert.Equal((version, content != strange), ((string?)config["latest_version"], (bool)config["enable_update"]!));

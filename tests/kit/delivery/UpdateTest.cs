@@ -120,7 +120,11 @@ public abstract class UpdateTest : ResourceTest {
     protected string Question() {
         Assert.True(App.RunUntil(static () => Box is { Active: true }, 20), "nothing is asked: " + Last);
         string text = Panel!.MsgBoxPanel.TxtMsg!.Text;
-        return Array.Find((string[])["PATCH_DOWNLOAD_FILE_ERROR", "PATCH_LOAD_REMOTE_CONFIG_ERROR", "PATCH_ABORT_ERROR", "PATCH_ERROR_AND_SKIP_TIPS", "PATCH_REPAIR_CLIENT_TIPS", "PATCH_BUILD_CHECK_SUM_REMOTE_ERROR"], key => LauncherLanguage.Get(key) == text) ?? text;
+        string[] keys = [
+            "PATCH_DOWNLOAD_FILE_ERROR", "PATCH_LOAD_REMOTE_CONFIG_ERROR", "PATCH_ABORT_ERROR",
+            "PATCH_ERROR_AND_SKIP_TIPS", "PATCH_REPAIR_CLIENT_TIPS", "PATCH_BUILD_CHECK_SUM_REMOTE_ERROR"
+        ];
+        return Array.Find(keys, key => LauncherLanguage.Get(key) == text) ?? text;
     }
 
     protected static void Answer(bool ok) { if (ok) Panel!.OnOkClick(); else Panel!.OnCancelClick(); }
@@ -141,7 +145,10 @@ public abstract class UpdateTest : ResourceTest {
     }
 
     sealed class Version : GameVersion {
-        public override void LoadVersion() => (LocalEngineVersion, LocalGameVersion, LocalPatchVersion, RemoteGameVersion, RemotePatchVersion) = (1, 1, 0, 0, 0);
+        public override void LoadVersion() {
+            (LocalEngineVersion, LocalGameVersion, LocalPatchVersion) = (1, 1, 0);
+            (RemoteGameVersion, RemotePatchVersion) = (0, 0);
+        }
     }
 
     sealed class Starter : Component {

@@ -38,7 +38,9 @@ public sealed class UpdateTests : UpdateTest {
         Update(2);                                      // waiting for the disk takes a while
         Assert.Equal(times, Times());
 
-        Dictionary<string, DateTime> Times() => Places.SelectMany(static place => Directory.GetFiles(place.Path, "*", SearchOption.AllDirectories)).ToDictionary(static file => file, File.GetLastWriteTimeUtc);
+        Dictionary<string, DateTime> Times() =>
+            Places.SelectMany(static place => Directory.GetFiles(place.Path, "*", SearchOption.AllDirectories))
+                .ToDictionary(static file => file, File.GetLastWriteTimeUtc);
     }
 
     [Fact]
@@ -60,7 +62,9 @@ public sealed class UpdateTests : UpdateTest {
         Copy(Folder + "/delivery", Folder + "/broken");
         string list = new DeliveryTree(Folder + "/broken", zone: LauncherConfig.ZoneName).PackageFolder(1, 2) + "/remotePatchMeta.data";
         File.Delete(list);
-        using (var archive = ZipFile.Open(list, ZipArchiveMode.Create)) using (var entry = new StreamWriter(archive.CreateEntry("remotePatchMeta.data.temp").Open())) entry.Write("16 records that nobody can read");
+        using (var archive = ZipFile.Open(list, ZipArchiveMode.Create))
+        using (var entry = new StreamWriter(archive.CreateEntry("remotePatchMeta.data.temp").Open()))
+            entry.Write("16 records that nobody can read");
         using var broken = new DeliveryServer(Folder + "/broken");
         LauncherConfig.UpdateBuildConfig("content_server", broken.Address);
         Tree.Servers = [broken.Address];
@@ -115,7 +119,8 @@ public sealed class UpdateTests : UpdateTest {
         foreach (int index in records.PathMetaSummaries.Keys.ToArray()) records.AddData(records.DeserializePatchMeta(index)!);
         var known = records.PatchMetas.Values.First(static record => record.PackageName == "p-0001.pkg");
         records.AddData(new() {
-            FileName = "stranger.txt", FileSize = known.FileSize, Checksum1 = known.Checksum1, Checksum2 = known.Checksum2, Version = 2, PatchVersion = 2, PackageName = known.PackageName, Offset = known.Offset
+            FileName = "stranger.txt", FileSize = known.FileSize, Checksum1 = known.Checksum1, Checksum2 = known.Checksum2,
+            Version = 2, PatchVersion = 2, PackageName = known.PackageName, Offset = known.Offset
         });
         records.SaveToPath(plain);
         File.Delete(list);
@@ -166,7 +171,9 @@ public sealed class UpdateTests : UpdateTest {
 
         // It gets lost, and isn't missed for ever.
         Leave();
-        foreach (string file in Directory.GetFiles(Folder + "/patch", "*", SearchOption.AllDirectories)) if (Path.GetFileName(file) == Path.GetFileName(log.Name)) File.Delete(file);
+        foreach (string file in Directory.GetFiles(Folder + "/patch", "*", SearchOption.AllDirectories))
+            if (Path.GetFileName(file) == Path.GetFileName(log.Name))
+                File.Delete(file);
         Complaints.Clear();
         Update(3);
         Leave();
@@ -255,14 +262,17 @@ public sealed class UpdateTests : UpdateTest {
             asked = Question();
             lastGood = "remotePatchMeta";
             Server.Misbehave(DeliveryFault.None, 0);
-            Assert.All(Patched(), file => Assert.True(PatchManifestGate.CheckFile(file, $"{Folder}/patch/{file}"), $"{file} is used, and nobody has signed it"));
+            Assert.All(Patched(), file =>
+                Assert.True(PatchManifestGate.CheckFile(file, $"{Folder}/patch/{file}"), $"{file} is used, and nobody has signed it"));
         }
         RunToEnd();
         Assert.True(LauncherPatchPipeline.LauncherPatchSkipped);
         Assert.NotEmpty(Patched());
         Assert.Equal("patch 1", Sign());
 
-        IEnumerable<string> Patched() => Directory.GetFiles(Folder + "/patch", "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(Folder + "/patch", file)).Where(PatchedCache.Instance.IsFilePatched);
+        IEnumerable<string> Patched() =>
+            Directory.GetFiles(Folder + "/patch", "*", SearchOption.AllDirectories)
+                .Select(file => Path.GetRelativePath(Folder + "/patch", file)).Where(PatchedCache.Instance.IsFilePatched);
     }
 
     [Fact]
@@ -304,7 +314,8 @@ public sealed class UpdateTests : UpdateTest {
         Assert.Empty(Directory.GetFileSystemEntries(Folder + "/patch"));
     }
 
-    // Files come one by one beside the patch, and when all are there, they take its place one by one: these are the states that a killed program can leave behind.
+    // Files come one by one beside the patch, and when all are there, they take its place one by one: these are the states that a killed
+    // program can leave behind.
     [Theory]
     [InlineData("_next", "patch 1")]
     [InlineData("_whole", "patch 2")]
@@ -317,7 +328,8 @@ public sealed class UpdateTests : UpdateTest {
         Keep("after");
         string before = Folder + "/before/", after = Folder + "/after/";
         string[] written = [.. Directory.GetFiles(after + "patch", "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(after + "patch", file))
-            .Where(file => !File.Exists(before + "patch/" + file) || !File.ReadAllBytes(before + "patch/" + file).AsSpan().SequenceEqual(File.ReadAllBytes(after + "patch/" + file)))
+            .Where(file => !File.Exists(before + "patch/" + file)
+                || !File.ReadAllBytes(before + "patch/" + file).AsSpan().SequenceEqual(File.ReadAllBytes(after + "patch/" + file)))
             .OrderBy(static file => Path.GetFileName(file) == "Version.txt").ThenBy(file => File.GetLastWriteTimeUtc(after + "patch/" + file))];
         Assert.InRange(written.Length, 5, 30);
         for (int count = 0; count <= written.Length; count++) {
@@ -340,7 +352,9 @@ public sealed class UpdateTests : UpdateTest {
 
     // What was there before the update. So many of its files have arrived beside that, or have left there for their places.
     void PutBack(string phase, string[] written, int count) {
-        foreach (string folder in (string[])["/patch", "/patch_next", "/patch_whole", "/" + Path.GetRelativePath(Folder, Folders.Private)]) if (Directory.Exists(Folder + folder)) Directory.Delete(Folder + folder, true);
+        foreach (string folder in (string[])["/patch", "/patch_next", "/patch_whole", "/" + Path.GetRelativePath(Folder, Folders.Private)])
+            if (Directory.Exists(Folder + folder))
+                Directory.Delete(Folder + folder, true);
         foreach (var place in Places) Copy($"{Folder}/before/{place.Name}", place.Path);
         string beside = Folder + "/patch" + phase;
         Take(written[..count], phase == "_next" ? beside : Folder + "/patch");

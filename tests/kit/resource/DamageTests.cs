@@ -10,7 +10,9 @@ namespace Kit.Tests;
 public sealed class DamageTests : ResourceTest {
     const int Rounds = 400;
 
-    static readonly byte[][] extremes = [[0xff, 0xff, 0xff, 0xff], [0, 0, 0, 0x80], [0xff, 0xff, 0xff, 0x7f], [0, 0, 0, 0], [1, 0, 0, 0], [0xf0, 0xff, 0xff, 0x7f]];
+    static readonly byte[][] extremes = [
+        [0xff, 0xff, 0xff, 0xff], [0, 0, 0, 0x80], [0xff, 0xff, 0xff, 0x7f], [0, 0, 0, 0], [1, 0, 0, 0], [0xf0, 0xff, 0xff, 0x7f]
+    ];
 
     // Flipped bits, extreme numbers, a part cut out or written twice, an early end.
     static byte[] Damage(byte[] whole, Random random) {
@@ -123,7 +125,8 @@ public sealed class DamageTests : ResourceTest {
         Restart();
         Repeat(Resources.LoadByteFromFile(name)!, damaged => {
             // What jobs read without a look was looked at when the layer was opened.
-            try { DataFileText.Write(Path.GetExtension(name), damaged, TextWriter.Null); } catch (Exception e) when (e is FormatException or IndexOutOfRangeException or ArgumentException) { }
+            try { DataFileText.Write(Path.GetExtension(name), damaged, TextWriter.Null); }
+            catch (Exception e) when (e is FormatException or IndexOutOfRangeException or ArgumentException) { }
         });
     }
 

@@ -172,13 +172,17 @@ public sealed class DeliveryTests : ResourceTest {
         Assert.False(packages.IsDynamicResInstalled("lighthouse"));
 
         Serve();
-        foreach (string file in Directory.GetFiles(Vfs, "*.b*", SearchOption.AllDirectories))
-            if (Path.GetFileName(Path.GetDirectoryName(file)) != "VFS" ? file.Contains(FileOf("tower.engine")) : file.EndsWith(".bytes", StringComparison.Ordinal)) File.Delete(file);
+        foreach (string file in Directory.GetFiles(Vfs, "*.b*", SearchOption.AllDirectories)) {
+            bool isPack = Path.GetFileName(Path.GetDirectoryName(file)) == "VFS";
+            if (isPack ? file.EndsWith(".bytes", StringComparison.Ordinal) : file.Contains(FileOf("tower.engine"))) File.Delete(file);
+        }
         Restart();
         told.Clear();
         packages.CalculateDynamicResSize(DownloadManager.Instance.GetPatchMetaContainer());
         Assert.Equal(0, packages.GetDynamicResProcess("lighthouse"));
-        Assert.Equal((packages.GetAllResTotalSize(["island", "lighthouse"]) * 1000, 1L, 1L), (packages.GetAllResProcess(["island", "lighthouse"]), packages.GetAllResProcess(["unknown"]), packages.GetAllResProcess([])));
+        long both = packages.GetAllResTotalSize(["island", "lighthouse"]) * 1000;
+        Assert.Equal((both, 1L, 1L),
+            (packages.GetAllResProcess(["island", "lighthouse"]), packages.GetAllResProcess(["unknown"]), packages.GetAllResProcess([])));
         packages.StartDownloadDynamicGroup(7, ["lighthouse", "island"], false);
         Run(1);
         Assert.True(packages.StopDownloadDynamicRes(7, null));

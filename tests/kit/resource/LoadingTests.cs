@@ -11,7 +11,9 @@ public sealed class LoadingTests : ResourceTest {
     void PutHarbour() {
         Put("town/post.mesh.json", """{ "shapes": [ { "shape": "Box" } ] }""");
         Put("game/harbour/wood.json", """{ "type": "Material", "shader": "Standard" }""");
-        Put("game/harbour/lamp.object.json", """{ "components": [ { "type": "MeshRenderer", "mesh": "town/post.mesh.json", "material": "game/harbour/wood.json" } ] }""");
+        Put("game/harbour/lamp.object.json", """
+            { "components": [ { "type": "MeshRenderer", "mesh": "town/post.mesh.json", "material": "game/harbour/wood.json" } ] }
+            """);
         Put("game/harbour/pier.scene.json", """{ "objects": [ { "name": "Plank" } ] }""");
         Put("game/harbour/tale.txt", "Once upon a time");
         Put("game/harbour/sail.png", new Texture2D(8, 4).ToPng());
@@ -412,7 +414,8 @@ public sealed class LoadingTests : ResourceTest {
             while (live.Count > 0) Drop(live[0]);
             PrefabPoolManager.Instance.ClearAllPools();
             Run(2);
-            Assert.Equal((seed, 0, 0, 0, 0), (seed, waiting, Resources.GetActiveHandleCount(), Scene.FindAll<Candle>(true).Count, AssetLoader.Instance.Elements.Sum(static element => element.Refs)));
+            Assert.Equal((seed, 0, 0, 0, 0),
+                (seed, waiting, Resources.GetActiveHandleCount(), Scene.FindAll<Candle>(true).Count, AssetLoader.Instance.Elements.Sum(static e => e.Refs)));
         }
         Assert.Empty(Complaints);
     }
@@ -429,7 +432,10 @@ public sealed class LoadingTests : ResourceTest {
         Array.Clear(bytes, 24, 200);
         File.WriteAllBytes(pack, bytes);
 
-        string[] names = ["lamp.prefab", "pier.engine", "tale.txt", "sail.png", "rope.png", "wood.mat", "fog.mat", "fog.png", "none.prefab", "none.engine", "none.txt"];
+        string[] names = [
+            "lamp.prefab", "pier.engine", "tale.txt", "sail.png", "rope.png", "wood.mat", "fog.mat", "fog.png",
+            "none.prefab", "none.engine", "none.txt"
+        ];
         var random = new Random(seed);
         var live = new List<(ResHandle Handle, long Id)>();
         int asked = 0, answered = 0, dropped = 0;
@@ -487,7 +493,10 @@ public sealed class LoadingTests : ResourceTest {
         (float budget, AssetLoaderConfig.LoadAssetBundleBudget) = (AssetLoaderConfig.LoadAssetBundleBudget, 0);
         try {
             var order = new List<string>();
-            for (int i = 0; i < 25; i++) Resources.AsyncLoadAsset($"note{i}.txt", handle => order.Add(handle.AssetName), i == 24 ? ZkAsset.LoadGroupTag.Top : ZkAsset.LoadGroupTag.FX);
+            for (int i = 0; i < 25; i++) {
+                var group = i == 24 ? ZkAsset.LoadGroupTag.Top : ZkAsset.LoadGroupTag.FX;
+                Resources.AsyncLoadAsset($"note{i}.txt", handle => order.Add(handle.AssetName), group);
+            }
             Run(1);
             Assert.Equal(["note24.txt", "note0.txt", "note1.txt"], order);      // a tenth of them, however little time there is
             Run(9);

@@ -17,13 +17,17 @@ public sealed class SelectorTests {
         Assert.Equal(cells, string.Join(' ', FindRangeCellsLua(0, 0, type, anchor, width, height, direction, fill).Select(static c => $"{c.x},{c.y}")));
 
     [Fact]
-    public void Circles_lose_their_corners() => Assert.Equal((25, 45), (FindRangeCells(default, SelectorType.Circle, default, 5, 0, default, false).Count, FindRangeCells(default, SelectorType.Circle, default, 7, 0, default, false).Count));
+    public void Circles_lose_their_corners() {
+        static int Cells(int size) => FindRangeCells(default, SelectorType.Circle, default, size, 0, default, false).Count;
+        Assert.Equal((25, 45), (Cells(5), Cells(7)));
+    }
 
     [Fact]
     public void Single_cells_and_directions() {
         Assert.True(CheckCellValidLua(1, -1, 0, 0, SelectorType.Quad, AnchorType.Top, 1, 1, Direction.Top, false));
         Assert.False(CheckCellValidLua(2, 0, 0, 0, SelectorType.Quad, AnchorType.Top, 1, 1, Direction.Top, false));
         Assert.True(CheckCellValidLua(-3, -3, 0, 0, SelectorType.Rect, AnchorType.Top, 4, 1, Direction.TopRight, false));
-        Assert.Equal([Direction.Right, Direction.TopRight, Direction.Bottom, Direction.Bottom], [FindDirectionByPoint(0, 0, 5, 2), FindDirectionByPoint(0, 0, 2, 2), FindDirectionByPoint(0, 0, -1, -3), FindDirectionByPoint(3, 3, 3, 3)]);
+        Assert.Equal([Direction.Right, Direction.TopRight, Direction.Bottom, Direction.Bottom],
+            [FindDirectionByPoint(0, 0, 5, 2), FindDirectionByPoint(0, 0, 2, 2), FindDirectionByPoint(0, 0, -1, -3), FindDirectionByPoint(3, 3, 3, 3)]);
     }
 }

@@ -27,7 +27,8 @@ public sealed unsafe class GridMapTests : NavigationTest {
         Assert.Equal((3, false), (data.GetGridNormalData(1, 2)->GridLevel, data.GetGridNormalData(1, 2)->Walkable));
         Assert.Equal((3, 100), (data.GetGridNormalData(3, 2)->HeightCount, data.GetGridNormalData(3, 2)->MeshY));
         Assert.Equal((425, 2), (data.GetGridHeightData(3, 2, 1)->NormalData.MeshY, data.GetGridNormalData(3, 2, 2)->GridLevel));
-        Assert.True(data.GetGridHeightData(3, 2, 3) == null && data.GetGridHeightData(2, 2, 0) == null && data.GetGridNormalData(6, 0) == null && data.GetGridNormalData(0, -1) == null);
+        Assert.True(data.GetGridHeightData(3, 2, 3) == null && data.GetGridHeightData(2, 2, 0) == null);
+        Assert.True(data.GetGridNormalData(6, 0) == null && data.GetGridNormalData(0, -1) == null);
 
         Assert.True(data.TryFindNearestMeshYData(3, 2, 500, out int layer, out int meshY));
         Assert.Equal((1, 425), (layer, meshY));

@@ -109,7 +109,9 @@ public sealed class GridWayTests : NavigationTest {
     [Fact]
     public void An_old_map_is_read_and_searched_too() {
         var data = new MapProto.MapData { Width = 3, Height = 3 };
-        data.Nodes.Add(new MapProto.NodeData { X = 1, Z = 1, MeshY = 250, GridLevel = 2, Layers = { new MapProto.LayerData { LayerId = 1, Height = 700, Walkable = 1 } } });
+        data.Nodes.Add(new MapProto.NodeData {
+            X = 1, Z = 1, MeshY = 250, GridLevel = 2, Layers = { new MapProto.LayerData { LayerId = 1, Height = 700, Walkable = 1 } }
+        });
         Assert.True(MapInfo.DecodeFromBytes("old", Google.Protobuf.MessageExtensions.ToByteArray(data), out var map));
         Assert.Equal((false, 250, 700), (map!.GetGrid(1, 1, 0)!.Walkable, map.GetGrid(1, 1, 0)!.MeshY, map.GetGrid(1, 1, 0)!.m_kOtherLayerDatas![0].m_iMeshY));
         GridData.isWalkableFunc = (x, z, _) => map.GetGrid(x, z, 0)!.Walkable;

@@ -18,7 +18,8 @@ public sealed class AirWallTests : NavigationTest {
     }
 
     // How many vertices each wall that is seen has.
-    string Seen => string.Join(' ', Scene.FindAll<MeshRenderer>().Where(static r => r.SceneObject.ActiveInTree).Select(static r => r.Mesh!.VertexCount).Order());
+    string Seen =>
+        string.Join(' ', Scene.FindAll<MeshRenderer>().Where(static r => r.SceneObject.ActiveInTree).Select(static r => r.Mesh!.VertexCount).Order());
 
     [Fact]
     public void Obstacles_that_touch_get_one_wall_and_part_again() {

@@ -51,7 +51,8 @@ public sealed class PathFinderTests : NavigationTest {
     [Fact]
     public void Without_a_map_every_question_has_a_neutral_answer() {
         Assert.True(finder.IsPosInValid(3, 3) && finder.CanArriveTo(1, 1, 2, 2));
-        Assert.False(finder.IsInit() || finder.IsWalkable(3, 0, 3) || finder.IsWalkableXZ(new(3, 0, 3)) || PF_AStar.CheckRayLine(1, 1, 0, 3, 3, 0) || finder.GetNearestValidPos(new(3, 0, 3), 0, 2, out _, out _, out _));
+        Assert.False(finder.IsInit() || finder.IsWalkable(3, 0, 3) || finder.IsWalkableXZ(new(3, 0, 3)));
+        Assert.False(PF_AStar.CheckRayLine(1, 1, 0, 3, 3, 0) || finder.GetNearestValidPos(new(3, 0, 3), 0, 2, out _, out _, out _));
         Assert.Equal((-1000, 0, -1), (PF_AStar.GetMeshHeightLua(3, 1, 3, true), PF_AStar.GetMeshHeightLua(0, 0, 0, true), PF_AStar.GetOriginalMeshY(3, 0, 3)));
         path.Slots[1] = 5;
         finder.FindPathWithShareArr(new(1, 0, 1), new(3, 0, 3));
@@ -157,7 +158,8 @@ public sealed class PathFinderTests : NavigationTest {
             00000
             00000
             """, more: static w => w.Set(2, 1, new(0, true), new(4, false), new(6, true)));
-        Assert.Equal((0, 2, 0, -1), (finder.GetHeightLayer(2, 0.4f, 1), finder.GetHeightLayer(2, 6, 1), finder.GetHeightLayer(1, 0, 1), finder.GetHeightLayer(2, 9, 1)));
+        Assert.Equal((0, 2, 0, -1),
+            (finder.GetHeightLayer(2, 0.4f, 1), finder.GetHeightLayer(2, 6, 1), finder.GetHeightLayer(1, 0, 1), finder.GetHeightLayer(2, 9, 1)));
         Assert.Equal((131, 129), (finder.GetGridLayerCount(2, 1), finder.GetGridLayerCount(1, 1)));
         Assert.True(finder.IsWalkable(2, 6, 1) && !finder.IsWalkable(2, 4, 1) && finder.GetMeshYByXZ(2, 1, 2, out float y) && y == 6);
         finder.GetAllGridDataByRect(2, 1, 2, 1);
@@ -232,7 +234,8 @@ public sealed class PathFinderTests : NavigationTest {
         AddWayPoints(60, 5, static x => x / 10 + 1, 5, 15, 25, 35, 45, 55);
         var told = new List<(float Progress, string Way)>();
         int old = finder.FindPathAsync(Place(2), Place(58), (_, _, _) => Assert.Fail("It was given up"));
-        int serial = finder.FindPathAsync(Place(2), Place(58), (number, progress, way) => told.Add((progress, string.Join(' ', way!.Select(static p => p.x - far.X)))));
+        int serial = finder.FindPathAsync(Place(2), Place(58), (number, progress, way) =>
+            told.Add((progress, string.Join(' ', way!.Select(static p => p.x - far.X)))));
         Assert.Equal(old + 1, serial);
         float at = 2;
         for (int i = 0; i < 600 && at < 58; i++) {
@@ -242,11 +245,13 @@ public sealed class PathFinderTests : NavigationTest {
         }
         for (int i = 0; i < 5; i++) finder.DoUpdate(1 / 30f);
         Assert.Equal((1, "5 15 25 35 45 58"), told[^1]);
-        Assert.Equal(1, told.Count(static t => t.Progress == 1 && t.Way.EndsWith(" 58", StringComparison.Ordinal)) - 1);            // the last part, and the end once
+        int ends = told.Count(static t => t.Progress == 1 && t.Way.EndsWith(" 58", StringComparison.Ordinal));
+        Assert.Equal(2, ends);                          // the last part, and the end once
         finder.CancelFindPath(serial);
         finder.DoUpdate(1);
         finder.FindPathWithShareArr(Place(2), Place(58));
-        Assert.Equal("25 25 35 45 55", string.Join(' ', Way.Split(' ').Select(static p => int.Parse(p.Split(',')[0]) - far.X)));    // to the third, then waypoints
+        // To the third, then waypoints.
+        Assert.Equal("25 25 35 45 55", string.Join(' ', Way.Split(' ').Select(static p => int.Parse(p.Split(',')[0]) - far.X)));
 
         static Vector3 Place(float x) => new(far.X + x + 0.5f, 0, far.Z + 2.5f);
     }

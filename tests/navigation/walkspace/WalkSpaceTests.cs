@@ -31,7 +31,8 @@ public sealed class WalkSpaceTests : NavigationTest {
 
     static void Stand(string picture) => Use(Draw(picture, out _));
 
-    Vector3[] Way => [.. Enumerable.Range(0, path.Slots[1]).Select(i => new Vector3(path.Slots[2 + 4 * i], path.Slots[3 + 4 * i], path.Slots[4 + 4 * i]) / 100)];
+    Vector3[] Way => [.. Enumerable.Range(0, path.Slots[1]).Select(i =>
+        new Vector3(path.Slots[2 + 4 * i], path.Slots[3 + 4 * i], path.Slots[4 + 4 * i]) / 100)];
 
     [Fact]
     public void Without_a_scene_every_question_has_a_neutral_answer() {
@@ -56,9 +57,11 @@ public sealed class WalkSpaceTests : NavigationTest {
             12#
             1..
             """);
-        Assert.Equal((1, InValidHeight, 2, InValidHeight), (GetHighestWalkHeight(-0.5f, 1), GetHighestWalkHeight(2, 1), GetHighestWalkHeight(1.9f, 1), GetHighestWalkHeight(9, 9)));
+        Assert.Equal((1, InValidHeight, 2, InValidHeight),
+            (GetHighestWalkHeight(-0.5f, 1), GetHighestWalkHeight(2, 1), GetHighestWalkHeight(1.9f, 1), GetHighestWalkHeight(9, 9)));
         Assert.False(IsWalkable(-0.5f, 1));
-        Assert.Equal((3.2f, HeightBase, -10000), (GetBaseHeight(2, 1), GetBaseHeight(1, 0), GetBaseHeight(3, 0)), (a, b) => Math.Abs(a.Item1 - b.Item1) < 0.01f && a.Item2 == b.Item2 && a.Item3 == b.Item3);
+        Assert.Equal(3.2f, GetBaseHeight(2, 1), 0.01f);
+        Assert.Equal((HeightBase, -10000f), (GetBaseHeight(1, 0), GetBaseHeight(3, 0)));
         Assert.True(SearchWalkableAround(new(2.5f, 2, 1.5f), 5, out var found, 0));
         Assert.Equal(new(1.5f, 2, 1.5f), found);
         Assert.False(SearchWalkableAround(new(2.5f, 2, 1.5f), 1, out found, 2));
@@ -151,7 +154,11 @@ public sealed class WalkSpaceTests : NavigationTest {
         Stand(string.Join('\n', Enumerable.Repeat(new string('1', 200), 4)));
         var data = new WayPointMapRuntimeData();
         for (int i = 0; i < 10; i++)
-            data.WayPointNodeDict[(uint)i + 1] = new() { Id = (uint)i + 1, PosX = 10 + 20 * i, PosZ = 1 + i % 2, LinkDataList = [new() { TargetId = i, Cost = 20 }, new() { TargetId = i + 2, Cost = 20 }], MonsterIdDict = i % 4 == 3 ? new() { [70] = 0 } : null };
+            data.WayPointNodeDict[(uint)i + 1] = new() {
+                Id = (uint)i + 1, PosX = 10 + 20 * i, PosZ = 1 + i % 2,
+                LinkDataList = [new() { TargetId = i, Cost = 20 }, new() { TargetId = i + 2, Cost = 20 }],
+                MonsterIdDict = i % 4 == 3 ? new() { [70] = 0 } : null
+            };
         Assert.True(_importWayPointsRuntimeData(data));
         GenericFindPathWithShareArr(new(1, 1, 1), new(199, 1, 1), 0.1f);
         int[] kinds = [.. Enumerable.Range(0, path.Slots[1]).Select(i => path.Slots[5 + 4 * i])];
@@ -203,7 +210,8 @@ public sealed class WalkSpaceTests : NavigationTest {
             11111
             ##1##
             """);
-        Assert.Equal((CornerType.ThreeWallsSouth, CornerType.None, CornerType.ThreeWallsNorth, CornerType.NorthWest), (DetectCornerType(1, 2), DetectCornerType(1, 1), DetectCornerType(2, 0), DetectCornerType(3, 2)));
+        Assert.Equal((CornerType.ThreeWallsSouth, CornerType.None, CornerType.ThreeWallsNorth, CornerType.NorthWest),
+            (DetectCornerType(1, 2), DetectCornerType(1, 1), DetectCornerType(2, 0), DetectCornerType(3, 2)));
         Assert.True(DetectPosSafeDiagnal(3.6f, 1, 2.5f) && DetectPosSafeDiagnal(2.5f, 1, 0.56f));
         Assert.False(DetectPosSafeDiagnal(3.5f, 1, 2.5f) || DetectPosSafeDiagnal(2.5f, 1, 0.54f));
         Assert.False(CheckDirectWalkWithCornerClamp(new(4.5f, 1, 1.5f), new(2.5f, 1, 3.5f), out float x, out float y, out float z));
@@ -223,7 +231,10 @@ public sealed class WalkSpaceTests : NavigationTest {
         Vector3 from = new(3, 1, 3), to = new(50, 1, 40);
         float sum = 0;
         Assert.Equal(0, LeastAllocated(() => {
-            for (int i = 0; i < 50; i++) sum += GetNearlyWalkHeight(from, true) + GetHighestWalkHeight(i, 3) + (IsWalkable(to) ? 1 : 0) + (CheckDirectWalk(from, to, out _, out _, out _) ? 1 : 0);
+            for (int i = 0; i < 50; i++) {
+                sum += GetNearlyWalkHeight(from, true) + GetHighestWalkHeight(i, 3);
+                sum += (IsWalkable(to) ? 1 : 0) + (CheckDirectWalk(from, to, out _, out _, out _) ? 1 : 0);
+            }
             SearchWalkableAround(from, 5, out _, 0);
             UpdateReachableArea(3, 5, 30, 1, 30);
         }));

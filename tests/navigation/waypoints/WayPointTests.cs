@@ -12,7 +12,10 @@ public sealed class WayPointTests : NavigationTest {
 
     // Cells, upper layers, and records of number, x, z, layer, monsters and links.
     static int[] Words(int[] layers, params int[][] nodes) =>
-        [Width, Height, Width * Height, .. Enumerable.Range(0, Width * Height).Select(static i => i + 100), layers.Length / 2, .. layers, nodes.Length, .. nodes.SelectMany(static n => n)];
+        [
+            Width, Height, Width * Height, .. Enumerable.Range(0, Width * Height).Select(static i => i + 100),
+            layers.Length / 2, .. layers, nodes.Length, .. nodes.SelectMany(static n => n)
+        ];
 
     // 1 and 2 lie side by side, 3 behind 2, 4 alone; a monster 70 at 3, and at 4.
     static readonly int[][] net = [
@@ -35,7 +38,8 @@ public sealed class WayPointTests : NavigationTest {
     [Fact]
     public void Cells_know_their_waypoint_and_the_net_its_cheapest_ways() {
         var map = Read(Words([(3 << 20) + (2 << 8) + 1, 4, (1 << 20) + (300 << 8) + 3, 9], net));
-        Assert.Equal((100u, 111u, 0u, 4u), (map.GetWayPointRef(0, 0, 0), map.GetWayPointRef(3, 2, 0), map.GetWayPointRef(4, 0, 0), map.GetWayPointRef(3, 2, 1)));
+        Assert.Equal((100u, 111u, 0u, 4u),
+            (map.GetWayPointRef(0, 0, 0), map.GetWayPointRef(3, 2, 0), map.GetWayPointRef(4, 0, 0), map.GetWayPointRef(3, 2, 1)));
         map.GetLayerDataKeyInfo(map.BuildGridLayerKey(1, 300, 3), out int x, out int z, out int layer);
         Assert.Equal((1, 300, 3), (x, z, layer));
         Assert.Equal(0u, map.GetWayPointRef(2048, 0, 1));
@@ -88,7 +92,10 @@ public sealed class WayPointTests : NavigationTest {
 
     [Fact]
     public void A_waypoint_of_an_editor_becomes_a_record_and_comes_back() {
-        var point = new MonsterPoint { MLId = 7, MIPosX = 3, MIPosZ = 4, MILayer = 1, MKMonsterIds = { 7, 7, (1L << 32) + 7 }, MKLinks = { new MonsterPointLink { MITarget = 8, MFCost = 2.9f } } };
+        var point = new MonsterPoint {
+            MLId = 7, MIPosX = 3, MIPosZ = 4, MILayer = 1, MKMonsterIds = { 7, 7, (1L << 32) + 7 },
+            MKLinks = { new MonsterPointLink { MITarget = 8, MFCost = 2.9f } }
+        };
         int size = 1;
         var node = new WayPointNode();
         node.CopyFrom(point, ref size);

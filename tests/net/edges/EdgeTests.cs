@@ -12,10 +12,14 @@ public sealed class EdgeTests {
     static EdgeSetVerifier Verifier(string keyId = "key") =>
         new("na", keyId, pair.ExportSubjectPublicKeyInfo(), Convert.ToHexStringLower(SHA256.HashData(pair.ExportSubjectPublicKeyInfo())));
 
-    static string Document(long version = 5, string mode = "enforce", string published = "2026-10-01T00:00:00Z", string expires = "2027-10-01T00:00:00Z", string? edges = null) =>
-        $"tq5-edge-set/v1\nregion=na\nkey_id=key\nversion={version}\npublished_utc={published}\nexpires_utc={expires}\nmode={mode}\n{edges ?? $"edge={listed}\n"}";
+    static string Document(
+        long version = 5, string mode = "enforce", string published = "2026-10-01T00:00:00Z", string expires = "2027-10-01T00:00:00Z",
+        string? edges = null) =>
+        $"tq5-edge-set/v1\nregion=na\nkey_id=key\nversion={version}\npublished_utc={published}\nexpires_utc={expires}\nmode={mode}\n" +
+        $"{edges ?? $"edge={listed}\n"}";
 
-    static byte[] Sign(string document) => pair.SignData(Encoding.ASCII.GetBytes(EdgeSetVerifier.Domain + document), HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
+    static byte[] Sign(string document) =>
+        pair.SignData(Encoding.ASCII.GetBytes(EdgeSetVerifier.Domain + document), HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
 
     static string? Install(EdgePolicy policy, string document, long floor = 1) {
         policy.Install(Encoding.ASCII.GetBytes(document), Sign(document), floor, now, out string? reason);
@@ -78,7 +82,8 @@ public sealed class EdgeTests {
     };
 
     [Theory, MemberData(nameof(Lists))]
-    public void A_list_is_right_in_every_way_or_not_taken(string document, string? reason) => Assert.Equal(reason, Install(new(Verifier(), null), document, floor: 3));
+    public void A_list_is_right_in_every_way_or_not_taken(string document, string? reason) =>
+        Assert.Equal(reason, Install(new(Verifier(), null), document, floor: 3));
 
     [Fact]
     public void Changed_bytes_and_other_keys_are_refused() {

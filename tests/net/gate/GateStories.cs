@@ -102,7 +102,13 @@ public sealed class GateStories : ScriptsOnline {
     public void An_answer_counts_once_and_only_for_its_question() {
         Start();
         Play();
-        State.DoString("for i = 1, 3 do net:SendMicroMessageUnSafe('EchoService', 'say', 0, 0, function(status, address, length) answers[#answers + 1] = i .. ':' .. status .. ':' .. length end) end");
+        State.DoString("""
+            for i = 1, 3 do
+                net:SendMicroMessageUnSafe('EchoService', 'say', 0, 0, function(status, address, length)
+                    answers[#answers + 1] = i .. ':' .. status .. ':' .. length
+                end)
+            end
+            """);
         Until("#answers == 3");
         PracticeGate.Loop.Post(() => {
             var services = PracticeGate.Sessions.Single(static session => session.IsForServices);

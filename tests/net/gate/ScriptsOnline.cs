@@ -109,7 +109,9 @@ public abstract class ScriptsOnline : EngineTest {
             Manager.Poll();
             return test.Ask<bool>();
         }, 30);
-        if (!isTrue) Assert.Fail($"waited in vain for {condition}; heard {Ask<string>("table.concat(results, ' ') .. ' | ' .. table.concat(heard, ' ')")}\n{string.Join('\n', Errors)}\n{traffic}");
+        if (isTrue) return;
+        var heard = Ask<string>("table.concat(results, ' ') .. ' | ' .. table.concat(heard, ' ')");
+        Assert.Fail($"waited in vain for {condition}; heard {heard}\n{string.Join('\n', Errors)}\n{traffic}");
     }
 
     /// <summary>Those errors were meant to be told.</summary>

@@ -41,7 +41,8 @@ public sealed class WebRoadTests : EngineTest {
         string host = question.Headers["Host"].Split(':')[0], path = question.Line.Split(' ')[1].Split('?')[0];
         lock (asked) asked.Add(host[..4] + path);
         if (broken.Contains(host) || !answers.TryGetValue(path, out var body)) return TestServer.Write(to, "503 Busy");
-        return to.WriteAsync((byte[])[.. Encoding.ASCII.GetBytes($"HTTP/1.1 200 OK\r\nContent-Length: {body.Length}\r\nConnection: close\r\n\r\n"), .. body]).AsTask();
+        byte[] head = Encoding.ASCII.GetBytes($"HTTP/1.1 200 OK\r\nContent-Length: {body.Length}\r\nConnection: close\r\n\r\n");
+        return to.WriteAsync((byte[])[.. head, .. body]).AsTask();
     }
 
     static X509Certificate2 Certificate() {
@@ -69,12 +70,19 @@ public sealed class WebRoadTests : EngineTest {
         broken.Add("web1.bay.test");
         answers["/serverlist/v2/168/serverlist.json"] = "servers"u8.ToArray();
         answers["/notices/storm.png"] = [1, 2, 3];
-        string document = $"tq5-edge-set/v1\nregion=na\nkey_id={Guard.NaKeyId}\nversion=7\npublished_utc={DateTime.UtcNow.AddDays(-1):yyyy-MM-ddTHH:mm:ssZ}\nexpires_utc={DateTime.UtcNow.AddDays(9):yyyy-MM-ddTHH:mm:ssZ}\nmode=enforce\nedge={EdgeDigest.Of("127.0.0.1", 20000)}\n";
+        string document = $"tq5-edge-set/v1\nregion=na\nkey_id={Guard.NaKeyId}\nversion=7\n" +
+            $"published_utc={DateTime.UtcNow.AddDays(-1):yyyy-MM-ddTHH:mm:ssZ}\nexpires_utc={DateTime.UtcNow.AddDays(9):yyyy-MM-ddTHH:mm:ssZ}\n" +
+            $"mode=enforce\nedge={EdgeDigest.Of("127.0.0.1", 20000)}\n";
         answers[EdgeSetBootstrap.FeedPath + "edge-set.txt"] = Encoding.ASCII.GetBytes(document);
-        answers[EdgeSetBootstrap.FeedPath + "edge-set.sig"] = signer.SignData(Encoding.ASCII.GetBytes(EdgeSetVerifier.Domain + document), HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
+        byte[] signed = Encoding.ASCII.GetBytes(EdgeSetVerifier.Domain + document);
+        answers[EdgeSetBootstrap.FeedPath + "edge-set.sig"] = signer.SignData(signed, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
 
         Assert.Equal((0, "servers"), (Ask((m, key) => m.Get(list, "", key)) is var got ? got.result : 1, got.JsonData));
-        Assert.Equal(["web1/sdk/health", "web2/sdk/health", $"cont{EdgeSetBootstrap.FeedPath}edge-set.txt", $"cont{EdgeSetBootstrap.FeedPath}edge-set.sig", "web2/serverlist/v2/168/serverlist.json"], asked);
+        Assert.Equal([
+            "web1/sdk/health", "web2/sdk/health",
+            $"cont{EdgeSetBootstrap.FeedPath}edge-set.txt", $"cont{EdgeSetBootstrap.FeedPath}edge-set.sig",
+            "web2/serverlist/v2/168/serverlist.json"
+        ], asked);
         Assert.True(Guard.Admit("127.0.0.1", 20000));
         Assert.False(Guard.Admit("127.0.0.1", 20001));
         Assert.Equal(7, EdgeSetBootstrap.ReadFloor(Path.Combine(Folders.Private, "tq5-edge")));
@@ -102,7 +110,9 @@ public sealed class WebRoadTests : EngineTest {
         Log(" ", "secret");
         Assert.Equal([(true, "t1", 0), (false, null, 401), (false, null, 0), (false, null, 0)], told);
 
-        void Log(string account, string password) => HttpNetworkManager.Instance.RequestRecoveryOfficialSdkTicketWithCode(account, password, (isOk, ticket, code) => told.Add((isOk, ticket, code)));
+        void Log(string account, string password) =>
+            HttpNetworkManager.Instance.RequestRecoveryOfficialSdkTicketWithCode(account, password,
+                (isOk, ticket, code) => told.Add((isOk, ticket, code)));
     }
 
     [Fact]
@@ -170,7 +180,8 @@ public sealed class WebRoadTests : EngineTest {
     [InlineData("https://web1.bay.test.evil.test/notice-list", false)]
     [InlineData("http://web1.bay.test/notice-list", false)]
     [InlineData("https://web1.bay.test/notice-list x", false)]
-    public void Only_known_addresses_are_asked(string url, bool isAllowed) => Assert.Equal(isAllowed, RecoveryServerListAdapter.IsAllowedNetworkGet(url, false));
+    public void Only_known_addresses_are_asked(string url, bool isAllowed) =>
+        Assert.Equal(isAllowed, RecoveryServerListAdapter.IsAllowedNetworkGet(url, false));
 
     [Theory]
     [InlineData("https://one.test", true)]

@@ -22,13 +22,21 @@ public sealed class ManifestTests : IDisposable {
 
     static AssetManifestSlot Slot(string name = "common", string folder = "") {
         FileMeta[] records = [
-            new() { name = folder + "lamps", variantName = folder + "lamps", md5 = new('a', 32), len = 700, loadType = 14, fileNames = lamp, loadTypes = [0, 2], loaded = true },
-            new() { name = "songs.english", variantName = "songs", md5 = new('b', 32), len = 90, loadType = 14, pkgName = "sounds.pkg", offset = 12, fileNames = song, loadTypes = [10] }
+            new() {
+                name = folder + "lamps", variantName = folder + "lamps", md5 = new('a', 32), len = 700, loadType = 14,
+                fileNames = lamp, loadTypes = [0, 2], loaded = true
+            },
+            new() {
+                name = "songs.english", variantName = "songs", md5 = new('b', 32), len = 90, loadType = 14, pkgName = "sounds.pkg", offset = 12,
+                fileNames = song, loadTypes = [10]
+            }
         ];
-        return new(name, records, new() { [folder + "lamps"] = ["songs.english"] }, new() { ["flame.png"] = "lamp.png" }, AssetManifestSlot.NumberNames(records));
+        return new(name, records, new() { [folder + "lamps"] = ["songs.english"] },
+            new() { ["flame.png"] = "lamp.png" }, AssetManifestSlot.NumberNames(records));
     }
 
-    static ResourceManifest Manifest() => new(AppVersion.ConvertNumVersion("1000000000000000003"), new Dictionary<string, AssetManifestSlot> { ["common"] = Slot() });
+    static ResourceManifest Manifest() =>
+        new(AppVersion.ConvertNumVersion("1000000000000000003"), new Dictionary<string, AssetManifestSlot> { ["common"] = Slot() });
 
     static byte[] Packed(byte[] data) {
         var packed = new MemoryStream();
@@ -97,7 +105,8 @@ public sealed class ManifestTests : IDisposable {
 
     [Fact]
     public void Makers_slots_come_back_from_text() {
-        var slot = new ResourceManifestSlot("common", new() { ["lamp.prefab"] = "art/lamp.prefab", ["icons"] = "art/icons.spriteatlasv2" }, new() { ["icons"] = ["A.png", "b.png"] });
+        var slot = new ResourceManifestSlot("common",
+            new() { ["lamp.prefab"] = "art/lamp.prefab", ["icons"] = "art/icons.spriteatlasv2" }, new() { ["icons"] = ["A.png", "b.png"] });
         var manifest = new ResourceManifest(1, new Dictionary<string, ResourceManifestSlot> { ["common"] = slot });
         var read = ResourceManifest.ReadIndexSlot(string.Join('\n', manifest.ToString().Split('\n')[1..]));
         Assert.Equal(("art/lamp.prefab", "art/icons.spriteatlasv2", "icons"), (read.GetPath("lamp.prefab"), read.GetPath("a.png"), read.TryGetAtlas("b.png")));

@@ -44,8 +44,12 @@ public sealed unsafe class AnimationJobTests {
         var part = new ProxyData { Clip = &clip, AnimationTime = from, AnimationSpeed = speed, IsLoop = true, Events = events };
         var (pointer, counter) = ((nint)(&part), 0);
         var happened = stackalloc PendingAnimationEvent[8];
-        new ProxyAnimationStateJob { Proxies = (ProxyData**)&pointer, DeltaTime = step, PendingEvents = happened, EventRoom = 8, EventCounter = &counter }.Run(0);
-        Assert.Equal(told.Split(' ', StringSplitOptions.RemoveEmptyEntries).Order(), Enumerable.Range(0, counter).Select(i => happened[i].Value1.ToString()).Order());
+        new ProxyAnimationStateJob {
+            Proxies = (ProxyData**)&pointer, DeltaTime = step, PendingEvents = happened, EventRoom = 8, EventCounter = &counter,
+        }.Run(0);
+        Assert.Equal(
+            told.Split(' ', StringSplitOptions.RemoveEmptyEntries).Order(),
+            Enumerable.Range(0, counter).Select(i => happened[i].Value1.ToString()).Order());
     }
 
     [Fact]

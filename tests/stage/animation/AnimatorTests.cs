@@ -83,7 +83,8 @@ public sealed class AnimatorTests : EngineTest {
         var part = files.Part();
         var settings = DOTSAnimationManagerSettings.Instance;
         DOTSAnimationManager.Instance!.Updater.MeasuresSteps = true;
-        (settings.EnableMatrixTest, settings.TestJobParallelCount, settings.TestJobCalculationCount, settings.MainThreadMatrixCalculationRepeatCount) = (true, 100, 10, 1);
+        (settings.EnableMatrixTest, settings.MainThreadMatrixCalculationRepeatCount) = (true, 1);
+        (settings.TestJobParallelCount, settings.TestJobCalculationCount) = (100, 10);
         try { Hold(part, "raise.vacf", 1); } finally { settings.EnableMatrixTest = false; }
         Assert.Equal(45, Files.Drawn(part, Arm).Degrees, 0.01f);
         var (times, poses, bones) = DOTSAnimationManager.Instance.Updater.StepSeconds;
@@ -124,7 +125,8 @@ public sealed class AnimatorTests : EngineTest {
         BitConverter.TryWriteBytes(files.All["lies.vacf"].AsSpan(12), int.MaxValue);
         files.All["names.vacf"] = Files.WithEndlessText(whole, "Arm");
         for (int length = 5; length < whole.Length; length += 61) files.All[$"cut{length}.vacf"] = whole[..length];
-        foreach (string name in files.All.Keys.Where(static n => n.StartsWith("cut", StringComparison.Ordinal)).Append("lies.vacf").Append("names.vacf").Append("missing.vacf")) {
+        var cuts = files.All.Keys.Where(static n => n.StartsWith("cut", StringComparison.Ordinal));
+        foreach (string name in cuts.Append("lies.vacf").Append("names.vacf").Append("missing.vacf")) {
             part.Play(name);
             App.RunFrames(1);
             Assert.Contains(Errors, e => e.Contains(name, StringComparison.Ordinal));

@@ -49,11 +49,19 @@ sealed unsafe class Files : IVexaResManagerImpl, IDisposable {
     public static byte[] Clip(float seconds, float degrees, string bone) {
         const int steps = 16;
         Quaternion At(int i) => Quaternion.Euler(0, 0, degrees * i / steps);
-        float Slope(int i, int part) => (At(Math.Min(i + 1, steps))[part] - At(Math.Max(i - 1, 0))[part]) / ((Math.Min(i + 1, steps) - Math.Max(i - 1, 0)) * seconds / steps);
+        float Slope(int i, int part) {
+            int before = Math.Max(i - 1, 0), after = Math.Min(i + 1, steps);
+            return (At(after)[part] - At(before)[part]) / ((after - before) * seconds / steps);
+        }
+        KeyframeInfo.Source Key(int i, int part) => new() {
+            time = seconds * i / steps, value = At(i)[part], inTangent = Slope(i, part), outTangent = Slope(i, part),
+        };
+        AnimationCurveInfo.Source CurveOf(int part) => new() {
+            xyzw = part, keys = [.. Enumerable.Range(0, steps + 1).Select(i => Key(i, part))],
+        };
         return DataFileWriter.Write(new AnimationClipInfo.Source {
-            boneNames = [bone], time = seconds, clipName = "", curves = [new() { quaternionCurve = [.. Enumerable.Range(0, 4).Select(part => new AnimationCurveInfo.Source {
-                xyzw = part, keys = [.. Enumerable.Range(0, steps + 1).Select(i => new KeyframeInfo.Source { time = seconds * i / steps, value = At(i)[part], inTangent = Slope(i, part), outTangent = Slope(i, part) })]
-            })] }]
+            boneNames = [bone], time = seconds, clipName = "",
+            curves = [new() { quaternionCurve = [.. Enumerable.Range(0, 4).Select(CurveOf)] }],
         });
     }
 
@@ -81,7 +89,8 @@ sealed unsafe class Files : IVexaResManagerImpl, IDisposable {
     /// <summary>What the shaders read of a bone: its place and its turn about Z in degrees.</summary>
     public static (Vector3 Place, float Degrees) Drawn(DOTSAnimator animator, int bone) {
         var texture = DOTSAnimationManager.Instance!.SkinMatrices;
-        var rows = texture.Pixels + SkinMatricesTextureLayout.ComputePixelIndex(animator.Proxy!.Data->SkinMatricesOffset + bone, texture.Texture.Width, texture.GroupHeight);
+        int matrix = animator.Proxy!.Data->SkinMatricesOffset + bone;
+        var rows = texture.Pixels + SkinMatricesTextureLayout.ComputePixelIndex(matrix, texture.Texture.Width, texture.GroupHeight);
         return (new(rows[0].W, rows[1].W, rows[2].W), MathF.Atan2(rows[1].X, rows[0].X) * 180 / MathF.PI);
     }
 

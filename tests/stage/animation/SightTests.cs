@@ -17,7 +17,9 @@ public sealed class SightTests() : EngineTest(new AppOptions { Mode = AppMode.Of
         var part = files.Part(nodes: new() { ["Grip"] = tool });
         var renderer = part.Proxy!.Renderer.MeshRenderer;
         (renderer.Mesh, renderer.Material) = (Asset.BuiltIn<Mesh>("Cube"), new(Shader.Find("Unlit/Colour")));
-        var eye = new SceneObject("Eye") { Transform = { Position = new(0, 0, -5), Rotation = Quaternion.CreateFromYawPitchRoll(MathF.PI, 0, 0) } }.Add<Camera>();
+        var eye = new SceneObject("Eye") {
+            Transform = { Position = new(0, 0, -5), Rotation = Quaternion.CreateFromYawPitchRoll(MathF.PI, 0, 0) },
+        }.Add<Camera>();
         part.Play("raise.vacf");
         App.RunFrames(10, 0.1f);
         Assert.InRange(Files.Drawn(part, 1).Degrees, 0, 10);            // nobody sees him

@@ -33,7 +33,8 @@ public sealed class TerrainColliderTests : EngineTest {
         GridPixelSizeX = Region, GridPixelSizeZ = Region, ColliderLayerMask = 1 << 6, OnGetCenterPosition = () => player
     };
 
-    static ComputeProgram Program() => Asset.Parse<ComputeProgram>(File.ReadAllText(Path.Combine(Client.Stage.TerrainSelectionTests.Project(), "content/game/terrain/touch.glsl")))!;
+    static ComputeProgram Program() =>
+        Asset.Parse<ComputeProgram>(File.ReadAllText(Path.Combine(Client.Stage.TerrainSelectionTests.Project(), "content/game/terrain/touch.glsl")))!;
 
     static float? Ground(Vector3 place) => Physics.RayCast(new(place with { Y = 100 }, -Vector3.UnitY), out var hit, 200, 1 << 6) ? hit.Point.Y : null;
 
@@ -44,9 +45,15 @@ public sealed class TerrainColliderTests : EngineTest {
 
     /// <summary>Waits for the regions round the player, and looks at the heights of pixels there.</summary>
     void IsUnderfoot(TerrainColliderManager manager, int kind = 0) {
-        var places = Enumerable.Range(0, 49).Select(i => new Vector3(MathF.Round(player.X / 2) * 2 + i % 7 * 4 - 12.01f, 0, MathF.Round(player.Z / 2) * 2 + i / 7 * 4 - 12.01f)).ToList();
+        var places = Enumerable.Range(0, 49).Select(i => new Vector3(
+            MathF.Round(player.X / 2) * 2 + i % 7 * 4 - 12.01f,
+            0,
+            MathF.Round(player.Z / 2) * 2 + i / 7 * 4 - 12.01f)).ToList();
         Until(manager, () => places.TrueForAll(static p => Ground(p) != null));
-        foreach (var place in places) Assert.Equal(corner.Y + 40 * Height((place.X - corner.X) / 2, (place.Z - corner.Z) / 2, kind), Ground(place)!.Value, 0.05f);
+        foreach (var place in places) {
+            float height = Height((place.X - corner.X) / 2, (place.Z - corner.Z) / 2, kind);
+            Assert.Equal(corner.Y + 40 * height, Ground(place)!.Value, 0.05f);
+        }
     }
 
     /// <summary>Without a program the processor reads the map, whatever was asked for, and as finely as the map has it.</summary>

@@ -62,7 +62,10 @@ public sealed class CutsceneTests : EngineTest {
         brain = eye.Add<CameraBrain>();
         main.Layers = 1;
         new SceneObject("World's").Add<VirtualCamera>().Priority = 20;
-        LA_LuaBridge.Instance.DoLuaLCEventImpl = (_, notice, arguments) => { told.Add(notice[(notice.LastIndexOf('.') + 1)..] + string.Concat(arguments.Select(static a => " " + a))); return null; };
+        LA_LuaBridge.Instance.DoLuaLCEventImpl = (_, notice, arguments) => {
+            told.Add(notice[(notice.LastIndexOf('.') + 1)..] + string.Concat(arguments.Select(static a => " " + a)));
+            return null;
+        };
         shelf.Makers["feast_scenenode.prefab"] = () => MakeCutscene(4);
         App.RunFrames(1);
     }
@@ -132,7 +135,8 @@ public sealed class CutsceneTests : EngineTest {
         uint first = Load(), second = Load();
         shelf.Deliver();
         App.RunFrames(3, 0.1f);
-        foreach (uint id in new[] { first, second }) Assert.InRange(Cutscenes.GetPlayDirector(id)!.SceneObject.GetBelow<VirtualCamera>()!.Transform.Position.X, 0.5f, 3);
+        foreach (uint id in new[] { first, second })
+            Assert.InRange(Cutscenes.GetPlayDirector(id)!.SceneObject.GetBelow<VirtualCamera>()!.Transform.Position.X, 0.5f, 3);
         Cutscenes.Stop(first);
         App.RunFrames(3, 0.1f);
         Assert.Equal((PlayStatus.FINISHED, PlayStatus.PLAYING, "CutSenceCarma"), (Cutscenes.GetStatus(first), Cutscenes.GetStatus(second), brain.Live?.Name));
@@ -158,7 +162,8 @@ public sealed class CutsceneTests : EngineTest {
     public void Without_its_film_a_cutscene_goes_on() {
         shelf.Makers["film_scenenode.prefab"] = () => {
             var root = MakeCutscene(1.01);
-            root.GetBelow<TimelineDirector>()!.Timeline!.Tracks.Add(new TL_TrackVideo { Name = "Film", Clips = [new TL_ClipVideo { Start = 0.2, Duration = 0.5, m_iVideoId = 5 }] });
+            var film = new TL_ClipVideo { Start = 0.2, Duration = 0.5, m_iVideoId = 5 };
+            root.GetBelow<TimelineDirector>()!.Timeline!.Tracks.Add(new TL_TrackVideo { Name = "Film", Clips = [film] });
             return root;
         };
         uint id = Load("film_Export.asset");
@@ -180,7 +185,8 @@ public sealed class CutsceneTests : EngineTest {
         films.Init();
         shelf.Makers["film_scenenode.prefab"] = () => {
             var root = MakeCutscene(1.01);
-            root.GetBelow<TimelineDirector>()!.Timeline!.Tracks.Add(new TL_TrackVideo { Name = "Film", Clips = [new TL_ClipVideo { Start = 0.2, Duration = 0.5 }] });
+            var film = new TL_ClipVideo { Start = 0.2, Duration = 0.5 };
+            root.GetBelow<TimelineDirector>()!.Timeline!.Tracks.Add(new TL_TrackVideo { Name = "Film", Clips = [film] });
             root.GetBelow<TimelineDirector>()!.SetTarget("Film", root);
             return root;
         };
@@ -227,7 +233,10 @@ public sealed class CutsceneTests : EngineTest {
     public void Scripts_give_the_free_parts_to_models() {
         var stage = new SceneObject("Stage") { Active = false };
         var director = stage.Add<TimelineDirector>();
-        (director.PlayOnEnable, director.Timeline) = (false, new() { Tracks = [new MotionTrack { Name = "Guest" }, new ActivationTrack { Name = "Hat" }, new MotionTrack { Name = "Host" }] });
+        director.PlayOnEnable = false;
+        director.Timeline = new() {
+            Tracks = [new MotionTrack { Name = "Guest" }, new ActivationTrack { Name = "Hat" }, new MotionTrack { Name = "Host" }],
+        };
         director.SetTarget("Host", stage);
         var place = new SceneObject("Place").Transform;
         place.Position = new(1, 2, 3);
@@ -241,7 +250,9 @@ public sealed class CutsceneTests : EngineTest {
         var body = new SceneObject("Body", guest.Transform).Add<Animator>();
         Assert.True(parts.BindModelByName("Guest", guest) && parts.BindModelByName("Hat", guest));
         Assert.False(parts.BindModelByName("Host", guest));
-        Assert.Equal((body, body.SceneObject, place.Position), ((Animator)director.GetTarget("Guest")!, (SceneObject)director.GetTarget("Hat")!, guest.Transform.Position));
+        Assert.Equal(
+            (body, body.SceneObject, place.Position),
+            ((Animator)director.GetTarget("Guest")!, (SceneObject)director.GetTarget("Hat")!, guest.Transform.Position));
         stage.DestroyNow();
         Assert.True(guest.Alive() && guest.Transform.Parent == null);
     }
@@ -251,10 +262,18 @@ public sealed class CutsceneTests : EngineTest {
         const string folder = "Assets/Editor/Resources/ArtRes/Bundle/UI/TimeLine/Binding/";
         shelf.Makers["list.asset"] = () => new TL_Binding {
             m_kTimelineAssetPath = folder + "Song.playable",
-            m_kAssets = [new() { m_kPrefabPath = folder + "Stage.prefab", m_kPrefabGuid = "stage" }, new() { m_kPrefabPath = folder + "Singer.prefab", m_kPrefabGuid = "singer", m_iPrefabIndex = 1, m_kTransform = [1, 2, 3, 0, 90, 0, 2, 2, 2] }],
+            m_kAssets = [
+                new() { m_kPrefabPath = folder + "Stage.prefab", m_kPrefabGuid = "stage" },
+                new() {
+                    m_kPrefabPath = folder + "Singer.prefab", m_kPrefabGuid = "singer", m_iPrefabIndex = 1,
+                    m_kTransform = [1, 2, 3, 0, 90, 0, 2, 2, 2],
+                },
+            ],
             m_kBindings = [new() { m_kKeyTrack = "Singer", m_kBindTargetPrefabGuid = "singer", m_iBindTargetPrefabIndex = 1 }]
         };
-        shelf.Makers["song.playable"] = static () => new Timeline { Tracks = [new ActivationTrack { Name = "Singer", Clips = [new() { Start = 0.5, Duration = 0.5 }] }] };
+        shelf.Makers["song.playable"] = static () => new Timeline {
+            Tracks = [new ActivationTrack { Name = "Singer", Clips = [new() { Start = 0.5, Duration = 0.5 }] }],
+        };
         shelf.Makers["stage.prefab"] = static () => { var editor = new SceneObject("TlEditor"); editor.Add<TimelineDirector>(); return editor; };
         shelf.Makers["singer.prefab"] = static () => new SceneObject("Singer");
         uint id = Cutscenes.Apply();

@@ -36,7 +36,9 @@ public sealed class BakedParticleTests : EngineTest {
 
     [Fact]
     public void A_step_may_skip_pictures_and_keeps_the_rest_of_its_time() {
-        var info = new EffectPlayerJobSystem.playerInfo { simulationSpeed = 1, switchInterval = 0.1f, frameCount = 8, LoopingIndex = 2, currentIndex = 7, Looping = true, isPlaying = true };
+        var info = new EffectPlayerJobSystem.playerInfo {
+            simulationSpeed = 1, switchInterval = 0.1f, frameCount = 8, LoopingIndex = 2, currentIndex = 7, Looping = true, isPlaying = true,
+        };
         EffectPlayerJobSystem.Playback(ref info, 0.35f);
         Assert.Equal(4, info.currentIndex);
         Assert.Equal(0.05f, info.switchIntervalAcc, 1e-4f);
@@ -60,7 +62,8 @@ public sealed class BakedParticleTests : EngineTest {
             players.RemoveAt(gone);
         }
         var alone = players.ConvertAll(static p => new EffectPlayerJobSystem.playerInfo {
-            simulationSpeed = p.simulationSpeed, switchInterval = p.switchInterval, frameCount = p.frameCount, LoopingIndex = p.LoopingIndex, Looping = p.Looping, isPlaying = true
+            simulationSpeed = p.simulationSpeed, switchInterval = p.switchInterval, frameCount = p.frameCount,
+            LoopingIndex = p.LoopingIndex, Looping = p.Looping, isPlaying = true
         }).ToArray();
         for (int step = 0; step < 200; step++) {
             float delta = random.NextSingle() * 0.05f;
@@ -120,7 +123,8 @@ public sealed class BakedParticleTests : EngineTest {
         system.UpdateObjects();
         App.RunFrames(1);
         Assert.Equal(3, system.Count - others);
-        Assert.Equal(3, new[] { players[1], players[2], late }.Select(static p => p.billboardJobSystemIndex).Distinct().Count(i => (uint)i < (uint)system.Count));
+        var indices = new[] { players[1], players[2], late }.Select(static p => p.billboardJobSystemIndex);
+        Assert.Equal(3, indices.Distinct().Count(i => (uint)i < (uint)system.Count));
     }
 
     [Fact]

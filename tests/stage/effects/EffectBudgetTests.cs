@@ -97,5 +97,6 @@ public sealed class EffectBudgetTests : EffectTest {
     [InlineData("smoke(Clone)", "smoke")]
     [InlineData("smoke (Clone)(Clone)", "smoke")]
     [InlineData("(Clone)", "(Clone)")]
-    public void Copies_count_as_their_template(string name, string template) => Assert.Equal(template, RD_GfxLodCalculator.GetPrefabKey(new SceneObject(name).Add<RD_Gfx>()));
+    public void Copies_count_as_their_template(string name, string template) =>
+        Assert.Equal(template, RD_GfxLodCalculator.GetPrefabKey(new SceneObject(name).Add<RD_Gfx>()));
 }

@@ -30,7 +30,9 @@ public sealed class EffectLayerTests : EffectTest {
         Assert.Equal(0.8f, own.GetVector("_MaskTex_ST").W, 1e-4f);
         gfx.SetParticleShaderParam(0, 1);
         Assert.Contains("无效Shader Key None", TakeError());
-        (layer.m_bUseColorPreset, layer.m_bUseOutlineColor, layer.m_kColorPool, layer.m_kOutlineColorPool) = (true, true, [new(1, 0, 0), new(0, 1, 0)], [new(0, 0, 1)]);
+        layer.m_bUseColorPreset = layer.m_bUseOutlineColor = true;
+        layer.m_kColorPool = [new(1, 0, 0), new(0, 1, 0)];
+        layer.m_kOutlineColorPool = [new(0, 0, 1)];
         foreach (int preset in (int[])[0, 1, 7]) gfx.ChangeColorPreset(preset);
         Assert.Equal((new Colour(0, 1, 0), new Colour(0, 0, 1)), (own.GetColour("_BaseColor"), own.GetColour("_DissolveColor")));
         gfx.Deactive();

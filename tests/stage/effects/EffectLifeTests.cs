@@ -111,7 +111,9 @@ public sealed class EffectLifeTests : EffectTest {
         Manager.HideGfx(gfx.gfxHandleId, true);
         RD_Utils.DeallocGfxHandle(gfx.m_kResHandle);
         Assert.Equal(gfx, Take("spark"));
-        Assert.Equal((3, true, true, 1f, Vector3.One, false), (gfx.SceneObject.Layer, layer.SceneObject.Active, gfx.SceneObject.Active, layer.SceneObject.Get<ParticleEmitter>()!.Speed, gfx.Transform.LocalScale, gfx.m_bOnlyFollowPos));
+        Assert.Equal((3, true, true), (gfx.SceneObject.Layer, layer.SceneObject.Active, gfx.SceneObject.Active));
+        Assert.Equal((1f, Vector3.One), (layer.SceneObject.Get<ParticleEmitter>()!.Speed, gfx.Transform.LocalScale));
+        Assert.False(gfx.m_bOnlyFollowPos);
         Assert.Null(layer.kCustomMat);
     }
 
@@ -203,7 +205,10 @@ public sealed class EffectLifeTests : EffectTest {
         GlobalEventManager.Init(10);
         GlobalEventManager.SetTypeMapping(new() { [4] = typeof(GlobalEventArg_PostEffectRequest) });
         RD_RenderSetting.PostEffectRequestEventID = 4;
-        GlobalEventManager.RegisterEvent(4, arg => asked.Add((((GlobalEventArg_PostEffectRequest)arg!).PostEffectType, ((GlobalEventArg_PostEffectRequest)arg).IsEnable)));
+        GlobalEventManager.RegisterEvent(4, arg => {
+            var request = (GlobalEventArg_PostEffectRequest)arg!;
+            asked.Add((request.PostEffectType, request.IsEnable));
+        });
         try {
             Template("faint").m_kPostEffectType = PostEffectType.Gray;
             Take("faint").Deactive();
@@ -217,7 +222,10 @@ public sealed class EffectLifeTests : EffectTest {
             var look = new SceneObject("Look") { Active = false }.Add<RD_RenderEffectController>();
             look.m_kLutMat = lut;
             look.SceneObject.Active = true;
-            GlobalEventManager.RegisterEvent(4, arg => Manager.SwitchPostEffect(((GlobalEventArg_PostEffectRequest)arg!).PostEffectType, ((GlobalEventArg_PostEffectRequest)arg).IsEnable));
+            GlobalEventManager.RegisterEvent(4, arg => {
+                var request = (GlobalEventArg_PostEffectRequest)arg!;
+                Manager.SwitchPostEffect(request.PostEffectType, request.IsEnable);
+            });
             RD_Gfx first = Take("faint"), second = Take("faint");
             first.Deactive();
             Assert.Equal(-100, look.LutInUse!.GetVector("_HueSatConP").Y);

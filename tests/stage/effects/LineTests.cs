@@ -16,7 +16,9 @@ public sealed class LineTests : EngineTest {
     [InlineData("1,1 1,1", "0 1", "")]
     [InlineData("1,1", "0 1", "")]
     public void A_line_has_points_at_corners_and_where_colours_begin(string corners, string colours, string points) {
-        static List<Vector3> Read(string text) => [.. text.Split(' ', StringSplitOptions.RemoveEmptyEntries).Select(static p => p.Split(',')).Select(static p => new Vector3(float.Parse(p[0]), float.Parse(p[1]), 0))];
+        static Vector3 Point(string[] p) => new(float.Parse(p[0]), float.Parse(p[1]), 0);
+        static List<Vector3> Read(string text) =>
+            [.. text.Split(' ', StringSplitOptions.RemoveEmptyEntries).Select(static p => Point(p.Split(',')))];
         var line = new SceneObject("Line").Add<LineRenderer>();
         line.Colours = new([.. colours.Split(' ').Select(static time => new GradientKey(float.Parse(time), Colour.White))]);
         line.CreateLine(Read(corners));

@@ -99,8 +99,12 @@ public sealed class ParticleControllerTests : EngineTest {
         last.PlayOnEnable = false;
         last.Stop(clear: true);
         var turning = new SceneObject("Mill") { Active = false }.Add<SC_SimpleMotion>();
-        (turning.enableRotation, turning.rotationDuration, turning.rotationAxis, turning.rotationCurve) = (true, 1, SC_SimpleMotion.Axis.Y, Curve.Line(0, 0, 1, 100));
-        turning.m_kRotationEvents = [new() { Object = last.SceneObject, Time = 1, EventType = SC_SimpleMotion.MotionEventType.PlayParticle }, new() { Time = 0.5f, EventType = SC_SimpleMotion.MotionEventType.PlayParticle }];
+        (turning.enableRotation, turning.rotationDuration, turning.rotationAxis) = (true, 1, SC_SimpleMotion.Axis.Y);
+        turning.rotationCurve = Curve.Line(0, 0, 1, 100);
+        turning.m_kRotationEvents = [
+            new() { Object = last.SceneObject, Time = 1, EventType = SC_SimpleMotion.MotionEventType.PlayParticle },
+            new() { Time = 0.5f, EventType = SC_SimpleMotion.MotionEventType.PlayParticle },
+        ];
         turning.SceneObject.Active = true;
         App.RunFrames(3, 0.3f);
         Assert.Equal(90, turning.Transform.EulerAngles.Y, 1e-2f);

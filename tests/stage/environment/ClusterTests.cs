@@ -13,7 +13,7 @@ namespace Client.Tests.Stage.Environment;
 public sealed class ClusterTests() : EngineTest(new AppOptions { Mode = AppMode.OffScreen, Width = 64, Height = 64 }) {
     [Fact]
     public void Each_cluster_knows_the_lamps_that_reach_into_it() {
-        var program = Asset.Parse<ComputeProgram>(File.ReadAllText(Path.Combine(Client.Stage.TerrainSelectionTests.Project(), "content/materials/clusters.glsl")))!;
+        var program = Parse<ComputeProgram>("materials/clusters.glsl");
         using var clusters = new JClusterLightInWorldSpace(program, program);
         var box = new SceneObject("Box") { Transform = { Position = new(16, 8, 16) } }.Add<BoxCollider>();
         box.Size = new(32, 16, 32);                     // a metre for each cluster along X, half a metre up, two along Z
@@ -88,7 +88,8 @@ public sealed class ClusterTests() : EngineTest(new AppOptions { Mode = AppMode.
         Assert.StartsWith("不支持运行时运行", TakeError());
     }
 
-    static T Parse<T>(string file) where T : Asset => Asset.Parse<T>(File.ReadAllText(Path.Combine(Client.Stage.TerrainSelectionTests.Project(), "content", file)))!;
+    static T Parse<T>(string file) where T : Asset =>
+        Asset.Parse<T>(File.ReadAllText(Path.Combine(Client.Stage.TerrainSelectionTests.Project(), "content", file)))!;
 
     static MeshRenderer Cube(Vector3 place) {
         var cube = new SceneObject("Cube") { Transform = { Position = place } }.Add<MeshRenderer>();

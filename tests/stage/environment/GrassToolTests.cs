@@ -22,7 +22,8 @@ public sealed class GrassToolTests() : EngineTest(new AppOptions { Mode = AppMod
         var tool = new SceneObject("Grass").Add<RD_GrassInstantiator>();
         tool.GenerateGrass();
         Assert.Contains("missing", TakeError());
-        (tool.target, tool.grassMask, tool.grassPrefab, tool.grassMaterial) = (ground, mask, Asset.BuiltIn<ObjectTemplate>("Cube"), new(Asset.BuiltIn<Shader>("Standard")));
+        (tool.target, tool.grassMask) = (ground, mask);
+        (tool.grassPrefab, tool.grassMaterial) = (Asset.BuiltIn<ObjectTemplate>("Cube"), new(Asset.BuiltIn<Shader>("Standard")));
         (tool.randomWeight, tool.grassCount) = (-1, 60);
 
         tool.GenerateTexture();

@@ -35,7 +35,8 @@ public sealed class WeatherTests : EngineTest {
         Assert.InRange(brightest, 3, 3.3f);
         Assert.InRange(shadows, 5, 60);
         rain.Enabled = false;
-        Assert.Equal((0.7f, Colour.White, 0, 0, false), (light.Intensity, light.Colour, values.GetInt("_isRain"), values.GetInt("_isRainShadow"), water.Active));
+        Assert.Equal((0.7f, Colour.White, false), (light.Intensity, light.Colour, water.Active));
+        Assert.Equal((0, 0), (values.GetInt("_isRain"), values.GetInt("_isRainShadow")));
         rain.Enabled = true;
         rain.EnableRain = false;
         Assert.Equal((0.7f, 0), (light.Intensity, values.GetInt("_isRain")));
@@ -71,7 +72,11 @@ public sealed class WeatherTests : EngineTest {
         var eye = new SceneObject("Eye") { Tag = "MainCamera" };
         eye.Add<Camera>();
         var snow = new SceneObject("Snow").Add<RD_SnowController>();
-        snow.snowEffect = Asset.Parse<ObjectTemplate>("""{ "name": "Flakes", "components": [ { "type": "ParticleEmitter", "worldSpace": true, "playOnEnable": false, "rate": 10, "lifetime": [8, 8] } ] }""");
+        snow.snowEffect = Asset.Parse<ObjectTemplate>("""
+            { "name": "Flakes", "components": [
+                { "type": "ParticleEmitter", "worldSpace": true, "playOnEnable": false, "rate": 10, "lifetime": [8, 8] }
+            ] }
+            """);
         App.RunFrames(1, 0.1f);
         snow.isSnow = true;
         App.RunFrames(10, 0.1f);

@@ -27,18 +27,28 @@ public sealed class AnimationDataTests : EngineTest {
         byte[] file = [2, .. Bytes(3), .. Bytes("Idle"), .. whole, .. Bytes("Walk"), .. whole, .. Bytes("Idle"), .. old, 0];
         var read = MemoryPackSerializer.Deserialize<RD_AnimationControllerData>(file)!;
         Assert.False(read.m_bUseClipPlayable);
-        Assert.Equal(("b.anim", 8, 0, false), (read.m_kStateDataMap!["Idle"]!.m_kClipPath, read.m_kStateDataMap["Idle"]!.m_iStateNameHash, read.m_kStateDataMap["Idle"]!.m_iSpeedMultiplier, read.m_kStateDataMap["Idle"]!.m_bPreloadClip));
-        Assert.Equal(("a.anim", 3, true), (read.m_kStateDataMap["Walk"]!.m_kClipPath, read.m_kStateDataMap["Walk"]!.m_iSpeedMultiplier, read.m_kStateDataMap["Walk"]!.m_bPreloadClip));
+        RD_AnimationStateData idle = read.m_kStateDataMap!["Idle"]!, walk = read.m_kStateDataMap["Walk"]!;
+        Assert.Equal(("b.anim", 8, 0, false), (idle.m_kClipPath, idle.m_iStateNameHash, idle.m_iSpeedMultiplier, idle.m_bPreloadClip));
+        Assert.Equal(("a.anim", 3, true), (walk.m_kClipPath, walk.m_iSpeedMultiplier, walk.m_bPreloadClip));
         Assert.Null(MemoryPackSerializer.Deserialize<RD_AnimationControllerData>([none]));
         Assert.True(MemoryPackSerializer.Deserialize<RD_AnimationControllerData>([0])!.m_bUseClipPlayable);
-        foreach (byte[] broken in (byte[][])[[3, 0, 0, 0, 0, 1], file[..20], [1, 255, 255, 255, 127], [2, 1, 0, 0, 0, 0, 0, 0, 128, 255, 255, 255, 255, .. "Idle"u8, 0, 0, 0, 0]])
+        byte[] endlessText = [2, 1, 0, 0, 0, 0, 0, 0, 128, 255, 255, 255, 255, .. "Idle"u8, 0, 0, 0, 0];
+        foreach (byte[] broken in (byte[][])[[3, 0, 0, 0, 0, 1], file[..20], [1, 255, 255, 255, 127], endlessText])
             Assert.ThrowsAny<Exception>(() => MemoryPackSerializer.Deserialize<RD_AnimationControllerData>(broken));
     }
 
     [Fact]
     public void Effects_keep_their_curves() {
-        var effect = new RD_Animation_Event_AttachGFX { m_kAnimationDataList_1D = [
-            new() { m_kDataName = "Transform|PosY", m_k1DCurveData = new(new CurveKey(0, 1), new CurveKey(1, 3)) { After = CurveWrap.Repeat } }, new() { m_kDataName = "Transform|Speed" }, new() { m_kDataName = "PosX" }] };
+        var effect = new RD_Animation_Event_AttachGFX {
+            m_kAnimationDataList_1D = [
+                new() {
+                    m_kDataName = "Transform|PosY",
+                    m_k1DCurveData = new(new CurveKey(0, 1), new CurveKey(1, 3)) { After = CurveWrap.Repeat },
+                },
+                new() { m_kDataName = "Transform|Speed" },
+                new() { m_kDataName = "PosX" },
+            ],
+        };
         var read = MemoryPackSerializer.Deserialize<RD_Animation_Event_AttachGFX>(MemoryPackSerializer.Serialize(effect))!;
         read.Init();
         Assert.Equal((3, CurveWrap.Repeat), (read.m_kAnimationData_PosY!.SampleData(1), read.m_kAnimationData_PosY.m_k1DCurveData!.After));
@@ -65,5 +75,6 @@ public sealed class AnimationDataTests : EngineTest {
     [InlineData(337.5f, 0, Visible_Toward_Enum.Top)]
     [InlineData(10, 190, Visible_Toward_Enum.Bottom)]
     [InlineData(0, 90, Visible_Toward_Enum.Left)]
-    public void A_figure_shows_one_of_eight_sides(float yaw, float camera, Visible_Toward_Enum side) => Assert.Equal(side, RD_VisibleBase.TowardOf(yaw, camera));
+    public void A_figure_shows_one_of_eight_sides(float yaw, float camera, Visible_Toward_Enum side) =>
+        Assert.Equal(side, RD_VisibleBase.TowardOf(yaw, camera));
 }

@@ -62,7 +62,8 @@ public sealed class FacadeTests : EngineTest {
     [InlineData("1,1 1,1 1,1 1,1", "1,1")]
     [InlineData("0,0 0,0 4,0 4,4 1,1", "0,0 4,0 4,4 1,1")]
     public void The_hull_is_what_lies_round_all_points(string points, string hull) {
-        static List<Vector3> Read(string text) => [.. text.Split(' ').Select(static p => p.Split(',')).Select(static p => new Vector3(float.Parse(p[0]), 7, float.Parse(p[1])))];
+        static Vector3 Point(string[] p) => new(float.Parse(p[0]), 7, float.Parse(p[1]));
+        static List<Vector3> Read(string text) => [.. text.Split(' ').Select(static p => Point(p.Split(',')))];
         var found = RD_Utils.GetConvexHull(Read(points))!;
         Assert.Equal(Read(hull).ToHashSet(), found.ToHashSet());
         Assert.Equal(Read(hull)[0], found[0]);

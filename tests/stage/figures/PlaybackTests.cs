@@ -15,7 +15,8 @@ public sealed class PlaybackTests : EngineTest {
 
     public PlaybackTests() {
         wardrobe = new();
-        wardrobe.Files["human.bytes"] = Wardrobe.States(("Idle", "idle.anim", 1), ("Bow", "bow.anim", 0.5f), ("Jump", "jump.anim", 0.5f), ("Nod", "bow.anim", 0.5f));
+        wardrobe.Files["human.bytes"] = Wardrobe.States(
+            ("Idle", "idle.anim", 1), ("Bow", "bow.anim", 0.5f), ("Jump", "jump.anim", 0.5f), ("Nod", "bow.anim", 0.5f));
         wardrobe.Things["bow.anim"] = wardrobe.Things["jump.anim"] = static () => Wardrobe.Clip(0.5f);
         wardrobe.Things["deep-bow.anim"] = static () => Wardrobe.Clip(2);
         figure = wardrobe.Dress();
@@ -138,12 +139,20 @@ public sealed class PlaybackTests : EngineTest {
 
     [Fact]
     public void An_effect_comes_at_its_second_and_goes_with_its_state() {
-        UT_PrefabPoolManager.Instance.rdGfxConfig = new() { items = [new() { Key = "dust", LevelInfo = [new() { Level = GfxLevel.High, Name = "dust.prefab" }] }] };
+        UT_PrefabPoolManager.Instance.rdGfxConfig = new() {
+            items = [new() { Key = "dust", LevelInfo = [new() { Level = GfxLevel.High, Name = "dust.prefab" }] }],
+        };
         RD_Utils.LoadGfxConfig();
-        RD_RenderSetting.DeallocByID = static (kind, id, destroy) => UT_PrefabPoolManager.Instance.DeallocByID((UT_PrefabPoolManager.PrefabType)kind, id, destroy);
+        RD_RenderSetting.DeallocByID = static (kind, id, destroy) =>
+            UT_PrefabPoolManager.Instance.DeallocByID((UT_PrefabPoolManager.PrefabType)kind, id, destroy);
         wardrobe.Things["dust.prefab"] = static () => new SceneObject("dust") { Active = false }.Add<RD_Gfx>().SceneObject;
-        wardrobe.Files["more.bytes"] = MemoryPackSerializer.Serialize(new RD_AnimationStateAdditionalDataMap { m_kMap = new() { ["Bow"] = new() { m_kGfxEventList = [
-            new() { m_fTriggerStartTime = 0.05f, m_bClearWhenAnimationEnd = true, m_kAttachedConfig = new() { m_kGfxResName = "dust", m_uiAttachMode = (uint)RD_GfxAttachedConfig.AttachMode.AM_BIND } }] } } });
+        var dust = new RD_Animation_Event_AttachGFX {
+            m_fTriggerStartTime = 0.05f, m_bClearWhenAnimationEnd = true,
+            m_kAttachedConfig = new() { m_kGfxResName = "dust", m_uiAttachMode = (uint)RD_GfxAttachedConfig.AttachMode.AM_BIND },
+        };
+        wardrobe.Files["more.bytes"] = MemoryPackSerializer.Serialize(new RD_AnimationStateAdditionalDataMap {
+            m_kMap = new() { ["Bow"] = new() { m_kGfxEventList = [dust] } },
+        });
         RD_AnimationStateAdditionalDataPool.Instance.Update(true);
         var dancer = wardrobe.Dress();
         dancer.PlayAnimationNew("Bow", true);

@@ -76,7 +76,8 @@ public sealed class RoleTests : EngineTest {
         figure.RegisterAllAssetsLoadedCallback(null);
         wardrobe.Step(10);
         var coat = (RD_Renderer)figure.GetPart(RoleModelPartType.Special1)!;
-        Assert.Equal((1, 1, 1f), (coat.m_kMaterials[0].GetInt("_isStone"), coat.m_kMaterials[0].GetInt("_BeFrozen"), coat.m_kMaterials[0].GetFloat("_Dissolve")));
+        var look = coat.m_kMaterials[0];
+        Assert.Equal((1, 1, 1f), (look.GetInt("_isStone"), look.GetInt("_BeFrozen"), look.GetFloat("_Dissolve")));
         Assert.Equal(figure.Renderer!.GetRenderer()!.SceneObject.Layer, coat.GetRenderer()!.SceneObject.Layer);
         figure.SetStoneEffect(false);
         figure.CloseDissolve();

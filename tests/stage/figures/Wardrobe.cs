@@ -34,9 +34,15 @@ sealed class Wardrobe : IResourceLoad, IDisposable {
     }
 
     public static Mesh Mesh() => new() { Positions = [default, new(0, 1, 0), new(1, 0, 0)], Indices = [0, 1, 2] };
-    public static MotionClip Clip(float seconds) => Asset.Parse<MotionClip>($$"""{ "duration": {{seconds}}, "curves": { "Shown": { "position": [[0, 0, 0, 0], [{{seconds}}, 0, 0, 0]] } } }""");
+    public static MotionClip Clip(float seconds) => Asset.Parse<MotionClip>($$"""
+        { "duration": {{seconds}}, "curves": { "Shown": { "position": [[0, 0, 0, 0], [{{seconds}}, 0, 0, 0]] } } }
+        """);
     public static byte[] States(params (string Name, string Clip, float Length)[] states) =>
-        MemoryPackSerializer.Serialize(new RD_AnimationControllerData { m_kStateDataMap = states.ToDictionary(s => s.Name, s => (RD_AnimationStateData?)new() { m_iStateNameHash = Animator.IdOf(s.Name), m_kClipPath = s.Clip, m_kClipLength = s.Length }) });
+        MemoryPackSerializer.Serialize(new RD_AnimationControllerData {
+            m_kStateDataMap = states.ToDictionary(s => s.Name, s => (RD_AnimationStateData?)new() {
+                m_iStateNameHash = Animator.IdOf(s.Name), m_kClipPath = s.Clip, m_kClipLength = s.Length,
+            }),
+        });
 
     /// <summary>A part with a mesh of its own.</summary>
     public void Add(string name, bool hasMesh = true) {
@@ -50,7 +56,8 @@ sealed class Wardrobe : IResourceLoad, IDisposable {
 
     static RD_Renderer Draw(SceneObject node, string name) {
         var part = node.Add<RD_Renderer>();
-        (part.m_kRenderer, part.m_kData) = (node.Add<MeshRenderer>(), new() { meshLODPath = ["", "", name + ".mesh", name + ".mesh"], sharedMaterials = [new(Shader.Find("Standard"))] });
+        part.m_kRenderer = node.Add<MeshRenderer>();
+        part.m_kData = new() { meshLODPath = ["", "", name + ".mesh", name + ".mesh"], sharedMaterials = [new(Shader.Find("Standard"))] };
         return part;
     }
 
@@ -59,7 +66,10 @@ sealed class Wardrobe : IResourceLoad, IDisposable {
         var (visual, animator) = (node.Add<RD_Visible_UniversalAnimator>(), node.Add<Animator>());
         (visual.m_kRenderer, visual.m_kAnimatorComponent, visual.m_bEnable2DSimulation) = (Draw(new("Shown", node.Transform), "body"), animator, false);
         (visual.m_kControllerDataPath, visual.m_kAnimationStateAdditionalDataPath) = (name + ".bytes", "more.bytes");
-        if (isMount) visual.m_kBoneTransList = [new SceneObject(RD_VisibleBase.DSeat, node.Transform) { Transform = { LocalPosition = new(0, 1, 0) } }.Transform];
+        if (isMount) {
+            var seat = new SceneObject(RD_VisibleBase.DSeat, node.Transform) { Transform = { LocalPosition = new(0, 1, 0) } };
+            visual.m_kBoneTransList = [seat.Transform];
+        }
         return node;
     }
 
@@ -129,5 +139,6 @@ sealed class Wardrobe : IResourceLoad, IDisposable {
     public long AsyncLoadAsset<T>(string resName, Action<T>? action) => throw new NotSupportedException();
     public void ReleaseAsset(long handlerId) => UnLoadUObjectByID(handlerId);
     public void OnLoadCdnFile(string fileName, Action<int>? onProgress, Action<string>? onComplete, string md5) => throw new NotSupportedException();
-    public void OnLoadCdnFileToPath(string fileName, string savePath, Action<int>? onProgress, Action<string>? onComplete, string md5) => throw new NotSupportedException();
+    public void OnLoadCdnFileToPath(string fileName, string savePath, Action<int>? onProgress, Action<string>? onComplete, string md5) =>
+        throw new NotSupportedException();
 }

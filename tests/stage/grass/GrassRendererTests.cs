@@ -32,7 +32,10 @@ public sealed unsafe class GrassRendererTests : EngineTest {
             vec4 p = vec4(vertexPosition, 1);
             uvec4 rest = floatBitsToUint(texelFetch(_GrassDataTexture, at + 1, 0));
             tint = vec4(unpackHalf2x16(rest.x), unpackHalf2x16(rest.y));
-            gl_Position = toClip(vec3(dot(texelFetch(_GrassDataTexture, at, 0), p), dot(texelFetch(_GrassDataTexture, at + ivec2(1, 0), 0), p), dot(texelFetch(_GrassDataTexture, at + ivec2(0, 1), 0), p)));
+            vec4 x = texelFetch(_GrassDataTexture, at, 0);
+            vec4 y = texelFetch(_GrassDataTexture, at + ivec2(1, 0), 0);
+            vec4 z = texelFetch(_GrassDataTexture, at + ivec2(0, 1), 0);
+            gl_Position = toClip(vec3(dot(x, p), dot(y, p), dot(z, p)));
         }
         #fragment
         void main() { pixel = vec4(toLinear(tint.rgb), 1); }
@@ -49,7 +52,11 @@ public sealed unsafe class GrassRendererTests : EngineTest {
         RenderPipeline.Current.Paths[0].Features.Add(new Vexmoor.CustomScene.Runtime.CustomGrassRenderFeature());
         var square = new Mesh { Positions = [new(0, 0, 0), new(0, 1, 0), new(1, 1, 0), new(1, 0, 0)], Indices = [0, 1, 2, 0, 2, 3] };
         var config = Open(new GrassStreamingConfigData.Source {
-            MeshDatas = [new() { MeshIndex = 0 }, new() { MeshIndex = 0 }, new() { MeshIndex = 7 }], MaterialDatas = [new() { ShaderAssetIndex = 1, RenderQueue = -1, VectorProperties = [], FloatProperties = [], TextureProperties = [], TextureScales = [], TextureOffsets = [], Keywords = [] }]
+            MeshDatas = [new() { MeshIndex = 0 }, new() { MeshIndex = 0 }, new() { MeshIndex = 7 }],
+            MaterialDatas = [new() {
+                ShaderAssetIndex = 1, RenderQueue = -1, VectorProperties = [], FloatProperties = [],
+                TextureProperties = [], TextureScales = [], TextureOffsets = [], Keywords = [],
+            }],
         }).GetRootObject<GrassStreamingConfigData>();
         grass.Initialize(config, new() { assets = [new() { index = 0, asset = square }, new() { index = 1, asset = Asset.Parse<Shader>(Paint) }] });
     }
@@ -71,18 +78,22 @@ public sealed unsafe class GrassRendererTests : EngineTest {
 
     /// <summary>A chunk for each run of places; a place counts from the lower left pixel, row by row. The colour tells where it is.</summary>
     int Add(int mesh, params int[][] chunks) {
-        var items = chunks.SelectMany(static c => c).Select(static at => new GrassItemData.Source { Matrix = Matrix4.Pose(new(at % Wide, at / Wide, 0), Quaternion.Identity, Vector3.One), Color = ColourOf(at), Normal = Vector3.UnitY }).ToList();
+        var items = chunks.SelectMany(static c => c).Select(static at => new GrassItemData.Source {
+            Matrix = Matrix4.Pose(new(at % Wide, at / Wide, 0), Quaternion.Identity, Vector3.One), Color = ColourOf(at), Normal = Vector3.UnitY,
+        }).ToList();
         var nodes = new List<BvhNodeData.Source>();
         int first = 0;
         var runs = new List<GrassChunkData.Source>();
         for (int i = 0; i < chunks.Length; i++) {
             nodes.Add(new() { Extents = new(1e6f), LeftNode = i * 2 + 1, RightNode = i + 1 < chunks.Length ? i * 2 + 2 : -1, DataIndex = -1 });
-            nodes.Add(new() { Center = new(chunks[i][0] % Wide + 0.5f, chunks[i][0] / Wide + 0.5f, 0), Extents = new(0.5f), LeftNode = -1, RightNode = -1, DataIndex = i });
+            var centre = new Vector3(chunks[i][0] % Wide + 0.5f, chunks[i][0] / Wide + 0.5f, 0);
+            nodes.Add(new() { Center = centre, Extents = new(0.5f), LeftNode = -1, RightNode = -1, DataIndex = i });
             runs.Add(new() { GrassOffset = first, GrassCount = chunks[i].Length });
             first += chunks[i].Length;
         }
         return grass.AddGrassData(Open(new GrassData.Source {
-            Grasses = items, GrassChunkData = runs, BvhTreeData = [new() { Node = nodes }], GrassLayerData = [new() { MeshDataIndex = mesh, GrassCount = items.Count }]
+            Grasses = items, GrassChunkData = runs, BvhTreeData = [new() { Node = nodes }],
+            GrassLayerData = [new() { MeshDataIndex = mesh, GrassCount = items.Count }]
         }).GetRootObject<GrassData>());
     }
 

@@ -12,13 +12,16 @@ namespace Stage.Tests;
 public sealed class LightSetTests : EngineTest {
     [Fact]
     public void A_scene_changes_its_light_by_name() {
-        var (house, lamp, shed) = (new SceneObject("house").Add<MeshRenderer>(), new SceneObject("lamp").Add<Light>(), new SceneObject("shed").Add<MeshRenderer>());
+        var house = new SceneObject("house").Add<MeshRenderer>();
+        var lamp = new SceneObject("lamp").Add<Light>();
+        var shed = new SceneObject("shed").Add<MeshRenderer>();
         var picture = new Texture2D(1, 1);
         var scene = new SceneObject("lights").Add<SC_MultiLightmap>();
         SC_MultiLightmap.LightingmapInfo Info(string key, int index, Colour fog) => new() {
             m_kKey = key, m_kRendererLightingmapInfos = [new() { m_kRenderer = house, m_iLightmapIndex = index, m_kScaleOffset = new(index) }],
             m_kLightInfos = [new() { m_kLight = lamp, m_kLightBakingOutput = new() { lightmapBakeType = BakeKind.Baked, isBaked = index > 0 } }],
-            m_kLightmapDatas = [.. new SC_MultiLightmap.LightmapData[index + 1]], m_kEnvSetting = new() { m_kFogColor = fog, m_eDefaultReflectionMode = 1 - index, m_kCustomReflection = picture }
+            m_kLightmapDatas = [.. new SC_MultiLightmap.LightmapData[index + 1]],
+            m_kEnvSetting = new() { m_kFogColor = fog, m_eDefaultReflectionMode = 1 - index, m_kCustomReflection = picture }
         };
         scene.m_kLightmapInfos = [Info("day", 0, Colour.White), Info("dusk", 1, Colour.Black), Info("dusk", 5, Colour.White)];
         scene.m_CurLightKeyForEditor = "day";
@@ -26,7 +29,8 @@ public sealed class LightSetTests : EngineTest {
         shed.LightmapIndex = 0;
         SC_MultiLightmap.SetLightMap("dusk");
         Assert.Equal((1, new Vector4(1), true), (house.LightmapIndex, house.LightmapScaleOffset, lamp.Bake.IsBaked));
-        Assert.Equal((2, Colour.Black, null), (SceneEnvironment.Current.Lightmaps.Count, SceneEnvironment.Current.FogColour, SceneEnvironment.Current.Reflection));
+        var environment = SceneEnvironment.Current;
+        Assert.Equal((2, Colour.Black, null), (environment.Lightmaps.Count, environment.FogColour, environment.Reflection));
         Assert.Equal(-1, shed.LightmapIndex);           // it had that of the day, in which the scene was stored
         scene.m_eSaveDataType = SC_MultiLightmap.SaveDataType.Slave;
         SC_MultiLightmap.SetLightMap("day");

@@ -26,7 +26,9 @@ public sealed class LightWindowTests {
         foreach (var job in split.GetMergedJobInfos()) {
             var (target, sample) = (job.targetRectInfo.pageRect, job.sampleRectInfo.pageRect);
             Assert.True(target.X % 4 + target.Width <= 4 && target.Y % 4 + target.Height <= 4, $"{target} goes over the edge of the texture");
-            for (int i = 0; i < target.Width; i++) for (int k = 0; k < target.Height; k++, count++) texture[(target.X + i) % 4, (target.Y + k) % 4] = (sample.X + i, sample.Y + k);
+            for (int i = 0; i < target.Width; i++)
+                for (int k = 0; k < target.Height; k++, count++)
+                    texture[(target.X + i) % 4, (target.Y + k) % 4] = (sample.X + i, sample.Y + k);
         }
         Assert.Equal(read, count);
         for (int i = x; i < x + 4; i++) for (int k = y; k < y + 4; k++) Assert.Equal((i, k), texture[i % 4, k % 4]);
@@ -55,7 +57,8 @@ public sealed class LightWindowTests {
     [Fact]
     public void Pages_are_found_in_chains_and_in_whole_levels() {
         var header = new TerrainLightmapDataHeader {
-            MipMapCount = 2, MipMapOffsets = [0, 1048576], blockSizeBytes = 16, blockWidth = 4, blockHeight = 4, blockCountX = 64, blockCountY = 64, pageBlockCountX = 16, pageBlockCountY = 16, fullPageCountX = 8, fullPageCountY = 8,
+            MipMapCount = 2, MipMapOffsets = [0, 1048576], blockSizeBytes = 16, blockWidth = 4, blockHeight = 4,
+            blockCountX = 64, blockCountY = 64, pageBlockCountX = 16, pageBlockCountY = 16, fullPageCountX = 8, fullPageCountY = 8,
             paddingResolutionX = 256, paddingResolutionY = 256
         };
         Assert.Equal((16, 8, 1), (header.GetPageInfo(0).pageBlockCountX, header.GetPageInfo(3).pageBlockCountX, header.GetPageInfo(7).pageBlockCountX));

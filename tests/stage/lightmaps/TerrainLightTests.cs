@@ -47,7 +47,8 @@ public sealed class TerrainLightTests : EngineTest, IVexaResManagerImpl {
 
     TerrainLightmapDataHeader Header(string name) => new() {
         textureFormat = (int)TextureFormat.Rgba8, MipMapCount = 1, MipMapOffsets = [0], blockBytesPath = "Made/At/" + name, rawLMST = new(1, 1, 0, 0),
-        realResolutionX = side, realResolutionY = side, paddingResolutionX = side, paddingResolutionY = side, fullPageCountX = side / Page, fullPageCountY = side / Page,
+        realResolutionX = side, realResolutionY = side, paddingResolutionX = side, paddingResolutionY = side,
+        fullPageCountX = side / Page, fullPageCountY = side / Page,
         blockSizeBytes = 4, blockWidth = 1, blockHeight = 1, blockCountX = side, blockCountY = side, pageBlockCountX = Page, pageBlockCountY = Page
     };
 
@@ -153,9 +154,14 @@ public sealed class TerrainLightTests : EngineTest, IVexaResManagerImpl {
                 if (told.Count == before) Thread.Sleep(1);
             }
             Assert.True(told.Count == before + 1 && updates > 2);
-            for (int i = 5; i < side; i += 50) Assert.Equal((i, side - i, file, 1), (Byte(told[^1].Light!, i, side - i, 0), Byte(told[^1].Light!, i, side - i, 1), Byte(told[^1].Light!, i, side - i, 2), Byte(told[^1].Shadows!, i, side - i, 2)));
+            var (light, shadows) = (told[^1].Light!, told[^1].Shadows!);
+            for (int i = 5; i < side; i += 50) {
+                Assert.Equal((i, side - i, file), (Byte(light, i, side - i, 0), Byte(light, i, side - i, 1), Byte(light, i, side - i, 2)));
+                Assert.Equal(1, Byte(shadows, i, side - i, 2));
+            }
         }
-        App.RunFrames(1);                               // exact frames: other light comes after the same number of updates each time, however fast the files are
+        // Exact frames: other light comes after the same number of updates each time, however fast the files are.
+        App.RunFrames(1);
         var took = new List<int>();
         foreach (int set in (ReadOnlySpan<int>)[1, 0, 1, 0]) {
             manager.ApplyLightMap(set);

@@ -39,12 +39,15 @@ public sealed class ColliderTests : EngineTest {
         var owner = figure.Add<CP_ColliderBase>();
         owner.m_kSelfCollider = figure.Add<CapsuleCollider>();
         owner.Build(7, 1, true, false, 1 << 8);
-        Assert.Equal((true, false, figure.Transform, figure.Transform), (hand.Enabled, foot.Enabled, RD_Utils.GetUnitInfo(7).kTransform, RD_Utils.GetLocalPlayerTrans()));
+        Assert.Equal(
+            (true, false, figure.Transform, figure.Transform),
+            (hand.Enabled, foot.Enabled, RD_Utils.GetUnitInfo(7).kTransform, RD_Utils.GetLocalPlayerTrans()));
         owner.SetColliderEnable(1 << 9, false);
         owner.SetColliderEnable(1 << 8, true);
         Assert.Equal((false, true), (hand.Enabled, foot.Enabled));
         owner.SetSelfColliderSize(180, 40);
-        Assert.Equal((1.8f, 0.4f, 0.9f, false, true), (owner.m_kSelfCollider.Height, owner.m_kSelfCollider.Radius, owner.m_kSelfCollider.Centre.Y, foot.Enabled, owner.m_kSelfCollider.Enabled));
+        var self = owner.m_kSelfCollider;
+        Assert.Equal((1.8f, 0.4f, 0.9f, false, true), (self.Height, self.Radius, self.Centre.Y, foot.Enabled, self.Enabled));
         owner.Build(8, 1, false, false, 0);
         Assert.Null(RD_Utils.GetUnitInfo(7).kTransform);
         owner.Release();
@@ -57,8 +60,11 @@ public sealed class ColliderTests : EngineTest {
         return mover;
     }
 
-    static void Touch(CP_ObjectCollider mover, Vector3 normal, Vector3 impulse = default, ContactPhase phase = ContactPhase.Begin, Collider? other = null) =>
-        ((IContactReceiver)mover).OnContact(new() { Phase = phase, Other = other ?? new SceneObject("Wall").Add<BoxCollider>(), Normal = normal, Impulse = impulse });
+    static void Touch(
+        CP_ObjectCollider mover, Vector3 normal, Vector3 impulse = default, ContactPhase phase = ContactPhase.Begin, Collider? other = null) {
+        other ??= new SceneObject("Wall").Add<BoxCollider>();
+        ((IContactReceiver)mover).OnContact(new() { Phase = phase, Other = other, Normal = normal, Impulse = impulse });
+    }
 
     [Fact]
     public void A_step_into_a_wall_slides_along_it_or_ends_in_a_corner() {

@@ -22,7 +22,8 @@ public sealed class ShapeTests : EngineTest {
             (rect, 0, -1, true), (rect, 0, -1.01f, false), (rect, 0, 10.99f, true), (rect, 0, 11, false), (rect, 2.9f, 5, true), (rect, -3, 5, false),
             (wide, 0, 3, true), (wide, 3, 2, true), (wide, 4, 0, false), (wide, 0, 6, false), (narrow, 0, 3, true), (narrow, 3, 3, false),
         ];
-        foreach (var (shape, x, z, hits) in cases) Assert.Equal((x, z, hits), (x, z, UT_Math.TestShapeCollision(shape, UT_Math.CreatCircle(1, new(x, 100, z)))));
+        foreach (var (shape, x, z, hits) in cases)
+            Assert.Equal((x, z, hits), (x, z, UT_Math.TestShapeCollision(shape, UT_Math.CreatCircle(1, new(x, 100, z)))));
         Assert.True(UT_Math.TestLineCircleCollision(new(-5, 1), new(5, 1), UT_Math.CreatCircle(1, default)));
         Assert.False(UT_Math.TestShapeCollision(new UT_ShapeBase(), UT_Math.CreatCircle(1, default)));
         Assert.Equal("Can't Test Shape With ST_NONE", TakeError());
@@ -34,7 +35,8 @@ public sealed class ShapeTests : EngineTest {
     public void Lines_go_into_shapes_and_out_of_them() {
         int box = CreateBox(new(0, 1, 0), new(2), Quaternion.Identity), turned = CreateBoxLua(10, 0, 0, 2, 4, 2, 0, 0, MathF.Sqrt(0.5f), MathF.Sqrt(0.5f));
         int ball = CreateSphereLua(0, 0, 0, 1, 0, 0, 0, 1), pillar = CreateCylinder(default, new(0, 7, 0), 1, 3);
-        int flat = CreateBox(default, new(2, 0, 2), Quaternion.Identity), wrong = CreateBox(default, new(float.NaN), Quaternion.Identity), noAxis = CreateCylinder(default, default, 1, 3);
+        int flat = CreateBox(default, new(2, 0, 2), Quaternion.Identity), wrong = CreateBox(default, new(float.NaN), Quaternion.Identity);
+        int noAxis = CreateCylinder(default, default, 1, 3);
         Query inBox = GetBoxSegmentIntersection, inBall = GetSphereSegmentIntersection, inPillar = GetCylinderSegmentIntersection;
         (Query Ask, int Id, Vector3 P0, Vector3 P1, int Count, Vector3 Hit1, Vector3 Hit2)[] cases = [
             (inBox, box, new(-3, 1, 0), new(3, 1, 0), 2, new(-1, 1, 0), new(1, 1, 0)),
@@ -65,7 +67,8 @@ public sealed class ShapeTests : EngineTest {
         for (int i = 0; i < cases.Length; i++) {
             var c = cases[i];
             int count = c.Ask(c.Id, c.P0, c.P1, out var hit1, out var hit2);
-            Assert.True(count == c.Count && Vector3.Distance(hit1, c.Hit1) < 1e-4f && Vector3.Distance(hit2, c.Hit2) < 1e-4f, $"case {i}: {count} {hit1} {hit2}");
+            bool isRight = count == c.Count && Vector3.Distance(hit1, c.Hit1) < 1e-4f && Vector3.Distance(hit2, c.Hit2) < 1e-4f;
+            Assert.True(isRight, $"case {i}: {count} {hit1} {hit2}");
         }
     }
 

@@ -52,9 +52,13 @@ public sealed class ThrowTests : EngineTest {
 
     [Fact]
     public void Somebody_walks_on_a_surface_and_finds_one() {
-        Assert.True(PS_Physics.SetPosOnSurface(new(3, 0.3f, 0), Vector3.UnitZ, 1, UT_Layer.MASK_GROUND, out float x, out float y, out float z, out _, out _, out _, out float w));
+        Assert.True(PS_Physics.SetPosOnSurface(
+            new(3, 0.3f, 0), Vector3.UnitZ, 1, UT_Layer.MASK_GROUND,
+            out float x, out float y, out float z, out _, out _, out _, out float w));
         Assert.Equal(new Vector4(3, 0, 0, 1), new(x, MathF.Round(y, 5), z, w));
-        Assert.True(PS_Physics.MoveOnSurface(new(0, 0, 0), Vector3.UnitY, new(1, 0.2f, 0), 2, UT_Layer.MASK_GROUND, out x, out y, out z, out _, out _, out _, out _));
+        Assert.True(PS_Physics.MoveOnSurface(
+            new(0, 0, 0), Vector3.UnitY, new(1, 0.2f, 0), 2, UT_Layer.MASK_GROUND,
+            out x, out y, out z, out _, out _, out _, out _));
         Assert.Equal(new Vector3(1, 0, 0), new(x, y, z));
         ground.Active = false;
         Assert.False(PS_Physics.SetPosOnSurface(default, Vector3.UnitZ, 1, UT_Layer.MASK_GROUND, out _, out _, out _, out _, out _, out _, out _));
@@ -76,7 +80,8 @@ public sealed class ThrowTests : EngineTest {
         const long far = 1L << 40;
         Stand(far, 9);
         Stand(5, 5);
-        long Find(int layers, bool unitOnly, long ignore) => PS_Physics.CameraCenterRayCastLua(camera, 50, layers, unitOnly, out long id, out _, out _, out _, ignore) ? id : -1;
+        long Find(int layers, bool unitOnly, long ignore) =>
+            PS_Physics.CameraCenterRayCastLua(camera, 50, layers, unitOnly, out long id, out _, out _, out _, ignore) ? id : -1;
         Assert.Equal((5, far, 5), (Find(-1, true, 0), Find(-1, true, 5), Find(-1, false, far)));
         Block(new(0, 1, 2), new(1));
         Assert.Equal((0, 5, -1), (Find(-1, false, 0), Find(-1, true, 0), Find(-1, true, 5)));       // a wall: only two are looked at

@@ -19,7 +19,9 @@ public sealed class MirrorPictureTests() : EngineTest(new AppOptions { Mode = Ap
     [InlineData(ReflectionType.ScreenSpacePlanarReflection)]
     public void What_stands_over_the_water_is_seen_upside_down_in_it(ReflectionType type) {
         var program = Asset.Parse<ComputeProgram>(File.ReadAllText(Path.Combine(TerrainSelectionTests.Project(), "content/materials/reflect.glsl")));
-        var mirror = new ReflectionRendererFeature { m_ReflectionType = type, m_Quality = ReflectionQuality.Low, m_ScreenSpacePlanarReflectionSetting = { computeShader = program } };
+        var mirror = new ReflectionRendererFeature {
+            m_ReflectionType = type, m_Quality = ReflectionQuality.Low, m_ScreenSpacePlanarReflectionSetting = { computeShader = program },
+        };
         var kept = new RenderTexture(256, 256);
         bool saved = Gpu.SaveWork;
         Gpu.SaveWork = false;

@@ -22,7 +22,10 @@ public sealed class RoleShadowTests : EngineTest {
         public void SetShadowIndex(int index) => Index = index;
     }
 
-    static Somebody Stand(float x, float alpha = 1, int layer = 0) => new(new SceneObject("Somebody") { Layer = layer, Transform = { Position = new(x, 0, 0), LocalScale = new(2, 4, 1) } }.Transform, alpha);
+    static Somebody Stand(float x, float alpha = 1, int layer = 0) {
+        var node = new SceneObject("Somebody") { Layer = layer, Transform = { Position = new(x, 0, 0), LocalScale = new(2, 4, 1) } };
+        return new(node.Transform, alpha);
+    }
 
     [Fact]
     public void Places_stay_without_gaps_and_tell_where_each_shadow_lies() {

@@ -11,7 +11,8 @@ namespace Client.Stage;
 public sealed class ShaderManagerTests : EngineTest {
     Shader Named(string name, string keyword = "") {
         var bundle = new BundleWriter("shaders");
-        bundle.Add("test.glsl", name, typeof(Shader), Encoding.UTF8.GetBytes($"#shader {name}\n{keyword}\n#pass Forward\n#vertex\nvoid main() {{ }}\n#fragment\nvoid main() {{ }}\n"));
+        string text = $"#shader {name}\n{keyword}\n#pass Forward\n#vertex\nvoid main() {{ }}\n#fragment\nvoid main() {{ }}\n";
+        bundle.Add("test.glsl", name, typeof(Shader), Encoding.UTF8.GetBytes(text));
         string file = $"{TemporaryFolder}/{Guid.NewGuid()}";
         using (var to = File.Create(file)) bundle.Save(to);
         return Bundle.Open(file)!.Load<Shader>(name)!;

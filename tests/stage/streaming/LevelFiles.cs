@@ -19,7 +19,10 @@ sealed unsafe class LevelFiles : IVexaResManagerImpl {
     public readonly Dictionary<string, Func<SceneObject>> Templates = [];
     /// <summary>Packages that hold something, and textures.</summary>
     public readonly Dictionary<string, Asset> Assets = [];
-    /// <summary>Asked at each request: true for an idle copy of a template, which comes alive before the request returns, and for other content that is there already.</summary>
+    /// <summary>
+    /// Asked at each request: true for an idle copy of a template, which comes alive before the request returns,
+    /// and for other content that is there already.
+    /// </summary>
     public Func<bool>? IsAtHand;
     /// <summary>Names that can't be loaded.</summary>
     public readonly HashSet<string> Missing = [];
@@ -32,12 +35,15 @@ sealed unsafe class LevelFiles : IVexaResManagerImpl {
     public LevelFiles(string scene, int sectors, string[]? templates = null, string subscene = "") {
         var nodes = new List<BvhNodeData.Source>();
         for (int i = 0; i < sectors; i++) {             // each box has one sector to its left, and all further ones to its right
-            nodes.Add(new() { Center = new((i * 20 + (sectors - 1) * 20) / 2f, 0, 0), Extents = new((sectors - 1 - i) * 10 + 5, 5, 5), LeftNode = i * 2 + 1, RightNode = i + 1 < sectors ? i * 2 + 2 : -1, DataIndex = -1 });
+            var rest = new Vector3((i * 20 + (sectors - 1) * 20) / 2f, 0, 0);
+            int next = i + 1 < sectors ? i * 2 + 2 : -1;
+            nodes.Add(new() { Center = rest, Extents = new((sectors - 1 - i) * 10 + 5, 5, 5), LeftNode = i * 2 + 1, RightNode = next, DataIndex = -1 });
             nodes.Add(new() { Center = new(i * 20, 0, 0), Extents = new(5), LeftNode = -1, RightNode = -1, DataIndex = i });
         }
         files[scene + "_core.zksf"] = DataFileWriter.Write(new LevelStreamingData.Source {
             Bvh = [new() { Node = nodes }], TerrainNames = [], InstanceLightmaps = [], InstanceShadowmasks = [], Qualities = ["low", "high"],
-            Sectors = [.. Enumerable.Range(0, sectors).Select(_ => new SectorData.Source { SubsceneName = subscene, DataFileName = subscene, PrefabNames = [.. templates ?? []] })]
+            Sectors = [.. Enumerable.Range(0, sectors).Select(_ =>
+                new SectorData.Source { SubsceneName = subscene, DataFileName = subscene, PrefabNames = [.. templates ?? []] })]
         });
     }
 
@@ -48,8 +54,15 @@ sealed unsafe class LevelFiles : IVexaResManagerImpl {
 
     public static SceneObject Hut() => new SceneObject("hut").Add<LevelStreamingSector>().SceneObject;
 
-    public IVexaResHandle CreateAssetAsync(string path, Action<IVexaResHandle>? callback, EVexaResType type) =>
-        Wait(path, new(this, () => Missing.Contains(path) ? null : (object?)Assets.GetValueOrDefault(path) ?? (type == EVexaResType.Asset ? new CustomAssets() : Templates.GetValueOrDefault(path)?.Invoke()), callback));
+    public IVexaResHandle CreateAssetAsync(string path, Action<IVexaResHandle>? callback, EVexaResType type) {
+        return Wait(path, new(this, Find, callback));
+
+        object? Find() {
+            if (Missing.Contains(path)) return null;
+            if (Assets.TryGetValue(path, out var asset)) return asset;
+            return type == EVexaResType.Asset ? new CustomAssets() : Templates.GetValueOrDefault(path)?.Invoke();
+        }
+    }
 
     public IVexaResHandle CreateUnmanagedDataViewAsync(string name, Action<UnmanagedDataView>? callback) =>
         Wait(name, new(this, () => null, _ => callback?.Invoke(CreateUnmanagedDataView(name))));

@@ -340,7 +340,9 @@ public sealed class StreamingWorldTests : EngineTest {
         Assert.Equal([35, 80, 45, 55, 65], Enumerable.Range(0, 5).Select(b.GetLayerViewRange));
         Assert.Equal([35, 35, 45, 55, 65], Enumerable.Range(0, 5).Select(c.GetLayerViewRange));
         Assert.Equal([42, 42, 54, 66, 78], Enumerable.Range(0, 5).Select(c.GetLayerUnloadRange), static (x, y) => MathF.Abs(x - y) < 0.01f);
-        Assert.Equal((65, false, 0, 20), (c.GetLayerViewRange(9), c.IsLayerActive(9), new StreamingWorldView(false).GetLayerViewRange(0), new StreamingWorldView(false).GetLayerUnloadRange(0)));
+        Assert.Equal((65, false), (c.GetLayerViewRange(9), c.IsLayerActive(9)));
+        var bare = new StreamingWorldView(false);
+        Assert.Equal((0, 20), (bare.GetLayerViewRange(0), bare.GetLayerUnloadRange(0)));
         facade.DestroyView(facade.MainView!);
         facade.DestroyView(b);
         Assert.Same(c, facade.MainView);

@@ -22,7 +22,8 @@ public sealed unsafe class BatchManagerTests : EngineTest {
     BatchInfo* Batch => draws[0].BatchInfo;
 
     public BatchManagerTests() {
-        uint mesh = Manager.RendererGroup.Register(Asset.BuiltIn<Mesh>("Cube")!), material = Manager.RendererGroup.Register(new Material(Shader.Find("Standard")));
+        uint mesh = Manager.RendererGroup.Register(Asset.BuiltIn<Mesh>("Cube")!);
+        uint material = Manager.RendererGroup.Register(new Material(Shader.Find("Standard")));
         for (int i = 0; i < Most; i++) {
             proxies[i] = new() { BatchMeshID = mesh, ObjectToWorld = new(Matrix4.Identity), LightingMode = CustomLightingMode.LightMap, VisibleIndex = i };
             draws[i] = new() { MeshRendererProxy = proxies.Pointer + i, BatchMaterialID = material, NumSubMeshes = 1 };
@@ -96,7 +97,9 @@ public sealed unsafe class BatchManagerTests : EngineTest {
             App.RunFrames(2);
             return Traced("Write");
         }
-        string Traced(string how) => string.Join(", ", trace.Where(line => line.StartsWith(how + " Scenery", StringComparison.Ordinal)).Select(line => line[$"{how} Scenery+".Length..].Replace("Scenery+", "to ")));
+        string Traced(string how) => string.Join(", ", trace
+            .Where(line => line.StartsWith(how + " Scenery", StringComparison.Ordinal))
+            .Select(line => line[$"{how} Scenery+".Length..].Replace("Scenery+", "to ")));
         SetCount(10);
         Assert.Equal("0 480, 480 480, 960 160", Sent());
         Assert.Equal("", Sent());

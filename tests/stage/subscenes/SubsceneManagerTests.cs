@@ -44,9 +44,11 @@ public sealed class SubsceneManagerTests : EngineTest {
         base.Dispose();
     }
 
-    static CustomAssets Package(params (int Index, EngineObject Asset)[] assets) => new() { assets = [.. assets.Select(static a => new CustomAsset { index = a.Index, asset = a.Asset })] };
+    static CustomAssets Package(params (int Index, EngineObject Asset)[] assets) =>
+        new() { assets = [.. assets.Select(static a => new CustomAsset { index = a.Index, asset = a.Asset })] };
 
-    static MaterialData.Source Paint(int id, Vector4 colour) => new() { MaterialID = id, ShaderName = "Unlit/Colour", RenderQueue = -1, VectorProperties = new() { ["_Color"] = colour } };
+    static MaterialData.Source Paint(int id, Vector4 colour) =>
+        new() { MaterialID = id, ShaderName = "Unlit/Colour", RenderQueue = -1, VectorProperties = new() { ["_Color"] = colour } };
     static readonly MaterialData.Source red = Paint(1, new(1, 0, 0, 1)), green = Paint(2, new(0, 1, 0, 1));
 
     static MeshRendererData.Source Block(float x, MaterialData.Source material, uint quality = 0, int shader = Shader) {
@@ -66,14 +68,17 @@ public sealed class SubsceneManagerTests : EngineTest {
         return new() { AssetQualityMask = 1, MeshRenderers = [.. blocks], Bvh = new() { Node = nodes } };
     }
 
-    Subscene Load(string name, int layer = 0, string file = "bay") => manager.LoadSubscene(0, name, file, layer, (piece, success, _) => loaded.Add($"{piece.SubsceneName} {success}"), null);
+    Subscene Load(string name, int layer = 0, string file = "bay") =>
+        manager.LoadSubscene(0, name, file, layer, (piece, success, _) => loaded.Add($"{piece.SubsceneName} {success}"), null);
 
     /// <summary>A letter for each metre from the left.</summary>
     string Picture() {
         manager.Update();
         App.RunFrames(1);
         var picture = Texture2D.CopyOf(RenderTexture.Screen);
-        return string.Concat(Enumerable.Range(0, 8).Select(i => { var c = picture.GetPixel(i * 8 + 4, 8); return c == Colour.Black ? '.' : c.R > 0.9f ? 'r' : c.G > 0.9f ? 'g' : c.B > 0.9f ? 'b' : '?'; }));
+        return string.Concat(Enumerable.Range(0, 8).Select(i => Letter(picture.GetPixel(i * 8 + 4, 8))));
+
+        static char Letter(Colour c) => c == Colour.Black ? '.' : c.R > 0.9f ? 'r' : c.G > 0.9f ? 'g' : c.B > 0.9f ? 'b' : '?';
     }
 
     [Fact]
@@ -173,9 +178,16 @@ public sealed class SubsceneManagerTests : EngineTest {
     [Fact]
     public void What_turns_and_moves_takes_its_renderers_along() {
         var piece = Piece(Block(-3.5f, red), Block(-3.5f, green));
-        AnimationCurveData.Source Step(float to) => new() { Keys = [new() { OutTangent = float.PositiveInfinity }, new() { Time = 0.5f, Value = to, InTangent = float.PositiveInfinity }, new() { Time = 1, Value = to }] };
+        AnimationCurveData.Source Step(float to) => new() {
+            Keys = [
+                new() { OutTangent = float.PositiveInfinity },
+                new() { Time = 0.5f, Value = to, InTangent = float.PositiveInfinity },
+                new() { Time = 1, Value = to },
+            ],
+        };
         piece.SimpleMotions = [new() {
-            LocalToWorldMatrix = Matrix4.Pose(new(-1.5f, 0, 0), Quaternion.Identity, new(2)), EnableMotion = true, MotionDuration = 1, MotionCurveX = Step(2), RenderIndices = [1, 7]
+            LocalToWorldMatrix = Matrix4.Pose(new(-1.5f, 0, 0), Quaternion.Identity, new(2)),
+            EnableMotion = true, MotionDuration = 1, MotionCurveX = Step(2), RenderIndices = [1, 7]
         }];
         files["bay.vsf"] = DataFileWriter.Write(piece);
         Load("bay_a");
@@ -197,7 +209,8 @@ public sealed class SubsceneManagerTests : EngineTest {
         var piece = Piece(lit, measured);
         (piece.NumLightmapSet, piece.LightmapScaleOffset) = (2, [Vector4.Zero, Vector4.Zero]);
         piece.LightmapSets = [new() { LightMaps = ["sun.png"], ShadowMaps = [] }, new() { LightMaps = ["moon.png"], ShadowMaps = [] }];
-        piece.SHCoefficients = [.. Enumerable.Range(0, 16).Select(static i => i switch { 1 or 10 => Vector4.UnitW, _ => default })];       // green, then blue from all sides
+        // Green, then blue from all sides.
+        piece.SHCoefficients = [.. Enumerable.Range(0, 16).Select(static i => i switch { 1 or 10 => Vector4.UnitW, _ => default })];
         files["bay.vsf"] = DataFileWriter.Write(piece);
         files.Assets["bay_a_low_resources.asset"] = Package((Cube, Asset.BuiltIn<Mesh>("Cube")!), (2, Engine.Graphics.Shader.Find("Standard")!));
         foreach (var (name, colour) in ((string, Colour)[])[("sun.png", new(1, 0, 0)), ("moon.png", new(0, 0, 1))]) {
@@ -210,7 +223,8 @@ public sealed class SubsceneManagerTests : EngineTest {
         files.Deliver();
         Assert.Equal("r.g.....", Picture());
         var late = Piece(Block(0.5f, Paint(1, Vector4.One), 0, 2));
-        (late.MeshRenderers![0].LightmapSTIndex, late.MeshRenderers[0].SubsceneLightmapID, late.NumLightmapSet, late.LightmapScaleOffset, late.LightmapSets) = (0, 0, 2, piece.LightmapScaleOffset, piece.LightmapSets);
+        (late.MeshRenderers![0].LightmapSTIndex, late.MeshRenderers[0].SubsceneLightmapID) = (0, 0);
+        (late.NumLightmapSet, late.LightmapScaleOffset, late.LightmapSets) = (2, piece.LightmapScaleOffset, piece.LightmapSets);
         files["late.vsf"] = DataFileWriter.Write(late);
         files.Assets["bay_late_low_resources.asset"] = files.Assets["bay_a_low_resources.asset"];
         Load("bay_late", 0, "late");
@@ -275,7 +289,9 @@ public sealed class SubsceneManagerTests : EngineTest {
             eye.Layers = random.Next(1, 8);
             eye.Transform.SetPose(new(Far(), Far(), Far()), Quaternion.Euler(random.Next(360), random.Next(360), 0));
             FrustumPlanes.FromCamera(eye, planes);
-            int seen = pieces.SelectMany(static p => p.MeshRenderers!).Count(b => (eye.Layers.Bits >> b.Layer & 1) != 0 && FrustumPlanes.Intersect(planes, new AABB(b.Position, new(0.5f))) != FrustumPlanes.IntersectResult.Out);
+            int seen = pieces.SelectMany(static p => p.MeshRenderers!).Count(b =>
+                (eye.Layers.Bits >> b.Layer & 1) != 0
+                && FrustumPlanes.Intersect(planes, new AABB(b.Position, new(0.5f))) != FrustumPlanes.IntersectResult.Out);
             Picture();
             Assert.Equal(seen * 12, Gpu.LastFrame.Triangles);
         }

@@ -13,7 +13,10 @@ public sealed class ScrollingManagerTests {
     public void Whatever_way_one_walks_the_texture_shows_the_window(int limit, bool divides, bool onlySmall) {
         var scrolling = new ScrollingManager { patchLimit = limit, dividePatch = divides, dividePatchOnlyIfLargeArea = onlySmall, flushPatches = true };
         var texture = new (int X, int Z)[4, 4];
-        Vector2[] way = [new(5, 5), new(30, 5), new(55, 31), new(31, 8), new(-20, -40), new(-45, -64), new(-45, 900), new(3000, 900), new(float.NaN, 0), new(3024, 924)];
+        Vector2[] way = [
+            new(5, 5), new(30, 5), new(55, 31), new(31, 8), new(-20, -40), new(-45, -64),
+            new(-45, 900), new(3000, 900), new(float.NaN, 0), new(3024, 924),
+        ];
         foreach (var place in way) {
             for (int frame = 0; frame < 20; frame++)
                 foreach (var region in scrolling.GetRegions(new(place.X, 7, place.Y)) ?? []) {
@@ -21,7 +24,8 @@ public sealed class ScrollingManagerTests {
                     Assert.InRange(region.RB_UV.Y, region.LT_UV.Y, 1);
                     for (int x = 0; x < (int)(region.RB_World.X - region.LT_World.X) / 24; x++)
                         for (int z = 0; z < (int)(region.RB_World.Z - region.LT_World.Z) / 24; z++)
-                            texture[(int)(region.LT_UV.X * 4) + x, (int)(region.LT_UV.Y * 4) + z] = ((int)region.LT_World.X / 24 + x, (int)region.LT_World.Z / 24 + z);
+                            texture[(int)(region.LT_UV.X * 4) + x, (int)(region.LT_UV.Y * 4) + z] =
+                                ((int)region.LT_World.X / 24 + x, (int)region.LT_World.Z / 24 + z);
                 }
             Assert.False(scrolling.IsWaiting);
             for (int x = scrolling.lastPatchX - 2; x < scrolling.lastPatchX + 2; x++)

@@ -33,17 +33,28 @@ public sealed class TerrainLoadingTests : EngineTest {
 
     void Load(Texture2D first, int atlasLevels = 0, int maxLOD = 0, bool hasShader = true, Texture2D? heightMap = null) {
         Engine.EngineObject?[] assets = [hasShader ? Shader.Find("Standard") : null, first, Heights(1), heightMap ?? first];
-        var material = new MaterialData.Source { ShaderAssetIndex = hasShader ? 0 : -1, FloatProperties = new() { ["_SplatCount"] = 0 }, TextureProperties = new() { ["_HeightMap"] = new() { TextureIndex = 3 }, ["_Again"] = new() { TextureIndex = 3 }, ["_None"] = new() { TextureIndex = -1 } } };
+        var material = new MaterialData.Source {
+            ShaderAssetIndex = hasShader ? 0 : -1,
+            FloatProperties = new() { ["_SplatCount"] = 0 },
+            TextureProperties = new() {
+                ["_HeightMap"] = new() { TextureIndex = 3 }, ["_Again"] = new() { TextureIndex = 3 }, ["_None"] = new() { TextureIndex = -1 },
+            },
+        };
         byte[] bytes = DataFileWriter.Write(new GPUDrivenTerrainData.Source {
             terrainRenderData = { localToWorldTransform = Matrix4.Identity },
-            terrainAssetData = { terrainName = "bay", maxLOD = maxLOD, terrainSize = new(16, 10, 16), patchQuadNum = 8, nodePatchNum = 2, heightmapPixelError = 5, quadAccuracy = 1, terrainMaterial = material, bakedTerrainMaterial = material, minMaxHeightMipmap = [new() { TextureIndex = 1 }, new() { TextureIndex = 2 }] },
+            terrainAssetData = {
+                terrainName = "bay", maxLOD = maxLOD, terrainSize = new(16, 10, 16), patchQuadNum = 8, nodePatchNum = 2,
+                heightmapPixelError = 5, quadAccuracy = 1, terrainMaterial = material, bakedTerrainMaterial = material,
+                minMaxHeightMipmap = [new() { TextureIndex = 1 }, new() { TextureIndex = 2 }],
+            },
             terrainSetterData = { atlasMipCount = atlasLevels }
         });
         unsafe {
             fixed (byte* at = bytes) {
                 using var file = DataFile.FromUnmanagedBuffer((nint)at, bytes.Length, false);
                 using var layer = file.GetDataLayer(0);
-                terrains.AddGPUDrivenTerrain(new CustomAssets { assets = [.. assets.Select(static (asset, i) => new CustomAsset { index = i, asset = asset })] }, layer.GetRootObject<GPUDrivenTerrainData>());
+                var package = new CustomAssets { assets = [.. assets.Select(static (asset, i) => new CustomAsset { index = i, asset = asset })] };
+                terrains.AddGPUDrivenTerrain(package, layer.GetRootObject<GPUDrivenTerrainData>());
             }
         }
         terrains.Update();

@@ -27,12 +27,14 @@ public sealed class TerrainSelectionTests : EngineTest {
         var random = new RandomSource(5);
         // Rough spots here and there, so that very fine ground lies beside coarse.
         heights = new Vector4[BitOperations.Log2(Side) + 1][];
-        heights[0] = [.. Enumerable.Range(0, Side * Side).Select(_ => new Vector4(random.Range(0.1f, 0.3f), random.Range(0.3f, 0.6f), MathF.Pow(random.Range(0f, 1f), 9) * 0.02f, 0))];
+        heights[0] = [.. Enumerable.Range(0, Side * Side).Select(_ =>
+            new Vector4(random.Range(0.1f, 0.3f), random.Range(0.3f, 0.6f), MathF.Pow(random.Range(0f, 1f), 9) * 0.02f, 0))];
         for (int mip = 1; mip < heights.Length; mip++) {
             var (below, side) = (heights[mip - 1], Side >> mip);
             heights[mip] = [.. Enumerable.Range(0, side * side).Select(i => {
                 int at = i / side * 2 * side * 2 + i % side * 2;
-                Vector4 a = below[at], b = below[at + 1], c = below[at + side * 2], d = below[at + side * 2 + 1], most = Vector4.Max(Vector4.Max(a, b), Vector4.Max(c, d));
+                Vector4 a = below[at], b = below[at + 1], c = below[at + side * 2], d = below[at + side * 2 + 1];
+                var most = Vector4.Max(Vector4.Max(a, b), Vector4.Max(c, d));
                 return most with { X = Vector4.Min(Vector4.Min(a, b), Vector4.Min(c, d)).X, Z = most.Z * 1.3f };
             })];
         }
@@ -42,7 +44,8 @@ public sealed class TerrainSelectionTests : EngineTest {
             minMaxHeightMipmap = [.. heights.Select(static level => {
                 int side = (int)MathF.Sqrt(level.Length);
                 var texture = new Texture2D(side, side, TextureFormat.Rgba16Float, linear: true);
-                texture.SetBytes(MemoryMarshal.AsBytes(level.SelectMany(static h => new[] { (Half)h.X, (Half)h.Y, (Half)h.Z, (Half)h.W }).ToArray().AsSpan()).ToArray());
+                var halves = level.SelectMany(static h => new[] { (Half)h.X, (Half)h.Y, (Half)h.Z, (Half)h.W }).ToArray();
+                texture.SetBytes(MemoryMarshal.AsBytes(halves.AsSpan()).ToArray());
                 texture.Upload();
                 return texture;
             })]
@@ -74,7 +77,8 @@ public sealed class TerrainSelectionTests : EngineTest {
         }
         Assert.Equal(expected, Sorted(jobs.VisiblePatches.ToArray()));
 
-        GPUDrivenTerrainManager.Instance!.TerrainBuildCS = Asset.Parse<ComputeProgram>(File.ReadAllText(Path.Combine(Project(), "content/game/terrain/select.glsl")));
+        string program = File.ReadAllText(Path.Combine(Project(), "content/game/terrain/select.glsl"));
+        GPUDrivenTerrainManager.Instance!.TerrainBuildCS = Asset.Parse<ComputeProgram>(program);
         using var kernels = new GPUDrivenTerrain(asset, GPUComputeMode.GPU);
         kernels.ApplySettings(settings);
         kernels.BuildLODParams(camera);
@@ -82,13 +86,15 @@ public sealed class TerrainSelectionTests : EngineTest {
         var (counts, patches) = kernels.ReadPatches();
         counts.Finish();
         patches.Finish();
-        Assert.Equal(expected, Sorted(MemoryMarshal.Cast<byte, RenderPatch>(patches.Result)[..(int)MemoryMarshal.Cast<byte, uint>(counts.Result)[2]].ToArray()));
+        int count = (int)MemoryMarshal.Cast<byte, uint>(counts.Result)[2];
+        Assert.Equal(expected, Sorted(MemoryMarshal.Cast<byte, RenderPatch>(patches.Result)[..count].ToArray()));
         if (x == 0) Assert.True(expected.Select(static p => p.lod).Distinct().Count() == Levels + 1, "the picture has all levels");
     }
 
     internal static string Project([CallerFilePath] string file = "") => Path.GetFullPath(Path.Combine(Path.GetDirectoryName(file)!, "../../.."));
 
-    static List<RenderPatch> Sorted(RenderPatch[] patches) => [.. patches.OrderBy(static p => p.position.X).ThenBy(static p => p.position.Y).ThenBy(static p => p.lod)];
+    static List<RenderPatch> Sorted(RenderPatch[] patches) =>
+        [.. patches.OrderBy(static p => p.position.X).ThenBy(static p => p.position.Y).ThenBy(static p => p.lod)];
 
     // ---- the plainest way ----
 
@@ -147,9 +153,15 @@ public sealed class TerrainSelectionTests : EngineTest {
             if (middle.X - side / 2 >= size.X || middle.Y - side / 2 >= size.Z) return;
             var height = heights[lod][(z * 2 + oz) * (Side >> lod) + x * 2 + ox];
             uint inside = 0;
-            if (GPUDrivenCPUMockUtil.FrustumCull(GPUDrivenCPUMockUtil.GetBounds(place, middle, side, height.X * size.Y - 0.1f, height.Y * size.Y + 0.1f), native, ref inside)) return;
+            var box = GPUDrivenCPUMockUtil.GetBounds(place, middle, side, height.X * size.Y - 0.1f, height.Y * size.Y + 0.1f);
+            if (GPUDrivenCPUMockUtil.FrustumCull(box, native, ref inside)) return;
             int left = x << lod, low = z << lod, right = left + (1 << lod), top = low + (1 << lod);
-            found.Add(new() { position = middle, lod = (uint)lod, lodTrans = new(ox == 0 ? Coarser(left - 1, low) : 0, oz == 0 ? Coarser(left, low - 1) : 0, ox == 1 ? Coarser(right, low) : 0, oz == 1 ? Coarser(left, top) : 0) });
+            found.Add(new() {
+                position = middle, lod = (uint)lod,
+                lodTrans = new(
+                    ox == 0 ? Coarser(left - 1, low) : 0, oz == 0 ? Coarser(left, low - 1) : 0,
+                    ox == 1 ? Coarser(right, low) : 0, oz == 1 ? Coarser(left, top) : 0),
+            });
 
             uint Coarser(int nx, int nz) => nx is >= 0 and < MapSide && nz is >= 0 and < MapSide ? (uint)Math.Max(0, map[nx, nz] - lod) : 0;
         }

@@ -46,13 +46,18 @@ public sealed class TerrainToolsTests : EngineTest {
         tool.currentRamp.points[1].width = 2;
         tool.UpdateSplineGeometry();
         tool.ApplyRampToTerrain();
-        foreach (var (x, z, height) in new[] { (0f, 20f, 100f), (0, 50, 125), (0, 80, 150), (3, 20, 100), (4, 20, 60), (5, 20, 20), (5, 79, 149.17f), (7, 79, 115), (11, 79, 20), (-3, 50, 125), (0, 91, 20) })
+        (float X, float Z, float Height)[] heights = [
+            (0, 20, 100), (0, 50, 125), (0, 80, 150), (3, 20, 100), (4, 20, 60), (5, 20, 20),
+            (5, 79, 149.17f), (7, 79, 115), (11, 79, 20), (-3, 50, 125), (0, 91, 20),
+        ];
+        foreach (var (x, z, height) in heights)
             Assert.Equal(height, tool.GetOriginalTerrainHeightAtPosition(new(x, 0, z)), 0.6f);
         Assert.Equal(0, tool.GetOriginalTerrainHeightAtPosition(new(51, 0, 50)));
         Assert.True(float.IsNaN(tool.GetHeightAtPosition(default, [])));
         foreach (var point in tool.currentRamp.points) (point.width, point.position) = (2, point.position with { Y = 40 });
         tool.ApplyRampToTerrain();                      // over the old one: its whole width counts
-        foreach (var (x, height) in new[] { (-11f, 20f), (-8, 30), (-6, 40), (0, 40), (6, 40), (8, 30), (11, 20) }) Assert.Equal(height, tool.GetOriginalTerrainHeightAtPosition(new(x, 0, 50)), 0.6f);
+        foreach (var (x, height) in new[] { (-11f, 20f), (-8, 30), (-6, 40), (0, 40), (6, 40), (8, 30), (11, 20) })
+            Assert.Equal(height, tool.GetOriginalTerrainHeightAtPosition(new(x, 0, 50)), 0.6f);
         tool.ClearRamp();
         tool.ApplyRampToTerrain();
         Assert.Empty(tool.GetSplinePoints());
@@ -75,7 +80,10 @@ public sealed class TerrainToolsTests : EngineTest {
         }
     }
 
-    /// <summary>Each block of the world has a height of its own. Whatever the way there, the picture has the blocks round the place that is looked at.</summary>
+    /// <summary>
+    /// Each block of the world has a height of its own. Whatever the way there, the picture has the blocks round the place that
+    /// is looked at.
+    /// </summary>
     [Fact]
     public void A_picture_from_above_follows_the_view() {
         const int size = 24;

@@ -21,7 +21,8 @@ public sealed class TextureCompressorTests() : EngineTest(new AppOptions { Mode 
         for (int y = 0; y < side; y++)
             for (int x = 0; x < side; x++) {
                 float t = (MathF.Sin(x * 0.7f) * MathF.Cos(y * 0.5f) + 1) / 2;
-                picture.SetPixel(x, y, y < block ? new(1, 1, 1) : x < block ? new(0, 0, 0) : new(0.2f + t * 0.4f, 0.6f - t * 0.2f, 0.3f + x / (float)side * 0.2f));
+                var mixed = new Colour(0.2f + t * 0.4f, 0.6f - t * 0.2f, 0.3f + x / (float)side * 0.2f);
+                picture.SetPixel(x, y, y < block ? new(1, 1, 1) : x < block ? new(0, 0, 0) : mixed);
             }
         picture.Upload();
         using var compressor = new GPUTextureCompressor();
@@ -54,7 +55,8 @@ public sealed class TextureCompressorTests() : EngineTest(new AppOptions { Mode 
     [Fact]
     public void Packed_ground_lies_where_the_plain_one_does() {
         if (!GPUTextureCompressor.Supports(6)) return;
-        var material = new Material(Asset.Parse<Shader>(Text("game/terrain/ground.glsl").Replace("#include materials/terrain-layers.glsl", Text("materials/terrain-layers.glsl"))));
+        string ground = Text("game/terrain/ground.glsl").Replace("#include materials/terrain-layers.glsl", Text("materials/terrain-layers.glsl"));
+        var material = new Material(Asset.Parse<Shader>(ground));
         var (cover, atlas) = (new Texture2D(1, 1, linear: true), new Texture2D(256, 256, linear: true));
         cover.SetPixel(0, 0, new(1, 0, 0, 0));
         cover.Upload();
@@ -97,7 +99,8 @@ public sealed class TextureCompressorTests() : EngineTest(new AppOptions { Mode 
             terrain.ApplySettings(new() { localToWorldTransform = Matrix4.Identity });
             terrain.RuntimeBake(null!);
             Assert.All(terrain.clipmapVTs, level => Assert.Equal(isPacked, level.AstcRVT != null));
-            return [.. terrain.clipmapVTs.Select(static level => Texture2D.CopyOf((Texture?)level.AstcRVT ?? level.RVT!)), Texture2D.CopyOf(terrain.horizonBakeTexture!)];
+            var levels = terrain.clipmapVTs.Select(static level => Texture2D.CopyOf((Texture?)level.AstcRVT ?? level.RVT!));
+            return [.. levels, Texture2D.CopyOf(terrain.horizonBakeTexture!)];
         }
 
         static Colour At(Texture2D picture, int x, int y) => picture.GetPixel(picture.Width * x / 64, picture.Height * y / 64);

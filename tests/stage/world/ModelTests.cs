@@ -83,7 +83,10 @@ public sealed class ModelTests : EngineTest {
         var helper = new SceneObject("Helper", model.Transform).Add<MeshRenderer>();
         helper.Enabled = false;
         List<string> heard = [];
-        foreach (var (enable, reason, isSeen) in new[] { (false, LuaLogic, false), (false, Occlusion, false), (true, LuaLogic, false), (true, Occlusion, true) }) {
+        (bool Enable, SceneStaticModelManager.enum_EnableFlag Reason, bool IsSeen)[] steps = [
+            (false, LuaLogic, false), (false, Occlusion, false), (true, LuaLogic, false), (true, Occlusion, true),
+        ];
+        foreach (var (enable, reason, isSeen) in steps) {
             Manager.SetRendererEnabled(3, enable, reason);
             Assert.Equal((isSeen, false), (renderer.Enabled, helper.Enabled));
         }

@@ -49,7 +49,9 @@ public sealed class SceneStreamTests : EngineTest {
 
     [Fact]
     public void Every_thing_that_waits_for_a_mesh_gets_it() {
-        var manager = Enter(new() { MISplitCount = 64, MIRow = 2, MKMapElements = { Cell("crate.mesh", "crate.mesh", "post.mesh"), Cell("crate.mesh"), Cell() } });
+        var manager = Enter(new() {
+            MISplitCount = 64, MIRow = 2, MKMapElements = { Cell("crate.mesh", "crate.mesh", "post.mesh"), Cell("crate.mesh"), Cell() },
+        });
         Walk(manager, -5, 5);                           // as near to the middle as 5
         Walk(manager, 70, 5);
         Walk(manager, 70, 900);                         // no such cell
@@ -84,7 +86,10 @@ public sealed class SceneStreamTests : EngineTest {
 
         public void Deliver() {
             foreach (var (id, (name, callback, _)) in all.ToArray()) {
-                EngineObject? asset = name == "crate.mesh" ? new Mesh { Positions = [default, Vector3.UnitY, Vector3.UnitX], Indices = [0, 1, 2] } : name == "wood.mat" ? new Material(Shader.Find("Standard")) : null;
+                EngineObject? asset =
+                    name == "crate.mesh" ? new Mesh { Positions = [default, Vector3.UnitY, Vector3.UnitX], Indices = [0, 1, 2] }
+                    : name == "wood.mat" ? new Material(Shader.Find("Standard"))
+                    : null;
                 all[id] = (name, null, asset);
                 callback?.Invoke(asset);
             }
@@ -102,14 +107,16 @@ public sealed class SceneStreamTests : EngineTest {
         public long PoolLoadUObjectAsync(string assetName, Action<long>? callBack, bool defaultActiveValue) => throw new NotSupportedException();
         public object? GetDataObjById(long id) => throw new NotSupportedException();
         public T? GetIDObjectByType<T>(long id) where T : class => throw new NotSupportedException();
-        public IEnumerator LoadSceneResAsync(string sceneName, int sceneMode, Action<float>? state, Action<object>? callback) => throw new NotSupportedException();
+        public IEnumerator LoadSceneResAsync(string sceneName, int sceneMode, Action<float>? state, Action<object>? callback) =>
+            throw new NotSupportedException();
         public byte[]? LoadUserData(string name) => throw new NotSupportedException();
         public long LoadUObjectToID(string assetName, Action<long>? callback) => throw new NotSupportedException();
         public long LoadUObjectToID(string assetName, int type, Action<long>? callback) => throw new NotSupportedException();
         public long AsyncLoadAsset<T>(string resName, Action<T>? action) => throw new NotSupportedException();
         public void ReleaseAsset(long handlerId) => throw new NotSupportedException();
         public void OnLoadCdnFile(string fileName, Action<int>? onProgress, Action<string>? onComplete, string md5) => throw new NotSupportedException();
-        public void OnLoadCdnFileToPath(string fileName, string savePath, Action<int>? onProgress, Action<string>? onComplete, string md5) => throw new NotSupportedException();
+        public void OnLoadCdnFileToPath(string fileName, string savePath, Action<int>? onProgress, Action<string>? onComplete, string md5) =>
+            throw new NotSupportedException();
         public bool IsFileExist(string fileName) => throw new NotSupportedException();
         public bool IsAssetValid(string fileName) => throw new NotSupportedException();
     }

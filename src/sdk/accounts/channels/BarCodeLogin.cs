@@ -24,7 +24,8 @@ public static class BarCodeLogin {
         Log.I("open auth url : " + Router.BarCodeAuthUrl);
         ZkSDKWebHandle.OnMessageRetEvent -= OnBarLoginJsCallBack;
         ZkSDKWebHandle.OnMessageRetEvent += OnBarLoginJsCallBack;
-        ZkSDKImpl.OpenWebview($"{PublisherPage.Address(Router.BarCodeAuthUrl, "android", ZkSDKLogin.Token)}&qrcodeToken={Uri.EscapeDataString(qrCode)}", "", new() { ["type"] = "barcode" }, false);
+        string page = PublisherPage.Address(Router.BarCodeAuthUrl, "android", ZkSDKLogin.Token);
+        ZkSDKImpl.OpenWebview($"{page}&qrcodeToken={Uri.EscapeDataString(qrCode)}", "", new() { ["type"] = "barcode" }, false);
     }
 
     static void OnBarCodeResult(ZkSDKBaseRet result) {
@@ -47,9 +48,12 @@ public static class BarCodeLogin {
     }
 
     // Of "fennix://login?auth=TOKEN"; none for any other code.
-    static string? TokenIn(Uri code) => !code.Scheme.Equals("fennix", StringComparison.OrdinalIgnoreCase) || !code.Host.Equals("login", StringComparison.OrdinalIgnoreCase) ? null
-        : code.Query.TrimStart('?').Split('&').Select(static piece => piece.Split('=')).Where(static pair => pair.Length == 2 && Uri.UnescapeDataString(pair[0]).Equals("auth", StringComparison.OrdinalIgnoreCase))
+    static string? TokenIn(Uri code) {
+        if (!code.Scheme.Equals("fennix", StringComparison.OrdinalIgnoreCase) || !code.Host.Equals("login", StringComparison.OrdinalIgnoreCase)) return null;
+        return code.Query.TrimStart('?').Split('&').Select(static piece => piece.Split('='))
+            .Where(static pair => pair.Length == 2 && Uri.UnescapeDataString(pair[0]).Equals("auth", StringComparison.OrdinalIgnoreCase))
             .Select(static pair => Uri.UnescapeDataString(pair[1])).FirstOrDefault();
+    }
 
     static void OnBarLoginJsCallBack(ZkSDKJSCallbackRet message) {
         if (message.funcName is not ("barCodeAuthResult" or ZkSDKWebHandle.Closed) || !message.IsOf(Router.BarCodeAuthUrl)) return;

@@ -43,7 +43,8 @@ public sealed class FennixLogin : Login {
         flow = ZkSDKLogin.Open;
         string platform = DeviceTools.IsIOS() ? "ios" : DeviceTools.IsAndroid() ? "android" : "pc";
         ZkSDKWebHandle.OnMessageRetEvent += OnFennixLoginJsCallBack;
-        Log.I(TAG, $"Fennix login url: {Router.FennixLoginUrl} platform: {platform} bundleId: {DeviceTools.GetBundleID()} appCode: {Env.gameCode} channelCode: {Env.packageCode} lang: {Env.LangCode} version:");
+        Log.I(TAG, $"Fennix login url: {Router.FennixLoginUrl} platform: {platform} "
+            + $"bundleId: {DeviceTools.GetBundleID()} appCode: {Env.gameCode} channelCode: {Env.packageCode} lang: {Env.LangCode} version:");
         ZkSDKImpl.OpenWebview(PublisherPage.Address(Router.FennixLoginUrl, platform), "Fennix", [], false);
     }
 
@@ -68,7 +69,9 @@ public sealed class FennixLogin : Login {
 
     // None for what was not written with our key.
     static string? Decode(string data) {
-        try { return CryptoUtil.AesDecrypt(CryptoUtil.HexStringToByteArray(data), SignKey); } catch (Exception e) when (e is FormatException or CryptographicException) {
+        try {
+            return CryptoUtil.AesDecrypt(CryptoUtil.HexStringToByteArray(data), SignKey);
+        } catch (Exception e) when (e is FormatException or CryptographicException) {
             Log.E(TAG, "The answer of the page can't be read: " + e.Message);
             return null;
         }
@@ -79,7 +82,12 @@ public sealed class FennixLogin : Login {
         try {
             var answer = SdkJson.ReadObject(text);
             var data = SdkJson.ReadTexts(answer["data"]?.ToJsonString() ?? "");
-            return new() { Success = (bool)answer["success"]!, UserId = data["user_id"], Action = data["action"], LoginData = new() { identity = data["user_id"], channel_token = data["token"] } };
+            return new() {
+                Success = (bool)answer["success"]!,
+                UserId = data["user_id"],
+                Action = data["action"],
+                LoginData = new() { identity = data["user_id"], channel_token = data["token"] }
+            };
         } catch (Exception e) when (e is JsonException or InvalidOperationException or ArgumentNullException or KeyNotFoundException) {
             Log.E(TAG, $"Error parsing Fennix login data:  exception:{e.Message}");
             return null;

@@ -2,7 +2,8 @@ namespace Zk;
 
 /// <summary>Signs in with the number of this very phone, which its network vouches for.</summary>
 public sealed class OneKeyLogin : ISDKCallback {
-    public const string SDKID = "OneKeyLogin", FUN_NAME = "login", SHOW_OTHER_LOGIN_TYPE = "showOtherLoginType", CLOSE_PAGE = "closePage", SHOW_PAGE = "showPage";
+    public const string SDKID = "OneKeyLogin", FUN_NAME = "login",
+        SHOW_OTHER_LOGIN_TYPE = "showOtherLoginType", CLOSE_PAGE = "closePage", SHOW_PAGE = "showPage";
 
     public static event OnZkSDKRetEventHandler<ZkSDKBaseRet>? AuthFailedEvent;
     public static event OnZkSDKRetEventHandler<ZkSDKBaseRet>? ShowOtherPageEvent;
@@ -15,8 +16,11 @@ public sealed class OneKeyLogin : ISDKCallback {
 
     public static void DoLogin() {
         ZkSDKLogin.Begin(LoginType.Login, LoginChannel.PhoneNumber);
-        if (PackageConfigManager.IsEnableAliPhoneAuth()) ZkSDKProxy.Call(SDKID, FUN_NAME, SdkJson.Write(new { privacyUrl = PrivacyManager.GetPrivacyPolicy(), termsOfServiceUrl = PrivacyManager.GetTermsOfService() }));
-        else OnAuthCallback(new(ResultCode.ERROR, "SDK not available", null));
+        if (PackageConfigManager.IsEnableAliPhoneAuth()) {
+            ZkSDKProxy.Call(SDKID, FUN_NAME, SdkJson.Write(new {
+                privacyUrl = PrivacyManager.GetPrivacyPolicy(), termsOfServiceUrl = PrivacyManager.GetTermsOfService()
+            }));
+        } else OnAuthCallback(new(ResultCode.ERROR, "SDK not available", null));
     }
 
     public void OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) {
@@ -33,10 +37,14 @@ public sealed class OneKeyLogin : ISDKCallback {
     public static void OnAuthCallback(ZkSDKBaseRet result) {
         if (!ZkSDKLogin.IsOpen(LoginType.Login, LoginChannel.PhoneNumber)) return;
         string? token = null;
-        if (result.code == ResultCode.SUCCESS)
-            try { token = SdkJson.ReadTexts(result.data ?? "").GetValueOrDefault("channel_token"); } catch (System.Text.Json.JsonException e) { Log.E(SDKID, "The answer can't be read: " + e.Message); }
+        if (result.code == ResultCode.SUCCESS) {
+            try { token = SdkJson.ReadTexts(result.data ?? "").GetValueOrDefault("channel_token"); }
+            catch (System.Text.Json.JsonException e) { Log.E(SDKID, "The answer can't be read: " + e.Message); }
+        }
         if (!string.IsNullOrEmpty(token)) {
-            ZkSDKLogin.OnAuthSuccess(LoginChannel.PhoneNumber, new() { identity = token, token = "", email = "", name = "", credential = "", channel_token = token });
+            ZkSDKLogin.OnAuthSuccess(LoginChannel.PhoneNumber, new() {
+                identity = token, token = "", email = "", name = "", credential = "", channel_token = token
+            });
             return;
         }
         if (result.code != ResultCode.SUCCESS) AuthFailedEvent?.Invoke(result);

@@ -13,7 +13,9 @@ namespace ZkNetProbe;
 public static partial class AliNetworkAnalysis {
     const string TAG = "AliNetworkAnalysis", Secure = "https://";
 
-    static readonly string[] refusals = ["LogProducerSendUnauthorized", "LogProducerParametersInvalid", "LOG_PRODUCER_SEND_UNAUTHORIZED", "LOG_PRODUCER_PARAMETERS_INVALID"];
+    static readonly string[] refusals = [
+        "LogProducerSendUnauthorized", "LogProducerParametersInvalid", "LOG_PRODUCER_SEND_UNAUTHORIZED", "LOG_PRODUCER_PARAMETERS_INVALID"
+    ];
 
     internal static bool _isInitialized;
 
@@ -33,7 +35,10 @@ public static partial class AliNetworkAnalysis {
     /// <summary>Who plays.</summary>
     public static void SetUserInfo(Account? account) {
         if (account == null || IsOff()) return;
-        Plugin.SetUserInfo(new(account.accountId ?? "", new() { ["name"] = $"{account.name}", ["loginChannel"] = $"{account.channel}", ["lastLoginTime"] = $"{account.lastLoginTime}" }));
+        Plugin.SetUserInfo(new(account.accountId ?? "", new() {
+            ["name"] = $"{account.name}", ["loginChannel"] = $"{account.channel}",
+            ["lastLoginTime"] = $"{account.lastLoginTime}"
+        }));
     }
 
     static bool IsOff() {
@@ -53,7 +58,10 @@ public static partial class AliNetworkAnalysis {
         }
         try {
             var told = SdkJson.ReadTexts(SdkJson.Read<ZkHttpData>(answer.Data ?? "")?.data ?? "");
-            Plugin.SetCredentials(new(AccessKeyId: told["access_key_id"] ?? "", AccessKeySecret: told["access_key_secret"] ?? "", SecurityToken: told["security_token"] ?? ""));
+            Plugin.SetCredentials(new(
+                AccessKeyId: told["access_key_id"] ?? "",
+                AccessKeySecret: told["access_key_secret"] ?? "",
+                SecurityToken: told["security_token"] ?? ""));
         } catch (Exception e) when (e is JsonException or KeyNotFoundException) { Log.E(TAG, "RequestAccessKey parse error:" + e.Message); }
     }));
 
@@ -63,10 +71,12 @@ public static partial class AliNetworkAnalysis {
     public static void Http(string url, Action<AliHttpData?>? callback) => Ask<AliHttpData>("Http", Kind.HTTP, ProcessUrl(url, true), 0, ReportHttp, callback);
 
     /// <summary>Echoes of a host; the first callback gets their mean time, or the greatest number for none.</summary>
-    public static void Ping(string url, Action<int>? callback, Action<AliPingData?>? pingCallBack) => Ask<AliPingData>("Ping", Kind.PING, HostOf(url), 0, ReportPing, data => Tell(data, callback, pingCallBack));
+    public static void Ping(string url, Action<int>? callback, Action<AliPingData?>? pingCallBack) =>
+        Ask<AliPingData>("Ping", Kind.PING, HostOf(url), 0, ReportPing, data => Tell(data, callback, pingCallBack));
 
     /// <summary>The same for connections to a port.</summary>
-    public static void TcpPing(string url, int port, Action<int>? callback, Action<AliTcpPingData?>? pingCallBack) => Ask<AliTcpPingData>("TcpPing", Kind.TCPPING, HostOf(url), port, ReportTcpPing, data => Tell(data, callback, pingCallBack));
+    public static void TcpPing(string url, int port, Action<int>? callback, Action<AliTcpPingData?>? pingCallBack) =>
+        Ask<AliTcpPingData>("TcpPing", Kind.TCPPING, HostOf(url), port, ReportTcpPing, data => Tell(data, callback, pingCallBack));
 
     /// <summary>Nobody can do that here, which it says at once.</summary>
     public static void UdpPing(string url, int port, string payload, Action<int>? callback, Action<AliUdpPingData?>? pingCallBack) {
@@ -110,10 +120,13 @@ public static partial class AliNetworkAnalysis {
 
     /// <summary>With "https://" in front, unless it has a scheme; or without that.</summary>
     public static string ProcessUrl(string url, bool needTitle) =>
-        url.StartsWith(Secure, StringComparison.OrdinalIgnoreCase) ? needTitle ? url : url[Secure.Length..] : needTitle && !url.Contains("://") ? Secure + url : url;
+        url.StartsWith(Secure, StringComparison.OrdinalIgnoreCase)
+            ? needTitle ? url : url[Secure.Length..]
+            : needTitle && !url.Contains("://") ? Secure + url : url;
 
     /// <summary>The host of an address; the empty text when it has none.</summary>
-    public static string GetHostByUrl(string url) => Uri.TryCreate(url.Contains("://") ? url : "http://" + url, UriKind.Absolute, out var address) ? address.Host : "";
+    public static string GetHostByUrl(string url) =>
+        Uri.TryCreate(url.Contains("://") ? url : "http://" + url, UriKind.Absolute, out var address) ? address.Host : "";
 
     static string HostOf(string url) => GetHostByUrl(ProcessUrl(url, false));
 }

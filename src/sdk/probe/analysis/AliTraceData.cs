@@ -9,5 +9,6 @@ public sealed class AliTraceData : AliData {
     [JsonPropertyName("paths")] public List<PathItem?>? Paths { get; set; } = [];
 
     /// <summary>One of the ways has reached the host.</summary>
-    public bool IsNetDetectionSuccess() => ErrorCode == 0 && (Paths ?? []).Any(static path => path?.Result?.Any(hop => hop != null && hop.Ip == path.HostIp) == true);
+    public bool IsNetDetectionSuccess() =>
+        ErrorCode == 0 && (Paths ?? []).Any(static path => path?.Result?.Any(hop => hop != null && hop.Ip == path.HostIp) == true);
 }

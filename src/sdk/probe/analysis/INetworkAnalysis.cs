@@ -12,7 +12,8 @@ public interface INetworkAnalysis {
     void Send(Request request);
 
     /// <summary>What its vendor lets it in with. Key and token are short-lived secrets.</summary>
-    public sealed record Credentials(string Project = "", string DeviceId = "", string AccessKeyId = "", string AccessKeySecret = "", string SecurityToken = "");
+    public sealed record Credentials(string Project = "", string DeviceId = "",
+        string AccessKeyId = "", string AccessKeySecret = "", string SecurityToken = "");
 
     public sealed record User(string Uid, Dictionary<string, string> Ext);
 

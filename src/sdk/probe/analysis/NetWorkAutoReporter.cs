@@ -3,7 +3,10 @@ using Zk;
 
 namespace ZkNetProbe;
 
-/// <summary>Pings servers again and again, and follows the way to those that answer badly. Analytics hear of all of it. Main thread, and only after <see cref="AliNetworkAnalysis.Init"/>.</summary>
+/// <summary>
+/// Pings servers again and again, and follows the way to those that answer badly.
+/// Analytics hear of all of it. Main thread, and only after <see cref="AliNetworkAnalysis.Init"/>.
+/// </summary>
 public static class NetWorkAutoReporter {
     const string TAG = "NetWorkAutoReporter";
 
@@ -55,7 +58,8 @@ public static class NetWorkAutoReporter {
 
     static void StartPingHeartBeat() {
         if (_data.Count == 0) Log.W(TAG, "StartPingHeartBeat but no data");
-        else if (CoroutineRunner.Instance is { } runner) _runners.AddRange(_data.Values.Select(server => runner.StartLoopTask(-1, server.TimeDelay, () => PingHeartBeat(server), null)));
+        else if (CoroutineRunner.Instance is { } runner)
+            _runners.AddRange(_data.Values.Select(server => runner.StartLoopTask(-1, server.TimeDelay, () => PingHeartBeat(server), null)));
     }
 
     static void PingHeartBeat(NetWorkReporterData server) {

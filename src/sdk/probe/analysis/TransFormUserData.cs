@@ -11,6 +11,12 @@ public sealed class TransFormUserData {
     [JsonPropertyName("uid")] public string? UserUid { get; set; }
     [JsonPropertyName("user_id")] public string? UserId { get; set; }
 
-    public TransFormUserData(UserData? data) =>
-        (UserChannel, UserLastLoginTime, UserLoginChannel, UserName, UserUid, UserId) = (data?.UserChannel, data?.UserLastLoginTime, data?.UserLoginChannel, data?.UserName, data?.UserUid, data?.UserId);
+    public TransFormUserData(UserData? data) {
+        UserChannel = data?.UserChannel;
+        UserLastLoginTime = data?.UserLastLoginTime;
+        UserLoginChannel = data?.UserLoginChannel;
+        UserName = data?.UserName;
+        UserUid = data?.UserUid;
+        UserId = data?.UserId;
+    }
 }

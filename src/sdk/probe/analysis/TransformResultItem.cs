@@ -14,6 +14,15 @@ public sealed class TransformResultItem {
     [JsonPropertyName("stddev")] public double Stddev { get; set; }
     [JsonPropertyName("stdev")] public double Stdev { get; set; }
 
-    public TransformResultItem(ResultItem result) =>
-        (Avg, Hop, Ip, Loss, Max, Min, ResponseNum, Stddev, Stdev) = (result.Avg, result.Hop, result.Ip, result.Loss, result.Max, result.Min, result.ResponseNum, result.Stddev, result.Stdev);
+    public TransformResultItem(ResultItem result) {
+        Avg = result.Avg;
+        Hop = result.Hop;
+        Ip = result.Ip;
+        Loss = result.Loss;
+        Max = result.Max;
+        Min = result.Min;
+        ResponseNum = result.ResponseNum;
+        Stddev = result.Stddev;
+        Stdev = result.Stdev;
+    }
 }

@@ -29,7 +29,10 @@ public sealed partial class EditorFilesTests : IDisposable {
         Assert.Contains("---@field right Vector3 Its X axis in the world.", scenes);
         Assert.Contains("---@generic T\n---@param type T\n---@return T\nfunction SceneObject:add(type) end", scenes);
         using var env = new LuaEnv();                   // an editor passes over a file that it can't read
-        foreach (string file in Directory.GetFiles(folder, "*.lua")) Assert.Null(env.DoString("local made, fault = load(...) return fault".Replace("...", $"[==[{File.ReadAllText(file)}]==]"), "test")[0]);
+        foreach (string file in Directory.GetFiles(folder, "*.lua")) {
+            string code = "local made, fault = load(...) return fault".Replace("...", $"[==[{File.ReadAllText(file)}]==]");
+            Assert.Null(env.DoString(code, "test")[0]);
+        }
     }
 
     /// <summary>An editor shows a summary alone: "The same without a wait" then says nothing. It may name what it is the same as.</summary>
@@ -45,12 +48,19 @@ public sealed partial class EditorFilesTests : IDisposable {
 
     [Fact]
     public void Schemas_take_the_content_and_mark_mistakes() {
-        ProgramTypes.Load(typeof(GameMain).Assembly.Location);          // as the builder does: the classes of all areas are known before the first one is listed
+        // As the builder does: the classes of all areas are known before the first one is listed.
+        ProgramTypes.Load(typeof(GameMain).Assembly.Location);
         ContentSchemas.Write(folder, new CodeSummaries([]));
         var definitions = JsonNode.Parse(File.ReadAllText(folder + "/content.json"))!["definitions"]!;
         var schemas = new Dictionary<string, JsonSchema>();
-        foreach (string kind in ContentSchemas.Kinds.Where(static k => k != "asset"))
-            schemas[kind] = JsonSchema.FromText(new JsonObject { ["$schema"] = "http://json-schema.org/draft-07/schema#", ["allOf"] = new JsonArray(new JsonObject { ["$ref"] = $"#/definitions/{kind}" }), ["definitions"] = definitions.DeepClone() }.ToJsonString());
+        foreach (string kind in ContentSchemas.Kinds.Where(static k => k != "asset")) {
+            var schema = new JsonObject {
+                ["$schema"] = "http://json-schema.org/draft-07/schema#",
+                ["allOf"] = new JsonArray(new JsonObject { ["$ref"] = $"#/definitions/{kind}" }),
+                ["definitions"] = definitions.DeepClone()
+            };
+            schemas[kind] = JsonSchema.FromText(schema.ToJsonString());
+        }
         string settings = File.ReadAllText(Path.Combine(DocumentedExamplesTests.Project, ".vscode/settings.json"));
         Assert.Empty(ContentSchemas.Kinds.Where(kind => definitions[kind] == null || !settings.Contains($"/{kind}.schema.json")));
         int checkedFiles = 0;
