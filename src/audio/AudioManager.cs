@@ -50,13 +50,15 @@ public sealed class AudioManager : Singleton<AudioManager> {
     // ---- events ----
 
     /// <summary>Does what an event says, at an object or as it is. Gives a number to stop it with, or 0.</summary>
-    public static uint PostEvent(string eventName, Transform? tra = null, bool delayPost = false, int duration = -1, Action? callBack = null, Vector3? offset = null) {
+    public static uint PostEvent(string eventName, Transform? tra = null, bool delayPost = false,
+        int duration = -1, Action? callBack = null, Vector3? offset = null) {
         if (GS_Debug.m_bShowLog) GS_Debug.Log(Manager.PostLine(eventName));
         return Manager.PostEvent(eventName, tra.Alive() ? tra.SceneObject : null, callBack);
     }
 
     /// <summary>Makes an event heard, by its id.</summary>
-    public static uint PostEvent(uint eventId, Transform? tra = null, bool delayPost = false, int duration = -1, Action? callBack = null, Vector3? offset = null) {
+    public static uint PostEvent(uint eventId, Transform? tra = null, bool delayPost = false,
+        int duration = -1, Action? callBack = null, Vector3? offset = null) {
         if (GS_Debug.m_bShowLog) GS_Debug.LogFormat(LogKind.Info, false, "Post Event : {0}", eventId);
         return Manager.PostEvent(eventId, tra?.SceneObject, callBack);
     }
@@ -67,16 +69,23 @@ public sealed class AudioManager : Singleton<AudioManager> {
     public static uint PostEvent2D(uint eventId, Action? callback = null) => PostEvent(eventId, null, false, -1, callback);
 
     /// <summary>Heard from a point of the world.</summary>
-    public static uint Play3DSound(string eventName, Vector3 position, int duration = 0, Action? callBack = null, Vector3? forward = null, Vector3? up = null) => Manager.Play3DSound(eventName, position, forward, up, callBack);
+    public static uint Play3DSound(string eventName, Vector3 position, int duration = 0, Action? callBack = null,
+        Vector3? forward = null, Vector3? up = null) =>
+        Manager.Play3DSound(eventName, position, forward, up, callBack);
     /// <summary>Heard from a point of the world, in a direction.</summary>
-    public static uint Play3DSound(string eventName, Vector3 position, Quaternion quaternion, int duration = 0, Action? callBack = null) => Manager.Play3DSound(eventName, position, quaternion, callBack);
+    public static uint Play3DSound(string eventName, Vector3 position, Quaternion quaternion, int duration = 0, Action? callBack = null) =>
+        Manager.Play3DSound(eventName, position, quaternion, callBack);
     /// <summary>Heard from a point of the world.</summary>
-    public static uint Play3DSound(uint eventId, Vector3 position, int duration = 0, Action? callBack = null, Vector3? forward = null, Vector3? up = null) => Manager.Play3DSound(eventId, position, forward, up, callBack);
+    public static uint Play3DSound(uint eventId, Vector3 position, int duration = 0, Action? callBack = null,
+        Vector3? forward = null, Vector3? up = null) =>
+        Manager.Play3DSound(eventId, position, forward, up, callBack);
     /// <summary>Heard from a point of the world, in a direction.</summary>
-    public static uint Play3DSound(uint eventId, Vector3 position, Quaternion quaternion, int duration = 0, Action? callBack = null) => Manager.Play3DSound(eventId, position, quaternion, callBack);
+    public static uint Play3DSound(uint eventId, Vector3 position, Quaternion quaternion, int duration = 0, Action? callBack = null) =>
+        Manager.Play3DSound(eventId, position, quaternion, callBack);
 
     /// <summary>Moves what <see cref="Play3DSound(string, Vector3, int, Action?, Vector3?, Vector3?)"/> has begun.</summary>
-    public static void SetObjectPosition(uint playingId, Vector3 position, Vector3? forward = null, Vector3? up = null) => Manager.SetObjectPosition(playingId, position, forward, up);
+    public static void SetObjectPosition(uint playingId, Vector3 position, Vector3? forward = null, Vector3? up = null) =>
+        Manager.SetObjectPosition(playingId, position, forward, up);
     /// <summary>Moves and turns it.</summary>
     public static void SetObjectPosition(uint playingId, Vector3 position, Quaternion quaternion) => Manager.SetObjectPosition(playingId, position, quaternion);
 
@@ -127,7 +136,8 @@ public sealed class AudioManager : Singleton<AudioManager> {
     public static void SetState(string stateGroup, string stateTarget) => Manager.SetState(stateGroup, stateTarget);
 
     /// <summary>Buses that hear an object besides its own; they replace those it had.</summary>
-    public static void SetSceneNodeAuxSendValues(SceneObject sceneNode, IReadOnlyList<SoundSend> in_aAuxSendValues, uint in_uNumSendValues) => Manager.SetSceneNodeAuxSendValues(sceneNode, in_aAuxSendValues, in_uNumSendValues);
+    public static void SetSceneNodeAuxSendValues(SceneObject sceneNode, IReadOnlyList<SoundSend> in_aAuxSendValues, uint in_uNumSendValues) =>
+        Manager.SetSceneNodeAuxSendValues(sceneNode, in_aAuxSendValues, in_uNumSendValues);
 
     // ---- the player's settings ----
 
@@ -164,11 +174,23 @@ public sealed class AudioManager : Singleton<AudioManager> {
     static Action<string> Living(Action<string> hook, Action<string> usual) => Callbacks.HasEnded(hook) ? usual : hook;
 
     /// <summary>Plays the music of a scene. None brings the usual way back.</summary>
-    public static Action<string>? PlayBGM { get => Living(AD_WwiseManager.PlayBGM, AD_WwiseManager.PlayGlobal); set => AD_WwiseManager.PlayBGM = value ?? AD_WwiseManager.PlayGlobal; }
+    public static Action<string>? PlayBGM {
+        get => Living(AD_WwiseManager.PlayBGM, AD_WwiseManager.PlayGlobal);
+        set => AD_WwiseManager.PlayBGM = value ?? AD_WwiseManager.PlayGlobal;
+    }
     /// <summary>Plays the ambience of a scene. None brings the usual way back.</summary>
-    public static Action<string>? PlayAmbient { get => Living(AD_WwiseManager.PlayAmbient, AD_WwiseManager.PlayGlobal); set => AD_WwiseManager.PlayAmbient = value ?? AD_WwiseManager.PlayGlobal; }
+    public static Action<string>? PlayAmbient {
+        get => Living(AD_WwiseManager.PlayAmbient, AD_WwiseManager.PlayGlobal);
+        set => AD_WwiseManager.PlayAmbient = value ?? AD_WwiseManager.PlayGlobal;
+    }
     /// <summary>Stops the music of a scene. None brings the usual way back.</summary>
-    public static Action<string>? StopBGM { get => Living(AD_WwiseManager.StopBGM, AD_WwiseManager.StopGlobal); set => AD_WwiseManager.StopBGM = value ?? AD_WwiseManager.StopGlobal; }
+    public static Action<string>? StopBGM {
+        get => Living(AD_WwiseManager.StopBGM, AD_WwiseManager.StopGlobal);
+        set => AD_WwiseManager.StopBGM = value ?? AD_WwiseManager.StopGlobal;
+    }
     /// <summary>Stops the ambience of a scene. None brings the usual way back.</summary>
-    public static Action<string>? StopAmbient { get => Living(AD_WwiseManager.StopAmbient, AD_WwiseManager.StopGlobal); set => AD_WwiseManager.StopAmbient = value ?? AD_WwiseManager.StopGlobal; }
+    public static Action<string>? StopAmbient {
+        get => Living(AD_WwiseManager.StopAmbient, AD_WwiseManager.StopGlobal);
+        set => AD_WwiseManager.StopAmbient = value ?? AD_WwiseManager.StopGlobal;
+    }
 }

@@ -4,7 +4,8 @@ using Kestrix.Common.Entity;
 namespace Client.Bay;
 
 /// <summary>
-/// Something that the town keeps of the player, by name. What she changes counts at once; the town hears it as soon as it can be reached, and again when it has lost it.
+/// Something that the town keeps of the player, by name. What she changes counts at once;
+/// the town hears it as soon as it can be reached, and again when it has lost it.
 /// </summary>
 sealed class Notes<T>(string call) where T : notnull {
     readonly Dictionary<string, T> all = [], own = []; // as the town had it when she came; and what she has changed since then

@@ -7,8 +7,9 @@ using Kestrix.GameHost;
 namespace Client.Bay;
 
 /// <summary>
-/// The town as a world with a life of its own, in this process or where <see cref="WorldServer"/> says: who is in sight, the hour, the weather and the doors, and of the
-/// player where she was last time, what she has and what she has done. Scripts give the people their bodies, and tell it where the player goes.
+/// The town as a world with a life of its own, in this process or where <see cref="WorldServer"/> says: who is in sight, the hour,
+/// the weather and the doors, and of the player where she was last time, what she has and what she has done. Scripts give the people
+/// their bodies, and tell it where the player goes.
 /// </summary>
 public sealed class TownWorld : ITownView {
     const float TellSeconds = 0.1f;
@@ -76,7 +77,10 @@ public sealed class TownWorld : ITownView {
     /// <summary>Whether others play here, too. The hour and the weather are then everybody's.</summary>
     public bool IsShared => world is JoinedWorld;
 
-    /// <summary>How things stand with the server of a town elsewhere: "In", "Seeking", "Lost", "Full", "Refused", "Elsewhere" or "SentAway". In a town of her own she is always in; "Unkept" while nothing of it can be noted.</summary>
+    /// <summary>
+    /// How things stand with the server of a town elsewhere: "In", "Seeking", "Lost", "Full", "Refused", "Elsewhere" or "SentAway".
+    /// In a town of her own she is always in; "Unkept" while nothing of it can be noted.
+    /// </summary>
     public string Line => world is LocalWorld { IsKept: false } ? "Unkept" : ((world as JoinedWorld)?.Line ?? WorldLine.In).ToString();
 
     /// <summary>Milliseconds there and back; -1 while nothing comes.</summary>

@@ -146,7 +146,11 @@ public sealed class EventTests : AudioTest {
         if (how == "cut") File.WriteAllBytes(file, File.ReadAllBytes(kept)[..200]);
         else HeldBack = "Town.bnk";
         var answers = new List<bool>();
-        void Ask(bool success, string name) { answers.Add(success); if (answers.Count == 1) Manager.LoadBankAsync(name, null, Ask); }      // at once, inside of the answer
+        // At once, inside of the answer.
+        void Ask(bool success, string name) {
+            answers.Add(success);
+            if (answers.Count == 1) Manager.LoadBankAsync(name, null, Ask);
+        }
         AudioManager.PostEvent2D("Loop");
         Manager.LoadBankAsync("Town.bnk", null, Ask);
         if (how == "late") Frames(62, 1);
@@ -253,11 +257,24 @@ public sealed class EventTests : AudioTest {
 
     [Fact]
     public void Names_lead_to_ids_and_broken_lists_throw() {
-        WwiseDefine.LoadDefineData("""{ "Events": [ { "Id": 4294967295, "Name": "AMB_", "Guid": "", "Bank": 1 }, { "Id": 2, "Name": "Play_Amb", "Guid": "", "Bank": 1 } ], "Banks": [ { "Id": 1, "Name": "A.bnk", "Guid": "", "Bank": 1, "Media": [] } ] }"""u8.ToArray());
+        WwiseDefine.LoadDefineData("""
+            {
+                "Events": [
+                    { "Id": 4294967295, "Name": "AMB_", "Guid": "", "Bank": 1 },
+                    { "Id": 2, "Name": "Play_Amb", "Guid": "", "Bank": 1 }
+                ],
+                "Banks": [ { "Id": 1, "Name": "A.bnk", "Guid": "", "Bank": 1, "Media": [] } ]
+            }
+            """u8.ToArray());
         Assert.Equal([2u], WwiseDefine.dataAfterEvents[uint.MaxValue]);
         Assert.Single(WwiseDefine.dataAfterEvents);
         Assert.Null(WwiseDefine.dataBanks[1].WemInfoList);
-        foreach (string events in new[] { """{ "Id": "1", "Name": "A", "Guid": "", "Bank": 1 }""", """{ "Id": 1, "Name": "A", "Bank": 1 }""", """{ "Id": 1, "Name": "A", "Guid": "", "Bank": 1 }, { "Id": 2, "Name": "A", "Guid": "", "Bank": 1 }""" })
+        string[] faulty = [
+            """{ "Id": "1", "Name": "A", "Guid": "", "Bank": 1 }""",
+            """{ "Id": 1, "Name": "A", "Bank": 1 }""",
+            """{ "Id": 1, "Name": "A", "Guid": "", "Bank": 1 }, { "Id": 2, "Name": "A", "Guid": "", "Bank": 1 }"""
+        ];
+        foreach (string events in faulty)
             Assert.ThrowsAny<Exception>(() => WwiseDefine.LoadDefineData(System.Text.Encoding.UTF8.GetBytes($$"""{ "Events": [ {{events}} ] }""")));
         WwiseDefine.LoadDefineData("{}"u8.ToArray());
         Assert.Contains("Play_Amb", TakeError());

@@ -53,7 +53,8 @@ public sealed class PlayerTests : AudioTest {
         Deliver();
         Frames(12);
         Assert.Equal(1, Playing);
-        Assert.Equal("English", Path.GetFileName(Path.GetDirectoryName(Sound.Playback!.Banks.Find(Sound.IdOf("Voices"))!.StreamOf("x"))!.Replace("/Media", "")));
+        string file = Sound.Playback!.Banks.Find(Sound.IdOf("Voices"))!.StreamOf("x")!;
+        Assert.Equal("English", Path.GetFileName(Path.GetDirectoryName(file)!.Replace("/Media", "")));
 
         Manager.SetLanguage("French");
         Frames(50);

@@ -14,9 +14,30 @@ namespace Client.Tests.Audio;
 /// <summary>A small project of sounds for the sound manager, and a delivery network that answers when one wants it to.</summary>
 public sealed class SoundStage {
     static readonly Dictionary<string, string> project = new() {
-        ["Init.bank.json"] = """{ "parameters": { "RPTC_Volume_Master": 70, "RPTC_Volume_BGM": 70, "RPTC_Volume_SFX": 70, "RPTC_Volume_VO": 70, "Near": 0 }, "groups": { "Ground": ["Stone", "Grass"] }, "buses": { "Echo": { "reverb": 1 } } }""",
-        ["Town.bank.json"] = """{ "events": { "Bell": [ { "play": "short.sound.json" } ], "Loop": [ { "play": { "file": "long.sound.json", "loops": true } } ], "Gate_Loop": [ { "play": { "file": "long.sound.json", "loops": true } } ], "Gate_End": [ { "play": "short.sound.json" } ], "AMB_Town": [ { "play": { "file": "long.sound.json", "loops": true } } ], "Nothing": [] } }""",
-        ["Play_Amb.bank.json"] = """{ "events": { "Play_Amb": [ { "play": { "file": "long.sound.json", "loops": true } } ], "Film": [ { "play": { "input": true } } ], "VideoInput": [ { "play": { "input": true } } ] } }""",
+        ["Init.bank.json"] = """
+            {
+                "parameters": { "RPTC_Volume_Master": 70, "RPTC_Volume_BGM": 70, "RPTC_Volume_SFX": 70, "RPTC_Volume_VO": 70, "Near": 0 },
+                "groups": { "Ground": ["Stone", "Grass"] },
+                "buses": { "Echo": { "reverb": 1 } }
+            }
+            """,
+        ["Town.bank.json"] = """
+            { "events": {
+                "Bell": [ { "play": "short.sound.json" } ],
+                "Loop": [ { "play": { "file": "long.sound.json", "loops": true } } ],
+                "Gate_Loop": [ { "play": { "file": "long.sound.json", "loops": true } } ],
+                "Gate_End": [ { "play": "short.sound.json" } ],
+                "AMB_Town": [ { "play": { "file": "long.sound.json", "loops": true } } ],
+                "Nothing": []
+            } }
+            """,
+        ["Play_Amb.bank.json"] = """
+            { "events": {
+                "Play_Amb": [ { "play": { "file": "long.sound.json", "loops": true } } ],
+                "Film": [ { "play": { "input": true } } ],
+                "VideoInput": [ { "play": { "input": true } } ]
+            } }
+            """,
         ["Voices.bank.json"] = """{ "events": { "Hello": [ { "play": { "file": "{language}/hello.sound.json", "loops": true } } ] } }""",
         ["short.sound.json"] = """{ "seconds": 0.1, "layers": [ { "pitch": 440 } ] }""",
         ["long.sound.json"] = """{ "seconds": 1, "loops": true, "layers": [ { "pitch": 440 } ] }""",
@@ -39,7 +60,8 @@ public sealed class SoundStage {
             File.WriteAllText($"{source}/{file}", text);
         }
         var built = SoundProject.Build(source, Banks);
-        File.WriteAllText(vfs + "/Audio/WwiseBankMapping.json", """{ "Android": { "SFX": { "Init.bnk": "0" }, "English": { "Voices.bnk": "1" }, "French": { "Voices.bnk": "2" } } }""", Encoding.UTF8);      // with the mark that some editors put in front
+        string mapping = """{ "Android": { "SFX": { "Init.bnk": "0" }, "English": { "Voices.bnk": "1" }, "French": { "Voices.bnk": "2" } } }""";
+        File.WriteAllText(vfs + "/Audio/WwiseBankMapping.json", mapping, Encoding.UTF8);     // with the mark that some editors put in front
         RuntimeConst.SetFolders(vfs, folder + "/patch");
         WwiseDefine.LoadDefineData(Definitions(built));
         CoreSetting.m_kResourceLoader = Loader.Make(this);

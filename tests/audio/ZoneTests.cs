@@ -53,7 +53,12 @@ public sealed class ZoneTests : AudioTest {
         var player = Player();
         var river = new SceneObject("River").Add<AD_WwisePolygonPlayer>();
         river.polygon = [.. square, new(0, 1)];         // a corner that comes twice does no harm
-        foreach (var (at, heard) in new[] { (new Vector3(3, 20, 0.5f), new Vector3(1, 10, 0.5f)), (new(0.5f, 3, 0.5f), new(0.5f, 3, 0.5f)), (new(-1, -5, -1), new(0, 0, 0)) }) {
+        (Vector3, Vector3)[] places = [
+            (new(3, 20, 0.5f), new(1, 10, 0.5f)),
+            (new(0.5f, 3, 0.5f), new(0.5f, 3, 0.5f)),
+            (new(-1, -5, -1), new(0, 0, 0))
+        ];
+        foreach (var (at, heard) in places) {
             player.Transform.Position = at;
             Assert.Equal(heard, river.GetNowPos());
         }

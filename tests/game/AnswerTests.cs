@@ -25,7 +25,8 @@ public sealed class AnswerTests : GameTest {
     static readonly Dictionary<string, Action<Action>> asks = new() {
         ["an asset"] = again => NewResourceManager.Instance.AsyncLoadAsset("nothing.txt", _ => again()),
         ["a template"] = again => NewResourceManager.Instance.AsyncLoadAsset("nothing.prefab", _ => again()),
-        ["an asset by number"] = again => UT_ResourceLoadManager.Instance.LoadUObjectToIDWithTagNoDelay("nothing.txt", LoadType.Asset, _ => again(), LoadGroupTag.Default),
+        ["an asset by number"] = again =>
+            UT_ResourceLoadManager.Instance.LoadUObjectToIDWithTagNoDelay("nothing.txt", LoadType.Asset, _ => again(), LoadGroupTag.Default),
         ["a package that there isn't"] = again => Group(["nothing"], again),
         ["no package at all"] = again => Group([], again),
         ["a file"] = again => DownloadManager.Instance.ReqDownCdnFiles("nothing.txt", null, _ => again()),

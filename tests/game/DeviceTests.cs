@@ -30,7 +30,10 @@ public sealed class DeviceTests : EngineTest {
 
     [Fact]
     public void Figures_rate_and_the_machine_caps() {
-        Assert.Equal((4, 2, 3), (PCGpuTierDetector._heuristicScore(16384, 16, 32768, 1), PCGpuTierDetector._heuristicScore(4096, 8, 16384, 1), PCGpuTierDetector._heuristicScore(8192, 12, 8192, 1)));
+        Assert.Equal((4, 2, 3), (
+            PCGpuTierDetector._heuristicScore(16384, 16, 32768, 1),
+            PCGpuTierDetector._heuristicScore(4096, 8, 16384, 1),
+            PCGpuTierDetector._heuristicScore(8192, 12, 8192, 1)));
         Assert.Equal(2, PCGpuTierDetector._applyConstraints(4, "Intel(R) UHD Graphics 630", 0, 16, 32768));
         Assert.Equal(3, PCGpuTierDetector._applyConstraints(4, "Big", 5000, 16, 32768));
         Assert.Equal(3, PCGpuTierDetector._applyConstraints(4, "Big", 0, 6, 32768));
@@ -60,7 +63,10 @@ public sealed class DeviceTests : EngineTest {
     [InlineData(2000000000, 5, 0, 0, 1920, 1080)]
     [InlineData(1000, 700, 1, 2000000000, 1000, 16384)]
     public void A_saved_window_is_mended(int x, int y, int ratioX, int ratioY, int width, int height) {
-        foreach (var (key, value) in new[] { ("ResolutionX", x), ("ResolutionY", y), ("ResolutionRatioX", ratioX), ("ResolutionRatioY", ratioY), ("IsFullScreen", 0) }) Settings.SetInt(key, value);
+        (string, int)[] saved = [
+            ("ResolutionX", x), ("ResolutionY", y), ("ResolutionRatioX", ratioX), ("ResolutionRatioY", ratioY), ("IsFullScreen", 0)
+        ];
+        foreach (var (key, value) in saved) Settings.SetInt(key, value);
         ResolutionManager.Instance.LoadResolution();
         Assert.Equal((width, height), ResolutionManager.Instance.Resolution);
         ResolutionManager.Instance.SetFullScreen();

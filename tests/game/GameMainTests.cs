@@ -190,7 +190,8 @@ public sealed class GameMainTests : GameTest {
         RD_RenderSetting.GetStateIndexMappingName!(states, effects, [], [], []);
         Assert.Empty(states);
         Assert.Equal(["", "glow", "rain"], effects);
-        Assert.Equal("GfxIndexMappingName: value is not string, key:2, value:", Assert.Single(Errors, static e => !e.EndsWith("table is null", StringComparison.Ordinal)));
+        Assert.Equal("GfxIndexMappingName: value is not string, key:2, value:",
+            Assert.Single(Errors, static e => !e.EndsWith("table is null", StringComparison.Ordinal)));
         Errors.Clear();
     }
 

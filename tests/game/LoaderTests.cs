@@ -16,7 +16,8 @@ public sealed class LoaderTests : EngineTest {
 
     [Fact]
     public void Broken_characters_leave_those_that_are_there() {
-        VexaTMPUtility.OnCustomTMPDataLoaded(Memory(DataFileWriter.Write(new CustomTMP_CoreManifest.Source { fontAssets = [new() { glyphTable = [] }] })), true);
+        var broken = new CustomTMP_CoreManifest.Source { fontAssets = [new() { glyphTable = [] }] };
+        VexaTMPUtility.OnCustomTMPDataLoaded(Memory(DataFileWriter.Write(broken)), true);
         var reader = CustomFormatReaderManager.Instance.ReaderImpl;
         Assert.True(reader!.IsValid);
 

@@ -12,8 +12,10 @@ public class NamesTests {
         var ours = new HashSet<Assembly> { typeof(Areas).Assembly };
         var open = new Queue<Assembly>(ours);
         while (open.TryDequeue(out var assembly))
-            foreach (var name in assembly.GetReferencedAssemblies())
-                if (Assembly.Load(name) is var used && used.GetReferencedAssemblies().Any(other => other.Name == engine.GetName().Name) && ours.Add(used)) open.Enqueue(used);
+            foreach (var name in assembly.GetReferencedAssemblies()) {
+                var used = Assembly.Load(name);
+                if (used.GetReferencedAssemblies().Any(other => other.Name == engine.GetName().Name) && ours.Add(used)) open.Enqueue(used);
+            }
         Assert.Contains(ours, assembly => assembly.GetName().Name == "Content");
         Assert.Empty(ours.SelectMany(assembly => assembly.GetTypes()).Where(type => type is { Namespace: null, IsNested: false } && taken.Contains(type.Name)));
     }

@@ -30,7 +30,10 @@ public sealed class UpdatePanelTests : EngineTest {
         var root = new SceneObject("panel") { Active = false };
         var panel = root.Add<UI_Sys_Login_RenewAnnouncementPanel>();
         (panel.loadingRoot, panel.tipRoot, panel.downloadingSlider) = (new("loading"), new("tip"), New<Slider>("bar"));
-        (panel.sliderText, panel.processText, panel.downloadingSpeedText, panel.tipsText) = (New<Label>("a"), New<Label>("b"), New<Label>("c"), New<Label>("d"));
+        panel.sliderText = New<Label>("a");
+        panel.processText = New<Label>("b");
+        panel.downloadingSpeedText = New<Label>("c");
+        panel.tipsText = New<Label>("d");
         (panel.title, panel.tipsContent, panel.leftBtn, panel.rightBtn) = (New<Label>("e"), New<Label>("f"), New<Label>("g"), New<Label>("h"));
         (panel.cancleBtn, panel.sureBtn, panel.leftBtn.Text) = (New<Button>("no"), New<Button>("yes"), "Quit");
         root.Active = true;
@@ -51,7 +54,8 @@ public sealed class UpdatePanelTests : EngineTest {
         Assert.False(panel.OnShowErrorTips("Unknown", true, null, null));
         Assert.Equal((false, false), (panel.loadingRoot.Active, panel.tipRoot.Active));
         Assert.True(panel.OnShowErrorTips("Full", false, () => again++, null, "5 MB"));
-        Assert.Equal(("No room", "5 MB more", "Quit", "Again", false), (panel.title.Text, panel.tipsContent.Text, panel.leftBtn.Text, panel.rightBtn.Text, panel.cancleBtn.SceneObject.Active));
+        Assert.Equal(("No room", "5 MB more", "Quit", "Again", false),
+            (panel.title.Text, panel.tipsContent.Text, panel.leftBtn.Text, panel.rightBtn.Text, panel.cancleBtn.SceneObject.Active));
         panel.sureBtn.Clicked.Raise();
         Assert.Equal((1, false), (again, panel.tipRoot.Active));
 

@@ -121,14 +121,16 @@ public sealed class UtilsTests : EngineTest {
         public object? GetDataObjById(long id) => throw new NotSupportedException();
         public T? GetIDObjectByType<T>(long id) where T : class => throw new NotSupportedException();
         public void UnLoadUObjectByID(long id) => throw new NotSupportedException();
-        public IEnumerator LoadSceneResAsync(string sceneName, int sceneMode, Action<float>? state, Action<object>? callback) => throw new NotSupportedException();
+        public IEnumerator LoadSceneResAsync(string sceneName, int sceneMode, Action<float>? state, Action<object>? callback) =>
+            throw new NotSupportedException();
         public byte[]? LoadUserData(string name) => throw new NotSupportedException();
         public long LoadUObjectToID(string assetName, Action<long>? callback) => throw new NotSupportedException();
         public long LoadUObjectToID(string assetName, int type, Action<long>? callback) => throw new NotSupportedException();
         public long LoadUObjectAsync(string assetName, Action<EngineObject?>? callback) => throw new NotSupportedException();
         public long AsyncLoadAsset<T>(string resName, Action<T>? action) => throw new NotSupportedException();
         public void OnLoadCdnFile(string fileName, Action<int>? onProgress, Action<string>? onComplete, string md5) => throw new NotSupportedException();
-        public void OnLoadCdnFileToPath(string fileName, string savePath, Action<int>? onProgress, Action<string>? onComplete, string md5) => throw new NotSupportedException();
+        public void OnLoadCdnFileToPath(string fileName, string savePath, Action<int>? onProgress, Action<string>? onComplete, string md5) =>
+            throw new NotSupportedException();
         public bool IsFileExist(string fileName) => throw new NotSupportedException();
         public bool IsAssetValid(string fileName) => throw new NotSupportedException();
     }

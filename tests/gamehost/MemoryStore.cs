@@ -21,7 +21,9 @@ sealed class MemoryStore : IStore {
         else IOManager.Instance.ExecuteAsync(answer);
     }
 
-    public void DbFindAndModifyDoc(string db, string collection, BsonDocument query, BsonDocument update, FindAndModifyOptions? options, Action<bool, string?, BsonDocument?>? callback, string? entityId) {
+    public void DbFindAndModifyDoc(
+        string db, string collection, BsonDocument query, BsonDocument update, FindAndModifyOptions? options,
+        Action<bool, string?, BsonDocument?>? callback, string? entityId) {
         Dictionary<string, BsonDocument> documents = collections.TryGetValue(collection, out var known) ? known : collections[collection] = [];
         string id = query["_id"].AsString;
         (bool ok, string? error, BsonDocument? result) = (true, null, null);
@@ -48,19 +50,30 @@ sealed class MemoryStore : IStore {
 
     static BsonDocument Apply(BsonDocument document, BsonDocument update) {
         foreach (BsonElement field in update.GetValue("$set", new BsonDocument()).AsBsonDocument) document[field.Name] = field.Value.DeepClone();
-        foreach (BsonElement field in update.GetValue("$inc", new BsonDocument()).AsBsonDocument) document[field.Name] = document.GetValue(field.Name, 0).ToInt64() + field.Value.ToInt64();
+        foreach (BsonElement field in update.GetValue("$inc", new BsonDocument()).AsBsonDocument)
+            document[field.Name] = document.GetValue(field.Name, 0).ToInt64() + field.Value.ToInt64();
         return document;
     }
 
-    public void DbFindDoc(string db, string collection, BsonDocument query, FindOptions? options, Action<bool, string?, List<BsonDocument>?>? callback, string? entityId) {
+    public void DbFindDoc(
+        string db, string collection, BsonDocument query, FindOptions? options,
+        Action<bool, string?, List<BsonDocument>?>? callback, string? entityId) {
         List<BsonDocument> found = [.. collections.GetValueOrDefault(collection)?.Values
             .Where(document => Matches(document, query)).Select(document => (BsonDocument)document.DeepClone()) ?? []];
         Answer(() => callback?.Invoke(true, null, found));
     }
 
-    public void DbUpdateDoc(string db, string collection, BsonDocument query, BsonDocument update, UpdateOptions? options, Action<bool, string?, BsonDocument?>? callback, string? entityId) => throw new NotSupportedException();
-    public void DbDeleteDoc(string db, string collection, BsonDocument filter, DeleteOptions? options, Action<bool, string?, long>? callback, string? entityId) => throw new NotSupportedException();
-    public void DbInsertOneDoc(string db, string collection, BsonDocument document, InsertOneOptions? options, Action<bool, string?, string?>? callback, string? entityId) => throw new NotSupportedException();
+    public void DbUpdateDoc(
+        string db, string collection, BsonDocument query, BsonDocument update, UpdateOptions? options,
+        Action<bool, string?, BsonDocument?>? callback, string? entityId) => throw new NotSupportedException();
+    public void DbDeleteDoc(
+        string db, string collection, BsonDocument filter, DeleteOptions? options,
+        Action<bool, string?, long>? callback, string? entityId) => throw new NotSupportedException();
+    public void DbInsertOneDoc(
+        string db, string collection, BsonDocument document, InsertOneOptions? options,
+        Action<bool, string?, string?>? callback, string? entityId) => throw new NotSupportedException();
     public void DbInsertManyDoc(string? entityId) => throw new NotSupportedException();
-    public void DbCountDoc(string db, string collection, BsonDocument query, CountOptions? options, Action<bool, string?, long>? callback, string? entityId) => throw new NotSupportedException();
+    public void DbCountDoc(
+        string db, string collection, BsonDocument query, CountOptions? options,
+        Action<bool, string?, long>? callback, string? entityId) => throw new NotSupportedException();
 }

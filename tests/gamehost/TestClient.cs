@@ -17,13 +17,16 @@ class TestClient : IClientProxy {
     public virtual void Call<TArguments>(string name, TArguments arguments) where TArguments : struct, IRpcArguments => throw new NotSupportedException();
     public void CallRpcMessage(uint msgId, ReadOnlySpan<byte> msg) => throw new NotSupportedException();
     public void LoseConnection() => throw new NotSupportedException();
-    public virtual void CreateChannelEntity(string typeName, string entityId, ReadOnlySpan<byte> properties, ByteString reconnectInfo, ChannelSC channel) => throw new NotSupportedException();
+    public virtual void CreateChannelEntity(string typeName, string entityId, ReadOnlySpan<byte> properties, ByteString reconnectInfo, ChannelSC channel) =>
+        throw new NotSupportedException();
     public virtual void CreateClientEntity(string typeName, string entityId, ReadOnlySpan<byte> properties) => throw new NotSupportedException();
     public void NotifyClientBindAvatar(string username, LoginInfo loginInfo) => throw new NotSupportedException();
     public void NotifyClientBindAccount(string username, LoginInfo loginInfo) => throw new NotSupportedException();
     public void NotifyClientBindSoul(SoulInfo soulInfo) => throw new NotSupportedException();
-    public virtual void SyncPropertiesToClient(string ownerEntityId, uint propertyId, byte opType, ReadOnlyMemory<byte> propertyData) => throw new NotSupportedException();
-    public virtual void SyncArenaRpcToClient(string ownerEntityId, string methodName, byte opType, ReadOnlyMemory<byte> data) => throw new NotSupportedException();
+    public virtual void SyncPropertiesToClient(string ownerEntityId, uint propertyId, byte opType, ReadOnlyMemory<byte> propertyData) =>
+        throw new NotSupportedException();
+    public virtual void SyncArenaRpcToClient(string ownerEntityId, string methodName, byte opType, ReadOnlyMemory<byte> data) =>
+        throw new NotSupportedException();
     public virtual void SyncArenaRawMessageToClient(string ownerEntityId, byte opType, ReadOnlyMemory<byte> data) => throw new NotSupportedException();
     public virtual void NotifyGateDisconnect(DisconnectClientReason reason, byte[]? customData) => throw new NotSupportedException();
     public void Invoke(string name, params object?[] args) => throw new NotSupportedException();

@@ -34,7 +34,10 @@ sealed class TestCluster : IDisposable, ICluster, IGateProxy, IJournal {
     public Queue<Action>? Held { get; set; }
 
     public GameServer Start(string name = "town") {
-        var server = new GameServer { ServerName = name, ClusterId = 1, DatabaseName = "game", StoreImpl = Store, JournalImpl = this, ClusterImpl = this, MicroImpl = Services };
+        var server = new GameServer {
+            ServerName = name, ClusterId = 1, DatabaseName = "game",
+            StoreImpl = Store, JournalImpl = this, ClusterImpl = this, MicroImpl = Services,
+        };
         server.Initialize();
         server.Startup();
         return servers[name] = server;
@@ -49,7 +52,9 @@ sealed class TestCluster : IDisposable, ICluster, IGateProxy, IJournal {
     }
 
     public void ForwardEntityMessage(ForwardEntityMessage message, Mailbox mailbox) {
-        var target = new EntityMailbox { EntityId = ByteString.CopyFrom(IdManager.StrToBin(mailbox.Id!)), ServerName = mailbox.ServerName!, ClusterId = mailbox.ClusterId };
+        var target = new EntityMailbox {
+            EntityId = ByteString.CopyFrom(IdManager.StrToBin(mailbox.Id!)), ServerName = mailbox.ServerName!, ClusterId = mailbox.ClusterId,
+        };
         message.EntityMailbox = ByteString.CopyFrom(target.ToByteArray());
         Action deliver = () => servers[mailbox.ServerName!].OnForwardEntityMessage(message);
         if (Held != null) Held.Enqueue(deliver);

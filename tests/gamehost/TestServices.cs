@@ -14,7 +14,9 @@ class TestServices(Func<string, BaseEntity?> find) : IMicroServiceServerCaller {
     /// <summary>What else was asked for.</summary>
     public List<object> Requests { get; } = [];
 
-    public void CallService<M, R>(string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
+    public void CallService<M, R>(
+        string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
         if (request is not EntityMessageRequest message) {
             RpcStatus end = Status;
             Handle(methodName, request!, reply => IOManager.Instance.ExecuteAsync(() => callback?.Invoke(end, end == RpcStatus.SUCCESS ? (R)reply : default)));
@@ -33,12 +35,18 @@ class TestServices(Func<string, BaseEntity?> find) : IMicroServiceServerCaller {
     protected virtual void Handle(string method, object request, Action<object> reply) => Requests.Add(request);
 
     public virtual void RequireAuthAsync(string id, Action<RpcStatus, ServerMicroInvoker.GetAuthResponse?>? callback) => throw new NotSupportedException();
-    public ulong CallServiceRaw(string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) => throw new NotSupportedException();
-    public ulong CallServiceExt<M>(string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
-        IOManager.Instance.ExecuteAsync(() => callback?.Invoke(Status, MessagePack.MessagePackSerializer.Serialize(new MicroResponse { Ret = [true, $"{serviceName}.{methodName}"] })));
+    public ulong CallServiceRaw(
+        string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) => throw new NotSupportedException();
+    public ulong CallServiceExt<M>(
+        string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
+        var answer = new MicroResponse { Ret = [true, $"{serviceName}.{methodName}"] };
+        IOManager.Instance.ExecuteAsync(() => callback?.Invoke(Status, MessagePack.MessagePackSerializer.Serialize(answer)));
         return 7;
     }
-    public virtual void NotifyClientPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();
+    public virtual void NotifyClientPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) =>
+        throw new NotSupportedException();
     public void NotifyClientWorld(string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();
     public void NotifyClientCluster(int[] clusterIds, string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();
     public void NotifyClientTopic(string[] topics, string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();
@@ -47,5 +55,6 @@ class TestServices(Func<string, BaseEntity?> find) : IMicroServiceServerCaller {
     public void NotifyServerCluster(int[] clusterIds, string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();
     public void NotifyServerTopic(string[] topics, string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();
     public void NotifyServerSingleton(string[] typeNames, string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();
-    public void ReliablePush(string uuid, string entityId, string serviceName, string methodName, long expireAt, params object?[] args) => throw new NotSupportedException();
+    public void ReliablePush(string uuid, string entityId, string serviceName, string methodName, long expireAt, params object?[] args) =>
+        throw new NotSupportedException();
 }

@@ -74,7 +74,9 @@ public class Talker(string? id, EntityType type) : ServerEntity(id, type) {
     public void ForNobody(string word) => Heard.Add(word);
 
     [RpcMethod(RpcKind.SRV_PUSH_STUB)] public void OnNews(OnPushContext context, string news) => Heard.Add($"{context.ServiceName}: {news}");
-    [RpcMethod(RpcKind.SRV_REPLY_STUB)] public void OnReply(CallServiceContext context, MicroResponse? response) => Heard.Add($"{context.Id} {context.RpcStatus} {response?.Message}");
+    [RpcMethod(RpcKind.SRV_REPLY_STUB)]
+    public void OnReply(CallServiceContext context, MicroResponse? response) =>
+        Heard.Add($"{context.Id} {context.RpcStatus} {response?.Message}");
 
     public override void OnHandleTimerContext(BaseTimerContext timerCtx) => Heard.Add($"{timerCtx.ContextId} {((Alarm)timerCtx).Text}");
     public override void OnChannelSSConnectFailed(ChannelAddr peer, ChannelAttachResponseStatus reason) => Heard.Add($"{reason}");

@@ -29,7 +29,8 @@ public sealed class EveningTests : IDisposable {
         Assert.True(Is("TqSpace.EstimateWalkablePathLength(Vector3(25.5, 1.1, 33.5), Vector3(1.2, 1.33, -18.6)) < 120"));
         Do("evening.travel 'feast'");
         Assert.True(Is("not coast.isAway()"));          // it waits
-        Assert.True(Is("say('angler') == 'asks' and say('angler') == 'waits' and find('angler') and say('keeper') == 'asks' and find('keeper') and say('keeper') == 'thanks'"));
+        Assert.True(Is("say('angler') == 'asks' and say('angler') == 'waits' and find('angler') "
+            + "and say('keeper') == 'asks' and find('keeper') and say('keeper') == 'thanks'"));
         App.RunFrames(30);
         run.End();
 

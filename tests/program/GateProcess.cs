@@ -3,7 +3,10 @@ using Client.Net;
 
 namespace Client.Tests;
 
-/// <summary>The town's server as its makers start it: a process of its own, which keeps in a folder what has happened, and is started anew at the same port.</summary>
+/// <summary>
+/// The town's server as its makers start it:
+/// a process of its own, which keeps in a folder what has happened, and is started anew at the same port.
+/// </summary>
 sealed class GateProcess : IDisposable {
     static readonly string gate = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../Gate/debug/Gate.dll"));
 
@@ -27,7 +30,9 @@ sealed class GateProcess : IDisposable {
         return opened;
     }
 
-    Process Start(params string[] arguments) => Process.Start(new ProcessStartInfo("dotnet", [gate, .. arguments]) { WorkingDirectory = folder, RedirectStandardInput = true, RedirectStandardOutput = true })!;
+    Process Start(params string[] arguments) => Process.Start(new ProcessStartInfo("dotnet", [gate, .. arguments]) {
+        WorkingDirectory = folder, RedirectStandardInput = true, RedirectStandardOutput = true
+    })!;
 
     /// <summary>Types a line at its prompt.</summary>
     public void Say(string line) => server.StandardInput.WriteLine(line);

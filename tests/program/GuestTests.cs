@@ -33,7 +33,8 @@ public sealed class GuestTests {
         player.CallServer<string?, int>(nameof(Guest.Note), null, 7);
         player.CallServer(nameof(Guest.Carry), "Bun", 2);
         Until(() => guest.Things.ContainsKey("Bun"));
-        Assert.Equal((Guest.MostOfAThing, 2, "", 0, 512, 7), (guest.Things["Shell"], guest.Things.Count, guest.Look, guest.Texts.Count, guest.Deeds.Count, guest.Deeds["deed 1"]));
+        Assert.Equal((Guest.MostOfAThing, 2, "", 0, 512, 7),
+            (guest.Things["Shell"], guest.Things.Count, guest.Look, guest.Texts.Count, guest.Deeds.Count, guest.Deeds["deed 1"]));
         Assert.InRange(guest.Title.Length, 1, 24);
         Assert.Equal(0, guest.Position.X);
     }

@@ -21,7 +21,9 @@ public sealed class RideTests : IDisposable {
     public void Who_changes_her_mind_on_the_way_stands_at_the_second_place_with_the_camera() {
         run.Start();
         var left = new List<WeakReference>();
-        ((TownWorld)LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("return select(2, debug.getupvalue(require('bay.people').signature, 1))")![0]!).Left += one => left.Add(new(one));
+        ((TownWorld)LA_LuaManager.Instance.GetLuaGlobalEnv()!
+            .DoString("return select(2, debug.getupvalue(require('bay.people').signature, 1))")![0]!)
+            .Left += one => left.Add(new(one));
         Do("require('bay.day').chooseTime(3)");         // noon, which stays
         App.RunFrames(60);
         Do("require('bay.coast').travel 'mill'");
@@ -35,7 +37,8 @@ public sealed class RideTests : IDisposable {
         Do("require('bay.coast').travel 'shrine'");
         Assert.True(App.RunUntil(IsThere, 60));
         var hero = Scene.FindObject("Hero")!.Transform.Position;
-        Assert.True(Is(FormattableString.Invariant($"(function() local at = require('bay.coast').stops.shrine.view return (at[1] - {hero.X}) ^ 2 + (at[2] - {hero.Z}) ^ 2 < 1 end)()")));
+        string isNear = FormattableString.Invariant($"(at[1] - {hero.X}) ^ 2 + (at[2] - {hero.Z}) ^ 2 < 1");
+        Assert.True(Is($"(function() local at = require('bay.coast').stops.shrine.view return {isNear} end)()"));
         Assert.InRange(Vector3.Distance(hero, Camera.Main!.Transform.Position), 0, 12);
 
         Assert.NotEmpty(left);
@@ -103,7 +106,8 @@ public sealed class RideTests : IDisposable {
         SimulatedInput.Release(Key.W);
     }
 
-    static string Place => (string)LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("local hero = require 'bay.hero' return ('%.1f %.1f %.1f'):format(hero.x, hero.y, hero.z)")![0]!;
+    static string Place => (string)LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(
+        "local hero = require 'bay.hero' return ('%.1f %.1f %.1f'):format(hero.x, hero.y, hero.z)")![0]!;
 
     static int Sectors() {
         var all = new List<LevelStreamingSectorLoader>();

@@ -22,9 +22,11 @@ public sealed class RunsTests {
         GC.WaitForPendingFinalizers();
         GC.Collect();
         Assert.True(before.Count > 100 && left.Count > 100);
-        Nothing(after.Where(c => c.Value > before.GetValueOrDefault(c.Key)).Select(c => $"{Name(c.Key)} grew from {before.GetValueOrDefault(c.Key)} to {c.Value}"));
+        Nothing(after.Where(c => c.Value > before.GetValueOrDefault(c.Key))
+            .Select(c => $"{Name(c.Key)} grew from {before.GetValueOrDefault(c.Key)} to {c.Value}"));
         var kept = Objects().Select(o => o.Value).ToHashSet(ReferenceEqualityComparer.Instance);         // for the whole process, and not of one run
-        Nothing(left.Where(l => l.What.Target is { } held && !kept.Contains(held)).Select(l => l.Field == null ? $"{l.What.Target} is alive" : $"{l.What.Target}, once in {Name(l.Field)}, is alive"));
+        Nothing(left.Where(l => l.What.Target is { } held && !kept.Contains(held))
+            .Select(l => l.Field == null ? $"{l.What.Target} is alive" : $"{l.What.Target}, once in {Name(l.Field)}, is alive"));
     }
 
     static void Nothing(IEnumerable<string> faults) => Assert.True(!faults.Any(), string.Join("\n", faults));
@@ -45,11 +47,16 @@ public sealed class RunsTests {
 
     /// <summary>How much every collection holds that lives as long as the process.</summary>
     static Dictionary<FieldInfo, int> Counts() => StaticFields()
-        .Where(f => typeof(ICollection).IsAssignableFrom(f.FieldType) && f.GetValue(null) != null).ToDictionary(f => f, f => ((ICollection)f.GetValue(null)!).Count);
+        .Where(f => typeof(ICollection).IsAssignableFrom(f.FieldType) && f.GetValue(null) != null)
+        .ToDictionary(f => f, f => ((ICollection)f.GetValue(null)!).Count);
 
     /// <summary>What static fields hold. Texts are shared, and a delegate may be one that the compiler keeps.</summary>
     static IEnumerable<(FieldInfo Field, object Value)> Objects() =>
-        from field in StaticFields() where !field.FieldType.IsValueType let value = field.GetValue(null) where value is not (null or string or Delegate) select (field, value);
+        from field in StaticFields()
+        where !field.FieldType.IsValueType
+        let value = field.GetValue(null)
+        where value is not (null or string or Delegate)
+        select (field, value);
 
     /// <summary>Those of our own assemblies: without a company of its own, a project bears its own name there.</summary>
     static IEnumerable<FieldInfo> StaticFields() => AppDomain.CurrentDomain.GetAssemblies()

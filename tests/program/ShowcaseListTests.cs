@@ -22,7 +22,8 @@ public sealed class ShowcaseListTests {
             Assert.False(GameMain.Instance!.IsShown);
         }
         Open("Code");
-        Assert.True(App.RunUntil(() => Scene.Find<Showcase.Caption>()?.Text.Contains("dance", StringComparison.Ordinal) == true, 60));      // says the code that has come
+        // It says the code that has come.
+        Assert.True(App.RunUntil(() => Scene.Find<Showcase.Caption>()?.Text.Contains("dance", StringComparison.Ordinal) == true, 60));
         Open("<b>The game 游戏</b>");
         Assert.True(App.RunUntil(() => run.Errors.Count > 0 || GameMain.Instance!.IsShown, 60));
         App.RunFrames(100);

@@ -82,14 +82,18 @@ public sealed class TownServerTests : IDisposable {
             jonas.Update(0.02f, 2, 1.35f, -9, 0, 0);
             return so();
         }, 30);
-        static object? Ask(string what) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString($"local plate, hero = require('bay.plates').at(2, 2.35, -9), require('bay.hero') return {what}")?[0];
+        static object? Ask(string what) =>
+            LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(
+                $"local plate, hero = require('bay.plates').at(2, 2.35, -9), require('bay.hero') return {what}")?[0];
         Assert.True(Until(static () => Ask("plate and plate.called") is "Jonas b>"), "nobody is there by his name");
         Assert.True(Until(static () => Vector3.Distance(Scene.FindObject("Hero")!.Transform.Position, new(2, 1.35f, -9)) > 0.6f), "she stands in him");
         jonas.Swing(1, true);
         var door = Scene.FindTagged("Door")[0].Transform;
         float closed = door.LocalEulerAngles.Y;
         Assert.True(Until(() => MathF.Abs(door.LocalEulerAngles.Y - closed) > 50), "the door stays closed");
-        Assert.True(Until(static () => Scene.FindAll<RD_VisibleBase>().Any(static one => one.Transform.Position.X is > 1.9f and < 2.1f && one.SceneObject.Name.Contains("dark"))), "he has another skin");
+        Assert.True(Until(static () => Scene.FindAll<RD_VisibleBase>().Any(static one =>
+            one.Transform.Position.X is > 1.9f and < 2.1f && one.SceneObject.Name.Contains("dark"))),
+            "he has another skin");
         jonas.Close();
         run.End();
         Assert.DoesNotContain(run.Errors, static error => !error.Contains("worker group"));            // two games in one process share these
@@ -152,7 +156,8 @@ public sealed class TownServerTests : IDisposable {
     /// <summary>The server gives each player what is needed to come back, and takes it: the same figure, without a new login.</summary>
     [Fact]
     public void Whoever_loses_the_line_can_take_it_up_again() {
-        Assert.True(typeof(global::Bay.GuestOnClient).Assembly.IsDefined(typeof(Kestrix.Common.EntityDefinitionAttribute), false)); // loads what the town makes of its players
+        // Loads what the town makes of its players.
+        Assert.True(typeof(global::Bay.GuestOnClient).Assembly.IsDefined(typeof(Kestrix.Common.EntityDefinitionAttribute), false));
         VexmoorClient.Initialize(true, LogLevel.Warning, LogType.None);
         LoginAgent.AllowLoginByName = true;
         int entered = 0;
@@ -167,7 +172,10 @@ public sealed class TownServerTests : IDisposable {
         VexmoorClient.Uninitialize();
     }
 
-    /// <summary>The server is started anew, somebody comes in twice, and somebody leaves before she is in: everybody is there once, and where she was.</summary>
+    /// <summary>
+    /// The server is started anew, somebody comes in twice, and somebody leaves before she is in:
+    /// everybody is there once, and where she was.
+    /// </summary>
     [Fact]
     public void Nobody_is_lost_or_there_twice() {
         TownWorld mira = Join("Mira"), jonas = Join("Jonas");
@@ -183,7 +191,10 @@ public sealed class TownServerTests : IDisposable {
             mira.Update(0.02f, 2, 1, 0, 0, 0);
             foreach (var each in jonases) each.Update(0.02f, 5, 1, 0, 90, 0);
         }, what);
-        bool SeesJonasAt(float x) => seen.Count(who => who.Who == "hero") == 1 && seen.Any(who => who.Who == "hero" && MathF.Abs(who.X - x) < 0.1f) && seen.Any(who => who.Who == "fisher");
+        bool SeesJonasAt(float x) =>
+            seen.Count(who => who.Who == "hero") == 1
+                && seen.Any(who => who.Who == "hero" && MathF.Abs(who.X - x) < 0.1f)
+                && seen.Any(who => who.Who == "fisher");
         Until(() => SeesJonasAt(5), "they meet");
 
         server.Quit();

@@ -27,7 +27,8 @@ public sealed class TownTests : IDisposable {
         Assert.True(Vector3.Distance(new(2, 1.35f, -9), before) > 3);
         App.RunFrames(30);
         before = Hero;
-        Assert.All(Scene.FindAll<RD_VisibleBase>().Where(static figure => figure.GetUuid() > 0), static figure => Assert.True(IsBelow(figure.Transform, RD_Utils.GetUnitInfo(figure.GetUuid()).kTransform), "somebody else has its number"));
+        Assert.All(Scene.FindAll<RD_VisibleBase>().Where(static figure => figure.GetUuid() > 0),
+            static figure => Assert.True(IsBelow(figure.Transform, RD_Utils.GetUnitInfo(figure.GetUuid()).kTransform), "somebody else has its number"));
         run.End();
 
         run.Start();
@@ -119,7 +120,8 @@ public sealed class TownTests : IDisposable {
     public void Everybody_near_is_heard_and_another_skin_may_come_before_the_last_hat() {
         run.Start();
         App.RunFrames(300);
-        int heard = Scene.FindAll<SoundObject>().Count(static one => one.SceneObject.Get<RD_VisibleBase>() != null && !IsBelow(one.Transform, Scene.FindObject("Hero")!.Transform));
+        int heard = Scene.FindAll<SoundObject>().Count(static one =>
+            one.SceneObject.Get<RD_VisibleBase>() != null && !IsBelow(one.Transform, Scene.FindObject("Hero")!.Transform));
         Assert.True(heard > 3, $"steps of {heard} people");
 
         foreach (string skin in (ReadOnlySpan<string>)["tan", "dark", "fair"]) {
@@ -127,7 +129,8 @@ public sealed class TownTests : IDisposable {
             App.RunFrames(2);
             Do("hero.figure:wear('hat', nil)");
         }
-        Assert.True(App.RunUntil(static () => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("local one = require('bay.hero').figure return one.isReady and one.visual ~= nil") is [true, ..], 10));
+        Assert.True(App.RunUntil(static () => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(
+            "local one = require('bay.hero').figure return one.isReady and one.visual ~= nil") is [true, ..], 10));
         run.End();
         Assert.Empty(run.Errors);
     }

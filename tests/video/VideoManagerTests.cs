@@ -14,7 +14,8 @@ public sealed class VideoManagerTests : VideoTest {
 
     public VideoManagerTests() => (films = VideoManager.Instance).Init();
 
-    void Play(string name, int channel = 0, bool loop = false) => films.PlayByChannel(channel, name, "", Tell(name + " started"), Tell(name + " finished"), loop, true);
+    void Play(string name, int channel = 0, bool loop = false) =>
+        films.PlayByChannel(channel, name, "", Tell(name + " started"), Tell(name + " finished"), loop, true);
 
     [Fact]
     public void A_film_is_seen_on_a_mesh_heard_through_the_mixer_and_ends() {
@@ -164,7 +165,11 @@ public sealed class VideoManagerTests : VideoTest {
         byte[] head = Box("moov", Box("udta"), Box("trak", Box("mdia", Box("minf", Box("stbl", Box("stsd", new byte[8], Box("mp4a", sound)))))));
         byte[] large = [0, 0, 0, 1, .. "mdat"u8, 0, 0, 0, 0, 0, 0, 0, 20, 1, 2, 3, 4];
         byte[] file = kind switch {
-            "large data before it" => [.. large, .. head], "data to the end" => [0, 0, 0, 0, .. "mdat"u8, .. head], "box smaller than its head" => [0, 0, 0, 4, .. "free"u8, .. head], "cut" => head[..^6], _ => head
+            "large data before it" => [.. large, .. head],
+            "data to the end" => [0, 0, 0, 0, .. "mdat"u8, .. head],
+            "box smaller than its head" => [0, 0, 0, 4, .. "free"u8, .. head],
+            "cut" => head[..^6],
+            _ => head
         };
         Assert.Equal(rate, Mp4SampleRate.Read(Save("a.mp4", file)));
     }

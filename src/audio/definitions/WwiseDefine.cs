@@ -30,7 +30,8 @@ public static class WwiseDefine {
         if (handle.Asset is string text) {
             Log.Info($"[WwiseDefine] {FileName} 加载成功, length={text.Length}");
             LoadDefineData(Encoding.UTF8.GetBytes(text));
-        } else if (AssetMetaMapper.Instance.GetAssetMeta(FileName, false) == null) Log.Info($"[WwiseDefine] The content has no {FileName}: the game makes no sounds");
+        } else if (AssetMetaMapper.Instance.GetAssetMeta(FileName, false) == null)
+            Log.Info($"[WwiseDefine] The content has no {FileName}: the game makes no sounds");
         else Log.Error($"[WwiseDefine] {FileName} 加载失败, Asset={handle.Asset?.GetType().Name ?? "null"}");
         onDone?.Invoke();
     });
@@ -83,7 +84,8 @@ public static class WwiseDefine {
 
     static WemInfo WemOf(JsonElement item) => new(IdOf(item, "Id"), TextOf(item, "Language"), TextOf(item, "ShortName"), TextOf(item, "Path"));
 
-    static List<WemInfo>? WemsOf(JsonElement bank) => bank.TryGetProperty("Media", out var media) && media.GetArrayLength() > 0 ? [.. media.EnumerateArray().Select(WemOf)] : null;
+    static List<WemInfo>? WemsOf(JsonElement bank) =>
+        bank.TryGetProperty("Media", out var media) && media.GetArrayLength() > 0 ? [.. media.EnumerateArray().Select(WemOf)] : null;
 
     static uint IdOf(JsonElement item, string key) => unchecked((uint)item.GetProperty(key).GetInt64());
 

@@ -55,7 +55,8 @@ public sealed partial class AD_WwiseManager {
         if (preloadbankList is not { Count: > 0 }) return;
         m_kDynamicPermanentBank.Clear();
         m_kDynamicPermanentBank.AddRange(preloadbankList);
-        CallAfterInit(() => { foreach (string bankName in m_kDynamicPermanentBank) LoadBankAsync(bankName); });        // a scene may come sooner than its sounds
+        // A scene may come sooner than its sounds.
+        CallAfterInit(() => { foreach (string bankName in m_kDynamicPermanentBank) LoadBankAsync(bankName); });
     }
 
     public bool IsPermanentBank(string bankName) => m_kPermanentBank.Contains(bankName) || m_kDynamicPermanentBank.Contains(bankName);
@@ -133,8 +134,10 @@ public sealed partial class AD_WwiseManager {
 
     void InvokeAndClearBankCallbacks(BankLoadInfo bank, bool success) {
         string name = bank.BankName;                    // a callback may end everything
-        for (int i = 0; i < bank.LoadCallbacks.Count; i++)
-            try { bank.LoadCallbacks[i](success, name); } catch (Exception e) { GS_Debug.LogError("[AD_WwiseManager] Bank '{0}' 回调执行异常: {1}", name, e.Message); }
+        for (int i = 0; i < bank.LoadCallbacks.Count; i++) {
+            try { bank.LoadCallbacks[i](success, name); }
+            catch (Exception e) { GS_Debug.LogError("[AD_WwiseManager] Bank '{0}' 回调执行异常: {1}", name, e.Message); }
+        }
         bank.LoadCallbacks.Clear();
     }
 
@@ -153,14 +156,16 @@ public sealed partial class AD_WwiseManager {
         if (bank.Use == use) HObjectPool<BankLoadInfo>.Push(bank);
     }
 
-    static bool IsLate(BankLoadInfo bank) => bank.StateStartTime > 0 && Now - bank.StateStartTime > (bank.State == BankLoadState.Downloading ? BANK_DOWNLOAD_TIMEOUT : BANK_LOAD_TIMEOUT);
+    static bool IsLate(BankLoadInfo bank) =>
+        bank.StateStartTime > 0 && Now - bank.StateStartTime > (bank.State == BankLoadState.Downloading ? BANK_DOWNLOAD_TIMEOUT : BANK_LOAD_TIMEOUT);
 
     void CheckLoadTimeout() {
         CheckInitTimeout();
         foreach (var bank in m_kBankInfos.Values) if (IsLate(bank)) timedOut.Add(bank);
         foreach (var bank in timedOut) {
             if (!IsLate(bank)) continue;                // the callback of another one has ended everything
-            GS_Debug.LogError("[AD_WwiseManager] Bank '{0}' {1}超时({2:F1}秒), State={3}", bank.BankName, bank.State == BankLoadState.Downloading ? "下载" : "加载", Now - bank.StateStartTime, bank.State);
+            GS_Debug.LogError("[AD_WwiseManager] Bank '{0}' {1}超时({2:F1}秒), State={3}",
+                bank.BankName, bank.State == BankLoadState.Downloading ? "下载" : "加载", Now - bank.StateStartTime, bank.State);
             RemoveFailedBank(bank);
         }
         timedOut.Clear();
@@ -170,8 +175,10 @@ public sealed partial class AD_WwiseManager {
 
     /// <summary>Unloads banks that nobody has used for a while; for a reload, all of them.</summary>
     public void UnloadUnusedBank(bool isReload = false) {
-        foreach (var bank in m_kBankInfos.Values)
-            if (bank.State == BankLoadState.Loaded && (isReload || bank.RefCount == 0 && Now - bank.LastUsedTime > m_kBankReleaseTime && !IsPermanentBank(bank.BankName))) m_kWaitUnloadBanks.Add(bank);
+        foreach (var bank in m_kBankInfos.Values) {
+            bool isIdle = bank.RefCount == 0 && Now - bank.LastUsedTime > m_kBankReleaseTime && !IsPermanentBank(bank.BankName);
+            if (bank.State == BankLoadState.Loaded && (isReload || isIdle)) m_kWaitUnloadBanks.Add(bank);
+        }
         foreach (var bank in m_kWaitUnloadBanks) Unload(bank);
         m_kWaitUnloadBanks.Clear();
     }
@@ -190,7 +197,8 @@ public sealed partial class AD_WwiseManager {
         while (m_kUnloadCompletedBanks.TryDequeue(out var done)) {
             var (bank, use) = done;
             if (bank.Use != use) continue;
-            if (bank.EventInfos.Count + bank.LoadCallbacks.Count > 0) { CheckBankFiles(bank); continue; }       // it came in another language, and somebody waits
+            // It came in another language, and somebody waits.
+            if (bank.EventInfos.Count + bank.LoadCallbacks.Count > 0) { CheckBankFiles(bank); continue; }
             m_kBankInfos.Remove(bank.BankName);
             HObjectPool<BankLoadInfo>.Push(bank);
         }
@@ -212,8 +220,11 @@ public sealed partial class AD_WwiseManager {
     // ---- for developers ----
 
     public List<BankInfo> GetAllBankInfos() =>
-        [.. m_kBankInfos.OrderBy(static b => b.Key, StringComparer.Ordinal).Select(static b => new BankInfo(b.Key, b.Value.BankID, b.Value.RefCount, b.Value.State, b.Value.LastUsedTime, b.Value.LoadStartTime,
-            [.. b.Value.EventInfos.Select(static post => post.EventID).Distinct()], b.Value.LastUsedEventID))];
+        [.. m_kBankInfos.OrderBy(static b => b.Key, StringComparer.Ordinal).Select(static b => InfoOf(b.Key, b.Value))];
+
+    static BankInfo InfoOf(string name, BankLoadInfo bank) =>
+        new(name, bank.BankID, bank.RefCount, bank.State, bank.LastUsedTime, bank.LoadStartTime,
+            [.. bank.EventInfos.Select(static post => post.EventID).Distinct()], bank.LastUsedEventID);
 
     public List<string> GetPermanentBanks() => [.. m_kPermanentBank];
 }

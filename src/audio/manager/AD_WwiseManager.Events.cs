@@ -115,7 +115,9 @@ public sealed partial class AD_WwiseManager {
     uint PostEventAfterLoadBank(BankLoadInfo bank, uint eventId, SceneObject? go, Action? callBack, ulong in_SceneNodeID, uint prePlayingID = 0) {
         var end = HObjectPool<EndOfEvent>.Pop();
         (end.SceneNodeID, end.Callback) = (in_SceneNodeID, callBack);
-        uint playingID = in_SceneNodeID != 0 ? Sound.Post(eventId, in_SceneNodeID, end.Told) : (go ?? GetGlobalObj()) is { } on ? Sound.Post(eventId, on, end.Told) : 0;
+        uint playingID = in_SceneNodeID != 0 ? Sound.Post(eventId, in_SceneNodeID, end.Told)
+            : (go ?? GetGlobalObj()) is { } on ? Sound.Post(eventId, on, end.Told)
+            : 0;
         if (playingID == 0) {
             HObjectPool<EndOfEvent>.Push(end);
             if (in_SceneNodeID != 0) UnregisterSceneNodeInternal(in_SceneNodeID);
@@ -195,8 +197,10 @@ public sealed partial class AD_WwiseManager {
         if (!loadedInitBank || (go ?? GetGlobalObj()) is not { } on) return false;
         if (WwiseDefine.BankOf(eventId) is not { } of || !m_kBankInfos.TryGetValue(of.Name, out var bank) || bank.State != BankLoadState.Loaded) return false;
         Sound.StopEvent(eventId, on);
-        if (autoExecute && WwiseDefine.dataEvents[eventId].Name is var name && (name.EndsWith("_Start", StringComparison.Ordinal) || name.EndsWith("_Loop", StringComparison.Ordinal)))
+        if (autoExecute && WwiseDefine.dataEvents[eventId].Name is var name
+            && (name.EndsWith("_Start", StringComparison.Ordinal) || name.EndsWith("_Loop", StringComparison.Ordinal))) {
             PostEvent(name[..name.LastIndexOf('_')] + "_End", on);
+        }
         return true;
     }
 
@@ -249,7 +253,9 @@ public sealed partial class AD_WwiseManager {
 
         bool IsMeant(EventPostInfo post) => (prePlayingID != 0 || post.SceneNodeID == 0) && Fits(post.PrePlayingID, post.EventID, post.Go);
 
-        bool Fits(uint number, uint id, SceneObject? on) => prePlayingID != 0 ? number == prePlayingID : (eventId == null || id == eventId) && (on ?? m_kGlobal) == (go ?? m_kGlobal);
+        bool Fits(uint number, uint id, SceneObject? on) => prePlayingID != 0
+            ? number == prePlayingID
+            : (eventId == null || id == eventId) && (on ?? m_kGlobal) == (go ?? m_kGlobal);
     }
 
     void Drop(EventPostInfo post) {

@@ -9,8 +9,12 @@ namespace Client.Audio;
 public sealed partial class AD_WwiseManager {
     readonly Dictionary<uint, AudioInputPostInfo> m_kAudioInputPending = [];
 
-    /// <summary>Plays samples that are asked for on another thread, until <see cref="StopAudioInputEvent"/>. Gives a number, or 0. Whoever has to wait for the bank first hears when it is refused after all.</summary>
-    public uint PostAudioInputEvent(string? eventName, SceneObject? sceneNode, SampleSource? sampleDelegate, Action<uint, SampleFormat>? formatDelegate = null, Action? refused = null) {
+    /// <summary>
+    /// Plays samples that are asked for on another thread, until <see cref="StopAudioInputEvent"/>. Gives a number, or 0.
+    /// Whoever has to wait for the bank first hears when it is refused after all.
+    /// </summary>
+    public uint PostAudioInputEvent(string? eventName, SceneObject? sceneNode, SampleSource? sampleDelegate,
+        Action<uint, SampleFormat>? formatDelegate = null, Action? refused = null) {
         if (sampleDelegate == null || string.IsNullOrEmpty(eventName) || !loadedInitBank) return 0;
         if (!WwiseDefine.dataRevEvents.TryGetValue(eventName, out uint eventId)) return Refuse("[AD_WwiseManager] Audio Input 事件名不存在: {0}", eventName);
         if (!WwiseDefine.dataEvents.TryGetValue(eventId, out var known)) return Refuse("[AD_WwiseManager] Audio Input 事件 ID 不存在: {0}", eventId);
@@ -22,7 +26,8 @@ public sealed partial class AD_WwiseManager {
         LoadBankAsync(of.Name, null, (success, name) => {
             if (!m_kAudioInputPending.TryGetValue(pre, out var waiting) || waiting != post) return;      // stopped meanwhile
             m_kAudioInputPending.Remove(pre);
-            if (!success || !m_kBankInfos.TryGetValue(name, out var loaded) || loaded.State != BankLoadState.Loaded || DoPostAudioInputEvent(post, loaded, pre) == 0) post.Refused?.Invoke();
+            if (!success || !m_kBankInfos.TryGetValue(name, out var loaded) || loaded.State != BankLoadState.Loaded
+                || DoPostAudioInputEvent(post, loaded, pre) == 0) post.Refused?.Invoke();
         });
         return m_kAudioInputPending.ContainsKey(pre) ? pre : 0;
 

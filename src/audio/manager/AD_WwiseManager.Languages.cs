@@ -45,7 +45,8 @@ public sealed partial class AD_WwiseManager {
         if (platform != null && OfPlatform == null && m_kWwiseBankMapping!.Platforms.ContainsKey(Usual)) platform = Usual;
         if (OfPlatform is { } languages) {
             foreach (var (language, files) in languages)
-                if (language != Everybody) m_LanguageSpecificBanks.UnionWith(files.Keys.Where(static file => file.EndsWith(".bnk", StringComparison.OrdinalIgnoreCase)));
+                if (language != Everybody)
+                    m_LanguageSpecificBanks.UnionWith(files.Keys.Where(static file => file.EndsWith(".bnk", StringComparison.OrdinalIgnoreCase)));
             // What the device speaks may have no voices here.
             m_CurrentLanguage = FindLanguageInMapping(m_PendingLanguageRaw.Length > 0 ? m_PendingLanguageRaw : GetCurrentLanguage());
             m_PendingLanguageRaw = "";
@@ -159,7 +160,9 @@ public sealed partial class AD_WwiseManager {
                 if (!IsPlain(file) || !IsPlain(language) || OfPlatform?.GetValueOrDefault(language)?.GetValueOrDefault(file) == digest) continue;
                 foreach (string path in new[] { Path.Combine(folder, file), Path.Combine(folder, "Media", file), Path.Combine(folder, language, file) })
                     try { File.Delete(path); }
-                    catch (Exception e) when (e is IOException or UnauthorizedAccessException) { GS_Debug.LogError("[AD_WwiseManager] 删除文件失败: {0}, 错误: {1}", path, e.Message); }
+                    catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+                        GS_Debug.LogError("[AD_WwiseManager] 删除文件失败: {0}, 错误: {1}", path, e.Message);
+                    }
             }
 
         static bool IsPlain(string name) => name.Length > 0 && name is not ("." or "..") && name.AsSpan().IndexOfAny('/', '\\', ':') < 0;
@@ -169,7 +172,8 @@ public sealed partial class AD_WwiseManager {
     public bool GetFileMD5FromMapping(string platformName, string fileName, out string? md5, string? language = null) {
         md5 = null;
         if (m_kWwiseBankMapping == null) return Refuse("[AD_WwiseManager] 映射表为空，无法查找文件: {0}", fileName);
-        if (!m_kWwiseBankMapping.Platforms.TryGetValue(platformName, out var languages)) return Refuse("[AD_WwiseManager] 映射表中找不到平台: {0}，文件: {1}", platformName, fileName);
+        if (!m_kWwiseBankMapping.Platforms.TryGetValue(platformName, out var languages))
+            return Refuse("[AD_WwiseManager] 映射表中找不到平台: {0}，文件: {1}", platformName, fileName);
         if (string.IsNullOrEmpty(language)) language = GetCurrentLanguage();
         md5 = languages.GetValueOrDefault(language)?.GetValueOrDefault(fileName) ?? languages.GetValueOrDefault(Everybody)?.GetValueOrDefault(fileName);
         return md5 != null || Refuse("[AD_WwiseManager] 无法找到文件 {0} 的 MD5 映射 (平台: {1}, 语言: {2})", fileName, platformName, language);

@@ -19,7 +19,9 @@ public sealed partial class AD_WwiseManager {
         if (rtpcName != null && WwiseDefine.dataRevGameParameters.TryGetValue(rtpcName, out uint id)) SetRTPCValue(id, value, go);
     }
 
-    public void SetRTPCValue(uint rtpcId, float value, SceneObject? go = null) { if (loadedInitBank) Sound.SetParameter(rtpcId, value, go.Alive() ? go : null); }
+    public void SetRTPCValue(uint rtpcId, float value, SceneObject? go = null) {
+        if (loadedInitBank) Sound.SetParameter(rtpcId, value, go.Alive() ? go : null);
+    }
 
     public bool GetRTPCValue(string? rtpcName, out float value, SceneObject? go = null) {
         value = 0;
@@ -41,7 +43,8 @@ public sealed partial class AD_WwiseManager {
 
     public bool SetSwitch(string switchGroup, string switchTarget, SceneObject? go = null) => SetSwitch(Sound.IdOf(switchGroup), Sound.IdOf(switchTarget), go);
 
-    public bool SetSwitch(uint switchGroup, uint switchTarget, SceneObject? go = null) => loadedInitBank && (go ?? GetGlobalObj()) is { } on && Sound.Choose(switchGroup, switchTarget, on);
+    public bool SetSwitch(uint switchGroup, uint switchTarget, SceneObject? go = null) =>
+        loadedInitBank && (go ?? GetGlobalObj()) is { } on && Sound.Choose(switchGroup, switchTarget, on);
 
     public bool SetState(string stateGroup, string stateTarget) => SetState(Sound.IdOf(stateGroup), Sound.IdOf(stateTarget));
 

@@ -39,7 +39,10 @@ public sealed partial class AD_WwiseManager {
 
     // ---- start ----
 
-    /// <summary>Starts the sound engine and asks for the first bank. Until that is there, events wait. Tools bring a sound engine of their own. False when it runs already.</summary>
+    /// <summary>
+    /// Starts the sound engine and asks for the first bank. Until that is there, events wait.
+    /// Tools bring a sound engine of their own. False when it runs already.
+    /// </summary>
     public bool InitWwise(bool isGamePlaying = true) {
         if (m_bInitedWwise) return false;
         (m_bInitedWwise, m_bIsGamePlaying, m_kResourceLoad) = (true, isGamePlaying, CoreSetting.m_kResourceLoader);
@@ -95,7 +98,9 @@ public sealed partial class AD_WwiseManager {
     void SetupBankSearchPaths() {
         string shipped = Path.Combine(RuntimeConst.VFSPath, BankFolder), patched = Path.Combine(RuntimeConst.PatchPath, BankFolder);
         try { Directory.CreateDirectory(patched); }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { GS_Debug.LogError("[AD_WwiseManager] 创建 PersistentDataPath Bank 目录失败: {0}", e.Message); }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            GS_Debug.LogError("[AD_WwiseManager] 创建 PersistentDataPath Bank 目录失败: {0}", e.Message);
+        }
         Log.Info($"[RodavadEzovWwisePath] base={shipped} init={File.Exists(Path.Combine(shipped, InitBank))}");
         Log.Info($"[RodavadEzovWwisePath] registerNativeBase={Sound.AddFolder(shipped)} path={shipped}");
         foreach (string folder in new[] { patched, Path.Combine(shipped, "Event"), Path.Combine(patched, "Event") }) Sound.AddFolder(folder);

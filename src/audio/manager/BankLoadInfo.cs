@@ -32,7 +32,15 @@ public sealed class BankLoadInfo : IPool, IDisposable {
     public void Revive() { }
 
     public void Dispose() {
-        (BankName, BankID, LastUsedTime, LoadStartTime, StateStartTime, State, LastUsedEventID, RefCount, Language) = ("", 0, 0, 0, 0, BankLoadState.None, 0, 0, null);
+        BankName = "";
+        BankID = 0;
+        LastUsedTime = 0;
+        LoadStartTime = 0;
+        StateStartTime = 0;
+        State = BankLoadState.None;
+        LastUsedEventID = 0;
+        RefCount = 0;
+        Language = null;
         Use++;
         LoadCallbacks.Clear();
         foreach (var post in EventInfos) HObjectPool<EventPostInfo>.Push(post);

@@ -17,7 +17,8 @@ sealed class BankMapping {
         return mapping;
     }
 
-    public static bool IsFault(Exception e) => e is IOException or UnauthorizedAccessException or JsonException or InvalidOperationException or ArgumentException;
+    public static bool IsFault(Exception e) =>
+        e is IOException or UnauthorizedAccessException or JsonException or InvalidOperationException or ArgumentException;
 
     public static string DigestOf(string path) {
         using var file = File.OpenRead(path);

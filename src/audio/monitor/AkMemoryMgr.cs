@@ -8,8 +8,11 @@ public static class AkMemoryMgr {
     public readonly record struct AkMemoryCategoryStats(ulong uUsed, ulong uPeakUsed, uint uAllocs, uint uFrees);
 
     public enum AkMemPoolId {
-        AkMemID_Object, AkMemID_Event, AkMemID_Structure, AkMemID_Media, AkMemID_SceneNode, AkMemID_Processing, AkMemID_ProcessingPlugin, AkMemID_Streaming, AkMemID_StreamingIO,
-        AkMemID_SpatialAudio, AkMemID_SpatialAudioGeometry, AkMemID_SpatialAudioPaths, AkMemID_GameSim, AkMemID_MonitorQueue, AkMemID_Profiler, AkMemID_FilePackage, AkMemID_SoundEngine, AkMemID_Integration, AkMemID_NUM
+        AkMemID_Object, AkMemID_Event, AkMemID_Structure, AkMemID_Media, AkMemID_SceneNode, AkMemID_Processing,
+        AkMemID_ProcessingPlugin, AkMemID_Streaming, AkMemID_StreamingIO,
+        AkMemID_SpatialAudio, AkMemID_SpatialAudioGeometry, AkMemID_SpatialAudioPaths, AkMemID_GameSim,
+        AkMemID_MonitorQueue, AkMemID_Profiler, AkMemID_FilePackage, AkMemID_SoundEngine, AkMemID_Integration,
+        AkMemID_NUM
     }
 
     public static bool GetGlobalStats(out AkMemoryGlobalStats stats) {

@@ -53,7 +53,8 @@ sealed class BankSection {
     }
 
     void DrawBank(BankInfo bank) {
-        bool isPermanent = AD_WwiseManager.Instance.IsPermanentBank(bank.Name), isOpen = m_kBankEventsFoldout.GetValueOrDefault(bank.Name), hasEvents = bank.EventIDs.Count > 0;
+        bool isPermanent = AD_WwiseManager.Instance.IsPermanentBank(bank.Name);
+        bool isOpen = m_kBankEventsFoldout.GetValueOrDefault(bank.Name), hasEvents = bank.EventIDs.Count > 0;
         string name = (isPermanent ? "*" : " ") + (hasEvents ? isOpen ? "▼ " : "▶ " : "") + bank.Name;
         using (Gui.Row()) {
             if (!hasEvents) Cell(name, isPermanent ? cyan : white, NameWidth);
@@ -61,9 +62,11 @@ sealed class BankSection {
             var (state, colour) = StateOf(bank.State);
             Cell(state, colour, StateWidth);
             Cell($"{bank.RefCount}", bank.RefCount == 0 ? red : bank.RefCount == 1 ? white : yellow, CountWidth);
-            Cell(bank.LastUsedEventID == 0 ? "-" : WwiseDefine.dataEvents.GetValueOrDefault(bank.LastUsedEventID)?.Name ?? $"{bank.LastUsedEventID}", white, EventWidth);
+            Cell(bank.LastUsedEventID == 0 ? "-" : WwiseDefine.dataEvents.GetValueOrDefault(bank.LastUsedEventID)?.Name ?? $"{bank.LastUsedEventID}",
+                white, EventWidth);
             Cell(bank.LastUsedTime > 0 ? Age(AD_WwiseManager.Now - bank.LastUsedTime) : "-", white, TimeWidth);
-            Cell(bank.LoadStartTime <= 0 ? "-" : AD_WwiseManager.Now - bank.LoadStartTime is var age && age < 60 ? $"{age:F1}s" : $"{age / 60:F1}m", white, TimeWidth);
+            Cell(bank.LoadStartTime <= 0 ? "-" : AD_WwiseManager.Now - bank.LoadStartTime is var age && age < 60 ? $"{age:F1}s" : $"{age / 60:F1}m",
+                white, TimeWidth);
         }
         if (!hasEvents || !isOpen) return;
         Gui.Label($"  Event列表 ({bank.EventIDs.Count} 个):", LabelStyle);
@@ -82,7 +85,8 @@ sealed class BankSection {
         BankLoadState.Unloading => ("Unload", magenta), BankLoadState.Failed => ("Failed", red), _ => ("None", grey)
     };
 
-    static void Row((string Text, Colour Colour) name, (string Text, Colour Colour) state, (string Text, Colour Colour) count, (string Text, Colour Colour) last, (string Text, Colour Colour) used, (string Text, Colour Colour) begun) {
+    static void Row((string Text, Colour Colour) name, (string Text, Colour Colour) state,
+        (string Text, Colour Colour) count, (string Text, Colour Colour) last, (string Text, Colour Colour) used, (string Text, Colour Colour) begun) {
         using var row = Gui.Row();
         Cell(name.Text, name.Colour, NameWidth);
         Cell(state.Text, state.Colour, StateWidth);

@@ -7,10 +7,12 @@ namespace WwisePerformance;
 
 /// <summary>Colours, texts and bars of the panel.</summary>
 static class PanelPainter {
-    public static readonly Colour green = new(0.3f, 1, 0.3f), amber = new(1, 0.9f, 0.2f), softRed = new(1, 0.3f, 0.3f), yellow = new(1, 0.92156863f, 0.015686275f), red = new(1, 0, 0), pureGreen = new(0, 1, 0),
+    public static readonly Colour green = new(0.3f, 1, 0.3f), amber = new(1, 0.9f, 0.2f), softRed = new(1, 0.3f, 0.3f),
+        yellow = new(1, 0.92156863f, 0.015686275f), red = new(1, 0, 0), pureGreen = new(0, 1, 0),
         cyan = new(0, 1, 1), magenta = new(1, 0, 1), grey = new(0.5f, 0.5f, 0.5f), white = Colour.White;
 
-    public static readonly GuiStyle HeaderStyle = Style(14, yellow, true), LabelStyle = Style(12, new(0.8f, 0.8f, 0.8f)), ValueStyle = Style(12, white, true), WarningStyle = Style(12, red, true),
+    public static readonly GuiStyle HeaderStyle = Style(14, yellow, true), LabelStyle = Style(12, new(0.8f, 0.8f, 0.8f)),
+        ValueStyle = Style(12, white, true), WarningStyle = Style(12, red, true),
         RunningStyle = Style(13, pureGreen, true), StoppedStyle = Style(13, grey, true), CaptionStyle = Style(11, white, true, Align.MiddleCentre);
 
     static GuiStyle Style(float size, Colour colour, bool bold = false, Align align = Align.MiddleLeft) {

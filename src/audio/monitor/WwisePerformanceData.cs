@@ -14,10 +14,12 @@ public struct WwisePerformanceData {
     /// <summary>Seconds since the start.</summary>
     public float fTimestamp;
 
-    public static string GetCSVHeader() => "Timestamp,TotalCPU,PluginCPU,PhysicalVoices,VirtualVoices,TotalVoices,ActiveEvents,MemoryUsed,MemoryDeviceUsed,MemoryReserved,MemoryMax";
+    public static string GetCSVHeader() =>
+        "Timestamp,TotalCPU,PluginCPU,PhysicalVoices,VirtualVoices,TotalVoices,ActiveEvents,MemoryUsed,MemoryDeviceUsed,MemoryReserved,MemoryMax";
 
-    public readonly string ToCSV() => FormattableString.Invariant(
-        $"{fTimestamp:F3},{fTotalCPU:F2},{fPluginCPU:F2},{uiPhysicalVoices},{uiVirtualVoices},{uiTotalVoices},{uiActiveEvents},{ulMemoryUsed},{ulMemoryDeviceUsed},{ulMemoryReserved},{ulMemoryMax}");
+    public readonly string ToCSV() =>
+        FormattableString.Invariant($"{fTimestamp:F3},{fTotalCPU:F2},{fPluginCPU:F2},{uiPhysicalVoices},{uiVirtualVoices},{uiTotalVoices},")
+        + $"{uiActiveEvents},{ulMemoryUsed},{ulMemoryDeviceUsed},{ulMemoryReserved},{ulMemoryMax}";
 
     public override readonly string ToString() => $"[{fTimestamp:F2}s] CPU: {fTotalCPU:F2}%, Voices: {uiTotalVoices}, Events: {uiActiveEvents}"
         + (bMemoryAvailable ? $", Mem: {FormatBytes(ulMemoryUsed)}/{FormatBytes(ulMemoryReserved)} (Max: {FormatBytes(ulMemoryMax)})" : "");

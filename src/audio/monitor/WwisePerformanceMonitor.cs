@@ -23,7 +23,8 @@ public sealed partial class WwisePerformanceMonitor : Component {
     float m_fUpdateTimer;
 
     /// <summary>The one; made when there is none.</summary>
-    public static WwisePerformanceMonitor Instance => s_Instance.Alive() ? s_Instance : new SceneObject("[WwisePerformanceMonitor]") { Scene = Scene.Persistent }.Add<WwisePerformanceMonitor>();
+    public static WwisePerformanceMonitor Instance =>
+        s_Instance.Alive() ? s_Instance : new SceneObject("[WwisePerformanceMonitor]") { Scene = Scene.Persistent }.Add<WwisePerformanceMonitor>();
 
     public bool IsMonitoring { get; private set; }
 
@@ -74,10 +75,16 @@ public sealed partial class WwisePerformanceMonitor : Component {
         Look();
         if (bDebugLog) {
             Log.Info("[WwisePerformanceMonitor] 性能监控已启动");
-            Log.Info($"[DEBUG] StartMonitoring - 验证数据: CPU={TotalCPU:F2}%, PhysicalVoices={PhysicalVoices}, VirtualVoices={VirtualVoices}, Events={ActiveEvents}");
+            Log.Info($"[DEBUG] StartMonitoring - 验证数据: CPU={TotalCPU:F2}%, "
+                + $"PhysicalVoices={PhysicalVoices}, VirtualVoices={VirtualVoices}, Events={ActiveEvents}");
         }
-        if (TotalCPU == 0 && PhysicalVoices == 0 && ActiveEvents == 0)
-            Log.Warning("[WwisePerformanceMonitor] ⚠️ 资源监控可能未正常启动（所有数据为 0）。请检查：\n1. Wwise 是否使用 Profile/Debug 配置（Release 配置会禁用监控）\n2. Wwise 是否已正确初始化（AkInitializer 组件是否存在）\n3. 是否有音频正在播放（静音状态数据为 0 是正常的）\n4. Wwise 插件 DLL 版本是否匹配（Profile/Release/Debug）");
+        if (TotalCPU == 0 && PhysicalVoices == 0 && ActiveEvents == 0) {
+            Log.Warning("[WwisePerformanceMonitor] ⚠️ 资源监控可能未正常启动（所有数据为 0）。请检查：\n"
+                + "1. Wwise 是否使用 Profile/Debug 配置（Release 配置会禁用监控）\n"
+                + "2. Wwise 是否已正确初始化（AkInitializer 组件是否存在）\n"
+                + "3. 是否有音频正在播放（静音状态数据为 0 是正常的）\n"
+                + "4. Wwise 插件 DLL 版本是否匹配（Profile/Release/Debug）");
+        }
         return true;
     }
 
@@ -116,7 +123,8 @@ public sealed partial class WwisePerformanceMonitor : Component {
     void Look() {
         var now = Sound.Figures;
         last = new() {
-            fTotalCPU = now.Cpu, fPluginCPU = now.EffectCpu, uiPhysicalVoices = (uint)now.Voices, uiVirtualVoices = (uint)now.SilentVoices, uiTotalVoices = (uint)(now.Voices + now.SilentVoices),
+            fTotalCPU = now.Cpu, fPluginCPU = now.EffectCpu, uiPhysicalVoices = (uint)now.Voices,
+            uiVirtualVoices = (uint)now.SilentVoices, uiTotalVoices = (uint)(now.Voices + now.SilentVoices),
             uiActiveEvents = (uint)now.Events, bMemoryAvailable = GetGlobalStats(out var memory),
             ulMemoryUsed = memory.uUsed, ulMemoryDeviceUsed = memory.uDeviceUsed, ulMemoryReserved = memory.uReserved, ulMemoryMax = memory.uMax
         };
@@ -125,6 +133,8 @@ public sealed partial class WwisePerformanceMonitor : Component {
     /// <summary>The last look, as of now.</summary>
     public WwisePerformanceData GetCurrentData() => last with { fTimestamp = (float)Time.Real };
 
-    public void LogPerformanceData() => Log.Info($"[WwisePerformanceMonitor] CPU: {TotalCPU:F2}% (Plugin: {PluginCPU:F2}%) | Voices: {PhysicalVoices} Physical + {VirtualVoices} Virtual = {TotalVoices} Total | Events: {ActiveEvents}"
-        + (MemoryAvailable ? $" | Memory: {FormatBytes(MemoryUsed)} / {FormatBytes(MemoryReserved)} (Device: {FormatBytes(MemoryDeviceUsed)}, Max: {FormatBytes(MemoryMax)})" : ""));
+    public void LogPerformanceData() => Log.Info($"[WwisePerformanceMonitor] CPU: {TotalCPU:F2}% (Plugin: {PluginCPU:F2}%) | "
+        + $"Voices: {PhysicalVoices} Physical + {VirtualVoices} Virtual = {TotalVoices} Total | Events: {ActiveEvents}"
+        + (!MemoryAvailable ? "" : $" | Memory: {FormatBytes(MemoryUsed)} / {FormatBytes(MemoryReserved)} "
+            + $"(Device: {FormatBytes(MemoryDeviceUsed)}, Max: {FormatBytes(MemoryMax)})"));
 }

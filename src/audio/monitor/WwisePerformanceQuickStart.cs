@@ -33,7 +33,9 @@ public sealed partial class WwisePerformanceQuickStart : Component {
             m_pkConfig.ApplyToMonitor(m_pkMonitor);
             Log.Info("[WwisePerformanceQuickStart] 已应用配置文件到监控器");
         } else {
-            (m_pkMonitor.bEnableMonitoring, m_pkMonitor.fUpdateInterval, m_pkMonitor.bDebugLog) = (m_bAutoStartMonitoring, m_fMonitorUpdateInterval, m_bEnableDebugLog);
+            m_pkMonitor.bEnableMonitoring = m_bAutoStartMonitoring;
+            m_pkMonitor.fUpdateInterval = m_fMonitorUpdateInterval;
+            m_pkMonitor.bDebugLog = m_bEnableDebugLog;
             (m_pkMonitor.fCpuWarningThreshold, m_pkMonitor.uiMaxPhysicalVoicesWarning) = (m_fCpuWarningThreshold, m_uiVoicesWarningThreshold);
         }
         m_pkMonitor.OnCPUWarning += OnCPUWarning;

@@ -63,8 +63,8 @@ public sealed partial class WwisePerformanceRecorder : Component {
             Log.Warning("[WwisePerformanceRecorder] 没有性能数据可导出");
             return null;
         }
-        string path = !string.IsNullOrEmpty(kCustomPath) ? kCustomPath
-            : Path.Combine(RuntimeConst.PersistentDataPath, $"{kExportFilePrefix}_{DateTime.Now.ToString("yyyyMMdd_HHmmss", CultureInfo.InvariantCulture)}.csv");
+        string file = $"{kExportFilePrefix}_{DateTime.Now.ToString("yyyyMMdd_HHmmss", CultureInfo.InvariantCulture)}.csv";
+        string path = !string.IsNullOrEmpty(kCustomPath) ? kCustomPath : Path.Combine(RuntimeConst.PersistentDataPath, file);
         try { File.WriteAllLines(path, m_tRecordList.Select(static r => r.ToCSV()).Prepend(WwisePerformanceData.GetCSVHeader())); }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException or ArgumentException or NotSupportedException) {
             Log.Error($"[WwisePerformanceRecorder] 导出 CSV 失败: {e.Message}");
@@ -79,9 +79,13 @@ public sealed partial class WwisePerformanceRecorder : Component {
         uint count = (uint)RecordCount;
         return new() {
             iSampleCount = RecordCount,
-            fAvgCPU = m_tRecordList.Average(static r => r.fTotalCPU), fMaxCPU = m_tRecordList.Max(static r => r.fTotalCPU), fMinCPU = m_tRecordList.Min(static r => r.fTotalCPU),
+            fAvgCPU = m_tRecordList.Average(static r => r.fTotalCPU),
+            fMaxCPU = m_tRecordList.Max(static r => r.fTotalCPU),
+            fMinCPU = m_tRecordList.Min(static r => r.fTotalCPU),
             fAvgPluginCPU = m_tRecordList.Average(static r => r.fPluginCPU),
-            uiAvgVoices = (uint)(m_tRecordList.Sum(static r => r.uiTotalVoices) / count), uiMaxVoices = m_tRecordList.Max(static r => r.uiTotalVoices), uiMinVoices = m_tRecordList.Min(static r => r.uiTotalVoices),
+            uiAvgVoices = (uint)(m_tRecordList.Sum(static r => r.uiTotalVoices) / count),
+            uiMaxVoices = m_tRecordList.Max(static r => r.uiTotalVoices),
+            uiMinVoices = m_tRecordList.Min(static r => r.uiTotalVoices),
             uiAvgEvents = (uint)(m_tRecordList.Sum(static r => r.uiActiveEvents) / count)
         };
     }

@@ -105,7 +105,10 @@ public sealed partial class WwisePerformanceRuntimePanel : Component {
         Gui.Label("监控状态:", LabelStyle, 80);
         Gui.Label(monitor.IsMonitoring ? "● 运行中" : "○ 已停止", monitor.IsMonitoring ? RunningStyle : StoppedStyle, 80);
         if (Sound.IsOpen) Gui.Label("Wwise " + App.Options.Version, LabelStyle, 120);
-        if (Gui.Button(monitor.IsMonitoring ? "停止" : "启动", null, 60, 25)) { if (monitor.IsMonitoring) monitor.StopMonitoring(); else monitor.StartMonitoring(); }
+        if (Gui.Button(monitor.IsMonitoring ? "停止" : "启动", null, 60, 25)) {
+            if (monitor.IsMonitoring) monitor.StopMonitoring();
+            else monitor.StartMonitoring();
+        }
         if (Gui.Button("手动更新", null, 80, 25)) monitor.UpdateMonitorData();
     }
 
@@ -178,6 +181,9 @@ public sealed partial class WwisePerformanceRuntimePanel : Component {
             Fill(new(x + i * width / MAX_HISTORY, y + height - 5 - bar, width / MAX_HISTORY - 1, bar), cyan);
         }
         Fill(new(x, y + height / 2, width, 1), grey with { A = 0.5f });
-        for (int mark = 0; mark <= 100; mark += 50) Gui.Label(new Rect(x + width - 40, y + (mark == 100 ? 2 : mark == 50 ? height / 2 : height - 20), 38, 18), $"{mark}%", StoppedStyle);
+        for (int mark = 0; mark <= 100; mark += 50) {
+            float down = mark == 100 ? 2 : mark == 50 ? height / 2 : height - 20;
+            Gui.Label(new Rect(x + width - 40, y + down, 38, 18), $"{mark}%", StoppedStyle);
+        }
     }
 }

@@ -7,5 +7,6 @@ public struct WwisePerformanceStatistics {
     public uint uiAvgVoices, uiMaxVoices, uiMinVoices, uiAvgEvents;
 
     public override readonly string ToString() =>
-        $"样本数: {iSampleCount}\n平均 CPU: {fAvgCPU:F2}%\n峰值 CPU: {fMaxCPU:F2}%\n最低 CPU: {fMinCPU:F2}%\n平均插件 CPU: {fAvgPluginCPU:F2}%\n平均声音数: {uiAvgVoices}\n峰值声音数: {uiMaxVoices}\n最低声音数: {uiMinVoices}\n平均事件数: {uiAvgEvents}";
+        $"样本数: {iSampleCount}\n平均 CPU: {fAvgCPU:F2}%\n峰值 CPU: {fMaxCPU:F2}%\n最低 CPU: {fMinCPU:F2}%\n"
+        + $"平均插件 CPU: {fAvgPluginCPU:F2}%\n平均声音数: {uiAvgVoices}\n峰值声音数: {uiMaxVoices}\n最低声音数: {uiMinVoices}\n平均事件数: {uiAvgEvents}";
 }

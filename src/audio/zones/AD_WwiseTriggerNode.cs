@@ -88,8 +88,11 @@ public sealed partial class AD_WwiseTriggerNode : Component {
     protected override void OnUpdate() {
         if (!isInCollider || iListener == null || iCollider?.player is not { } player || !player.Alive()) return;
         float away = Vector3.Distance(player.Transform.Position, iListener.Position);
-        foreach (var info in rtpcInfo)
-            if (info.distance > 0) AudioManager.SetRTPCValue(info.rtpcName, info.minValue + info.curve.At(away / info.distance) * (info.maxValue - info.minValue), info.isGlobal ? null : SceneObject);
+        foreach (var info in rtpcInfo) {
+            if (!(info.distance > 0)) continue;
+            float value = info.minValue + info.curve.At(away / info.distance) * (info.maxValue - info.minValue);
+            AudioManager.SetRTPCValue(info.rtpcName, value, info.isGlobal ? null : SceneObject);
+        }
     }
 
     // ---- events ----

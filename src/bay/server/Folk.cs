@@ -38,5 +38,7 @@ public sealed record Folk(string Who, float Face, float Speed, IReadOnlyList<Vec
         : throw new FormatException($"\"{text.Trim()}\" in \"{line}\" is no place of the form x y z");
 
     static float Number(string text, string line) =>
-        float.TryParse(text, CultureInfo.InvariantCulture, out float number) && float.IsFinite(number) ? number : throw new FormatException($"\"{text}\" in \"{line}\" is no number");
+        float.TryParse(text, CultureInfo.InvariantCulture, out float number) && float.IsFinite(number)
+            ? number
+            : throw new FormatException($"\"{text}\" in \"{line}\" is no number");
 }

@@ -74,7 +74,10 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         if (town.Hotfix > 0) this.CallClient(nameof(GuestOnClient.Mend), town.Hotfix);
     }
 
-    static string Shortened(string name) => name.Length <= LongestTitle ? name : name[..(char.IsHighSurrogate(name[LongestTitle - 1]) ? LongestTitle - 1 : LongestTitle)];
+    static string Shortened(string name) {
+        if (name.Length <= LongestTitle) return name;
+        return name[..(char.IsHighSurrogate(name[LongestTitle - 1]) ? LongestTitle - 1 : LongestTitle)];
+    }
 
     // What its player does. Games can say anything: what can't be is not noted.
 

@@ -6,7 +6,10 @@ using Kestrix.Logging;
 
 namespace Bay;
 
-/// <summary>The harbour town: its people, its hour, its weather and its doors. The people come from a text of the content, its guests from wherever players are.</summary>
+/// <summary>
+/// The harbour town: its people, its hour, its weather and its doors. The people come from a text of the content, its guests
+/// from wherever players are.
+/// </summary>
 public class Town(string? id) : BaseSpace(id) {
     const float Step = 0.1f, TellSeconds = 60;      // how often somebody moves, while clients smooth what lies between; and how often the hour is told
     const int MostDoors = 256;
@@ -30,8 +33,12 @@ public class Town(string? id) : BaseSpace(id) {
         foreach (Guest guest in Listening()) guest.CallClient(nameof(GuestOnClient.Mend), hotfix);
     }
 
-    /// <summary>The town's server, to be started as a <see cref="LocalWorld"/> or by a program of its own. Without ways nobody has errands, without kinds of weather it stays clear.</summary>
-    public static Func<GameServer, IGameServerListener> Of(string people, Ways? ways = null, string weather = "") => server => new Game(server, people, ways, weather);
+    /// <summary>
+    /// The town's server, to be started as a <see cref="LocalWorld"/> or by a program of its own. Without ways nobody has errands,
+    /// without kinds of weather it stays clear.
+    /// </summary>
+    public static Func<GameServer, IGameServerListener> Of(string people, Ways? ways = null, string weather = "") =>
+        server => new Game(server, people, ways, weather);
 
     public override void OnConstruction(bool fromDb, object? userdata) {
         (string told, ways, string weather) = ((string, Ways?, string))userdata!;
@@ -81,10 +88,11 @@ public class Town(string? id) : BaseSpace(id) {
     /// <summary>Goes on where the last server has left it.</summary>
     void Remember() => GameServer.CreateEntityFromDb(nameof(TownNotes), nameof(TownNotes), (_, _, found) => {
         if (found is TownNotes earlier) Take(earlier);
-        else GameServer.CreatePersistentEntity<TownNotes>(nameof(TownNotes), nameof(TownNotes), null, fresh => fresh.Hour = sky.Time, (isStored, why, fresh) => {
-            if (isStored) notes = fresh;
-            else Log.Error($"The town's doors will be closed the next time: {why}");
-        });
+        else GameServer.CreatePersistentEntity<TownNotes>(
+            nameof(TownNotes), nameof(TownNotes), null, fresh => fresh.Hour = sky.Time, (isStored, why, fresh) => {
+                if (isStored) notes = fresh;
+                else Log.Error($"The town's doors will be closed the next time: {why}");
+            });
     });
 
     void Take(TownNotes earlier) {

@@ -92,8 +92,12 @@ public static partial class AndroidQaCdnUpdates {
     static void GoOnAsInstalled() => (PreparedConfig, LastResult) = (FeedWithoutServer, "ready");
 
     // The game itself counts as installed, so that a layer which is dropped later doesn't look like an update that failed.
-    static string FeedWithoutServer =>
-        $$$"""{"data":{"client_config":{"latest_version":"{{{GameVersionProxy.LocalEngineVersion}}}.{{{GameVersionProxy.LocalGameVersion}}}.0","enable_update":false}} }""";
+    static string FeedWithoutServer {
+        get {
+            string version = $"{GameVersionProxy.LocalEngineVersion}.{GameVersionProxy.LocalGameVersion}.0";
+            return $$$"""{"data":{"client_config":{"latest_version":"{{{version}}}","enable_update":false}} }""";
+        }
+    }
 
     // Whoever installs a newer game over an older one still has the patches of that, and their number would keep out those that fit.
     static bool DropForeignPatches(string baseTree) {

@@ -155,7 +155,8 @@ public sealed class AOIActor {
     /// <summary>One of the actor's areas no longer holds the subject.</summary>
     internal void Lose(BaseAOI aoi, AOIActor subject) {
         ref ActorAOIReference reference = ref CollectionsMarshal.GetValueRefOrNullRef(_aoiActors, subject);
-        if (Unsafe.IsNullRef(ref reference)) throw new InvalidOperationException($"actor aoi reference not found, actor id = {subject.ActorID}, aoi = {aoi.ID}");
+        if (Unsafe.IsNullRef(ref reference))
+            throw new InvalidOperationException($"actor aoi reference not found, actor id = {subject.ActorID}, aoi = {aoi.ID}");
         Lose(aoi, subject, ref reference);
     }
 

@@ -15,7 +15,8 @@ public sealed class BroadcastFilter(object?[] conditions) {
 
     public static BroadcastFilter PropertyEquals(string propertyName, object? value) => PropertyCompare(propertyName, BroadcastFilterOperator.EQ, value);
 
-    public static BroadcastFilter PropertyCompare(string propertyName, BroadcastFilterOperator op, object? value) => new([propertyName, _operatorStrings[(int)op], value]);
+    public static BroadcastFilter PropertyCompare(string propertyName, BroadcastFilterOperator op, object? value) =>
+        new([propertyName, _operatorStrings[(int)op], value]);
 
     public static BroadcastFilter And(BroadcastFilter left, BroadcastFilter right) => new(["and", left._conditions, right._conditions]);
 

@@ -15,7 +15,8 @@ public sealed class ClientStub(IClientProxy clientProxy) {
     readonly IClientProxy _clientProxy = clientProxy;
 
     [PlainArguments]
-    public void CallClient<TArguments>(string methodName, TArguments arguments) where TArguments : struct, IRpcArguments => _clientProxy.Call(methodName, arguments);
+    public void CallClient<TArguments>(string methodName, TArguments arguments) where TArguments : struct, IRpcArguments =>
+        _clientProxy.Call(methodName, arguments);
 
     /// <summary>Sends a typed game message.</summary>
     public void CallClientRaw(uint msgId, ReadOnlySpan<byte> msg) => _clientProxy.CallRpcMessage(msgId, msg);
@@ -26,7 +27,8 @@ public sealed class ClientStub(IClientProxy clientProxy) {
     public void UnsetFilterKeys(IReadOnlyCollection<string> keys) => _clientProxy.UnsetFilterKeys(keys);
 
     [PlainArguments]
-    public static void BroadcastToClients<TArguments>(IEnumerable<ClientStub> clients, string methodName, TArguments arguments) where TArguments : struct, IRpcArguments =>
+    public static void BroadcastToClients<TArguments>(IEnumerable<ClientStub> clients, string methodName, TArguments arguments)
+        where TArguments : struct, IRpcArguments =>
         Broadcast(clients, (methodName, arguments), static (gate, sessionIds, call) => gate.BroadcastToClient(sessionIds, call.methodName, call.arguments));
 
     public static void BroadcastToClientsRaw(IEnumerable<ClientStub> clients, uint msgId, ReadOnlyMemory<byte> msg) =>
@@ -47,7 +49,8 @@ public sealed class ClientStub(IClientProxy clientProxy) {
     static void GroupClientsByHandler(IEnumerable<ClientStub> clients, Dictionary<IGateHandler, SessionList> gates) {
         foreach (ClientStub client in clients) {
             if (client._clientProxy is not { GateHandler: { } gate, BinarySessionId: { } sessionId }) continue;
-            if (!gates.TryGetValue(gate, out SessionList? sessionIds)) gates.Add(gate, sessionIds = ObjectPoolManager.Instance.GetObjectPool<SessionList>().Get());
+            if (!gates.TryGetValue(gate, out SessionList? sessionIds))
+                gates.Add(gate, sessionIds = ObjectPoolManager.Instance.GetObjectPool<SessionList>().Get());
             sessionIds.Add(sessionId);
         }
     }

@@ -51,10 +51,15 @@ public partial class ServerEntity {
         }, null, new Common.Micro.RouteOptions { Hint = entityId });
     }
 
-    /// <summary>The figure is nowhere now. What was last saved of it must be free for the next login, and a client that came along has nobody to play.</summary>
+    /// <summary>
+    /// The figure is nowhere now. What was last saved of it must be free for the next login, and a client that came along has
+    /// nobody to play.
+    /// </summary>
     internal static void GiveUp(GameServer server, string entityType, string entityId, TeleportBundle bundle) {
         BaseAvatar.Logout(server, $"[{entityType}({entityId})]", entityId, UsernameIn(bundle.Properties));
-        if (!server.TeleportDisconnect && bundle.SessionId != null) Guard(() => server.CreateClientProxy(bundle.Ip ?? "", bundle.Port, bundle.GateId ?? "", bundle.SessionId).NotifyGateDisconnect(DisconnectClientReason.MIGRATE_FAIL, null));
+        if (server.TeleportDisconnect || bundle.SessionId == null) return;
+        Guard(() => server.CreateClientProxy(bundle.Ip ?? "", bundle.Port, bundle.GateId ?? "", bundle.SessionId)
+            .NotifyGateDisconnect(DisconnectClientReason.MIGRATE_FAIL, null));
     }
 
     /// <summary>Finds the player's name in an image that no figure could be made of.</summary>

@@ -18,7 +18,9 @@ public partial class ServerEntity : IServiceCallerEntity {
     public void CallAvatar<TArguments>(string avatarId, string methodName, TArguments arguments) where TArguments : struct, IRpcArguments =>
         SendToAvatar(avatarId, methodName, arguments, null);
 
-    private protected void SendToAvatar<TArguments>(string avatarId, string methodName, TArguments arguments, Action<RpcStatus, EntityMessageResponse?>? callback) where TArguments : struct, IRpcArguments =>
+    private protected void SendToAvatar<TArguments>(
+        string avatarId, string methodName, TArguments arguments, Action<RpcStatus, EntityMessageResponse?>? callback)
+        where TArguments : struct, IRpcArguments =>
         GameServer.SendToAvatar(avatarId, methodName, arguments, callback);
 
     /// <summary>Calls the entity with that mailbox. Nobody hears whether it arrived.</summary>
@@ -36,7 +38,8 @@ public partial class ServerEntity : IServiceCallerEntity {
     /// Calls a service. The reply goes to the entity's method of that name, which takes a <see cref="CallServiceContext"/> and the response;
     /// it must be marked for it. Returns the request's number.
     /// </summary>
-    public virtual ulong CallService<T>(string serviceName, string methodName, T request, string callbackName, RequestOptions? options = null, RouteOptions? routeOptions = null) {
+    public virtual ulong CallService<T>(
+        string serviceName, string methodName, T request, string callbackName, RequestOptions? options = null, RouteOptions? routeOptions = null) {
         ulong id = 0;
         id = GameServer.CallServiceExt(serviceName, methodName, request, (status, response) => {
             if (!IsDestroyed()) OnCallMicroServiceImpl(status, callbackName, id, response);

@@ -8,7 +8,10 @@ namespace Kestrix.GameHost;
 
 /// <summary>Takes open channels along to another server.</summary>
 public partial class ServerEntity {
-    /// <summary>From now on the entity sends nothing over its channels: of each it writes address, queue, last request and version. None without channels.</summary>
+    /// <summary>
+    /// From now on the entity sends nothing over its channels: of each it writes address, queue, last request and version.
+    /// None without channels.
+    /// </summary>
     public byte[]? BackupChannels() {
         _bChannelBackuped = true;
         if (_internalChannels == null) return null;

@@ -70,20 +70,25 @@ public partial class ServerEntity {
         return channel;
     }
 
-    void SendAttachRequestToAvatar(string avatarId, ChannelSS chan) => SendToAvatar(avatarId, nameof(OnChannelAttachRequest), new RpcArguments().And(_GetLocalChannelAddr()).And(chan.Version), (status, response) => {
-        // The real answer is a call of its own, and may have been faster.
-        if (chan.State != ChannelSS.ChannelState.CONNECTING || FindChannel(avatarId) != chan || status == RpcStatus.SUCCESS && response is { Status: true }) return;
-        chan.OnConnectFailed(status switch {
-            RpcStatus.NO_CONNECTION => ChannelAttachResponseStatus.NETWORK_ERROR,
-            RpcStatus.TIMEOUT => ChannelAttachResponseStatus.TIMEOUT,
-            _ => ChannelAttachResponseStatus.ENTITY_NOT_FOUND,
+    void SendAttachRequestToAvatar(string avatarId, ChannelSS chan) {
+        var arguments = new RpcArguments().And(_GetLocalChannelAddr()).And(chan.Version);
+        SendToAvatar(avatarId, nameof(OnChannelAttachRequest), arguments, (status, response) => {
+            // The real answer is a call of its own, and may have been faster.
+            bool isFine = status == RpcStatus.SUCCESS && response is { Status: true };
+            if (isFine || chan.State != ChannelSS.ChannelState.CONNECTING || FindChannel(avatarId) != chan) return;
+            chan.OnConnectFailed(status switch {
+                RpcStatus.NO_CONNECTION => ChannelAttachResponseStatus.NETWORK_ERROR,
+                RpcStatus.TIMEOUT => ChannelAttachResponseStatus.TIMEOUT,
+                _ => ChannelAttachResponseStatus.ENTITY_NOT_FOUND,
+            });
         });
-    });
+    }
 
     bool MakesVersion(ChannelAddr peer) => string.CompareOrdinal(peer.Id, Id) < 0;
 
     /// <summary>A channel that this side opens.</summary>
-    ChannelSS CreateChannel(ChannelAddr peer, ReliableQueue? reliableQueue) => NewChannel(MakesVersion(peer) ? IdManager.GenerateId() : "", peer, reliableQueue);
+    ChannelSS CreateChannel(ChannelAddr peer, ReliableQueue? reliableQueue) =>
+        NewChannel(MakesVersion(peer) ? IdManager.GenerateId() : "", peer, reliableQueue);
 
     /// <summary>A channel that the other side has opened, or that was open before. None when nobody has made a version.</summary>
     ChannelSS? CreateChannel(string? version, ChannelAddr peer, ReliableQueue? reliableQueue) {
@@ -102,7 +107,8 @@ public partial class ServerEntity {
             : peer.Id == Id ? new EntityChannelSelfSender(this)
             : peer.Peer is { } mailbox ? new EntityChannelMessageSender(this, mailbox)
             : new AvatarChannelMessageSender(this, peer.AvatarId!);
-        ChannelSS channel = GameServer.ChannelManager.CreateChannelSS(version, peer, this, GameServer.CreateMailbox(Id, Type == EntityType.Avatar), sender, reliableQueue);
+        Mailbox own = GameServer.CreateMailbox(Id, Type == EntityType.Avatar);
+        ChannelSS channel = GameServer.ChannelManager.CreateChannelSS(version, peer, this, own, sender, reliableQueue);
         channel.SetMetrics(countCall);
         return channel;
     }
@@ -249,11 +255,13 @@ public partial class ServerEntity {
         }
     }
 
-    public virtual void OnChannelSSConnected(ChannelSS channel, ChannelAddr channelAddr) => Log.Info($"OnChannelSSConnected, {Ends(channelAddr)}, version: {channel.Version}");
+    public virtual void OnChannelSSConnected(ChannelSS channel, ChannelAddr channelAddr) =>
+        Log.Info($"OnChannelSSConnected, {Ends(channelAddr)}, version: {channel.Version}");
 
     public virtual void OnChannelSSConnectFailed(ChannelAddr peer, ChannelAttachResponseStatus reason) => Log.Warn($"OnChannelSSConnectFailed, {Ends(peer)}");
 
-    public virtual void OnChannelSSDisConnected(ChannelAddr channelAddr, ChannelClosedReason reason) => Log.Info($"channel broken, {Ends(channelAddr)}, reason: {reason}");
+    public virtual void OnChannelSSDisConnected(ChannelAddr channelAddr, ChannelClosedReason reason) =>
+        Log.Info($"channel broken, {Ends(channelAddr)}, reason: {reason}");
 
     // Its end.
 

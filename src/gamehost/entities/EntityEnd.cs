@@ -74,8 +74,11 @@ public partial class ServerEntity {
     /// <summary>Each load of the document raises its term; a save of an earlier owner can never succeed.</summary>
     void IfOwnerHasChanged(Action changed, Action same) {
         try {
-            DbFindDoc(GameServer.DatabaseName, GlobalConst.ENTITIES_COLLECTION, new BsonDocument("_id", Id), new FindOptions { StrandKey = Id }, (ok, _, documents) => {
-                if (ok && documents is [var document, ..] && document.TryGetValue(FX_RESERVED_KEY_DB_TERM, out BsonValue term) && term.ToInt64() > __db_term__) changed();
+            var query = new BsonDocument("_id", Id);
+            DbFindDoc(GameServer.DatabaseName, GlobalConst.ENTITIES_COLLECTION, query, new FindOptions { StrandKey = Id }, (ok, _, documents) => {
+                bool hasChanged = ok && documents is [var document, ..]
+                    && document.TryGetValue(FX_RESERVED_KEY_DB_TERM, out BsonValue term) && term.ToInt64() > __db_term__;
+                if (hasChanged) changed();
                 else same();
             });
         } catch (Exception e) {

@@ -98,7 +98,8 @@ public partial class ServerEntity {
     public virtual int ILRetrievePropertiesCount(uint propertyFlag, byte retrieveFlag) => PropertyImage.Count(this, propertyFlag);
 
     /// <summary>Writes the entity's own properties that have one of the flags.</summary>
-    public virtual void ILRetrieveProperties(ref MessagePackWriter writer, uint propertyFlag, byte retrieveFlag) => PropertyImage.Write(ref writer, this, propertyFlag, retrieveFlag);
+    public virtual void ILRetrieveProperties(ref MessagePackWriter writer, uint propertyFlag, byte retrieveFlag) =>
+        PropertyImage.Write(ref writer, this, propertyFlag, retrieveFlag);
 
     // A kind of entity with a place in the world writes six numbers: x, y, z, pitch, yaw, roll.
 

@@ -26,7 +26,8 @@ public partial class ServerEntity {
     }
 
     /// <summary>Reads an image as <see cref="GetPropertyBytesForMigrating"/> writes it.</summary>
-    public override void ILPopulateProperties(ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
+    public override void ILPopulateProperties(
+        ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
         bool isNew = reader.End, hasParts = !isNew && ReadOwnFields(ref reader, propertyOwner, propertyRepo, withMeta, fromDb, isInit);
         FinishProperties();
         AddComponentFinished = false;
@@ -82,7 +83,11 @@ public partial class ServerEntity {
 
     /// <summary>True when components follow.</summary>
     bool ReadOwnFields(ref MessagePackReader reader, IPropertyOwner? owner, IPropertyRepo? repo, bool withMeta, bool fromDb, bool isInit) {
-        if ((reader.ReadByte() & PacketHeader.HAS_TRANSFORM) != 0) OnDeserializeTransform(reader.ReadSingle(), reader.ReadSingle(), reader.ReadSingle(), reader.ReadSingle(), reader.ReadSingle(), reader.ReadSingle());
+        if ((reader.ReadByte() & PacketHeader.HAS_TRANSFORM) != 0) {
+            float x = reader.ReadSingle(), y = reader.ReadSingle(), z = reader.ReadSingle();
+            float pitch = reader.ReadSingle(), yaw = reader.ReadSingle(), roll = reader.ReadSingle();
+            OnDeserializeTransform(x, y, z, pitch, yaw, roll);
+        }
         for (int count = reader.ReadMapHeader(); count > 0; count--) {
             string key = reader.ReadString() ?? "";
             if (key == "@") return true;
@@ -131,7 +136,8 @@ public partial class ServerEntity {
     }
 
     public void SetupPropertyTreeInternal() {
-        foreach ((PropertyDescriptor property, ICustomTypeServer container) in Containers()) ((TCustomTypeServer)container).SetupPropertyTree(this, property.Name, true);
+        foreach ((PropertyDescriptor property, ICustomTypeServer container) in Containers())
+            ((TCustomTypeServer)container).SetupPropertyTree(this, property.Name, true);
     }
 
     IEnumerable<(PropertyDescriptor, ICustomTypeServer)> Containers() =>
@@ -151,12 +157,15 @@ public partial class ServerEntity {
         return components;
     }
 
-    void ReadComponents(ref MessagePackReader reader, IReadOnlyList<BaseComponent> components, IPropertyOwner? owner, IPropertyRepo? repo, bool withMeta, bool fromDb, bool isInit) {
+    void ReadComponents(
+        ref MessagePackReader reader, IReadOnlyList<BaseComponent> components,
+        IPropertyOwner? owner, IPropertyRepo? repo, bool withMeta, bool fromDb, bool isInit) {
         int count = reader.ReadMapHeader();
         if (count != components.Count) Log.Error($"net component count is not equal to local component count, net: {count}, local: {components.Count}");
         for (; count > 0; count--) {
             string? tag = reader.ReadString();
-            if (components.FirstOrDefault(component => component.TagName == tag) is { } component) component.ILPopulateProperties(ref reader, owner, repo, withMeta, fromDb, 0, isInit);
+            if (components.FirstOrDefault(component => component.TagName == tag) is { } component)
+                component.ILPopulateProperties(ref reader, owner, repo, withMeta, fromDb, 0, isInit);
             else reader.Skip();
         }
     }

@@ -52,7 +52,8 @@ public partial class ServerEntity {
 
     /// <summary>Writes the first document of a new entity.</summary>
     public virtual void CreateInDatabase(object? userdata, Action<bool, string?>? cb) {
-        if (GetSaveIntervalSecondsInternal() == 0) throw new InvalidOperationException("non persistent entity can not be created in database, make sure save interval > 0");
+        if (GetSaveIntervalSecondsInternal() == 0)
+            throw new InvalidOperationException("non persistent entity can not be created in database, make sure save interval > 0");
         GenSaveFilterAndUpdate(out BsonDocument query, out BsonDocument update);
         (long version, long term) = (__db_version__, __db_term__);
         DbFindAndModifyDoc(GameServer.DatabaseName, GlobalConst.ENTITIES_COLLECTION, query, update, SaveOptions, (ok, errmsg, _) => {
@@ -72,7 +73,8 @@ public partial class ServerEntity {
 
     /// <summary>One write that only takes effect on an older version of the same term.</summary>
     public void GenSaveFilterAndUpdate(out BsonDocument query, out BsonDocument update) {
-        if (!Has(ServerEntityStatusFlag.JOURNAL_BASE_START | ServerEntityStatusFlag.CREATING_IN_DB)) throw new InvalidOperationException($"{this} has no document in the store, and isn't getting one");
+        if (!Has(ServerEntityStatusFlag.JOURNAL_BASE_START | ServerEntityStatusFlag.CREATING_IN_DB))
+            throw new InvalidOperationException($"{this} has no document in the store, and isn't getting one");
         __db_version__++;
         Dictionary<string, object?> document = [];
         GetPersistentDoc(ref document);
@@ -129,7 +131,8 @@ public partial class ServerEntity {
 
     /// <summary>Writes a change of a persistent property into the journal.</summary>
     public void HandlePersistPropertyChange(in PropertyChange change) {
-        if (!Has(ServerEntityStatusFlag.IS_PERSISTENT_ENTITY) || Has(ServerEntityStatusFlag.CREATING_IN_DB) || (change.Flag & PropertyFlag.PERSISTENT) == 0) return;
+        if (!Has(ServerEntityStatusFlag.IS_PERSISTENT_ENTITY) || Has(ServerEntityStatusFlag.CREATING_IN_DB)) return;
+        if ((change.Flag & PropertyFlag.PERSISTENT) == 0) return;
         if (!IsJournalBaseStart()) throw new InvalidOperationException($"{this} has no journal yet");
         GameServer.JournalImpl.WriteOperationAsync(Id, __db_version__, __db_term__, new PropertyChangeSend {
             ObjectType = change.ObjectType,

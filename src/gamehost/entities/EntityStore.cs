@@ -7,7 +7,9 @@ public partial class ServerEntity {
     public void DbFindDoc(string db, string collection, BsonDocument query, FindOptions? options, Action<bool, string?, List<BsonDocument>?>? callback) =>
         GameServer.StoreImpl.DbFindDoc(db, collection, query, options, callback, Id);
 
-    public void DbUpdateDoc(string db, string collection, BsonDocument query, BsonDocument update, UpdateOptions? options, Action<bool, string?, BsonDocument?>? callback) =>
+    public void DbUpdateDoc(
+        string db, string collection, BsonDocument query, BsonDocument update, UpdateOptions? options,
+        Action<bool, string?, BsonDocument?>? callback) =>
         GameServer.StoreImpl.DbUpdateDoc(db, collection, query, update, options, callback, Id);
 
     public void DbDeleteDoc(string db, string collection, BsonDocument filter, DeleteOptions? options, Action<bool, string?, long>? callback) =>
@@ -18,7 +20,9 @@ public partial class ServerEntity {
 
     public void DbInsertManyDoc() => GameServer.StoreImpl.DbInsertManyDoc(Id);
 
-    public void DbFindAndModifyDoc(string db, string collection, BsonDocument query, BsonDocument update, FindAndModifyOptions? options, Action<bool, string?, BsonDocument?>? callback) =>
+    public void DbFindAndModifyDoc(
+        string db, string collection, BsonDocument query, BsonDocument update, FindAndModifyOptions? options,
+        Action<bool, string?, BsonDocument?>? callback) =>
         GameServer.StoreImpl.DbFindAndModifyDoc(db, collection, query, update, options, callback, Id);
 
     public void DbCountDoc(string db, string collection, BsonDocument query, CountOptions? options, Action<bool, string?, long>? callback) =>

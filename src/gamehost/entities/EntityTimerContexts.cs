@@ -63,7 +63,8 @@ public partial class ServerEntity {
     /// </summary>
     public byte[] BackupTimers() {
         // Contexts write their data before the thread's one writer is in use: they may need it themselves.
-        (BaseTimerContext Context, byte[]? Data)[] contexts = [.. (_timerContexts?.Values ?? Enumerable.Empty<BaseTimerContext>()).Select(context => (context, context.Serialize()))];
+        IEnumerable<BaseTimerContext> all = _timerContexts?.Values ?? Enumerable.Empty<BaseTimerContext>();
+        (BaseTimerContext Context, byte[]? Data)[] contexts = [.. all.Select(context => (context, context.Serialize()))];
         MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
         writer.WriteUInt64(_timerContextId);
         foreach ((BaseTimerContext context, byte[]? data) in contexts) {

@@ -15,20 +15,26 @@ sealed class BypassStore : IStore {
 
     static void Answer(Action answer) => IOManager.Instance.ExecuteAsync(answer);
 
-    public void DbFindDoc(string db, string collection, BsonDocument query, FindOptions? options, Action<bool, string?, List<BsonDocument>?>? callback, string? entityId) {
+    public void DbFindDoc(
+        string db, string collection, BsonDocument query, FindOptions? options,
+        Action<bool, string?, List<BsonDocument>?>? callback, string? entityId) {
         string key = KeyOf(query);
         Warn(nameof(DbFindDoc));
         Answer(() => callback?.Invoke(false, key, null));
     }
 
-    public void DbInsertOneDoc(string db, string collection, BsonDocument document, InsertOneOptions? options, Action<bool, string?, string?>? callback, string? entityId) {
+    public void DbInsertOneDoc(
+        string db, string collection, BsonDocument document, InsertOneOptions? options,
+        Action<bool, string?, string?>? callback, string? entityId) {
         Warn(nameof(DbInsertOneDoc));
         string key = document["_id"].AsString;
         Answer(() => callback?.Invoke(true, key, null));
     }
 
     /// <summary>An upsert answers at once, with the update in place of the document.</summary>
-    public void DbFindAndModifyDoc(string db, string collection, BsonDocument query, BsonDocument update, FindAndModifyOptions? options, Action<bool, string?, BsonDocument?>? callback, string? entityId) {
+    public void DbFindAndModifyDoc(
+        string db, string collection, BsonDocument query, BsonDocument update, FindAndModifyOptions? options,
+        Action<bool, string?, BsonDocument?>? callback, string? entityId) {
         string key = KeyOf(query);
         if (options?.Upsert != true) {
             Answer(() => callback?.Invoke(false, key, null));
@@ -38,8 +44,14 @@ sealed class BypassStore : IStore {
         callback?.Invoke(true, key, update);
     }
 
-    public void DbUpdateDoc(string db, string collection, BsonDocument query, BsonDocument update, UpdateOptions? options, Action<bool, string?, BsonDocument?>? callback, string? entityId) => Warn(nameof(DbUpdateDoc));
-    public void DbDeleteDoc(string db, string collection, BsonDocument filter, DeleteOptions? options, Action<bool, string?, long>? callback, string? entityId) => Warn(nameof(DbDeleteDoc));
+    public void DbUpdateDoc(
+        string db, string collection, BsonDocument query, BsonDocument update, UpdateOptions? options,
+        Action<bool, string?, BsonDocument?>? callback, string? entityId) => Warn(nameof(DbUpdateDoc));
+    public void DbDeleteDoc(
+        string db, string collection, BsonDocument filter, DeleteOptions? options,
+        Action<bool, string?, long>? callback, string? entityId) => Warn(nameof(DbDeleteDoc));
     public void DbInsertManyDoc(string? entityId) => Warn(nameof(DbInsertManyDoc));
-    public void DbCountDoc(string db, string collection, BsonDocument query, CountOptions? options, Action<bool, string?, long>? callback, string? entityId) => Warn(nameof(DbCountDoc));
+    public void DbCountDoc(
+        string db, string collection, BsonDocument query, CountOptions? options,
+        Action<bool, string?, long>? callback, string? entityId) => Warn(nameof(DbCountDoc));
 }

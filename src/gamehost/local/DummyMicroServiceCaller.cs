@@ -15,7 +15,9 @@ sealed class DummyMicroServiceCaller(GameServer gameServer, bool makeSound) : IM
     readonly bool _makeSound = makeSound;
     ulong playerCalls;
 
-    public void CallService<M, R>(string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
+    public void CallService<M, R>(
+        string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
         if (request is not EntityMessageRequest message) {
             Refuse();
             return;
@@ -25,8 +27,11 @@ sealed class DummyMicroServiceCaller(GameServer gameServer, bool makeSound) : IM
         if (callback != null) IOManager.Instance.ExecuteAsync(() => callback(RpcStatus.SUCCESS, (R?)(object)new EntityMessageResponse()));
     }
 
-    public ulong CallServiceExt<M>(string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
-        if (request is AvatarChannelHeartbeatRequest beats) Push([.. beats.HeartbeatMap!.Keys], AvatarServiceConstants.CHANNEL_HEARTBEAT_HANDLER_NAME, new RpcArguments().And(beats));
+    public ulong CallServiceExt<M>(
+        string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
+        if (request is AvatarChannelHeartbeatRequest beats)
+            Push([.. beats.HeartbeatMap!.Keys], AvatarServiceConstants.CHANNEL_HEARTBEAT_HANDLER_NAME, new RpcArguments().And(beats));
         else Refuse();
         return 0;
     }
@@ -46,12 +51,15 @@ sealed class DummyMicroServiceCaller(GameServer gameServer, bool makeSound) : IM
     }
 
     /// <summary>Each has a number of its own, so that each caller hears of its time-out.</summary>
-    public ulong CallByPlayer<TRequest>(string avatarId, string serviceName, string methodName, TRequest request, string? callbackName, RequestOptions? options, RouteOptions? routeOptions) {
+    public ulong CallByPlayer<TRequest>(
+        string avatarId, string serviceName, string methodName, TRequest request, string? callbackName, RequestOptions? options, RouteOptions? routeOptions) {
         Refuse();
         return ++playerCalls;
     }
 
-    public ulong CallServiceRaw(string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
+    public ulong CallServiceRaw(
+        string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
         Refuse();
         return 0;
     }

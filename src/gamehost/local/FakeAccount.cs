@@ -74,15 +74,16 @@ public sealed class FakeAccount : BaseAccount {
 
     /// <summary>Fails for a figure that is stored already but can't be read: nothing could be saved over it.</summary>
     public void CreateNewAvatar(string id, IClientProxy clientProxy) =>
-        GameServer.CreatePersistentEntity<BaseAvatar>("Avatar", id, null, avatar => avatar.SetUsernameAndUid(GetUsername(), UserId), (ok, message, avatar) => Try(() => {
-            if (IsDestroyed()) {
-                avatar?.Destroy(false, EntityDestroyReason.AVATAR_REGISTER_LOGIN_FAIL);
-            } else if (ok) {
-                ContinueLogin(avatar, clientProxy);
-            } else {
-                throw new InvalidOperationException($"the figure {id} of {GetUsername()} can't be made: {message}");
-            }
-        }));
+        GameServer.CreatePersistentEntity<BaseAvatar>(
+            "Avatar", id, null, avatar => avatar.SetUsernameAndUid(GetUsername(), UserId), (ok, message, avatar) => Try(() => {
+                if (IsDestroyed()) {
+                    avatar?.Destroy(false, EntityDestroyReason.AVATAR_REGISTER_LOGIN_FAIL);
+                } else if (ok) {
+                    ContinueLogin(avatar, clientProxy);
+                } else {
+                    throw new InvalidOperationException($"the figure {id} of {GetUsername()} can't be made: {message}");
+                }
+            }));
 
     /// <summary>The figure gets the client, and the account is done.</summary>
     public void ContinueLogin(BaseAvatar? avatar, IClientProxy clientProxy) {

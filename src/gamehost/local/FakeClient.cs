@@ -46,7 +46,13 @@ public sealed class FakeClient : BaseGameClient {
     public override void ConnectServer(int clusterId, string[]? gateList) => Refuse<object>();
     public override void Bind(string id, byte[] auth, int clusterId, Action<RpcStatus, MicroResponse?>? cb) => Refuse<object>();
     public override void Unbind() => Refuse<object>();
-    public override ulong CallServiceRaw(string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) => Refuse<ulong>();
-    public override void CallService<M, R>(string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) where R : default => Refuse<object>();
-    public override ulong CallServiceExt<M>(string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) => Refuse<ulong>();
+    public override ulong CallServiceRaw(
+        string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) => Refuse<ulong>();
+    public override void CallService<M, R>(
+        string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) where R : default => Refuse<object>();
+    public override ulong CallServiceExt<M>(
+        string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback,
+        RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) => Refuse<ulong>();
 }

@@ -28,16 +28,20 @@ record FakeMessage(MessageType MessageType = MessageType.UNKNOWN) {
     public static EntityMessage Call<TArguments>(string name, TArguments arguments) where TArguments : struct, IRpcArguments {
         MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
         arguments.Write(ref writer);
-        return new EntityMessage { MethodName = ByteString.CopyFromUtf8(name), Parameters = ByteString.CopyFrom(GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer)) };
+        ByteString parameters = ByteString.CopyFrom(GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer));
+        return new EntityMessage { MethodName = ByteString.CopyFromUtf8(name), Parameters = parameters };
     }
 }
 
-sealed record MessageCreateChannelEntity(string TypeName, string EntityId, byte[] Properties, bool IsAvatar, long ChannelId, int ChannelMode, ByteString ReconnectInfo) : FakeMessage(MessageType.SC_CREATE_CHANNEL_ENTITY);
+sealed record MessageCreateChannelEntity(
+    string TypeName, string EntityId, byte[] Properties, bool IsAvatar, long ChannelId, int ChannelMode, ByteString ReconnectInfo)
+    : FakeMessage(MessageType.SC_CREATE_CHANNEL_ENTITY);
 
 sealed record MessageCreateClientEntity(string TypeName, string EntityId, byte[] Properties, bool IsAvatar) : FakeMessage(MessageType.SC_CREATE_CLIENT_ENTITY);
 
 /// <summary>The name holds what has changed; only of a call it is the method's, with the arguments as value.</summary>
-sealed record MessageSyncPropertiesToClient(string OwnerEntityId, uint PropertyId, byte OpByte, ByteString Name, ByteString Value) : FakeMessage(MessageType.SC_SYNC_PROPERTIES_TO_CLIENT);
+sealed record MessageSyncPropertiesToClient(string OwnerEntityId, uint PropertyId, byte OpByte, ByteString Name, ByteString Value)
+    : FakeMessage(MessageType.SC_SYNC_PROPERTIES_TO_CLIENT);
 
 /// <summary>The client reads it where it lies and keeps nothing of it, so it can be written anew.</summary>
 sealed record MessageSystemToClient() : FakeMessage(MessageType.SC_SYNC_PROPERTIES_TO_CLIENT) {
@@ -72,7 +76,8 @@ sealed record MessageChannelMessageToServer(ChannelMessage ChannelMessage, bool 
 sealed record MessageForwardEntityMessage : FakeMessage {
     /// <summary>Writes the target into the message.</summary>
     public MessageForwardEntityMessage(ForwardEntityMessage message, Mailbox target) : base(MessageType.SS_ENTITY_MESSAGE) {
-        var mailbox = new EntityMailbox { EntityId = ByteString.CopyFrom(IdManager.StrToBin(target.Id ?? "")), ServerName = target.ServerName ?? "", ClusterId = target.ClusterId };
+        ByteString entityId = ByteString.CopyFrom(IdManager.StrToBin(target.Id ?? ""));
+        var mailbox = new EntityMailbox { EntityId = entityId, ServerName = target.ServerName ?? "", ClusterId = target.ClusterId };
         message.EntityMailbox = mailbox.ToByteString();
         ForwardEntityMessage = message;
     }

@@ -88,7 +88,8 @@ public sealed class FakeServer {
     public void OnNewConnection(IClientProxy clientProxy, string? username = null) {
         string player = username ?? _username;
         // Two logins of a new player side by side would make two figures, and only one would be found again.
-        foreach (FakeAccount earlier in GameServer.GetEntitys().OfType<FakeAccount>().Where(account => account.GetUsername() == player)) earlier.Refuse(DisconnectClientReason.BE_KICKED);
+        foreach (FakeAccount earlier in GameServer.GetEntitys().OfType<FakeAccount>().Where(account => account.GetUsername() == player))
+            earlier.Refuse(DisconnectClientReason.BE_KICKED);
         FakeAccount account = GameServer.CreateEntity<FakeAccount>(nameof(FakeAccount), IdManager.GenerateId());
         account.SetAccountName(player);
         account.DoLogin(clientProxy);

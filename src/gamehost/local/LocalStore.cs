@@ -233,20 +233,26 @@ sealed class LocalStore : IStore {
 
     static void Answer(Action answer) => IOManager.Instance.ExecuteAsync(answer);
 
-    public void DbFindDoc(string db, string collection, BsonDocument query, FindOptions? options, Action<bool, string?, List<BsonDocument>?>? callback, string? entityId) {
+    public void DbFindDoc(
+        string db, string collection, BsonDocument query, FindOptions? options,
+        Action<bool, string?, List<BsonDocument>?>? callback, string? entityId) {
         string key = KeyOf(query);
         (bool found, BsonDocument? record) = LoadEntity(collection, key);
         if (!FilterQuery(query, record)) (found, record) = (false, null);
         Answer(() => callback?.Invoke(found, key, [record!]));
     }
 
-    public void DbInsertOneDoc(string db, string collection, BsonDocument document, InsertOneOptions? options, Action<bool, string?, string?>? callback, string? entityId) {
+    public void DbInsertOneDoc(
+        string db, string collection, BsonDocument document, InsertOneOptions? options,
+        Action<bool, string?, string?>? callback, string? entityId) {
         string key = document["_id"].AsString;
         SaveEntity(collection, key, document);
         Answer(() => callback?.Invoke(true, key, ""));
     }
 
-    public void DbFindAndModifyDoc(string db, string collection, BsonDocument query, BsonDocument update, FindAndModifyOptions? options, Action<bool, string?, BsonDocument?>? callback, string? entityId) {
+    public void DbFindAndModifyDoc(
+        string db, string collection, BsonDocument query, BsonDocument update, FindAndModifyOptions? options,
+        Action<bool, string?, BsonDocument?>? callback, string? entityId) {
         if (options == null) return;
         string key = KeyOf(query);
         (bool found, BsonDocument? record) = LoadEntity(collection, key);
@@ -275,13 +281,19 @@ sealed class LocalStore : IStore {
         }
     }
 
-    public void DbDeleteDoc(string db, string collection, BsonDocument filter, DeleteOptions? options, Action<bool, string?, long>? callback, string? entityId) {
+    public void DbDeleteDoc(
+        string db, string collection, BsonDocument filter, DeleteOptions? options,
+        Action<bool, string?, long>? callback, string? entityId) {
         if (!_fakeServer.IsDummy) throw InProcess.Lacks();
     }
 
-    public void DbUpdateDoc(string db, string collection, BsonDocument query, BsonDocument update, UpdateOptions? options, Action<bool, string?, BsonDocument?>? callback, string? entityId) => throw InProcess.Lacks();
+    public void DbUpdateDoc(
+        string db, string collection, BsonDocument query, BsonDocument update, UpdateOptions? options,
+        Action<bool, string?, BsonDocument?>? callback, string? entityId) => throw InProcess.Lacks();
 
     public void DbInsertManyDoc(string? entityId) => throw InProcess.Lacks();
 
-    public void DbCountDoc(string db, string collection, BsonDocument query, CountOptions? options, Action<bool, string?, long>? callback, string? entityId) => throw InProcess.Lacks();
+    public void DbCountDoc(
+        string db, string collection, BsonDocument query, CountOptions? options,
+        Action<bool, string?, long>? callback, string? entityId) => throw InProcess.Lacks();
 }

@@ -41,7 +41,8 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
         ownsFramework = !IOManager.Instance.IsRunning();
         if (ownsFramework) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.BriselConsole); // else what goes wrong is for whoever runs the framework
         try {
-            if (!KestrixFramework.ServerRuntimePreCheck()) throw new InvalidOperationException("server runtime pre check failed: the log names the mistakes in the game's classes");
+            if (!KestrixFramework.ServerRuntimePreCheck())
+                throw new InvalidOperationException("server runtime pre check failed: the log names the mistakes in the game's classes");
             options ??= new GameServerOptions { DisableFakeServerNoise = true };
             if (storageFile != "") options.FakeServerStorageFile = storageFile;
             (Client, fake) = HostAPI.CreateFakeServer(options);
@@ -60,7 +61,9 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
         new(static server => new OneSpace(server, typeof(TSpace).Name), storageFile, player, options);
 
     /// <summary>Starts whatever the game makes of its server.</summary>
-    public static LocalWorld Start(Func<GameServer, IGameServerListener> game, string storageFile = "", string player = "player", GameServerOptions? options = null) => new(game, storageFile, player, options);
+    public static LocalWorld Start(
+        Func<GameServer, IGameServerListener> game, string storageFile = "", string player = "player", GameServerOptions? options = null) =>
+        new(game, storageFile, player, options);
 
     /// <summary>The same without a player of its own, for clients from elsewhere.</summary>
     public static LocalWorld Open(Func<GameServer, IGameServerListener> game, string storageFile = "") => new(game, storageFile, null, null);
@@ -68,7 +71,10 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     /// <summary>Lets a client in that a gate has brought. Whoever stands in front of the gate knows that it is this player's.</summary>
     public void Enter(IClientProxy client, string player) => fake.OnNewConnection(client, player);
 
-    /// <summary>Lets a client in that comes back after a lost connection, and shows the right that its figure gave it. False when that figure has ended, or is another one's.</summary>
+    /// <summary>
+    /// Lets a client in that comes back after a lost connection, and shows the right that its figure gave it.
+    /// False when that figure has ended, or is another one's.
+    /// </summary>
     public bool Return(IClientProxy client, string figureId, string right) {
         if (Server.OnReConnecetion(figureId, right, client) != BindEntityStatus.OK) return false;
         ((AvatarEntity)client.Owner!).OnLoginInternal(true, true); // there are no services here that could vouch for it

@@ -64,7 +64,8 @@ public sealed class MiniGate : IGateHandler {
                 _fakeServer.GameServer.OnEntityMessage(call.EntityMessage, client);
                 break;
             case MessageChannelMessageToServer message when Of(message.IsAvatar).Client is { } client:
-                if (_fakeServer.GameServer.ChannelManager.GetChannelSC(client.BinarySessionId.ToByteArray()) is { } channel) channel.OnMessage(message.ChannelMessage);
+                if (_fakeServer.GameServer.ChannelManager.GetChannelSC(client.BinarySessionId.ToByteArray()) is { } channel)
+                    channel.OnMessage(message.ChannelMessage);
                 else Log.Error($"no channel found for sessionId: {IdManager.BinToStr(message.ChannelMessage.SessionId.Span)}");
                 break;
             case MessageForwardEntityMessage forward:
@@ -103,7 +104,8 @@ public sealed class MiniGate : IGateHandler {
                 break;
             case MessageChannelMessageToClient message:
                 if (Of(message.IsAvatar).ChannelHandleId is 0) Log.Error("recv channel message, but no channel is found");
-                else if (_fakeClient.ClientContext.ChannelManager.GetChannelCS(Of(message.IsAvatar).ChannelHandleId) is { } channel) channel.OnMessage(message.ChannelMessage);
+                else if (_fakeClient.ClientContext.ChannelManager.GetChannelCS(Of(message.IsAvatar).ChannelHandleId) is { } channel)
+                    channel.OnMessage(message.ChannelMessage);
                 else Log.Error($"recv channel message, but no channel is found, channel handle id: {Of(message.IsAvatar).ChannelHandleId}");
                 break;
             default:
@@ -134,11 +136,13 @@ public sealed class MiniGate : IGateHandler {
 
     // One client needs no broadcasts.
     public void BroadcastToClientRaw(IReadOnlyCollection<ByteString> sessionIds, uint msgId, ReadOnlyMemory<byte> msg) => throw InProcess.Lacks();
-    public void BroadcastToClient<TArguments>(IReadOnlyCollection<ByteString> sessionIds, string name, TArguments arguments) where TArguments : struct, IRpcArguments => throw InProcess.Lacks();
+    public void BroadcastToClient<TArguments>(IReadOnlyCollection<ByteString> sessionIds, string name, TArguments arguments)
+        where TArguments : struct, IRpcArguments => throw InProcess.Lacks();
     public void BroadcastToAllClientsRaw(uint msgId, ReadOnlyMemory<byte> msg) => throw InProcess.Lacks();
     public void BroadcastToAllClients<TArguments>(string name, TArguments arguments) where TArguments : struct, IRpcArguments => throw InProcess.Lacks();
     public void BroadcastByFilterRaw(BroadcastFilter filter, uint msgId, ReadOnlyMemory<byte> msg) => throw InProcess.Lacks();
-    public void BroadcastByFilter<TArguments>(BroadcastFilter filter, string name, TArguments arguments) where TArguments : struct, IRpcArguments => throw InProcess.Lacks();
+    public void BroadcastByFilter<TArguments>(BroadcastFilter filter, string name, TArguments arguments)
+        where TArguments : struct, IRpcArguments => throw InProcess.Lacks();
 
     /// <summary>One for the player's figure, one for its soul.</summary>
     sealed class Connection {

@@ -10,7 +10,9 @@ namespace Kestrix.GameHost.Fake;
 /// unreadable. So names that begin with "$" have one more of it in the text.
 /// </summary>
 static class StoreText {
-    static readonly JsonWriterSettings s_JsonWriterSetting = new() { Indent = true, IndentChars = "  ", NewLineChars = "\r\n", OutputMode = JsonOutputMode.CanonicalExtendedJson };
+    static readonly JsonWriterSettings s_JsonWriterSetting = new() {
+        Indent = true, IndentChars = "  ", NewLineChars = "\r\n", OutputMode = JsonOutputMode.CanonicalExtendedJson,
+    };
 
     /// <summary>A record with its name, as it stands in a collection.</summary>
     public static byte[] WriteRecord(string name, BsonDocument record) {

@@ -121,7 +121,9 @@ public partial class BaseCustomAccount {
         Log.Info($"{this} get next uid to create account info");
         string username = GetUsername();
         var options = new FindAndModifyOptions { New = true, WriteMajority = true };
-        DbFindAndModifyDoc(GameServer.CommonDatabaseName, GlobalConst.GLOBALID_COLLECTION, new BsonDocument("_id", "uid"), new BsonDocument("$inc", new BsonDocument("value", 1)), options, (ok, message, document) => {
+        var query = new BsonDocument("_id", "uid");
+        var update = new BsonDocument("$inc", new BsonDocument("value", 1));
+        DbFindAndModifyDoc(GameServer.CommonDatabaseName, GlobalConst.GLOBALID_COLLECTION, query, update, options, (ok, message, document) => {
             if (IsDestroyed()) return;
             if (_loginPhase != LoginPhase.ALLOCATING_UID) {
                 Log.Error($"{this} alloc next uid, but phase is in {_loginPhase}");

@@ -57,7 +57,10 @@ public partial class BaseCustomAccount {
 
     public override void LoginVerify(bool afterKick) {
         Log.Info($"LoginVerify response, afterKick: {afterKick}");
-        var info = new LoginInfo { BinaryMailbox = MessagePackSerializer.Serialize(GetMailbox()), Auth = Auth, OnlineInfo = new OnlineInfo { ClusterId = GameServer.ClusterId } };
+        var info = new LoginInfo {
+            BinaryMailbox = MessagePackSerializer.Serialize(GetMailbox()), Auth = Auth,
+            OnlineInfo = new OnlineInfo { ClusterId = GameServer.ClusterId },
+        };
         var request = new LoginRequest { Token = _loginToken, Info = MessagePackSerializer.Serialize(info), IsSwitchAccount = IsSwitchAccount };
         SetLoginPhase(LoginPhase.VERIFIED);
         GameServer.Ask<LoginRequest, LoginResponse>(ServiceNames.AVATAR_SERVICE, "Login", request, Id, (response, error) => {
@@ -143,7 +146,8 @@ public partial class BaseCustomAccount {
     public virtual void LoginToQueue(string username) {
         SetLoginPhase(LoginPhase.QUEUING);
         EngineMetrics.Instance.IncAccountEnqueue();
-        GameServer.Ask<LoginQueueRequest, LoginQueueResponse>(ServiceNames.QUEUE_SERVICE, "loginQueue", QueueRequest(username), $"{GameServer.ClusterId}", (_, error) => {
+        string hint = $"{GameServer.ClusterId}";
+        GameServer.Ask<LoginQueueRequest, LoginQueueResponse>(ServiceNames.QUEUE_SERVICE, "loginQueue", QueueRequest(username), hint, (_, error) => {
             EngineMetrics.Instance.DecAccountEnqueue();
             if (IsDestroyed()) return;
             if (error != null) {
@@ -161,21 +165,24 @@ public partial class BaseCustomAccount {
 
     LoginQueueRequest QueueRequest(string username) => new() { Username = username, ClusterId = GameServer.ClusterId };
 
-    public virtual void QueryLoginQueue(string username) => GameServer.Ask<LoginQueueRequest, QueryQueueResponse>(ServiceNames.QUEUE_SERVICE, "queryQueue", QueueRequest(username), $"{GameServer.ClusterId}", (response, error) => {
-        if (IsDestroyed() || _loginPhase != LoginPhase.QUEUING) return; // an answer that another one has overtaken
-        if (error != null) {
-            Log.Error($"{this} queryQueue failure, msg: {error}");
-            End(DisconnectClientReason.QUEUE_SERVICE_FAILED);
-        } else if (response!.Sequence < 0) {
-            ResetQueryLoginQueueTimer();
-            SetLoginPhase(LoginPhase.LOGIN);
-            Log.Info($"{this} queryQueue ok, now enter game");
-            OnQueueFinished();
-        } else {
-            Log.Info($"{this} queryQueue queue sequence {response.Sequence}, total num: {response.Total}, remaining waiting seconds: {response.Waiting}");
-            OnQueryLoginQueue(response.Sequence, response.Total, response.Waiting);
-        }
-    });
+    public virtual void QueryLoginQueue(string username) {
+        (LoginQueueRequest request, string hint) = (QueueRequest(username), $"{GameServer.ClusterId}");
+        GameServer.Ask<LoginQueueRequest, QueryQueueResponse>(ServiceNames.QUEUE_SERVICE, "queryQueue", request, hint, (response, error) => {
+            if (IsDestroyed() || _loginPhase != LoginPhase.QUEUING) return; // an answer that another one has overtaken
+            if (error != null) {
+                Log.Error($"{this} queryQueue failure, msg: {error}");
+                End(DisconnectClientReason.QUEUE_SERVICE_FAILED);
+            } else if (response!.Sequence < 0) {
+                ResetQueryLoginQueueTimer();
+                SetLoginPhase(LoginPhase.LOGIN);
+                Log.Info($"{this} queryQueue ok, now enter game");
+                OnQueueFinished();
+            } else {
+                Log.Info($"{this} queryQueue queue sequence {response.Sequence}, total num: {response.Total}, remaining waiting seconds: {response.Waiting}");
+                OnQueryLoginQueue(response.Sequence, response.Total, response.Waiting);
+            }
+        });
+    }
 
     public void ResetQueryLoginQueueTimer() {
         if (_queryLoginQueueTiemrId != 0) RemoveTimer(_queryLoginQueueTiemrId);

@@ -156,8 +156,9 @@ public partial class AvatarEntity : ArenaEntity, IAvatarEntity {
     private protected override bool HasOwnClientEntity => _channelSC != null;
 
     /// <summary>With this a client finds its entity again.</summary>
-    void UpdateReconnectInfo() =>
-        _reconnectInfo = MessagePackSerializer.Serialize(new ReconnectInfo { Auth = MessagePackSerializer.Serialize(Auth), Mailbox = MessagePackSerializer.Serialize(GetMailbox()) });
+    void UpdateReconnectInfo() => _reconnectInfo = MessagePackSerializer.Serialize(new ReconnectInfo {
+        Auth = MessagePackSerializer.Serialize(Auth), Mailbox = MessagePackSerializer.Serialize(GetMailbox()),
+    });
 
     /// <summary>Broadcasts can choose those who play. A gate without broadcasts keeps nobody out.</summary>
     void MarkOnline() => Guard(() => _client_stub?.SetFilterKvs(new Dictionary<string, object?> { ["__online__"] = true }));

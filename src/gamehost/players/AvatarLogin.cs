@@ -56,20 +56,21 @@ public partial class AvatarEntity {
     }
 
     /// <summary>Gets the proof for that caller, and hands it to the client.</summary>
-    public void RequireAuthForClient(string callerId, bool relogin, bool reconnect, Action<bool> callback) => GameServer.RequireAuthAsync(callerId, (status, response) => {
-        if (IsDestroyed()) return;
-        bool isOk = ServiceUtil.IsResponseOk(status, response, out string message);
-        if (!isOk) {
-            Log.Error($"{this} RequireAuthAsync failed, status: {status} msg: {message}");
-        } else if (HasClient) {
-            awaitedLogin = (relogin, reconnect);
-            this.CallClient("OnGetAuth", callerId, relogin, reconnect, response!.Auth);
-            Log.Info($"RequireAuthAsync OK {this}");
-        } else {
-            Log.Warn($"{this} RequireAuthForClient, but client is not found");
-        }
-        callback(isOk);
-    });
+    public void RequireAuthForClient(string callerId, bool relogin, bool reconnect, Action<bool> callback) =>
+        GameServer.RequireAuthAsync(callerId, (status, response) => {
+            if (IsDestroyed()) return;
+            bool isOk = ServiceUtil.IsResponseOk(status, response, out string message);
+            if (!isOk) {
+                Log.Error($"{this} RequireAuthAsync failed, status: {status} msg: {message}");
+            } else if (HasClient) {
+                awaitedLogin = (relogin, reconnect);
+                this.CallClient("OnGetAuth", callerId, relogin, reconnect, response!.Auth);
+                Log.Info($"RequireAuthAsync OK {this}");
+            } else {
+                Log.Warn($"{this} RequireAuthForClient, but client is not found");
+            }
+            callback(isOk);
+        });
 
     /// <summary>The client has shown the proof to the services. What kind of login it is, the server knows better.</summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]

@@ -17,7 +17,8 @@ public partial class BaseAvatar {
     private protected override bool MayAwaitReplies => false;
 
     /// <summary>The answer goes to the figure's method of that name. Without one nobody waits.</summary>
-    public override ulong CallService<T>(string serviceName, string methodName, T request, string? callbackName, RequestOptions? options = null, RouteOptions? routeOptions = null) {
+    public override ulong CallService<T>(
+        string serviceName, string methodName, T request, string? callbackName, RequestOptions? options = null, RouteOptions? routeOptions = null) {
         ulong id = GameServer.CallByPlayer(Id, serviceName, methodName, request, callbackName, options, routeOptions);
         if (callbackName == null) return id;
         TimeSpan timeout = options is { Timeout.Ticks: > 0 } ? options.Timeout : answerTimeout;
@@ -34,7 +35,8 @@ public partial class BaseAvatar {
 
     /// <summary>A call from another entity, which knew only the figure's id.</summary>
     [RpcMethod(RpcKind.SRV_PUSH_STUB)]
-    public void OnEntityMessageByPlayerInternal(OnPushContext ctx, string method, byte[] parameters) => CallEntityRpcMethod(RpcKind.SERVER_ONLY, method, parameters, null);
+    public void OnEntityMessageByPlayerInternal(OnPushContext ctx, string method, byte[] parameters) =>
+        CallEntityRpcMethod(RpcKind.SERVER_ONLY, method, parameters, null);
 
     public override void OnHandlerTimerContextInternal(BaseTimerContext timerCtx) {
         if (timerCtx is MicroRequestAvatarCallContext call && _outstandingMicroRequests?.Remove(call.RequestId) == true) {

@@ -21,7 +21,8 @@ public partial class BaseAvatar {
             return;
         }
         isLeavingServer = true;
-        GameServer.CallService<NotifyMigrateRequest, NotifyMigrateResponse>(ServiceNames.AVATAR_SERVICE, "NotifyMigrate", new NotifyMigrateRequest { AvatarId = Id }, (status, response) => {
+        var request = new NotifyMigrateRequest { AvatarId = Id };
+        GameServer.CallService<NotifyMigrateRequest, NotifyMigrateResponse>(ServiceNames.AVATAR_SERVICE, "NotifyMigrate", request, (status, response) => {
             if (IsDestroyed()) return;
             if (status != RpcStatus.SUCCESS) {
                 Log.Error($"{this} notify migrate failed, msg: service rpc not success: {status}");
@@ -97,7 +98,10 @@ public partial class BaseAvatar {
         MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
         OnTeleportWrite(ref writer);
         bundle.InternalExtData = GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer).ToArray();
-        if (GetClient() is { } client) (bundle.SessionId, bundle.GateId, bundle.Ip, bundle.Port) = (client.BinarySessionId.ToByteArray(), client.GateId, client.Ip, client.Port);
+        if (GetClient() is { } client) {
+            (bundle.SessionId, bundle.GateId) = (client.BinarySessionId.ToByteArray(), client.GateId);
+            (bundle.Ip, bundle.Port) = (client.Ip, client.Port);
+        }
         return bundle;
     }
 }

@@ -13,29 +13,32 @@ public class BaseAccount : BaseCustomAccount {
 
     public BaseAccount(string? id) : base(id) => _isCustomAccount = false;
 
-    public override void DoLogin() => DbFindDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, new BsonDocument("_id", GetUsername()), null, (ok, message, documents) => {
-        if (IsDestroyed()) return;
-        if (CurrentLoginPhase != LoginPhase.LOGIN) {
-            Log.Warn($"{this} find account callback, but phase is in {CurrentLoginPhase}");
-            return;
-        }
-        if (documents == null) {
-            Log.Error($"Account DbFindDoc, status: {ok}, msg: {message}");
-            End(DisconnectClientReason.CRITICAL_DB_ERROR);
-            return;
-        }
-        // A store may also say that it found nothing by failing with a list.
-        BsonDocument? found = ok ? documents.FirstOrDefault() : null;
-        Log.Info($"Account DbFindDoc, status: {ok}, doc count: {(found == null ? 0 : documents.Count)}");
-        if (found == null) {
-            Log.Info($"{this} find no account info, create new account for player.");
-            CreateAccount();
-        } else {
-            _accountDoc = (BsonDocument)found.DeepClone();
-            SetLoginPhase(LoginPhase.ACCOUNT_INFO_LOADED);
-            OnSelectAvatar();
-        }
-    });
+    public override void DoLogin() {
+        var query = new BsonDocument("_id", GetUsername());
+        DbFindDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, query, null, (ok, message, documents) => {
+            if (IsDestroyed()) return;
+            if (CurrentLoginPhase != LoginPhase.LOGIN) {
+                Log.Warn($"{this} find account callback, but phase is in {CurrentLoginPhase}");
+                return;
+            }
+            if (documents == null) {
+                Log.Error($"Account DbFindDoc, status: {ok}, msg: {message}");
+                End(DisconnectClientReason.CRITICAL_DB_ERROR);
+                return;
+            }
+            // A store may also say that it found nothing by failing with a list.
+            BsonDocument? found = ok ? documents.FirstOrDefault() : null;
+            Log.Info($"Account DbFindDoc, status: {ok}, doc count: {(found == null ? 0 : documents.Count)}");
+            if (found == null) {
+                Log.Info($"{this} find no account info, create new account for player.");
+                CreateAccount();
+            } else {
+                _accountDoc = (BsonDocument)found.DeepClone();
+                SetLoginPhase(LoginPhase.ACCOUNT_INFO_LOADED);
+                OnSelectAvatar();
+            }
+        });
+    }
 
     public virtual void CreateAccount() {
         var account = new BsonDocument { { "_id", GetUsername() }, { AVATARS_KEY, new BsonArray() } };
@@ -113,7 +116,8 @@ public class BaseAccount : BaseCustomAccount {
         }
         _accountDoc[AVATARS_KEY].AsBsonArray.Add(avatarId);
         var options = new FindAndModifyOptions { New = true, WriteMajority = true };
-        DbFindAndModifyDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, new BsonDocument("_id", username), new BsonDocument("$set", _accountDoc.DeepClone()), options, (ok, _, _) => {
+        (BsonDocument query, BsonDocument update) = (new("_id", username), new("$set", _accountDoc.DeepClone()));
+        DbFindAndModifyDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, query, update, options, (ok, _, _) => {
             if (!ok) {
                 Log.Error($"{this} update account in database failed");
                 // Nobody would ever find the figure.

@@ -72,7 +72,8 @@ public partial class BaseAvatar : AvatarEntity {
     public virtual void Logout() => Logout(GameServer, ToString(), Id, _username);
 
     internal static void Logout(GameServer server, string who, string avatarId, string username) {
-        server.Ask<UnregisterPlayerRequest, UnregisterPlayerResponse>(ServiceNames.AVATAR_SERVICE, "UnregisterPlayer", new UnregisterPlayerRequest { AvatarId = avatarId }, avatarId, (_, error) => {
+        var request = new UnregisterPlayerRequest { AvatarId = avatarId };
+        server.Ask<UnregisterPlayerRequest, UnregisterPlayerResponse>(ServiceNames.AVATAR_SERVICE, "UnregisterPlayer", request, avatarId, (_, error) => {
             if (error != null) Log.Error($"{who} UnregisterPlayer failure, msg: {error}");
             else Log.Info($"{who} UnregisterPlayer success");
         });

@@ -69,7 +69,8 @@ public partial class BaseCustomAccount : AvatarEntity {
     public void Logout() {
         Log.Info($"{this} start logout");
         string who = ToString();
-        GameServer.Ask<LogoutRequest, LogoutResponse>(ServiceNames.AVATAR_SERVICE, "Logout", new LogoutRequest { Username = _username, OperatorAuth = Auth }, Id, (response, error) => {
+        var request = new LogoutRequest { Username = _username, OperatorAuth = Auth };
+        GameServer.Ask<LogoutRequest, LogoutResponse>(ServiceNames.AVATAR_SERVICE, "Logout", request, Id, (response, error) => {
             if (response != null) HandleLogoutResponse(response);
             else Log.Error($"{who} AvatarService-logout micro rpc failure, msg: {error}");
         });

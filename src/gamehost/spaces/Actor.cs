@@ -49,12 +49,15 @@ public sealed class Actor(string id, ArenaEntity entity) {
 
     // What it publishes.
 
-    public void Call<TArguments>(AOINotifyPolicy policy, RpcCallType callType, string methodName, TArguments arguments) where TArguments : struct, IRpcArguments =>
+    public void Call<TArguments>(AOINotifyPolicy policy, RpcCallType callType, string methodName, TArguments arguments)
+        where TArguments : struct, IRpcArguments =>
         Publish(UpdateCreator.CreateRpcCallUpdate(policy, callType, methodName, arguments));
 
-    public void CallRaw(AOINotifyPolicy policy, RpcCallType callType, byte[]? message, int length) => Publish(UpdateCreator.CreateRawUpdate(policy, callType, message, length));
+    public void CallRaw(AOINotifyPolicy policy, RpcCallType callType, byte[]? message, int length) =>
+        Publish(UpdateCreator.CreateRawUpdate(policy, callType, message, length));
 
-    public void CallSys(AOINotifyPolicy policy, RpcCallType callType, byte[]? message, int length) => Publish(UpdateCreator.CreateSysUpdate(policy, callType, message, length));
+    public void CallSys(AOINotifyPolicy policy, RpcCallType callType, byte[]? message, int length) =>
+        Publish(UpdateCreator.CreateSysUpdate(policy, callType, message, length));
 
     public void SendPropertyUpdate(AOINotifyPolicy policy, in PropertyChange change) => Publish(UpdateCreator.CreatePropertyUpdate(policy, change));
 

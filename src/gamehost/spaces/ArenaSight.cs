@@ -115,5 +115,6 @@ public partial class ArenaEntity : IWatchListener, ICollectorTarget, ICollectorL
     public virtual (byte[] Properties, int Length) CollectOtherProperties() => GetOtherPropertyBytes();
 
     /// <summary>No collector has an entity as its listener.</summary>
-    public virtual void OnUpdateCollected(string selfId, IUpdates update, string[] notifyList, int count) => throw new NotImplementedException("An entity listens to no collector");
+    public virtual void OnUpdateCollected(string selfId, IUpdates update, string[] notifyList, int count) =>
+        throw new NotImplementedException("An entity listens to no collector");
 }

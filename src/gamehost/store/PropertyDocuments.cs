@@ -28,7 +28,8 @@ static class PropertyDocuments {
         return document;
     }
 
-    public static Dictionary<string, object?> ToDictionary(BsonDocument document) => document.ToDictionary(element => element.Name, element => ToValue(element.Value));
+    public static Dictionary<string, object?> ToDictionary(BsonDocument document) =>
+        document.ToDictionary(element => element.Name, element => ToValue(element.Value));
 
     static object? ToValue(BsonValue value) => value switch {
         BsonDocument document => ToDictionary(document),

@@ -31,7 +31,8 @@ public static class UpdateCreator {
         return update;
     }
 
-    public static IUpdates CreateRpcCallUpdate<TArguments>(AOINotifyPolicy policy, RpcCallType callType, string methodName, TArguments arguments) where TArguments : struct, IRpcArguments {
+    public static IUpdates CreateRpcCallUpdate<TArguments>(AOINotifyPolicy policy, RpcCallType callType, string methodName, TArguments arguments)
+        where TArguments : struct, IRpcArguments {
         UpdatesRpcCall update = Take<UpdatesRpcCall>(policy);
         update.Init(callType, methodName, arguments);
         return update;

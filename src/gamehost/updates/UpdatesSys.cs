@@ -2,7 +2,10 @@ using Kestrix.Core;
 
 namespace Kestrix.GameHost.AOI;
 
-/// <summary>A message of the framework, such as the place of an entity. Its bytes are never copied: whoever wrote them leaves them alone until all have read them.</summary>
+/// <summary>
+/// A message of the framework, such as the place of an entity. Its bytes are never copied: whoever wrote them leaves them
+/// alone until all have read them.
+/// </summary>
 public sealed class UpdatesSys : IUpdates, IResettable, IPoolManaged {
     public ReadOnlyMemory<byte> DataBytes { get; private set; }
     public long UpdateIndex { get; set; }

@@ -149,7 +149,8 @@ public sealed partial class InputSystemManager {
     // ---- waiting for the keys ----
 
     /// <summary>
-    /// Waits for a key with up to two modifiers, and calls back with its name and 0. Else with 1: the player gave up, 2: too many modifiers, 3: one was let go too early,
+    /// Waits for a key with up to two modifiers, and calls back with its name and 0.
+    /// Else with 1: the player gave up, 2: too many modifiers, 3: one was let go too early,
     /// 4: another action has these keys, and its name comes as well.
     /// </summary>
     public void StartKeyCapture(string actionName, Action<string?, int, string?>? resultCallback) {

@@ -82,7 +82,8 @@ public sealed class TableTests : EngineTest {
     public void Lists_that_do_not_fit_run_nothing() {
         Assert.Contains("columns.Length != colType.Length", Assert.Throws<SqliteException>(() => table.CreateTableIfNotExists("t", ["a"], [])).Message);
         Assert.Contains("columns.Length != values.Length", Assert.Throws<SqliteException>(() => table.InsertIntoSpecific("item", ["id"], [])).Message);
-        Assert.Contains("col.Length != operation.Length != values.Length", Assert.Throws<SqliteException>(() => table.SelectWhere("item", ["*"], ["id"], ["="], [])).Message);
+        Assert.Contains("col.Length != operation.Length != values.Length",
+            Assert.Throws<SqliteException>(() => table.SelectWhere("item", ["*"], ["id"], ["="], [])).Message);
         Assert.Throws<IndexOutOfRangeException>(() => table.Insert("item", []));
         Assert.Throws<IndexOutOfRangeException>(() => table.Delete("item", ["id"], ["1", "2"]));
     }

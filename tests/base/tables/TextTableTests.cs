@@ -13,11 +13,14 @@ public class TextTableTests {
 
         """;
 
-    static TextTable Read(string rows) => new((Forms + rows).ReplaceLineEndings("\n"), static path => path == "ui/things" ? "# all\n#= <key>\n[sea]\nLantern 1\nBoat 1\nRope#FF8800 2\n" : null);
+    static TextTable Read(string rows) =>
+        new((Forms + rows).ReplaceLineEndings("\n"),
+            static path => path == "ui/things" ? "# all\n#= <key>\n[sea]\nLantern 1\nBoat 1\nRope#FF8800 2\n" : null);
 
     [Fact]
     public void Rows_have_their_values_under_the_names_of_their_form() {
-        var table = Read("[quay -2.5]\r\nRope#FF8800 12 | A rope | 绳子\r\n    wants Boat at mill\n    walks 1 2 3 > 4 5 -6.5 | 0 0 0\n\nLantern 3 | Its last line | has no end");
+        var table = Read("[quay -2.5]\r\nRope#FF8800 12 | A rope | 绳子\r\n    wants Boat at mill\n"
+            + "    walks 1 2 3 > 4 5 -6.5 | 0 0 0\n\nLantern 3 | Its last line | has no end");
         Assert.Empty(table.Faults);
         Assert.Equal([6, 7, 11], table.Rows.Select(static r => r.Line));
         Assert.Equal(("quay", -2.5), (table.Rows[0].Values["stall"], table.Rows[0].Values["x"]));
@@ -55,7 +58,8 @@ public class TextTableTests {
         Assert.Empty(Assert.Single(table.Rows).Below);
         Assert.Contains("\"coutn\" is no kind of value: write \"count\"", Assert.Single(new TextTable("#= <a> <b:coutn>", static _ => null).Faults).Text);
         // What can take no row at all is told once, not for each of them.
-        Assert.Equal((1, "\"says\" goes on to the end of the row, and leaves nothing for \"coins\": write a | between them, in the rows, too"),
-            Assert.Single(new TextTable("#= <key> <says:text> <coins:count>\nhello Fine wind 3\nbye Farewell 4", static _ => null).Faults) is var fault ? (fault.Line, fault.Text) : default);
+        var fault = Assert.Single(new TextTable("#= <key> <says:text> <coins:count>\nhello Fine wind 3\nbye Farewell 4", static _ => null).Faults);
+        const string told = "\"says\" goes on to the end of the row, and leaves nothing for \"coins\": write a | between them, in the rows, too";
+        Assert.Equal((1, told), (fault.Line, fault.Text));
     }
 }

@@ -83,8 +83,10 @@ public sealed class TextTests : EngineTest {
 
     [Fact]
     public void Sequences_become_texts() {
-        Assert.Equal(("1,2,3", "1, 2, 3", "123", ""), (new[] { 1, 2, 3 }.Implode(','), new[] { 1, 2, 3 }.Implode(", "), new[] { 1, 2, 3 }.Implode(), Array.Empty<int>().Implode(',')));
-        Assert.Equal(("a\r\nnull\r\nc", "c", ""), (new[] { "a", null, "c" }.ListToString(), new[] { "a", "b", "c" }.ListToString(" ", 2, 2), Array.Empty<string>().ListToString()));
+        Assert.Equal(("1,2,3", "1, 2, 3", "123", ""),
+            (new[] { 1, 2, 3 }.Implode(','), new[] { 1, 2, 3 }.Implode(", "), new[] { 1, 2, 3 }.Implode(), Array.Empty<int>().Implode(',')));
+        Assert.Equal(("a\r\nnull\r\nc", "c", ""),
+            (new[] { "a", null, "c" }.ListToString(), new[] { "a", "b", "c" }.ListToString(" ", 2, 2), Array.Empty<string>().ListToString()));
         var map = new Dictionary<string, List<int>>();
         map.Add("a", 1);
         map.Add("a", 2);

@@ -26,7 +26,10 @@ public sealed class KeyTests : Engine.Tests.EngineTest {
 
     [Fact]
     public void File_names_tell_the_variant() {
-        string?[] expected = [null, null, "chinesesimplified", "chinesetraditional", "english", "indonesian", "korean", "thai", "vietnamese", "portuguese", null, "hd", "ld", "pc_hd", null];
+        string?[] expected = [
+            null, null, "chinesesimplified", "chinesetraditional", "english", "indonesian", "korean", "thai", "vietnamese",
+            "portuguese", null, "hd", "ld", "pc_hd", null
+        ];
         for (ushort id = 0; id < expected.Length; id++) Assert.Equal(expected[id], RuntimeUtils.GetVariantNameById(id));
         Assert.True(RuntimeUtils.ParseLanguageDynamicId("English", out ushort english) && english == 4);
         Assert.False(RuntimeUtils.ParseLanguageDynamicId("klingon", out ushort none) || none != 0);
@@ -95,7 +98,11 @@ public sealed class KeyTests : Engine.Tests.EngineTest {
 
     [Fact]
     public void Kinds_of_the_data_front_are_those_of_the_resource_manager() {
-        foreach (var (front, own) in new[] { (Vexmoor.EVexaResType.Prefab, LoadType.Prefab), (Vexmoor.EVexaResType.MMapFile, LoadType.MMapFile), (Vexmoor.EVexaResType.BData, LoadType.Unknown), ((Vexmoor.EVexaResType)(-1), LoadType.Unknown) })
+        (Vexmoor.EVexaResType, LoadType)[] kinds = [
+            (Vexmoor.EVexaResType.Prefab, LoadType.Prefab), (Vexmoor.EVexaResType.MMapFile, LoadType.MMapFile),
+            (Vexmoor.EVexaResType.BData, LoadType.Unknown), ((Vexmoor.EVexaResType)(-1), LoadType.Unknown)
+        ];
+        foreach (var (front, own) in kinds)
             Assert.Equal(own, Vexmoor.VexaResManagerImpl.ResTypeToLoadType(front));
     }
 }

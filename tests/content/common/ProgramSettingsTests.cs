@@ -34,7 +34,8 @@ public sealed class ProgramSettingsTests : IDisposable {
 
     [Fact]
     public void A_name_that_is_nearly_a_usual_one_is_told() =>
-        Assert.Equal(["\"twon_port\" in settings.json is no setting: write \"town_port\""], ProgramSettings.Slips(["town", "twon_port", "client_config", "token", "FirstDownloadDynamicRes"]));
+        Assert.Equal(["\"twon_port\" in settings.json is no setting: write \"town_port\""],
+            ProgramSettings.Slips(["town", "twon_port", "client_config", "token", "FirstDownloadDynamicRes"]));
 
     [Fact]
     public void A_key_is_a_text_or_a_file() {

@@ -35,8 +35,10 @@ public sealed unsafe class PtrBufferReaderTests : IDisposable {
         Assert.Equal("Check rad index out of range, offset: 5, count: 4, capacity: 8", errors[^1]);
         Assert.Equal(0x0706, reader.ReadUInt16());
         reader.MoveForwardOffset(8);
-        foreach (int outside in new[] { -1, 9 })
-            Assert.StartsWith("Start offset is out of range.", Assert.Throws<ArgumentOutOfRangeException>("startOffset", () => reader.MoveForwardOffset(outside)).Message);
+        foreach (int outside in new[] { -1, 9 }) {
+            var fault = Assert.Throws<ArgumentOutOfRangeException>("startOffset", () => reader.MoveForwardOffset(outside));
+            Assert.StartsWith("Start offset is out of range.", fault.Message);
+        }
         Assert.Equal([true, false, false], new[] { 1, 2, 255 }.Select(value => Reader((byte)value).ReadBool()));
     }
 

@@ -21,7 +21,8 @@ public class MultiCdnGateRouterTests {
 
     readonly List<(int Gate, string? Range)> requests = [];
 
-    MultiCdnGateRouter Router(int gates, int permits, Func<int, Task<HttpResponseMessage>> answer) => new(gates, permits, gate => new Gate(gate, requests, answer));
+    MultiCdnGateRouter Router(int gates, int permits, Func<int, Task<HttpResponseMessage>> answer) =>
+        new(gates, permits, gate => new Gate(gate, requests, answer));
 
     static Task<HttpResponseMessage> Ok(int request) => Task.FromResult(new HttpResponseMessage());
 

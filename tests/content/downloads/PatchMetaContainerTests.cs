@@ -13,7 +13,10 @@ public sealed class PatchMetaContainerTests : EngineTest {
     }
 
     static PatchMeta Record(string name, uint size = 7, ulong checksum = 1) =>
-        new() { FileName = name, PackageName = "p-1", FileSize = size, Checksum1 = checksum, Checksum2 = 2, Version = 3, PatchVersion = 4, Offset = 5, DynamicId = 6 };
+        new() {
+            FileName = name, PackageName = "p-1", FileSize = size, Checksum1 = checksum, Checksum2 = 2, Version = 3,
+            PatchVersion = 4, Offset = 5, DynamicId = 6
+        };
 
     static PatchMetaContainer Load(string path, bool map = true) {
         var all = new PatchMetaContainer();
@@ -28,9 +31,12 @@ public sealed class PatchMetaContainerTests : EngineTest {
     [InlineData(false)]
     public void What_is_written_is_read_back(bool map) {
         var all = Load(Write("one", Record("quay")), map);
-        Assert.Equal(("quay", 7u, (ushort)6), (all.PathMetaSummaries[Name("quay")].FileName, all.PathMetaSummaries[Name("quay")].FileSize, all.PathMetaSummaries[Name("quay")].DynamicId));
+        var summary = all.PathMetaSummaries[Name("quay")];
+        Assert.Equal(("quay", 7u, (ushort)6), (summary.FileName, summary.FileSize, summary.DynamicId));
         var record = all.GetOrDeserializePatchMeta(Name("quay"))!;
-        Assert.Equal(("quay", "p-1", 7u, 1ul, 2ul, 3u, 4u, 5u, (ushort)6), (record.FileName, record.PackageName, record.FileSize, record.Checksum1, record.Checksum2, record.Version, record.PatchVersion, record.Offset, record.DynamicId));
+        Assert.Equal(("quay", "p-1", 7u, 1ul, 2ul, 3u, 4u, 5u, (ushort)6),
+            (record.FileName, record.PackageName, record.FileSize, record.Checksum1, record.Checksum2,
+                record.Version, record.PatchVersion, record.Offset, record.DynamicId));
         all.RemoveData("quay");
         Assert.True(all.IsEmpty);
         Assert.Throws<ArgumentException>(() => Write("one", Record("quäy")));

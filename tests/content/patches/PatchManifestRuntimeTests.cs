@@ -9,14 +9,25 @@ namespace Client.Tests;
 
 /// <summary>What the game takes from its patch folder, at starts, after updates, and after programs that were killed.</summary>
 public sealed class PatchManifestRuntimeTests : PatchTest {
-    static readonly Dictionary<string, string> first = new() { ["3f/town.bundle"] = "houses", ["3f/wood.bundle"] = "trees", ["LuaOverride/lantern.lua"] = "return 'red'" };
-    static readonly Dictionary<string, string> second = new() { ["3f/town.bundle"] = "more houses", ["3f/wood.bundle"] = "trees", ["LuaOverride/lantern.lua"] = "return 'blue'", ["LuaOverride/gull.lua"] = "return 2" };
+    static readonly Dictionary<string, string> first = new() {
+        ["3f/town.bundle"] = "houses",
+        ["3f/wood.bundle"] = "trees",
+        ["LuaOverride/lantern.lua"] = "return 'red'"
+    };
+    static readonly Dictionary<string, string> second = new() {
+        ["3f/town.bundle"] = "more houses",
+        ["3f/wood.bundle"] = "trees",
+        ["LuaOverride/lantern.lua"] = "return 'blue'",
+        ["LuaOverride/gull.lua"] = "return 2"
+    };
 
     // An update's writes, in their order: the list comes first, and the version last.
     static List<(string Path, byte[] Bytes)> Writes(int patch, Dictionary<string, string> files) {
         var (list, signature) = Sign(patch, files);
         return [
-            ("tq5-patch-manifest.json", list), ("tq5-patch-manifest.sig", signature), .. files.Select(static file => (file.Key, Encoding.UTF8.GetBytes(file.Value))),
+            ("tq5-patch-manifest.json", list),
+            ("tq5-patch-manifest.sig", signature),
+            .. files.Select(static file => (file.Key, Encoding.UTF8.GetBytes(file.Value))),
             ("patched.data", PatchRegistryFile.Encode(files.Keys)), ("localPatchMeta.data", [0, 0, 0, 0]), ("Version.txt", Encoding.ASCII.GetBytes($"1.1.{patch}"))
         ];
     }
@@ -29,7 +40,9 @@ public sealed class PatchManifestRuntimeTests : PatchTest {
     }
 
     // What the game would read in place of its own files.
-    Dictionary<string, string> Used() => first.Keys.Union(second.Keys).Where(PatchedCache.Instance.IsFilePatched).ToDictionary(static path => path, path => File.ReadAllText(Path.Combine(Patch, path)));
+    Dictionary<string, string> Used() =>
+        first.Keys.Union(second.Keys).Where(PatchedCache.Instance.IsFilePatched)
+            .ToDictionary(static path => path, path => File.ReadAllText(Path.Combine(Patch, path)));
 
     bool Update(int patch, int queued = 1, Func<string, bool>? mustExist = null) {
         (GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion) = (1, (uint)patch);
@@ -56,7 +69,8 @@ public sealed class PatchManifestRuntimeTests : PatchTest {
 
                 Start();
                 var used = Used();
-                Assert.True(used.Count == 0 || used.ToHashSet().SetEquals(first) || used.ToHashSet().SetEquals(second), $"a mixture after {done} writes: {string.Join(' ', used)}");
+                Assert.True(used.Count == 0 || used.ToHashSet().SetEquals(first) || used.ToHashSet().SetEquals(second),
+                    $"a mixture after {done} writes: {string.Join(' ', used)}");
                 if (done == writes.Count) Assert.Equal(second, used);
                 Start();                                // nor does the start itself spoil anything
                 Assert.Equal(used, Used());

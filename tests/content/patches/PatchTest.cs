@@ -43,8 +43,12 @@ public abstract class PatchTest : EngineTest {
     /// <summary>The signed list of a patch, and its signature.</summary>
     protected static (byte[] List, byte[] Signature) Sign(int patch, IEnumerable<KeyValuePair<string, string>> files) {
         var members = files.OrderBy(static file => file.Key, StringComparer.Ordinal)
-            .Select(static file => $$"""{"path":"{{file.Key}}","size":{{file.Value.Length}},"sha256":"{{Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(file.Value)))}}"}""");
-        byte[] list = Encoding.ASCII.GetBytes($$"""{"schema":"{{PatchManifest.SchemaV1}}","version":"1.1.{{patch}}","patch":{{patch}},"members":[{{string.Join(',', members)}}]}""");
+            .Select(static file => {
+                string digest = Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(file.Value)));
+                return $$"""{"path":"{{file.Key}}","size":{{file.Value.Length}},"sha256":"{{digest}}"}""";
+            });
+        byte[] list = Encoding.ASCII.GetBytes(
+            $$"""{"schema":"{{PatchManifest.SchemaV1}}","version":"1.1.{{patch}}","patch":{{patch}},"members":[{{string.Join(',', members)}}]}""");
         return (list, pair.SignData(list, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1));
     }
 

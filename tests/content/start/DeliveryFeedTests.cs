@@ -46,7 +46,8 @@ public sealed class DeliveryFeedTests : EngineTest {
     [Fact]
     public void Servers_without_encryption_are_left_out_unless_they_run_here() {
         LauncherConfig.UpdateBuildConfig("content_server", Server + " http://plain.example http://127.0.0.1:81/");
-        Assert.Equal([Server + "/android/rodavadezov2689684/na/", "http://127.0.0.1:81/android/rodavadezov2689684/na/"], AndroidQaCdnUpdates.ContentRoots("na"));
+        const string place = "/android/rodavadezov2689684/na/";
+        Assert.Equal([Server + place, "http://127.0.0.1:81" + place], AndroidQaCdnUpdates.ContentRoots("na"));
         Assert.Contains("plain.example is left out", TakeError());
         Assert.Equal(Server + "/android/rodavadezov2689684/na-full-en-r1/clientconfig.json", AndroidQaCdnUpdates.ConfigUrls[0]);
         Errors.Clear();

@@ -15,7 +15,8 @@ public sealed class RecoveryContentTests : EngineTest {
         return (module + ".lua", source, (byte[])[.. RecoveryLuaSourceResolver.CustomHeader, .. source]);
     }));
 
-    RecoveryCompatibilityManifest Manifest => Json.Read<RecoveryCompatibilityManifest>(File.ReadAllText(Path.Combine(Recovery, RecoveryContentLayout.Manifest)));
+    RecoveryCompatibilityManifest Manifest =>
+        Json.Read<RecoveryCompatibilityManifest>(File.ReadAllText(Path.Combine(Recovery, RecoveryContentLayout.Manifest)));
 
     [Theory]
     [InlineData(" a\\b/./c ", "a/b/c")]
@@ -155,7 +156,8 @@ public sealed class RecoveryContentTests : EngineTest {
         BaseContentHealth.Use(checker);
         BaseContentHealth.Install();
         var readers = Enumerable.Range(0, 3).Select(static i => Task.Run(() => BaseContentHealth.ReportBaseReadFailure($"file {i}"))).ToArray();
-        Assert.True(SpinWait.SpinUntil(() => Array.TrueForAll(readers, static reader => reader.IsCompleted), 10_000));      // a plain wait may run them on this thread
+        // A plain wait may run them on this thread.
+        Assert.True(SpinWait.SpinUntil(() => Array.TrueForAll(readers, static reader => reader.IsCompleted), 10_000));
         Assert.Equal(0, checker.Invalidated);
         App.RunFrames(1);                               // fails, and is tried again
         App.RunFrames(1);

@@ -49,7 +49,8 @@ public sealed class VersionTests : EngineTest {
         AppConst.UseResources = false;
         manager.SavaCurrentVersion("1.2.3.4.5");
         Assert.Equal("1.2.3.4", manager.GetResVersion());
-        Assert.Equal((true, false, true), (manager.NeedUpdateApp(new("1.2.4.0.0")), manager.NeedUpdateApp(new("1.2.3.9.9")), manager.NeedUpdateRes(new("1.2.3.5.0"))));
+        Assert.Equal((true, false, true),
+            (manager.NeedUpdateApp(new("1.2.4.0.0")), manager.NeedUpdateApp(new("1.2.3.9.9")), manager.NeedUpdateRes(new("1.2.3.5.0"))));
         Assert.Equal("7_5", manager.GetUpdateResPackName(new("1.2.3.4.7")));
         AppConst.UseResources = usual;
 
@@ -98,7 +99,8 @@ public sealed class VersionTests : EngineTest {
         MappingServerManager.BindMappingDataError fetch = (url, done) => done(reply);
         manager.OnBindMappingDataErrorEvent += fetch;
         manager.ReqMappingData();
-        Assert.True(App.RunUntil(() => manager.errcode == 1 && !manager.InProcessing && Errors.Exists(static e => e.StartsWith("HttpDNS", StringComparison.Ordinal))));
+        Assert.True(App.RunUntil(() => manager.errcode == 1 && !manager.InProcessing
+            && Errors.Exists(static e => e.StartsWith("HttpDNS", StringComparison.Ordinal))));
         string path = $"/{manager.GetCdnMapPath()}/CH/clientconfig.json?inline=true";
         Assert.Equal([path, path, path], asked);
         reply = body;

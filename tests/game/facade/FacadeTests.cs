@@ -103,8 +103,10 @@ public sealed class HeapScannerTests : EngineTest {
     public void States_of_the_game_become_a_script() {
         var states = new StatusSOEditorData {
             AllStatus = [
-                new() { ConfigID = 7, BigID = 2, m_kButtons = [3, 1], m_kAbilities = [new() { m_kEnterAnim = "a \"jump\"" }, new() { m_fDetectDistanceOffset = 1.5f, m_sTargetLayerMask = "Default" }] },
-                new() { ConfigID = 8, BigID = 2, m_kButtons = [1, 2], Remark = "two\nlines", m_kAbilities = [new(), new() { m_bCanPitch = true, m_sTargetLayerMask = "Default" }] },
+                new() { ConfigID = 7, BigID = 2, m_kButtons = [3, 1],
+                    m_kAbilities = [new() { m_kEnterAnim = "a \"jump\"" }, new() { m_fDetectDistanceOffset = 1.5f, m_sTargetLayerMask = "Default" }] },
+                new() { ConfigID = 8, BigID = 2, m_kButtons = [1, 2], Remark = "two\nlines",
+                    m_kAbilities = [new(), new() { m_bCanPitch = true, m_sTargetLayerMask = "Default" }] },
                 new() { ConfigID = 9, m_kButtons = [5] }
             ]
         };

@@ -47,6 +47,7 @@ sealed class SlowWorld {
 
     public IEnumerable<(string, string)> Seen() =>
         from observer in Actors
-        from subject in observer.Value.Areas.Values.SelectMany(area => area.Inside.Where(inside => inside.Value).Select(inside => inside.Key)).Concat(observer.Value.Follows).Distinct()
+        let within = observer.Value.Areas.Values.SelectMany(area => area.Inside.Where(inside => inside.Value).Select(inside => inside.Key))
+        from subject in within.Concat(observer.Value.Follows).Distinct()
         select (observer.Key, subject);
 }

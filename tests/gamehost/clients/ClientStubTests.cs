@@ -8,7 +8,8 @@ public class ClientStubTests {
     [Fact]
     public void A_broadcast_is_one_message_for_each_gate() {
         Gate north = new(), south = new();
-        ClientStub a = new(new GateClient(north, "a")), b = new(new GateClient(south, "b")), c = new(new GateClient(north, "c")), nowhere = new(new GateClient(null, "d"));
+        ClientStub a = new(new GateClient(north, "a")), b = new(new GateClient(south, "b")), c = new(new GateClient(north, "c"));
+        ClientStub nowhere = new(new GateClient(null, "d"));
         for (int round = 0; round < 3; round++) ClientStub.BroadcastToClients([a, b, nowhere, c, a], "Wave", 3, "x");
         Assert.Equal(["Wave a c a", "Wave a c a", "Wave a c a"], north.Heard);
         Assert.Equal(["Wave b", "Wave b", "Wave b"], south.Heard);
@@ -37,10 +38,13 @@ public class ClientStubTests {
         }
 
         public void BroadcastToClientRaw(IReadOnlyCollection<ByteString> sessionIds, uint msgId, ReadOnlyMemory<byte> msg) => Hear($"{msgId}", sessionIds);
-        public void BroadcastToClient<TArguments>(IReadOnlyCollection<ByteString> sessionIds, string name, TArguments arguments) where TArguments : struct, IRpcArguments => Hear(name, sessionIds);
+        public void BroadcastToClient<TArguments>(IReadOnlyCollection<ByteString> sessionIds, string name, TArguments arguments)
+            where TArguments : struct, IRpcArguments => Hear(name, sessionIds);
         public void BroadcastToAllClientsRaw(uint msgId, ReadOnlyMemory<byte> msg) => throw new NotSupportedException();
-        public void BroadcastToAllClients<TArguments>(string name, TArguments arguments) where TArguments : struct, IRpcArguments => throw new NotSupportedException();
+        public void BroadcastToAllClients<TArguments>(string name, TArguments arguments)
+            where TArguments : struct, IRpcArguments => throw new NotSupportedException();
         public void BroadcastByFilterRaw(BroadcastFilter filter, uint msgId, ReadOnlyMemory<byte> msg) => throw new NotSupportedException();
-        public void BroadcastByFilter<TArguments>(BroadcastFilter filter, string name, TArguments arguments) where TArguments : struct, IRpcArguments => throw new NotSupportedException();
+        public void BroadcastByFilter<TArguments>(BroadcastFilter filter, string name, TArguments arguments)
+            where TArguments : struct, IRpcArguments => throw new NotSupportedException();
     }
 }

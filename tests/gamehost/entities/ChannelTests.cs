@@ -47,7 +47,10 @@ public sealed class ChannelTests : IDisposable {
         Assert.Empty(cluster.Runtime.Failures);
     }
 
-    /// <summary>One of them has started over, as after a crash, and speaks first; the other one calls her as soon as it hears that the old channel is gone.</summary>
+    /// <summary>
+    /// One of them has started over, as after a crash, and speaks first; the other one calls her as soon as it hears that the old
+    /// channel is gone.
+    /// </summary>
     [Theory]
     [InlineData("anna", "berta")]
     [InlineData("berta", "anna")]

@@ -16,9 +16,15 @@ public sealed class ImageTests : IDisposable {
 
     Fisher Arrive(string? id, byte[]? image) => town.CreateEntityInternal<Fisher>("Fisher", id, null, image, null, CreateEntityFlag.TELEPORT);
 
-    static string Show(Fisher fisher) => $"{fisher.Mood} {fisher.Coins} {string.Join(',', fisher.Bag.Select(fish => $"{fish.Key}:{fish.Value?.Kind}"))} {string.Join(',', fisher.Log)} {fisher.Boat.Holes}";
+    static string Show(Fisher fisher) {
+        string bag = string.Join(',', fisher.Bag.Select(fish => $"{fish.Key}:{fish.Value?.Kind}"));
+        return $"{fisher.Mood} {fisher.Coins} {bag} {string.Join(',', fisher.Log)} {fisher.Boat.Holes}";
+    }
 
-    static string Show(FisherOnClient fisher) => $"{fisher.Mood} {fisher.Coins} {string.Join(',', fisher.Bag!.Select(fish => $"{fish.Key}:{fish.Value?.Kind}"))} {string.Join(',', fisher.Log!)} {fisher.Boat.Holes}";
+    static string Show(FisherOnClient fisher) {
+        string bag = string.Join(',', fisher.Bag!.Select(fish => $"{fish.Key}:{fish.Value?.Kind}"));
+        return $"{fisher.Mood} {fisher.Coins} {bag} {string.Join(',', fisher.Log!)} {fisher.Boat.Holes}";
+    }
 
     [Fact]
     public void A_client_keeps_up_with_every_change() {
@@ -29,7 +35,8 @@ public sealed class ImageTests : IDisposable {
         seen.PutProperties(image.AsMemory(0, length));
         IOManager.ArrayPool.Return(image);
         fisher.Changed = change => {
-            if (PropertyFlag.IsOtherClient(change.Flag)) seen.HandlePropertyChange(new PropertyChange(0, change.OpType, change.PropertyId, 0, default, change.WritePayload.ToArray()), false);
+            if (!PropertyFlag.IsOtherClient(change.Flag)) return;
+            seen.HandlePropertyChange(new PropertyChange(0, change.OpType, change.PropertyId, 0, default, change.WritePayload.ToArray()), false);
         };
         Assert.Equal(Show(fisher), Show(seen));
 

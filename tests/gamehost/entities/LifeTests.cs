@@ -19,7 +19,8 @@ public sealed class LifeTests : IDisposable {
 
     Fisher Create(GameServer server, Action<Fisher>? first = null) {
         Fisher? created = null;
-        server.CreatePersistentEntity<Fisher>("Fisher", "f", null, first, (ok, message, fisher) => created = ok ? fisher : throw new InvalidOperationException(message));
+        server.CreatePersistentEntity<Fisher>("Fisher", "f", null, first, (ok, message, fisher) =>
+            created = ok ? fisher : throw new InvalidOperationException(message));
         cluster.PollUntil(() => created != null);
         return created!;
     }
@@ -49,7 +50,8 @@ public sealed class LifeTests : IDisposable {
         Assert.Equal(["save 2", "saved 2", "end 2"], cluster.Journal.TakeLast(3));
 
         Fisher again = Load(town).Fisher!;
-        Assert.Equal(("hungry", uint.MaxValue, 3, "eel", 1.5f, -7), (again.Mood, again.Coins, again.Boat.Holes, again.Bag["eel"]!.Kind, again.Bag["eel"]!.Weight, again.Log[0]));
+        Assert.Equal(("hungry", uint.MaxValue, 3, -7), (again.Mood, again.Coins, again.Boat.Holes, again.Log[0]));
+        Assert.Equal(("eel", 1.5f), (again.Bag["eel"]!.Kind, again.Bag["eel"]!.Weight));
         Assert.Equal([1, 2], again.Secret!);
         Assert.Equal(1, Stored["__db_term__"].ToInt64());
         End(again);

@@ -53,11 +53,19 @@ public sealed class PropertyTreeTests : IDisposable {
         null => "-",
         byte[] bytes => Convert.ToHexString(bytes),
         IDictionary or string => $"{value}",
-        ICustomDictClient => $"{{{string.Join(' ', ((IEnumerable)value).Cast<dynamic>().Select(entry => $"{entry.Key}:{Show((object?)entry.Value)}").Order())}}}",
+        ICustomDictClient => "{" + string.Join(' ', ((IEnumerable)value).Cast<dynamic>().Select(Entry).Order()) + "}",
         ICustomListClient => $"[{string.Join(' ', ((IEnumerable)value).Cast<object?>().Select(Show))}]",
-        IPropertyContainer => $"({string.Join(' ', TypeFieldCache.GetTypeProperties(value.GetType()).PropertDiscriptors.Where(property => !property.Name.StartsWith('_')).OrderBy(property => property.Name).Select(property => Show(property.Access.Get(value))))})",
+        IPropertyContainer => $"({string.Join(' ', Values(value).Select(Show))})",
         _ => $"{value}",
     };
+
+    static string Entry(dynamic entry) => $"{entry.Key}:{Show((object?)entry.Value)}";
+
+    static IEnumerable<object?> Values(object container) =>
+        from property in TypeFieldCache.GetTypeProperties(container.GetType()).PropertDiscriptors
+        where !property.Name.StartsWith('_')
+        orderby property.Name
+        select property.Access.Get(container);
 
     sealed class Dice(int seed) {
         readonly Random random = new(seed);
@@ -73,7 +81,8 @@ public sealed class PropertyTreeTests : IDisposable {
     }
 
     static void Change(Hoard hoard, Dice dice) {
-        Chest?[] chests = [.. new[] { hoard.Chest }.Concat(hoard.Cellars.Values.SelectMany(cellar => cellar ?? [])).SelectMany(chest => new[] { chest, chest?.Inner, chest?.Inner?.Inner }).Where(chest => chest != null)];
+        IEnumerable<Chest?> outer = hoard.Cellars.Values.SelectMany(cellar => cellar ?? []).Prepend(hoard.Chest);
+        Chest?[] chests = [.. outer.SelectMany(chest => new[] { chest, chest?.Inner, chest?.Inner?.Inner }).Where(chest => chest != null)];
         Chest? some = chests.Length == 0 ? null : chests[dice.Next(chests.Length)];
         int key = dice.Next(4);
         Server.PropertyList<Chest>? cellar = (Server.PropertyList<Chest>?)hoard.Cellars.GetValueOrDefault(key);
@@ -113,7 +122,8 @@ public sealed class PropertyTreeTests : IDisposable {
         seen.PutProperties(image.AsMemory(0, length));
         IOManager.ArrayPool.Return(image);
         hoard.Changed = change => {
-            if (PropertyFlag.IsOtherClient(change.Flag)) seen.HandlePropertyChange(new PropertyChange(0, change.OpType, change.PropertyId, 0, default, change.WritePayload.ToArray()), false);
+            if (!PropertyFlag.IsOtherClient(change.Flag)) return;
+            seen.HandlePropertyChange(new PropertyChange(0, change.OpType, change.PropertyId, 0, default, change.WritePayload.ToArray()), false);
         };
         for (int i = 0; i < 500; i++) {
             Change(hoard, dice);

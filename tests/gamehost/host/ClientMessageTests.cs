@@ -28,7 +28,10 @@ public sealed class ClientMessageTests : IDisposable {
     public void A_client_reaches_what_is_marked_for_it(string? target, string? method, string parameters, string heard) {
         GameServer town = cluster.Start();
         var client = new TestClient();
-        Talker[] all = [town.CreateEntity<Player>("Player", "me"), town.CreateEntity<Player>("Player", "other"), town.CreateEntity<Talker>("Talker", "villager")];
+        Talker[] all = [
+            town.CreateEntity<Player>("Player", "me"), town.CreateEntity<Player>("Player", "other"),
+            town.CreateEntity<Talker>("Talker", "villager"),
+        ];
         ((Player)all[0]).Client = client;
         client.Owner = (Player)all[0];
         var message = new EntityMessage { Parameters = ByteString.CopyFrom(Convert.FromHexString(parameters)) };

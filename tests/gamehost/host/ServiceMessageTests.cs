@@ -65,7 +65,9 @@ public sealed class ServiceMessageTests : IDisposable {
         berta.Destroy(false, EntityDestroyReason.MIGRATE); // says nothing to its peers
         GameServer harbour = berta.GameServer;
         foreach (string named in new[] { "another", version }) {
-            harbour.OnChannelHeartbeat(Utils.CreateChannelHeartBeatMessage(new ServerChannelHeartbeatRequest { HeartbeatMap = new() { [peer] = new() { ["anna"] = new HeartbeatData { Version = named, Mailbox = anna.GetMailbox() } } } }));
+            var beat = new HeartbeatData { Version = named, Mailbox = anna.GetMailbox() };
+            var beats = new ServerChannelHeartbeatRequest { HeartbeatMap = new() { [peer] = new() { ["anna"] = beat } } };
+            harbour.OnChannelHeartbeat(Utils.CreateChannelHeartBeatMessage(beats));
         }
         cluster.PollUntil(() => anna.Heard.Count > 0);
         Assert.Equal(["RESET"], anna.Heard);

@@ -62,19 +62,24 @@ public sealed class LocalWorldTests : IDisposable {
         GuestOnClient mira = Enter(world);
         FerrymanOnClient? seen = null;
         UpdateUntil(world, () => (seen = world.Client.ClientContext.EntityManager.Entities().OfType<FerrymanOnClient>().SingleOrDefault()) != null, 0.1f);
-        (ArenaEntity ferryman, ArenaEntity guest) = (world.Server.GetEntity<Harbour>(nameof(Harbour))!.Ferryman, (ArenaEntity)world.Server.GetServerAvatars().Single());
+        ArenaEntity ferryman = world.Server.GetEntity<Harbour>(nameof(Harbour))!.Ferryman;
+        var guest = (ArenaEntity)world.Server.GetServerAvatars().Single();
         long made = Allocations.LeastAllocated(() => {
             for (int step = 1; step <= 5; step++) {
                 ferryman.ChangeTransform(step, 0, 0, 0, 0, 0);
                 guest.ChangeTransform(-step, 0, 0, 0, 0, 0);
                 world.Update(0);
-                if ((seen!.Position.X, mira.Position.X) != (step, -step)) throw new InvalidOperationException($"seen at {seen.Position} and {mira.Position} after step {step}");
+                if ((seen!.Position.X, mira.Position.X) != (step, -step))
+                    throw new InvalidOperationException($"seen at {seen.Position} and {mira.Position} after step {step}");
             }
         });
         Assert.Equal(0, made);
     }
 
-    /// <summary>What is replicated to a player's own figure: first values, a container, a component, and each change, also one made while she logs in.</summary>
+    /// <summary>
+    /// What is replicated to a player's own figure: first values, a container, a component, and each change, also one made while
+    /// she logs in.
+    /// </summary>
     [Fact]
     public void A_players_own_figure_has_what_its_server_has() {
         using LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira");

@@ -22,14 +22,16 @@ public sealed class StoreTests : IDisposable {
     public void A_program_that_is_killed_leaves_a_whole_state() {
         int before = 0;
         for (int kill = 0; kill < 8; kill++) {
-            using (Process victim = Process.Start(new ProcessStartInfo("dotnet", [typeof(StoreTests).Assembly.Location, FilePath]) { RedirectStandardOutput = true })!) {
+            var start = new ProcessStartInfo("dotnet", [typeof(StoreTests).Assembly.Location, FilePath]) { RedirectStandardOutput = true };
+            using (Process victim = Process.Start(start)!) {
                 for (int i = 0; i <= kill; i++) before = int.Parse(victim.StandardOutput.ReadLine()!);
                 Thread.Sleep(kill % 4); // somewhere in a later write
                 victim.Kill();
                 victim.WaitForExit();
             }
             var store = new LocalStore(null!, FilePath);
-            int[] states = [.. Enumerable.Range(0, StoreVictim.Records).Select(i => store.LoadEntity(i % 2 == 0 ? "entities" : "account", $"{i}").Item2!["state"].AsInt32).Distinct()];
+            int StateOf(int i) => store.LoadEntity(i % 2 == 0 ? "entities" : "account", $"{i}").Item2!["state"].AsInt32;
+            int[] states = [.. Enumerable.Range(0, StoreVictim.Records).Select(StateOf).Distinct()];
             Assert.True(Assert.Single(states) >= before);
             store.Shutdown();
         }
@@ -64,7 +66,9 @@ public sealed class StoreTests : IDisposable {
         store.Flush();
         string before = File.ReadAllText(FilePath);
         (bool Ok, string? Key, BsonDocument? Record)? answer = null;
-        void Modify() => store.DbFindAndModifyDoc("", "entities", BsonDocument.Parse(query), BsonDocument.Parse(update), new FindAndModifyOptions { Upsert = true }, (ok, key, record) => answer = (ok, key, record), null);
+        void Modify() => store.DbFindAndModifyDoc(
+            "", "entities", BsonDocument.Parse(query), BsonDocument.Parse(update), new FindAndModifyOptions { Upsert = true },
+            (ok, key, record) => answer = (ok, key, record), null);
         if (expected == "fails") {
             Assert.Throws<InvalidCastException>(Modify);
         } else {
@@ -113,7 +117,12 @@ public sealed class StoreTests : IDisposable {
         next.SaveEntity("account", "jonas", new BsonDocument { { "_id", "jonas" }, { "age", 7L } });
         next.Shutdown();
         BsonDocument all = StoreText.Read(File.ReadAllText(FilePath));
-        Assert.Equal(BsonDocument.Parse("{ account: { mira: { _id: 'mira', says: 'a\\r\\nb' }, jonas: { _id: 'jonas', age: NumberLong(7) } }, entities: { '1': { _id: '1' } } }"), all);
+        Assert.Equal(BsonDocument.Parse("""
+            {
+                account: { mira: { _id: 'mira', says: 'a\r\nb' }, jonas: { _id: 'jonas', age: NumberLong(7) } },
+                entities: { '1': { _id: '1' } }
+            }
+            """), all);
     }
 
     [Fact]

@@ -10,7 +10,10 @@ static class StoreVictim {
     public static void Run(string file) {
         var store = new LocalStore(null!, file);
         for (int state = 1; ; state++) {
-            for (int i = 0; i < Records; i++) store.SaveEntity(i % 2 == 0 ? "entities" : "account", $"{i}", new BsonDocument { { "_id", $"{i}" }, { "state", state }, { "filling", new string('x', 500) } });
+            for (int i = 0; i < Records; i++) {
+                var record = new BsonDocument { { "_id", $"{i}" }, { "state", state }, { "filling", new string('x', 500) } };
+                store.SaveEntity(i % 2 == 0 ? "entities" : "account", $"{i}", record);
+            }
             store.Flush();
             Console.WriteLine(state);
         }

@@ -49,7 +49,8 @@ public sealed class LoginTests : IDisposable {
         var account = server.CreateEntity<Doorman>("Account");
         account.SetClient(client);
         account.OnBecomePlayerInternal();
-        server.OnEntityMessage(FakeMessage.Call("Login", new RpcArguments().And(MessagePackSerializer.Serialize(new MixedLoginToken { Username = player }))), client);
+        byte[] token = MessagePackSerializer.Serialize(new MixedLoginToken { Username = player });
+        server.OnEntityMessage(FakeMessage.Call("Login", new RpcArguments().And(token)), client);
         return (client, account);
     }
 
@@ -144,7 +145,9 @@ public sealed class LoginTests : IDisposable {
 
         for (int i = 0; i < 2; i++) { // the second time she is only back
             var again = new PlayerClient();
-            Assert.Equal(BindEntityStatus.OK, inTheQueue ? town.OnBindAvatar(mira.Id, mira.Auth, again, false, true) : town.OnReConnecetion(mira.Id, mira.Auth, again));
+            Assert.Equal(BindEntityStatus.OK, inTheQueue
+                ? town.OnBindAvatar(mira.Id, mira.Auth, again, false, true)
+                : town.OnReConnecetion(mira.Id, mira.Auth, again));
             cluster.PollUntil(mira.IsClientReady);
             Assert.Equal((1, "town"), (mira.Visits, mira.Space<Harbour>()?.Id));
         }
@@ -170,7 +173,8 @@ public sealed class LoginTests : IDisposable {
         cluster.PollUntil(() => island.Players.Avatars == 1 && services.Sessions["Mira"].Info.Auth != mira.Auth);
         Guest arrived = (Guest)island.GetServerAvatars().Single();
         cluster.PollUntil(() => disconnects ? services.Pushes.Count == 1 : arrived.HasClient);
-        Assert.Equal((true, 0, mira.Id, 7, "Mira", 101, true), (mira.IsDestroyed(), town.Players.Avatars, arrived.Id, arrived.Visits, arrived.GetUsername(), arrived.Uid, arrived.IsLogin()));
+        Assert.Equal((true, 0), (mira.IsDestroyed(), town.Players.Avatars));
+        Assert.Equal((mira.Id, 7, "Mira", 101, true), (arrived.Id, arrived.Visits, arrived.GetUsername(), arrived.Uid, arrived.IsLogin()));
         if (disconnects) {
             Assert.Equal(("MIGRATE_OK", "OnBindAvatar Mira"), (client.Told[^1], services.Pushes.Single()));
             Assert.Equal(BindEntityStatus.VERIFY_AUTH_FAILED, island.OnBindAvatar(arrived.Id, mira.Auth, next, false, true));

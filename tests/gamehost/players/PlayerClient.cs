@@ -29,7 +29,8 @@ sealed class PlayerClient : TestClient {
         if (!IsGone) IOManager.Instance.ExecuteAsync(() => (Owner as AvatarEntity)?.GameServer.OnEntityMessage(ready, this));
     }
 
-    public override void CreateChannelEntity(string typeName, string entityId, ReadOnlySpan<byte> properties, ByteString reconnectInfo, ChannelSC channel) => Told.Add(typeName);
+    public override void CreateChannelEntity(string typeName, string entityId, ReadOnlySpan<byte> properties, ByteString reconnectInfo, ChannelSC channel) =>
+        Told.Add(typeName);
     public override void CreateClientEntity(string typeName, string entityId, ReadOnlySpan<byte> properties) { }
     public override void SyncArenaRawMessageToClient(string ownerEntityId, byte opType, ReadOnlyMemory<byte> data) { }
     public override void SyncPropertiesToClient(string ownerEntityId, uint propertyId, byte opType, ReadOnlyMemory<byte> propertyData) { }

@@ -33,7 +33,8 @@ sealed class PlayerServices(Func<string, BaseEntity?> find) : TestServices(find)
                 }
                 break;
             case LogoutRequest logout:
-                if (logout.Username != null && Sessions.TryGetValue(logout.Username, out var session) && session.Info.Auth == logout.OperatorAuth) Sessions.Remove(logout.Username);
+                if (logout.Username != null && Sessions.TryGetValue(logout.Username, out var session) && session.Info.Auth == logout.OperatorAuth)
+                    Sessions.Remove(logout.Username);
                 reply(new LogoutResponse());
                 break;
             case LoginQueueRequest queue when method == "loginQueue":
@@ -64,7 +65,8 @@ sealed class PlayerServices(Func<string, BaseEntity?> find) : TestServices(find)
                 break;
             case KickOffEntityRequset kick when find(kick.EntityId!) is ServerEntity entity:
                 kicks[kick.EntityId!] = reply;
-                entity.GameServer.OnMicroServicePush([kick.EntityId!], new OnPushContext("", "AvatarServiceKickOff", "ENTITY"), "", (byte[])[MessagePackCode.MinFixArray + 2, .. Utils.PackRpcParameters(["KickOffEntity", kick])]);
+                byte[] call = [MessagePackCode.MinFixArray + 2, .. Utils.PackRpcParameters(["KickOffEntity", kick])];
+                entity.GameServer.OnMicroServicePush([kick.EntityId!], new OnPushContext("", "AvatarServiceKickOff", "ENTITY"), "", call);
                 break;
             case KickOffEntityRequset:
                 reply(new KickOffEntityResponse { Result = KickOffResult.KEntityNotFound });
@@ -79,10 +81,12 @@ sealed class PlayerServices(Func<string, BaseEntity?> find) : TestServices(find)
         }
     }
 
-    string? PlayerOf(string avatarId) => Sessions.FirstOrDefault(session => MessagePackSerializer.Deserialize<Mailbox>(session.Value.Info.BinaryMailbox).Id == avatarId).Key;
+    string? PlayerOf(string avatarId) =>
+        Sessions.FirstOrDefault(session => MessagePackSerializer.Deserialize<Mailbox>(session.Value.Info.BinaryMailbox).Id == avatarId).Key;
 
     public override void RequireAuthAsync(string id, Action<RpcStatus, ServerMicroInvoker.GetAuthResponse?>? callback) =>
         Kestrix.Core.IOManager.Instance.ExecuteAsync(() => callback!(RpcStatus.SUCCESS, new ServerMicroInvoker.GetAuthResponse { Auth = [1] }));
 
-    public override void NotifyClientPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) => Pushes.Add($"{methodName} {args[0]}");
+    public override void NotifyClientPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) =>
+        Pushes.Add($"{methodName} {args[0]}");
 }

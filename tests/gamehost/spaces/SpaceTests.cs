@@ -69,7 +69,9 @@ public sealed class SpaceTests : IDisposable {
                 where Math.Abs(other.Position.X - self.Position.X) <= Stroller.Sight && Math.Abs(other.Position.Z - self.Position.Z) <= Stroller.Sight
                 orderby other.Id
                 select $"{other.Id} {other.Position} {other.Yaw} {other.Steps}");
-            string Shown(SeeingClient client) => string.Join('\n', from other in client.Others orderby other.Id select $"{other.Id} {other.Position} {other.Yaw} {other.Steps}");
+            string Shown(SeeingClient client) => string.Join('\n', from other in client.Others
+                orderby other.Id
+                select $"{other.Id} {other.Position} {other.Yaw} {other.Steps}");
             IEnumerable<(string, string)> views = from stroller in all where stroller.Client != null select (Near(stroller), Shown(stroller.Client!));
             if (policy == AOINotifyPolicy.PULL) cluster.PollUntil(() => views.All(view => view.Item1 == view.Item2));
             Assert.All(views, view => Assert.Equal(view.Item1, view.Item2));

@@ -60,7 +60,8 @@ sealed class SeeingClient : TestClient {
     public override void CreateClientEntity(string typeName, string entityId, ReadOnlySpan<byte> properties) =>
         client.CreateEntity(typeName, entityId, properties.ToArray(), null);
 
-    public override void SyncPropertiesToClient(string ownerEntityId, uint propertyId, byte opType, ReadOnlyMemory<byte> propertyData) => Sync(ownerEntityId, propertyId, opType, propertyData);
+    public override void SyncPropertiesToClient(string ownerEntityId, uint propertyId, byte opType, ReadOnlyMemory<byte> propertyData) =>
+        Sync(ownerEntityId, propertyId, opType, propertyData);
     public override void SyncArenaRpcToClient(string ownerEntityId, string methodName, byte opType, ReadOnlyMemory<byte> data) =>
         client.SyncPropertiesToClient(ownerEntityId, 0, opType, ByteString.CopyFromUtf8(methodName), ByteString.CopyFrom(data.Span));
     public override void SyncArenaRawMessageToClient(string ownerEntityId, byte opType, ReadOnlyMemory<byte> data) => Sync(ownerEntityId, 0, opType, data);

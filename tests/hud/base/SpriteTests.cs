@@ -35,7 +35,9 @@ public sealed class SpriteTests : EngineTest {
     [Fact]
     public void Tables_find_by_name_and_say_what_is_missing() {
         var (first, second) = (Bordered(0, 0), Bordered(1, 1));
-        var tags = new MTagToSprite { TagSpriteList = [new() { Tag = "shop", InnerSprite = first }, new() { Tag = "shop", InnerSprite = second }, new() { Tag = "none" }] };
+        var tags = new MTagToSprite {
+            TagSpriteList = [new() { Tag = "shop", InnerSprite = first }, new() { Tag = "shop", InnerSprite = second }, new() { Tag = "none" }]
+        };
         SpriteTypeData? found = null;
         Assert.True(tags.GetSpriteData("shop", ref found));
         Assert.Equal(SpriteTypeData.Type.Cell, found!.type);
@@ -45,7 +47,9 @@ public sealed class SpriteTests : EngineTest {
         Assert.Equal("Wrong Tag :none", TakeError());
         Assert.Same(first, tags.GetSprite("shop"));
 
-        var roles = new MESpriteNameToSpriteMap { enemyRoleToSpriteList = [new() { roleType = ERoleType.Boss, spriteList = [new() { name = ESpriteName.Bar_Hp, sprite = first }] }] };
+        var roles = new MESpriteNameToSpriteMap {
+            enemyRoleToSpriteList = [new() { roleType = ERoleType.Boss, spriteList = [new() { name = ESpriteName.Bar_Hp, sprite = first }] }]
+        };
         Assert.NotNull(roles.GetData(ESpriteName.Bar_Hp, ERoleType.Boss, true));
         Assert.Null(roles.GetData(ESpriteName.Bar_Hp, ERoleType.Boss, false));
         Assert.Equal("NameToSpriteList Friend RoleType: Boss don't exist  SpriteName:Bar_Hp", TakeError());
@@ -59,5 +63,6 @@ public sealed class SpriteTests : EngineTest {
         Assert.Equal("_nameToSpriteList is null", TakeError());
     }
 
-    static Sprite Bordered(float x, float y) => Asset.Parse<Sprite>($$"""{ "type": "Sprite", "texture": "White", "area": [0, 0, 64, 32], "border": [{{x}}, {{y}}, {{x}}, {{y}}] }""");
+    static Sprite Bordered(float x, float y) =>
+        Asset.Parse<Sprite>($$"""{ "type": "Sprite", "texture": "White", "area": [0, 0, 64, 32], "border": [{{x}}, {{y}}, {{x}}, {{y}}] }""");
 }

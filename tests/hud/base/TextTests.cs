@@ -61,7 +61,8 @@ public sealed class TextTests : EngineTest {
             label.Context = text;
             Assert.True(label.ContextIsChange);
             label.RequestCharData(new PlainFont());
-            Assert.Equal((text, letters, colours), (text, label.ContextLen, string.Concat(label.CharDatas!.Take(letters).Select(static l => l.color.R == 1 ? 'r' : 'g'))));
+            string seen = string.Concat(label.CharDatas!.Take(letters).Select(static l => l.color.R == 1 ? 'r' : 'g'));
+            Assert.Equal((text, letters, colours), (text, label.ContextLen, seen));
         }
         label.Context = "ax";
         label.RequestCharData(new PlainFont());
@@ -76,9 +77,13 @@ public sealed class TextTests : EngineTest {
 
     [Fact]
     public void Styles_are_held_in_bounds() {
-        var style = Asset.Parse<MTextConfigData>("""{ "type": "MTextConfigData", "fontSize": 500, "charDistance": -9, "colorList": ["#FF0000", "#00FF00"], "backgroundColorList": ["#FF0000", "#0000FF", "#FFFFFF"] }""");
+        var style = Asset.Parse<MTextConfigData>("""
+            { "type": "MTextConfigData", "fontSize": 500, "charDistance": -9,
+              "colorList": ["#FF0000", "#00FF00"], "backgroundColorList": ["#FF0000", "#0000FF", "#FFFFFF"] }
+            """);
         Assert.Equal((300, -5), (style.Size, style.CharDistance));
-        Assert.Equal((new Colour(0, 1, 0), style.MColor, style.MColor, new Colour(0, 0, 1)), (style.GetColor(1), style.GetColor(3), style.GetColor(-1), style.GetBgColor(1)));
+        Assert.Equal((new Colour(0, 1, 0), style.MColor, style.MColor, new Colour(0, 0, 1)),
+            (style.GetColor(1), style.GetColor(3), style.GetColor(-1), style.GetBgColor(1)));
     }
 
     [Fact]

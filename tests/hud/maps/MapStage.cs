@@ -43,7 +43,10 @@ sealed class MapStage : HUD_IResLoader, IDisposable {
         get {
             var corners = View.Renderer!.SpriteMesh!.GetMeshVertexData().Vertices;
             var middles = new Vector2[corners.Length / 4];
-            for (int i = 0; i < middles.Length; i++) middles[i] = new((corners[i * 4].X + corners[i * 4 + 2].X) / 2, (corners[i * 4].Y + corners[i * 4 + 2].Y) / 2);
+            for (int i = 0; i < middles.Length; i++) {
+                var (from, to) = (corners[i * 4], corners[i * 4 + 2]);
+                middles[i] = new((from.X + to.X) / 2, (from.Y + to.Y) / 2);
+            }
             return middles;
         }
     }
@@ -53,7 +56,8 @@ sealed class MapStage : HUD_IResLoader, IDisposable {
 
     public HUD_IResHandle Load(string dataLocation, Action<EngineObject?>? callback) {
         if (dataLocation == "late.png") Bring = () => callback?.Invoke(picture);
-        else callback?.Invoke(dataLocation == "picture.png" ? picture : dataLocation == "missing.png" ? null : dataLocation.EndsWith(".asset", StringComparison.Ordinal) ? null : icon);
+        else if (dataLocation == "picture.png") callback?.Invoke(picture);
+        else callback?.Invoke(dataLocation == "missing.png" || dataLocation.EndsWith(".asset", StringComparison.Ordinal) ? null : icon);
         return new UI_HUDResHandle();
     }
 

@@ -141,7 +141,8 @@ public sealed class MapTests : EngineTest {
             App.RunFrames(1);
             stage.Frame();
             Assert.Equal(4, element.Mesh.Vertices.Count);
-            Assert.Equal(new(2, 1, 0), element.Mesh.Vertices[2].Position * (64 / 1024f * 5) is var corner ? new Vector3(MathF.Round(corner.X), MathF.Round(corner.Y), 0) : default);
+            var corner = element.Mesh.Vertices[2].Position * (64 / 1024f * 5);
+            Assert.Equal(new Vector3(2, 1, 0), new Vector3(MathF.Round(corner.X), MathF.Round(corner.Y), 0));
         }
         App.RunFrames(1);
         Assert.Empty(element.Mesh.Vertices);
@@ -153,7 +154,8 @@ public sealed class MapTests : EngineTest {
         Assert.Equal((1, 1024), (info.CameraDataCount, info.GetCameraData(0)!.m_iCamPixelWidth));
         Assert.True(info.ParseLuaContent("""
             MiniMapInfo = {
-                [1] = { CamPixelWidth = 2048, CamPixelHeight = 1024, CameraPos = { x = 1.5, y = 500, z = -2 }, CameraOrthographicSize = 256, CameraAspect = 2, P = { [0] = 0.5, [5] = 1, [10] = -1, [15] = 1, [16] = 9 } },
+                [1] = { CamPixelWidth = 2048, CamPixelHeight = 1024, CameraPos = { x = 1.5, y = 500, z = -2 }, CameraOrthographicSize = 256, CameraAspect = 2,
+                    P = { [0] = 0.5, [5] = 1, [10] = -1, [15] = 1, [16] = 9 } },
                 [2] = { CameraAspect = 1.2.3 },
                 [3] = { CameraPos = { x = 1 , y = 2, z = 3 } },
             }
@@ -161,7 +163,8 @@ public sealed class MapTests : EngineTest {
         Assert.Equal("[MM_MiniMapInfo] 解析相机数据失败: ", TakeError()[..27]);
         Assert.Equal(2, info.CameraDataCount);
         var (first, second) = (info.GetCameraData(0)!, info.GetCameraData(1)!);
-        Assert.Equal((2048, new Vector3(1.5f, 500, -2), 256, 2, Quaternion.Identity), (first.m_iCamPixelWidth, first.m_kCameraPos, first.m_fOrthographicSize, first.m_fAspect, first.m_kCameraRotation));
+        Assert.Equal((2048, new Vector3(1.5f, 500, -2), 256, 2, Quaternion.Identity),
+            (first.m_iCamPixelWidth, first.m_kCameraPos, first.m_fOrthographicSize, first.m_fAspect, first.m_kCameraRotation));
         Assert.Equal((0.5f, -1, 0), (first.m_P[0, 0], first.m_P[2, 2], first.m_P[0, 1]));
         Assert.Equal((0, Vector3.Zero), (second.m_iCamPixelWidth, second.m_kCameraPos));
     }

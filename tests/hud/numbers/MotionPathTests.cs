@@ -8,7 +8,10 @@ namespace Hud.Tests;
 public sealed class MotionPathTests : EngineTest {
     [Fact]
     public void A_word_rises_drifts_and_fades_over_its_life() {
-        var path = new MotionPath { _lifeTime = 2, _yCurve = Curve.Line(0, 0, 0.5f, 1), _colorGradient = new(new GradientKey(0, Colour.White), new GradientKey(1, Colour.Clear)) };
+        var path = new MotionPath {
+            _lifeTime = 2, _yCurve = Curve.Line(0, 0, 0.5f, 1),
+            _colorGradient = new(new GradientKey(0, Colour.White), new GradientKey(1, Colour.Clear))
+        };
         Assert.Equal(0.25f, path.LifeTimePer);
         var (offset, scale, colour) = (Vector2.Zero, 0f, Colour.Black);
         Assert.True(path.ApplyState(new(-0.5f, 0.8f), ref offset, ref scale, ref colour, 1));

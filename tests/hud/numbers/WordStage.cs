@@ -6,7 +6,10 @@ using Engine.UI;
 
 namespace Client.Hud;
 
-/// <summary>Words before a camera that looks along Z, on a canvas of 1000 x 1000. They stay in place over their target, and a letter is 20 wide and 40 high.</summary>
+/// <summary>
+/// Words before a camera that looks along Z, on a canvas of 1000 x 1000.
+/// They stay in place over their target, and a letter is 20 wide and 40 high.
+/// </summary>
 sealed class WordStage : IDisposable {
     public const int Plain = 1, Icon = 101, Urgent = 201, Still = 301;
 
@@ -25,14 +28,27 @@ sealed class WordStage : IDisposable {
         var letter = new Sprite(new Texture2D(20, 40));
         (data.sprite, data.mat) = (letter, new Material(Shader.Find("Sprite")));
         var font = new FontCell { fontSprites = [.. "0123456789".Select(c => new CharToFontSprite { letter = c.ToString(), sprite = letter })] };
-        data.kJumpWordTypeDataList = [new() { type = 1, datas = [Style(0, EPriorityType.Low), Style(1, EPriorityType.Middle, picture: letter), Style(2, EPriorityType.High), Style(3, EPriorityType.Low, follows: false)] }];
+        data.kJumpWordTypeDataList = [new() {
+            type = 1,
+            datas = [
+                Style(0, EPriorityType.Low),
+                Style(1, EPriorityType.Middle, picture: letter),
+                Style(2, EPriorityType.High),
+                Style(3, EPriorityType.Low, follows: false)
+            ]
+        }];
         Words.Init(Eye, null, rect, data);
         HUD_DisplayMgr.singleton.SetHUDGlobalScale(1, 10);
 
         JumpWordStyleData Style(int id, EPriorityType priority, Sprite? picture = null, bool follows = true) {
-            MotionPath Path() => new() { _lifeTime = lifeTime, _speed = 0, _yOffset = 0, _yCurve = Curve.Line(0, 0, 1, 0), _scaleCurve = Curve.Line(0, 1, 1, 1), isFollowEntity = follows };
+            MotionPath Path() => new() {
+                _lifeTime = lifeTime, _speed = 0, _yOffset = 0, _yCurve = Curve.Line(0, 0, 1, 0),
+                _scaleCurve = Curve.Line(0, 1, 1, 1), isFollowEntity = follows
+            };
             var cell = new SceneObject("Style").Add<DataCell>();
-            (cell.ePriority, cell.letter, cell.sprite) = (priority, new() { fontCell = font, motionPath = Path() }, new() { sprite = picture, motionPath = Path() });
+            cell.ePriority = priority;
+            cell.letter = new() { fontCell = font, motionPath = Path() };
+            cell.sprite = new() { sprite = picture, motionPath = Path() };
             return new() { id = id, data = cell };
         }
     }
@@ -40,7 +56,10 @@ sealed class WordStage : IDisposable {
     public JumpWordHelper Helper => Words.m_kJumpWordHelper!;
 
     public bool Say(int style, string text, long uid = 0, Vector3? at = null, int priority = 0, Transform? over = null) =>
-        Words.AddDraw(new() { type = 1, styleId = style, contentStr = text, Uid = uid, originWorldPos = at ?? new(0, 0, 10), entity = over ?? Target, iTargetPriority = priority });
+        Words.AddDraw(new() {
+            type = 1, styleId = style, contentStr = text, Uid = uid, originWorldPos = at ?? new(0, 0, 10),
+            entity = over ?? Target, iTargetPriority = priority
+        });
 
     public void Dispose() {
         Words.Uninit();

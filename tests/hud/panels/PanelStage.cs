@@ -32,7 +32,10 @@ sealed class PanelStage : IDisposable {
 
         Files["background"] = new Sprite(new Texture2D(4, 4, TextureFormat.Astc4x4));
         Files["sign"] = Template();
-        Files["meshuiconfig.asset"] = new MeshUIConfig { transparentBgPath = "background", baseFov = 90, baseScale = 10, prefabs = [new() { index = Sign, path = "sign" }], material = new(Shader.Find("Sprite")) };
+        Files["meshuiconfig.asset"] = new MeshUIConfig {
+            transparentBgPath = "background", baseFov = 90, baseScale = 10,
+            prefabs = [new() { index = Sign, path = "sign" }], material = new(Shader.Find("Sprite"))
+        };
         Files["sdftextconfig.asset"] = new SDFTextConfig();
         Files["meshuianimconfig.asset"] = new MeshUIAnimConfig();
         var font = new SdfFont();
@@ -57,7 +60,11 @@ sealed class PanelStage : IDisposable {
         (panel.m_iChildCount, panel.m_kScaleRange) = (6, new(0.5f, 2));
         var plate = new SceneObject("Plate", root.Transform);
         var back = plate.Add<HUDPrefabScriptImage>().m_kImage;
-        (back.m_iNodeIdx, back.m_bUseChildSize, back.m_iHorizontalPadding, back.m_iVerticalPadding, back.MainSprite.m_kSprite) = (1, true, 20, 10, Picture("plate"));
+        back.m_iNodeIdx = 1;
+        back.m_bUseChildSize = true;
+        back.m_iHorizontalPadding = 20;
+        back.m_iVerticalPadding = 10;
+        back.MainSprite.m_kSprite = Picture("plate");
         var row = new SceneObject("Row", plate.Transform);
         var line = row.Add<HUDPrefabScriptLayout>().m_kLayout;
         (line.m_iNodeIdx, line.m_eLayoutType, line.m_bAdjustSize, line.m_fSpacing) = (2, Layout.LayoutType.Horizontal, true, 5);

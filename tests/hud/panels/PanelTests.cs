@@ -155,7 +155,10 @@ public sealed class PanelTests : EngineTest {
 
     [Fact]
     public void Animations_play_once_go_on_with_the_next_and_end() {
-        static AnimData Row(string name, AnimPlayType type, string next, params string[] pictures) => new() { animName = name, playType = type, nextAnimName = next, spriteList = [.. pictures.Select(static p => PanelStage.Picture(p))] };
+        static AnimData Row(string name, AnimPlayType type, string next, params string[] pictures) => new() {
+            animName = name, playType = type, nextAnimName = next,
+            spriteList = [.. pictures.Select(static p => PanelStage.Picture(p))]
+        };
         stage.Files["meshuianimconfig.asset"] = new MeshUIAnimConfig { animGroupList = [
             Row("open", AnimPlayType.Once, "wave", "a", "b"), Row("wave", AnimPlayType.Loop, "", "c", "a"), Row("none", AnimPlayType.Loop, "") ] };
         Begin();

@@ -8,7 +8,10 @@ using HUD.Font;
 
 namespace Client.Hud;
 
-/// <summary>Plates before a camera that looks along Z, on a canvas of 1000 x 1000. At 10 metres a unit is a unit of the canvas; letters are 10 wide and 20 high.</summary>
+/// <summary>
+/// Plates before a camera that looks along Z, on a canvas of 1000 x 1000.
+/// At 10 metres a unit is a unit of the canvas; letters are 10 wide and 20 high.
+/// </summary>
 sealed class PlateStage : HUD_IResLoader, IDisposable {
     static readonly string[] styles = [
         "MonsterName", "TitleName", "GuildName", "ChantBarText", "SkillName", "StallName", "BubbleText", "NpcShopName", "RoleName", "RoleDeadName", "GuildDeadName", "TitleDeadName",
@@ -17,7 +20,8 @@ sealed class PlateStage : HUD_IResLoader, IDisposable {
     public readonly Camera Eye = new SceneObject("Eye") { Tag = "MainCamera" }.Add<Camera>();
     public readonly HUD_DisplayMgr Display = HUD_DisplayMgr.singleton;
     public readonly HUDConfigScriptObject Config = new() {
-        HUDGlobalScale = 10, HUDPlayerDistanceScaleClamp = new(0.6f, 1.5f), HPBarBGSize = new(104, 14), MPBarBGSize = new(104, 12), ChantBarBGSize = new(104, 14), HPBarInnerSize = new(100, 10),
+        HUDGlobalScale = 10, HUDPlayerDistanceScaleClamp = new(0.6f, 1.5f), HPBarBGSize = new(104, 14),
+        MPBarBGSize = new(104, 12), ChantBarBGSize = new(104, 14), HPBarInnerSize = new(100, 10),
         HPBarExtraOffset = 40, StallTipsTopOffset = 60, StallTipFrameBorderOffset = new(101, 41), DeathIconAlpha = 60
     };
     Action<EngineObject?>? waiting;
@@ -52,7 +56,8 @@ sealed class PlateStage : HUD_IResLoader, IDisposable {
         var bars = new List<NameToSprite>(Enum.GetValues<ESpriteName>().Select(name => new NameToSprite { name = name, sprite = sprite }));
         var roles = new List<RoleToSprite>(Enum.GetValues<ERoleType>().Select(role => new RoleToSprite { roleType = role, spriteList = bars }));
         TagToSprite Tag(string name) => new() { Tag = name, InnerSprite = sprite };
-        List<TagToSprite> none = [new() { Tag = "0" }, new() { Tag = "Icon1" }, new() { Tag = "Guild1" }, Tag("mark")], signs = [Tag("sign"), Tag("npcShop_icon"), Tag("npcShop_bg")];
+        List<TagToSprite> none = [new() { Tag = "0" }, new() { Tag = "Icon1" }, new() { Tag = "Guild1" }, Tag("mark")];
+        List<TagToSprite> signs = [Tag("sign"), Tag("npcShop_icon"), Tag("npcShop_bg")];
         data.m_kHUDMeshConfigDataList = [
             new MNameToFontList { Name = "NameToFontList", datas = [new() { name = EFontName.Common, font = new PlainFont() }] },
             new MESpriteNameToSpriteMap { Name = "RoleBarToSpriteList", roleToSpriteList = roles, enemyRoleToSpriteList = roles },
@@ -96,7 +101,10 @@ sealed class PlateStage : HUD_IResLoader, IDisposable {
     public void UnLoad(HUD_IResHandle handle) { }
 
     public void Dispose() {
-        foreach (var one in HUD_Helper.Live.ToArray()) if (one is RoleHUDComponent) HUD_Helper.ReleaseHUDComponent(one.Number); else HUD_Helper.StopEmoji(one.Number);
+        foreach (var one in HUD_Helper.Live.ToArray()) {
+            if (one is RoleHUDComponent) HUD_Helper.ReleaseHUDComponent(one.Number);
+            else HUD_Helper.StopEmoji(one.Number);
+        }
         Display.Uninit();
         HUDBaseHelper.m_kHUDConfig = null;
     }

@@ -175,7 +175,8 @@ public sealed class PlateTests : EngineTest {
     [Fact]
     public void Plates_leave_faces_and_each_other_free() {
         stage.Arrive();
-        int near = stage.Show(PlateStage.At(0, 0, 10), "near"), far = stage.Show(PlateStage.At(0, 0.1f, 20), "far"), beside = stage.Show(PlateStage.At(8, 0, 20), "beside");
+        int near = stage.Show(PlateStage.At(0, 0, 10), "near"), far = stage.Show(PlateStage.At(0, 0.1f, 20), "far");
+        int beside = stage.Show(PlateStage.At(8, 0, 20), "beside");
         stage.Settle();
         float Shown(int id) => HUD_Helper.GetRoleHUDComp(id)!.Shown;
         Assert.Equal((1f, 0f, 1f), (Shown(near), Shown(far), Shown(beside)));
@@ -217,7 +218,8 @@ public sealed class PlateTests : EngineTest {
             (() => HUD_Helper.HUDSetBubble(speaker, 1), () => HUD_Helper.HUDSetBubble(speaker, 0)),
             (() => HUD_Helper.HUDSetBubbleText(speaker, "Hello", 0), () => HUD_Helper.HUDClearBubbleTexts(speaker)),
             (() => HUD_Helper.HUDSetSkillDisplayText(speaker, "Mends a net"), () => HUD_Helper.HUDSetSkillDisplayText(speaker, "")),
-            (() => HUD_Helper.HUDSetStallDisplayText(speaker, "Fish", "sign", "sign", null), () => HUD_Helper.HUDSetStallDisplayText(speaker, "", "sign", "", null))
+            (() => HUD_Helper.HUDSetStallDisplayText(speaker, "Fish", "sign", "sign", null),
+                () => HUD_Helper.HUDSetStallDisplayText(speaker, "", "sign", "", null))
         ];
         foreach (var (say, end) in cases) {
             say();

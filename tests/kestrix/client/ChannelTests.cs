@@ -162,7 +162,9 @@ public sealed class ChannelTests : IDisposable, IHeartbeatSender {
 
     [Fact]
     public void Signs_of_life_travel_together() {
-        var beats = new ServerChannelHeartbeatRequest { HeartbeatMap = new() { [new Mailbox("a", "s1", 3, false)] = new() { ["b"] = new HeartbeatData { Version = "v" } } } };
+        var beats = new ServerChannelHeartbeatRequest {
+            HeartbeatMap = new() { [new Mailbox("a", "s1", 3, false)] = new() { ["b"] = new HeartbeatData { Version = "v" } } },
+        };
         ChannelHeartBeatMessage message = Utils.CreateChannelHeartBeatMessage(beats);
         var mailbox = EntityMailbox.Parser.ParseFrom(message.EntityMailboxes[0].Span);
         Assert.Equal(("a", "s1", 3), (mailbox.EntityId.ToStringUtf8(), mailbox.ServerName, mailbox.ClusterId));

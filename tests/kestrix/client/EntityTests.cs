@@ -41,7 +41,8 @@ public sealed class EntityTests : IDisposable {
         Assert.Equal(["nothing"], Call(entity, RpcKind.CLIENT_STUB, "Nothing", "FF"));
         Assert.Equal(["server"], Call(entity, RpcKind.CLIENT_ONLY, "ForServers", ""));
         Assert.Equal(["opened box"], Call(entity, RpcKind.CLIENT_STUB, "Open", "A3626F78"));
-        string many = Records.WriteExt(1u, -2L, 3UL, true, 1.5f, 2.5, new byte[3], new object[] { 1, "x" }, new Mailbox("m", "s", 1, false), KickOffResult.KEntityNotFound);
+        string many = Records.WriteExt(
+            1u, -2L, 3UL, true, 1.5f, 2.5, new byte[3], new object[] { 1, "x" }, new Mailbox("m", "s", 1, false), KickOffResult.KEntityNotFound);
         Assert.Equal(["1 -2 3 True 1.5 2.5 3 2 m KEntityNotFound"], Call(entity, RpcKind.CLIENT_STUB, "Many", many));
     }
 
@@ -102,7 +103,8 @@ public sealed class EntityTests : IDisposable {
     }
 
     sealed class Listener(List<string> seen) : BaseBotListener {
-        public override void OnAfterCallEntityRpcMethod(BaseEntity entity, string methodName, object?[] parameters) => seen.Add($"{entity} {methodName} {string.Join(' ', parameters)}");
+        public override void OnAfterCallEntityRpcMethod(BaseEntity entity, string methodName, object?[] parameters) =>
+            seen.Add($"{entity} {methodName} {string.Join(' ', parameters)}");
     }
 
     [Fact]

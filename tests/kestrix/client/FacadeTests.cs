@@ -351,7 +351,8 @@ public sealed class FacadeTests : IDisposable {
         VexmoorClient client = run.EnterAsAvatar("ada");
         var avatar = client.Avatar!;
         var mailbox = new Mailbox(PracticeUsers.IdOf("ada", "avatar"), "avatar of ada", 1, false);
-        avatar.GameClient.BindAvatarInternal("ada", new LoginInfo { BinaryMailbox = MessagePackSerializer.Serialize(mailbox), OnlineInfo = new OnlineInfo { ClusterId = 1 } });
+        var right = new LoginInfo { BinaryMailbox = MessagePackSerializer.Serialize(mailbox), OnlineInfo = new OnlineInfo { ClusterId = 1 } };
+        avatar.GameClient.BindAvatarInternal("ada", right);
         // The practice gate doesn't know this kind of right and refuses; the game then closes both connections itself.
         run.Until("gate failed GateConnectFailed");
         run.For(100);

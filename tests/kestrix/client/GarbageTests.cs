@@ -26,7 +26,10 @@ public class GarbageTests {
             (14, new PropertySyncClientMessage { Ownerid = Text("e"), Optype = 0, Name = Text("DelegateDestroyEntity"), Value = Pack("nobody") }),
             (14, new PropertySyncClientMessage { Ownerid = Text("e"), Optype = 8, Name = ByteString.CopyFrom(new byte[25]) }),
         ];
-        byte[] image = [0, 0x82, 0xA5, .. "Title"u8, 0xA1, 0x61, 0xA1, (byte)'#', 0x81, 0xAC, .. "PropertyPart"u8, 1, 0xA1, (byte)'@', 0x81, 0xAC, .. "PropertyPart"u8, 0x81, 0xA4, .. "Heat"u8, 0xCA, 0, 0, 0, 0];
+        byte[] image = [
+            0, 0x82, 0xA5, .. "Title"u8, 0xA1, 0x61, 0xA1, (byte)'#', 0x81, 0xAC, .. "PropertyPart"u8, 1,
+            0xA1, (byte)'@', 0x81, 0xAC, .. "PropertyPart"u8, 0x81, 0xA4, .. "Heat"u8, 0xCA, 0, 0, 0, 0,
+        ];
         var random = new Random(5);
         for (int i = 0; i < 5000; i++) {
             (ushort index, IMessage message) = sound[random.Next(sound.Length)];

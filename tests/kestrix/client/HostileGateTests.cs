@@ -72,7 +72,8 @@ public sealed class HostileGateTests : IDisposable {
         bool? verified = null;
         client.VerifyWithoutSDK("ada", (success, _) => verified = success);
         run.Until(() => verified == true);
-        using var full = new PracticeGate(0, Script.Parse("on requestEncryptToken\n  send disconnectClient reason=9 customData=0x07\n  close"), new BadNetwork(), new Traffic(new SharedText()));
+        Script refusal = Script.Parse("on requestEncryptToken\n  send disconnectClient reason=9 customData=0x07\n  close");
+        using var full = new PracticeGate(0, refusal, new BadNetwork(), new Traffic(new SharedText()));
         client.ConnectToServer(1, "practice", [$"127.0.0.1:{full.Port}"], 5000);
         run.Until("gate failed GateConnectFailed");
         Assert.Contains($"kicked {(DisconnectClientReason)9} 07", run.Heard);
@@ -81,7 +82,14 @@ public sealed class HostileGateTests : IDisposable {
     [Fact]
     public void A_service_gate_may_beat_before_there_is_a_key() {
         run.Start();
-        using var eager = new PracticeGate(0, Script.Parse("on requestEncryptToken\n  send disconnectClient\n  send recvHeartbeat\n  send bindSoul\n  send responseEncryptToken"), new BadNetwork(), new Traffic(new SharedText()));
+        Script early = Script.Parse("""
+            on requestEncryptToken
+              send disconnectClient
+              send recvHeartbeat
+              send bindSoul
+              send responseEncryptToken
+            """);
+        using var eager = new PracticeGate(0, early, new BadNetwork(), new Traffic(new SharedText()));
         NetworkStatus? services = null;
         run.Client([$"127.0.0.1:{eager.Port}"]).InitNetwork(1, status => services = status);
         run.Until(() => services != null);

@@ -99,7 +99,8 @@ public sealed class MicroServiceTests : IDisposable, IMicroRequestSender, IMicro
         notify(services);
         string sent = string.Concat(this.sent.Select(request => {
             var push = MessagePackSerializer.Deserialize<UnreliablePushRequest>(request.Params.Memory);
-            return $"{(push.IsToClient ? "client" : "server")} {push.OrgType} {string.Join(',', push.OrgIds!)}, by way of {MessagePackSerializer.Deserialize<RouteOptions?>(request.Options.Memory)?.Hint ?? "nobody"}";
+            string? hint = MessagePackSerializer.Deserialize<RouteOptions?>(request.Options.Memory)?.Hint;
+            return $"{(push.IsToClient ? "client" : "server")} {push.OrgType} {string.Join(',', push.OrgIds!)}, by way of {hint ?? "nobody"}";
         }));
         Assert.Equal(expected, sent);
     }

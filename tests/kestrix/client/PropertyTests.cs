@@ -42,7 +42,8 @@ public class PropertyEntity(string? entityId) : ClientEntity(entityId) {
     }
 
     [PropertyCallback("Pet", "Pet.Name", "Coins.*", "Others.*", "Others.*.Name")]
-    void OnAnything(object obj, PNotify op, object? old, object? now, object key) => Heard.Add($"{op} {(obj as ICustomTypeClient)?.GetFullFieldPath()} {key} {old ?? "none"} to {now ?? "none"}");
+    void OnAnything(object obj, PNotify op, object? old, object? now, object key) =>
+        Heard.Add($"{op} {(obj as ICustomTypeClient)?.GetFullFieldPath()} {key} {old ?? "none"} to {now ?? "none"}");
 }
 
 public class PropertyPart : BaseComponent {
@@ -257,7 +258,10 @@ public sealed class PropertyTests : IDisposable {
 
     [Fact]
     public void Stored_dictionaries_and_lists_come_back_as_declared() {
-        Dictionary<string, object?> stored = Map(("Counts", Map(("7", -1L))), ("Pets", Map(("Angry", Map(("Name", "Rex"))), ("Calm", null))), ("Shelves", new object?[] { Map(("gold", 5L)), null }));
+        Dictionary<string, object?> stored = Map(
+            ("Counts", Map(("7", -1L))),
+            ("Pets", Map(("Angry", Map(("Name", "Rex"))), ("Calm", null))),
+            ("Shelves", new object?[] { Map(("gold", 5L)), null }));
         var store = new Store();
         IPropertyOwner? nobody = null;
         IPropertyRepo? none = null;

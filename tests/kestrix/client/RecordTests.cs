@@ -21,10 +21,13 @@ public class RecordTests {
         { new Mailbox("a", "g", 1, false), "94A161A16701C2", "94A161A167D200000001C2" },
         { new ChannelDataPack { Parameters = [], Type = 1 }, "9400C0C40001", "94D30000000000000000C0C400CC01" },
         { new ServerChannelHeartbeatRequest(), "91C0", null },
-        { new ServerChannelHeartbeatRequest { HeartbeatMap = new() { [new Mailbox("a", "g", 1, true)] = new() { ["c"] = new HeartbeatData { Version = "v" } } } },
-            "918194A161A16701C381A16392A176C0", "918194A161A167D200000001C381A16392A176C0" },
-        { new ReliableDataPack { Payload = [7], Una = 300, Sn = 200, ReliableType = ReliableDataPack.ACK }, "94C40107CD012CCCC801", "94C40107CD012CCD00C8CC01" },
-        { new Segment { Ts = 70000, Sn = 5, Message = [] }, "99CE00011170050000000000C0C400", "99CE00011170CD0005CD0000CE00000000CE00000000CE00000000CE00000000C0C400" },
+        { new ServerChannelHeartbeatRequest {
+            HeartbeatMap = new() { [new Mailbox("a", "g", 1, true)] = new() { ["c"] = new HeartbeatData { Version = "v" } } },
+        }, "918194A161A16701C381A16392A176C0", "918194A161A167D200000001C381A16392A176C0" },
+        { new ReliableDataPack { Payload = [7], Una = 300, Sn = 200, ReliableType = ReliableDataPack.ACK },
+            "94C40107CD012CCCC801", "94C40107CD012CCD00C8CC01" },
+        { new Segment { Ts = 70000, Sn = 5, Message = [] },
+            "99CE00011170050000000000C0C400", "99CE00011170CD0005CD0000CE00000000CE00000000CE00000000CE00000000C0C400" },
         { new ReliableQueue(), "9F9090909000000014CD07D0030000002020", "9F90909090CD0000CD0000CD0000CD0014CE000007D0CD0003CD0000CD0000CD0000CD0020CD0020" },
         { new CallByPlayerRequest { ContextId = 7 }, "98C0C0C0C0C0C0C007", "98C0C0C0C0C0C0C0CF0000000000000007" },
         { new EntityMessageRequest { ClusterId = -5, Parameters = new ArraySegment<byte>([9, 8, 7], 1, 2) }, "94FBC0C0C4020807", "94D2FFFFFFFBC0C0C4020807" },
@@ -32,11 +35,14 @@ public class RecordTests {
         { ChannelAttachResponseStatus.VERSION_MISMATCH, "03", null },
         { new OnlineInfo { BornClusterId = 1, ClusterId = 2 }, $"82{Text("BornClusterId")}01{Text("ClusterId")}02", null },
         { new RouteOptions(), $"84{Text("hint")}C0{Text("hints")}C0{Text("serviceId")}C0{Text("labels")}C0", null },
-        { new CommitAndPushReq { TTL = 300 }, $"86{Text("Owner")}C0{Text("MsgId")}C0{Text("TTL")}CD012C{Text("Service")}C0{Text("Method")}C0{Text("Params")}C0", null },
+        { new CommitAndPushReq { TTL = 300 },
+            $"86{Text("Owner")}C0{Text("MsgId")}C0{Text("TTL")}CD012C{Text("Service")}C0{Text("Method")}C0{Text("Params")}C0", null },
         { new GameClient.ClientUnbindRequest(), "80", null },
-        { new PropertyChangeSend { ObjectType = 1, OpType = 2, PropertyId = 3, Flag = 4, WritePayload = [9], ReadPayload = [8] }, "94010203C40109", "94CC01CC02CE00000003C40109" },
+        { new PropertyChangeSend { ObjectType = 1, OpType = 2, PropertyId = 3, Flag = 4, WritePayload = [9], ReadPayload = [8] },
+            "94010203C40109", "94CC01CC02CE00000003C40109" },
         { new PushServiceRegisterRequest { EndpointId = "a" }, "94A161C0C0C0", null },
-        { new SoulInfo { Gates = [] }.AddGate("abc", 5), $"83{Text("Mailbox")}C0{Text("Auth")}C0{Text("Gates")}9182{Text("PublicIp")}A3616263{Text("PublicPort")}05", null },
+        { new SoulInfo { Gates = [] }.AddGate("abc", 5),
+            $"83{Text("Mailbox")}C0{Text("Auth")}C0{Text("Gates")}9182{Text("PublicIp")}A3616263{Text("PublicPort")}05", null },
         { new StrandMsgPackObject { K = "a", V = 1.5f }, "82A16BA161A176CA3FC00000", null },
         { new MicroResponse(), $"81{Text("Ret")}92C3A0", null },
         { new KickOffEntityResponse { Result = KickOffResult.kEntityAuthNotMatched }, $"82{Text("Result")}03{Text("Ret")}92C3A0", null },
@@ -60,7 +66,8 @@ public class RecordTests {
             string typed = Convert.ToHexString(MessagePackSerializer.Serialize(type, record));
             string byValue = Records.WriteExt(record);
             foreach (string bytes in new[] { typed, byValue }) {
-                Assert.Equal(typed, Convert.ToHexString(MessagePackSerializer.Serialize(type, MessagePackSerializer.Deserialize(type, Convert.FromHexString(bytes)))));
+                object? back = MessagePackSerializer.Deserialize(type, Convert.FromHexString(bytes));
+                Assert.Equal(typed, Convert.ToHexString(MessagePackSerializer.Serialize(type, back)));
                 Assert.Equal(byValue, Records.WriteExt(Records.ReadExt(type, bytes)));
             }
             Assert.Null(Records.ReadExt(type, "C0"));
@@ -98,8 +105,12 @@ public class RecordTests {
             (type.GetMethod("AddLast", inner) ?? type.GetMethod("Add", inner))!.Invoke(made, [.. inner.Select(element => Filled(element, name))]);
             return made;
         }
-        foreach (FieldInfo field in type.GetFields().Where(field => !field.IsLiteral && !field.IsStatic && !field.IsDefined(typeof(IgnoreMemberAttribute)))) field.SetValue(made, Filled(field.FieldType, field.Name));
-        foreach (PropertyInfo property in type.GetProperties().Where(property => !property.IsDefined(typeof(IgnoreMemberAttribute)))) property.SetValue(made, Filled(property.PropertyType, property.Name));
+        foreach (FieldInfo field in type.GetFields())
+            if (!field.IsLiteral && !field.IsStatic && !field.IsDefined(typeof(IgnoreMemberAttribute)))
+                field.SetValue(made, Filled(field.FieldType, field.Name));
+        foreach (PropertyInfo property in type.GetProperties())
+            if (!property.IsDefined(typeof(IgnoreMemberAttribute)))
+                property.SetValue(made, Filled(property.PropertyType, property.Name));
         return made;
     }
 

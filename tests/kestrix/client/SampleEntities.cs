@@ -19,7 +19,8 @@ public class SampleEntity(string? entityId) : ClientArenaEntity(entityId) {
     public override void OnCreated() => Heard.Add("created");
     public override void OnTransformUpdated() => Heard.Add($"moved to {Position}");
     public override void OnComponentRemoved(BaseComponent component) => Heard.Add($"{component.GetType().Name} removed");
-    public override void OnCallRpcMessage(uint messageTypeId, ReadOnlyMemory<byte> memory) => Heard.Add($"message {messageTypeId} {Convert.ToHexString(memory.Span)}");
+    public override void OnCallRpcMessage(uint messageTypeId, ReadOnlyMemory<byte> memory) =>
+        Heard.Add($"message {messageTypeId} {Convert.ToHexString(memory.Span)}");
 
     [RpcMethod(RpcKind.CLIENT_STUB)]
     void Greet(int times, string? whom) => Heard.Add($"greet {whom} {times}");

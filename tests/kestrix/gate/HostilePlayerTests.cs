@@ -45,7 +45,8 @@ public sealed class HostilePlayerTests : IDisposable {
         Chat(client, "join", new Ask { Target = "harbour" });
         // A text with something more behind it, in a field that no message has.
         byte[] more = [0x9A, 0x06, 0x80, 0x80, 0x04, .. new byte[1 << 16]];
-        var ask = new Ask { Message = new Said { Target = "harbour", Kind = 2, Parts = { Part.Parser.ParseFrom([.. new Part { Text = "hi" }.ToByteArray(), .. more]) } } };
+        Part part = Part.Parser.ParseFrom([.. new Part { Text = "hi" }.ToByteArray(), .. more]);
+        var ask = new Ask { Message = new Said { Target = "harbour", Kind = 2, Parts = { part } } };
         for (int i = 0; i < 3; i++) Assert.Equal(0, Chat(client, "send", ask).Code);
         Answer history = Chat(client, "history", new Ask { Target = "harbour", Kind = 2, Count = 3 });
         Assert.Equal(["hi", "hi", "hi"], history.Messages.Select(said => said.Parts[0].Text));
@@ -61,7 +62,9 @@ public sealed class HostilePlayerTests : IDisposable {
     [InlineData("D9")]
     [InlineData("C1")]
     public void Bytes_that_only_look_like_packed_values_are_told_as_bytes(string bytes) =>
-        Assert.Equal("params=0x" + bytes, NotationWriter.Write(new Kestrix.Protocol.MsResponse { Params = Kestrix.Protocol.ByteString.CopyFrom(Convert.FromHexString(bytes)) }));
+        Assert.Equal("params=0x" + bytes, NotationWriter.Write(new Kestrix.Protocol.MsResponse {
+            Params = Kestrix.Protocol.ByteString.CopyFrom(Convert.FromHexString(bytes)),
+        }));
 
     [Fact]
     public void Whoever_cannot_show_who_she_is_hears_nothing_that_is_for_others() {
@@ -78,8 +81,12 @@ public sealed class HostilePlayerTests : IDisposable {
     public void Only_players_push_and_never_in_the_chats_name() {
         run.EnterAsAvatar("ada");
         VexmoorClient stranger = Stranger();
-        bool Push(string service, string method) => MessagePackSerializer.Deserialize<UnreliablePushResponse>(Call(stranger, "PushService", "unreliablePush",
-            MessagePackSerializer.Serialize(new UnreliablePushRequest { IsToClient = true, OrgType = PushType.PUSH_ORG_TYPE_WORLD, OrgIds = [], Service = service, Method = method, Params = [] }))).Status;
+        bool Push(string service, string method) {
+            byte[] push = MessagePackSerializer.Serialize(new UnreliablePushRequest {
+                IsToClient = true, OrgType = PushType.PUSH_ORG_TYPE_WORLD, OrgIds = [], Service = service, Method = method, Params = [],
+            });
+            return MessagePackSerializer.Deserialize<UnreliablePushResponse>(Call(stranger, "PushService", "unreliablePush", push)).Status;
+        }
         Assert.False(Push("News", "lie"));
         bool? verified = null;
         stranger.VerifyWithoutSDK("eve", (success, _) => verified = success);

@@ -33,7 +33,9 @@ public class GateServiceTests {
         var client = new Client();
         var channel = new ProtobufChannel(client);
         // Token 1, acknowledgement, entity message without a field; then one that the client does not handle and two unknown methods.
-        byte[] block = Convert.FromHexString("04000000" + "0A00" + "0801" + "02000000" + "0B00" + "02000000" + "0200" + "02000000" + "0C00" + "02000000" + "0000" + "02000000" + "1500");
+        byte[] block = Convert.FromHexString(
+            "04000000" + "0A00" + "0801" + "02000000" + "0B00" + "02000000" + "0200"
+            + "02000000" + "0C00" + "02000000" + "0000" + "02000000" + "1500");
         var receiving = new Thread(() => Assert.True(channel.OnMessage(block, block.Length)));
         receiving.Start();
         receiving.Join();

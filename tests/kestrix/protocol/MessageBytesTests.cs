@@ -24,10 +24,12 @@ public class MessageBytesTests {
         { new ConnectServerReq { Type = ConnectServerReq.ReqType.BindAvatar, IsCross = false, IsActive = true }, "08 03 40 00 48 01" },
         { new ChannelEntityInfo { ChannelId = -1 }, "28 " + Minus1 },
         { new ChannelMessage { Type = ChannelMessageType.KeepAlive, ChannelId = 5, Version = "v" }, "08 01 10 05 32 01 76" },
-        { new ChannelMessage { Type = ChannelMessageType.Data, ChannelId = 9999999, Message = Hex("930102"), Version = "" }, "08 00 10 FF AC E2 04 1A 03 93 01 02 32 00" },
+        { new ChannelMessage { Type = ChannelMessageType.Data, ChannelId = 9999999, Message = Hex("930102"), Version = "" },
+            "08 00 10 FF AC E2 04 1A 03 93 01 02 32 00" },
         { new ReliableQueue { SndQueue = { new ReliableQueue.Segment { Sn = 1, Message = Hex("01") } }, NsndQue = 1 }, "0A 05 10 01 4A 01 01 28 01" },
         { new ChannelHeartBeatMessage { EntityMailboxes = { Hex("01"), ByteString.Empty } }, "0A 01 01 0A 00" },
-        { new PropertySyncClientMessage { Ownerid = Text("e1"), Propertyid = 0, Optype = 0, Name = Text("f"), Value = Hex("01") }, "0A 02 65 31 10 00 18 00 22 01 66 2A 01 01" },
+        { new PropertySyncClientMessage { Ownerid = Text("e1"), Propertyid = 0, Optype = 0, Name = Text("f"), Value = Hex("01") },
+            "0A 02 65 31 10 00 18 00 22 01 66 2A 01 01" },
         { new PropertyIdSyncClientMessage { Name = Text("n") }, "1A 01 6E" },
         { new MsPush(), "" },
         { new MsPush { OrgType = "ENTITY", EpIds = { "a", "b" } }, "0A 06 45 4E 54 49 54 59 12 01 61 12 01 62" },
@@ -152,7 +154,9 @@ public class MessageBytesTests {
     public void Text_form_names_fields_and_enumerations() {
         var request = new MsRequest { Rid = 7, Service = "LoginService", Params = Hex("90"), Metadata = new MsMetadata { Hint = "h" }, GateRetried = 2 };
         Assert.Equal("""{"rid":"7","service":"LoginService","params":"kA==","metadata":{"hint":"h"},"gateRetried":2}""", request.ToString());
-        Assert.Equal("""{"orgType":"WORLD","epIds":["a","b"],"toClient":true}""", new MsPush { OrgType = "WORLD", EpIds = { "a", "b" }, ToClient = true }.ToString());
+        Assert.Equal(
+            """{"orgType":"WORLD","epIds":["a","b"],"toClient":true}""",
+            new MsPush { OrgType = "WORLD", EpIds = { "a", "b" }, ToClient = true }.ToString());
         Assert.Equal("""{"type":"Connected"}""", new ConnectServerResp { Type = ConnectServerResp.RespType.Connected }.ToString());
         Assert.Equal("""{"type":99}""", new ConnectServerResp { Type = (ConnectServerResp.RespType)99 }.ToString());
     }

@@ -70,8 +70,10 @@ public class FrameTests {
         Log.SetLogger(null);
 
         Assert.Equal(["99", "3", "7", "4", "7"], calls.Received.Select(call => call.Split(':')[0]));
-        Assert.Equal(["dispatch protobuf rpc fail for method of index 99", "handle rpc frame data error", "bad protobuf method index", "handle rpc frame data error"],
-            log.Lines.Select(line => line.Text));
+        Assert.Equal([
+            "dispatch protobuf rpc fail for method of index 99", "handle rpc frame data error",
+            "bad protobuf method index", "handle rpc frame data error",
+        ], log.Lines.Select(line => line.Text));
         Assert.False(connection.Aborted);
     }
 

@@ -24,8 +24,10 @@ public class FuzzTests {
     static void Spoil(Random random, Span<byte> bytes) {
         for (int changes = random.Next(4); changes > 0 && bytes.Length > 0; changes--) {
             int at = random.Next(bytes.Length);
-            if (random.Next(2) == 0 && bytes.Length - at >= 4) BinaryPrimitives.WriteInt32LittleEndian(bytes[at..], random.Next(3) switch { 0 => -1, 1 => int.MaxValue, _ => random.Next(200) });
-            else bytes[at] = (byte)random.Next(256);
+            if (random.Next(2) == 0 && bytes.Length - at >= 4) {
+                int length = random.Next(3) switch { 0 => -1, 1 => int.MaxValue, _ => random.Next(200) };
+                BinaryPrimitives.WriteInt32LittleEndian(bytes[at..], length);
+            } else bytes[at] = (byte)random.Next(256);
         }
     }
 
@@ -72,7 +74,9 @@ public class FuzzTests {
     public void Handshake_answers() {
         var random = new Random(2);
         for (int i = 0; i < 200_000; i++) {
-            byte[] answer = random.Next(4) == 0 ? new byte[random.Next(130)] : KcpPeer.Sync2(random.Next(3) switch { 0 => 30, 1 => 36, _ => 48 }, (byte)random.Next(256));
+            byte[] answer = random.Next(4) == 0
+                ? new byte[random.Next(130)]
+                : KcpPeer.Sync2(random.Next(3) switch { 0 => 30, 1 => 36, _ => 48 }, (byte)random.Next(256));
             Spoil(random, answer);
             byte[] buffer = [.. answer, .. Enumerable.Repeat(Stale, 130)];
             KcpUtil.JudgeSyncF(answer);
@@ -102,7 +106,10 @@ public class FuzzTests {
                 convertor.SetEncryptKey([1, 2, 3]);
             }
             for (int i = 0; i < 20 && !link.Aborted; i++) {
-                byte[] body = new EntityMessage { EntityId = ByteString.CopyFromUtf8("entity"), Index = i, Parameters = ByteString.CopyFrom(new byte[random.Next(300)]) }.ToByteArray();
+                var message = new EntityMessage {
+                    EntityId = ByteString.CopyFromUtf8("entity"), Index = i, Parameters = ByteString.CopyFrom(new byte[random.Next(300)]),
+                };
+                byte[] body = message.ToByteArray();
                 byte[] frame = new byte[6 + body.Length];
                 BinaryPrimitives.WriteInt32LittleEndian(frame, body.Length + 2);
                 BinaryPrimitives.WriteUInt16LittleEndian(frame.AsSpan(4), (ushort)random.Next(23));

@@ -50,7 +50,8 @@ sealed class KcpPeer : IDisposable {
         client.ConnectionFactory(() => handler);
         Task connected = client.ConnectAsync("127.0.0.1", Port);
         Assert.True(Answer(Sync2(), [4, .. new byte[17]]).Ends());
-        IExecutor send = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkSend), receive = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv);
+        IExecutor send = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkSend);
+        IExecutor receive = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv);
         Socket = new KcpSocket(udp, send, receive, 1, Conv);
         var connection = new KcpConnection(Socket);
         Handler.SetConnection(connection);

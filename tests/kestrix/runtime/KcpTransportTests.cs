@@ -147,7 +147,8 @@ public sealed class KcpTransportTests : IDisposable {
     [MemberData(nameof(Handshakes))]
     public void The_handshake_takes_only_proper_answers(string what, byte[]?[] answers, string expected) {
         (string course, List<byte[]> requests) = Shake(answers);
-        for (int again = 0; again < 2 && course != expected; again++) (course, requests) = Shake(answers); // in a pause of the machine the client repeats itself
+        // In a pause of the machine the client repeats itself.
+        for (int again = 0; again < 2 && course != expected; again++) (course, requests) = Shake(answers);
         Assert.True(expected == course, $"{what}: {course}");
 
         foreach (byte[] sync3 in requests.Where(request => request[0] == 3)) {

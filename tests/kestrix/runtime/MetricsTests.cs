@@ -40,7 +40,10 @@ public sealed class MetricsTests : IDisposable {
     [Fact]
     public void Unusable_tags_are_left_out_and_long_ones_cut() {
         IMetricCounter<int> counter = new TelemetryProvider(meter).CreateFactory("p").CreateCounter<int>("c");
-        counter.Add(1, [new(new string('k', 64), 1), new(new string('k', 65), 1), new(" ", 1), new("a", " "), new("b", null), new("u", 5ul), new("l", 5L), new("s", new string('v', 300)), new("ninth", 1)]);
+        counter.Add(1, [
+            new(new string('k', 64), 1), new(new string('k', 65), 1), new(" ", 1), new("a", " "), new("b", null),
+            new("u", 5ul), new("l", 5L), new("s", new string('v', 300)), new("ninth", 1),
+        ]);
         counter.Add(2, [new(" ", 1)]);
         Assert.Equal([$"p_c 1 {new string('k', 64)}=1 u=5 l=5 s={new string('v', 256)}", "p_c 2"], measured);
     }

@@ -71,7 +71,8 @@ public class TimerTests {
         ITimerManager timers = TimerManager.Create(wheel);
         Thread.Sleep(200);
         bool fired = false;
-        foreach (TimeSpan never in (TimeSpan[])[TimeSpan.FromMilliseconds(150), TimeSpan.FromDays(1000), TimeSpan.MaxValue]) timers.AddTimer(never, _ => fired = true);
+        foreach (TimeSpan never in (TimeSpan[])[TimeSpan.FromMilliseconds(150), TimeSpan.FromDays(1000), TimeSpan.MaxValue])
+            timers.AddTimer(never, _ => fired = true);
         long start = Stopwatch.GetTimestamp();
         TickUntil(timers, () => fired);
         Assert.InRange(Stopwatch.GetElapsedTime(start).TotalMilliseconds, 149, 5000);

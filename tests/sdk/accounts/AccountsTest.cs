@@ -40,7 +40,10 @@ public abstract class AccountsTest : EngineTest {
     static string Shipped() {
         string folder = Directory.CreateTempSubdirectory("shipped").FullName;
         Directory.CreateDirectory(folder + "/ZkSDK");
-        File.WriteAllText(folder + "/ZkSDK/ZkSDKConfig.json", """{ "gameCode": "bay", "apiHost": "api.bay.test", "webHost": "web.bay.test", "fennixLoginHost": "publisher.bay.test", "region": "practice", "env": "test" }""");
+        File.WriteAllText(folder + "/ZkSDK/ZkSDKConfig.json", """
+            { "gameCode": "bay", "apiHost": "api.bay.test", "webHost": "web.bay.test",
+              "fennixLoginHost": "publisher.bay.test", "region": "practice", "env": "test" }
+            """);
         File.WriteAllText(folder + "/ZkSDK/AndroidSDKSetting.json", """{ "fennixClientId": "practice", "fennixClientSecret": "practice" }""");
         return folder;
     }
@@ -71,5 +74,7 @@ public abstract class AccountsTest : EngineTest {
         return browser.GetAsync(address).Result.StatusCode;
     }
 
-    static Dictionary<string, string> Query(string page) => new Uri(page).Query.TrimStart('?').Split('&').Select(static f => f.Split('=', 2)).ToDictionary(static f => f[0], static f => Uri.UnescapeDataString(f[1]));
+    static Dictionary<string, string> Query(string page) =>
+        new Uri(page).Query.TrimStart('?').Split('&').Select(static f => f.Split('=', 2))
+            .ToDictionary(static f => f[0], static f => Uri.UnescapeDataString(f[1]));
 }

@@ -32,8 +32,10 @@ public sealed class SignInTests : AccountsTest {
         Assert.Equal(2, ZkSDKLogin.LocalAccountCount());
 
         Assert.DoesNotContain(LogLines, line => line.Contains(token) || line.Contains("lantern"));
-        foreach (string file in Directory.GetFiles(TemporaryFolder, "*", SearchOption.AllDirectories).Where(static f => !f.Contains("secrets")))
-            try { Assert.DoesNotContain(token, Encoding.Latin1.GetString(File.ReadAllBytes(file))); } catch (FileNotFoundException) { }       // a database that is closed at this moment takes its log away
+        foreach (string file in Directory.GetFiles(TemporaryFolder, "*", SearchOption.AllDirectories).Where(static f => !f.Contains("secrets"))) {
+            // A database that is closed at this moment takes its log away.
+            try { Assert.DoesNotContain(token, Encoding.Latin1.GetString(File.ReadAllBytes(file))); } catch (FileNotFoundException) { }
+        }
     }
 
     [Theory]
@@ -55,7 +57,11 @@ public sealed class SignInTests : AccountsTest {
             fault == "no password" ? [] : new() { ["username"] = "Mira", ["password"] = password });
         if (fault == "a closed page") Tell("pageClosed", "");
         if (fault == "an answer with another key") Tell("fennixLogin", "00112233445566778899aabbccddeeff");
-        if (fault == "a proof of somebody else") Tell("fennixLogin", Convert.ToHexString(CryptoUtil.AesEncrypt(SdkJson.Write(new { success = true, data = new { token = PracticeUsers.TicketOf("Jonas"), user_id = "Mira", action = "login" } }), Login.SignKey)));
+        if (fault == "a proof of somebody else") {
+            var user = new { token = PracticeUsers.TicketOf("Jonas"), user_id = "Mira", action = "login" };
+            string proof = SdkJson.Write(new { success = true, data = user });
+            Tell("fennixLogin", Convert.ToHexString(CryptoUtil.AesEncrypt(proof, Login.SignKey)));
+        }
         if (fault == "a sign-out") ZkSDKLogin.Logout();
         if (fault == "a change of mind") ZkSDKLogin.Cancel();
         if (fault == "no server") Web.Dispose();
@@ -70,8 +76,10 @@ public sealed class SignInTests : AccountsTest {
         string first = Page;
         ZkSDKLogin.DoLogin(LoginChannel.Fennix, false, null);
         Assert.Equal(ResultCode.ERROR, Result().code);
-        Assert.Throws<AggregateException>(() => Call(new Uri(first).Query.Split("answer=")[1] is var a ? Uri.UnescapeDataString(a) + "?funcName=pageClosed" : ""));
-        Assert.Equal(HttpStatusCode.NotFound, Call(Uri.UnescapeDataString(Page.Split("answer=")[1]) + "x?funcName=pageClosed"));         // another page that guesses
+        string back = Uri.UnescapeDataString(new Uri(first).Query.Split("answer=")[1]);
+        Assert.Throws<AggregateException>(() => Call(back + "?funcName=pageClosed"));
+        // Another page that guesses.
+        Assert.Equal(HttpStatusCode.NotFound, Call(Uri.UnescapeDataString(Page.Split("answer=")[1]) + "x?funcName=pageClosed"));
         SignInOnPage("Mira");
         Assert.Equal("Mira", NameIn(Result()));
     }

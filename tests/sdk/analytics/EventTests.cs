@@ -27,7 +27,8 @@ public sealed class EventTests : EngineTest {
         ZkSDKAnalytics.Init();
     }
 
-    static string[] Arrived(PracticeWeb web) => [.. web.Events.Select(static e => (string)e["event_name"]!).Where(static name => name is not ("int_active" or "heart_beat_online")).Order()];
+    static string[] Arrived(PracticeWeb web) =>
+        [.. web.Events.Select(static e => (string)e["event_name"]!).Where(static name => name is not ("int_active" or "heart_beat_online")).Order()];
 
     void Restart() {
         App.Stop();

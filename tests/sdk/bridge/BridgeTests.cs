@@ -10,7 +10,8 @@ public sealed class BridgeTests : EngineTest {
     readonly List<string> heard = [];
 
     sealed class Receiver(List<string> heard, string name) : ISDKCallback {
-        public void OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) => heard.Add($"{name}: {moduleName}.{functionName} {result.IsSuccess()} {result.data}");
+        public void OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) =>
+            heard.Add($"{name}: {moduleName}.{functionName} {result.IsSuccess()} {result.data}");
     }
 
     sealed class Kitchen() : SDKModule("Kitchen") {

@@ -37,7 +37,8 @@ public sealed class EnvironmentTests : EngineTest {
     [InlineData("Intel(R) Atom", "", true)]
     [InlineData("ARM64", "SDK_GPHONE64_ARM64", true)]
     [InlineData("ARM64", "Phone 8", false)]
-    public void Phones_that_are_none_are_known(string processor, string model, bool isEmulator) => Assert.Equal(isEmulator, DeviceTools.LooksLikeEmulator(processor, model));
+    public void Phones_that_are_none_are_known(string processor, string model, bool isEmulator) =>
+        Assert.Equal(isEmulator, DeviceTools.LooksLikeEmulator(processor, model));
 
     [Theory]
     [InlineData("iPhone3,2", "iPhone 4")]

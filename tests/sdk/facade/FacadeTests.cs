@@ -20,7 +20,8 @@ public sealed class FacadeTests : EngineTest {
         var proxy = new PCSdkWrap();
         proxy.OnLoginCallback(new(code, "", data));
         proxy.UnregisterCallbacks();
-        Assert.Equal((isSuccess, uid, token, told, type), (heard!.Value.isSuccess, heard.Value.uid, heard.Value.token, heard.Value.code, heard.Value.loginType));
+        Assert.Equal((isSuccess, uid, token, told, type),
+            (heard!.Value.isSuccess, heard.Value.uid, heard.Value.token, heard.Value.code, heard.Value.loginType));
     }
 
     [Fact]

@@ -78,7 +78,8 @@ public sealed class PracticeWebTests : EngineTest {
                 first, second = list[1], list[2]
             end)
             """, """
-            table.concat({ first:GetTitle(), tostring(first:GetContent():find("<b>Tonight</b>\n", 1, true) ~= nil), tostring((VersionNoticeUtil.TryParseSprite(select(2, first:GetResContent(10001))))),
+            table.concat({ first:GetTitle(), tostring(first:GetContent():find("<b>Tonight</b>\n", 1, true) ~= nil),
+                tostring((VersionNoticeUtil.TryParseSprite(select(2, first:GetResContent(10001))))),
                 second:CheckResEmpty(10001) and "no picture" or "a picture" }, "|")
             """));
     }
@@ -116,8 +117,10 @@ public sealed class PracticeWebTests : EngineTest {
     [Fact]
     public void Nothing_else_is_asked_for() {
         int answers = 0;
-        foreach (string path in (string[])["/client/Config", "https://web1.bay.test/client/config", "https://web1.bay.test/sdk/login", "https://evil.test/notice-list"])
-            GMTManager.Instance.Get(path, (isOk, text) => { if (!isOk && text == null) answers++; });
+        string[] paths = [
+            "/client/Config", "https://web1.bay.test/client/config", "https://web1.bay.test/sdk/login", "https://evil.test/notice-list"
+        ];
+        foreach (string path in paths) GMTManager.Instance.Get(path, (isOk, text) => { if (!isOk && text == null) answers++; });
         GMTManager.Instance.GetGMTResource("https://evil.test/a.png", (isOk, _) => { if (!isOk) answers++; });
         GMTManager.Instance.Get("/client/config", (isOk, text) => { if (isOk && text!.Contains("show_tip")) answers++; });
         Assert.Equal(6, answers);

@@ -26,7 +26,10 @@ public sealed class NoticeTests : EngineTest {
         return notice;
     }
 
-    void Show(VersionNotice notice) => VersionNoticeUtil.ShowNoticeContent(notice, n => heard.Add($"text {n.GetContent()}"), (n, usage) => heard.Add($"file {usage} {n.CheckResEmpty(usage)}"), n => heard.Add($"done {n.GetNoticeID()} {n.NoContent()}"));
+    void Show(VersionNotice notice) => VersionNoticeUtil.ShowNoticeContent(notice,
+        n => heard.Add($"text {n.GetContent()}"),
+        (n, usage) => heard.Add($"file {usage} {n.CheckResEmpty(usage)}"),
+        n => heard.Add($"done {n.GetNoticeID()} {n.NoContent()}"));
 
     [Fact]
     public void Text_pictures_and_the_end_come_in_this_order_and_each_picture_once() {
@@ -45,7 +48,8 @@ public sealed class NoticeTests : EngineTest {
 
     [Fact]
     public void A_notice_may_lack_a_file() {
-        Assert.True(VersionNoticeUtil.TryParseListStr("""{ "code": 200, "data": { "notice_list": [ { "id": 1, "title": "a", "resource_list": [ null ] } ] } }""", out var notices));
+        string list = """{ "code": 200, "data": { "notice_list": [ { "id": 1, "title": "a", "resource_list": [ null ] } ] } }""";
+        Assert.True(VersionNoticeUtil.TryParseListStr(list, out var notices));
         Assert.Empty(Assert.Single(notices!).GetResMap());
     }
 
@@ -83,7 +87,10 @@ public sealed class NoticeTests : EngineTest {
     [Fact]
     public void A_callback_can_clear_what_is_about_to_be_fetched() {
         VersionNoticeUtil.Init((_, answer, _, _, _) => answer(false, null), (url, answer, _, _, _) => texts.Add((url, answer)));
-        VersionNoticeUtil.ShowNoticeContent(Notice(1, "a.png", "b.png"), null, (_, usage) => { heard.Add($"file {usage}"); VersionNoticeUtil.Clear(); }, _ => heard.Add("done"));
+        VersionNoticeUtil.ShowNoticeContent(Notice(1, "a.png", "b.png"), null, (_, usage) => {
+            heard.Add($"file {usage}");
+            VersionNoticeUtil.Clear();
+        }, _ => heard.Add("done"));
         texts[0].Answer(true, """{ "code": 200, "data": {} }""");
         VersionNoticeUtil.OnUpdate();
         VersionNoticeUtil.OnUpdate();
@@ -98,7 +105,8 @@ public sealed class NoticeTests : EngineTest {
     [InlineData("""{ "code": 500, "message": "busy" }""", null)]
     public void Lists_are_whole_or_none(string answer, string? first) {
         string? found = "";
-        VersionNoticeUtil.ShowNoticeList("en", "1", list => found = list?[0] is { } notice && notice.GetResUrl(10001, out string? url) ? $"{notice.GetNoticeID()} {url}" : null);
+        VersionNoticeUtil.ShowNoticeList("en", "1", list =>
+            found = list?[0] is { } notice && notice.GetResUrl(10001, out string? url) ? $"{notice.GetNoticeID()} {url}" : null);
         texts[0].Answer(true, answer);
         Assert.Equal(first, found);
     }

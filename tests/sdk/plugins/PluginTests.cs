@@ -24,10 +24,18 @@ public sealed class PluginTests : EngineTest {
         var bridge = UIBridgeImpl.GetInstance();
         UIBridgeImpl.RegisterModuleName("OverSeaAccountManager", new Proxy("PluginTests+Pages"));
         UIBridgeImpl.RegisterModuleName("Missing", new Proxy("Nobody"));
-        Assert.Equal(("hello", "", 0, 0, ""), (bridge.CallString("OverSeaAccountManager", "Echo", "hello"), bridge.CallString("OverSeaAccountManager", "Fly", ""), bridge.CallInt("OverSeaAccountManager", "Count", "no"),
-            bridge.CallInt("Missing", "Count", ""), bridge.CallString("Unknown", "Echo", "hello")));
+        Assert.Equal(("hello", "", 0, 0, ""), (
+            bridge.CallString("OverSeaAccountManager", "Echo", "hello"), bridge.CallString("OverSeaAccountManager", "Fly", ""),
+            bridge.CallInt("OverSeaAccountManager", "Count", "no"), bridge.CallInt("Missing", "Count", ""),
+            bridge.CallString("Unknown", "Echo", "hello")));
         Assert.False(AllAccountManager.CheckNeedRealNameCheck("yes"));
         AllAccountManager.SetEnvType(EnvType.OverSea);
-        try { Assert.Equal((true, false, 1), (AllAccountManager.CheckNeedRealNameCheck("yes"), AllAccountManager.IsNeedShowRealNameCheckView("yes"), Pages.Made)); } finally { AllAccountManager.SetEnvType(EnvType.Default); }
+        try {
+            Assert.True(AllAccountManager.CheckNeedRealNameCheck("yes"));
+            Assert.False(AllAccountManager.IsNeedShowRealNameCheckView("yes"));
+            Assert.Equal(1, Pages.Made);
+        } finally {
+            AllAccountManager.SetEnvType(EnvType.Default);
+        }
     }
 }

@@ -39,7 +39,8 @@ public sealed class AnalysisTests : EngineTest {
         Assert.Contains(names!.AnswerSection!, static record => record.Value == "127.0.0.1");
         Assert.False(nobody!.IsNetDetectionSuccess());
         AndroidAnalytics.OnDestroy();
-        Assert.Equal(["ali_net_probe_dns", "ali_net_probe_http", "ali_net_probe_tcp_ping"], new AnalyticsSqliteService(Folders.Persistent).QueryAll().Select(static e => e.EventName).Where(static name => name!.StartsWith("ali")).Order());
+        var events = new AnalyticsSqliteService(Folders.Persistent).QueryAll().Select(static e => e.EventName);
+        Assert.Equal(["ali_net_probe_dns", "ali_net_probe_http", "ali_net_probe_tcp_ping"], events.Where(static name => name!.StartsWith("ali")).Order());
     }
 
     [Fact]

@@ -52,7 +52,8 @@ public sealed class ProbeTests : EngineTest {
         }
 
         public Task<TraceResult> TraceAsync(string host, int maxHops, int timeout, Action<TraceProgress>? progress) => throw new NotSupportedException();
-        public Task<PingResult> TcpPingAsync(string host, int port, int count, int timeout, int interval, Action<PingProgress>? progress) => throw new NotSupportedException();
+        public Task<PingResult> TcpPingAsync(string host, int port, int count, int timeout, int interval, Action<PingProgress>? progress) =>
+            throw new NotSupportedException();
     }
 
     [Fact]
@@ -76,7 +77,8 @@ public sealed class ProbeTests : EngineTest {
 
     [Fact]
     public void Records_have_one_name_in_json() =>
-        Assert.Equal("""{"hop_number":2,"address":"*","round_trip_time":0,"is_timeout":true,"round_trip_times":[]}""", JsonSerializer.Serialize(new TraceHop { HopNumber = 2, Address = "*", IsTimeout = true }));
+        Assert.Equal("""{"hop_number":2,"address":"*","round_trip_time":0,"is_timeout":true,"round_trip_times":[]}""",
+            JsonSerializer.Serialize(new TraceHop { HopNumber = 2, Address = "*", IsTimeout = true }));
 
     [Theory]
     [InlineData("Reply from 10.0.0.1: bytes=32 time<1ms TTL=64", true, "10.0.0.1", 1, 64)]
@@ -100,7 +102,8 @@ public sealed class ProbeTests : EngineTest {
     public void So_is_the_one_for_ways(string line, int number, string? address, long time, string times) {
         int current = 0;
         var hop = WindowsNativeProbe.ProcessTracertLine(line, ref current);
-        Assert.Equal((number, address, time, times), (current, hop?.address, hop?.round_trip_time ?? 0, WindowsNativeProbe.FormatTimeValues(hop?.round_trip_times ?? [])));
+        Assert.Equal((number, address, time, times),
+            (current, hop?.address, hop?.round_trip_time ?? 0, WindowsNativeProbe.FormatTimeValues(hop?.round_trip_times ?? [])));
     }
 
     [Theory]

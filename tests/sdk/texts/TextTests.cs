@@ -19,7 +19,9 @@ public sealed class TextTests : EngineTest {
 
     [Fact]
     public void Every_language_names_the_terms_and_the_policy_where_the_player_agrees() {
-        var tables = typeof(ZkLang).Assembly.GetTypes().Where(static t => t.IsSubclassOf(typeof(ZkLang))).Select(static t => (ZkLang)Activator.CreateInstance(t)!).ToList();
+        var tables = typeof(ZkLang).Assembly.GetTypes()
+            .Where(static t => t.IsSubclassOf(typeof(ZkLang)))
+            .Select(static t => (ZkLang)Activator.CreateInstance(t)!).ToList();
         Assert.Equal(13, tables.Select(static t => t.GetCurLang()).Distinct().Count());
         foreach (var table in tables)
             foreach (string text in (string[])[table.HaveReadAndAgree(), table.UserAgreeNoticeContentWithThirdPrivacy()])

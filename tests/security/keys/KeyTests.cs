@@ -90,6 +90,7 @@ public sealed class KeyTests {
 
         using var small = RSA.Create(2048);
         var smallKey = RsaPublicKey.FromSpkiDer(small.ExportSubjectPublicKeyInfo());
-        Assert.False(SignedLuaHotfix.Verify(smallKey, 7, chunk, small.SignData(SignedLuaHotfix.SignedMessage(7, chunk), HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1)));
+        Assert.False(SignedLuaHotfix.Verify(smallKey, 7, chunk,
+            small.SignData(SignedLuaHotfix.SignedMessage(7, chunk), HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1)));
     }
 }

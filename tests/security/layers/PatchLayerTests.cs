@@ -24,8 +24,12 @@ public sealed class PatchLayerTests : IDisposable {
     }
 
     void Write(int patch, params string[] members) {
-        var list = members.Order(StringComparer.Ordinal).Select(path => $$"""{"path":"{{path}}","size":{{new FileInfo(At(path)).Length}},"sha256":"{{Sha256Util.ToHex(Sha256Util.HashFile(At(path)).Digest)}}"}""");
-        byte[] json = Encoding.ASCII.GetBytes($$"""{"schema":"tq5-android-patch-manifest/v1","version":"1.1.{{patch}}","patch":{{patch}},"members":[{{string.Join(',', list)}}]}""");
+        var list = members.Order(StringComparer.Ordinal).Select(path => {
+            string digest = Sha256Util.ToHex(Sha256Util.HashFile(At(path)).Digest);
+            return $$"""{"path":"{{path}}","size":{{new FileInfo(At(path)).Length}},"sha256":"{{digest}}"}""";
+        });
+        byte[] json = Encoding.ASCII.GetBytes(
+            $$"""{"schema":"tq5-android-patch-manifest/v1","version":"1.1.{{patch}}","patch":{{patch}},"members":[{{string.Join(',', list)}}]}""");
         File.WriteAllBytes(At("tq5-patch-manifest.json"), json);
         File.WriteAllBytes(At("tq5-patch-manifest.sig"), TestKeys.Sign(json));
     }
@@ -37,7 +41,8 @@ public sealed class PatchLayerTests : IDisposable {
     }
 
     PatchLayerCheckResult Check(string? version = "1.1.3", long accepted = 0, Func<string, bool>? delete = null, PatchLayerCheckOptions? options = null) =>
-        PatchLayerCheck.Run(folder, TestKeys.Key, PatchLayerCheck.ExpectedFromVersionText(version, 1, 1), accepted, proof, false, 4, null, delete ?? Delete, options ?? new() { Sleep = static _ => { } });
+        PatchLayerCheck.Run(folder, TestKeys.Key, PatchLayerCheck.ExpectedFromVersionText(version, 1, 1),
+            accepted, proof, false, 4, null, delete ?? Delete, options ?? new() { Sleep = static _ => { } });
 
     [Fact]
     public void What_is_proven_is_not_hashed_again_unless_it_is_code() {
@@ -113,7 +118,10 @@ public sealed class PatchLayerTests : IDisposable {
         File.Delete(At("tq5-patch-manifest.json"));
         var told = new List<string>();
         var waits = new List<int>();
-        var result = Check(options: new() { Log = told.Add, Sleep = ms => { waits.Add(ms); if (waits.Count == 2) File.WriteAllBytes(At("tq5-patch-manifest.json"), json); } });
+        var result = Check(options: new() { Log = told.Add, Sleep = ms => {
+            waits.Add(ms);
+            if (waits.Count == 2) File.WriteAllBytes(At("tq5-patch-manifest.json"), json);
+        } });
         Assert.True(result.IsTrusted);
         Assert.Equal([200, 500], waits);
         Assert.Equal($"[PatchManifest] manifest read ok on attempt 3 json=exists:{json.Length}B sig=exists:384B", told[^1]);

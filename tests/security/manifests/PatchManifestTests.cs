@@ -7,7 +7,8 @@ public sealed class PatchManifestTests {
     static readonly string digest = new string('0', 63) + "a";
 
     static string Member(string path, string size = "1") => $$"""{"path":"{{path}}","size":{{size}},"sha256":"{{digest}}"}""";
-    static string List(string members, string version = "1.1.3", string patch = "3") => $$"""{"schema":"tq5-android-patch-manifest/v1","version":"{{version}}","patch":{{patch}},"members":[{{members}}]}""";
+    static string List(string members, string version = "1.1.3", string patch = "3") =>
+        $$"""{"schema":"tq5-android-patch-manifest/v1","version":"{{version}}","patch":{{patch}},"members":[{{members}}]}""";
 
     static string Read(string json) {
         try {

@@ -53,7 +53,8 @@ public sealed class RegistryTests {
     [Fact]
     public void Names_without_a_file_leave_and_members_stay() {
         string[] names = ["town.lua", "TOWN.lua", "wood.lua", "gone.lua", "here.lua", "../evil", "Version.txt", "tq5-patch-manifest.json"];
-        var plan = RegistryRetirement.Plan(Checked("deleted.lua", "!link!/x"), names, static name => name == "here.lua", ["town.lua"], "/patch", ["left.lua", "wood.lua"]);
+        var plan = RegistryRetirement.Plan(Checked("deleted.lua", "!link!/x"), names,
+            static name => name == "here.lua", ["town.lua"], "/patch", ["left.lua", "wood.lua"]);
         Assert.Equal(["deleted.lua", "left.lua", "gone.lua", "../evil", "Version.txt"], plan.Retire);
         Assert.Equal(["../evil", "Version.txt"], plan.Malformed);
         Assert.Equal(["wood.lua"], plan.KeepRegistered);

@@ -85,7 +85,8 @@ public sealed class ToolLinksTests : EngineTest {
             while (true) {
                 using var client = await server.AcceptTcpClientAsync();
                 await client.GetStream().ReadAtLeastAsync(new byte[4096], 1);
-                await client.GetStream().WriteAsync("HTTP/1.1 401 No\r\nWWW-Authenticate: Basic realm=\"x\"\r\nContent-Length: 0\r\nConnection: close\r\n\r\n"u8.ToArray());
+                await client.GetStream().WriteAsync(System.Text.Encoding.ASCII.GetBytes("HTTP/1.1 401 No\r\n"
+                    + "WWW-Authenticate: Basic realm=\"x\"\r\nContent-Length: 0\r\nConnection: close\r\n\r\n"));
             }
         });
         string window = Path.Combine(TemporaryFolder, "window"), copy = Path.Combine(TemporaryFolder, "copy");

@@ -12,7 +12,9 @@ public sealed class CommandTests : EngineTest {
 
     [Fact]
     public void Every_command_bears_whatever_a_script_hands_it() {
-        string[] commands = [.. typeof(GMCallback).GetMethods(BindingFlags.Public | BindingFlags.Static | BindingFlags.DeclaredOnly).Select(static method => method.Name)];
+        string[] commands = [
+            .. typeof(GMCallback).GetMethods(BindingFlags.Public | BindingFlags.Static | BindingFlags.DeclaredOnly).Select(static method => method.Name)
+        ];
         ScriptTypes.Add(ToolExports.Types);
         LA_LuaManager.Instance.Init(true);
         try {
@@ -21,7 +23,8 @@ public sealed class CommandTests : EngineTest {
             object?[] results = env.DoString("""
                 local long = {}
                 for i = 1, 300 do long[i] = i end
-                local mad = { {}, { nil }, { {} }, { "" }, { "no" }, { -1 }, { 0 / 0 }, { 1e300 }, { true }, { print }, { long }, long, { { {}, {}, {}, {}, {}, {}, {}, {}, {} } }, { { "x", "x", "x", "x", "x", "x", "x", "x", "x" } },
+                local mad = { {}, { nil }, { {} }, { "" }, { "no" }, { -1 }, { 0 / 0 }, { 1e300 }, { true }, { print }, { long }, long,
+                    { { {}, {}, {}, {}, {}, {}, {}, {}, {} } }, { { "x", "x", "x", "x", "x", "x", "x", "x", "x" } },
                     { { [3] = 1 } }, { ("x"):rep(100000) }, { "\0\xff" } }
                 local calls, missing = 0, ""
                 for name in names:gmatch "%S+" do

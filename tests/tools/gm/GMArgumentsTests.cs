@@ -15,7 +15,10 @@ public sealed class GMArgumentsTests : EngineTest {
     public void Mad_arguments_are_refused_and_nothing_happens() {
         Assert.Equal((2, 1, 0, -3), (GMArguments.ToInt(2.5), GMArguments.ToInt(true), GMArguments.ToInt(null), GMArguments.ToInt("-3")));
         Assert.True(GMArguments.ToBool(" True ") && GMArguments.ToBool(0.5) && !GMArguments.ToBool(null));
-        foreach (var call in (Action[])[() => GMCallback.FastCreateAccount([1, 2]), () => GMCallback.OpenLoadMaxLimit(null), () => GMCallback.OpenLoadMaxLimit([new object()])])
+        Action[] calls = [
+            () => GMCallback.FastCreateAccount([1, 2]), () => GMCallback.OpenLoadMaxLimit(null), () => GMCallback.OpenLoadMaxLimit([new object()])
+        ];
+        foreach (var call in calls)
             Assert.ThrowsAny<Exception>(call);
         Assert.Throws<OverflowException>(() => GMArguments.ToInt(1e12));
         Assert.Throws<FormatException>(() => GMArguments.ToInt("twelve"));

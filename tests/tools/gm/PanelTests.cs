@@ -17,7 +17,8 @@ public sealed class PanelTests : EngineTest {
         templates.Add("GMSeniorButton.prefab", ("Button", typeof(Button)), ("Button/Text", typeof(Label)));
         templates.Add("GMSBItem.prefab", ("Label", typeof(Label)), ("InputField", typeof(InputField)), ("Dropdown", typeof(DropDown)));
         const string row = "Bg/Scroll View/Viewport/Content/Item";
-        templates.Add("GMKeyAndValuePanel.prefab", ("Bg/BtnClose", typeof(Button)), ("Bg/BtnOk", typeof(Button)), (row + "/Name", typeof(Label)), (row + "/Value", typeof(InputField)));
+        templates.Add("GMKeyAndValuePanel.prefab", ("Bg/BtnClose", typeof(Button)), ("Bg/BtnOk", typeof(Button)),
+            (row + "/Name", typeof(Label)), (row + "/Value", typeof(InputField)));
         templates.Add("GMSendMessagePanel.prefab", [("Bg/BtnClose", typeof(Button)), .. Enumerable.Range(1, 7).SelectMany(i => new[] {
             ($"{row}{i}/TextAttr", typeof(Label)), ($"{row}{i}/KeyAttr", typeof(InputField)), ($"{row}{i}/ValueAttr", typeof(InputField)), ($"{row}{i}/BtnSend", typeof(Button)) })]);
     }

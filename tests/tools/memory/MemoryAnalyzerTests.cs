@@ -32,12 +32,14 @@ public sealed class MemoryAnalyzerTests : EngineTest {
         Assert.Equal(["[0,0]", "[0,1]", "[0,2]", "[1,0]", "[1,1]", "[1,2]"], Child(entries[0], "Value").Children.Select(static item => item.Name!));
         Assert.Equal([false, true], Child(entries[1], "Value").Children.Select(static item => item.IsCircularRef));
         var alike = new Alike();
-        Assert.Equal([false, false, true], new ObjectTraverser().Traverse(new[] { alike, new Alike(), alike }).Children.Select(static item => item.IsCircularRef));
+        Assert.Equal([false, false, true],
+            new ObjectTraverser().Traverse(new[] { alike, new Alike(), alike }).Children.Select(static item => item.IsCircularRef));
     }
 
     [Fact]
     public void Sizes_follow_the_kind_of_object() {
-        Assert.Equal([40, 424, 152, 408, 20, 0], ((object?[])["0123456789", new int[100], new List<string>(16), Enumerable.Range(0, 10).ToDictionary(static i => i), "", null]).Select(static o => SizeCalculator.Calculate(o, o?.GetType())));
+        object?[] things = ["0123456789", new int[100], new List<string>(16), Enumerable.Range(0, 10).ToDictionary(static i => i), "", null];
+        Assert.Equal([40, 424, 152, 408, 20, 0], things.Select(static o => SizeCalculator.Calculate(o, o?.GetType())));
     }
 
     [Fact]

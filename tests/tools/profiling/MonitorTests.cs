@@ -10,8 +10,10 @@ namespace Client.Tests;
 public sealed class MonitorTests : EngineTest {
     [Fact]
     public void Sizes_are_written_as_people_read_them() {
-        Assert.Equal(["0Byte", "1023Byte", "1KB", "1.5KB", "1MB", "1GB"], ((long[])[0, 1023, 1024, 1536, 1 << 20, 1 << 30]).Select(ConverUtils.ByteConversionGBMBKB));
-        Assert.Equal(["512.00 B", "1024.00 B", "1.50 KB", "1024.00 KB", "1.00 MB", "-5.00 B", "1048576.00 TB"], ((long[])[512, 1024, 1536, 1048576, 1048577, -5, 1L << 60]).Select(PerformanceData.FormatBytes));
+        Assert.Equal(["0Byte", "1023Byte", "1KB", "1.5KB", "1MB", "1GB"],
+            ((long[])[0, 1023, 1024, 1536, 1 << 20, 1 << 30]).Select(ConverUtils.ByteConversionGBMBKB));
+        Assert.Equal(["512.00 B", "1024.00 B", "1.50 KB", "1024.00 KB", "1.00 MB", "-5.00 B", "1048576.00 TB"],
+            ((long[])[512, 1024, 1536, 1048576, 1048577, -5, 1L << 60]).Select(PerformanceData.FormatBytes));
     }
 
     [Fact]

@@ -119,7 +119,9 @@ public sealed class AnimatorTests : EngineTest {
         mover.Animate(0.25f);
         Assert.Equal(25, At(mover));
 
-        static RodavadEzovCurveChannel Step(int version = 1) => new() { serializationVersion = version, keyframes = [new() { value = 2 }, new() { time = 1, value = 2 }] };
+        static RodavadEzovCurveChannel Step(int version = 1) => new() {
+            serializationVersion = version, keyframes = [new() { value = 2 }, new() { time = 1, value = 2 }]
+        };
         mover.curveChannels = [Step(), Step()];
         Assert.Equal("RodavadEzov UI curve channel count mismatch: element", Assert.Throws<InvalidOperationException>(() => mover.Animate(0.25f)).Message);
         mover.curveChannels = [Step(), Step(), Step(2)];
@@ -184,7 +186,9 @@ public sealed class AnimatorTests : EngineTest {
         Assert.Equal(0.5f, element.Get<UIGroup>()!.Alpha);
 
         var colour = Add<UIAnimatorColor>(element);
-        (colour.TargetColor, colour.InterpolateMode, colour.EaseTypes) = (Colour.White, EInterpolateMode.IndependentEase, [EaseType.Linear, EaseType.InQuad, EaseType.InCubic, EaseType.Linear]);
+        colour.TargetColor = Colour.White;
+        colour.InterpolateMode = EInterpolateMode.IndependentEase;
+        colour.EaseTypes = [EaseType.Linear, EaseType.InQuad, EaseType.InCubic, EaseType.Linear];
         colour.Animate(0.25f);
         Assert.Equal(new Colour(0.5f, 0.25f, 0.125f, 0.5f), image.Colour);
 

@@ -57,7 +57,10 @@ public sealed class ElementTests : EngineTest {
         for (int i = 0; i < 3; i++) film.frames.Add(new(new Texture2D(1, 1)));
         film.loop = false;
         film.ResetAnim();
-        string Shown(int steps) => string.Concat(Enumerable.Range(0, steps).Select(_ => { App.RunFrames(1, 0.1f); return film.frames.IndexOf(image.Sprite!); }));
+        string Shown(int steps) => string.Concat(Enumerable.Range(0, steps).Select(_ => {
+            App.RunFrames(1, 0.1f);
+            return film.frames.IndexOf(image.Sprite!);
+        }));
         Assert.Equal("12222", Shown(5));
         Assert.False(film.Enabled);
         foreach (var (time, frame) in new[] { (-1f, 0), (0.15f, 1), (0.25f, 2), (0.3f, 2), (9, 2) }) {

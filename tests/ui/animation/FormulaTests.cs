@@ -28,7 +28,8 @@ public sealed class FormulaTests : EngineTest {
         foreach (var type in Enum.GetValues<EaseType>()) {
             var ease = EaseManager.ToEaseFunction(type);
             Assert.Equal((0, 1), (MathF.Round(ease(0, 1, 0, 0), 3), MathF.Round(ease(1, 1, 0, 0), 3)));
-            if (type.ToString().StartsWith("InOut")) Assert.Equal(1, ease(0.3f, 1, 1.7f, 0.4f) + ease(0.7f, 1, 1.7f, 0.4f), 3);     // one half is the other, turned round
+            // One half is the other, turned round.
+            if (type.ToString().StartsWith("InOut")) Assert.Equal(1, ease(0.3f, 1, 1.7f, 0.4f) + ease(0.7f, 1, 1.7f, 0.4f), 3);
         }
         foreach (var (type, time, expected) in new[] {
             (EaseType.Linear, 0.25f, 0.25f), (EaseType.InQuad, 0.25f, 0.0625f), (EaseType.InOutQuad, 0.75f, 0.875f), (EaseType.InBack, 0.5f, 0.125f), (EaseType.OutBounce, 0.9f, 0.98807f),
@@ -43,8 +44,14 @@ public sealed class FormulaTests : EngineTest {
         var mover = moved.SceneObject.Add<UIAnimatorMovement>();
         mover.TargetPosition = new(10, 0, 0);
         var common = moved.SceneObject.Add<UIAnimationCommonTrigger>();
-        common.TriggerList.Add(new() { triggerType = CommonTriggerType.Custom1, uiTotalCommanderList = [new() { uiTotalCommander = moved.SceneObject.Add<UIAnimatorTotalCommander>() }] });
-        var bind = new Bind { trigger = common, maxValue = 100, maxTime = 0.5f, properties = [new() { bindObj = source, propertyNames = ["anchoredPosition", "x"] }] };
+        common.TriggerList.Add(new() {
+            triggerType = CommonTriggerType.Custom1,
+            uiTotalCommanderList = [new() { uiTotalCommander = moved.SceneObject.Add<UIAnimatorTotalCommander>() }]
+        });
+        var bind = new Bind {
+            trigger = common, maxValue = 100, maxTime = 0.5f,
+            properties = [new() { bindObj = source, propertyNames = ["anchoredPosition", "x"] }]
+        };
         var binder = new SceneObject("binder", canvas.Transform).Add<UIAnimationTriggerBinder>();
         binder.Enabled = false;
         binder.bindInfos.Add(bind);
@@ -75,7 +82,10 @@ public sealed class FormulaTests : EngineTest {
     public void Members_are_read_by_their_names() {
         var odd = new SceneObject("odd").Add<Odd>();
         odd.Transform.LocalPosition = new(1, 2, 3);
-        foreach (var (path, expected) in new[] { ("whole", 3), ("text", 0), ("self.broad", 2.5f), ("Self.Self.Whole", 3), ("nothing.x", 0), ("transform.localPosition.y", 2f) })
+        (string, float)[] values = [
+            ("whole", 3), ("text", 0), ("self.broad", 2.5f), ("Self.Self.Whole", 3), ("nothing.x", 0), ("transform.localPosition.y", 2)
+        ];
+        foreach (var (path, expected) in values)
             Assert.Equal(expected, ReflectionCache.GetPropertyValue(odd, path.Split('.')));
         Assert.Equal(2, ReflectionCache.GetPropertyValue(odd.Transform, ["localPosition", "y"]));
         Assert.Equal("Invalid arguments", Assert.Throws<ArgumentException>(() => ReflectionCache.GetPropertyValue(odd, [])).Message);

@@ -29,7 +29,9 @@ public sealed class TriggerTests : EngineTest {
     }
 
     public override void Dispose() {
-        (UIAnimationExternalDependency.PlaySound, UIAnimationExternalDependency.StopSound, UIAnimationExternalDependency.PostAnimEvent) = (playSound, stopSound, postEvent);
+        UIAnimationExternalDependency.PlaySound = playSound;
+        UIAnimationExternalDependency.StopSound = stopSound;
+        UIAnimationExternalDependency.PostAnimEvent = postEvent;
         base.Dispose();
     }
 
@@ -53,7 +55,11 @@ public sealed class TriggerTests : EngineTest {
         var element = new SceneObject("page", window.Transform);
         var fade = element.Add<UIAnimatorAlpha>();
         (fade.InitAlpha, fade.length) = (0, 0.4f);
-        var opening = new UIAnimTrigger { uiTotalCommanderList = [new() { uiTotalCommander = element.Add<UIAnimatorTotalCommander>(), delay = 0.1f }], audioList = [Sound("late", 0.25f), Sound("now")], eventPointList = [Event("end", 0.35)] };
+        var opening = new UIAnimTrigger {
+            uiTotalCommanderList = [new() { uiTotalCommander = element.Add<UIAnimatorTotalCommander>(), delay = 0.1f }],
+            audioList = [Sound("late", 0.25f), Sound("now")],
+            eventPointList = [Event("end", 0.35)]
+        };
         Add(opening).IsResetAnim = true;
         Assert.Equal(1.25f, opening.length);            // a sound counts as a second
 
@@ -121,7 +127,10 @@ public sealed class TriggerTests : EngineTest {
 
     [Fact]
     public void A_slider_moves_a_trigger_both_ways() {
-        var common = Add(new UIAnimTrigger { triggerType = CommonTriggerType.Custom1, audioList = [Sound("sound", 1)], eventPointList = [Event("event", 1), Event("start")] });
+        var common = Add(new UIAnimTrigger {
+            triggerType = CommonTriggerType.Custom1, audioList = [Sound("sound", 1)],
+            eventPointList = [Event("event", 1), Event("start")]
+        });
         foreach (var (time, expected) in new[] { (0.5f, ""), (2, "sound event"), (3, ""), (0.5f, "event"), (1, "sound event"), (0, "event"), (-1, "start") }) {
             common.SimulateAll(CommonTriggerType.Custom1, time);
             Assert.Equal(expected, TakeHeard());
@@ -146,11 +155,18 @@ public sealed class TriggerTests : EngineTest {
     public void A_puppet_goes_on_with_what_it_did_before_its_sequence() {
         static PuppetAnimation Animation(string name) => new() { Name = name, Swaps = [new() { Time = 0.1f, Part = "arm" }] };
         var puppet = new SceneObject("puppet", window.Transform).Add<PuppetGraphic>();
-        puppet.Puppet = new() { Bones = [new() { Name = "body" }], Parts = [new() { Name = "arm", Bone = "body" }], Animations = [Animation("rest"), Animation("jump"), Animation("wave")] };
+        puppet.Puppet = new() {
+            Bones = [new() { Name = "body" }],
+            Parts = [new() { Name = "arm", Bone = "body" }],
+            Animations = [Animation("rest"), Animation("jump"), Animation("wave")]
+        };
         puppet.Animation = "rest";
         var jumps = puppet.SceneObject.Add<UIAnimationPlaySpineSequence>();
         (jumps.m_pkSkeletonGraphic, jumps.m_tSequenceItems) = (puppet, [new() { kAnimName = "jump", iRepeatCount = 2 }, new() { kAnimName = "unknown" }]);
-        var common = Add(new UIAnimTrigger { triggerType = CommonTriggerType.Custom1, uiTotalCommanderList = [new() { uiTotalCommander = puppet.SceneObject.Add<UIAnimatorTotalCommander>() }] });
+        var common = Add(new UIAnimTrigger {
+            triggerType = CommonTriggerType.Custom1,
+            uiTotalCommanderList = [new() { uiTotalCommander = puppet.SceneObject.Add<UIAnimatorTotalCommander>() }]
+        });
         window.Active = true;
         foreach (string before in new[] { "rest", "wave" }) {
             puppet.Play(0, before, true);
@@ -199,7 +215,12 @@ public sealed class TriggerTests : EngineTest {
         void Call(int number) => heard.Add(number.ToString());
         var timers = TimerManager.Instance;
         timers.CreateTimer(0.2f, () => Call(3));
-        timers.CreateTimer(0, () => { Call(1); timers.CancelTimer(known); timers.CreateTimer(0, () => Call(2)); throw new InvalidOperationException("broken"); });
+        timers.CreateTimer(0, () => {
+            Call(1);
+            timers.CancelTimer(known);
+            timers.CreateTimer(0, () => Call(2));
+            throw new InvalidOperationException("broken");
+        });
         known = timers.CreateTimer(0, () => Call(9));
         timers.CreateTimer(0, null);
         Assert.Equal("", TakeHeard());

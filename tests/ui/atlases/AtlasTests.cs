@@ -65,7 +65,8 @@ public class AtlasTests : EngineTest {
             for (int i = 0; i < count; i++) {
                 var area = images[i].Sprite!.Area;
                 Assert.Same(page.atlas.atlas, images[i].Sprite!.Texture);
-                foreach (var (x, y) in new[] { (area.X, area.Y), (area.XMax - 1, area.YMax - 1) }) Assert.Equal(ColourOf(i), (Colour32)seen.GetPixel((int)x, (int)y));
+                foreach (var (x, y) in new[] { (area.X, area.Y), (area.XMax - 1, area.YMax - 1) })
+                    Assert.Equal(ColourOf(i), (Colour32)seen.GetPixel((int)x, (int)y));
             }
         }
     }

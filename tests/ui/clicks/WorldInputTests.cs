@@ -157,7 +157,9 @@ public sealed class WorldInputTests : EngineTest {
         var input = new SceneObject().Add<InputSystemManager>();
         (input.defaultSetting, input.keyDisplayMappingAsset) = (new(), new());
         input.defaultSetting.Maps.AddRange([
-            new() { Name = "TQ5", Actions = [new("MoveForward", "<Keyboard>/w"), new("MoveRight", "<Keyboard>/d"), new("MoveLeft", "<Keyboard>/a")] }, new() { Name = "TQ5_Fixed" } ]);
+            new() { Name = "TQ5", Actions = [new("MoveForward", "<Keyboard>/w"), new("MoveRight", "<Keyboard>/d"), new("MoveLeft", "<Keyboard>/a")] },
+            new() { Name = "TQ5_Fixed" }
+        ]);
         input.LoadInputActionAsset();
         var canvas = new SceneObject().Add<Canvas>();
         var area = new SceneObject("stick", canvas.Transform);

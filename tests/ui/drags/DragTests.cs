@@ -23,7 +23,8 @@ public class DragTests : EngineTest {
         Hand.Pull(610, 210);
         Assert.Equal((screen.Transform, false), (item.Transform.Parent!.Parent, item.SceneObject.Get<Image>()!.PointerTarget));
         Hand.Release();
-        Assert.Equal((list, 0, true, "610 210"), (item.Transform.Parent, item.Transform.SiblingIndex, item.SceneObject.Get<Image>()!.PointerTarget, told.Single()));
+        Assert.Equal((list, 0, true, "610 210"),
+            (item.Transform.Parent, item.Transform.SiblingIndex, item.SceneObject.Get<Image>()!.PointerTarget, told.Single()));
         var place = Hand.PlaceOf(item);
         Assert.True(Vector2.Distance(place, new(600, 200)) < 60, "It follows from where it is noticed");
         item.IsRebound = true;

@@ -37,7 +37,9 @@ public class ArrangementTests : EngineTest {
     public void All_three_texts_bring_back_the_same_arrangement() {
         manager.SetOverridesFromJson(Skill);
         var (plain, packed) = (manager.GetOverridesAsLegacyJson(), manager.GetOverridesAsCompressedJson());
-        Assert.Equal("""{"data":[{"pluginName":"Skill1","overrideData":{"hasAnchor":true,"anchor":{"x":1,"y":0.5},"hasAnchorPos":false,"anchorPos":{"x":0,"y":0},"hasAlpha":false,"alpha":0,"hasScale":true,"scale":1.25}}]}""", plain);
+        Assert.Equal("""{"data":[{"pluginName":"Skill1","overrideData":{"hasAnchor":true,"anchor":"""
+            + """{"x":1,"y":0.5},"hasAnchorPos":false,"anchorPos":"""
+            + """{"x":0,"y":0},"hasAlpha":false,"alpha":0,"hasScale":true,"scale":1.25}}]}""", plain);
         foreach (Action take in (Action[])[() => manager.SetOverridesFromJson(plain), () => manager.SetOverridesFromCompressedJson(packed)]) {
             manager.SetOverridesFromJson("");
             Assert.Equal("""{"items":[]}""", manager.GetOverridesAsJson());
@@ -58,7 +60,10 @@ public class ArrangementTests : EngineTest {
     [Fact]
     public void A_text_that_cant_be_read_changes_nothing() {
         manager.SetOverridesFromJson(Skill);
-        foreach (string bad in (string[])["hello", "[1]", """{"items":[{}]}""", """{"items":7}""", """{"items":[{"n":"a","d":{"flags":"x"}}]}""", """{"other":1}"""]) {
+        string[] faulty = [
+            "hello", "[1]", """{"items":[{}]}""", """{"items":7}""", """{"items":[{"n":"a","d":{"flags":"x"}}]}""", """{"other":1}"""
+        ];
+        foreach (string bad in faulty) {
             manager.SetOverridesFromJson(bad);
             Assert.StartsWith("Failed to parse JSON overrides: ", TakeError());
         }

@@ -17,7 +17,8 @@ public sealed class AxisLayoutTests : EngineTest {
     static string PlacesIn(Component layout) {
         App.RunFrames(1);
         static float Whole(float at) => MathF.Round(at) + 0f;           // no -0
-        return string.Join("  ", Enumerable.Range(0, layout.Transform.ChildCount).Select(i => layout.Transform.Child(i).LocalPosition).Select(static at => $"{Whole(at.X)} {Whole(at.Y)}"));
+        return string.Join("  ", Enumerable.Range(0, layout.Transform.ChildCount).Select(i => layout.Transform.Child(i).LocalPosition)
+            .Select(static at => $"{Whole(at.X)} {Whole(at.Y)}"));
     }
 
     [Fact]

@@ -25,7 +25,9 @@ public sealed class DynamicListTests : EngineTest {
         list.SetCellByIndexCallback((row, cell) => shown[cell] = row);
     }
 
-    List<(int Row, float Y)> Seen() => [.. shown.Where(s => ((Component)s.Key).SceneObject.Active).Select(s => (s.Value, ((UIRect)((Component)s.Key).Transform).AnchoredPosition.Y)).Order()];
+    List<(int Row, float Y)> Seen() =>
+        [.. shown.Where(s => ((Component)s.Key).SceneObject.Active)
+            .Select(s => (s.Value, ((UIRect)((Component)s.Key).Transform).AnchoredPosition.Y)).Order()];
 
     [Fact]
     public void Cells_are_used_again_and_each_shows_its_row() {

@@ -52,7 +52,12 @@ public class LoopListEntryTests : EngineTest {
         Assert.Equal(["reset 0", "reset 1", "reset 2", "reset 3", "reset 5", "reset 6", "reset 7"], Take());
         Assert.False(rig.Scroll.Enabled);
         list.ScrollToView(7, 0);
-        foreach (var (batch, after) in new[] { ("play 0 play 1 play 2", Delay), ("play 3 play 5 play 6", Delay + Interval), ("play 7", Delay + 2 * Interval) }) {
+        var batches = new[] {
+            ("play 0 play 1 play 2", Delay),
+            ("play 3 play 5 play 6", Delay + Interval),
+            ("play 7", Delay + 2 * Interval)
+        };
+        foreach (var (batch, after) in batches) {
             Until(() => calls.Count > 0);
             Assert.Equal(batch, string.Join(" ", Take()));
             Assert.True(Time.Game - start >= after);

@@ -38,7 +38,8 @@ public class LoopListTests : EngineTest {
     // Its upper left corner in the view.
     Vector2 PlaceOf(int cell) {
         var child = made[shown[cell]];
-        return new(child.LocalPosition.X - child.Size.X * child.Pivot.X + rig.Content.LocalPosition.X, -child.LocalPosition.Y - child.Size.Y * (1 - child.Pivot.Y) - rig.Content.LocalPosition.Y);
+        return new(child.LocalPosition.X - child.Size.X * child.Pivot.X + rig.Content.LocalPosition.X,
+            -child.LocalPosition.Y - child.Size.Y * (1 - child.Pivot.Y) - rig.Content.LocalPosition.Y);
     }
 
     // What lies in the view has a child, stands one below the other, and nothing else exists.

@@ -18,7 +18,11 @@ sealed class ScrollRig {
         var viewport = new SceneObject("Viewport", View).Add<UIRect>();
         (viewport.Pivot, viewport.AnchorMin, viewport.AnchorMax, viewport.SizeDelta) = (Vector2.UnitY, Vector2.Zero, Vector2.One, default);
         Content = new SceneObject("Content", viewport).Add<UIRect>();
-        (Content.Pivot, Content.AnchorMin, Content.AnchorMax, Content.Size, Content.AnchoredPosition) = (Vector2.UnitY, Vector2.UnitY, Vector2.UnitY, new(300, 400), default);
+        Content.Pivot = Vector2.UnitY;
+        Content.AnchorMin = Vector2.UnitY;
+        Content.AnchorMax = Vector2.UnitY;
+        Content.Size = new(300, 400);
+        Content.AnchoredPosition = default;
         Scroll = View.SceneObject.Add<ScrollView>();
         (Scroll.Viewport, Scroll.Content, Scroll.Horizontal, Scroll.Vertical) = (viewport, Content, !vertical, vertical);
     }

@@ -26,7 +26,13 @@ public sealed class StateTests : EngineTest {
     }
 
     static UIGraphicSwitch Make(string states, string components = """{ "type": "Image" }""", string children = "", bool active = true) =>
-        Asset.Parse<ObjectTemplate>($$"""{ "name": "Thing", "active": {{(active ? "true" : "false")}}, "components": [ {{components}}, { "type": "UIGraphicSwitch", "states": "{{states}}" } ], "children": [ {{children}} ] }""").Instantiate().Get<UIGraphicSwitch>()!;
+        Asset.Parse<ObjectTemplate>($$"""
+            {
+                "name": "Thing", "active": {{(active ? "true" : "false")}},
+                "components": [ {{components}}, { "type": "UIGraphicSwitch", "states": "{{states}}" } ],
+                "children": [ {{children}} ]
+            }
+            """).Instantiate().Get<UIGraphicSwitch>()!;
 
     [Theory]
     [InlineData("02 01000000 01000000" + ActiveEntry, 2, 0)]
@@ -57,7 +63,8 @@ public sealed class StateTests : EngineTest {
         var container = new GraphicSwitchContainer();
         container.switches!.Add(new() { type = "Sprite", jsonData = "", referenceIndices = [-1, 7] });           // of no references
         container.switches.Add(new() { type = "Scale", jsonData = "AQIA", referenceIndices = [] });              // cut
-        container.switches.Add(MemoryPackSerializer.Deserialize<GraphicSwitchContainer>(Convert.FromBase64String(Text(("Size", [new Vector2(1), new Vector2(2)]))))!.switches![0]);
+        byte[] stored = Convert.FromBase64String(Text(("Size", [new Vector2(1), new Vector2(2)])));
+        container.switches.Add(MemoryPackSerializer.Deserialize<GraphicSwitchContainer>(stored)!.switches![0]);
         List<string> told = [];
         Log.Written += (text, _, kind) => { if (kind == LogKind.Warning) told.Add(text); };
         var element = Make(Convert.ToBase64String(MemoryPackSerializer.Serialize(container)));
@@ -75,7 +82,8 @@ public sealed class StateTests : EngineTest {
         Assert.Equal("020100", Hex(new ChildControlData { ChildControlWidth = true }));
         Assert.Equal("0400000000020000000000000000", Hex(new UIGridLayoutGroup()));
         Assert.Equal(1 + 4 + 3 + 1 + 1 + 16 + 4 + 1 + 4, Hex(new FlexibleLayoutGroupData { UseChildScale = new() }).Length / 2);
-        Assert.Equal((25, 30, 1 + 26 + 8), (Hex(new UIContentSizeFitter()).Length / 2, Hex(new UILayoutElement()).Length / 2, Hex(new UDUITranspanrentColorGroup()).Length / 2));
+        Assert.Equal((25, 30, 1 + 26 + 8),
+            (Hex(new UIContentSizeFitter()).Length / 2, Hex(new UILayoutElement()).Length / 2, Hex(new UDUITranspanrentColorGroup()).Length / 2));
         Assert.Equal(69, Hex(new ArrayWrapper<VertexGradient> { items = [default] }).Length / 2 - 4);
 
         var older = Read<FlexibleLayoutGroupData>("04 01000000 FF 020100 FF".Replace(" ", ""));
@@ -88,17 +96,26 @@ public sealed class StateTests : EngineTest {
     public static TheoryData<string, object, string, Func<UIGraphicSwitch, object?>, object> Properties => new() {
         { "Size", new Vector2(30, 40), "", s => s.RectTransform!.SizeDelta, new Vector2(30, 40) },
         { "Scale", new Vector2(2, 3), "", s => s.RectTransform!.LocalScale, new Vector3(2, 3, 1) },
-        { "Offset", new Vector4(10, 20, 30, 40), "", s => (s.RectTransform!.CornerMin, s.RectTransform.CornerMax), (new Vector2(10, 40), new Vector2(-30, -20)) },
-        { "ColorFulness", 0f, "", s => string.Join(' ', s.SceneObject.GetAllBelow<Graphic>(includeInactive: true).Select(static g => g.m_ColorFulness)), "0 0 1 1" },
-        { "LayoutPadding", new Vector4(1.9f, -2.7f, 3.5f, 0), """{ "type": "GridLayout" }""", s => s.SceneObject.Get<GridLayout>()!.Padding is var p ? (p.Left, p.Top, p.Right, p.Bottom) : null, (1, -2, 3, 0) },
-        { "LayoutDirection", FlexibleLayoutGroup.Direction.Vertical, """{ "type": "FlexibleLayoutGroup" }""", s => s.SceneObject.Get<LineLayout>()!.Vertical, true },
-        { "FlexibleLayoutGroup", new FlexibleLayoutGroupData { ControlChildSize = new() { ChildControlHeight = true }, Spacing = 4 }, """{ "type": "FlexibleLayoutGroup" }""",
+        { "Offset", new Vector4(10, 20, 30, 40), "",
+            s => (s.RectTransform!.CornerMin, s.RectTransform.CornerMax), (new Vector2(10, 40), new Vector2(-30, -20)) },
+        { "ColorFulness", 0f, "",
+            s => string.Join(' ', s.SceneObject.GetAllBelow<Graphic>(includeInactive: true).Select(static g => g.m_ColorFulness)), "0 0 1 1" },
+        { "LayoutPadding", new Vector4(1.9f, -2.7f, 3.5f, 0), """{ "type": "GridLayout" }""",
+            s => s.SceneObject.Get<GridLayout>()!.Padding is var p ? (p.Left, p.Top, p.Right, p.Bottom) : null, (1, -2, 3, 0) },
+        { "LayoutDirection", FlexibleLayoutGroup.Direction.Vertical, """{ "type": "FlexibleLayoutGroup" }""",
+            s => s.SceneObject.Get<LineLayout>()!.Vertical, true },
+        { "FlexibleLayoutGroup", new FlexibleLayoutGroupData { ControlChildSize = new() { ChildControlHeight = true }, Spacing = 4 },
+            """{ "type": "FlexibleLayoutGroup" }""",
             s => s.SceneObject.Get<LineLayout>() is { } l ? (l.ControlSize, l.Expand, l.Spacing) : null, (Axes.Height, Axes.Both, 4f) },
-        { "LayoutElement", new UILayoutElement { UILayoutOptions = LayoutOptions.PreferredWidth | LayoutOptions.MinWidth, PreferredWidth = 7, MinWidth = 5, MinHeight = 3 }, """{ "type": "LayoutElement" }""",
-            s => s.SceneObject.Get<LayoutElement>() is { } e ? (e.PreferredSize, e.MinSize, e.FlexibleSize) : null, (new Vector2(7, -1), new Vector2(5, -1), new Vector2(-1)) },
+        { "LayoutElement", new UILayoutElement {
+                UILayoutOptions = LayoutOptions.PreferredWidth | LayoutOptions.MinWidth, PreferredWidth = 7, MinWidth = 5, MinHeight = 3 },
+            """{ "type": "LayoutElement" }""",
+            s => s.SceneObject.Get<LayoutElement>() is { } e ? (e.PreferredSize, e.MinSize, e.FlexibleSize) : null,
+            (new Vector2(7, -1), new Vector2(5, -1), new Vector2(-1)) },
         { "Localization", " 123 ", """{ "type": "Label", "text": "old" }""", s => s.TMP_Text_1!.Text, "text 123" },
         { "Localization", "a123", """{ "type": "Label", "text": "old" }""", s => s.TMP_Text_1!.Text, "old" },
-        { "TMPRichColorChange", new TMPRichColorChange { colorList = [new(1, 0, 0), new(0, 1, 0), new(0, 0, 1)] }, """{ "type": "Label", "text": "<COLOR=#12345678>a</color> <color=#123456>b</color><color=#1" }""",
+        { "TMPRichColorChange", new TMPRichColorChange { colorList = [new(1, 0, 0), new(0, 1, 0), new(0, 0, 1)] },
+            """{ "type": "Label", "text": "<COLOR=#12345678>a</color> <color=#123456>b</color><color=#1" }""",
             s => s.TMP_Text_1!.Text, "<color=#FF0000>a</color> <color=#00FF00>b</color><color=#1" },
         { "TMPAlignment", TextAlign.Right | TextAlign.Bottom, """{ "type": "Label" }""", s => (int)s.TMP_Text_1!.Align, 1028 },
         { "ButtonInteractable", false, """{ "type": "Button" }""", s => s.SceneObject.Get<Button>()!.Enabled, false },
@@ -120,7 +137,8 @@ public sealed class StateTests : EngineTest {
     [Fact]
     public void The_text_may_be_the_graphic_of_another_object() {
         UIGraphicSwitch.Translate = static key => $"text {key}";
-        var element = Make(Text(("Localization", ["7", "8"]), ("TMPOverrideTags", [false, true])), """{ "type": "UIRect" }""", """{ "components": [ { "type": "Label" } ] }""");
+        var element = Make(Text(("Localization", ["7", "8"]), ("TMPOverrideTags", [false, true])),
+            """{ "type": "UIRect" }""", """{ "components": [ { "type": "Label" } ] }""");
         var text = element.SceneObject.GetBelow<Label>()!;
         element.Graphic = text;
         element.GraphicSwitch(1);

@@ -17,7 +17,10 @@ public unsafe class CustomTMPReaderTests {
 
     static CustomTMP_TMPCharacterUnionData.Source Character(uint index) => new() {
         characterData = new() { scale = 2 },
-        glyphData = new() { index = index, scale = 1.5f, metrics = new() { width = 10, horizontalBearingY = 8, horizontalAdvance = 11 }, glyphRect = new() { x = 4, y = 5, width = 6, height = 7 } }
+        glyphData = new() {
+            index = index, scale = 1.5f, metrics = new() { width = 10, horizontalBearingY = 8, horizontalAdvance = 11 },
+            glyphRect = new() { x = 4, y = 5, width = 6, height = 7 }
+        }
     };
 
     static CustomTMPReader Reader(byte[]? file = null) {

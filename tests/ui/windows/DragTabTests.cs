@@ -41,7 +41,9 @@ public class DragTabTests : EngineTest {
     }
 
     string Order() => string.Join("", row.GetAllComponents().Select(static t => t.Name));
-    string Places() => string.Join(" ", row.GetAllComponents().Where(t => t.Parent == row.Transform).Select(static t => Math.Round(((UIRect)t).ToWorld(new(((UIRect)t).Area.Position, 0)).X)));
+    string Places() =>
+        string.Join(" ", row.GetAllComponents().Where(t => t.Parent == row.Transform)
+            .Select(static t => Math.Round(((UIRect)t).ToWorld(new(((UIRect)t).Area.Position, 0)).X)));
 
     [Fact]
     public void Items_share_the_row_and_change_places_under_the_hand() {

@@ -54,7 +54,9 @@ public sealed class PanelTests : VideoTest {
         if (!VideoPlayer.Available) return;
         var (panel, player) = MakePanel();
         var controls = new SceneObject("controls").Add<PlayerController>();
-        (controls.mediaPlayer, controls.volumeSlider, controls.progressSlider) = (player, new SceneObject("volume").Add<Slider>(), new SceneObject("progress").Add<Slider>());
+        controls.mediaPlayer = player;
+        controls.volumeSlider = new SceneObject("volume").Add<Slider>();
+        controls.progressSlider = new SceneObject("progress").Add<Slider>();
         Assert.True(Until(() => controls.volumeSlider.Value == 0.5f));
         controls.SetVolume(0.3f);                       // before there is a film
         foreach (int count in new[] { 1, 2 }) {
