@@ -19,14 +19,16 @@ public static class AimsBench {
         // What has changed since the first build is compiled only while it runs; players get all of it as machine code.
         Tell("dotnet", "build", "src/program/Program.csproj", "-c", "Release", "-p:MachineCode=true", "-v", "quiet", "-nologo", "-clp:NoSummary");
         Standing(report);
-        ShowLongest(report, "the longest frame of a flight along the coast", [.. Times(static () => Play("showcase/streaming", Flight)).Select(static run => run.Frames[SecondFlight..])], 2);
+        var flights = Times(static () => Play("showcase/streaming", Flight)).Select(static run => run.Frames[SecondFlight..]);
+        ShowLongest(report, "the longest frame of a flight along the coast", [.. flights], 2);
         double idle = Times(static () => Build()).Min(), changed = Times(BuildChanged).Min();
         Line(report, "until the title after one changed script", changed - idle, "s more", 1);
         Line(report, "16 times as many listeners to the pointer cost", WorldBench.Growth(report, 250, WorldBench.Listeners), "times as much", 20);
         Line(report, "16 times as many handlers of one event cost", WorldBench.Growth(report, 250, WorldBench.Handlers), "times as much", 20);
         Line(report, "16 times as many children that move cost", WorldBench.Growth(report, 1000, WorldBench.Children), "times as much", 20);
         double plain = WorldBench.Growth(report, 1000, static (count, _) => WorldBench.PlainChildren(count));
-        report.Line(string.Create(CultureInfo.InvariantCulture, $"{"  a plain loop over as many objects in that order",-50} {plain,8:0.0#} times as much: 16,000 don't fit into the processor's cache"));
+        report.Line(string.Create(CultureInfo.InvariantCulture,
+            $"{"  a plain loop over as many objects in that order",-50} {plain,8:0.0#} times as much: 16,000 don't fit into the processor's cache"));
     }
 
     /// <summary>The town with all its people, for two and a half minutes.</summary>
@@ -63,11 +65,15 @@ public static class AimsBench {
             return;
         }
         Line(report, what, inEach, "times the median", most);
-        report.Line(string.Create(CultureInfo.InvariantCulture, $"{"  of one round by itself",-50} {rounds.Min(static r => r.Max()) / median,8:0.0#} times the median, {rounds.Min(r => r.Count(time => time > 2 * median))} of {count} longer than twice that"));
+        double longestOfOne = rounds.Min(static r => r.Max()) / median;
+        int lateInOne = rounds.Min(r => r.Count(time => time > 2 * median));
+        report.Line(string.Create(CultureInfo.InvariantCulture,
+            $"{"  of one round by itself",-50} {longestOfOne,8:0.0#} times the median, {lateInOne} of {count} longer than twice that"));
         byte[] memory = new byte[400 << 20];
         Array.Fill(memory, (byte)1);
         var (longest, late) = Times(() => Read(memory, count, median / 1000)).Min();
-        report.Line(string.Create(CultureInfo.InvariantCulture, $"{"  of a loop that only reads, as long and as often",-50} {longest,8:0.0#} times the median, {late} of {count} longer than twice that"));
+        report.Line(string.Create(CultureInfo.InvariantCulture,
+            $"{"  of a loop that only reads, as long and as often",-50} {longest,8:0.0#} times the median, {late} of {count} longer than twice that"));
     }
 
     /// <summary>The longest against the median, and how many take twice as long, in time of a processor.</summary>
@@ -105,7 +111,8 @@ public static class AimsBench {
 
     internal static string Root() {
         var folder = new DirectoryInfo(AppContext.BaseDirectory);
-        while (!File.Exists(Path.Combine(folder.FullName, "Client.slnx"))) folder = folder.Parent ?? throw new DirectoryNotFoundException("These figures need the sources of the game");
+        while (!File.Exists(Path.Combine(folder.FullName, "Client.slnx")))
+            folder = folder.Parent ?? throw new DirectoryNotFoundException("These figures need the sources of the game");
         return folder.FullName;
     }
 
@@ -132,8 +139,10 @@ public static class AimsBench {
     static (string Text, double[] Frames) Play(string scene, int frames) {
         string picture = Path.GetTempFileName(), times = Path.GetTempFileName();
         try {
-            string text = Tell(Path.Combine(root, "play"), [.. scene == "" ? [] : new[] { scene }, "--picture", picture, "--frames", $"{frames}", "--size", "960x540", "--times", times]);
-            return (text, Frames([.. File.ReadLines(times).Select(static line => line.Split(' ').Select(static number => double.Parse(number, CultureInfo.InvariantCulture)).ToArray())]));
+            string text = Tell(Path.Combine(root, "play"),
+                [.. scene == "" ? [] : new[] { scene }, "--picture", picture, "--frames", $"{frames}", "--size", "960x540", "--times", times]);
+            var lines = File.ReadLines(times).Select(static line => line.Split(' '));
+            return (text, Frames([.. lines.Select(static line => line.Select(static number => double.Parse(number, CultureInfo.InvariantCulture)).ToArray())]));
         } finally {
             File.Delete(picture);
             File.Delete(times);

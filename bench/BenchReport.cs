@@ -40,7 +40,9 @@ public sealed class BenchReport {
     public void Compare<T>(string what, Action ours, string otherName, Action other, Func<T> answer) {
         bool isFirst = true, isOther = true;
         T mine = default!, theirs = default!;
-        Compare(what, () => { ours(); return isFirst ? Read(ref isFirst, ref mine) : mine; }, otherName, () => { other(); return isOther ? Read(ref isOther, ref theirs) : theirs; });
+        Compare(what,
+            () => { ours(); return isFirst ? Read(ref isFirst, ref mine) : mine; }, otherName,
+            () => { other(); return isOther ? Read(ref isOther, ref theirs) : theirs; });
         T Read(ref bool isNew, ref T into) { isNew = false; return into = answer(); }
     }
 

@@ -22,7 +22,9 @@ if (all.Count == 0) {
 if (Environment.GetEnvironmentVariable(driver) is not { } isOff) {
     int result = 0;
     foreach (var kind in all.GroupBy(static m => m.Bench.NeedsPictures).OrderBy(static k => k.Key)) {
-        var start = new ProcessStartInfo(Environment.ProcessPath!) { Environment = { [driver] = kind.Key ? "false" : "true", ["DOTNET_GCgen0size"] = "0x4000000" } };
+        var start = new ProcessStartInfo(Environment.ProcessPath!) {
+            Environment = { [driver] = kind.Key ? "false" : "true", ["DOTNET_GCgen0size"] = "0x4000000" },
+        };
         if (!kind.Key) start.Environment["GALLIUM_THREAD"] = "false";
         if (Path.GetFileNameWithoutExtension(start.FileName) == "dotnet") start.ArgumentList.Add(Assembly.GetExecutingAssembly().Location);
         foreach (string word in args) start.ArgumentList.Add(word);

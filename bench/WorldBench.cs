@@ -26,7 +26,8 @@ public static class WorldBench {
             return () => { Step(all[count / 2]); Frame(); };
         });
         Grow(report, "renderers in sight", 1000, static (count, _) => { Cubes(count, new(0, 0, 60)); return Frame; });
-        Grow(report, "renderers in sight, each with its own material", 1000, static (count, _) => { Cubes(count, new(0, 0, 60), ownMaterials: true); return Frame; });
+        Grow(report, "renderers in sight, each with its own material", 1000,
+            static (count, _) => { Cubes(count, new(0, 0, 60), ownMaterials: true); return Frame; });
         Grow(report, "walking figures", 25, static (count, _) => { Figures(count); return Frame; });
         Grow(report, "labels that stay", 250, static (count, _) => { Labels(count); return Frame; });
         Grow(report, "labels, one of them changes", 250, static (count, _) => {
@@ -86,7 +87,8 @@ public static class WorldBench {
     }
 
     internal static Action Handlers(int count, RandomSource random) {
-        var (events, all) = (new GlobalEvent.GlobalEventDispatcher<object>(), Enumerable.Range(0, count).Select(static _ => new GlobalEvent.QorvEventHandler<object>(static _ => { })).ToList());
+        var events = new GlobalEvent.GlobalEventDispatcher<object>();
+        var all = Enumerable.Range(0, count).Select(static _ => new GlobalEvent.QorvEventHandler<object>(static _ => { })).ToList();
         return () => {
             foreach (var handler in all) events.RegisterEvent(1, handler, false);
             foreach (var handler in all) events.UnregisterEvent(1, handler);
@@ -174,9 +176,12 @@ public static class WorldBench {
         }
         double least = hasFrames ? 5e-6 : 5e-7;         // frames differ by themselves
         double first = costs[0].Cost, last = costs[2].Cost;
-        string growth = last < least ? "nothing that one can measure" : first < least ? "too little at first to compare" : $"16 times as many cost {last / first:0.0} times as much";
+        string growth = last < least ? "nothing that one can measure"
+            : first < least ? "too little at first to compare"
+            : $"16 times as many cost {last / first:0.0} times as much";
         if (plain != "") growth += $", {plain} {plainCosts[2] / plainCosts[0]:0.0} times";
-        report.Line($"{what}: {string.Join("; ", costs.Select(static c => $"{c.Count:N0} {c.Cost}, each {BenchReport.Text(c.Cost.Best / c.Count)}"))}: {growth}");
+        string each = string.Join("; ", costs.Select(static c => $"{c.Count:N0} {c.Cost}, each {BenchReport.Text(c.Cost.Best / c.Count)}"));
+        report.Line($"{what}: {each}: {growth}");
     }
 
     static List<Transform> Cubes(int count, Vector3 middle, bool ownMaterials = false) {

@@ -36,8 +36,10 @@ public static class LogBench {
             App.Stop();
             Directory.Delete(folder, true);
         }
-        for (int i = 0; i < ways.Length; i++)
-            report.Line($"{ways[i].Name}: callers wait {BenchReport.Text(best[i].Waited)}, all is on the disk after {BenchReport.Text(best[i].Whole)}{(i == 0 ? "" : $": ours {best[i].Whole / best[0].Whole:0.00} times as fast")}");
+        for (int i = 0; i < ways.Length; i++) {
+            string beside = i == 0 ? "" : $": ours {best[i].Whole / best[0].Whole:0.00} times as fast";
+            report.Line($"{ways[i].Name}: callers wait {BenchReport.Text(best[i].Waited)}, all is on the disk after {BenchReport.Text(best[i].Whole)}{beside}");
+        }
     }
 
     static (Action<string>, Action) Ours(string path) {
@@ -74,7 +76,8 @@ public static class LogBench {
         var lines = File.ReadAllLines(path);
         int whole = lines.Count(static l => l.StartsWith("line ", StringComparison.Ordinal) && l.EndsWith("汉字🙂", StringComparison.Ordinal));
         int kinds = lines.Count(static l => l.StartsWith("类型:", StringComparison.Ordinal));
-        if ((whole, kinds) != (Threads * LinesEach, Threads * LinesEach)) throw new InvalidDataException($"{name}: {whole} messages and {kinds} kinds of {Threads * LinesEach} arrived whole");
+        if ((whole, kinds) != (Threads * LinesEach, Threads * LinesEach))
+            throw new InvalidDataException($"{name}: {whole} messages and {kinds} kinds of {Threads * LinesEach} arrived whole");
     }
 
     /// <summary>The seconds that a thread waits, on average, and those until everything is written.</summary>

@@ -82,8 +82,10 @@ public static class PoolBench {
         report.Line($"new: {Told(made)}");
 
         static string Told((double Each, double Stopped, double Longest) life) =>
-            $"{BenchReport.Text(life.Each)} each, the collector stopped it for {BenchReport.Text(life.Stopped)}, the longest frame {BenchReport.Text(life.Longest)}";
-        static (double, double, double) Least((double, double, double) a, (double, double, double) b) => (Math.Min(a.Item1, b.Item1), Math.Min(a.Item2, b.Item2), Math.Min(a.Item3, b.Item3));
+            $"{BenchReport.Text(life.Each)} each, the collector stopped it for {BenchReport.Text(life.Stopped)}, "
+            + $"the longest frame {BenchReport.Text(life.Longest)}";
+        static (double, double, double) Least((double, double, double) a, (double, double, double) b) =>
+            (Math.Min(a.Item1, b.Item1), Math.Min(a.Item2, b.Item2), Math.Min(a.Item3, b.Item3));
     }
 
     static (double Each, double Stopped, double Longest) Live(Func<Timer> take, Action<Timer> give) {
@@ -98,7 +100,8 @@ public static class PoolBench {
             long now = Stopwatch.GetTimestamp();
             (longest, last) = (Math.Max(longest, now - last), now);
         }
-        return (Stopwatch.GetElapsedTime(first, last).TotalSeconds / Frames / EachFrame, (GC.GetTotalPauseDuration() - paused).TotalSeconds, (double)longest / Stopwatch.Frequency);
+        return (Stopwatch.GetElapsedTime(first, last).TotalSeconds / Frames / EachFrame,
+            (GC.GetTotalPauseDuration() - paused).TotalSeconds, (double)longest / Stopwatch.Frequency);
     }
 
     [Bench("base/events", "100 handlers of an event, 1,000 timers")]
@@ -119,7 +122,8 @@ public static class PoolBench {
                 message.Init(1);
                 GlobalEventManager.DispatchEvent(message);
             };
-            report.Compare("dispatch", dispatch, "C# event with a new argument", () => plain!(new Message { Number = 1 }), () => { int seen = sum; sum = 0; return seen; });
+            report.Compare("dispatch", dispatch, "C# event with a new argument",
+                () => plain!(new Message { Number = 1 }), () => { int seen = sum; sum = 0; return seen; });
             report.Allocated("dispatch", dispatch);
 
             var timers = TimerManager.Instance;

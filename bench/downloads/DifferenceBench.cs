@@ -29,7 +29,8 @@ public static class DifferenceBench {
             }
             int[] names = [.. all.PatchMetas.Keys];
             var records = all.PatchMetas.Values.Select(static meta => (Path: RuntimeUtils.CombinationFullPatchPath(meta.FileName), meta.Checksum1)).ToArray();
-            report.Compare("wrong files", () => PatchMetaCalculateUtils.CalculateNeedDownloadMetas(names, all, out _, true, false).Count, "reading and hashing", () => {
+            var ours = () => PatchMetaCalculateUtils.CalculateNeedDownloadMetas(names, all, out _, true, false).Count;
+            report.Compare("wrong files", ours, "reading and hashing", () => {
                 int wrong = 0;
                 Parallel.ForEach(records, new ParallelOptions { MaxDegreeOfParallelism = PatchMetaCalculateUtils.MaxThreadCount }, file => {
                     if (BinaryPrimitives.ReadUInt64BigEndian(MD5.HashData(File.ReadAllBytes(file.Path))) != file.Checksum1) Interlocked.Increment(ref wrong);

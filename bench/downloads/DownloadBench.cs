@@ -10,7 +10,9 @@ using Vexmoor.MuliThreadJobWork;
 
 namespace Bench;
 
-/// <summary>Downloads from a server on this machine, written and compared with their checksums, beside the base library's client with as many connections.</summary>
+/// <summary>
+/// Downloads from a server on this machine, written and compared with their checksums, beside the base library's client with as many connections.
+/// </summary>
 public static class DownloadBench {
     const int Rounds = 3, Block = 32_768;
 
@@ -35,8 +37,11 @@ public static class DownloadBench {
             Measure(() => world.FetchOther(connections), ref other, ref otherAllocated);
         }
         double megabytes = world.Total / 1e6;
-        report.Line($"ours {megabytes / ours:0} MB/s, the base library's client with {connections} connections {megabytes / other:0} MB/s: {other / ours:0.00} times as fast");
-        report.Line($"new memory for each block of 32 KiB, with that of the server in this process: ours {oursAllocated / (world.Total / Block + 1)}, the other {otherAllocated / (world.Total / Block + 1)} bytes");
+        report.Line($"ours {megabytes / ours:0} MB/s, the base library's client with {connections} connections {megabytes / other:0} MB/s: "
+            + $"{other / ours:0.00} times as fast");
+        var blocks = world.Total / Block + 1;
+        report.Line("new memory for each block of 32 KiB, with that of the server in this process: "
+            + $"ours {oursAllocated / blocks}, the other {otherAllocated / blocks} bytes");
     }
 
     static void Measure(Action fetch, ref double best, ref long least) {
@@ -66,7 +71,10 @@ public static class DownloadBench {
                     byte[] data = new byte[sizes[i]];
                     new Random(i).NextBytes(data);
                     ChecksumUtils.CalculateChecksum(data, 0, data.Length, out ulong checksum1, out ulong checksum2);
-                    files.Add(new() { FileName = $"{i % 100}/{i}", PackageName = Package, FileSize = (uint)data.Length, Offset = (uint)Total, Checksum1 = checksum1, Checksum2 = checksum2 });
+                    files.Add(new() {
+                        FileName = $"{i % 100}/{i}", PackageName = Package, FileSize = (uint)data.Length, Offset = (uint)Total,
+                        Checksum1 = checksum1, Checksum2 = checksum2,
+                    });
                     to.Write(data);
                     Total += data.Length;
                 }
@@ -94,7 +102,9 @@ public static class DownloadBench {
                     continue;
                 }
                 foreach (var batch in Batches(queue.Files!)) {
-                    var source = new RemoteMeta { filename = Package, offset = batch[0].Offset, size = batch[^1].Offset + batch[^1].FileSize - batch[0].Offset };
+                    var source = new RemoteMeta {
+                        filename = Package, offset = batch[0].Offset, size = batch[^1].Offset + batch[^1].FileSize - batch[0].Offset,
+                    };
                     MuliThreadJobWork.Instance.AddJob(RS_JobFileWorker.DownLoad(source, batch, End, true)!, true);
                 }
             }
@@ -125,7 +135,8 @@ public static class DownloadBench {
             Clean();
             string url = $"{CdnUrlManager.Instance.GetReachableCdnUrl()}/1/P1/Package/{Package}";
             Parallel.ForEachAsync(Batches(files), new ParallelOptions { MaxDegreeOfParallelism = connections }, async (batch, cancel) => {
-                using var request = new HttpRequestMessage(HttpMethod.Get, url) { Headers = { Range = new RangeHeaderValue(batch[0].Offset, batch[^1].Offset + batch[^1].FileSize - 1) } };
+                var range = new RangeHeaderValue(batch[0].Offset, batch[^1].Offset + batch[^1].FileSize - 1);
+                using var request = new HttpRequestMessage(HttpMethod.Get, url) { Headers = { Range = range } };
                 using var response = await client.SendAsync(request, HttpCompletionOption.ResponseHeadersRead, cancel);
                 using var from = await response.Content.ReadAsStreamAsync(cancel);
                 using var digest = IncrementalHash.CreateHash(HashAlgorithmName.MD5);

@@ -37,8 +37,10 @@ public static class CanvasBench {
         App.RunFrames(1);
         report.Line($"one new text: {Graphic.FilledCount - filled} of {GraphicCount} meshes filled again");
         string[] texts = [.. Enumerable.Range(0, 100).Select(static i => i.ToString())];
-        report.Line($"a frame with one new text: {BenchReport.Text(report.Time(() => { labels[500].Text = texts[++number % 100]; App.RunFrames(1); }) - empty)}");
-        report.Line($"a frame in which one graphic moves: {BenchReport.Text(report.Time(() => { labels[7].Rect.AnchoredPosition += Vector2.One * (++number % 2 * 2 - 1); App.RunFrames(1); }) - empty)}");
+        double written = report.Time(() => { labels[500].Text = texts[++number % 100]; App.RunFrames(1); }) - empty;
+        report.Line($"a frame with one new text: {BenchReport.Text(written)}");
+        double moved = report.Time(() => { labels[7].Rect.AnchoredPosition += Vector2.One * (++number % 2 * 2 - 1); App.RunFrames(1); }) - empty;
+        report.Line($"a frame in which one graphic moves: {BenchReport.Text(moved)}");
     });
 
     [Bench("engine/layout", "10,000 rectangles in rows and columns: one text changes")]
@@ -62,7 +64,9 @@ public static class CanvasBench {
         App.RunFrames(1);
         report.Line($"one text changes: {all.Count(static t => t.Asked > 0)} of them are measured again");
         int number = 0;
-        report.Line($"a frame with that: {BenchReport.Text(report.Time(() => { all[4321].SetWidth(++number % 20 + 20); App.RunFrames(1); }))}, without: {BenchReport.Text(report.Time(static () => App.RunFrames(1)))}");
+        var with = report.Time(() => { all[4321].SetWidth(++number % 20 + 20); App.RunFrames(1); });
+        var without = report.Time(static () => App.RunFrames(1));
+        report.Line($"a frame with that: {BenchReport.Text(with)}, without: {BenchReport.Text(without)}");
     });
 
     [Bench("engine/list", "10,000 rows of two texts, scrolled by a whole view in every frame")]
@@ -72,7 +76,10 @@ public static class CanvasBench {
         ((UIRect)list.Transform).Size = new(400, 600);
         list.SceneObject.Add<RectMask>();
         list.Content = Add<Image>(list.Transform).Rect;
-        (list.Content.AnchorMin, list.Content.AnchorMax, list.Content.Pivot, list.Content.AnchoredPosition) = (Vector2.UnitY, Vector2.One, Vector2.UnitY, default);
+        list.Content.AnchorMin = Vector2.UnitY;
+        list.Content.AnchorMax = Vector2.One;
+        list.Content.Pivot = Vector2.UnitY;
+        list.Content.AnchoredPosition = default;
         var rows = new Rows([.. Enumerable.Range(0, 10000).Select(static i => $"Row {i}")]);
         (list.Horizontal, list.Source, list.Count) = (false, rows, 10000);
         list.FillFromStart();

@@ -32,7 +32,8 @@ public static class EffectsBench {
                 }
             }
             double ours = report.Time(Frame) - empty, loop = report.Time(Loop);
-            report.Line($"{20 / (ours * 1e3):0.0} thousand particles a millisecond, with births, ends and bounds; the plain loop {20 / (loop * 1e3):0.0} thousand");
+            report.Line($"{20 / (ours * 1e3):0.0} thousand particles a millisecond, with births, ends and bounds; "
+                + $"the plain loop {20 / (loop * 1e3):0.0} thousand");
             report.Allocated("a frame", Frame);
         } finally { App.Stop(); }
         static void Frame() => App.RunFrames(1);
@@ -42,7 +43,9 @@ public static class EffectsBench {
 
     [Bench("engine/pipeline", "what an empty pass costs beside a picture with 1,000 renderers")]
     public static void Pipeline(BenchReport report) {
-        App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = 640, Height = 360, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName });
+        App.Start(new AppOptions {
+            Mode = AppMode.OffScreen, Width = 640, Height = 360, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName,
+        });
         try {
             new SceneObject().Add<Camera>();
             var material = new Material(Shader.Find("Standard"));
@@ -63,7 +66,8 @@ public static class EffectsBench {
                 times[i % 2].Add(Stopwatch.GetElapsedTime(start).TotalSeconds);
             }
             double without = Middle(times[0]), with = Middle(times[1]);
-            report.Line($"a frame takes {BenchReport.Text(without)}, an empty pass {BenchReport.Text(Math.Max(0, with - without) / 100)}: {(with / without - 1):0.00} % of it");
+            report.Line($"a frame takes {BenchReport.Text(without)}, an empty pass {BenchReport.Text(Math.Max(0, with - without) / 100)}: "
+                + $"{(with / without - 1):0.00} % of it");
         } finally { App.Stop(); }
         static double Middle(List<double> all) => all.Order().ElementAt(all.Count / 2);
     }

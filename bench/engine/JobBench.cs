@@ -31,7 +31,8 @@ public static unsafe class JobBench {
             Result();
             void Ours() => Job.Each(new Grow { Values = all }, count).Wait();
             if (count < Count) report.Compare($"{count:N0} items", Ours, "a plain loop", () => Loop(all, 0, count), Result);
-            else report.Compare($"{count:N0} items", Ours, "Parallel.ForEach over ranges", () => Parallel.ForEach(Partitioner.Create(0, count), range => Loop(all, range.Item1, range.Item2)), Result);
+            else report.Compare($"{count:N0} items", Ours, "Parallel.ForEach over ranges",
+                () => Parallel.ForEach(Partitioner.Create(0, count), range => Loop(all, range.Item1, range.Item2)), Result);
             report.Allocated($"{count:N0} items", Ours, 10);
         }
     }

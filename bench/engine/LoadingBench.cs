@@ -34,10 +34,12 @@ public static partial class LoadingBench {
                 frames.Clear();
                 var load = Scene.Load("many", SceneMode.Add)!;
                 App.RunUntil(() => load.IsDone, 60);
-                report.Line($"{(round == 0 ? "first load" : "again")}: {frames.Count} frames, the longest {frames.Max() / usual:0.00} times the usual one of {usual:0.0} ms; without a load {alone / usual:0.00} times");
+                report.Line($"{(round == 0 ? "first load" : "again")}: {frames.Count} frames, "
+                    + $"the longest {frames.Max() / usual:0.00} times the usual one of {usual:0.0} ms; without a load {alone / usual:0.00} times");
                 Scene.Unload("many")!.Finish();
             }
-            report.Line($"all inside one call: {BenchReport.Text(report.Time(() => { Scene.Load("many", SceneMode.Add)!.Finish(); Scene.Unload("many")!.Finish(); }))} with the unload");
+            var whole = report.Time(() => { Scene.Load("many", SceneMode.Add)!.Finish(); Scene.Unload("many")!.Finish(); });
+            report.Line($"all inside one call: {BenchReport.Text(whole)} with the unload");
         } finally {
             App.Stop();
             Directory.Delete(folder, true);
@@ -49,7 +51,8 @@ public static partial class LoadingBench {
         string folder = Directory.CreateTempSubdirectory("bench").FullName;
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder });
         try {
-            string text = """{ "components": [ { "type": "Marker" } ], "children": [ """ + string.Join(",", Enumerable.Range(0, 7).Select(static i => i < 3 ? """{ "components": [ { "type": "Marker", "number": 4 } ] }""" : "{ }")) + " ] }";
+            var children = Enumerable.Range(0, 7).Select(static i => i < 3 ? """{ "components": [ { "type": "Marker", "number": 4 } ] }""" : "{ }");
+            string text = """{ "components": [ { "type": "Marker" } ], "children": [ """ + string.Join(",", children) + " ] }";
             var template = Asset.Parse<ObjectTemplate>(text);
             report.Line($"an instance, and its end: {BenchReport.Text(report.Time(() => template.Instantiate().DestroyNow()))}");
             report.Allocated("an instance", () => template.Instantiate().DestroyNow());
@@ -64,7 +67,8 @@ public static partial class LoadingBench {
     static string WriteScene(string folder) {
         var text = new StringBuilder("{ \"objects\": [");
         for (int i = 0; i < 1000; i++) {
-            text.Append(CultureInfo.InvariantCulture, $"{(i > 0 ? "," : "")}{{ \"name\": \"Group {i}\", \"position\": [{i % 30}, 0, {-10 - i / 30}], \"children\": [");
+            text.Append(CultureInfo.InvariantCulture,
+                $"{(i > 0 ? "," : "")}{{ \"name\": \"Group {i}\", \"position\": [{i % 30}, 0, {-10 - i / 30}], \"children\": [");
             for (int k = 0; k < 4; k++)
                 text.Append(CultureInfo.InvariantCulture, $$"""
                     {{(k > 0 ? "," : "")}}{ "id": "o{{i}}.{{k}}", "name": "Part", "rotation": [0, {{k * 20}}, 0], "components": [ { "type": "MeshRenderer", "mesh": "Cube", "material": "Standard" },

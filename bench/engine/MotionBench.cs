@@ -14,7 +14,9 @@ public static class MotionBench {
 
     [Bench("engine/motion", "300 walking figures with 30 bones each: a frame without what the driver draws, and what of it animation takes")]
     public static void Run(BenchReport report) {
-        App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = 1280, Height = 720, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName });
+        App.Start(new AppOptions {
+            Mode = AppMode.OffScreen, Width = 1280, Height = 720, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName,
+        });
         try {
             var eye = new SceneObject("eye").Add<Camera>();
             eye.Transform.Position = new(0, 12, -22);
@@ -35,7 +37,8 @@ public static class MotionBench {
             double posing = report.Time(() => { foreach (var a in animators) a.Move(1 / 60f); });
             foreach (var a in animators) a.Enabled = false;
             double still = report.Time(() => App.RunFrames(1));
-            report.Line($"a frame takes {BenchReport.Text(frame)}, and {BenchReport.Text(still)} while all stand still: posing alone {BenchReport.Text(posing)}, bones and bounds {BenchReport.Text(frame - still - posing)}");
+            report.Line($"a frame takes {BenchReport.Text(frame)}, and {BenchReport.Text(still)} while all stand still: "
+                + $"posing alone {BenchReport.Text(posing)}, bones and bounds {BenchReport.Text(frame - still - posing)}");
         } finally { App.Stop(); }
     }
 

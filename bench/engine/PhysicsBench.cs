@@ -39,7 +39,8 @@ public static class PhysicsBench {
         double loaded = Seconds(() => {
             for (int i = 0; i < Blocks; i++) {
                 var at = new Vector3(i % 20 * Side, 0, i / 20 * Side);
-                ground.AddShapes(TriangleShape.CreateAllShapes(TriangleMesh.Create<Vector3>([.. blocks[i].Positions.Select(p => p + at)], blocks[i].Indices)), MassInertiaUpdateMode.Preserve);
+                var triangles = TriangleMesh.Create<Vector3>([.. blocks[i].Positions.Select(p => p + at)], blocks[i].Indices);
+                ground.AddShapes(TriangleShape.CreateAllShapes(triangles), MassInertiaUpdateMode.Preserve);
             }
         });
         report.Line($"{triangles:N0} triangles: prepared in {BenchReport.Text(baked)}, by the solver in {BenchReport.Text(loaded)}");
@@ -55,7 +56,8 @@ public static class PhysicsBench {
         report.Compare("1,000 rays", () => { met = 0; Ours(); return met; }, "the solver", () => {
             met = 0;
             foreach (var ray in rays)
-                if (world.DynamicTree.RayCast(new(ray.Origin.X, ray.Origin.Y, ray.Origin.Z), new(ray.Direction.X, ray.Direction.Y, ray.Direction.Z), 500, null, null, out _, out _, out _)) met++;
+                if (world.DynamicTree.RayCast(new(ray.Origin.X, ray.Origin.Y, ray.Origin.Z), new(ray.Direction.X, ray.Direction.Y, ray.Direction.Z),
+                    500, null, null, out _, out _, out _)) met++;
             return met;
         });
         report.Allocated("1,000 rays", Ours);
@@ -73,7 +75,8 @@ public static class PhysicsBench {
             }
         }
         double still = report.Time(Ours), moved = report.Time(Moving);
-        report.Line($"100 colliders moved between the rays: {BenchReport.Text(moved)}, all still {BenchReport.Text(still)}: {moved / still:0.00} times as long");
+        report.Line($"100 colliders moved between the rays: {BenchReport.Text(moved)}, all still {BenchReport.Text(still)}: "
+            + $"{moved / still:0.00} times as long");
         report.Allocated("with colliders moved", Moving);
         world.Dispose();
     });
@@ -130,7 +133,10 @@ public static class PhysicsBench {
         var positions = new List<Vector3>();
         var indices = new List<int>();
         for (int z = 0; z <= Side; z++)
-            for (int x = 0; x <= Side; x++) positions.Add(new(x, Calc.Noise(x * 0.1f + number, z * 0.1f) * 2 + (x % 10 is > 2 and < 8 && z % 10 is > 2 and < 8 ? 6 + (x + number) % 3 : 0), z));
+            for (int x = 0; x <= Side; x++) {
+                int house = x % 10 is > 2 and < 8 && z % 10 is > 2 and < 8 ? 6 + (x + number) % 3 : 0;
+                positions.Add(new(x, Calc.Noise(x * 0.1f + number, z * 0.1f) * 2 + house, z));
+            }
         for (int z = 0; z < Side; z++)
             for (int x = 0; x < Side; x++) {
                 int a = z * (Side + 1) + x, b = a + Side + 1;

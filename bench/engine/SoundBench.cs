@@ -14,7 +14,8 @@ public static class SoundBench {
             Sound.Open(Asset.Parse<SoundSettings>("""{ "mostVoices": 128 }"""));
             new SceneObject().Add<SoundListener>();
             var playback = Sound.Playback!;
-            var samples = Samples.Decode(SoundRecipe.Make(ContentNode.Read("tone", Encoding.UTF8.GetBytes("""{ "seconds": 2, "layers": [ { "pitch": 330 } ] }"""))));
+            var tone = Encoding.UTF8.GetBytes("""{ "seconds": 2, "layers": [ { "pitch": 330 } ] }""");
+            var samples = Samples.Decode(SoundRecipe.Make(ContentNode.Read("tone", tone)));
             var things = new List<Transform>();
             for (int i = 0; i < 128; i++) {
                 var thing = new SceneObject();

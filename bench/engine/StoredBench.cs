@@ -45,8 +45,11 @@ public static partial class StoredBench {
         report.Line($"first use: {BenchReport.Text(written)}, by reflection {BenchReport.Text(reflected)}: {reflected / written:0.0} times as fast");
         Written<A> copy = new();
         Reflected<A> other = new();
-        Action ours = Copy(new Written<A> { Speed = 2, Count = 3, Text = "text" }, copy), theirs = Copy(new Reflected<A> { Speed = 2, Count = 3, Text = "text" }, other);
-        report.Compare("a later copy", () => { ours(); return (copy.Speed, copy.Count, copy.Text); }, "by reflection", () => { theirs(); return (other.Speed, other.Count, other.Text); });
+        Action ours = Copy(new Written<A> { Speed = 2, Count = 3, Text = "text" }, copy);
+        Action theirs = Copy(new Reflected<A> { Speed = 2, Count = 3, Text = "text" }, other);
+        report.Compare("a later copy",
+            () => { ours(); return (copy.Speed, copy.Count, copy.Text); }, "by reflection",
+            () => { theirs(); return (other.Speed, other.Count, other.Text); });
     }
 
     static Action Copy<T>(T from, T to) where T : Component {

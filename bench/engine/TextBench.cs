@@ -25,7 +25,8 @@ public static class TextBench {
                 rounds.Add((before[30], before[^1], Frames(60)[^1]));
             }
             var middle = rounds.OrderBy(static r => r.After / r.Usual).ElementAt(3);
-            report.Line($"usual frames take {middle.Usual:0.00} ms, the longest of 60 {middle.Before:0.00}; with new characters the longest takes {middle.After:0.00} ms, {middle.After / middle.Usual:0.0} times the usual (middle of 7 rounds)");
+            report.Line($"usual frames take {middle.Usual:0.00} ms, the longest of 60 {middle.Before:0.00}; with new characters the longest takes "
+                + $"{middle.After:0.00} ms, {middle.After / middle.Usual:0.0} times the usual (middle of 7 rounds)");
         } finally { App.Stop(); }
     }
 
@@ -50,7 +51,8 @@ public static class TextBench {
             report.Line($"laid out anew in {BenchReport.Text(report.Time(Lay))}");
             report.Allocated("laid out anew", Lay);
             float width = 0;
-            report.Line($"broken into lines for another width in {BenchReport.Text(report.Time(() => layout.Set(text, font, 20, FontStyle.Normal, true, 600 + (width = (width + 1) % 100))))}");
+            var broken = report.Time(() => layout.Set(text, font, 20, FontStyle.Normal, true, 600 + (width = (width + 1) % 100)));
+            report.Line($"broken into lines for another width in {BenchReport.Text(broken)}");
         } finally { App.Stop(); }
     }
 

@@ -8,7 +8,8 @@ public static unsafe class RecordReads {
     [Bench("format/records", "reading a million fields: checked views and job-side reads beside a plain struct pointer")]
     public static void Run(BenchReport report) {
         using var file = DataFile.FromBytes(DataFileWriter.Write(new SubsceneData.Source {
-            MeshRenderers = [.. Enumerable.Range(0, Count).Select(i => new MeshRendererData.Source { Layer = i & 31, Quality = 1, LightmapSTIndex = i, SHCoefficientsIndex = -1 })]
+            MeshRenderers = [.. Enumerable.Range(0, Count)
+                .Select(i => new MeshRendererData.Source { Layer = i & 31, Quality = 1, LightmapSTIndex = i, SHCoefficientsIndex = -1 })]
         }));
         using var layer = file.GetDataLayer(0);
         var renderers = layer.GetRootObject<SubsceneData>().MeshRenderers;

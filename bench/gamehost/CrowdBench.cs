@@ -32,7 +32,8 @@ public static class CrowdBench {
 
     [Bench("gamehost/sight-of-others", "One player who moves 20 times a second in sight of 10, 50 and 300 others: the share of one core")]
     public static void RunSights(BenchReport report) {
-        foreach (int others in (int[])[10, 50, 300]) With(1, others + 1, (players, moveAll) => report.Line($"{others,3} others: {report.Time(moveAll) * MovesPerSecond / players:0.000%}"));
+        foreach (int others in (int[])[10, 50, 300])
+            With(1, others + 1, (players, moveAll) => report.Line($"{others,3} others: {report.Time(moveAll) * MovesPerSecond / players:0.000%}"));
     }
 
     static void With(int groups, int groupSize, Action<int, Action> measure) {
@@ -96,7 +97,8 @@ public static class CrowdBench {
         public void Call<TArguments>(string name, TArguments arguments) where TArguments : struct, IRpcArguments => throw new NotSupportedException();
         public void CallRpcMessage(uint msgId, ReadOnlySpan<byte> msg) => throw new NotSupportedException();
         public void LoseConnection() => throw new NotSupportedException();
-        public void CreateChannelEntity(string typeName, string entityId, ReadOnlySpan<byte> properties, ByteString reconnectInfo, ChannelSC channel) => throw new NotSupportedException();
+        public void CreateChannelEntity(string typeName, string entityId, ReadOnlySpan<byte> properties, ByteString reconnectInfo, ChannelSC channel) =>
+            throw new NotSupportedException();
         public void NotifyClientBindAvatar(string username, LoginInfo loginInfo) => throw new NotSupportedException();
         public void NotifyClientBindAccount(string username, LoginInfo loginInfo) => throw new NotSupportedException();
         public void NotifyClientBindSoul(SoulInfo soulInfo) => throw new NotSupportedException();

@@ -31,7 +31,8 @@ public static class WatcherBench {
         byte[] payload = new byte[12];
         var change = new PropertyChange { PropertyId = 3, Flag = PropertyFlag.OTHER_CLIENTS, WritePayload = payload };
         void Change() => subject.AddUpdate(UpdateCreator.CreatePropertyUpdate(AOINotifyPolicy.PUSH, change));
-        void Call() => subject.AddUpdate(UpdateCreator.CreateRpcCallUpdate(AOINotifyPolicy.PUSH, RpcCallType.CALL_ALL, "Wave", new RpcArguments().And(3).And(0.5f)));
+        void Call() =>
+            subject.AddUpdate(UpdateCreator.CreateRpcCallUpdate(AOINotifyPolicy.PUSH, RpcCallType.CALL_ALL, "Wave", new RpcArguments().And(3).And(0.5f)));
         report.Line($"change {BenchReport.Text(report.Time(Change))}, call {BenchReport.Text(report.Time(Call))}");
         report.Allocated("change", Change, 1000);
         report.Allocated("call", Call, 1000);

@@ -20,7 +20,11 @@ sealed unsafe class BareLoop : IDisposable {
         var file = Shader.Find("Unlit/Colour")!.Programs.File;
         const ulong keywords = ShaderFile.Listed | ShaderFile.HasValues;
         program = gl.CreateProgram();
-        foreach (var (type, text) in (ReadOnlySpan<(ShaderType, string)>)[(ShaderType.VertexShader, GlslWriter.Vertex(file, file.Passes[0], keywords)), (ShaderType.FragmentShader, GlslWriter.Fragment(file, file.Passes[0], keywords)!)]) {
+        ReadOnlySpan<(ShaderType, string)> stages = [
+            (ShaderType.VertexShader, GlslWriter.Vertex(file, file.Passes[0], keywords)),
+            (ShaderType.FragmentShader, GlslWriter.Fragment(file, file.Passes[0], keywords)!),
+        ];
+        foreach (var (type, text) in stages) {
             uint shader = gl.CreateShader(type);
             gl.ShaderSource(shader, text);
             gl.CompileShader(shader);
@@ -36,12 +40,17 @@ sealed unsafe class BareLoop : IDisposable {
         var all = new Vector4[count * 4];
         for (int i = 0; i < count; i++) {
             var m = places[i];
-            (all[i * 3], all[i * 3 + 1], all[i * 3 + 2]) = (new(m[0, 0], m[1, 0], m[2, 0], m[0, 1]), new(m[1, 1], m[2, 1], m[0, 2], m[1, 2]), new(m[2, 2], m[0, 3], m[1, 3], m[2, 3]));
+            all[i * 3] = new(m[0, 0], m[1, 0], m[2, 0], m[0, 1]);
+            all[i * 3 + 1] = new(m[1, 1], m[2, 1], m[0, 2], m[1, 2]);
+            all[i * 3 + 2] = new(m[2, 2], m[0, 3], m[1, 3], m[2, 3]);
             all[count * 3 + i] = colours[i];
         }
         var cube = Asset.BuiltIn<Mesh>("Cube")!;
         indexCount = cube.Indices.Length;
-        (positions, indices, numbers, instances) = (Filled<Vector3>(cube.Positions), Filled<int>(cube.Indices), Filled<int>(Enumerable.Range(0, count).ToArray()), Filled<Vector4>(all));
+        positions = Filled<Vector3>(cube.Positions);
+        indices = Filled<int>(cube.Indices);
+        numbers = Filled<int>(Enumerable.Range(0, count).ToArray());
+        instances = Filled<Vector4>(all);
         (camera, nothing) = (Filled<CameraConstants>([new(eye.WorldToView, eye.Projection, new(0, 0, width, height))]), Filled<byte>(new byte[16384]));
         vertices = gl.CreateVertexArray();
         gl.VertexArrayElementBuffer(vertices, indices);

@@ -51,7 +51,8 @@ public static class RendererBench {
                 for (int i = 0; i < 2000; i++) {
                     var shown = new SceneObject("Thing", group.Transform).Add<MeshRenderer>();
                     shown.Transform.Position = new(i % 50 - 25, i / 50 - 20, 0);
-                    (shown.Mesh, shown.Material) = (new Mesh { Positions = [new(0, 0, 0), new(0, 1, 0), new(1, 1, 0)], Indices = [0, 1, 2], MayShare = share }, material);
+                    shown.Mesh = new Mesh { Positions = [new(0, 0, 0), new(0, 1, 0), new(1, 1, 0)], Indices = [0, 1, 2], MayShare = share };
+                    shown.Material = material;
                 }
                 return group;
             }
@@ -80,7 +81,11 @@ public static class RendererBench {
         const int side = 64;
         var lamps = new Half[side * side * ProbeGrid.LampNumbers];
         Array.Fill(lamps, (Half)0.1f);
-        var probes = new LightProbes([new ProbeGrid { Corner = new(-64, -64), Step = 2, Width = side, Depth = side, Heights = new Half[side * side], Sky = new byte[side * side], Lamps = lamps }]);
+        var grid = new ProbeGrid {
+            Corner = new(-64, -64), Step = 2, Width = side, Depth = side,
+            Heights = new Half[side * side], Sky = new byte[side * side], Lamps = lamps,
+        };
+        var probes = new LightProbes([grid]);
         float way = 0.2f;                               // more than what counts as standing still
         long Frame(bool isLit) {
             SceneEnvironment.Current.Probes = isLit ? probes : null;

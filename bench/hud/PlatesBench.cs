@@ -15,7 +15,8 @@ public static class PlatesBench {
         try {
             using var stage = new PlateStage();
             var people = Enumerable.Range(0, Count).Select(static _ => new SceneObject("Person").Transform).ToArray();
-            foreach (var person in people) HUD_Helper.HUDSetStallDisplayText(stage.Show(person, "", ERoleType.Stall), "Fresh fish", "sign", "sign", static () => { });
+            foreach (var person in people)
+                HUD_Helper.HUDSetStallDisplayText(stage.Show(person, "", ERoleType.Stall), "Fresh fish", "sign", "sign", static () => { });
             int frame = 0;
             void Move() {
                 frame++;

@@ -40,7 +40,8 @@ public static class WordsBench {
             }
             times.RemoveRange(0, 300);
             times.Sort();
-            report.Line($"{stage.Helper.Count} numbers of {stage.Helper.QuadCount} letters take the main thread {BenchReport.Text(times[0])} a frame, usually {BenchReport.Text(times[times.Count / 2])}");
+            report.Line($"{stage.Helper.Count} numbers of {stage.Helper.QuadCount} letters take the main thread {BenchReport.Text(times[0])} a frame, "
+                + $"usually {BenchReport.Text(times[times.Count / 2])}");
             report.Allocated("a frame of them", () => { Move(); stage.Helper.OnDraw(0.001f); stage.Helper.FinishDraw(); App.RunFrames(1); });
 
             var canvas = new SceneObject("Labels").Add<Canvas>();

@@ -30,7 +30,8 @@ sealed unsafe class BoundByHand : IDisposable {
     public BoundByHand(nint state, RandomSource random, SceneObject box) {
         this.state = state;
         Make("hand_random", RandomKind, random, ("range", F(&Range)));
-        Make("hand_box", BoxKind, box, ("setLayer", F(&SetLayer)), ("getLayer", F(&GetLayer)), ("getPlace", F(&GetPlace)), ("setPlace", F(&SetPlace)), ("getName", F(&GetName)));
+        Make("hand_box", BoxKind, box, ("setLayer", F(&SetLayer)), ("getLayer", F(&GetLayer)),
+            ("getPlace", F(&GetPlace)), ("setPlace", F(&SetPlace)), ("getName", F(&GetName)));
         Push.Vector3(state, new(1, 2, 3));
         SetGlobal("place");
     }

@@ -22,7 +22,10 @@ public static class ScriptCalls {
             theirs["box"] = box;
             using var bound = new BoundByHand(ours.State, random, box);
 
-            Both("method with two numbers", "sum = sum + random:range(2.0, 2.0)", "sum = sum + hand_random:range(2.0, 2.0)", "sum = sum + random:Range(2.0, 2.0)");
+            Both("method with two numbers",
+                "sum = sum + random:range(2.0, 2.0)",
+                "sum = sum + hand_random:range(2.0, 2.0)",
+                "sum = sum + random:Range(2.0, 2.0)");
             Both("writing a property", "box.layer = 3", "hand_box:setLayer(3)", "box.Layer = 3");
             Both("reading a property", "sum = sum + box.layer", "sum = sum + hand_box:getLayer()", "sum = sum + box.Layer");
             Both("reading a place", "sum = sum + box.transform.position.x", "sum = sum + hand_box:getPlace().x", "sum = sum + box.Transform.Position.X");
@@ -33,12 +36,16 @@ public static class ScriptCalls {
             var our = (LuaFunction)ours.DoString(add)[0]!;
             var their = (NLua.LuaFunction)theirs.DoString(add)[0];
             report.Compare("C# calls a function with two numbers", () => our.Ask<double, double, double>(1.5, 2), "by hand", () => bound.Add(our, 1.5, 2));
-            report.Compare("C# calls a function with two numbers", () => our.Ask<double, double, double>(1.5, 2), "NLua", () => Convert.ToDouble(their.Call(1.5, 2.0)[0]));
+            report.Compare("C# calls a function with two numbers", () => our.Ask<double, double, double>(1.5, 2),
+                "NLua", () => Convert.ToDouble(their.Call(1.5, 2.0)[0]));
             report.Allocated("C# calls a function with two numbers", () => our.Ask<double, double, double>(1.5, 2));
 
             void Both(string what, string code, string handCode, string theirCode) {
-                string Loop(string code) => $"local random, hand_random, box, hand_box, place = random, hand_random, box, hand_box, place return function() local sum = 0 for i = 1, {loops} do {code} end return sum + 0.0 end";
-                var (one, hand, other) = ((LuaFunction)ours.DoString(Loop(code))[0]!, (LuaFunction)ours.DoString(Loop(handCode))[0]!, (NLua.LuaFunction)theirs.DoString(Loop(theirCode))[0]);
+                string Loop(string code) => "local random, hand_random, box, hand_box, place = random, hand_random, box, hand_box, place "
+                    + $"return function() local sum = 0 for i = 1, {loops} do {code} end return sum + 0.0 end";
+                var one = (LuaFunction)ours.DoString(Loop(code))[0]!;
+                var hand = (LuaFunction)ours.DoString(Loop(handCode))[0]!;
+                var other = (NLua.LuaFunction)theirs.DoString(Loop(theirCode))[0];
                 report.Compare($"{loops:N0} times: {what}", one.Ask<double>, "by hand", hand.Ask<double>);
                 report.Compare($"{loops:N0} times: {what}", one.Ask<double>, "NLua", () => Convert.ToDouble(other.Call()[0]));
                 report.Allocated($"{loops:N0} times: {what}", one.Run);

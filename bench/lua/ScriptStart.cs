@@ -21,7 +21,8 @@ public static class ScriptStart {
         var source = new DirectoryInfo(AppContext.BaseDirectory);
         while (!File.Exists(Path.Combine(source!.FullName, "Client.slnx"))) source = source.Parent;
         try {
-            Start("dotnet", "publish", Path.Combine(source.FullName, "bench"), "-c", "Release", "-r", RuntimeInformation.RuntimeIdentifier, "--self-contained", "false",
+            Start("dotnet", "publish", Path.Combine(source.FullName, "bench"),
+                "-c", "Release", "-r", RuntimeInformation.RuntimeIdentifier, "--self-contained", "false",
                 "-p:PublishReadyToRun=true", "-p:ArtifactsPath=" + Path.Combine(folder, "artifacts"), "-o", Path.Combine(folder, "out"), "-v", "q", "-nologo");
             Start("dotnet", Path.Combine(folder, "out", "Bench.dll"), "lua/start");
         } finally { Directory.Delete(folder, true); }

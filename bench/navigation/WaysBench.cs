@@ -45,7 +45,10 @@ public static class WaysBench {
         var data = DynamicMapData.ParseFromFilePath(grid, true)!;
         var net = new WayPointMapRuntimeData();
         net.ReadFromFile(new(Vexmoor.FileStreamNI.OpenFile(points, 0), 0, 0), "");
-        (LoadedMaps.GridName, LoadedMaps.Grid, LoadedMaps.WayPointName, LoadedMaps.WayPoints) = ("a_dynamicmapdata.bytes", new(Size, Size, data), "a_waypointruntimedata.bytes", net);
+        LoadedMaps.GridName = "a_dynamicmapdata.bytes";
+        LoadedMaps.Grid = new(Size, Size, data);
+        LoadedMaps.WayPointName = "a_waypointruntimedata.bytes";
+        LoadedMaps.WayPoints = net;
         TqSpace.LoadSpace("adata.bytes");
         TqSpace.TryLoadWayPoints("adata.bytes");
         (LoadedMaps.GridName, LoadedMaps.Grid, LoadedMaps.WayPointName, LoadedMaps.WayPoints) = (null, null, null, null);
@@ -70,12 +73,14 @@ public static class WaysBench {
             route.StartFindPath(0, null, true);
             way = route.PartDetailPath;
         });
-        var byCells = Whole("the whole way, found over all cells", () => space.AStarFindPath(null, start, end, out way, false, int.MaxValue, int.MaxValue, false));
+        var byCells = Whole("the whole way, found over all cells",
+            () => space.AStarFindPath(null, start, end, out way, false, int.MaxValue, int.MaxValue, false));
         report.Line($"over way points {byCells.Time / byPoints.Time:0.0} times as fast, for a way {byPoints.Length / byCells.Length:0.00} times as long");
 
         (double Time, float Length) Whole(string what, Action find) {
             var figure = report.Time(find);
-            if (way is not { Count: > 1 } || way[0].Distance2D(start) > 1 || way[^1].Distance2D(end) > 1) throw new InvalidOperationException($"{what}: it doesn't lead from one end to the other");
+            if (way is not { Count: > 1 } || way[0].Distance2D(start) > 1 || way[^1].Distance2D(end) > 1)
+                throw new InvalidOperationException($"{what}: it doesn't lead from one end to the other");
             float length = way.Zip(way.Skip(1), static (a, b) => a.Distance2D(b)).Sum();
             report.Line($"{what}: {figure}, {length:0} m");
             return (figure, length);
@@ -90,7 +95,10 @@ public static class WaysBench {
         report.Line($"{Crowd} walkers, each of which asks for a new way every second: {seconds * 100:0.0} % of a core");
 
         Vector3 Free() {
-            while (true) if (new Vector3(random.Next(Size) + 0.5f, 0, random.Next(Size) + 0.5f) is var place && TqSpace.IsWalkable(place.X, place.Z)) return place;
+            while (true) {
+                var place = new Vector3(random.Next(Size) + 0.5f, 0, random.Next(Size) + 0.5f);
+                if (TqSpace.IsWalkable(place.X, place.Z)) return place;
+            }
         }
     }
 
@@ -99,7 +107,8 @@ public static class WaysBench {
         Ask("whether one can stand somewhere", "if TqSpace.IsWalkable(i % 200, 9) then sum = sum + 1 end");
 
         void Ask(string what, string code) {
-            var loop = (LuaFunction)env.DoString($"local TqSpace = TqSpace return function() local sum = 0 for i = 1, {Loops} do {code} end return sum + 0.0 end")[0]!;
+            string text = $"local TqSpace = TqSpace return function() local sum = 0 for i = 1, {Loops} do {code} end return sum + 0.0 end";
+            var loop = (LuaFunction)env.DoString(text)[0]!;
             double seconds = report.Time(() => loop.Ask<double>());
             report.Line($"{what}, asked from a script: {Loops / seconds / 1e6:0.0} million a second");
             report.Allocated(what, () => loop.Ask<double>());

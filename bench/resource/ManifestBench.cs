@@ -13,13 +13,15 @@ public static class ManifestBench {
         try {
             FileMeta[] records = [.. Enumerable.Range(0, Bundles).Select(static i => new FileMeta {
                 name = string.Create(CultureInfo.InvariantCulture, $"artres_bundle_town_{i:x5}"), md5 = new('a', 32),
-                fileNames = [.. Enumerable.Range(0, Names / Bundles - 1).Select(k => string.Create(CultureInfo.InvariantCulture, $"artres/bundle/town/houses/{i:x5}/part{k}.prefab"))]
+                fileNames = [.. Enumerable.Range(0, Names / Bundles - 1)
+                    .Select(k => string.Create(CultureInfo.InvariantCulture, $"artres/bundle/town/houses/{i:x5}/part{k}.prefab"))]
             })];
             byte[] index = AssetManifestTools.SerializeSlot(new("common", records, [], [], AssetManifestSlot.NumberNames(records)), 1).Index;
             long sum = 0;
             fixed (byte* start = index) {
                 nint address = (nint)start;
-                double read = report.Time("reading", () => AssetManifestTools.SerializeFromBinaryBytes("common", new(address, index.Length))), touched = report.Time("touching", () => {
+                double read = report.Time("reading", () => AssetManifestTools.SerializeFromBinaryBytes("common", new(address, index.Length)));
+                double touched = report.Time("touching", () => {
                     foreach (byte b in index) sum += b;
                 });
                 report.Line($"{index.Length >> 10} KiB; so it takes {read / touched:0.00} times as long");

@@ -26,7 +26,8 @@ public static class ResourceBench {
         string file = Path.Combine(game.Vfs, AssetMetaMapper.FileName);
         PackFiles.WriteIndex(file, bundles, bytes, []);
         long sum = 0;
-        double ready = report.Time("reading and indexing", static () => AssetMetaMapper.Instance.Load(true)), touched = report.Time("reading and touching", () => {
+        double ready = report.Time("reading and indexing", static () => AssetMetaMapper.Instance.Load(true));
+        double touched = report.Time("reading and touching", () => {
             var view = LoadBytesUtils.LoadDataFromFilePath(file, false);
             var data = new ReadOnlySpan<byte>((void*)view.pointer, view.length);
             for (int i = 0; i < data.Length; i++) sum += data[i];
@@ -47,7 +48,8 @@ public static class ResourceBench {
         PackFiles.WritePack(meta.VFSFullPath, content);
         string alone = game.Vfs + "/alone";
         File.WriteAllBytes(alone, content[149].Item2);
-        report.Compare("out of the pack", () => Sum(VFSLoader.LoadDataViewFromVFS(meta)), "alone", () => Sum(LoadBytesUtils.LoadDataFromFilePath(alone, false)));
+        report.Compare("out of the pack", () => Sum(VFSLoader.LoadDataViewFromVFS(meta)),
+            "alone", () => Sum(LoadBytesUtils.LoadDataFromFilePath(alone, false)));
         static unsafe long Sum(Vexmoor.Base.UnmanagedDataView view) {
             long sum = 0;
             foreach (long part in new ReadOnlySpan<long>((void*)view.pointer, view.length / 8)) sum += part;
@@ -79,7 +81,8 @@ public static class ResourceBench {
                 NewResourceManager.Instance.Update(0.016f);
                 if (AssetLoader.Instance.LastStart.Milliseconds > slowest.Milliseconds) slowest = AssetLoader.Instance.LastStart;
             }
-            report.Line($"{(round == 0 ? "first time" : "again")}: {answered} answers in {frames} frames and {watch.Elapsed.TotalMilliseconds:0.0} ms; the slowest frame started {slowest.Count} in {slowest.Milliseconds:0.00} ms, and {count / 10} have to in each");
+            report.Line($"{(round == 0 ? "first time" : "again")}: {answered} answers in {frames} frames and {watch.Elapsed.TotalMilliseconds:0.0} ms; "
+                + $"the slowest frame started {slowest.Count} in {slowest.Milliseconds:0.00} ms, and {count / 10} have to in each");
             foreach (var handle in handles) handle.Dispose();
             AssetLoader.Instance.HandleDeferredDelete(true);
         }
@@ -95,7 +98,12 @@ public static class ResourceBench {
         for (int i = 0; i < 16; i++) {
             File.WriteAllText($"{source}/game/shape{i}.mesh.json", $$"""{ "shapes": [ { "shape": "Sphere", "size": [{{i + 1}}, 1, 1] } ] }""");
             File.WriteAllText($"{source}/game/look{i}.json", """{ "type": "Material", "shader": "Standard" }""");
-            File.WriteAllText($"{source}/game/thing{i}.object.json", $$"""{ "components": [ { "type": "MeshRenderer", "mesh": "game/shape{{i}}.mesh.json", "material": "game/look{{i}}.json" } ], "children": [ { "name": "light" } ] }""");
+            File.WriteAllText($"{source}/game/thing{i}.object.json", $$"""
+                {
+                    "components": [ { "type": "MeshRenderer", "mesh": "game/shape{{i}}.mesh.json", "material": "game/look{{i}}.json" } ],
+                    "children": [ { "name": "light" } ]
+                }
+                """);
         }
         new ContentBuild(source, game.Folder, game.Folder + "/cache", "", static _ => { }).Run();
         RuntimeConst.SetFolders(game.Vfs, game.Folder + "/patch");
@@ -111,7 +119,8 @@ public static class ResourceBench {
                 double spent = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
                 (slowest, whole) = (Math.Max(slowest, spent), whole + spent);
             }
-            report.Line($"{(round == 0 ? "first time, code compiled too" : "again")}: {answered} copies in {frames} frames, {whole:0.0} ms in all, the slowest frame took {slowest:0.00} ms");
+            report.Line($"{(round == 0 ? "first time, code compiled too" : "again")}: {answered} copies in {frames} frames, "
+                + $"{whole:0.0} ms in all, the slowest frame took {slowest:0.00} ms");
             foreach (var handle in handles) handle.Dispose();
             PrefabPoolManager.Instance.ClearAllPools();
             AssetLoader.Instance.HandleDeferredDelete(true);

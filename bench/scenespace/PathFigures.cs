@@ -75,7 +75,8 @@ public static class PathFigures {
                     if (i >= 4 && !(free[i - 4] && free[i - 3 & 3])) continue;
                     (int nextX, int nextY) = (x + SimpleWalkPos.EightDirections[i].X, y + SimpleWalkPos.EightDirections[i].Y);
                     int height = 0;
-                    bool walkable = (uint)nextX < SIZE && (uint)nextY < SIZE && space._testWalk(null, nextX, nextY, cells[at].Height, false, out height) && height >= 0;
+                    bool walkable = (uint)nextX < SIZE && (uint)nextY < SIZE
+                        && space._testWalk(null, nextX, nextY, cells[at].Height, false, out height) && height >= 0;
                     if (i < 4) free[i] = walkable;
                     if (!walkable) continue;
                     ref Cell next = ref cells[nextY * SIZE + nextX];

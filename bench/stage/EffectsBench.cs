@@ -105,7 +105,12 @@ public static class EffectsBench {
             var player = new SceneObject("Baked").Add<StaticMeshParticlePlayer>();
             (player.frameCount, player.Looping, player.switchInterval) = (30, true, 0.05f);
         }
-        var (speed, passed, interval, frame, count, from) = (new float[Players], new float[Players], new float[Players], new int[Players], new int[Players], new int[Players]);
+        var speed = new float[Players];
+        var passed = new float[Players];
+        var interval = new float[Players];
+        var frame = new int[Players];
+        var count = new int[Players];
+        var from = new int[Players];
         var plays = new bool[Players];
         for (int i = 0; i < Players; i++) (speed[i], interval[i], count[i], plays[i]) = (1, 0.05f, 30, true);
         var ours = report.Time("10,000 baked players in one go", () => system.Run(1 / 60f));
@@ -126,7 +131,8 @@ public static class EffectsBench {
     public static void Shadows(BenchReport report) {
         var (empty, _) = Picture(report, static _ => { });
         var (shadows, draws) = Picture(report, static places => {
-            RenderPipeline.Current = new() { Paths = [new() { Features = [new RoleShadowRenderFeature { instancedMaterial = new(Asset.BuiltIn<Shader>("Standard")) }] }] };
+            var feature = new RoleShadowRenderFeature { instancedMaterial = new(Asset.BuiltIn<Shader>("Standard")) };
+            RenderPipeline.Current = new() { Paths = [new() { Features = [feature] }] };
             foreach (var place in places) RoleShadowManager.AddTransform(new Somebody(place));
         });
         var (quads, _) = Picture(report, static places => {
@@ -136,7 +142,8 @@ public static class EffectsBench {
                 (quad.Mesh, quad.Material, quad.Shadows) = (mesh, material, ShadowMode.Off);
             }
         });
-        report.Line($"shadows {BenchReport.Text(shadows - empty)} in {draws} draw, quads {BenchReport.Text(quads - empty)}: {(shadows - empty) / (quads - empty):0.00} times as long");
+        report.Line($"shadows {BenchReport.Text(shadows - empty)} in {draws} draw, quads {BenchReport.Text(quads - empty)}: "
+            + $"{(shadows - empty) / (quads - empty):0.00} times as long");
     }
 
     // All of them walk.

@@ -32,7 +32,8 @@ public static class FiguresBench {
             }
             void Go(int count) { for (int i = 0; i < count; i++) wardrobe.GiveBack(handles[i]); }
             Come(Crowd, 60);
-            if (wardrobe.GetIDObjectByType<RD_Visible_UniversalAnimator>(handles[0])?.GetPart(RoleModelPartType.Head) == null) throw new InvalidOperationException("nobody is dressed");
+            if (wardrobe.GetIDObjectByType<RD_Visible_UniversalAnimator>(handles[0])?.GetPart(RoleModelPartType.Head) == null)
+                throw new InvalidOperationException("nobody is dressed");
             Go(Crowd);
             report.Time("one comes, is dressed and goes, twelve frames in all", () => { Come(1, 12); Go(1); });
             double least = double.MaxValue;

@@ -56,8 +56,14 @@ public static unsafe class GroundBench {
     static GrassRenderer Renderer(List<DataLayer> layers) {
         var grass = new GrassRenderer();
         grass.Initialize(Open(layers, new GrassStreamingConfigData.Source {
-            MeshDatas = [new() { MeshIndex = 0 }], MaterialDatas = [new() { ShaderAssetIndex = 1, RenderQueue = -1, VectorProperties = [], FloatProperties = [], TextureProperties = [], TextureScales = [], TextureOffsets = [], Keywords = [] }]
-        }).GetRootObject<GrassStreamingConfigData>(), new() { assets = [new() { index = 0, asset = Asset.BuiltIn<Mesh>("Quad")! }, new() { index = 1, asset = Shader.Find("Unlit/Colour")! }] });
+            MeshDatas = [new() { MeshIndex = 0 }],
+            MaterialDatas = [new() {
+                ShaderAssetIndex = 1, RenderQueue = -1, VectorProperties = [], FloatProperties = [],
+                TextureProperties = [], TextureScales = [], TextureOffsets = [], Keywords = [],
+            }],
+        }).GetRootObject<GrassStreamingConfigData>(), new() {
+            assets = [new() { index = 0, asset = Asset.BuiltIn<Mesh>("Quad")! }, new() { index = 1, asset = Shader.Find("Unlit/Colour")! }],
+        });
         return grass;
     }
 
@@ -75,11 +81,17 @@ public static unsafe class GroundBench {
         var nodes = new List<BvhNodeData.Source> { new() { Center = new(left + 32, 0, 32), Extents = new(32), LeftNode = 1, RightNode = 2, DataIndex = -1 } };
         for (int i = 0; i < Piece / Chunk; i++) {       // a row, and the rest of them
             nodes.Add(new() { Center = new(left + 32, 0, i + 0.5f), Extents = new(32, 1, 0.5f), LeftNode = -1, RightNode = -1, DataIndex = i });
-            if (i + 2 < Piece / Chunk) nodes.Add(new() { Center = new(left + 32, 0, 32), Extents = new(32), LeftNode = nodes.Count + 1, RightNode = nodes.Count + 2, DataIndex = -1 });
+            if (i + 2 < Piece / Chunk)
+                nodes.Add(new() { Center = new(left + 32, 0, 32), Extents = new(32), LeftNode = nodes.Count + 1, RightNode = nodes.Count + 2, DataIndex = -1 });
         }
         return Open(layers, new GrassData.Source {
-            Grasses = [.. Enumerable.Range(0, Piece).Select(i => new GrassItemData.Source { Matrix = Matrix4.Pose(new(left + i % Chunk, 0, i / Chunk), Quaternion.Identity, Vector3.One), Color = Colour.White, Normal = Vector3.UnitY })],
-            GrassChunkData = [.. Enumerable.Range(0, Piece / Chunk).Select(static i => new GrassChunkData.Source { GrassOffset = i * Chunk, GrassCount = Chunk })],
+            Grasses = [.. Enumerable.Range(0, Piece).Select(i => new GrassItemData.Source {
+                Matrix = Matrix4.Pose(new(left + i % Chunk, 0, i / Chunk), Quaternion.Identity, Vector3.One),
+                Color = Colour.White, Normal = Vector3.UnitY,
+            })],
+            GrassChunkData = [.. Enumerable.Range(0, Piece / Chunk).Select(static i => new GrassChunkData.Source {
+                GrassOffset = i * Chunk, GrassCount = Chunk,
+            })],
             BvhTreeData = [new() { Node = nodes }], GrassLayerData = [new() { GrassCount = Piece }]
         }).GetRootObject<GrassData>();
     }
@@ -93,7 +105,10 @@ public static unsafe class GroundBench {
             var heights = MemoryMarshal.Cast<byte, ushort>(map.Pixels.Span);
             for (int i = 0; i < heights.Length; i++) heights[i] = (ushort)(MathF.Sin(i % side * 0.05f) * MathF.Cos(i / side * 0.03f) * 9000 + 20000);
             Vector3 player = new(2000, 0, 2000);
-            var context = new ColliderBakeContext { TerrainSize = new(4096), TerrainHeight = 360, PatchSize = 5, HeightMapWidth = side, HeightMapHeight = side, GridPixelSizeX = 17, GridPixelSizeZ = 17, OnGetCenterPosition = () => player };
+            var context = new ColliderBakeContext {
+                TerrainSize = new(4096), TerrainHeight = 360, PatchSize = 5, HeightMapWidth = side, HeightMapHeight = side,
+                GridPixelSizeX = 17, GridPixelSizeZ = 17, OnGetCenterPosition = () => player,
+            };
             using var manager = new TerrainColliderManager(context);
             manager.SetHeightMap(map);
             report.Time("a jump until she stands", () => {

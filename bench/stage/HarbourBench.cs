@@ -8,7 +8,8 @@ using Engine.Scenes;
 namespace Bench.Stage;
 
 public static class HarbourBench {
-    const string Materials = "content/materials/", Wind = "#include wind.glsl", Still = "vec2 windAhead() { return vec2(1, 0); } float windSpeed() { return 1; } float windForce() { return 1; }";
+    const string Materials = "content/materials/", Wind = "#include wind.glsl";
+    const string Still = "vec2 windAhead() { return vec2(1, 0); } float windSpeed() { return 1; } float windForce() { return 1; }";
 
     [Bench("stage/harbour", "a picture of 24 houses by the sea with what stands in the water, and of woolly things in the wind", NeedsPictures = true)]
     public static void Run(BenchReport report) {
@@ -43,7 +44,8 @@ public static class HarbourBench {
 
     // One of the shells that wool consists of.
     static Material Hairs(string wind) {
-        var hairs = new Material(Asset.Parse<Shader>(Text("fur.glsl").Replace(Wind, wind).Replace("#pass Forward", "#pass Shorn").Replace("#pass FurRendererOn", "#pass Forward")));
+        string text = Text("fur.glsl").Replace(Wind, wind).Replace("#pass Forward", "#pass Shorn").Replace("#pass FurRendererOn", "#pass Forward");
+        var hairs = new Material(Asset.Parse<Shader>(text));
         hairs.SetFloat("_FUR_OFFSET", 0.5f);
         return hairs;
     }

@@ -23,7 +23,8 @@ public static class LightmapBench {
         App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = 960, Height = 540 });
         try {
             var mesh = MeshImporter.Read(ContentNode.Read("house.mesh.json", Encoding.UTF8.GetBytes(House)), out var charts);
-            Matrix4[] places = [.. Enumerable.Range(0, Side * Side).Select(static i => Matrix4.Pose(new(i % Side * 9, 0, i / Side * 9), Quaternion.Euler(0, i * 7, 0), Vector3.One))];
+            Matrix4[] places = [.. Enumerable.Range(0, Side * Side)
+                .Select(static i => Matrix4.Pose(new(i % Side * 9, 0, i / Side * 9), Quaternion.Euler(0, i * 7, 0), Vector3.One))];
             var page = new LightPage([.. places.Select(_ => charts!)]);
             byte[] pixels = new byte[page.Width * page.Height * 4];
             var (corners, own) = (mesh.Indices, mesh.Positions);

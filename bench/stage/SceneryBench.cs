@@ -66,7 +66,8 @@ public static unsafe class SceneryBench {
                 Frame(manager);
             }
             report.Time("a frame in which a piece of 250 comes or goes", ComeOrGo);
-            report.Line($"to the graphics card go {Sent(() => Frame(manager))} bytes when nothing moves, {Sent(Move)} when 250 move, {Sent(ComeOrGo)} and {Sent(ComeOrGo)} when 250 come and go");
+            report.Line($"to the graphics card go {Sent(() => Frame(manager))} bytes when nothing moves, {Sent(Move)} when 250 move, "
+                + $"{Sent(ComeOrGo)} and {Sent(ComeOrGo)} when 250 come and go");
         } finally {
             manager.Dispose();
             quality.Dispose();
@@ -96,7 +97,9 @@ public static unsafe class SceneryBench {
             eye.GetPlanes(planes);
             using var view = new NativeArray<Vector4>(planes.Length);
             planes.CopyTo(view.Span);
-            var seen = Enumerable.Range(0, Pieces * InPiece).Where(i => FrustumPlanes.Intersect(view, new(PlaceOf(i / InPiece, i % InPiece), new(0.5f))) != FrustumPlanes.IntersectResult.Out).ToArray();
+            var seen = Enumerable.Range(0, Pieces * InPiece)
+                .Where(i => FrustumPlanes.Intersect(view, new(PlaceOf(i / InPiece, i % InPiece), new(0.5f))) != FrustumPlanes.IntersectResult.Out)
+                .ToArray();
             using var bare = new BareLoop([.. seen.Select(static i => Matrix4.Pose(PlaceOf(i / InPiece, i % InPiece), Quaternion.Identity, Vector3.One))],
                 [.. seen.Select(static i => ColourOf(i % InPiece * 7 % Materials))], eye);
             report.Line($"{bare.Difference():0.00%} of the picture differs");
@@ -125,7 +128,9 @@ public static unsafe class SceneryBench {
         var trace = CommandList.Trace = [];
         frame();
         CommandList.Trace = null;
-        return trace.Where(static line => line.StartsWith("Write Upload data+", StringComparison.Ordinal)).Sum(static line => int.Parse(line.Split(' ')[^1], CultureInfo.InvariantCulture));
+        return trace
+            .Where(static line => line.StartsWith("Write Upload data+", StringComparison.Ordinal))
+            .Sum(static line => int.Parse(line.Split(' ')[^1], CultureInfo.InvariantCulture));
     }
 
     static int Cull(Vector4[] planes, List<BatchRenderer.Seen> seen) {
@@ -143,7 +148,10 @@ public static unsafe class SceneryBench {
     static int Loop(Vector4[] planes, NativeArray<AABB> bounds) {
         var view = new NativeArray<Vector4>(planes.Length, Lifetime.Frame);
         planes.CopyTo(view.Span);
-        var job = new LoopJob { Planes = view, Bounds = bounds, Visible = new(bounds.Length, Lifetime.Frame, clear: false), Counts = new(bounds.Length / LoopJob.Part, Lifetime.Frame) };
+        var job = new LoopJob {
+            Planes = view, Bounds = bounds,
+            Visible = new(bounds.Length, Lifetime.Frame, clear: false), Counts = new(bounds.Length / LoopJob.Part, Lifetime.Frame),
+        };
         Job.Each(job, job.Counts.Length, 1).Wait();
         int count = 0;
         foreach (int part in job.Counts) count += part;
@@ -172,7 +180,9 @@ public static unsafe class SceneryBench {
 
     /// <summary>Everything that the pieces are made of, there at once.</summary>
     sealed class Files : IVexaResManagerImpl {
-        readonly byte[] core = DataFileWriter.Write(new LevelStreamingData.Source { TerrainNames = [], Qualities = ["all"], InstanceLightmaps = [], InstanceShadowmasks = [] });
+        readonly byte[] core = DataFileWriter.Write(new LevelStreamingData.Source {
+            TerrainNames = [], Qualities = ["all"], InstanceLightmaps = [], InstanceShadowmasks = [],
+        });
         readonly byte[] pieces;
         readonly CustomAssets assets = new();
 
@@ -182,18 +192,26 @@ public static unsafe class SceneryBench {
             }).ToArray();
             pieces = DataFileWriter.Write([.. Enumerable.Range(0, Pieces).Select(piece => {
                 var renderers = Enumerable.Range(0, InPiece).Select(i => new MeshRendererData.Source {
-                    Position = PlaceOf(piece, i), Scale = Vector3.One, MeshData = new() { MeshIndex = 1 + (piece + i) % Meshes }, Materials = [materials[i * 7 % Materials]],
+                    Position = PlaceOf(piece, i), Scale = Vector3.One,
+                    MeshData = new() { MeshIndex = 1 + (piece + i) % Meshes }, Materials = [materials[i * 7 % Materials]],
                     ShadowCastingMode = 1, RenderingLayerMask = 1, SubsceneLightmapID = -1, InstanceGroupID = -1, LightmapSTIndex = -1, SHCoefficientsIndex = -1
                 }).ToList();
-                return new SubsceneData.Source { AssetQualityMask = 1, MeshRenderers = renderers, Bvh = BoxTree.Over(renderers.ConvertAll(static r => new Bounds(r.Position, new(0.5f)))) };
+                var bvh = BoxTree.Over(renderers.ConvertAll(static r => new Bounds(r.Position, new(0.5f))));
+                return new SubsceneData.Source { AssetQualityMask = 1, MeshRenderers = renderers, Bvh = bvh };
             })]);
             var cube = Asset.BuiltIn<Mesh>("Cube")!;
-            assets.assets = [new() { asset = Shader.Find("Unlit/Colour") }, .. Enumerable.Range(1, Meshes).Select(i => new CustomAsset { index = i, asset = new Mesh { Positions = cube.Positions, Normals = cube.Normals, Indices = cube.Indices } })];
+            assets.assets = [
+                new() { asset = Shader.Find("Unlit/Colour") },
+                .. Enumerable.Range(1, Meshes).Select(i => new CustomAsset {
+                    index = i, asset = new Mesh { Positions = cube.Positions, Normals = cube.Normals, Indices = cube.Indices },
+                }),
+            ];
         }
 
         public IVexaResHandle CreateAssetAsync(string path, Action<IVexaResHandle>? callback, EVexaResType type) => Give(assets, callback);
 
-        public IVexaResHandle CreateUnmanagedDataViewAsync(string name, Action<UnmanagedDataView>? callback) => Give(null, _ => callback?.Invoke(CreateUnmanagedDataView(name)));
+        public IVexaResHandle CreateUnmanagedDataViewAsync(string name, Action<UnmanagedDataView>? callback) =>
+            Give(null, _ => callback?.Invoke(CreateUnmanagedDataView(name)));
 
         static Handle Give(object? what, Action<IVexaResHandle>? callback) {
             var handle = new Handle(what);

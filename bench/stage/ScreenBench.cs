@@ -56,7 +56,8 @@ public static class ScreenBench {
             foreach (var (what, light, edges) in ((string, bool, bool)[])[("all", true, true), ("light and colours", true, false), ("soft edges", false, true)])
                 report.Compare(what, () => Draw(light, edges, false), "plain copies", () => Draw(light, edges, true));
             copies.Whole = true;
-            report.Compare("all", () => Draw(true, true, false), $"a copy of the whole picture for each of the {Levels * 2 + 1} passes", () => Draw(true, true, true));
+            report.Compare("all", () => Draw(true, true, false),
+                $"a copy of the whole picture for each of the {Levels * 2 + 1} passes", () => Draw(true, true, true));
             copies.Whole = false;
             report.Compare("none", () => Draw(false, false, false), "plain copies", () => Draw(true, true, true));
         } finally { App.Stop(); }

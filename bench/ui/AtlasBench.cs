@@ -33,7 +33,8 @@ public static class AtlasBench {
                 for (int y = 0; y < Side; y++) from.Slice(y * Side * 4, Side * 4).CopyTo(to[(((cell.Y + y) * sheet.Width + cell.X) * 4)..]);
                 sheet.Upload();
             });
-            report.Line($"a copy on the card: {BenchReport.Text(copied)}; through the memory: {BenchReport.Text(sent)}, {sent / copied:0} times that. The atlas has {(atlas.atlasT!.IsReadable ? "a copy" : "no copy")} in memory");
+            report.Line($"a copy on the card: {BenchReport.Text(copied)}; through the memory: {BenchReport.Text(sent)}, {sent / copied:0} times that. "
+                + $"The atlas has {(atlas.atlasT!.IsReadable ? "a copy" : "no copy")} in memory");
 
             var packed = report.Time(() => atlas.Pack(icons));
             report.Line($"all {IconCount} anew: {BenchReport.Text(packed)}; by Texture2D.Pack: {BenchReport.Text(report.Time(() => sheet.Pack(icons, 2)))}");

@@ -33,7 +33,9 @@ public static class InterfaceBench {
             for (int i = 0; i < TweenCount; i++) {
                 var mover = new SceneObject("element", canvas.Transform).Add<UIAnimatorMovement>();
                 (mover.TargetPosition, mover.EaseTypes, mover.LoopMode, mover.length) = (new(100, 0, 0), [(EaseType)(i % 31)], ELoopMode.PINGPONG, 1);
-                (tweens[i], loop.Elements[i], loop.Eases[i]) = (mover, new SceneObject("element", canvas.Transform).Add<UIRect>(), EaseManager.ToEaseFunction((EaseType)(i % 31)));
+                tweens[i] = mover;
+                loop.Elements[i] = new SceneObject("element", canvas.Transform).Add<UIRect>();
+                loop.Eases[i] = EaseManager.ToEaseFunction((EaseType)(i % 31));
             }
             App.RunFrames(3);
             double still = report.Time(static () => App.RunFrames(1));
@@ -54,8 +56,12 @@ public static class InterfaceBench {
         try {
             var canvas = new SceneObject("canvas").Add<Canvas>();
             var group = canvas.SceneObject.Add<UIGraphicSwitchGroup>();
-            string states = States(("Color", [new Engine.Maths.Colour(1, 0, 0), new Engine.Maths.Colour(0, 1, 0)]), ("Size", [new Vector2(10), new Vector2(20)]), ("Position", [new Vector2(0), new Vector2(5)]), ("CanvasGroupAlpha", [1f, 0.5f]));
-            var template = Engine.Assets.Asset.Parse<Engine.Scenes.ObjectTemplate>($$"""{ "components": [ { "type": "Image" }, { "type": "UIGroup" }, { "type": "UIGraphicSwitch", "states": "{{states}}" } ] }""");
+            string states = States(("Color", [new Engine.Maths.Colour(1, 0, 0), new Engine.Maths.Colour(0, 1, 0)]),
+                ("Size", [new Vector2(10), new Vector2(20)]),
+                ("Position", [new Vector2(0), new Vector2(5)]),
+                ("CanvasGroupAlpha", [1f, 0.5f]));
+            var template = Engine.Assets.Asset.Parse<Engine.Scenes.ObjectTemplate>(
+                $$"""{ "components": [ { "type": "Image" }, { "type": "UIGroup" }, { "type": "UIGraphicSwitch", "states": "{{states}}" } ] }""");
             for (int i = 0; i < SwitchCount; i++) template.Instantiate(canvas.Transform);
             group.Refresh();
             App.RunFrames(3);

@@ -42,10 +42,12 @@ public static class ListBench {
             }
             frames.Sort();
             double median = frames[FrameCount / 2];
-            report.Line($"a frame: {BenchReport.Text(median)}, the longest {frames[^1] / median:0.0} times that; {rows.Made} rows exist, {least / FrameCount} bytes a frame");
+            report.Line($"a frame: {BenchReport.Text(median)}, the longest {frames[^1] / median:0.0} times that; "
+                + $"{rows.Made} rows exist, {least / FrameCount} bytes a frame");
 
             int jump = 0;
-            report.Line($"a jump to any row, seen in the same frame: {BenchReport.Text(report.Time(() => { list.ScrollToView(jump = (jump + 3571) % RowCount, 0); App.RunFrames(1); }))}");
+            var jumping = report.Time(() => { list.ScrollToView(jump = (jump + 3571) % RowCount, 0); App.RunFrames(1); });
+            report.Line($"a jump to any row, seen in the same frame: {BenchReport.Text(jumping)}");
             report.Line($"at rest: {BenchReport.Text(report.Time(static () => App.RunFrames(1)))}");
         } finally { App.Stop(); }
     }

@@ -22,10 +22,14 @@ public static class WidgetBench {
             report.Allocated("a frame without a change", static () => App.RunFrames(1));
             int number = 0;
             string[] texts = [.. Enumerable.Range(0, 100).Select(static i => i.ToString())];
-            void Write(UI_Tab tab) => (tab.m_kTextStateList[0].m_kTargetText!.Text, tab.m_kImageStateList[0].m_kTargetImage!.Alpha) = (texts[number % 100], 0.5f + number % 2 * 0.5f);
+            void Write(UI_Tab tab) {
+                tab.m_kTextStateList[0].m_kTargetText!.Text = texts[number % 100];
+                tab.m_kImageStateList[0].m_kTargetImage!.Alpha = 0.5f + number % 2 * 0.5f;
+            }
             double one = report.Time(() => { number++; Write(tabs[123]); App.RunFrames(1); });
             double all = report.Time(() => { number++; foreach (var tab in tabs) Write(tab); App.RunFrames(1); });
-            report.Line($"a frame without a change: {BenchReport.Text(still)}; text and colour of one: {BenchReport.Text(Math.Max(0, one - still))} more; of all {WidgetCount}: {BenchReport.Text(all - still)} more, {(all - still) / Math.Max(one - still, 1e-9):0} times that");
+            report.Line($"a frame without a change: {BenchReport.Text(still)}; text and colour of one: {BenchReport.Text(Math.Max(0, one - still))} more; "
+                + $"of all {WidgetCount}: {BenchReport.Text(all - still)} more, {(all - still) / Math.Max(one - still, 1e-9):0} times that");
             bool isChosen = false;
             double mark = report.Time(() => { tabs[123].SetTabSelect(isChosen = !isChosen); App.RunFrames(1); });
             report.Line($"one is chosen, and its mark comes or goes: {BenchReport.Text(Math.Max(0, mark - still))} more");

@@ -50,7 +50,9 @@ public static class FilmBench {
         string path = Path.Combine(folder, "flash.avi");
         File.WriteAllBytes(path, FilmFile.Make(1280, 720, Rate, Rate * (Flashes + 1), [(0, 0, 0), (255, 255, 255)],
             static (i, pixels) => Array.Fill(pixels, (byte)(i % Rate >= Rate * 4 / 5 ? 1 : 0)),
-            static s => s % FilmFile.SampleRate >= FilmFile.SampleRate * 4 / 5 ? (short)(12000 * Math.Sin(s * 440 * Math.Tau / FilmFile.SampleRate)) : (short)0));
+            static s => s % FilmFile.SampleRate >= FilmFile.SampleRate * 4 / 5
+                ? (short)(12000 * Math.Sin(s * 440 * Math.Tau / FilmFile.SampleRate))
+                : (short)0));
         var adapter = new SceneObject("film").Add<KinoraVideoPlayerAdapter>();
         adapter.Init();
         var player = adapter.SceneObject.Get<VideoPlayer>()!;
@@ -79,7 +81,8 @@ public static class FilmBench {
         }
         report.Line($"a film of 1280 x 720: {pictures / (8.0 * Rate):0} bytes allocated for a picture");
         var late = seen.Select(s => heard.Select(h => h - s).MinBy(Math.Abs)).Order().ToList();
-        report.Line($"{late.Count} flashes: the sound comes {late[late.Count / 2] * 1000:0} ms after the picture, from {late[0] * 1000:0} to {late[^1] * 1000:0}");
+        report.Line($"{late.Count} flashes: the sound comes {late[late.Count / 2] * 1000:0} ms after the picture, "
+            + $"from {late[0] * 1000:0} to {late[^1] * 1000:0}");
         if (!player.Muted) report.Line("no figure: the sound went past the game's sounds");
         adapter.CloseMedia();
     }

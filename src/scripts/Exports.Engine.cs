@@ -34,10 +34,12 @@ namespace Client.Scripts;
 [Export(typeof(Animator), typeof(MotionClip), typeof(MotionController), typeof(SkinnedRenderer), typeof(SpriteRenderer), typeof(SpriteMask), typeof(CubeTexture), typeof(WebRequest))]
 [Export(typeof(ParticleEmitter), typeof(EmitterShape), typeof(ParticleRenderer), typeof(ParticleGraphic), typeof(ParticleLook), typeof(BandRenderer), typeof(LineRenderer), typeof(TrailRenderer), typeof(Gradient), typeof(GradientKey))]
 [Export(typeof(VirtualCamera), typeof(CameraBrain), typeof(CameraBlend), typeof(BlendStyle), typeof(CameraPath), typeof(PathPoint), typeof(CameraBody), typeof(FramingBody), typeof(CameraAim), typeof(Composer), typeof(HardLook), typeof(FreeView))]
-[Export(typeof(TimelineDirector), typeof(Timeline), typeof(VideoPlayer), typeof(VideoDisplay), typeof(VideoClip), typeof(PuppetGraphic), typeof(PuppetStill), typeof(PuppetEntry), typeof(PuppetDisplay), typeof(Puppet), Without = "ShareDecoder TakeSamples")]
+[Export(typeof(TimelineDirector), typeof(Timeline), typeof(VideoPlayer), typeof(VideoDisplay), typeof(VideoClip), typeof(PuppetGraphic), typeof(PuppetStill), typeof(PuppetEntry), typeof(PuppetDisplay), typeof(Puppet),
+    Without = "ShareDecoder TakeSamples")]
 [Export(typeof(Collider), typeof(BoxCollider), typeof(SphereCollider), typeof(CapsuleCollider), typeof(MeshCollider), typeof(FlatShape), typeof(Physics), typeof(CastHit), typeof(Probe))]
 [Export(typeof(RigidBody), typeof(BodyAxes), typeof(CharacterMover), typeof(Contact), typeof(ContactPhase), typeof(ContactEvents), typeof(NavigationSurface), typeof(PathStatus))]
-[Export(typeof(Sound), typeof(SoundResult), typeof(BankRequest), typeof(SoundObject), typeof(SoundListener), typeof(SoundClip), typeof(SoundSend), typeof(SoundFigures), typeof(SoundSettings), Without = "PostInput")]
+[Export(typeof(Sound), typeof(SoundResult), typeof(BankRequest), typeof(SoundObject), typeof(SoundListener), typeof(SoundClip), typeof(SoundSend), typeof(SoundFigures), typeof(SoundSettings),
+    Without = "PostInput")]
 [Export(typeof(RaysOfScripts), Into = typeof(Physics))]
 [Export(typeof(SearchByClass), Into = typeof(SceneObject))]
 [Export(typeof(SceneSearchByClass), Into = typeof(Scene))]

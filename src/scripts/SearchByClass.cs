@@ -13,9 +13,11 @@ namespace Client.Scripts;
 static class SearchByClass {
     static readonly List<Component> found = [];
 
-    public static Component? GetBelow(SceneObject sceneObject, Type type, bool includeInactive = false) => First(sceneObject.GetAllBelow(includeInactive, found), type);
+    public static Component? GetBelow(SceneObject sceneObject, Type type, bool includeInactive = false) =>
+        First(sceneObject.GetAllBelow(includeInactive, found), type);
 
-    public static Component? GetAbove(SceneObject sceneObject, Type type, bool includeInactive = false) => First(sceneObject.GetAllAbove(includeInactive, found), type);
+    public static Component? GetAbove(SceneObject sceneObject, Type type, bool includeInactive = false) =>
+        First(sceneObject.GetAllAbove(includeInactive, found), type);
 
     public static List<Component> GetAll(SceneObject sceneObject, Type type, List<Component>? into = null) => All(sceneObject.GetAll(found), type, into);
 
@@ -54,7 +56,8 @@ static class SceneSearchByClass {
 
 /// <summary>Rays for scripts: what they meet, or none.</summary>
 static class RaysOfScripts {
-    public static CastHit? Hit(Ray ray, float length = float.PositiveInfinity, int layers = Physics.DefaultLayers) => Physics.RayCast(ray, out var hit, length, layers) ? hit : null;
+    public static CastHit? Hit(Ray ray, float length = float.PositiveInfinity, int layers = Physics.DefaultLayers) =>
+        Physics.RayCast(ray, out var hit, length, layers) ? hit : null;
 }
 
 /// <summary>Ways for scripts.</summary>
@@ -76,7 +79,10 @@ static class AssetsByClass {
         return builtIn;
     }
 
-    /// <summary>The rows of a text table, "ui/shop" for ui/shop.txt, with their values under the names that its first lines give them. "line" is the place of a row, "below" has those that are indented below it. A row that can't be read is told, and left out.</summary>
+    /// <summary>
+    /// The rows of a text table, "ui/shop" for ui/shop.txt, with their values under the names that its first lines give them.
+    /// "line" is the place of a row, "below" has those that are indented below it. A row that can't be read is told, and left out.
+    /// </summary>
     public static LuaTable? Rows(string name) {
         if (Load(name, typeof(TextAsset)) is not TextAsset text) return null;
         var table = new TextTable(text.Text, static other => (Load(other, typeof(TextAsset)) as TextAsset)?.Text);

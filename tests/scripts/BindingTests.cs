@@ -70,7 +70,8 @@ public class BindingTests : EngineTest {
         var box = Scene.FindObject("box")!;
         Assert.Equal(new Vector3(1, 4, 3), box.Transform.Position);
         Assert.Equal(4, Scene.FindObject("lid")!.Layer);
-        Assert.Equal([true], Run("local eye = SceneObject('eye') eye.tag = 'MainCamera' local camera = eye:add(Camera) return camera.main == camera"));       // objects know what their class has
+        // Objects know what their class has.
+        Assert.Equal([true], Run("local eye = SceneObject('eye') eye.tag = 'MainCamera' local camera = eye:add(Camera) return camera.main == camera"));
     }
 
     [Fact]
@@ -461,7 +462,10 @@ public class BindingTests : EngineTest {
             local function ask()
                 local _, fault = pcall(function() return box.nothing.x end)
                 local _, wrong = pcall(function() return box:get() end)
-                return table.concat({ type(getmetatable(box).__index), box.name, box[key], heir.name, tostring(heir.nothing), tostring(box[1]), tostring(SceneObject.layer), box.transform.sceneObject.name, fault, wrong }, ' | ')
+                return table.concat({
+                    type(getmetatable(box).__index), box.name, box[key], heir.name, tostring(heir.nothing), tostring(box[1]),
+                    tostring(SceneObject.layer), box.transform.sceneObject.name, fault, wrong
+                }, ' | ')
             end
             local all = { ask() }
             for _ = 1, 2000 do box:get(Transform) end

@@ -51,7 +51,12 @@ public unsafe class CodecTests : EngineTest {
         Assert.Equal([-1, null], env.DoString("local t = json.decode('[18446744073709551615]') return t[1], json.decode('\"\\\\ud83d\"')")[..2]);
         Assert.Equal("[[],{}]", First("return json.encode({ json.array(), {} })"));
         Assert.Equal("[]", First("return json.encode(json.decode('[]'))"));
-        Assert.Equal([3, 7, -1, 9], env.DoString("local s = pack.pack(7, 8, 9) local at, v = pack.unpack_one(s, 0) at = pack.unpack_one(s, at) + 1 return at, v, pack.unpack_one(s, 2)"));
+        Assert.Equal([3, 7, -1, 9], env.DoString("""
+            local s = pack.pack(7, 8, 9)
+            local at, v = pack.unpack_one(s, 0)
+            at = pack.unpack_one(s, at) + 1
+            return at, v, pack.unpack_one(s, 2)
+            """));
         Assert.Equal([null, true], env.DoString("local v, why = json.decode('{\"a\":}') return v, #why > 10"));
     }
 
@@ -66,10 +71,11 @@ public unsafe class CodecTests : EngineTest {
         function len(s) return (#s < 128 and string.char(#s) or string.char(#s % 128 + 128, #s // 128)) .. s end
         local entry = "\x1a" .. len("\x0a" .. len("PartsEntry") .. field("key", 1, 9) .. field("value", 2, 11, 1, ".t.Part") .. "\x3a\x02\x38\x01")
         local part = "\x22" .. len("\x0a" .. len("Part") .. field("id", 1, 5))
-        local thing = "\x22" .. len("\x0a" .. len("Thing") .. field("name", 1, 9) .. field("n", 2, 5, 3) .. field("kind", 3, 14, 1, ".t.Kind") .. field("part", 4, 11, 1, ".t.Part")
-            .. field("parts", 5, 11, 3, ".t.Thing.PartsEntry") .. field("far", 6, 18) .. field("size", 7, 1) .. field("maybe", 8, 5, 1, nil, true) .. field("all", 9, 11, 3, ".t.Part")
-            .. field("mark", 10, 7) .. entry)
-        local kind = "\x2a" .. len("\x0a" .. len("Kind") .. "\x12" .. len("\x0a" .. len("None") .. "\x10\x00") .. "\x12" .. len("\x0a" .. len("Boat") .. "\x10\x01"))
+        local thing = "\x22" .. len("\x0a" .. len("Thing") .. field("name", 1, 9) .. field("n", 2, 5, 3) .. field("kind", 3, 14, 1, ".t.Kind")
+            .. field("part", 4, 11, 1, ".t.Part") .. field("parts", 5, 11, 3, ".t.Thing.PartsEntry") .. field("far", 6, 18) .. field("size", 7, 1)
+            .. field("maybe", 8, 5, 1, nil, true) .. field("all", 9, 11, 3, ".t.Part") .. field("mark", 10, 7) .. entry)
+        local none, boat = len("\x0a" .. len("None") .. "\x10\x00"), len("\x0a" .. len("Boat") .. "\x10\x01")
+        local kind = "\x2a" .. len("\x0a" .. len("Kind") .. "\x12" .. none .. "\x12" .. boat)
         file = "\x0a" .. len("\x12" .. len("t") .. thing .. part .. kind .. "\x62" .. len("proto3"))
         assert(pb.load(file))
 
@@ -81,7 +87,10 @@ public unsafe class CodecTests : EngineTest {
             "0a01781202010218012202080a2a07" + "0a016112020807" + "3003" + "39000000000000f83f" + "4000" + "4a020801" + "4a00" + "55ffffffff",
             true, "Boat", 1, 0, null, true
         ], env.DoString(description + """
-            value = { name = "x", n = { 1, 2 }, kind = "Boat", part = { id = 10 }, parts = { a = { id = 7 } }, far = -2, size = 1.5, maybe = 0, all = { { id = 1 }, { id = 0 } }, mark = -1 }
+            value = {
+                name = "x", n = { 1, 2 }, kind = "Boat", part = { id = 10 }, parts = { a = { id = 7 } },
+                far = -2, size = 1.5, maybe = 0, all = { { id = 1 }, { id = 0 } }, mark = -1
+            }
             local bytes = pb.encode("t.Thing", value)
             local back = pb.decode(".t.Thing", bytes)
             value.mark = 0xffffffff
@@ -92,7 +101,8 @@ public unsafe class CodecTests : EngineTest {
         Assert.Contains("t.Kind has no \"Ship\"", Error("pb.encode('t.Thing', { kind = 'Ship' })"));
         Assert.Contains("\"mark\" has no room for 4294967296", Error("pb.encode('t.Thing', { mark = 1 << 32 })"));
         Assert.Equal("30feffffffffffffffff01", First("return hex(pb.encode('t.Thing', { far = math.maxinteger }))"));
-        Assert.Equal(true, First("return same(pb.decode('t.Thing', '\\x30\\x03\\xf8\\x07\\x05\\xfa\\x07\\x01a'), pb.decode('t.Thing', '\\x30\\x03'))"));       // fields of a later version
+        // Fields of a later version.
+        Assert.Equal(true, First("return same(pb.decode('t.Thing', '\\x30\\x03\\xf8\\x07\\x05\\xfa\\x07\\x01a'), pb.decode('t.Thing', '\\x30\\x03'))"));
         Assert.Contains("there is no message \"t.Nothing\"", Error("pb.encode('t.Nothing', {})"));
         Assert.Contains("no whole protobuf message", Error("pb.decode('t.Thing', '\\x0a\\x50abc')"));
         Assert.Equal(false, First("return pb.load('\\x0a\\x50abc')"));
@@ -103,7 +113,8 @@ public unsafe class CodecTests : EngineTest {
         env.DoString(description + "pb.option 'enum_as_value'");
         using var next = new LuaEnv(env.Translator);
         next.AddBuiltIn("pb", CodecModules.Protobuf);
-        Assert.Equal([null, "Boat"], next.DoString("pb = require 'pb' local before = pb.type('t.Thing')\n" + description + "return before, pb.decode('t.Thing', '\\x18\\x01').kind"));
+        Assert.Equal([null, "Boat"], next.DoString("pb = require 'pb' local before = pb.type('t.Thing')\n" + description
+            + "return before, pb.decode('t.Thing', '\\x18\\x01').kind"));
     }
 
     [Theory]
@@ -122,7 +133,10 @@ public unsafe class CodecTests : EngineTest {
     [Fact]
     public void Random_bytes_never_do_harm() => Assert.Equal(true, First(description + """
         math.randomseed(7)
-        local seeds = { pb.encode("t.Thing", { name = "x", n = { 1, 2 }, parts = { a = { id = 7 } } }), pack.pack({ 1, { a = "b" }, 2.5 }), json.encode({ 1, { a = "b" } }), file }
+        local seeds = {
+            pb.encode("t.Thing", { name = "x", n = { 1, 2 }, parts = { a = { id = 7 } } }),
+            pack.pack({ 1, { a = "b" }, 2.5 }), json.encode({ 1, { a = "b" } }), file
+        }
         for i = 1, 20000 do
             local s = seeds[i % 4 + 1]
             local at = math.random(#s)

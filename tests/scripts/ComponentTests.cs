@@ -26,7 +26,8 @@ public class ComponentTests : EngineTest {
     public ComponentTests() {
         LA_LuaManager.Instance.Init(true);
         env = LA_LuaManager.Instance.GetLuaGlobalEnv()!;
-        env.DoString(lamp + "\npackage.preload.lamp = function() return Lamp end package.preload.bare = function() return { New = function() return {} end } end");
+        env.DoString(lamp + "\npackage.preload.lamp = function() return Lamp end"
+            + " package.preload.bare = function() return { New = function() return {} end } end");
         thing = new("lamp");
         component = thing.Add<LA_LuaComponent>();
         component.m_kLuaFileShortPath = "lamp";
@@ -46,7 +47,9 @@ public class ComponentTests : EngineTest {
         component.m_kExportEntries_PODArray.Add(new() { m_kVariableName = "steps", m_kExportType = "number", m_kPODStrs = ["3", "4x", "99999999999"] });
         component.m_kExportEntries_SingleNode.Add(new() { m_kVariableName = "flame", m_kExportType = "Transform", m_kNodeSceneNode = part });
         component.m_kExportEntries_MultiNode.Add(new() { m_kVariableName = "parts", m_kExportType = "Transform", m_kNodeSceneNodes = [part, null, part] });
-        component.m_kExportEntries_Dictionary.Add(new() { m_kVariableName = "doors", m_kExportType = "Transform", m_kLuaClassName = "Lamp", m_kNodeNames = ["left"], m_kNodeSceneNodes = [part] });
+        component.m_kExportEntries_Dictionary.Add(new() {
+            m_kVariableName = "doors", m_kExportType = "Transform", m_kLuaClassName = "Lamp", m_kNodeNames = ["left"], m_kNodeSceneNodes = [part],
+        });
         env.Global.Set("lamp", component.InitLua(true));
         env.Global.Set("part", part);
         env.DoString("""

@@ -82,7 +82,8 @@ public class HostTests : EngineTest {
 
     [Fact]
     public void Modules_come_from_the_loader_and_are_given_back() {
-        files["launch"] = "Launch = { n = 0, Init = function(a, b) Launch.n = Launch.n + 1 return a, b end, Me = function(self) return self.n end } return Launch";
+        files["launch"] = "Launch = { n = 0, Init = function(a, b) Launch.n = Launch.n + 1 return a, b end,"
+            + " Me = function(self) return self.n end } return Launch";
         files["broken"] = "x = = 1";
         files["number"] = "return 5";
         Assert.IsType<LuaTable>(manager.DoRequire("launch")![0]);
@@ -95,7 +96,8 @@ public class HostTests : EngineTest {
 
         files["trial.mill"] = "local wind = require 'trial.wind'";
         files["trial.wind"] = "\nlocal mill = require 'trial.mill'";
-        Assert.StartsWith("trial.wind:2: trial.mill is not loaded yet and needs this module itself", Assert.Throws<LuaException>(() => manager.DoRequire("trial.mill")).Message);
+        string why = Assert.Throws<LuaException>(() => manager.DoRequire("trial.mill")).Message;
+        Assert.StartsWith("trial.wind:2: trial.mill is not loaded yet and needs this module itself", why);
 
         Assert.Null(manager.DoLuaFunc("number", "Init", false, true));
         Assert.Equal("LuaManager: require did not return a LuaTable: number", TakeError());
@@ -120,7 +122,10 @@ public class HostTests : EngineTest {
         manager.DoRequire("bay.shop");
         Log.Written -= Note;
         Sound.Close();
-        Assert.Equal(["There is no Texture2D \"nowhere/sign\" at bay/shop.lua:1", "No loaded bank has the sound event \"Play_Nothing\" at bay/shop.lua:4"], told);
+        Assert.Equal([
+            "There is no Texture2D \"nowhere/sign\" at bay/shop.lua:1",
+            "No loaded bank has the sound event \"Play_Nothing\" at bay/shop.lua:4",
+        ], told);
 
         void Note(string text, string stack, LogKind kind) { if (kind == LogKind.Warning) told.Add($"{text} {stack.Trim()}"); }
     }
@@ -349,7 +354,8 @@ public class HostTests : EngineTest {
             rows:Close()
             tables:OnDestory()
 
-            assert(UT_PrefabPoolManager.PrefabType.PT_GFX == 4 and UT_PrefabPoolManager.Instance.AllocAsyncToID and DynamicResManager.Instance:GetDynamicIdByKey("x") == 0)
+            assert(UT_PrefabPoolManager.PrefabType.PT_GFX == 4 and UT_PrefabPoolManager.Instance.AllocAsyncToID)
+            assert(DynamicResManager.Instance:GetDynamicIdByKey("x") == 0)
 
             TimerManager.Instance:AddTimer(function() rings = (rings or 0) + 1 end, 0, 1, false)
             """);

@@ -139,13 +139,19 @@ public class LifeTests : EngineTest {
         Assert.Equal([3], many.Call(1, 2, 3));
 
         // Scripts that forbid unknown globals.
-        env.DoString("setmetatable(_G, { __index = function(_, name) error('undefined ' .. name) end, __newindex = function(_, name) error('new ' .. name) end })");
+        env.DoString("""
+            setmetatable(_G, {
+                __index = function(_, name) error('undefined ' .. name) end,
+                __newindex = function(_, name) error('new ' .. name) end
+            })
+            """);
         Assert.Null(env.Global.Get<LuaFunction>("FinalUpdate"));
         env.Global.Set("ResVersion", "1.2");
         Assert.Equal(["1.2"], env.DoString("return ResVersion"));
 
         env.Global.Set("list", new List<int> { 1, 2 });
-        foreach (string code in new[] { "list[4294967297] = 99", "list:removeAt(4294967297)", "list[0] = 1" }) Assert.Throws<LuaException>(() => env.DoString(code));
+        foreach (string code in new[] { "list[4294967297] = 99", "list:removeAt(4294967297)", "list[0] = 1" })
+            Assert.Throws<LuaException>(() => env.DoString(code));
         Assert.Equal([1, 2], env.DoString("return list[1], #list"));
     }
 }

@@ -12,7 +12,8 @@ public static unsafe class FileMaps {
     public static void Run(BenchReport report) {
         string path = Path.GetTempFileName();
         try {
-            using (var file = File.OpenHandle(path, FileMode.Open, FileAccess.Write)) RandomAccess.Write(file, [1, 2, 3, 4], Size - 4);        // the rest is a hole and takes no room on the disk
+            // The rest is a hole and takes no room on the disk.
+            using (var file = File.OpenHandle(path, FileMode.Open, FileAccess.Write)) RandomAccess.Write(file, [1, 2, 3, 4], Size - 4);
             report.Compare("open, map, read 1 GiB, release", () => Ours(path), "MemoryMappedFile", () => Theirs(path));
         } finally { File.Delete(path); }
     }

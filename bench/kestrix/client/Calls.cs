@@ -38,7 +38,9 @@ public static class Calls {
     public static void In(BenchReport report) {
         Runtime.Start();
         var player = new Player(null);
-        byte[] arguments = MessagePackSerializer.Serialize(250).Concat(MessagePackSerializer.Serialize("dragon")).Concat(MessagePackSerializer.Serialize(true)).ToArray();
+        byte[] arguments = MessagePackSerializer.Serialize(250)
+            .Concat(MessagePackSerializer.Serialize("dragon"))
+            .Concat(MessagePackSerializer.Serialize(true)).ToArray();
         var other = new Player(null);
         report.Compare("call", () => { player.CallEntityRpcMethod(RpcKind.CLIENT_STUB, "Hit", arguments, null); return player.Sum > 0; }, "by hand", () => {
             var reader = new MessagePackReader(arguments);
@@ -87,7 +89,9 @@ public static class Calls {
         Runtime.Start();
         new GameClient.Builder().Build().ShutdownChannelManager();
         double again = report.Time(() => new GameClient.Builder().Build().ShutdownChannelManager());
-        double scan = report.Time(() => AppDomain.CurrentDomain.GetAssemblies().Where(assembly => assembly.IsDefined(typeof(EntityDefinitionAttribute))).Sum(assembly => assembly.GetTypes().Count(type => type.IsSubclassOf(typeof(BaseEntity)))));
+        double scan = report.Time(() => AppDomain.CurrentDomain.GetAssemblies()
+            .Where(assembly => assembly.IsDefined(typeof(EntityDefinitionAttribute)))
+            .Sum(assembly => assembly.GetTypes().Count(type => type.IsSubclassOf(typeof(BaseEntity)))));
         report.Line($"a client: {BenchReport.Text(again)}; looking for entity classes, which only the first one does: {BenchReport.Text(scan)}");
     }
 }

@@ -14,7 +14,9 @@ public static class RecordSpeed {
     public static void Run(BenchReport report) {
         Runtime.Start();
         Compare(report, "mailbox", new Mailbox("5f1e7a0123456789abcdef01", "game-17", 3, false));
-        Compare(report, "login info", new LoginInfo { Auth = "token", BinaryMailbox = new byte[40], OnlineInfo = new OnlineInfo { BornClusterId = 1, ClusterId = 300 }, isActiveCross = true });
+        Compare(report, "login info", new LoginInfo {
+            Auth = "token", BinaryMailbox = new byte[40], OnlineInfo = new OnlineInfo { BornClusterId = 1, ClusterId = 300 }, isActiveCross = true,
+        });
         Compare(report, "channel data", new ChannelDataPack { RequestId = 7, MethodName = "Ask", Parameters = new byte[30], Type = 1 });
         Compare(report, "route options", new RouteOptions { Hint = "5f1e7a0123456789abcdef01" });
     }

@@ -14,7 +14,8 @@ public static class GateMessages {
             IRpcMessage message = ours.ParseFrom(bytes);
             Google.Protobuf.IMessage peer = peers.ParseFrom(bytes.AsSpan());
             var frame = new byte[70000];
-            report.Compare(name, () => message.WriteTo(frame.AsSpan(0, message.CalculateSize())), "Google.Protobuf", () => peer.WriteTo(frame.AsSpan(0, peer.CalculateSize())), () => Take(frame));
+            report.Compare(name, () => message.WriteTo(frame.AsSpan(0, message.CalculateSize())), "Google.Protobuf",
+                () => peer.WriteTo(frame.AsSpan(0, peer.CalculateSize())), () => Take(frame));
         }
     }
 
@@ -67,14 +68,25 @@ public static class GateMessages {
     static IEnumerable<(string Name, byte[] Bytes, global::Kestrix.Protocol.MessageParser Ours, Google.Protobuf.MessageParser Peers)> Samples() {
         CheckSameSchema();
         ByteString id = ByteString.CopyFromUtf8("5f1e7a0123456789abcdef01"), block = ByteString.CopyFrom(new byte[60]);
-        yield return ("entity call", new EntityMessage { EntityId = id, MethodName = ByteString.CopyFromUtf8("OnMoveTo"), Parameters = block }.ToByteArray(), EntityMessage.Parser, Peer.EntityMessage.Parser);
+        yield return ("entity call",
+            new EntityMessage { EntityId = id, MethodName = ByteString.CopyFromUtf8("OnMoveTo"), Parameters = block }.ToByteArray(),
+            EntityMessage.Parser, Peer.EntityMessage.Parser);
         yield return ("game message", new EntityMessage { Parameters = block }.ToByteArray(), EntityMessage.Parser, Peer.EntityMessage.Parser);
-        yield return ("property change", new PropertySyncClientMessage { Ownerid = id, Propertyid = 37, Optype = 2, Name = ByteString.CopyFromUtf8("healthPoints") }.ToByteArray(),
+        yield return ("property change",
+            new PropertySyncClientMessage { Ownerid = id, Propertyid = 37, Optype = 2, Name = ByteString.CopyFromUtf8("healthPoints") }.ToByteArray(),
             PropertySyncClientMessage.Parser, Peer.PropertySyncClientMessage.Parser);
-        yield return ("service request", new MsRequest { Rid = 300, Service = "LoginService", Method = "verifySdk", Params = block, CallerId = "", Metadata = new MsMetadata { Service = "AvatarService", Hint = "5f1e7a0123456789abcdef01" } }.ToByteArray(),
+        yield return ("service request",
+            new MsRequest {
+                Rid = 300, Service = "LoginService", Method = "verifySdk", Params = block, CallerId = "",
+                Metadata = new MsMetadata { Service = "AvatarService", Hint = "5f1e7a0123456789abcdef01" },
+            }.ToByteArray(),
             MsRequest.Parser, Peer.MsRequest.Parser);
-        yield return ("heartbeat", new Heartbeat { Time = 1767225600000, ConnectionQuota = 100, ConnectionAllocated = 7 }.ToByteArray(), Heartbeat.Parser, Peer.Heartbeat.Parser);
-        yield return ("64 KB block", new EntityMessage { Parameters = ByteString.CopyFrom(new byte[65536]) }.ToByteArray(), EntityMessage.Parser, Peer.EntityMessage.Parser);
+        yield return ("heartbeat",
+            new Heartbeat { Time = 1767225600000, ConnectionQuota = 100, ConnectionAllocated = 7 }.ToByteArray(),
+            Heartbeat.Parser, Peer.Heartbeat.Parser);
+        yield return ("64 KB block",
+            new EntityMessage { Parameters = ByteString.CopyFrom(new byte[65536]) }.ToByteArray(),
+            EntityMessage.Parser, Peer.EntityMessage.Parser);
     }
 
     /// <summary>Figures of two programs that write different bytes would say nothing.</summary>
@@ -96,8 +108,10 @@ public static class GateMessages {
                     else output.WriteString(field.Type == FieldType.Message ? "" : "text");
                 }
                 output.Flush();
-                byte[] a = ours.MessageTypes[i].Parser.ParseFrom(bytes.ToArray()).ToByteArray(), b = peers.MessageTypes[i].Parser.ParseFrom(bytes.ToArray()).ToByteArray();
-                if (!a.AsSpan().SequenceEqual(b)) throw new InvalidOperationException($"{ours.MessageTypes[i].Name}: {Convert.ToHexString(a)} and {Convert.ToHexString(b)}");
+                byte[] a = ours.MessageTypes[i].Parser.ParseFrom(bytes.ToArray()).ToByteArray();
+                byte[] b = peers.MessageTypes[i].Parser.ParseFrom(bytes.ToArray()).ToByteArray();
+                if (!a.AsSpan().SequenceEqual(b))
+                    throw new InvalidOperationException($"{ours.MessageTypes[i].Name}: {Convert.ToHexString(a)} and {Convert.ToHexString(b)}");
             }
         }
     }

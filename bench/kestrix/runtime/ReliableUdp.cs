@@ -43,7 +43,8 @@ public static class ReliableUdp {
         foreach (int loss in (int[])[0, 5, 20]) {
             foreach ((string name, Func<int, IReliableLink> open) in links) {
                 double[] times = Latencies(open, loss, out double bytes);
-                report.Line($"{loss,2} % lost, {name}: half within {BenchReport.Text(times[times.Length / 2])}, 99 % within {BenchReport.Text(times[times.Length * 99 / 100])}; {bytes:0} bytes for each");
+                report.Line($"{loss,2} % lost, {name}: half within {BenchReport.Text(times[times.Length / 2])}, "
+                    + $"99 % within {BenchReport.Text(times[times.Length * 99 / 100])}; {bytes:0} bytes for each");
             }
         }
     }

@@ -24,7 +24,8 @@ public static unsafe class LuaArrAccessAPI {
     public static int PinFunction(nint state) {
         try {
             object? access = ObjectTranslator.At(state, 2);
-            var array = access as LuaArrAccess ?? throw new InvalidCastException($"lua_safe_pin_bind needs a LuaArrAccess, not {access?.GetType().Name ?? TypeName(lua_type(state, 2))}");
+            var array = access as LuaArrAccess
+                ?? throw new InvalidCastException($"lua_safe_pin_bind needs a LuaArrAccess, not {access?.GetType().Name ?? TypeName(lua_type(state, 2))}");
             if (!IsTable(state, 1)) return 0;
             nint address = lua_topointer(state, 1);
             if (array is LuaArrAccess64 pinned) pinned.Pin(address, LuaTable.From(state, 1));

@@ -7,8 +7,8 @@ namespace Client.Scripts;
 
 /// <summary>
 /// Lists and dictionaries of the host in scripts. They are the host's own, not copies: a list counts from 1, knows
-/// its length with "#", and goes through "ipairs" and "pairs"; a dictionary goes through "pairs", and a set with its members as keys. Where the host takes a list,
-/// a script's table does too, as a copy.
+/// its length with "#", and goes through "ipairs" and "pairs"; a dictionary goes through "pairs", and a set with its
+/// members as keys. Where the host takes a list, a script's table does too, as a copy.
 /// </summary>
 static unsafe class Collections {
     public static void FillList(ClassFiller c) {

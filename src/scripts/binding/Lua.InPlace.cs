@@ -116,7 +116,8 @@ static unsafe partial class Lua {
 
     /// <summary>A number without a fraction, however it is kept.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
-    public static bool IsWholeAt(nint s, int index) => At(s, index) is var at && at != null && (at->Kind == Whole || at->Kind == Fraction && IsWhole(at->Fraction));
+    public static bool IsWholeAt(nint s, int index) =>
+        At(s, index) is var at && at != null && (at->Kind == Whole || at->Kind == Fraction && IsWhole(at->Fraction));
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static int lua_toboolean(nint s, int index) {
@@ -254,7 +255,10 @@ static unsafe partial class Lua {
         if (at != null) *Top(s)++ = *at; else PushFar(s, index);
     }
 
-    /// <summary>Puts a table there with the names and the metatable of one that the registry keeps, and with these numbers under "x", "y", "z" and "w".</summary>
+    /// <summary>
+    /// Puts a table there with the names and the metatable of one that the registry keeps, and with these numbers under
+    /// "x", "y", "z" and "w".
+    /// </summary>
     public static void PushLike(nint s, int slot, ReadOnlySpan<float> parts) {
         lua_createtable(s, 0, parts.Length);
         lua_rawgeti(s, Registry, slot);
@@ -300,8 +304,10 @@ static unsafe partial class Lua {
             lua_pushboolean(s, 1);
             lua_pushnil(s);
             void* held = lua_newuserdatauv(s, 8, 0);
-            isKnown = TopFar(s) == top + 5 && NumberFar(s, top + 1, null) == 0.5 && IntegerFar(s, top + 2, null) == -7 && lua_tonumberx(s, top + 1, null) == 0.5
-                && lua_tointegerx(s, -4, null) == -7 && TypeFar(s, -3) == Boolean && lua_toboolean(s, -3) == 1 && TypeFar(s, -2) == Nil && HeldAt(s, -1) == held;
+            isKnown = TopFar(s) == top + 5
+                && NumberFar(s, top + 1, null) == 0.5 && IntegerFar(s, top + 2, null) == -7
+                && lua_tonumberx(s, top + 1, null) == 0.5 && lua_tointegerx(s, -4, null) == -7
+                && TypeFar(s, -3) == Boolean && lua_toboolean(s, -3) == 1 && TypeFar(s, -2) == Nil && HeldAt(s, -1) == held;
             lua_createtable(s, 1, 0);
             lua_pushvalue(s, -2);
             lua_rawseti(s, -2, 1);
@@ -347,7 +353,8 @@ static unsafe partial class Lua {
     // Asks a userdata in each way that a script can.
     static bool FindsAsked(nint s) {
         int top = lua_gettop(s);
-        var asks = "local o, k, i = ... local function up() return o.a == o end return o.a == o and o[k] == o and o[1] == o and o[i] == o and up() and o:b() == o and i.a == o"u8;
+        var asks = "local o, k, i = ... local function up() return o.a == o end "u8
+            + "return o.a == o and o[k] == o and o[1] == o and o[i] == o and up() and o:b() == o and i.a == o"u8;
         fixed (byte* code = asks, name = "=\0"u8)
             if (luaL_loadbufferx(s, code, (nuint)asks.Length, name, null) != 0) return false;
         lua_newuserdatauv(s, 8, 0);

@@ -12,7 +12,8 @@ public sealed unsafe partial class LuaEnv {
     const int SingleStops = 2;                          // in a frame: they end who runs on, and the next one all that wait for it, too
 
     /// <summary>How the error ends that a script gets then, and that of a recursion without end.</summary>
-    internal const string RunsOn = "this runs on and on: it was stopped and isn't called again", CallsItself = ": this calls itself without end, and isn't called again";
+    internal const string RunsOn = "this runs on and on: it was stopped and isn't called again";
+    internal const string CallsItself = ": this calls itself without end, and isn't called again";
 
     readonly Lock watching = new();
     Timer? watch;
@@ -67,7 +68,9 @@ public sealed unsafe partial class LuaEnv {
         env.steps = 0;
         env.stoppedAt = PlaceOf(state, place);
         // Who catches the error gets the next one at once, until the host has control.
-        if (++env.stops > SingleStops) for (nint waiting = env.State; waiting != 0 && waiting != state; waiting = ResumedBy(waiting)) lua_sethook(waiting, RaiseAtStep, ByCount, 1);
+        if (++env.stops > SingleStops)
+            for (nint waiting = env.State; waiting != 0 && waiting != state; waiting = ResumedBy(waiting))
+                lua_sethook(waiting, RaiseAtStep, ByCount, 1);
         lua_sethook(state, RaiseAtStep, ByCount, 1);
     }
 

@@ -113,7 +113,9 @@ public sealed unsafe partial class LuaEnv {
 
     /// <summary>Without the names that parameters have in the program.</summary>
     static string Text(Exception e) {
-        if (e is not ArgumentException { ParamName: { } name } || e.Message.IndexOf($" (Parameter '{name}')", StringComparison.Ordinal) is var at && at < 0) return e.Message;
+        if (e is not ArgumentException { ParamName: { } name }) return e.Message;
+        int at = e.Message.IndexOf($" (Parameter '{name}')", StringComparison.Ordinal);
+        if (at < 0) return e.Message;
         return e.Message[..at] + (e is ArgumentOutOfRangeException { ActualValue: { } value } ? $", not {value}" : "");
     }
 

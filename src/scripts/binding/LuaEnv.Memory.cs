@@ -9,7 +9,8 @@ namespace Client.Scripts;
 // knows how much it could free: here each is told when the other side has grown.
 public sealed unsafe partial class LuaEnv {
     const int StepOfCollector = 5, SizeOfSteps = 11, RoundIsOver = 1, StepsAtOnce = 1000, SpareObjects = 10_000;
-    const int SmallSteps = 9, LittleWork = 4;           // a step looks through 300 values; the usual one, twenty times as many, takes as long as a frame of a quiet scene
+    // A step looks through 300 values; the usual one, twenty times as many, takes as long as a frame of a quiet scene.
+    const int SmallSteps = 9, LittleWork = 4;
     const long Spare = 64 << 20, SpareScripts = 1 << 20;
     static readonly long share = Stopwatch.Frequency / 10_000;      // of a frame, for the scripts' collector: a tenth of a millisecond
 

@@ -19,7 +19,8 @@ public sealed unsafe partial class LuaEnv {
         lua_pushcclosure(State, &Members.Connect, 0);
         Scripts.Push.Text(State, RunsOn);
         Scripts.Push.Text(State, CallsItself);
-        Keep("prelude.lua", 9, [Slot.Raise, Slot.Explain, Slot.Objects, Slot.Classes, Slot.Callbacks, Slot.Get, Slot.Set, Slot.Finish, Slot.Declare, Slot.Limit, Slot.Extend]);
+        Keep("prelude.lua", 9, [Slot.Raise, Slot.Explain, Slot.Objects, Slot.Classes, Slot.Callbacks,
+            Slot.Get, Slot.Set, Slot.Finish, Slot.Declare, Slot.Limit, Slot.Extend]);
         Keep("values.lua", 0, [Slot.Vector2, Slot.Vector3, Slot.Vector4, Slot.Quaternion, Slot.X, Slot.Y, Slot.Z, Slot.W,
             Slot.AnyVector2, Slot.AnyVector3, Slot.AnyVector4, Slot.AnyQuaternion]);
         Declare();

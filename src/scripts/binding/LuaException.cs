@@ -2,13 +2,17 @@ using System.Text.RegularExpressions;
 
 namespace Client.Scripts;
 
-/// <summary>An error that left a script. The message begins with file and line; the stack is that of the script, and with it that of the program where a fault lies there.</summary>
+/// <summary>
+/// An error that left a script. The message begins with file and line; the stack is that of the script, and with it that of the
+/// program where a fault lies there.
+/// </summary>
 public sealed partial class LuaException(string message, string luaStack = "", Exception? inner = null) : Exception(message, inner) {
     /// <summary>The calls of the script that led to the error.</summary>
     public string LuaStack => luaStack;
 
     /// <summary>The script ran on and on, or called itself without end. Who called it from another script only hears of it.</summary>
-    internal bool IsEndless => InnerException == null && (Message.EndsWith(LuaEnv.RunsOn, StringComparison.Ordinal) || Message.EndsWith(LuaEnv.CallsItself, StringComparison.Ordinal));
+    internal bool IsEndless => InnerException == null
+        && (Message.EndsWith(LuaEnv.RunsOn, StringComparison.Ordinal) || Message.EndsWith(LuaEnv.CallsItself, StringComparison.Ordinal));
 
     /// <summary>The places in a text that tells the calls of scripts, the innermost first, as "bay/things.lua:12".</summary>
     internal static IEnumerable<string> Places(string calls) =>
@@ -32,7 +36,8 @@ public sealed partial class LuaException(string message, string luaStack = "", E
     public override string StackTrace => luaStack.Length == 0 ? base.StackTrace ?? "" : IsOwnFault ? $"{luaStack}\n{InnerException}" : luaStack;
 
     /// <summary>The program failed, not what the script asked of it.</summary>
-    bool IsOwnFault => InnerException is NullReferenceException or IndexOutOfRangeException or KeyNotFoundException or InvalidCastException or NotImplementedException;
+    bool IsOwnFault =>
+        InnerException is NullReferenceException or IndexOutOfRangeException or KeyNotFoundException or InvalidCastException or NotImplementedException;
 
     /// <summary>Without the frames of the program, which tell a maker nothing.</summary>
     public override string ToString() => $"{GetType()}: {Message}\n{StackTrace}";

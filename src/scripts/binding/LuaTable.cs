@@ -2,7 +2,10 @@ using static Client.Scripts.Lua;
 
 namespace Client.Scripts;
 
-/// <summary>A table of a script. Metatables count, as they do in Lua, but for that of the global variables: what the program looks for there is optional.</summary>
+/// <summary>
+/// A table of a script. Metatables count, as they do in Lua, but for that of the global variables: what the program looks for
+/// there is optional.
+/// </summary>
 public sealed class LuaTable : LuaReference {
     LuaTable(LuaEnv env, int number) : base(env, number) { }
 

@@ -35,8 +35,9 @@ static unsafe class Members {
     const int objects = Registry - 6, functionsOfObjects = Registry - 7;        // of a class only: "__index" of its objects, and what that holds
 
     /// <summary>
-    /// For the script of the binding: makes an "__index" or, with true at the end, a "__newindex". Takes the getters or setters by their names,
-    /// the class with all else that is read, its name, what to call for a name that it doesn't have, the function for elements, and for objects the "__index" of their class.
+    /// For the script of the binding: makes an "__index" or, with true at the end, a "__newindex". Takes the getters or setters
+    /// by their names, the class with all else that is read, its name, what to call for a name that it doesn't have, the function
+    /// for elements, and for objects the "__index" of their class.
     /// </summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     public static int Connect(nint state) {

@@ -75,7 +75,8 @@ static unsafe class Read {
         if (lua_type(state, index) == Lua.Number) return Convert<T>(Integer(state, index));
         if (lua_type(state, index) != Lua.String) throw Wrong(state, index, Article(typeof(T)));
         string name = Text(state, index)!;
-        return System.Enum.TryParse(name, ignoreCase: true, out T value) ? value : throw new LuaArgumentException(index, $"{typeof(T).Name} has no \"{name}\"{Spelling.Hint(name, System.Enum.GetNames<T>())}");
+        if (System.Enum.TryParse(name, ignoreCase: true, out T value)) return value;
+        throw new LuaArgumentException(index, $"{typeof(T).Name} has no \"{name}\"{Spelling.Hint(name, System.Enum.GetNames<T>())}");
     }
 
     static T Convert<T>(long value) where T : struct, Enum => Unsafe.SizeOf<T>() switch {
@@ -181,7 +182,8 @@ static unsafe class Read {
     public static Type Class(nint state, int index) {
         if (lua_type(state, index) == Lua.String) {
             string name = Text(state, index)!;
-            return ScriptTypes.Find(name) ?? throw new LuaArgumentException(index, $"there is no class \"{name}\"{Spelling.Hint(name, ScriptTypes.All.Select(static t => t.Name))}");
+            return ScriptTypes.Find(name)
+                ?? throw new LuaArgumentException(index, $"there is no class \"{name}\"{Spelling.Hint(name, ScriptTypes.All.Select(static t => t.Name))}");
         }
         return ClassAt(state, index)?.Type ?? throw Wrong(state, index, "a class or its name");
     }
@@ -282,7 +284,10 @@ static unsafe class Read {
             case Lua.Number: return type == typeof(object) || type.IsEnum || type.IsPrimitive && type != typeof(bool) && type != typeof(char);
             case Lua.String: return type == typeof(string) || type == typeof(object) || type == typeof(byte[]) || type.IsEnum;
             case Lua.Function: return type == typeof(LuaFunction) || type == typeof(object) || typeof(Delegate).IsAssignableFrom(type);
-            case Lua.Table: return type == typeof(LuaTable) || type == typeof(object) || type.IsValueType && !type.IsPrimitive && !type.IsEnum || typeof(IEnumerable).IsAssignableFrom(type) && type != typeof(string);
+            case Lua.Table:
+                return type == typeof(LuaTable) || type == typeof(object)
+                    || type.IsValueType && !type.IsPrimitive && !type.IsEnum
+                    || typeof(IEnumerable).IsAssignableFrom(type) && type != typeof(string);
             default: return type.IsInstanceOfType(ObjectTranslator.At(state, index));
         }
     }
@@ -332,7 +337,8 @@ static unsafe class Read {
         }
         if (kind is Nil or None && !type.IsValueType) return null;
         if (type == typeof(object)) return Any(state, index);
-        if (type.IsEnum) return kind == Lua.String ? System.Enum.Parse(type, Text(state, index)!, ignoreCase: true) : System.Enum.ToObject(type, Integer(state, index));
+        if (type.IsEnum && kind == Lua.String) return System.Enum.Parse(type, Text(state, index)!, ignoreCase: true);
+        if (type.IsEnum) return System.Enum.ToObject(type, Integer(state, index));
         if (type == typeof(Vector4)) return Vector4(state, index);
         if (type == typeof(Quaternion)) return Quaternion(state, index);
         if (type == typeof(byte[])) return Bytes(state, index);

@@ -23,7 +23,8 @@ static class ScriptTypes {
         if (lists.Contains(types)) return;
         foreach (var type in types)
             if (!type.IsMore && byName.TryGetValue(type.Name, out var other))
-                throw new InvalidOperationException($"Scripts would see both {other.Type} and {type.Type} as \"{type.Name}\": give one of them another name in its list");
+                throw new InvalidOperationException(
+                    $"Scripts would see both {other.Type} and {type.Type} as \"{type.Name}\": give one of them another name in its list");
         lists.Add(types);
         foreach (var type in types) {
             if (type.IsMore) {

@@ -114,7 +114,10 @@ local function explain(e)
     end
     if not text:find "^[^\n]-:%d+: " then                -- some functions of Lua itself don't say where they were called
         local raiser, level, info = getinfo(2, "Sf"), outside(3)
-        if raiser.what == "C" and raiser.func ~= error and info and info.currentline > 0 then text = ("%s:%d: %s"):format(info.short_src, info.currentline, text) end
+        local is_silent = raiser.what == "C" and raiser.func ~= error
+        if is_silent and info and info.currentline > 0 then
+            text = ("%s:%d: %s"):format(info.short_src, info.currentline, text)
+        end
     end
     text = text:gsub("( not found:)\n\tno field package.preload%b[]\n\t", "%1 ")
     local more = meant(text)

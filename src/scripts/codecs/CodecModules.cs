@@ -33,7 +33,8 @@ static unsafe class CodecModules {
 
     /// <summary>Sets what lies on top under the key below it.</summary>
     public static void SetEntry(nint state, int table) {
-        if (lua_type(state, -2) == Nil || lua_type(state, -2) == Number && double.IsNaN(lua_tonumberx(state, -2, null))) throw new InvalidDataException("nothing and \"not a number\" can't be keys");
+        if (lua_type(state, -2) == Nil || lua_type(state, -2) == Number && double.IsNaN(lua_tonumberx(state, -2, null)))
+            throw new InvalidDataException("nothing and \"not a number\" can't be keys");
         lua_rawset(state, table);
     }
 

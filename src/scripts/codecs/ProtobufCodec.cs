@@ -235,7 +235,8 @@ static unsafe class ProtobufCodec {
     static long EnumNumber(nint state, ProtoField field, int index) {
         if (lua_type(state, index) != Lua.String) return Half(state, field, index);
         string name = Read.Text(state, index)!;
-        return field.Enum != null && field.Enum.Numbers.TryGetValue(name, out int number) ? number : throw new ArgumentException($"\"{field.Name}\": {field.TypeName} has no \"{name}\"");
+        if (field.Enum != null && field.Enum.Numbers.TryGetValue(name, out int number)) return number;
+        throw new ArgumentException($"\"{field.Name}\": {field.TypeName} has no \"{name}\"");
     }
 
     static double Number(nint state, ProtoField field, int index) {
@@ -246,7 +247,8 @@ static unsafe class ProtobufCodec {
 
     static long Whole(nint state, ProtoField field, int index) {
         double number = Number(state, field, index);
-        return number >= long.MinValue && number <= ulong.MaxValue ? Read.Integer(state, index) : throw new ArgumentException($"\"{field.Name}\" must be a whole number, not {number}");
+        if (number >= long.MinValue && number <= ulong.MaxValue) return Read.Integer(state, index);
+        throw new ArgumentException($"\"{field.Name}\" must be a whole number, not {number}");
     }
 
     /// <summary>For fields of 32 bits, with a sign or without.</summary>

@@ -43,7 +43,8 @@ public static class LA_ExportConfig {
     /// <summary>The short name of an engine class that is written in full; any other text as it is.</summary>
     public static string StripNodeExportType(string type) => type switch {
         "Engine.Effects.ParticleEmitter" or "Engine.Scenes.Transform" or "Engine.Navigation.NavigationObstacle" or "Engine.Motion.Animator" or "Engine.Collisions.RigidBody"
-            or "Engine.Graphics.Material" or "Engine.Graphics.SpriteRenderer" or "Engine.UI.Label" or "Engine.Navigation.NavigationAgent" or "Engine.UI.Canvas" or "Engine.Graphics.Camera"
+            or "Engine.Graphics.Material" or "Engine.Graphics.SpriteRenderer" or "Engine.UI.Label"
+            or "Engine.Navigation.NavigationAgent" or "Engine.UI.Canvas" or "Engine.Graphics.Camera"
             or "Engine.UI.UIRect" or "Engine.UI.UIGroup" or "Engine.Scenes.SceneObject" or "Engine.Graphics.Renderer" => type[(type.LastIndexOf('.') + 1)..],
         _ => type
     };

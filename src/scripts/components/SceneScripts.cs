@@ -7,8 +7,10 @@ using Vexmoor.Base;
 namespace Client.Scripts;
 
 /// <summary>
-/// Starts the scripts of a scene and lets them run with its frames. They start anew, as they are on the disk, with the key R or their function "Restart". At the end their function Close() is called, if they have one.
-/// In a game whose scripts run already they join these: what both call by one name is the same, but for the functions of each frame, of which each has its own.
+/// Starts the scripts of a scene and lets them run with its frames. They start anew, as they are on the disk, with the key R or
+/// their function "Restart". At the end their function Close() is called, if they have one.
+/// In a game whose scripts run already they join these: what both call by one name is the same, but for the functions of each
+/// frame, of which each has its own.
 /// </summary>
 public class SceneScripts : Component {
     /// <summary>The functions of scripts that are called by their names.</summary>
@@ -23,7 +25,10 @@ public class SceneScripts : Component {
     readonly List<SceneObject> own = [];
     bool restarts;
 
-    /// <summary>The module that begins, such as "showcase.first" for scripts/showcase/first.lua. Its functions Update(delta) and LateUpdate() run in each frame.</summary>
+    /// <summary>
+    /// The module that begins, such as "showcase.first" for scripts/showcase/first.lua. Its functions Update(delta) and LateUpdate()
+    /// run in each frame.
+    /// </summary>
     [Stored] public string Module { get; set; } = "";
 
     /// <summary>More for the scripts to call, before they begin.</summary>
@@ -66,7 +71,9 @@ public class SceneScripts : Component {
         var globals = env.Global;
         var ofGame = Array.ConvertAll(Called, globals.Get<LuaFunction>);
         foreach (string name in Called) globals.Set<LuaFunction?>(name, null);
-        using (var package = globals.Get<LuaTable>("package")!) using (var loaded = package.Get<LuaTable>("loaded")!) loaded.Set<object?>(Module, null);       // it begins each time the scene does
+        using (var package = globals.Get<LuaTable>("package")!)
+        using (var loaded = package.Get<LuaTable>("loaded")!)
+            loaded.Set<object?>(Module, null);              // it begins each time the scene does
         Prepare(globals);
         Require();
         (updater = new()).Restart(env);
@@ -86,7 +93,11 @@ public class SceneScripts : Component {
     }
 
     void Require() {
-        try { LA_LuaManager.Instance.DoRequire(Module); } catch (LuaException e) { Log.Write(LogKind.Exception, LuaException.WithFiles(e.Message), LuaException.WithFiles(e.StackTrace)); }
+        try {
+            LA_LuaManager.Instance.DoRequire(Module);
+        } catch (LuaException e) {
+            Log.Write(LogKind.Exception, LuaException.WithFiles(e.Message), LuaException.WithFiles(e.StackTrace));
+        }
     }
 
     static void Run(LuaFunction? close) {

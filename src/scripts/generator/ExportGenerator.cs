@@ -71,8 +71,11 @@ public sealed class ExportGenerator : IIncrementalGenerator {
             string? name = Named(attribute, "Name") as string;
             var without = new HashSet<string>((Named(attribute, "Without") as string ?? "").Split(' '));
             var into = Named(attribute, "Into") as INamedTypeSymbol;
-            foreach (var constant in attribute.ConstructorArguments[0].Values)
-                if (constant.Value is INamedTypeSymbol type) exported[type] = new(type, name ?? type.Name + string.Concat(type.TypeArguments.Select(static t => t.Name)), without, into, isOwn ? list : null);
+            foreach (var constant in attribute.ConstructorArguments[0].Values) {
+                if (constant.Value is not INamedTypeSymbol type) continue;
+                string label = name ?? type.Name + string.Concat(type.TypeArguments.Select(static t => t.Name));
+                exported[type] = new(type, label, without, into, isOwn ? list : null);
+            }
         }
     }
 

@@ -43,7 +43,8 @@ sealed class Exported(INamedTypeSymbol type, string name, HashSet<string> withou
     public bool HasFullConstructor { get; private set; }
 
     List<Field> FindFields() {
-        var values = type.GetMembers().Where(static m => !m.IsStatic && m.DeclaredAccessibility == Accessibility.Public && m is IFieldSymbol or IPropertySymbol { IsIndexer: false }).ToList();
+        var values = type.GetMembers().Where(static m =>
+            !m.IsStatic && m.DeclaredAccessibility == Accessibility.Public && m is IFieldSymbol or IPropertySymbol { IsIndexer: false }).ToList();
         var plain = values.OfType<IFieldSymbol>().Select(static f => new Field(f.Name, f.Type, null)).ToList();
         var constructors = type.InstanceConstructors.Where(static c => c.DeclaredAccessibility == Accessibility.Public);
         foreach (var constructor in constructors.OrderByDescending(static c => c.Parameters.Length)) {

@@ -115,8 +115,10 @@ sealed class TypeWriter(
 
     /// <summary>Extension methods of exported static classes are members of what they extend.</summary>
     void WriteExtensions(Exported holder) {
-        var methods = holder.Type.GetMembers().OfType<IMethodSymbol>().Where(m => m.IsExtensionMethod && !m.IsGenericMethod && m.DeclaredAccessibility == Accessibility.Public
-            && holder.Has(m) && !IsHidden(m) && SymbolEqualityComparer.Default.Equals(m.Parameters[0].Type.OriginalDefinition, exported.Type.OriginalDefinition));
+        var methods = holder.Type.GetMembers().OfType<IMethodSymbol>().Where(m =>
+            m.IsExtensionMethod && !m.IsGenericMethod && m.DeclaredAccessibility == Accessibility.Public
+            && holder.Has(m) && !IsHidden(m)
+            && SymbolEqualityComparer.Default.Equals(m.Parameters[0].Type.OriginalDefinition, exported.Type.OriginalDefinition));
         foreach (var group in methods.GroupBy(static m => m.Name))
             WriteMethod(holder.NameOf(group.Key), group, 0,
                 (m, arguments) => $"{holder.FullName}.{Escape(m.Name)}({arguments})", shown: 1, first: $"Read.Called<{name}>(s); ");
@@ -144,7 +146,9 @@ sealed class TypeWriter(
         annotation?.Event(label, notice, type);
         string read = forms.Read(type.WithNullableAnnotation(NullableAnnotation.NotAnnotated), 2)!;
         list.Append($"        c.{(notice.IsStatic ? "Static" : "")}Getter(\"{label}\", &{fn});\n");
-        Body(fn, $"{(notice.IsStatic ? "" : $"var o = {Owner(false)}; ")}Push.Object(s, new ScriptEvent({(notice.IsStatic ? $"typeof({owner})" : "o")}, s => {target}.{notice.Name} += {read}, s => {target}.{notice.Name} -= {read})); return 1;");
+        string self = notice.IsStatic ? "" : $"var o = {Owner(false)}; ", of = notice.IsStatic ? $"typeof({owner})" : "o";
+        string add = $"s => {target}.{notice.Name} += {read}", remove = $"s => {target}.{notice.Name} -= {read}";
+        Body(fn, $"{self}Push.Object(s, new ScriptEvent({of}, {add}, {remove})); return 1;");
     }
 
     void WriteConstructor() {
@@ -241,12 +245,17 @@ sealed class TypeWriter(
         return p.IsOptional ? $"(lua_type(s, {at}) <= 0 ? {ValueForms.Default(p)} : {read})" : read;
     }
 
-    bool Fits(IMethodSymbol m) => !m.ReturnsByRef && !m.ReturnsByRefReadonly && (m.ReturnsVoid || m.MethodKind == MethodKind.Constructor || ValueForms.IsBytes(m.ReturnType) || forms.CanBe(m.ReturnType))
+    bool Fits(IMethodSymbol m) => !m.ReturnsByRef && !m.ReturnsByRefReadonly
+        && (m.ReturnsVoid || m.MethodKind == MethodKind.Constructor || ValueForms.IsBytes(m.ReturnType) || forms.CanBe(m.ReturnType))
         && m.Parameters.All(p => forms.CanBe(p.Type) && !(p.IsParams && p.Type is not IArrayTypeSymbol));
 
     /// <summary>Whole numbers before fractions, then what can be made from either, anything last.</summary>
     int Rank(IMethodSymbol m) => m.Parameters.Sum(p => p.Type.SpecialType switch {
-        SpecialType.System_Object => 100, SpecialType.System_Single => 2, SpecialType.System_Double => 3, SpecialType.System_String => 1, _ => p.IsParams ? 50 : forms.Struct(p.Type) != null ? 4 : 0
+        SpecialType.System_String => 1,
+        SpecialType.System_Single => 2,
+        SpecialType.System_Double => 3,
+        SpecialType.System_Object => 100,
+        _ => p.IsParams ? 50 : forms.Struct(p.Type) != null ? 4 : 0,
     });
 
     void Body(string fn, string code) => text.Append($"    static int {fn}(nint s) {{ {code} }}\n");

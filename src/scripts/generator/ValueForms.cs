@@ -72,7 +72,9 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
     public bool CanBe(ITypeSymbol type) {
         if (type.TypeKind is TypeKind.Pointer or TypeKind.FunctionPointer or TypeKind.TypeParameter or TypeKind.Error || type.IsRefLikeType) return false;
         // An address that a script makes up, or gives back twice, would end the process.
-        if (type.SpecialType is SpecialType.System_IntPtr or SpecialType.System_UIntPtr || type.IsValueType && type.GetMembers().OfType<IFieldSymbol>().Any(static f => !f.IsStatic && f.Type.SpecialType == SpecialType.System_IntPtr)) return false;
+        if (type.SpecialType is SpecialType.System_IntPtr or SpecialType.System_UIntPtr) return false;
+        if (type.IsValueType && type.GetMembers().OfType<IFieldSymbol>().Any(
+            static f => !f.IsStatic && f.Type.SpecialType == SpecialType.System_IntPtr)) return false;
         if (type.IsStatic || type.DeclaredAccessibility is Accessibility.Private or Accessibility.Internal) return false;
         if (type is IArrayTypeSymbol { ElementType: var element }) return CanBe(element);
         if (type is not INamedTypeSymbol named) return true;

@@ -43,5 +43,6 @@ public sealed class LA_BriskUpdater {
     }
 
     /// <summary>The frame goes on after an error.</summary>
-    static void Report(string method, Exception e) => GS_Debug.LogError($"[LA_BriskUpdate.{method}]:: ERROR!!! {LuaException.WithFiles($"{e.Message}\n{e.StackTrace}")}");
+    static void Report(string method, Exception e) =>
+        GS_Debug.LogError($"[LA_BriskUpdate.{method}]:: ERROR!!! {LuaException.WithFiles($"{e.Message}\n{e.StackTrace}")}");
 }

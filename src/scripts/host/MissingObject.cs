@@ -15,7 +15,8 @@ static partial class MissingObject {
         // A variable was given its value there or further up.
         for (int at = Math.Min(int.Parse(fault.Groups[2].Value), lines.Length) - 1; at >= 0; at--) {
             if (variable.Length > 0 && !Regex.IsMatch(lines[at], $@"(?<!\.)\b{variable}(\s*,\s*\w+)*\s*=(?!=)")) continue;
-            return Search().Matches(lines[at]).Select(static s => s.Groups[1].Value).FirstOrDefault(static name => Scene.FindObject(name) == null) is { } lost ? Told(lost) : "";
+            var asked = Search().Matches(lines[at]).Select(static s => s.Groups[1].Value);
+            return asked.FirstOrDefault(static name => Scene.FindObject(name) == null) is { } lost ? Told(lost) : "";
         }
         return "";
     }

@@ -75,8 +75,10 @@ public static unsafe class ScriptSource {
     internal static string PlaceOf(string module) => $"{ProjectScripts}/{module.Replace('.', '/')}.lua{HintFor(module)}";
 
     /// <summary>Which module may be meant by a name that none has.</summary>
-    internal static string HintFor(string module) =>
-        Spelling.Hint(module.Replace('.', '/'), Asset.NamesOf(typeof(TextAsset)).Where(static n => n.StartsWith(Folder, StringComparison.Ordinal)).Select(static n => n[Folder.Length..])).Replace('/', '.');
+    internal static string HintFor(string module) {
+        var scripts = Asset.NamesOf(typeof(TextAsset)).Where(static n => n.StartsWith(Folder, StringComparison.Ordinal));
+        return Spelling.Hint(module.Replace('.', '/'), scripts.Select(static n => n[Folder.Length..])).Replace('/', '.');
+    }
 
     static TextAsset? InBundles(string name) {
         foreach (var bundle in Bundle.All) if (bundle.Load<TextAsset>(name) is { } text) return text;

@@ -58,12 +58,14 @@ public static unsafe class DebugLuaTool {
 
     static void CountTables(int threshold) {
         maxalloctab = Math.Max(threshold, 0);
-        LuaAllocations.NewTable = threshold < 1 ? null : static (name, source, line) => Count(_logtabs, $"{name}:{source}:{line}", maxalloctab, "lua new table-------------：");
+        LuaAllocations.NewTable = threshold < 1 ? null : static (name, source, line) =>
+            Count(_logtabs, $"{name}:{source}:{line}", maxalloctab, "lua new table-------------：");
     }
 
     static void CountTexts(int threshold) {
         maxallocstring = Math.Max(threshold, 0);
-        LuaAllocations.NewText = threshold < 1 ? null : static (name, source, line) => Count(_logstrings, $"{name}:{source}:{line}", maxallocstring, "lua new string-------------：");
+        LuaAllocations.NewText = threshold < 1 ? null : static (name, source, line) =>
+            Count(_logstrings, $"{name}:{source}:{line}", maxallocstring, "lua new string-------------：");
     }
 
     static void CountFreedTexts(int threshold) {

@@ -67,7 +67,10 @@ public sealed class LuaErrorPanel : Component {
         var calls = LuaException.Places(text + stack).ToList();
         // Who uses a helper of another folder has made the mistake in the own one: there, where the calls began.
         string own = calls.Count == 0 ? "" : calls[^1][..(calls[^1].LastIndexOf('/') + 1)];
-        if (parts.Length == 3 && !file.StartsWith(own, StringComparison.Ordinal)) return $"{calls.Find(p => p.StartsWith(own, StringComparison.Ordinal))}:{parts[2]}  (in {file}:{parts[1]})";
+        if (parts.Length == 3 && !file.StartsWith(own, StringComparison.Ordinal)) {
+            string? place = calls.Find(p => p.StartsWith(own, StringComparison.Ordinal));
+            return $"{place}:{parts[2]}  (in {file}:{parts[1]})";
+        }
         // Among neighbours it often shows only in what one does with it, so the lines that led there are named too.
         var callers = calls.Where(p => !p.StartsWith(file, StringComparison.Ordinal)).DistinctBy(static p => p.Split(':')[0]).Take(2).ToList();
         return callers.Count == 0 ? line : $"{line}  (called at {string.Join(", ", callers)})";

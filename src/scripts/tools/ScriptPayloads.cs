@@ -36,5 +36,6 @@ public static unsafe class ScriptPayloads {
 
     /// <summary>Compiles scripts into the folder "Recovery" of a content. They go by their paths below "scripts", with ".lua".</summary>
     public static void Write(string recovery, string application, IEnumerable<(string Path, byte[] Source)> scripts) =>
-        RecoveryContentWriter.Write(recovery, application, scripts.Select(static script => (script.Path, script.Source, Compile(script.Path[..^".lua".Length], script.Source))));
+        RecoveryContentWriter.Write(recovery, application, scripts.Select(static script =>
+            (script.Path, script.Source, Compile(script.Path[..^".lua".Length], script.Source))));
 }

@@ -20,7 +20,10 @@ public sealed unsafe class UT_BriskMemoryScanner {
     /// <summary>The scan ends with this, and writes nothing.</summary>
     sealed class LimitException(string message) : Exception(message);
 
-    static readonly string[] typeNames = ["LUA_TNIL", "LUA_TBOOLEAN", "LUA_TLIGHTUSERDATA", "LUA_TNUMBER", "LUA_TSTRING", "LUA_TTABLE", "LUA_TFUNCTION", "LUA_TUSERDATA", "LUA_TTHREAD"];
+    static readonly string[] typeNames = [
+        "LUA_TNIL", "LUA_TBOOLEAN", "LUA_TLIGHTUSERDATA", "LUA_TNUMBER", "LUA_TSTRING",
+        "LUA_TTABLE", "LUA_TFUNCTION", "LUA_TUSERDATA", "LUA_TTHREAD",
+    ];
 
     readonly Dictionary<nint, int> m_kVisitedDepth = [], m_kVisitedCount = [], m_kTableCount = [];
     readonly Dictionary<nint, string> m_kVisitedPath = [];
@@ -50,7 +53,9 @@ public sealed unsafe class UT_BriskMemoryScanner {
         if (Path.GetDirectoryName(outputPath) is { Length: > 0 } folder) Directory.CreateDirectory(folder);
         string partial = outputPath + ".partial";       // a full disk leaves no half report
         try {
-            using (var file = new FileStream(partial, OwnerOnly())) using (var writer = XmlWriter.Create(file, new() { Indent = true, IndentChars = "  ", Encoding = new UTF8Encoding(false) })) result.Save(writer);
+            var form = new XmlWriterSettings { Indent = true, IndentChars = "  ", Encoding = new UTF8Encoding(false) };
+            using (var file = new FileStream(partial, OwnerOnly()))
+            using (var writer = XmlWriter.Create(file, form)) result.Save(writer);
             WholeFile.Replace(partial, outputPath);
         } finally { File.Delete(partial); }
         OnLog?.Invoke("✓ 已保存到: " + outputPath);
@@ -76,7 +81,8 @@ public sealed unsafe class UT_BriskMemoryScanner {
         document.AppendChild(document.CreateXmlDeclaration("1.0", "UTF-8", null));
         var root = document.CreateElement("FullHeapAnalysis");
         document.AppendChild(root);
-        Set(root, ("source", "Brisk Memory Analyzer"), ("timestamp", DateTime.Now.ToString("yyyy-MM-dd HH:mm:ss", CultureInfo.InvariantCulture)), ("luaVersion", "5.3/5.4"));
+        string now = DateTime.Now.ToString("yyyy-MM-dd HH:mm:ss", CultureInfo.InvariantCulture);
+        Set(root, ("source", "Brisk Memory Analyzer"), ("timestamp", now), ("luaVersion", "5.3/5.4"));
 
         int height = lua_gettop(s);
         try {
@@ -172,7 +178,8 @@ public sealed unsafe class UT_BriskMemoryScanner {
                 else AddLeaf(-1, valueType, element, name, typeNames[keyType]);
             } catch (Exception e) when (e is not LimitException) {
                 lua_settop(s, height);
-                Add(element, ("name", "[Error]"), ("type", "Error"), ("size", "0"), ("totalSize", "0"), ("totalSizeFormatted", "0 B"), ("value", Clean(e.Message)));
+                Add(element, ("name", "[Error]"), ("type", "Error"),
+                    ("size", "0"), ("totalSize", "0"), ("totalSizeFormatted", "0 B"), ("value", Clean(e.Message)));
             }
             lua_settop(s, height - 1);
         }
@@ -249,7 +256,8 @@ public sealed unsafe class UT_BriskMemoryScanner {
         if (m_kVisitedDepth.TryGetValue(address, out int first)) {
             var reference = Add(element, ("name", name), ("type", "LuaFunction"));
             Set(reference, own);
-            Set(reference, ("ref", "true"), ("refHash", Text(address)), ("refDepth", Text(first)), ("refPath", m_kVisitedPath[address]), ("totalSize", "0"), ("totalSizeFormatted", "0 B"));
+            Set(reference, ("ref", "true"), ("refHash", Text(address)), ("refDepth", Text(first)), ("refPath", m_kVisitedPath[address]),
+                ("totalSize", "0"), ("totalSizeFormatted", "0 B"));
             return;
         }
         (m_kVisitedDepth[address], m_kVisitedPath[address]) = (depth, path);
@@ -275,7 +283,8 @@ public sealed unsafe class UT_BriskMemoryScanner {
                 } else if (type == Function) AddFunction(-1, element, title, below, at);
                 else if (AddLeaf(-1, type, element, title, null) is { } leaf) leaves += Size(leaf, "totalSize", "size");
             } catch (Exception e) when (e is not LimitException) {
-                Add(element, ("name", $"upvalue[{n}]"), ("type", "Error"), ("size", "0"), ("totalSize", "0"), ("totalSizeFormatted", "0 B"), ("value", $"[Error: {Clean(e.Message)}]"));
+                Add(element, ("name", $"upvalue[{n}]"), ("type", "Error"),
+                    ("size", "0"), ("totalSize", "0"), ("totalSizeFormatted", "0 B"), ("value", $"[Error: {Clean(e.Message)}]"));
             }
             lua_settop(s, height - 1);
         }
@@ -301,7 +310,8 @@ public sealed unsafe class UT_BriskMemoryScanner {
         }
         if (kind.StartsWith("Lua", StringComparison.Ordinal)) m_iTotalObjects++;
         m_lTotalSize += size;
-        var node = Add(element, ("name", name), ("type", kind), ("size", Text(size)), ("totalSize", Text(size)), ("totalSizeFormatted", Formatted(size)), ("value", value));
+        var node = Add(element, ("name", name), ("type", kind),
+            ("size", Text(size)), ("totalSize", Text(size)), ("totalSizeFormatted", Formatted(size)), ("value", value));
         if (keyType != null) Set(node, ("keyType", keyType));
         return node;
     }
@@ -364,7 +374,9 @@ public sealed unsafe class UT_BriskMemoryScanner {
         return node;
     }
 
-    static void Set(XmlElement node, params ReadOnlySpan<(string Name, string Value)> attributes) { foreach (var (name, value) in attributes) node.SetAttribute(name, value); }
+    static void Set(XmlElement node, params ReadOnlySpan<(string Name, string Value)> attributes) {
+        foreach (var (name, value) in attributes) node.SetAttribute(name, value);
+    }
 
     static string Text(long number) => number.ToString(CultureInfo.InvariantCulture);
 
@@ -372,7 +384,9 @@ public sealed unsafe class UT_BriskMemoryScanner {
     static string Clean(string text) {
         bool isClean = true;
         foreach (char c in text) isClean &= IsAllowed(c);
-        return isClean ? text : string.Create(text.Length, text, static (to, from) => { for (int i = 0; i < to.Length; i++) to[i] = IsAllowed(from[i]) ? from[i] : '*'; });
+        return isClean ? text : string.Create(text.Length, text, static (to, from) => {
+            for (int i = 0; i < to.Length; i++) to[i] = IsAllowed(from[i]) ? from[i] : '*';
+        });
     }
 
     static bool IsAllowed(char c) => c is '\t' or '\n' or '\r' or >= ' ' and <= '\uD7FF' or >= '\uE000' and <= '\uFFFD';

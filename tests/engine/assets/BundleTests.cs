@@ -16,7 +16,8 @@ public sealed class BundleTests : EngineTest {
     sealed class Number : Asset { public int Value; }
     sealed class NumberReader : AssetReader {
         public override Type Kind => typeof(Number);
-        public override object Decode(ReadOnlyMemory<byte> data) => data.Length == 4 ? BitConverter.ToInt32(data.Span) : throw new InvalidDataException("expected four bytes");
+        public override object Decode(ReadOnlyMemory<byte> data) =>
+            data.Length == 4 ? BitConverter.ToInt32(data.Span) : throw new InvalidDataException("expected four bytes");
         public override Asset Create(object decoded) => new Number { Value = (int)decoded };
     }
 
@@ -37,7 +38,8 @@ public sealed class BundleTests : EngineTest {
 
     string Sample(int before = 0) => Write("sample", static w => {
         w.Add("notes/a.txt", "1f", typeof(TextAsset), packed, compress: true);
-        Text(w, "tables/first.json", "2f", typeof(Table), """{ "type": "Table", "rows": 3, "next": "tables/second.json", "texts": ["notes/a.txt", "notes/none.txt"] }""");
+        Text(w, "tables/first.json", "2f", typeof(Table),
+            """{ "type": "Table", "rows": 3, "next": "tables/second.json", "texts": ["notes/a.txt", "notes/none.txt"] }""");
         Text(w, "tables/second.json", "3f", typeof(Table), """{ "type": "Table", "rows": 4, "next": "tables/first.json" }""");
         w.Add("numbers/n.num", "1f", typeof(Number), [7, 0, 0, 0]);
         Text(w, "door.object.json", "door", typeof(ObjectTemplate), """{ "children": [ { "name": "Handle" } ] }""");
@@ -165,7 +167,9 @@ public sealed class BundleTests : EngineTest {
     [Fact]
     public void What_a_load_has_brought_so_far_is_not_released() {
         Asset.LoadBudget = 1;
-        var bundle = Bundle.Open(Write("slow", static w => { for (int i = 0; i < 5; i++) Text(w, $"{i}.json", $"{i}", typeof(Slow), """{ "type": "Slow" }"""); }))!;
+        var bundle = Bundle.Open(Write("slow", static w => {
+            for (int i = 0; i < 5; i++) Text(w, $"{i}.json", $"{i}", typeof(Slow), """{ "type": "Slow" }""");
+        }))!;
         var one = bundle.LoadAsync("0", typeof(Slow));
         var all = bundle.LoadAllAsync(typeof(Slow));
         Assert.True(App.RunUntil(() => {
@@ -181,7 +185,9 @@ public sealed class BundleTests : EngineTest {
     [InlineData(true, "8, 8, 8, 8, 8")]                 // behind a picture that covers all
     public void What_comes_together_shares_a_few_frames(bool hurried, string expected) {
         if (hurried) Asset.LoadBudget = 12;
-        var bundle = Bundle.Open(Write("crowd", static w => { for (int i = 0; i < 8; i++) Text(w, $"{i}.json", $"{i}", typeof(Table), """{ "type": "Table" }"""); }))!;
+        var bundle = Bundle.Open(Write("crowd", static w => {
+            for (int i = 0; i < 8; i++) Text(w, $"{i}.json", $"{i}", typeof(Table), """{ "type": "Table" }""");
+        }))!;
         var loads = Enumerable.Range(0, 8).Select(i => bundle.LoadAsync($"{i}", typeof(Table))).ToList();
         var done = new List<int>();
         for (int frame = 0; frame < 5; frame++) {

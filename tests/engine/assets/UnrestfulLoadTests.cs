@@ -19,7 +19,9 @@ public sealed class UnrestfulLoadTests : EngineTest {
     public sealed class Holder : Component {
         [Stored] public Page? Page;
         [Stored] public ObjectTemplate? Other;
-        protected override void OnCreated() { if (Page.Alive() && Page.LoadedCount != 1) throw new InvalidOperationException($"{Page.Name} was used before it was whole"); }
+        protected override void OnCreated() {
+            if (Page.Alive() && Page.LoadedCount != 1) throw new InvalidOperationException($"{Page.Name} was used before it was whole");
+        }
     }
 
     string PathOf(int bundle) => $"{TemporaryFolder}/b{bundle}.bundle";
@@ -28,13 +30,27 @@ public sealed class UnrestfulLoadTests : EngineTest {
         string Any(string kind) => $"{random.Next(BundleCount)}/{kind}{random.Next(AssetCount)}.{(kind == "t" ? "object.json" : kind == "x" ? "txt" : "json")}";
         for (int b = 0; b < BundleCount; b++) {
             var writer = new BundleWriter($"b{b}");
-            void Add(string path, string name, Type kind, string text) => writer.Add($"{b}/{path}", name, kind, Encoding.UTF8.GetBytes(text), random.Next(2) == 0);
+            void Add(string path, string name, Type kind, string text) =>
+                writer.Add($"{b}/{path}", name, kind, Encoding.UTF8.GetBytes(text), random.Next(2) == 0);
             for (int i = 0; i < AssetCount; i++) {
                 Add($"x{i}.txt", $"x{i}", typeof(TextAsset), new('x', random.Next(5000)));
-                Add($"p{i}.json", $"p{i}", typeof(Page), $$"""{ "type": "Page", "next": "{{Any("p")}}", "template": "{{Any("t")}}", "texts": ["{{Any("x")}}", "{{Any("x")}}"] }""");
-                Add($"t{i}.object.json", $"t{i}", typeof(ObjectTemplate), $$"""{ "components": [ { "type": "Holder", "page": "{{Any("p")}}", "other": "{{Any("t")}}" } ], "children": [ { "components": [ { "type": "Holder" } ] } ] }""");
+                Add($"p{i}.json", $"p{i}", typeof(Page),
+                    $$"""{ "type": "Page", "next": "{{Any("p")}}", "template": "{{Any("t")}}", "texts": ["{{Any("x")}}", "{{Any("x")}}"] }""");
+                Add($"t{i}.object.json", $"t{i}", typeof(ObjectTemplate), $$"""
+                    {
+                        "components": [ { "type": "Holder", "page": "{{Any("p")}}", "other": "{{Any("t")}}" } ],
+                        "children": [ { "components": [ { "type": "Holder" } ] } ]
+                    }
+                    """);
             }
-            Add("s.scene.json", $"s{b}", typeof(Scene), $$"""{ "objects": [ { "components": [ { "type": "Holder", "page": "{{Any("p")}}" } ] }, { "components": [ { "type": "Holder", "other": "{{Any("t")}}" } ] } ] }""");
+            Add("s.scene.json", $"s{b}", typeof(Scene), $$"""
+                {
+                    "objects": [
+                        { "components": [ { "type": "Holder", "page": "{{Any("p")}}" } ] },
+                        { "components": [ { "type": "Holder", "other": "{{Any("t")}}" } ] }
+                    ]
+                }
+                """);
             using var file = File.Create(PathOf(b));
             writer.Save(file);
         }

@@ -43,7 +43,9 @@ public sealed class BodyTests : CollisionTest {
     [Fact]
     public void A_column_of_ten_stands_until_somebody_pushes_it() {
         Thing<BoxCollider>(new(0, -0.5f, 0), b => b.Size = new(60, 1, 60));
-        var columns = new[] { 0, 10, 20 }.Select(x => Enumerable.Range(0, 10).Select(i => Body<BoxCollider>(new(x, 0.5f + i * (1 + x * 0.002f), 0), b => b.Transform.EulerAngles = new(0, i * x * 0.5f, 0))).ToList()).ToList();
+        var columns = new[] { 0, 10, 20 }.Select(x => Enumerable.Range(0, 10)
+            .Select(i => Body<BoxCollider>(new(x, 0.5f + i * (1 + x * 0.002f), 0), b => b.Transform.EulerAngles = new(0, i * x * 0.5f, 0)))
+            .ToList()).ToList();
         Step(500);
         var before = columns.Select(static c => c[^1].Transform.Position).ToList();
         Step(3000);
@@ -195,7 +197,8 @@ public sealed class BodyTests : CollisionTest {
         for (int i = 0; i < 100; i++) {
             pusher.Transform.Position += new Vector3(0.04f, 0, 0);
             Step(1);
-            Assert.True(crate.Transform.Position.X - pusher.Transform.Position.X > 0.97f, $"step {i}: {crate.Transform.Position.X - pusher.Transform.Position.X}");
+            float ahead = crate.Transform.Position.X - pusher.Transform.Position.X;
+            Assert.True(ahead > 0.97f, $"step {i}: {ahead}");
         }
         Assert.Equal(2, pusher.Transform.Position.X, 0.001f);
         Assert.Equal(3, crate.Transform.Position.X, 0.1f);
@@ -299,7 +302,9 @@ public sealed class BodyTests : CollisionTest {
         ball.Transform.Position = new(1, 2, 3);
         box.Transform.Position = new(9, 2, 3);
         Step(2);
-        Assert.True(Vector3.Distance(ball.Transform.Position, new(1, 2, 3)) < 0.1f && Vector3.Distance(box.Transform.Position, new(9, 2, 3)) < 0.1f, $"{ball.Transform.Position} {box.Transform.Position}");
+        Assert.True(
+            Vector3.Distance(ball.Transform.Position, new(1, 2, 3)) < 0.1f && Vector3.Distance(box.Transform.Position, new(9, 2, 3)) < 0.1f,
+            $"{ball.Transform.Position} {box.Transform.Position}");
         Warnings.Clear();
     }
 

@@ -98,7 +98,8 @@ public sealed class MoverTests : CollisionTest {
     [InlineData("box")]
     [InlineData("mesh")]
     public void Ground_lifts_out_whom_it_has_swallowed(string kind) {
-        if (kind == "box") Thing<BoxCollider>(new(0, -2, 0), b => b.Size = new(60, 4, 60)); else Thing<MeshCollider>(default, m => m.Mesh = Field(40, static (_, _) => 0));
+        if (kind == "box") Thing<BoxCollider>(new(0, -2, 0), b => b.Size = new(60, 4, 60));
+        else Thing<MeshCollider>(default, m => m.Mesh = Field(40, static (_, _) => 0));
         foreach (float deep in (float[])[0.05f, 0.3f, 0.4f, 0.8f, 1, 1.7f]) {
             var mover = Walker(new(0.3f, -deep, 0.2f));
             Assert.Equal(0, Walk(mover, new(1, 0, 0), 0.5f).Y, 0.01f);

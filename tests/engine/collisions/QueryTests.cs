@@ -17,7 +17,8 @@ public sealed class QueryTests : CollisionTest {
         Thing<MeshCollider>(new(30, 0, 10), m => m.Mesh = Asset.BuiltIn<Mesh>("Cube"));
         var turned = Probe.Box(new(0.1f, 0.5f, 0.5f), Quaternion.Euler(0, 90, 0));
         for (int x = 0; x <= 30; x += 10) {
-            foreach (var (probe, reach) in (ReadOnlySpan<(Probe, float)>)[(Probe.Sphere(0.25f), 0.25f), (Probe.Box(new(0.5f, 0.5f, 0.25f)), 0.25f), (turned, 0.1f)]) {
+            ReadOnlySpan<(Probe, float)> probes = [(Probe.Sphere(0.25f), 0.25f), (Probe.Box(new(0.5f, 0.5f, 0.25f)), 0.25f), (turned, 0.1f)];
+            foreach (var (probe, reach) in probes) {
                 var hit = Assert.Single(Physics.SweepAll(probe, new(new(x, 0, 0), new(0, 0, 2)), 50));
                 Assert.Equal(9.5f - reach, hit.Distance, 0.01f);
                 Assert.Equal(9.5f, hit.Point.Z, 0.01f);
@@ -64,8 +65,10 @@ public sealed class QueryTests : CollisionTest {
                 case > 5 when all.Count > 0: all[which].Transform.Position = places[random.Range(0, 5)]; break;
             }
             if (turn % 10 == 0)
-                foreach (var place in places[..4])
-                    Assert.Equal(all.Where(c => c.Enabled && Vector3.Distance(c.Transform.Position, place) < 0.5f).Select(static c => c.Id).Order(), Physics.Overlap(Probe.Sphere(0.01f), place).Select(static c => c.Id).Order());
+                foreach (var place in places[..4]) {
+                    var there = all.Where(c => c.Enabled && Vector3.Distance(c.Transform.Position, place) < 0.5f);
+                    Assert.Equal(there.Select(static c => c.Id).Order(), Physics.Overlap(Probe.Sphere(0.01f), place).Select(static c => c.Id).Order());
+                }
         }
         Warnings.Clear();
         // A body lies on all of them as on one, and falls when the last is gone.
@@ -133,7 +136,10 @@ public sealed class QueryTests : CollisionTest {
                 Physics.Overlap(Probe.Sphere(3), new(i, 0, 8), into: found);
             }
         }));
-        foreach (var ray in (ReadOnlySpan<Ray>)[new(default, default), new(new(float.NaN), Vector3.UnitZ), new(default, new(float.NaN)), new(default, new(float.PositiveInfinity))]) {
+        ReadOnlySpan<Ray> broken = [
+            new(default, default), new(new(float.NaN), Vector3.UnitZ), new(default, new(float.NaN)), new(default, new(float.PositiveInfinity)),
+        ];
+        foreach (var ray in broken) {
             Assert.False(Physics.RayCast(ray, out var hit));
             Assert.Null(hit.Collider);
             Assert.Empty(Physics.SweepAll(Probe.Sphere(1), ray));

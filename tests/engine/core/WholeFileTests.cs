@@ -9,7 +9,8 @@ public sealed class WholeFileTests : EngineTest {
         ended.WaitForExit();
         string path = Path.Combine(TemporaryFolder, "state.json");
         string left = $"{path}.{ended.Id}.tmp";
-        int running = Process.GetProcesses().Select(static one => one.Id).Where(static id => id > 0 && id != Environment.ProcessId).Min();          // the system's first
+        // The system's first.
+        int running = Process.GetProcesses().Select(static one => one.Id).Where(static id => id > 0 && id != Environment.ProcessId).Min();
         string[] others = [$"{path}.{ended.Id}.old", $"{path}.mine.tmp", $"{TemporaryFolder}/other.json.{ended.Id}.tmp", $"{path}.{running}.tmp"];
         foreach (string file in (string[])[left, .. others]) File.WriteAllText(file, "half");
         WholeFile.Write(path, "whole"u8);

@@ -98,7 +98,8 @@ public sealed class EffectTests : EngineTest {
 
     [Fact]
     public void Only_particles_of_the_world_stay_behind() {
-        var (stays, follows) = (Emitter(e => (e.WorldSpace, e.Rate, e.Burst, e.StartSpeed) = (true, 0, 1, default)), Emitter(e => (e.Rate, e.Burst, e.StartSpeed) = (0, 1, default)));
+        var stays = Emitter(e => (e.WorldSpace, e.Rate, e.Burst, e.StartSpeed) = (true, 0, 1, default));
+        var follows = Emitter(e => (e.Rate, e.Burst, e.StartSpeed) = (0, 1, default));
         App.RunFrames(1);
         stays.Transform.Position = follows.Transform.Position = new(10, 0, 0);
         App.RunFrames(1);

@@ -52,7 +52,11 @@ public sealed unsafe class BatchTests : EngineTest {
         (string, int) Seen() {
             App.RunFrames(1);
             var picture = Texture2D.CopyOf(RenderTexture.Screen);
-            return (string.Concat(Enumerable.Range(0, 4).Select(i => { var c = picture.GetPixel(i * 16 + 8, 8); return c.R > 0.9f ? 'r' : c.G > 0.9f ? 'g' : c.B > 0.9f ? 'b' : c == Colour.Black ? '.' : '?'; })), Gpu.LastFrame.Draws);
+            char Letter(int i) {
+                var c = picture.GetPixel(i * 16 + 8, 8);
+                return c.R > 0.9f ? 'r' : c.G > 0.9f ? 'g' : c.B > 0.9f ? 'b' : c == Colour.Black ? '.' : '?';
+            }
+            return (string.Concat(Enumerable.Range(0, 4).Select(Letter)), Gpu.LastFrame.Draws);
         }
         var (seen, draws) = Seen();
         Assert.Equal("rg.b", seen);
@@ -137,7 +141,11 @@ public sealed unsafe class BatchTests : EngineTest {
         string Seen() {
             App.RunFrames(1);
             var picture = Texture2D.CopyOf(RenderTexture.Screen);
-            return string.Concat(Enumerable.Range(0, 4).Select(i => { var c = picture.GetPixel(i * 16 + 8, 8); return c.R > 0.5f ? c.G > 0.5f ? 'y' : 'r' : c.G > 0.5f ? 'g' : c.B > 0.5f ? 'b' : '.'; }));
+            char Letter(int i) {
+                var c = picture.GetPixel(i * 16 + 8, 8);
+                return c.R > 0.5f ? c.G > 0.5f ? 'y' : 'r' : c.G > 0.5f ? 'g' : c.B > 0.5f ? 'b' : '.';
+            }
+            return string.Concat(Enumerable.Range(0, 4).Select(Letter));
         }
         Assert.Equal("rg.y", Seen());
         show.Mask = 0b0100;

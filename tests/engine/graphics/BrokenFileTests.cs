@@ -32,7 +32,8 @@ public sealed class BrokenFileTests : EngineTest {
         return copy;
     }
 
-    static int TableOf(string name) => (int)BinaryPrimitives.ReadUInt32BigEndian(font.AsSpan(font.AsSpan().IndexOf(System.Text.Encoding.ASCII.GetBytes(name)) + 8));
+    static int TableOf(string name) =>
+        (int)BinaryPrimitives.ReadUInt32BigEndian(font.AsSpan(font.AsSpan().IndexOf(System.Text.Encoding.ASCII.GetBytes(name)) + 8));
 
     // A mesh without vertex data, whose skin is for a hundred million vertices.
     static byte[] HollowMesh() {
@@ -76,7 +77,10 @@ public sealed class BrokenFileTests : EngineTest {
         foreach (var (kind, whole, rounds) in new[] { ("picture", picture, 2000), ("mesh", Skinned(), 2000), ("font", font, 60) })
             for (int round = 0; round < rounds; round++) {
                 var file = (byte[])whole.Clone();
-                for (int i = random.Next(4); i >= 0; i--) file[random.Next(random.Next(2) == 0 ? file.Length : Math.Min(file.Length, 400))] = (byte)random.Next(256);
+                for (int i = random.Next(4); i >= 0; i--) {
+                    int end = random.Next(2) == 0 ? file.Length : Math.Min(file.Length, 400);
+                    file[random.Next(end)] = (byte)random.Next(256);
+                }
                 long before = GC.GetAllocatedBytesForCurrentThread();
                 try { Read(kind, file[..(random.Next(4) == 0 ? random.Next(file.Length) : file.Length)]); } catch (InvalidDataException) { }
                 Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, MostBytes);

@@ -65,7 +65,11 @@ public sealed class CommandTests : EngineTest {
         renderers[3].Values.SetColour("_Color", Colour.White);      // may differ within a draw
         Assert.Equal(["Draw Cube 0 x 5 Red/Forward _Color=(1, 0, 0, 1)"], Draws());
         renderers[2].Values.SetVector("_MainTex_ST", Vector4.One);  // may not
-        Assert.Equal(["Draw Cube 0 x 2 Red/Forward _Color=(1, 0, 0, 1)", "Draw Cube 0 Red/Forward _Color=(1, 0, 0, 1) _MainTex_ST=(1, 1, 1, 1)", "Draw Cube 0 x 2 Red/Forward _Color=(1, 0, 0, 1)"], Draws());
+        Assert.Equal([
+            "Draw Cube 0 x 2 Red/Forward _Color=(1, 0, 0, 1)",
+            "Draw Cube 0 Red/Forward _Color=(1, 0, 0, 1) _MainTex_ST=(1, 1, 1, 1)",
+            "Draw Cube 0 x 2 Red/Forward _Color=(1, 0, 0, 1)",
+        ], Draws());
         renderers[2].Enabled = false;
         renderers[1].Materials[0] = null;
         Assert.Equal(["Draw Cube 0 x 3 Red/Forward _Color=(1, 0, 0, 1)"], Draws());

@@ -30,7 +30,8 @@ public sealed class ComputeTests() : EngineTest(new AppOptions { Mode = AppMode.
             buffer Result { float result[]; };
             #kernel Write 1
             void Write() {
-                float all[] = float[](_Float, _Vector.z, _Int, _Bool ? 1 : 0, _Pairs[2].y, _Turn[1].z, _Floats[3], _Colour.r, _Matrix[3].x, _Whole.y, inBlock[1].w);
+                float all[] = float[](_Float, _Vector.z, _Int, _Bool ? 1 : 0, _Pairs[2].y, _Turn[1].z,
+                    _Floats[3], _Colour.r, _Matrix[3].x, _Whole.y, inBlock[1].w);
                 for (int i = 0; i < all.length(); i++) result[i] = all[i];
             }
             """);
@@ -71,7 +72,8 @@ public sealed class ComputeTests() : EngineTest(new AppOptions { Mode = AppMode.
             #endif
             }
             """);
-        Assert.Equal((0, -1, 4, 2, 1), (program.FindKernel("Add"), program.FindKernel("add"), program.GroupSize(0, 0), program.GroupSize(0, 1), program.GroupSize(0, 2)));
+        Assert.Equal((0, -1, 4, 2, 1),
+            (program.FindKernel("Add"), program.FindKernel("add"), program.GroupSize(0, 0), program.GroupSize(0, 1), program.GroupSize(0, 2)));
         var numbers = new GpuBuffer(8, 4);
         program.SetBuffer("Numbers", numbers);
         using var list = CommandList.Take("Sums");

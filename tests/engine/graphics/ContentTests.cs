@@ -9,7 +9,8 @@ namespace Engine.Tests;
 
 /// <summary>Pictures and meshes on their way from source files through the binary forms into the engine.</summary>
 public sealed class ContentTests() : EngineTest(new AppOptions { Mode = AppMode.OffScreen, Width = 16, Height = 16 }) {
-    static readonly TextureImporter importer = new((pixels, w, h, format) => [.. Enumerable.Repeat((byte)(10 * w + h), (w + 3) / 4 * ((h + 3) / 4) * (format == TextureFormat.Bc1 ? 8 : 16))]);
+    static readonly TextureImporter importer = new((pixels, w, h, format) =>
+        [.. Enumerable.Repeat((byte)(10 * w + h), (w + 3) / 4 * ((h + 3) / 4) * (format == TextureFormat.Bc1 ? 8 : 16))]);
 
     static ContentNode Node(string text) => ContentNode.Read("file.json", Encoding.UTF8.GetBytes(text));
 
@@ -46,7 +47,8 @@ public sealed class ContentTests() : EngineTest(new AppOptions { Mode = AppMode.
     public void A_picture_becomes_a_texture_with_mips_of_light() {
         var png = Png(4, 2, (x, y) => x % 2 == 0 ? new(1, 1, 1) : y == 0 ? new(0, 0, 0) : new(1, 0, 0, 0));
         var texture = (Texture2D)TextureFile.Read(importer.Import("a.png", png, Node("""{ "readable": true, "wrap": "Clamp" }"""))).Create();
-        Assert.Equal((4, 2, 3, false, true, TextureWrap.Clamp, TextureFilter.Trilinear), (texture.Width, texture.Height, texture.MipCount, texture.IsLinear, texture.IsReadable, texture.WrapV, texture.Filter));
+        Assert.Equal((4, 2, 3, false, true, TextureWrap.Clamp, TextureFilter.Trilinear),
+            (texture.Width, texture.Height, texture.MipCount, texture.IsLinear, texture.IsReadable, texture.WrapV, texture.Filter));
         Assert.Equal(new Colour(1, 1, 1), texture.GetPixel(0, 1));
         // Two white, one black, one clear: 2/3 of the light, 3/4 solid.
         Assert.Equal([(byte)213, 213, 213, 191], Pixels(texture, 1)[..4]);
@@ -60,7 +62,8 @@ public sealed class ContentTests() : EngineTest(new AppOptions { Mode = AppMode.
     public void The_sides_of_a_cube_stand_as_they_were_painted() {
         // The brightness of a side is its number, and its upper right corner is green.
         byte[] Side(string name) => Png(4, 4, (x, y) => new(int.Parse(name) / 10f, x > 1 && y > 1 ? 1 : 0, 0));
-        var cube = TextureFile.Read(importer.ImportMany(Node("""{ "type": "CubeTexture", "images": ["1", "2", "3", "4", "5", "6"], "mips": false, "linear": true, "filter": "Point" }"""), Side)).Create();
+        var pictures = Node("""{ "type": "CubeTexture", "images": ["1", "2", "3", "4", "5", "6"], "mips": false, "linear": true, "filter": "Point" }""");
+        var cube = TextureFile.Read(importer.ImportMany(pictures, Side)).Create();
         var program = new ComputeProgram(new(ShaderParser.Parse("look.glsl", """
             uniform samplerCube _Cube;
             uniform vec4 _Directions[12];

@@ -50,7 +50,10 @@ public sealed class DrawablesTests() : EngineTest(new AppOptions { Mode = AppMod
                 case "own place": plate.Transform.Position = place; break;
                 case "place of a parent": top.Transform.Position = place; break;
                 case "job": Job.Each(new Put { Place = place }, list, writes: true); break;
-                case "other parent": middle.Transform.SetParent(comes ? new SceneObject("other") { Transform = { Position = inView } }.Transform : top.Transform, keepWorldPose: false); break;
+                case "other parent":
+                    var next = comes ? new SceneObject("other") { Transform = { Position = inView } }.Transform : top.Transform;
+                    middle.Transform.SetParent(next, keepWorldPose: false);
+                    break;
                 case "its vertices": plate.Mesh!.Positions = At(place).Positions; break;
                 case "other mesh": plate.Mesh = At(place); break;
                 default: plate.LocalBounds = new(comes ? default : away, Vector3.One); break;
@@ -121,7 +124,10 @@ public sealed class DrawablesTests() : EngineTest(new AppOptions { Mode = AppMod
         var random = new RandomSource(3);
         var all = new List<Transform>();
         var (low, high) = (new Vector3(-20, -10, 5), new Vector3(15, 12, 60));
-        Vector4[] planes = [new(1, 0, 0, -low.X), new(0, 1, 0, -low.Y), new(0, 0, 1, -low.Z), new(-1, 0, 0, high.X), new(0, -1, 0, high.Y), new(0, 0, -1, high.Z)];
+        Vector4[] planes = [
+            new(1, 0, 0, -low.X), new(0, 1, 0, -low.Y), new(0, 0, 1, -low.Z),
+            new(-1, 0, 0, high.X), new(0, -1, 0, high.Y), new(0, 0, -1, high.Z),
+        ];
         Vector3 Anywhere() => new(random.Range(-200f, 200), random.Range(-50f, 50), random.Range(-200f, 200));
         for (int round = 0; round < 30; round++) {
             for (int i = 0; i < 60; i++) {
@@ -138,7 +144,11 @@ public sealed class DrawablesTests() : EngineTest(new AppOptions { Mode = AppMod
             Drawables.Refresh(false);
             var seen = new int[Drawables.Count];
             fixed (int* to = seen) Array.Resize(ref seen, Culling.Cull(planes, to));
-            var expected = all.Select(static t => t.SceneObject.Get<MeshRenderer>()!.Bounds).Count(b => Vector3.Max(b.Min, low) is var from && Vector3.Min(b.Max, high) is var to && from.X <= to.X && from.Y <= to.Y && from.Z <= to.Z);
+            bool IsInside(Bounds b) {
+                var (from, to) = (Vector3.Max(b.Min, low), Vector3.Min(b.Max, high));
+                return from.X <= to.X && from.Y <= to.Y && from.Z <= to.Z;
+            }
+            int expected = all.Select(static t => t.SceneObject.Get<MeshRenderer>()!.Bounds).Count(IsInside);
             Assert.Equal(expected, seen.Length);
             Assert.Equal(seen.Length, seen.Distinct().Count());
         }
@@ -164,14 +174,18 @@ public sealed class DrawablesTests() : EngineTest(new AppOptions { Mode = AppMod
                 var centre = new Vector3(Drawables.CentreX[slot], Drawables.CentreY[slot], Drawables.CentreZ[slot]);
                 var corners = Enumerable.Range(0, 8).Select(c => centre + new Vector3((c & 1) - 0.5f, (c >> 1 & 1) - 0.5f, (c >> 2) - 0.5f));
                 // A line of sight is looked at in steps, so it may just miss the block, or just touch it.
-                bool IsBehind(float more) => Drawables.At(slot).Layer == 3 && !IsWithin(eye, 0) && corners.All(c => Enumerable.Range(0, 201).Any(n => IsWithin(Vector3.Lerp(eye, c, n / 200f), more)));
+                bool IsBehind(float more) => Drawables.At(slot).Layer == 3 && !IsWithin(eye, 0)
+                    && corners.All(c => Enumerable.Range(0, 201).Any(n => IsWithin(Vector3.Lerp(eye, c, n / 200f), more)));
                 if (seen.Contains(slot)) Assert.False(IsBehind(-0.1f), $"{centre} is hidden from {eye}");
                 else { hidden++; Assert.True(IsBehind(0.2f), $"{centre} is seen from {eye}"); }
             }
         }
         Assert.InRange(hidden, 20, 1000);
 
-        bool IsWithin(Vector3 point, float more) => Vector3.Abs(block.Transform.ToLocal(point) - block.Centre) is var off && off.X < 4 + more && off.Y < 3 + more && off.Z < 1 + more;
+        bool IsWithin(Vector3 point, float more) {
+            var off = Vector3.Abs(block.Transform.ToLocal(point) - block.Centre);
+            return off.X < 4 + more && off.Y < 3 + more && off.Z < 1 + more;
+        }
     }
 
     static Colour Middle() {

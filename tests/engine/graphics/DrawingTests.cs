@@ -35,7 +35,8 @@ public sealed class DrawingTests : EngineTest {
         var picture = Texture2D.CopyOf(target);
         var rows = Enumerable.Range(0, 4).Select(y => string.Concat(Enumerable.Range(0, 4).Select(x => {
             var c = picture.GetPixel(x * 16 + 7, y * 16 + 7);
-            return ((c.R > 0.5f ? 1 : 0) + (c.G > 0.5f ? 2 : 0) + (c.B > 0.5f ? 4 : 0)) switch { 0 => '.', 1 => 'r', 2 => 'g', 4 => 'b', 5 => 'm', 7 => 'w', _ => '?' };
+            int parts = (c.R > 0.5f ? 1 : 0) + (c.G > 0.5f ? 2 : 0) + (c.B > 0.5f ? 4 : 0);
+            return parts switch { 0 => '.', 1 => 'r', 2 => 'g', 4 => 'b', 5 => 'm', 7 => 'w', _ => '?' };
         })));
         return string.Join(' ', rows);
     }
@@ -96,7 +97,12 @@ public sealed class DrawingTests : EngineTest {
     [Fact]
     public void Skinned_meshes_follow_their_bones() {
         var identity = Matrix4.Identity;
-        var mesh = new Mesh { Positions = quad.Positions, Indices = quad.Indices, Skin = new(["a", "b"], [identity, identity], [.. Enumerable.Repeat((byte[])[0, 1, 0, 0], 4).SelectMany(b => b)], [.. Enumerable.Repeat((float[])[0.5f, 0.5f, 0, 0], 4).SelectMany(w => w)]) };
+        var mesh = new Mesh {
+            Positions = quad.Positions, Indices = quad.Indices,
+            Skin = new(["a", "b"], [identity, identity],
+                [.. Enumerable.Repeat((byte[])[0, 1, 0, 0], 4).SelectMany(b => b)],
+                [.. Enumerable.Repeat((float[])[0.5f, 0.5f, 0, 0], 4).SelectMany(w => w)]),
+        };
         float[] Bone(float x, float y) => [1, 0, 0, 0, 1, 0, 0, 0, 1, x, y, 5];
         var bones = new GpuBuffer(4, 48);
         var now = CommandList.Now;

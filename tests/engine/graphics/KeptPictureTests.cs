@@ -17,7 +17,12 @@ public sealed class KeptPictureTests() : EngineTest(new AppOptions { Mode = AppM
     public void After_any_change_the_picture_is_as_if_all_were_new(uint seed) {
         var random = new RandomSource(seed);
         var eye = new SceneObject("eye").Add<Camera>();
-        (eye.Orthographic, eye.HalfHeight, eye.Clear, eye.Background, eye.Smooth, eye.Layers) = (true, Side / 2f, CameraClear.Colour, new Colour(0.2f, 0.2f, 0.2f), false, ~(1 << 9));
+        eye.Orthographic = true;
+        eye.HalfHeight = Side / 2f;
+        eye.Clear = CameraClear.Colour;
+        eye.Background = new Colour(0.2f, 0.2f, 0.2f);
+        eye.Smooth = false;
+        eye.Layers = ~(1 << 9);
         eye.Transform.Position = new(Side / 2f, Side / 2f, -5);
         Shader[] shaders = [Shader.Find("Unlit/Texture")!, Shader.Find("Unlit/Colour")!, Shader.Find("Standard")!, Marked()];
         var quad = Asset.BuiltIn<Mesh>("Quad")!;
@@ -42,7 +47,8 @@ public sealed class KeptPictureTests() : EngineTest(new AppOptions { Mode = AppM
             App.RunFrames(1);
             var fresh = Texture2D.CopyOf(RenderTexture.Screen).GetBytes();
             for (int p = 0; p < kept.Length; p++)
-                if (Math.Abs(kept[p] - fresh[p]) > 3) Assert.Fail($"round {round}, after{changes}: pixel {p / 4 % 96}, {p / 4 / 96} is {kept[p]}, and {fresh[p]} when all is looked at");
+                if (Math.Abs(kept[p] - fresh[p]) > 3)
+                    Assert.Fail($"round {round}, after{changes}: pixel {p / 4 % 96}, {p / 4 / 96} is {kept[p]}, and {fresh[p]} when all is looked at");
         }
 
         Colour Any() => new(random.Range(0, 3) / 2f, random.Range(0, 3) / 2f, random.Range(0, 3) / 2f);

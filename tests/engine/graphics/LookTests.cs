@@ -108,7 +108,8 @@ public sealed class LookTests : EngineTest {
     [Fact]
     public void Meshes_with_the_same_kinds_of_vertices_are_drawn_by_one_call_wherever_they_stand_among_others() {
         var quad = Asset.BuiltIn<Mesh>("Quad")!;
-        for (int i = 0; i < 4; i++) shown[i].Mesh = new Mesh { Positions = quad.Positions, Uv = i % 2 == 0 ? quad.Uv : [], Indices = quad.Indices, MayShare = true };
+        for (int i = 0; i < 4; i++)
+            shown[i].Mesh = new Mesh { Positions = quad.Positions, Uv = i % 2 == 0 ? quad.Uv : [], Indices = quad.Indices, MayShare = true };
         Seen();
         App.RunFrames(3);
         Assert.Equal("wwww", Seen());
@@ -195,7 +196,9 @@ public sealed class LookTests : EngineTest {
         After(".brw", () => shown[2].Enabled = false);
         After("gbrw", () => {                           // another one in its place, maybe under the same number
             var next = new SceneObject("square").Add<MeshRenderer>();
-            (next.Mesh, next.Material, next.Transform.Position) = (Asset.BuiltIn<Mesh>("Quad"), new Material(Shader.Find("Unlit/Texture")), shown[2].Transform.Position);
+            next.Mesh = Asset.BuiltIn<Mesh>("Quad");
+            next.Material = new Material(Shader.Find("Unlit/Texture"));
+            next.Transform.Position = shown[2].Transform.Position;
             next.Material.SetColour("_Color", green);
         });
 

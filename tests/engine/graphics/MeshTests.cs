@@ -25,7 +25,11 @@ public sealed class MeshTests : EngineTest {
 
     [Fact]
     public void Normals_and_tangents_follow_the_surface() {
-        var mesh = new Mesh { Positions = [new(0, 0, 0), new(0, 2, 0), new(2, 2, 0), new(2, 0, 0)], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Indices = [0, 1, 2, 0, 2, 3] };
+        var mesh = new Mesh {
+            Positions = [new(0, 0, 0), new(0, 2, 0), new(2, 2, 0), new(2, 0, 0)],
+            Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)],
+            Indices = [0, 1, 2, 0, 2, 3],
+        };
         mesh.ComputeTangents();
         Assert.All(mesh.Normals, n => Assert.Equal(-Vector3.UnitZ, n));
         Assert.All(mesh.Get<Vector4>(VertexData.Tangent), t => Assert.Equal(Vector3.UnitX, new Vector3(t.X, t.Y, t.Z)));
@@ -42,7 +46,11 @@ public sealed class MeshTests : EngineTest {
         var quad = Asset.BuiltIn<Mesh>("Quad")!;
         quad.Set<Vector2>(VertexData.Uv1, [new(0, 0), new(0, 1), new(1, 1), new(1, 0)]);
         var place = Matrix4.Pose(new(10, 0, 0), Quaternion.Euler(0, 90, 0), new(2, 1, 1));
-        var merged = Mesh.Merge([new(quad, 0, place, new(0.5f, 0.5f, 0.25f, 0)), new(null, 0, Matrix4.Identity, default), new(quad, 0, Matrix4.Pose(default, Quaternion.Identity, new(-1, 1, 1)), new(1, 1, 0, 0))]);
+        var merged = Mesh.Merge([
+            new(quad, 0, place, new(0.5f, 0.5f, 0.25f, 0)),
+            new(null, 0, Matrix4.Identity, default),
+            new(quad, 0, Matrix4.Pose(default, Quaternion.Identity, new(-1, 1, 1)), new(1, 1, 0, 0)),
+        ]);
         Assert.Equal((3, 8, 6, 0, 6), (merged.PartCount, merged.VertexCount, merged.IndexCount(0), merged.IndexCount(1), merged.IndexCount(2)));
         Assert.True(Calc.Same(new Vector3(-1, 0, 0), merged.Normals[0]));
         Assert.Equal(new(10, 0, 0), Bounds.Between(merged.Positions[..4].Aggregate(Vector3.Min), merged.Positions[..4].Aggregate(Vector3.Max)).Centre);

@@ -66,7 +66,8 @@ public sealed class PictureTests() : EngineTest(new AppOptions { Mode = AppMode.
     /// <summary>Lowest row first, with all of the 16 bits.</summary>
     [Fact]
     public void Heights_keep_their_precision() {
-        var (width, height, data) = Texture2D.DecodeHeights(Convert.FromBase64String("iVBORw0KGgoAAAANSUhEUgAAAAIAAAACEAAAAAAHTY67AAAAEklEQVR42mP4/4+BnUHIRMgUABJYApIbArJFAAAAAElFTkSuQmCC"), out _)!.Value;
+        byte[] png = Convert.FromBase64String("iVBORw0KGgoAAAANSUhEUgAAAAIAAAACEAAAAAAHTY67AAAAEklEQVR42mP4/4+BnUHIRMgUABJYApIbArJFAAAAAElFTkSuQmCC");
+        var (width, height, data) = Texture2D.DecodeHeights(png, out _)!.Value;
         Assert.Equal((2, 2), (width, height));
         Assert.Equal([0x1234, 0x1235, 0xFFFE, 7], data);
         Assert.Null(Texture2D.DecodeHeights([1, 2, 3], out string fault));

@@ -49,7 +49,9 @@ public sealed class ShaderFileTests : EngineTest {
         var values = new ShaderValues();
         values.SetFloat("_StencilParam", 32);
         var state = file.Passes[0].State.Read(new(values, null, null));
-        Assert.Equal((32, 8, 2, 4, true, 5, 10), ((int)state.StencilReference, (int)state.StencilTest, (int)state.StencilStep, (int)state.DepthTest, state.DepthWrite, (int)state.BlendSource, (int)state.BlendTarget));
+        Assert.Equal((32, 8, 2, 4, true, 5, 10),
+            ((int)state.StencilReference, (int)state.StencilTest, (int)state.StencilStep,
+            (int)state.DepthTest, state.DepthWrite, (int)state.BlendSource, (int)state.BlendTarget));
     }
 
     /// <summary>One program draws all shadows of meshes as they stand.</summary>
@@ -61,8 +63,10 @@ public sealed class ShaderFileTests : EngineTest {
     [InlineData("#vertex\nvoid main() { gl_Position = toClip(toWorld(vertexPosition)); }\n#fragment\nvoid main() { if (_Alpha < 0.5) discard; }", false)]
     [InlineData("#vertex\nvoid main() { gl_Position = toClip(toWorld(vertexPosition)); }", false, "#define vertexPosition (vertexPosition + vec3(0, 1, 0))\n")]
     [InlineData("#vertex\nvoid main() { gl_Position = toClip(toWorld(vertexPosition)); }", true, "#define bright (_Alpha * 2)\n")]
-    public void Plain_shadows_are_known(string pass, bool isPlain, string before = "") =>
-        Assert.Equal(isPlain, ShaderParser.Parse("a.glsl", before + surface[..surface.IndexOf("#pass Shadow", StringComparison.Ordinal)] + "#pass Shadow\n" + pass, Include).CastsPlainly);
+    public void Plain_shadows_are_known(string pass, bool isPlain, string before = "") {
+        string lit = surface[..surface.IndexOf("#pass Shadow", StringComparison.Ordinal)];
+        Assert.Equal(isPlain, ShaderParser.Parse("a.glsl", before + lit + "#pass Shadow\n" + pass, Include).CastsPlainly);
+    }
 
     [Fact]
     public void Lines_keep_their_numbers_also_after_packing() {

@@ -94,7 +94,13 @@ public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.O
     public void What_was_prepared_is_not_made_again_when_a_camera_first_sees_it() {
         int Kept() => Directory.Exists(Folders.Cache + "/shaders") ? Directory.GetFiles(Folders.Cache + "/shaders").Length : 0;
         var shader = new Shader("green.glsl", green);
-        var variants = new ShaderVariants { Variants = [new() { Shader = shader, Keywords = ["engine_VALUES"] }, new() { Shader = shader, Keywords = ["engine_VALUES", "SKINNED"] }, new()] };
+        var variants = new ShaderVariants {
+            Variants = [
+                new() { Shader = shader, Keywords = ["engine_VALUES"] },
+                new() { Shader = shader, Keywords = ["engine_VALUES", "SKINNED"] },
+                new(),
+            ],
+        };
         variants.Prepare().Finish();
         Assert.Equal(2, Kept());
         var shown = new SceneObject("Shown").Add<MeshRenderer>();

@@ -134,7 +134,8 @@ public sealed class TextureTests() : EngineTest(new AppOptions { Mode = AppMode.
         // Packed anew with more, a sheet keeps what it had.
         var (width, height, before) = (sheet.Width, sheet.Height, sheet.GetPixels());
         var own = sheet.Pack([images[0], sheet, images[1]])![1];
-        for (int i = 0; i < before.Length; i += 97) Assert.Equal(before[i], sheet.GetPixel((int)MathF.Round(own.X * sheet.Width) + i % width, (int)MathF.Round(own.Y * sheet.Height) + i / width));
+        int left = (int)MathF.Round(own.X * sheet.Width), low = (int)MathF.Round(own.Y * sheet.Height);
+        for (int i = 0; i < before.Length; i += 97) Assert.Equal(before[i], sheet.GetPixel(left + i % width, low + i / width));
     }
 
     [Fact]

@@ -37,7 +37,8 @@ public sealed class UnrestPictureTests : EngineTest {
 
     static string Seen(RenderTexture picture) {
         var copy = Texture2D.CopyOf(picture);
-        return string.Concat(Enumerable.Range(0, 4).Select(x => copy.GetPixel(x * 16 + 7, 7) switch { { R: > 0.5f, B: > 0.5f } => 'w', { R: > 0.5f } => 'r', { B: > 0.5f } => 'b', _ => '.' }));
+        char Letter(int x) => copy.GetPixel(x * 16 + 7, 7) switch { { R: > 0.5f, B: > 0.5f } => 'w', { R: > 0.5f } => 'r', { B: > 0.5f } => 'b', _ => '.' };
+        return string.Concat(Enumerable.Range(0, 4).Select(Letter));
     }
 
     string Picture() {
@@ -80,7 +81,9 @@ public sealed class UnrestPictureTests : EngineTest {
         RenderFeature? act = null;
         switch (change) {
             case "a feature is done after one picture": path.Features.Add(act = new Act(_ => path.Features.Remove(act!))); break;
-            case "a feature brings another": path.Features.Add(new Act(_ => { if (path.Features.Count < 5) path.Features.Add(new Act(static _ => { })); })); break;
+            case "a feature brings another":
+                path.Features.Add(new Act(_ => { if (path.Features.Count < 5) path.Features.Add(new Act(static _ => { })); }));
+                break;
             case "a feature leaves as it comes": path.Features.Add(act = new Act(_ => path.Features.Remove(act!), whenCreated: true)); break;
             case "the list has an empty entry": path.Features.Add(null!); break;
             case "a transparent thing ends": path.Features.Add(new Act(_ => squares[2].SceneObject.DestroyNow())); break;
@@ -153,7 +156,8 @@ public sealed class UnrestPictureTests : EngineTest {
         public List<(int, int)> Seen = [];
         public Watch() => Position = PassPosition.BeforeTransparent;
         protected internal override void Draw(RenderView view, CommandList commands) {
-            foreach (string name in (string[])["_CameraDepthTexture", "_CameraColourTexture"]) if (ShaderValues.Global.GetTexture(name) is { } t) Seen.Add((t.Width, t.Height));
+            foreach (string name in (string[])["_CameraDepthTexture", "_CameraColourTexture"])
+                if (ShaderValues.Global.GetTexture(name) is { } t) Seen.Add((t.Width, t.Height));
         }
     }
 

@@ -45,7 +45,8 @@ public sealed class ActionTests : EngineTest {
     [InlineData(Interaction.Hold, "+3 -9", "started; cancelled")]
     public void Interactions(Interaction interaction, string steps, string expected) {
         New("", "<Keyboard>/a", interaction);
-        var told = steps.Split(' ').Select(s => After(int.Parse(s[1..]), () => { if (s[0] == '+') Press(Key.A); else Release(Key.A); }).Replace(" ", "").Replace(",", ", "));
+        void Turn(char way) { if (way == '+') Press(Key.A); else Release(Key.A); }
+        var told = steps.Split(' ').Select(s => After(int.Parse(s[1..]), () => Turn(s[0])).Replace(" ", "").Replace(",", ", "));
         Assert.Equal(expected, string.Join("; ", told));
     }
 
@@ -108,7 +109,8 @@ public sealed class ActionTests : EngineTest {
     public void Actions_end_with_their_asset() {
         int jumps = 0;
         for (int i = 0; i < 2; i++) {
-            var actions = Asset.Parse<InputActions>("""{ "type": "InputActions", "maps": [ { "name": "Play", "actions": [ { "name": "Jump", "bindings": ["<Keyboard>/space"] } ] } ] }""");
+            var actions = Asset.Parse<InputActions>(
+                """{ "type": "InputActions", "maps": [ { "name": "Play", "actions": [ { "name": "Jump", "bindings": ["<Keyboard>/space"] } ] } ] }""");
             actions.Enabled = true;
             actions.Maps[0].Actions[0].Performed += _ => jumps++;
             if (i == 0) actions.DestroyNow();
@@ -149,11 +151,13 @@ public sealed class ActionTests : EngineTest {
         var fresh = Asset.Parse<InputActions>(content);
         fresh.ReadOverrides(both);
         Assert.Equal(both, fresh.WriteOverrides());
-        fresh.ReadOverrides("""{"bindings":[{"action":"Walking/Sprint","id":"1","path":"b"},{"action":"Walking/Sprint","id":"0","path":"a"}]}""", dropOthers: false);
+        fresh.ReadOverrides(
+            """{"bindings":[{"action":"Walking/Sprint","id":"1","path":"b"},{"action":"Walking/Sprint","id":"0","path":"a"}]}""", dropOthers: false);
         Assert.Equal(["a", "b"], fresh.Find("Walking")!.Find("Sprint")!.Bindings);
         fresh.ReadOverrides(map);
         Assert.Equal(map, fresh.WriteOverrides());
-        foreach (string bad in (string[])["", "[", "null", """{"bindings":null}""", """{"bindings":[null,{"action":"Gone/For good"}]}"""]) fresh.ReadOverrides(bad, dropOthers: false);
+        foreach (string bad in (string[])["", "[", "null", """{"bindings":null}""", """{"bindings":[null,{"action":"Gone/For good"}]}"""])
+            fresh.ReadOverrides(bad, dropOthers: false);
         Assert.Equal(map, fresh.WriteOverrides());
     }
 }

@@ -49,7 +49,8 @@ public sealed class DeviceTests : EngineTest {
         SimulatedInput.MoveMouse(300, 60);
         SimulatedInput.TurnWheel(2);
         SimulatedInput.Click(310, 60, Key.MouseRight);
-        Assert.Equal(["<100, 50> <90, 40> 0 down pressed|", "<100, 50> <0, 0> 0 released|", "<310, 60> <210, 10> 2 |down pressed", "<310, 60> <0, 0> 0 |released"],
+        Assert.Equal(["<100, 50> <90, 40> 0 down pressed|", "<100, 50> <0, 0> 0 released|",
+            "<310, 60> <210, 10> 2 |down pressed", "<310, 60> <0, 0> 0 |released"],
             Frames(4, () => $"{Input.MousePosition} {Input.MouseMovement} {Input.Wheel.Y} {State(Key.MouseLeft).Trim()}|{State(Key.MouseRight).Trim()}"));
         Cursor.Locked = true;
         SimulatedInput.MoveMouse(330, 50);
@@ -61,7 +62,9 @@ public sealed class DeviceTests : EngineTest {
         Assert.True(Cursor.Locked);
     }
 
-    static string Fingers() => string.Join(" ", Input.Touches.Select(t => $"{t.Finger}{t.Phase}{t.Position.X}{t.Movement.X:+0;-0;''}")) + (Input.IsDown(Key.MouseLeft) ? " mouse" : "") + Input.MousePosition.X;
+    static string Fingers() =>
+        string.Join(" ", Input.Touches.Select(t => $"{t.Finger}{t.Phase}{t.Position.X}{t.Movement.X:+0;-0;''}"))
+        + (Input.IsDown(Key.MouseLeft) ? " mouse" : "") + Input.MousePosition.X;
 
     [Fact]
     public void Fingers_keep_their_order_and_the_first_is_the_mouse() {
@@ -110,7 +113,8 @@ public sealed class DeviceTests : EngineTest {
             (Key.W, "/Keyboard/w", "W"), (Key.Digit1, "/Keyboard/1", "1"), (Key.LeftCtrl, "/Keyboard/leftCtrl", "Left Ctrl"), (Key.LeftMeta, "/Keyboard/leftMeta", "Left Meta"), (Key.Num5, "/Keyboard/num5", "Num 5"),
             (Key.F12, "/Keyboard/f12", "F12"), (Key.Semicolon, "/Keyboard/semicolon", ";"), (Key.MouseLeft, "/Mouse/left", "Mouse Left"), (Key.PadSouth, "/Gamepad/south", "A"), (Key.NumPlus, "/Keyboard/numPlus", "Num Plus") })
             Assert.Equal((path, name), (Input.PathOf(key), Input.DisplayName(key)));
-        Assert.Equal([Key.LeftCtrl, Key.MouseLeft, Key.None, Key.None, Key.None], new[] { "<keyboard>/LEFTCTRL", "<Mouse>/left", "<Keyboard>/wheel", "", "w" }.Select(Input.KeyAt));
+        Assert.Equal([Key.LeftCtrl, Key.MouseLeft, Key.None, Key.None, Key.None],
+            new[] { "<keyboard>/LEFTCTRL", "<Mouse>/left", "<Keyboard>/wheel", "", "w" }.Select(Input.KeyAt));
         Assert.Equal((Key.A, Key.Menu), (Input.KeyboardKeys[0], Input.KeyboardKeys[^1]));
         Assert.False(Input.IsDown((Key)999));
     }

@@ -32,7 +32,9 @@ public sealed class ExtremeTests : EngineTest {
             float speed = Usual();
             Number("smooth", Calc.Smooth(Usual(), Usual(), ref speed, Usual(), Usual()), speed);
             var wrap = (CurveWrap)(i % 3);
-            var curve = new Curve(new(Usual(), Usual(), Usual(), Usual()), new(Usual(), Usual(), Usual(), Usual()), new(Usual(), Usual())) { After = wrap, Before = wrap };
+            var curve = new Curve(new(Usual(), Usual(), Usual(), Usual()), new(Usual(), Usual(), Usual(), Usual()), new(Usual(), Usual())) {
+                After = wrap, Before = wrap,
+            };
             Number("curve", curve.At(Usual()));
         }
     }

@@ -35,7 +35,11 @@ public class MatrixTests {
 
     [Fact]
     public void Projections_look_along_minus_z_with_depth_from_minus_to_plus_w() {
-        foreach (var (projection, near, far) in new[] { (Matrix4.Perspective(90, 2, 0.5f, 100), 0.5f, 100f), (Matrix4.Orthographic(-2, 2, -1, 1, 0.5f, 100), 0.5f, 100f) }) {
+        var projections = new[] {
+            (Matrix4.Perspective(90, 2, 0.5f, 100), 0.5f, 100f),
+            (Matrix4.Orthographic(-2, 2, -1, 1, 0.5f, 100), 0.5f, 100f),
+        };
+        foreach (var (projection, near, far) in projections) {
             var front = projection * new Vector4(0, 0, -near, 1);
             var back = projection * new Vector4(0, 0, -far, 1);
             Assert.Equal(-1, front.Z / front.W, 4);

@@ -20,12 +20,19 @@ public sealed class AnimatorTests : EngineTest {
 
     // Turns one transform about X at so many degrees a second, from 0 to 1 s.
     static MotionClip Turning(string path, float angle, bool loops = true, string events = "") {
-        var clip = Asset.Parse<MotionClip>($$"""{ "duration": 1, "loops": {{(loops ? "true" : "false")}}, "straight": true, "curves": { "{{path}}": { "rotation": [[0, 0, 0, 0], [1, {{angle}}, 0, 0]] } }, "events": [{{events}}] }""");
+        var clip = Asset.Parse<MotionClip>($$"""
+            {
+                "duration": 1, "loops": {{(loops ? "true" : "false")}}, "straight": true,
+                "curves": { "{{path}}": { "rotation": [[0, 0, 0, 0], [1, {{angle}}, 0, 0]] } },
+                "events": [{{events}}]
+            }
+            """);
         clip.Name = $"{path} {angle}";
         return clip;
     }
 
-    static MotionClip Still(string path, float height) => Asset.Parse<MotionClip>($$"""{ "duration": 0, "curves": { "{{path}}": { "position": [[0, 0, {{height}}, 0]] } } }""");
+    static MotionClip Still(string path, float height) =>
+        Asset.Parse<MotionClip>($$"""{ "duration": 0, "curves": { "{{path}}": { "position": [[0, 0, {{height}}, 0]] } } }""");
 
     static float Angle(SceneObject figure, string path) => ((figure.Transform.Find(path)!.LocalEulerAngles.X + 180) % 360) - 180;
 
@@ -108,7 +115,10 @@ public sealed class AnimatorTests : EngineTest {
         var figure = Figure();
         var ears = figure.Add<Ears>();
         var animator = figure.Add<Animator>();
-        var clip = Turning("Hips", 90, events: """{ "time": 0, "call": "Step", "argument": 1 }, { "time": 0.5, "call": "Step", "argument": 2 }, { "time": 1, "call": "Stop" }, { "time": 0.7, "call": "Unknown" }""");
+        var clip = Turning("Hips", 90, events: """
+            { "time": 0, "call": "Step", "argument": 1 }, { "time": 0.5, "call": "Step", "argument": 2 },
+            { "time": 1, "call": "Stop" }, { "time": 0.7, "call": "Unknown" }
+            """);
         var player = new ClipPlayer(clip) { Speed = 2 };
         animator.Speed = 0.5f;
         animator.Source = player;
@@ -144,7 +154,9 @@ public sealed class AnimatorTests : EngineTest {
             return [.. names.Select(n => MathF.Round(Angle(figure, n), 1))];
         }
         Assert.Equal([0, 0, 0], After(0.5f));
-        Assert.Equal((2, true, false, true), (animator.LayerCount, animator.HasState(Animator.IdOf("Run")), animator.HasState(Animator.IdOf("Wave")), animator.HasState(Animator.IdOf("Wave"), 1)));
+        Assert.Equal((2, true, false, true),
+            (animator.LayerCount, animator.HasState(Animator.IdOf("Run")),
+            animator.HasState(Animator.IdOf("Wave")), animator.HasState(Animator.IdOf("Wave"), 1)));
         animator.Play("Run");
         Assert.Equal([20, 0, 0], After(0.25f));
         animator.Play("Wave", at: 0.5f);
@@ -221,7 +233,8 @@ public sealed class AnimatorTests : EngineTest {
         Log.Written += (text, _, kind) => { if (kind == LogKind.Warning) warnings.Add(text); };
         var figure = Figure();
         var animator = figure.Add<Animator>();
-        animator.Clip = Asset.Parse<MotionClip>("""{ "duration": 0, "curves": { "Hips/Tail": { "scale": [[0, 2, 2, 2]] }, "Arm": { "scale": [[0, 3, 3, 3]] } } }""");
+        animator.Clip = Asset.Parse<MotionClip>(
+            """{ "duration": 0, "curves": { "Hips/Tail": { "scale": [[0, 2, 2, 2]] }, "Arm": { "scale": [[0, 3, 3, 3]] } } }""");
         App.RunFrames(3);
         Assert.Equal(3, figure.Transform.Find("Arm")!.LocalScale.X);
         Assert.Contains("Hips/Tail", Assert.Single(warnings));
@@ -252,7 +265,13 @@ public sealed class AnimatorTests : EngineTest {
         var clip = Turning("Hips", 90);
         for (int i = 0; i < 20; i++) {
             var animator = Figure().Add<Animator>();
-            animator.Controller = new() { States = [new() { Name = "Idle", Clip = clip }, new() { Name = "Run", Clip = Turning("Hips", 30) }, new() { Name = "Wave", Layer = 1, Clip = Turning("Arm", 30) }] };
+            animator.Controller = new() {
+                States = [
+                    new() { Name = "Idle", Clip = clip },
+                    new() { Name = "Run", Clip = Turning("Hips", 30) },
+                    new() { Name = "Wave", Layer = 1, Clip = Turning("Arm", 30) },
+                ],
+            };
             animator.Play("Run", fade: 100);
         }
         App.RunFrames(10);

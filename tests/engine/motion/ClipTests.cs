@@ -24,7 +24,8 @@ public sealed class ClipTests : EngineTest {
         var bytes = MotionFile.Write(clip);
         var read = MotionFile.Read(bytes);
         Assert.Equal(bytes, MotionFile.Write(read));
-        Assert.Equal((1.01f, true, 31, 20, "Hips/Bein ä", new Vector3(1, 2, 3)), (read.Duration, read.Loops, read.PictureCount, read.PictureBytes, read.Targets[1].Path, read.Targets[1].FixedScale));
+        Assert.Equal((1.01f, true, 31, 20, "Hips/Bein ä", new Vector3(1, 2, 3)),
+            (read.Duration, read.Loops, read.PictureCount, read.PictureBytes, read.Targets[1].Path, read.Targets[1].FixedScale));
         Assert.Equal(("Step", -7), (read.Events[0].Method, read.Events[0].Argument));
         foreach (int length in new[] { 5, 31, 60, bytes.Length - 1 }) Assert.Throws<InvalidDataException>(() => MotionFile.Read(bytes.AsSpan(0, length)));
         bytes[20]++;                                    // the bytes of a picture
@@ -33,7 +34,12 @@ public sealed class ClipTests : EngineTest {
 
     [Fact]
     public void Keys_are_joined_smoothly_and_never_overshoot() {
-        var clip = Read("""{ "duration": 2, "loops": true, "rate": 60, "curves": { "": { "position": [[0, 0, 0, 0], [0.5, 0, 1, 0], [1, 0, 1, 5], [1, 3, 1, 5], [2, 0, 0, 0]] } } }""");
+        var clip = Read("""
+            {
+                "duration": 2, "loops": true, "rate": 60,
+                "curves": { "": { "position": [[0, 0, 0, 0], [0.5, 0, 1, 0], [1, 0, 1, 5], [1, 3, 1, 5], [2, 0, 0, 0]] } }
+            }
+            """);
         Assert.Equal(1, At(clip, 0.75).Y, 0.0001f);     // level between equal keys
         Assert.InRange(At(clip, 0.25).Y, 0.4f, 0.6f);
         Assert.Equal(0, At(clip, 59.0 / 60).X, 0.001f); // a jump

@@ -18,7 +18,8 @@ public sealed class PuppetTests() : EngineTest(new AppOptions { Mode = AppMode.O
         return new(texture, pivot: new(0, 0.5f));
     }
 
-    static MotionClip Clip(string curves, float duration = 1) => Asset.Parse<MotionClip>($$"""{ "duration": {{duration}}, "straight": true, "curves": { {{curves}} } }""");
+    static MotionClip Clip(string curves, float duration = 1) =>
+        Asset.Parse<MotionClip>($$"""{ "duration": {{duration}}, "straight": true, "curves": { {{curves}} } }""");
 
     // An arm of two blocks: "Upper" stands at the origin, "Lower" at its end.
     static Puppet Arm() => new() {

@@ -22,8 +22,10 @@ sealed class TestServer : IDisposable {
         _ = Task.Run(Accept);                           // not on the main thread, which the test may block
     }
 
-    public static Task Write(Stream to, string head, string body = "") =>
-        to.WriteAsync(Encoding.UTF8.GetBytes($"HTTP/1.1 {head}\r\nContent-Length: {Encoding.UTF8.GetByteCount(body)}\r\nConnection: close\r\n\r\n{body}")).AsTask();
+    public static Task Write(Stream to, string head, string body = "") {
+        int length = Encoding.UTF8.GetByteCount(body);
+        return to.WriteAsync(Encoding.UTF8.GetBytes($"HTTP/1.1 {head}\r\nContent-Length: {length}\r\nConnection: close\r\n\r\n{body}")).AsTask();
+    }
 
     async Task Accept() {
         try { while (true) _ = Answer(await listener.AcceptTcpClientAsync()); } catch (Exception e) when (e is SocketException or ObjectDisposedException) { }
@@ -45,7 +47,8 @@ sealed class TestServer : IDisposable {
                     head.Append((char)one[0]);
                 }
                 var lines = head.ToString().Split("\r\n", StringSplitOptions.RemoveEmptyEntries);
-                var headers = lines.Skip(1).Select(static l => l.Split(": ", 2)).ToDictionary(static l => l[0], static l => l[1], StringComparer.OrdinalIgnoreCase);
+                var headers = lines.Skip(1).Select(static l => l.Split(": ", 2))
+                    .ToDictionary(static l => l[0], static l => l[1], StringComparer.OrdinalIgnoreCase);
                 var body = new byte[int.Parse(headers.GetValueOrDefault("Content-Length", "0"))];
                 await stream.ReadExactlyAsync(body);
                 await handler(new(lines[0], headers, body), stream);

@@ -60,7 +60,8 @@ public sealed class WebRequestTests : EngineTest {
         Assert.Equal((false, 426L, "too old"), (request.Succeeded, request.Status, request.Text));
         Assert.Contains("426", request.Error);
         Assert.Contains("longer than 6", Ended(Sent($"http://{server.Address}/", static r => r.SizeLimit = 6)).Error);
-        foreach (string address in new[] { $"http://{server.Address}/cut", "http://127.0.0.1:1/", "ftp://a/b", "http://", "nothing/here", "file:///nothing/here" }) {
+        string[] addresses = [$"http://{server.Address}/cut", "http://127.0.0.1:1/", "ftp://a/b", "http://", "nothing/here", "file:///nothing/here"];
+        foreach (string address in addresses) {
             request = Ended(Sent(address));
             Assert.False(request.Succeeded, address);
             Assert.False(string.IsNullOrEmpty(request.Error), address);
@@ -75,7 +76,9 @@ public sealed class WebRequestTests : EngineTest {
             await go.Task;
             await to.WriteAsync("67890"u8.ToArray());
         });
-        var (kept, dropped, late) = (Sent($"http://{server.Address}/"), Sent($"http://{server.Address}/"), Sent($"http://{server.Address}/", static r => r.TimeoutSeconds = 1));
+        var kept = Sent($"http://{server.Address}/");
+        var dropped = Sent($"http://{server.Address}/");
+        var late = Sent($"http://{server.Address}/", static r => r.TimeoutSeconds = 1);
         Assert.True(SpinWait.SpinUntil(() => kept.BytesReceived == 5 && dropped.Status == 200, 10_000));
         Assert.Equal(("10", 0.5f, null, false), (kept.GetHeader("Content-Length"), kept.Progress, kept.Bytes, kept.IsDone));
         dropped.Dispose();
@@ -91,8 +94,12 @@ public sealed class WebRequestTests : EngineTest {
 
     [Fact]
     public void Redirects_are_followed_up_to_the_limit_and_keep_secrets_at_home() {
-        using var other = new TestServer(static (q, to) => TestServer.Write(to, "200 OK", $"{q.Line} {string.Concat(q.Headers.Keys.Where(static k => k is "Authorization" or "Token" or "Sign"))} {q.Body.Length}"));
-        using var server = new TestServer((q, to) => TestServer.Write(to, q.Line.Contains("/a") ? "302 Found\r\nLocation: /b" : $"307 There\r\nLocation: http://{other.Address}/c"));
+        using var other = new TestServer(static (q, to) => {
+            var secrets = q.Headers.Keys.Where(static k => k is "Authorization" or "Token" or "Sign");
+            return TestServer.Write(to, "200 OK", $"{q.Line} {string.Concat(secrets)} {q.Body.Length}");
+        });
+        using var server = new TestServer((q, to) => TestServer.Write(to,
+            q.Line.Contains("/a") ? "302 Found\r\nLocation: /b" : $"307 There\r\nLocation: http://{other.Address}/c"));
         WebRequest Ask(int limit) => Ended(Sent($"http://{server.Address}/a", r => {
             r.RedirectLimit = limit;
             foreach (string name in new[] { "Authorization", "Token", "Sign" }) r.SetHeader(name, "secret");
@@ -117,7 +124,8 @@ public sealed class WebRequestTests : EngineTest {
                 _ => TestServer.Write(to, "200 OK", whole)
             };
         });
-        foreach (var (answer, expected, succeeds) in new[] { ("part", whole, true), ("whole", whole, true), ("wrong", "0123", false), ("error", "0123", false) }) {
+        var answers = new[] { ("part", whole, true), ("whole", whole, true), ("wrong", "0123", false), ("error", "0123", false) };
+        foreach (var (answer, expected, succeeds) in answers) {
             File.WriteAllText(path, "0123");
             kind = answer;
             var request = Ended(Sent($"http://{server.Address}/", r => { r.AppendTo = path; r.SetHeader("Range", "bytes=4-"); }));

@@ -16,7 +16,9 @@ public sealed class LeakTests : EngineTest {
     static List<(string Kind, WeakReference Object)> Make(Type type) {
         var all = new List<(string, WeakReference)>();
         for (int i = 0; i < Times; i++) {
-            var template = Asset.Parse<ObjectTemplate>($$"""{ "components": [ { "type": "{{type.FullName}}" } ], "children": [ { "components": [ { "type": "{{type.FullName}}" } ] } ] }""");
+            var template = Asset.Parse<ObjectTemplate>($$"""
+                { "components": [ { "type": "{{type.FullName}}" } ], "children": [ { "components": [ { "type": "{{type.FullName}}" } ] } ] }
+                """);
             var made = template.Instantiate();
             App.RunFrames(2);
             var copy = made.Copy();
@@ -40,7 +42,9 @@ public sealed class LeakTests : EngineTest {
         GC.WaitForPendingFinalizers();
         GC.Collect();
         // The last one may still lie in some list.
-        var held = all.Where(static a => a.Object.IsAlive).GroupBy(static a => a.Name).Where(static g => g.Count() > 1).Select(static g => $"{g.Count()} {g.Key}").ToList();
+        var held = all.Where(static a => a.Object.IsAlive)
+            .GroupBy(static a => a.Name).Where(static g => g.Count() > 1)
+            .Select(static g => $"{g.Count()} {g.Key}").ToList();
         Assert.True(held.Count == 0, $"Somebody holds {string.Join(", ", held)}");
     }
 }

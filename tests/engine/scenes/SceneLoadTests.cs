@@ -111,7 +111,10 @@ public sealed class SceneLoadTests : EngineTest {
 
     Bundle Restful(string file, params string[] scenes) {
         var writer = new BundleWriter(file);
-        foreach (var name in scenes) writer.Add(name + ".scene.json", name, typeof(Scene), Encoding.UTF8.GetBytes($$"""{ "objects": [ { "name": "{{file}}/{{name}}", "components": [ { "type": "Restless" } ] } ] }"""));
+        foreach (var name in scenes) {
+            string text = $$"""{ "objects": [ { "name": "{{file}}/{{name}}", "components": [ { "type": "Restless" } ] } ] }""";
+            writer.Add(name + ".scene.json", name, typeof(Scene), Encoding.UTF8.GetBytes(text));
+        }
         string path = Path.Combine(TemporaryFolder, file);
         using (var to = File.Create(path)) writer.Save(to);
         return Bundle.Open(path)!;
@@ -127,7 +130,10 @@ public sealed class SceneLoadTests : EngineTest {
         Scene.Load("start")!.Finish();
         SceneLoad? inner = null;
         var load = Scene.Load("boot")!;
-        Action change = () => (inner = what.StartsWith("its own") ? load : what.StartsWith("its unload") ? Scene.Unload("boot")! : Scene.Load("menu")!).Finish();
+        Action change = () => {
+            inner = what.StartsWith("its own") ? load : what.StartsWith("its unload") ? Scene.Unload("boot")! : Scene.Load("menu")!;
+            inner.Finish();
+        };
         (Restless.Created, Restless.Destroyed) = (what.EndsWith("comes") ? change : null, what.EndsWith("goes") ? change : null);
         bool isChanged = false;
         if (what.EndsWith("changes")) Scene.ActiveChanged += (_, _) => { if (!isChanged) { isChanged = true; change(); } };
@@ -187,7 +193,8 @@ public sealed class SceneLoadTests : EngineTest {
     public void A_large_scene_is_built_over_many_frames_and_comes_to_life_at_once() {
         var writer = new BundleWriter("large");
         string one = """{ "components": [ { "type": "Greeter", "words": "words.txt" } ] }""";
-        writer.Add("large.scene.json", "large", typeof(Scene), Encoding.UTF8.GetBytes($"{{ \"objects\": [{string.Join(",", Enumerable.Repeat(one, 3000))}] }}"));
+        writer.Add("large.scene.json", "large", typeof(Scene),
+            Encoding.UTF8.GetBytes($"{{ \"objects\": [{string.Join(",", Enumerable.Repeat(one, 3000))}] }}"));
         writer.Add("words.txt", "words", typeof(TextAsset), "."u8, compress: true);
         string path = Path.Combine(TemporaryFolder, "large.bundle");
         using (var file = File.Create(path)) writer.Save(file);

@@ -74,7 +74,8 @@ public unsafe class TransformJobTests : EngineTest {
         using var places = new NativeArray<Vector3>(100);
         using var seen = new NativeArray<int>(100);
         int gate = 0;
-        var job = Job.Each(new Read { Places = places.Pointer, Seen = seen.Pointer, Gate = Workers.Count > 0 ? &gate : null }, list, writes: false);        // a single processor reads at once
+        // A single processor reads at once.
+        var job = Job.Each(new Read { Places = places.Pointer, Seen = seen.Pointer, Gate = Workers.Count > 0 ? &gate : null }, list, writes: false);
         for (int i = 0; i < 100; i++) if (i is not (5 or 6)) list[i]!.Parent!.Position = new(0, -99, 0);       // doesn't wait
         Volatile.Write(ref gate, 1);
         job.Wait();

@@ -42,7 +42,15 @@ public sealed class UnrestTests : EngineTest {
 
         IEnumerator Steps() {
             routines++;
-            try { for (int i = random.Next(5); i >= 0; i--) { yield return random.Next(3) switch { 0 => null, 1 => Wait.EndOfFrame, _ => Wait.Seconds(0.02f) }; Act(); } } finally { routines--; Act(); }
+            try {
+                for (int i = random.Next(5); i >= 0; i--) {
+                    yield return random.Next(3) switch { 0 => null, 1 => Wait.EndOfFrame, _ => Wait.Seconds(0.02f) };
+                    Act();
+                }
+            } finally {
+                routines--;
+                Act();
+            }
         }
 
         void Act() {

@@ -23,10 +23,18 @@ public sealed class WatchTests : EngineTest {
                 var o = Any();
                 switch (random.Next(10)) {
                     case 0: case 1: o.Transform.LocalPosition += Vector3.UnitX; break;
-                    case 2: if (random.Next(2) == 0) o.Transform.LocalScale = new(random.Next(1, 4) / 2f); else o.Transform.Rotation = Quaternion.Euler(step, 2 * step, 0); break;
+                    case 2:
+                        if (random.Next(2) == 0) o.Transform.LocalScale = new(random.Next(1, 4) / 2f);
+                        else o.Transform.Rotation = Quaternion.Euler(step, 2 * step, 0);
+                        break;
                     case 3: if (seen.TryAdd(o, default)) o.Transform.Watch(); break;
                     case 4: if (seen.Remove(o)) o.Transform.Unwatch(); break;
-                    case 5: if (random.Next(4) == 0) { o.DestroyNow(); all.RemoveAll(static a => !a.Alive()); foreach (var gone in seen.Keys.Where(static a => !a.Alive()).ToArray()) seen.Remove(gone); } break;
+                    case 5:
+                        if (random.Next(4) != 0) break;
+                        o.DestroyNow();
+                        all.RemoveAll(static a => !a.Alive());
+                        foreach (var gone in seen.Keys.Where(static a => !a.Alive()).ToArray()) seen.Remove(gone);
+                        break;
                     case 6: if (o.Transform is not OtherTransform) o.Add<OtherTransform>(); break;
                     case 7: case 8:
                         var parent = random.Next(3) == 0 ? null : Any().Transform;
@@ -39,7 +47,9 @@ public sealed class WatchTests : EngineTest {
                         Assert.Equal(told.Count, told.Distinct().Count());
                         foreach (var (watched, before) in seen) {
                             var now = watched.Transform.LocalToWorld;
-                            Assert.True(Vector3.Distance(now.Point(Vector3.One), Worked(watched.Transform).Point(Vector3.One)) <= 1e-3f * (1 + now.Point(Vector3.One).Length()), $"seed {seed}, step {step}: {watched.Transform.Path} is elsewhere");
+                            var (corner, expected) = (now.Point(Vector3.One), Worked(watched.Transform).Point(Vector3.One));
+                            Assert.True(Vector3.Distance(corner, expected) <= 1e-3f * (1 + corner.Length()),
+                                $"seed {seed}, step {step}: {watched.Transform.Path} is elsewhere");
                             Assert.True(now == before || told.Contains(watched.Transform), $"seed {seed}, step {step}: {watched.Transform.Path} has moved");
                             seen[watched] = now;
                         }

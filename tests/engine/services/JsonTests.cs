@@ -27,7 +27,10 @@ public class JsonTests {
         var old = CultureInfo.CurrentCulture;
         CultureInfo.CurrentCulture = new CultureInfo("") { NumberFormat = { NumberDecimalSeparator = "," } };
         try {
-            var record = new Record { Place = new(1, 2.5f, -3), Tint = new(1, 0, 0.25f), Area = new(1, 2, 3, 4), Numbers = [1, 2], Day = DayOfWeek.Friday, First = "汉字 \"<b>\"" };
+            var record = new Record {
+                Place = new(1, 2.5f, -3), Tint = new(1, 0, 0.25f), Area = new(1, 2, 3, 4),
+                Numbers = [1, 2], Day = DayOfWeek.Friday, First = "汉字 \"<b>\"",
+            };
             string text = Json.Write(record);
             Assert.Equal("""
                 {"First":"汉字 \"<b>\"","Text":"","Number":0.5,"Place":{"x":1,"y":2.5,"z":-3},"Tint":{"r":1,"g":0,"b":0.25,"a":1},"Area":{"x":1,"y":2,"width":3,"height":4},"Parts":[],"Numbers":[1,2],"Day":5}

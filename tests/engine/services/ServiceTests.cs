@@ -49,7 +49,8 @@ public sealed class ServiceTests : EngineTest {
         App.Stop();
         string file = Path.Combine(TemporaryFolder, "file");
         File.WriteAllText(file, "");
-        Assert.Contains("writable", Assert.Throws<StartException>(() => App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = file })).Message);
+        var fault = Assert.Throws<StartException>(() => App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = file }));
+        Assert.Contains("writable", fault.Message);
         Assert.False(App.IsStarted);
         Restart();
         Assert.Single(Scenes.Scene.All);

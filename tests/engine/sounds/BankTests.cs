@@ -125,7 +125,13 @@ public class BankTests : SoundTest {
     [Fact]
     public void An_echo_rings_on_and_sends_reach_it() {
         Write("tone.wav", Tone(0.2f));
-        Load("""{ "buses": { "Cave": { "reverb": 1 }, "Silent": { "curves": [ { "by": "Off", "volume": [[0, 0]] } ] } }, "parameters": { "Off": 0 }, "events": { "Dry": [ { "play": "tone.wav" } ], "Sent": [ { "play": { "file": "tone.wav", "bus": "Silent" } } ] } }""");
+        Load("""
+            {
+                "buses": { "Cave": { "reverb": 1 }, "Silent": { "curves": [ { "by": "Off", "volume": [[0, 0]] } ] } },
+                "parameters": { "Off": 0 },
+                "events": { "Dry": [ { "play": "tone.wav" } ], "Sent": [ { "play": { "file": "tone.wav", "bus": "Silent" } } ] }
+            }
+            """);
         var thing = At(0);
         Post("Dry", thing);
         Hear(14);
@@ -181,7 +187,14 @@ public class BankTests : SoundTest {
     [Fact]
     public void Streamed_files_play_in_full_and_loop() {
         Write("song.wav", Tone(1.5f, 330, ", \"stereo\": true"));
-        var project = Load("""{ "events": { "Song": [ { "play": { "file": "song.wav", "streamed": true } } ], "Loop": [ { "play": { "file": "song.wav", "streamed": true, "loops": true } } ] } }""");
+        var project = Load("""
+            {
+                "events": {
+                    "Song": [ { "play": { "file": "song.wav", "streamed": true } } ],
+                    "Loop": [ { "play": { "file": "song.wav", "streamed": true, "loops": true } } ]
+                }
+            }
+            """);
         Assert.True(File.Exists(Path.Combine(Banks, Assert.Single(project.Media).Path)));
         int ends = 0;
         Post("Song", null, _ => ends++);
@@ -240,7 +253,18 @@ public class BankTests : SoundTest {
             return request.Result;
         }
         // Events that lead nowhere: everything else in the bank works.
-        Save("Lost", """{ "buses": { "Adrift": { "into": "Nowhere" }, "Round": { "into": "About" }, "About": { "into": "Round" } }, "events": { "A": [ { "stop": "Nobody" }, { "set": "Nothing", "to": "None" }, { "play": "gone.wav" }, { "play": { "file": "tone.wav", "bus": "Nowhere" } } ], "B": [ { "play": "tone.wav" } ] } }""", ("tone.wav", Tone()));
+        Save("Lost", """
+            {
+                "buses": { "Adrift": { "into": "Nowhere" }, "Round": { "into": "About" }, "About": { "into": "Round" } },
+                "events": {
+                    "A": [
+                        { "stop": "Nobody" }, { "set": "Nothing", "to": "None" }, { "play": "gone.wav" },
+                        { "play": { "file": "tone.wav", "bus": "Nowhere" } }
+                    ],
+                    "B": [ { "play": "tone.wav" } ]
+                }
+            }
+            """, ("tone.wav", Tone()));
         Assert.Equal((SoundResult.Success, 1), (Try("Lost.bnk"), lines.Count));
         Assert.Contains("gone.wav", lines[0]);
         int ends = 0;

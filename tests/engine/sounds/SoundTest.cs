@@ -28,7 +28,9 @@ public abstract class SoundTest : EngineTest {
 
     /// <summary>A steady tone of so many seconds as a .wav file.</summary>
     protected static byte[] Tone(float seconds = 1, int pitch = 440, string more = "") =>
-        SoundRecipe.Make(ContentNode.Read("tone", Encoding.UTF8.GetBytes($$"""{ "seconds": {{seconds}}, "volume": 0.5{{more}}, "layers": [ { "pitch": {{pitch}}, "attack": 0 } ] }""")));
+        SoundRecipe.Make(ContentNode.Read("tone", Encoding.UTF8.GetBytes($$"""
+            { "seconds": {{seconds}}, "volume": 0.5{{more}}, "layers": [ { "pitch": {{pitch}}, "attack": 0 } ] }
+            """)));
 
     protected void Write(string file, string text) => Write(file, Encoding.UTF8.GetBytes(text));
 

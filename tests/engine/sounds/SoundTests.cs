@@ -102,7 +102,8 @@ public class SoundTests : SoundTest {
         Write("tone.wav", Tone());
         Load("""{ "events": { "Nothing": [], "Tone": [ { "play": "tone.wav" } ] } }""");
         var ends = new List<uint>();
-        uint first = Post("Nothing", null, id => { ends.Add(id); Sound.Close(); }), second = Post("Nothing", null, ends.Add), third = Post("Tone", null, ends.Add);
+        uint first = Post("Nothing", null, id => { ends.Add(id); Sound.Close(); });
+        uint second = Post("Nothing", null, ends.Add), third = Post("Tone", null, ends.Add);
         App.RunFrames(2);
         Assert.Equal([first, second, third], ends);
         Assert.False(Sound.IsOpen);
@@ -113,7 +114,14 @@ public class SoundTests : SoundTest {
     [Fact]
     public void What_leaves_ends_its_loops_and_lets_the_rest_ring_on() {
         Write("tone.wav", Tone());
-        Load("""{ "events": { "Loop": [ { "play": { "file": "tone.wav", "loops": true } } ], "Once": [ { "play": { "file": "tone.wav", "range": 20 } } ] } }""");
+        Load("""
+            {
+                "events": {
+                    "Loop": [ { "play": { "file": "tone.wav", "loops": true } } ],
+                    "Once": [ { "play": { "file": "tone.wav", "range": 20 } } ]
+                }
+            }
+            """);
         var seen = new List<string>();
         SoundObject.Registered += o => seen.Add("+" + o.Name);
         SoundObject.Unregistered += o => seen.Add("-" + o.Name);
@@ -214,7 +222,15 @@ public class SoundTests : SoundTest {
     [Fact]
     public void No_place_and_no_sample_silences_the_others() {
         Write("tone.wav", Tone(3));
-        Load("""{ "buses": { "Hall": { "reverb": 1 } }, "events": { "Tone": [ { "play": { "file": "tone.wav", "range": 20, "bus": "Hall" } } ], "Input": [ { "play": { "input": true, "bus": "Hall" } } ] } }""");
+        Load("""
+            {
+                "buses": { "Hall": { "reverb": 1 } },
+                "events": {
+                    "Tone": [ { "play": { "file": "tone.wav", "range": 20, "bus": "Hall" } } ],
+                    "Input": [ { "play": { "input": true, "bus": "Hall" } } ]
+                }
+            }
+            """);
         new SceneObject("ears").Add<SoundListener>();
         foreach (float odd in (float[])[float.NaN, float.PositiveInfinity, 1e30f]) {
             var lost = At(1);

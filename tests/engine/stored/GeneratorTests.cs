@@ -57,9 +57,13 @@ public class StoredAnalyzerTests {
     [InlineData("[Stored] List<Transform[]> A; [Stored] Dictionary<string, R> B; [Stored] class R { public DayOfWeek? C; }", "no form for DayOfWeek?")]
     [InlineData("[Stored] List<Transform[]> A; [Stored] Dictionary<string, R> B; [Stored] class R { public DayOfWeek C; Action d; public Curve E; }", null)]
     public async Task The_compiler_reports_what_cannot_be_stored(string member, string? expected) {
-        var references = AppDomain.CurrentDomain.GetAssemblies().Where(static a => !a.IsDynamic && a.Location.Length > 0).Select(static a => MetadataReference.CreateFromFile(a.Location));
-        var text = CSharpSyntaxTree.ParseText("using System; using System.Collections.Generic; using Engine; using Engine.Maths; using Engine.Scenes; class C : Component { " + member + " }");
-        var compiled = CSharpCompilation.Create("sample", [text], references, new(OutputKind.DynamicallyLinkedLibrary)).WithAnalyzers(ImmutableArray.Create<DiagnosticAnalyzer>(new StoredAnalyzer()));
+        var references = AppDomain.CurrentDomain.GetAssemblies()
+            .Where(static a => !a.IsDynamic && a.Location.Length > 0)
+            .Select(static a => MetadataReference.CreateFromFile(a.Location));
+        const string usings = "using System; using System.Collections.Generic; using Engine; using Engine.Maths; using Engine.Scenes; ";
+        var text = CSharpSyntaxTree.ParseText(usings + "class C : Component { " + member + " }");
+        var compiled = CSharpCompilation.Create("sample", [text], references, new(OutputKind.DynamicallyLinkedLibrary))
+            .WithAnalyzers(ImmutableArray.Create<DiagnosticAnalyzer>(new StoredAnalyzer()));
         var found = await compiled.GetAnalyzerDiagnosticsAsync();
         if (expected == null) Assert.Empty(found); else Assert.Contains(expected, Assert.Single(found).GetMessage());
     }
@@ -76,11 +80,14 @@ public class StoreyTests {
     [InlineData("cellar", "/** <see cref=\"Roof\"/> */ class A { int Roof; int Stove() => Roof; }", null)]
     [InlineData("garden", "class A { Roof b; }", null)]
     public void The_compiler_refuses_what_lies_above(string room, string code, string? expected) {
-        var found = CSharpGeneratorDriver.Create([new StoreyGenerator().AsSourceGenerator()], [new List("/home/kit/storeys.txt")]).RunGenerators(CSharpCompilation.Create("sample", [
+        const string above = "namespace House; public class Roof; public static class Ladder { public static int Up(this int steps) => steps; }";
+        var compiled = CSharpCompilation.Create("sample", [
             CSharpSyntaxTree.ParseText("using House; " + code, path: $"/home/kit/{room}/A.cs"),
-            CSharpSyntaxTree.ParseText("namespace House; public class Roof; public static class Ladder { public static int Up(this int steps) => steps; }", path: "/home/kit/right/Roof.cs"),
+            CSharpSyntaxTree.ParseText(above, path: "/home/kit/right/Roof.cs"),
             CSharpSyntaxTree.ParseText("namespace House; public class Stove;", path: "/home/kit/hall/Stove.cs"),
-        ], [MetadataReference.CreateFromFile(typeof(object).Assembly.Location)])).GetRunResult().Diagnostics;
+        ], [MetadataReference.CreateFromFile(typeof(object).Assembly.Location)]);
+        var driver = CSharpGeneratorDriver.Create([new StoreyGenerator().AsSourceGenerator()], [new List("/home/kit/storeys.txt")]);
+        var found = driver.RunGenerators(compiled).GetRunResult().Diagnostics;
         if (expected == null) Assert.Empty(found); else Assert.StartsWith(expected, Assert.Single(found).GetMessage());
     }
 

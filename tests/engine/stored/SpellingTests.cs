@@ -10,5 +10,6 @@ public class SpellingTests {
     [InlineData("SoundSource", "; like it are SoundStarter, GameSound")]
     [InlineData("Tree", "")]
     public void The_nearest_names_are_told(string wrong, string hint) =>
-        Assert.Equal(hint, Spelling.Hint(wrong, ["Cube", "coast/house.mesh.json", "town/house.mesh.json", "leaf.png", "leaf.png#Left", "GameSound", "SoundStarter"]));
+        Assert.Equal(hint, Spelling.Hint(wrong,
+            ["Cube", "coast/house.mesh.json", "town/house.mesh.json", "leaf.png", "leaf.png#Left", "GameSound", "SoundStarter"]));
 }

@@ -53,7 +53,8 @@ public sealed class StoredTests : EngineTest {
     public void Numbers_go_to_the_end_of_their_range_and_no_further(string name, string least, string most, string other) {
         string Back(string text) {
             var asset = Asset.Parse<Limits>($"{{ \"{name}\": {text} }}");
-            return Convert.ToString(StoredType.Of(typeof(Limits)).Members.Single(m => m.Name == name).Get(asset), System.Globalization.CultureInfo.InvariantCulture)!;
+            var value = StoredType.Of(typeof(Limits)).Members.Single(m => m.Name == name).Get(asset);
+            return Convert.ToString(value, System.Globalization.CultureInfo.InvariantCulture)!;
         }
         Assert.Equal((least, most), (Back(least), Back(most)));
         Assert.Contains("expected a", Assert.Throws<ContentException>(() => Back(other)).Message);
@@ -92,7 +93,8 @@ public sealed class StoredTests : EngineTest {
         Assert.Equal((new Vector3(1, 2, 3), new Vector3(2)), (o.Transform.LocalPosition, o.Transform.LocalScale));
         Assert.Equal(90, o.Transform.LocalEulerAngles.Y, 0.01f);
         var c = o.Get<Everything>()!;
-        Assert.Equal((false, 4, true, 9007199254740993, "Tür", Mode.Slow, Place.Centre | Place.Middle), (c.Enabled, c.First, c.Flag, c.Big, c.Text, c.Mode, c.Align));
+        Assert.Equal((false, 4, true, 9007199254740993, "Tür", Mode.Slow, Place.Centre | Place.Middle),
+            (c.Enabled, c.First, c.Flag, c.Big, c.Text, c.Mode, c.Align));
         Assert.Equal((new Rect(1, 2, 3, 4), new Vector3(2), 1 << 9), (c.Area, c.Box.Extents, c.Layers.Bits));
         Assert.Equal((0.5f, 90f), (c.Curve.At(1), MathF.Round(c.Turned.ToEuler().Z)));
         Assert.Equal(0.5f, c.Fade!.At(0.5f).A);

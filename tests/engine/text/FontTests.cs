@@ -140,7 +140,8 @@ public sealed class FontTests : EngineTest {
     [Fact]
     public void Baked_glyphs_are_written_and_read_back() {
         var table = new GlyphTable {
-            LineHeight = 50, Glyphs = [new() { CodePoint = 'A', Index = 3, Scale = 2, Width = 4, Height = 5, BearingX = 6, BearingY = 7, Advance = 8, Area = new(1, 2, 3, 4) }],
+            LineHeight = 50,
+            Glyphs = [new() { CodePoint = 'A', Index = 3, Scale = 2, Width = 4, Height = 5, BearingX = 6, BearingY = 7, Advance = 8, Area = new(1, 2, 3, 4) }],
             Pairs = [(3, 4, new(-1, 0.5f))], Rows = [1, 2, 3],
         };
         var file = table.Write();

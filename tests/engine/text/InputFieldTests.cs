@@ -25,7 +25,8 @@ public sealed class InputFieldTests : EngineTest {
     static void Do(params string[] steps) {
         foreach (string step in steps) {
             string name = step[(step.LastIndexOf('+') + 1)..];
-            if (name.Length > 1 && Enum.TryParse<Key>(name, out var key) || step.Contains('+') && Enum.TryParse(name, out key)) TextInput.TakeKey(key, step.Contains("Shift+"), step.Contains("Ctrl+"));
+            if (name.Length > 1 && Enum.TryParse<Key>(name, out var key) || step.Contains('+') && Enum.TryParse(name, out key))
+                TextInput.TakeKey(key, step.Contains("Shift+"), step.Contains("Ctrl+"));
             else TextInput.TakeText(step);
         }
         App.RunFrames(1);

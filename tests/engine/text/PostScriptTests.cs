@@ -5,7 +5,8 @@ namespace Engine.Tests.Text;
 /// <summary>Fonts whose shapes are small programs (.otf).</summary>
 public sealed unsafe class PostScriptTests {
     static readonly Dictionary<string, byte[]> steps = new() {
-        ["move"] = [21], ["across"] = [22], ["up"] = [4], ["line"] = [5], ["lines"] = [6], ["stems"] = [18], ["mask"] = [19, 0], ["turns"] = [31], ["upright"] = [26],
+        ["move"] = [21], ["across"] = [22], ["up"] = [4], ["line"] = [5], ["lines"] = [6],
+        ["stems"] = [18], ["mask"] = [19, 0], ["turns"] = [31], ["upright"] = [26],
         ["flat"] = [12, 34], ["shared"] = [29], ["back"] = [11], ["end"] = [14],
     };
 
@@ -28,13 +29,18 @@ public sealed unsafe class PostScriptTests {
             var data = start;
             var outline = new PostScriptOutline(new PostScriptFont(data, file.Length));
             if (drawn == null) Assert.Throws<InvalidDataException>(() => outline.Read(0));
-            else Assert.Equal(drawn, string.Join(" ", outline.Read(0).Select(v => v.type switch { 1 => $"M{v.x},{v.y}", 2 => $"L{v.x},{v.y}", _ => $"C{v.cx},{v.cy} {v.cx1},{v.cy1} {v.x},{v.y}" })));
+            else {
+                var lines = outline.Read(0)
+                    .Select(v => v.type switch { 1 => $"M{v.x},{v.y}", 2 => $"L{v.x},{v.y}", _ => $"C{v.cx},{v.cy} {v.cx1},{v.cy1} {v.x},{v.y}" });
+                Assert.Equal(drawn, string.Join(" ", lines));
+            }
             for (int length = 0; length < head.Length; length++) Assert.Throws<InvalidDataException>(() => new PostScriptFont(data, length));
         }
     }
 
     // Numbers from -107 to 107 take a byte each.
-    static byte[] Steps(string program) => [.. program.Split(' ').SelectMany(word => steps.TryGetValue(word, out var step) ? step : [(byte)(int.Parse(word) + 139)])];
+    static byte[] Steps(string program) =>
+        [.. program.Split(' ').SelectMany(word => steps.TryGetValue(word, out var step) ? step : [(byte)(int.Parse(word) + 139)])];
 
     static byte[] List(params byte[][] items) {
         var bytes = new List<byte> { 0, (byte)items.Length, 1, 1 };

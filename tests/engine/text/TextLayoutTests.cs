@@ -83,7 +83,9 @@ public sealed class TextLayoutTests : EngineTest {
     [InlineData("Wait …\n等等……", "_--")]                  // three dots stand on the line, or half way up
     public void Marks_stand_as_the_letters_around_them_want(string text, string expected) {
         string widths = "";
-        foreach (var letter in Lay(text).Letters) if (letter.CodePoint is '·' or >= '‘' and <= '”') widths += letter.Advance > 15 ? 'w' : 'n'; else if (letter.CodePoint == '…') widths += letter.Drop > 0 ? '_' : '-';
+        foreach (var letter in Lay(text).Letters)
+            if (letter.CodePoint is '·' or >= '‘' and <= '”') widths += letter.Advance > 15 ? 'w' : 'n';
+            else if (letter.CodePoint == '…') widths += letter.Drop > 0 ? '_' : '-';
         Assert.Equal(expected, widths);
     }
 

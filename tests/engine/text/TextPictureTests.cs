@@ -30,7 +30,11 @@ public sealed class TextPictureTests() : EngineTest(new AppOptions { Mode = AppM
         var canvas = new SceneObject("canvas").Add<Canvas>();
         Label Add(float x, float y) {
             var label = new SceneObject("label", canvas.Transform).Add<Label>();
-            (label.Text, label.FontSize, label.Align, label.Rect.Size, label.Rect.AnchoredPosition) = ("三 e 言", 16, TextAlign.Centre | TextAlign.Middle, new(80, 60), new(x, y));
+            label.Text = "三 e 言";
+            label.FontSize = 16;
+            label.Align = TextAlign.Centre | TextAlign.Middle;
+            label.Rect.Size = new(80, 60);
+            label.Rect.AnchoredPosition = new(x, y);
             return label;
         }
         Add(-50, 0);
@@ -40,7 +44,9 @@ public sealed class TextPictureTests() : EngineTest(new AppOptions { Mode = AppM
         App.RunFrames(2);
         var picture = Texture2D.CopyOf(RenderTexture.Screen);
         bool IsSame(int up) {
-            for (int y = 20; y < 80; y++) for (int x = 0; x < 100; x++) if (MathF.Abs(picture.GetPixel(x, y).R - picture.GetPixel(x + 100, y + up).R) > 0.02f) return false;
+            for (int y = 20; y < 80; y++)
+                for (int x = 0; x < 100; x++)
+                    if (MathF.Abs(picture.GetPixel(x, y).R - picture.GetPixel(x + 100, y + up).R) > 0.02f) return false;
             return true;
         }
         Assert.True(IsSame(0) || IsSame(1));

@@ -115,7 +115,8 @@ public sealed class TimelineTests : EngineTest {
         TellingTrack.Heard = (step, _) => { if (step == "half") { director.Stop(); director.Play(); } };
         director.Play();
         Steps();
-        Assert.Equal("a frame 0.25 hero, mixer frame 0.5 hero, half, a pause 0.25, mixer pause 0.5, b destroyed, a destroyed, mixer destroyed, b start, a start, mixer start", Steps(1));
+        Assert.Equal("a frame 0.25 hero, mixer frame 0.5 hero, half, a pause 0.25, mixer pause 0.5, "
+            + "b destroyed, a destroyed, mixer destroyed, b start, a start, mixer start", Steps(1));
         Assert.Equal((true, 1), (director.IsPlaying, stops));
         TellingTrack.Heard = (step, _) => { if (step.StartsWith("mixer frame 1", StringComparison.Ordinal)) director.Pause(); };
         Steps(6);
@@ -198,7 +199,8 @@ public sealed class TimelineTests : EngineTest {
     [InlineData(0.5, 1, 0.5, 0)]        // on its way in
     public void Overlapping_clips_share(double at, float easeIn, float first, float second) {
         var track = new ActivationTrack {
-            Clips = [new() { Start = 0, Duration = 4, EaseIn = easeIn }, new() { Start = 2, Duration = 4, EaseOut = 1 }], Markers = [new NoteMarker { Time = 9 }]
+            Clips = [new() { Start = 0, Duration = 4, EaseIn = easeIn }, new() { Start = 2, Duration = 4, EaseOut = 1 }],
+            Markers = [new NoteMarker { Time = 9 }]
         };
         director.Timeline = new Timeline { Tracks = [track] };
         var lane = new TimelineLane(track, director, 9);
@@ -211,7 +213,9 @@ public sealed class TimelineTests : EngineTest {
         var timeline = new Timeline();
         for (int i = 0; i < 50; i++) {
             string name = $"track {i}";
-            timeline.Tracks.Add(i % 2 == 0 ? new ActivationTrack { Name = name, Clips = [new() { Duration = 900 }] } : new MotionTrack { Name = name, Clips = [new() { Duration = 900, EaseIn = 900 }] });
+            timeline.Tracks.Add(i % 2 == 0
+                ? new ActivationTrack { Name = name, Clips = [new() { Duration = 900 }] }
+                : new MotionTrack { Name = name, Clips = [new() { Duration = 900, EaseIn = 900 }] });
             director.SetTarget(name, new SceneObject(name).Add<Animator>());
         }
         director.Timeline = timeline;

@@ -30,7 +30,8 @@ public sealed class TrackTests : EngineTest {
     static MotionClip Height(float height, string events = "") =>
         Asset.Parse<MotionClip>($$"""{ "duration": 1, "loops": true, "curves": { "": { "position": [[0, 0, {{height}}, 0]] } }, "events": [{{events}}] }""");
 
-    static TimelineClip Clip(double start, double duration, Asset? content = null, string target = "") => new() { Start = start, Duration = duration, Content = content, Target = target };
+    static TimelineClip Clip(double start, double duration, Asset? content = null, string target = "") =>
+        new() { Start = start, Duration = duration, Content = content, Target = target };
 
     [Fact]
     public void Motion_clips_share_with_each_other_and_with_the_animator() {

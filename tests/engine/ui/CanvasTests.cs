@@ -15,7 +15,10 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
     static T New<T>(Component parent, float x, float y, float width, float height, Colour? colour = null) where T : Graphic, new() {
         var graphic = new SceneObject(typeof(T).Name, parent.Transform).Add<T>();
         graphic.Rect.SetAnchors(Vector2.Zero, Vector2.Zero);
-        (graphic.Rect.Pivot, graphic.Rect.AnchoredPosition, graphic.Rect.Size, graphic.Colour) = (Vector2.Zero, new(x, y), new(width, height), colour ?? Colour.White);
+        graphic.Rect.Pivot = Vector2.Zero;
+        graphic.Rect.AnchoredPosition = new(x, y);
+        graphic.Rect.Size = new(width, height);
+        graphic.Colour = colour ?? Colour.White;
         return graphic;
     }
 
@@ -134,7 +137,10 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
         New<Image>(inner, 20, 0, 100, 100, green);
         New<Image>(shape, 30, 90, 60, 10, red);
         New<Image>(canvas, 150, 0, 50, 50, red);
-        Shows(Picture(), (25, 25, red), (75, 25, Colour.Black), (10, 60, Colour.White), (25, 60, green), (40, 60, Colour.White), (25, 85, Colour.White), (40, 95, red), (60, 95, Colour.Black), (160, 10, red));
+        Shows(Picture(), (25, 25, red), (75, 25, Colour.Black),
+            (10, 60, Colour.White), (25, 60, green), (40, 60, Colour.White),
+            (25, 85, Colour.White), (40, 95, red), (60, 95, Colour.Black),
+            (160, 10, red));
         mask.ShowGraphic = false;
         Shows(Picture(), (10, 60, Colour.Black), (25, 60, green));
         mask.Enabled = false;

@@ -290,7 +290,8 @@ public class ControlTests : EngineTest {
         hand.Turn(-1);
         Assert.True(scroll.IsWheelScrolling);
         App.RunFrames(40);
-        Assert.Equal((90, 0.7f), (scroll.Content!.LocalPosition.Y, bar.Value), (a, b) => MathF.Abs(a.Item1 - b.Item1) < 0.01f && MathF.Abs(a.Item2 - b.Item2) < 0.01f);
+        Assert.Equal((90, 0.7f), (scroll.Content!.LocalPosition.Y, bar.Value),
+            (a, b) => MathF.Abs(a.Item1 - b.Item1) < 0.01f && MathF.Abs(a.Item2 - b.Item2) < 0.01f);
         for (int i = 0; i < 9; i++) hand.Turn(-1);
         App.RunFrames(60);
         Assert.Equal(300, scroll.Content.LocalPosition.Y, 1e-2);
@@ -490,7 +491,8 @@ public class ControlTests : EngineTest {
         App.RunFrames(30);
         Assert.Equal(3, carousel.Position);             // thrown a little further
         Assert.Contains("selected 3", told);
-        Assert.Equal(0.5f, carousel.Cells.Select(c => c.SceneObject.Get<Cell>()!).Where(c => c.SceneObject.Active).Select(c => c.At).MinBy(at => MathF.Abs(at - 0.5f)), 1e-4);
+        Assert.Equal(0.5f,
+            carousel.Cells.Select(c => c.SceneObject.Get<Cell>()!).Where(c => c.SceneObject.Active).Select(c => c.At).MinBy(at => MathF.Abs(at - 0.5f)), 1e-4);
         carousel.ScrollTo(5);
         carousel.ScrollTo(0);
         App.RunFrames(30);

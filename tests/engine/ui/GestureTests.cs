@@ -18,7 +18,8 @@ public sealed class GestureTests : EngineTest {
         Gestures.Pinched += g => Tell($"pinch {g.Pinch:0} {g.Turn:0}", g);
     }
 
-    void Tell(string what, Gesture g) => told.Add($"{(g.OverUI ? "ui " : "")}{what} {g.Finger}{(g.Movement == default ? "" : $" {g.Movement.X:0},{g.Movement.Y:0}")}");
+    void Tell(string what, Gesture g) =>
+        told.Add($"{(g.OverUI ? "ui " : "")}{what} {g.Finger}{(g.Movement == default ? "" : $" {g.Movement.X:0},{g.Movement.Y:0}")}");
 
     string Frames(int count = 1) {
         App.RunFrames(count, 0.05f);

@@ -23,7 +23,9 @@ public class GraphicTests : EngineTest {
     static float Area(UIMesh mesh) {
         float sum = 0;
         for (int i = 0; i < mesh.Triangles.Count; i += 3) {
-            Vector3 a = mesh.Vertices[mesh.Triangles[i]].Position, b = mesh.Vertices[mesh.Triangles[i + 1]].Position, c = mesh.Vertices[mesh.Triangles[i + 2]].Position;
+            var a = mesh.Vertices[mesh.Triangles[i]].Position;
+            var b = mesh.Vertices[mesh.Triangles[i + 1]].Position;
+            var c = mesh.Vertices[mesh.Triangles[i + 2]].Position;
             sum += Vector3.Cross(b - a, c - a).Length() / 2;
         }
         return sum;
@@ -82,7 +84,8 @@ public class GraphicTests : EngineTest {
     public void A_polygon_has_its_corners_where_the_distances_say() {
         var chart = New<Polygon>();
         chart.Draw(4, [1, 0.5f, 0, 1, 1]);
-        Assert.Equal([new(50, 50, 0), new(50, 100, 0), new(75, 50, 0), new(50, 50, 0), new(0, 50, 0), new(50, 100, 0)], chart.Mesh.Vertices.Select(v => Vector3.Round(v.Position)));
+        Assert.Equal([new(50, 50, 0), new(50, 100, 0), new(75, 50, 0), new(50, 50, 0), new(0, 50, 0), new(50, 100, 0)],
+            chart.Mesh.Vertices.Select(v => Vector3.Round(v.Position)));
         Assert.Equal(12, chart.Mesh.Triangles.Count);
         chart.Sides = 2;
         Assert.Empty(chart.Mesh.Triangles);

@@ -82,7 +82,11 @@ public class GuiTests : EngineTest {
             }
         });
         App.RunFrames(1);
-        foreach (var (x, y) in (ReadOnlySpan<(float, float)>)[(101, 101), (149, 119), (151, 110), (399, 101), (250, 130), (250, 150), (249, 171), (101, 299), (251, 235), (251, 181)]) Click(x, y);
+        ReadOnlySpan<(float, float)> places = [
+            (101, 101), (149, 119), (151, 110), (399, 101), (250, 130),
+            (250, 150), (249, 171), (101, 299), (251, 235), (251, 181),
+        ];
+        foreach (var (x, y) in places) Click(x, y);
         Assert.Equal("aabcdde", pressed);
     }
 

@@ -54,11 +54,17 @@ public class LayoutTests : EngineTest {
         var row = New<LineLayout>(100, 10);
         (row.ControlSize, row.Expand) = (Axes.Width, Axes.None);
         var rect = (UIRect)row.Transform;
-        LayoutElement a = Child(rect).SceneObject.Add<LayoutElement>(), b = Child(rect).SceneObject.Add<LayoutElement>(), ignored = Child(rect).SceneObject.Add<LayoutElement>();
+        var a = Child(rect).SceneObject.Add<LayoutElement>();
+        var b = Child(rect).SceneObject.Add<LayoutElement>();
+        var ignored = Child(rect).SceneObject.Add<LayoutElement>();
         (a.MinSize, a.PreferredSize) = (new(20, -1), new(60, -1));
         (b.MinSize, b.PreferredSize, b.FlexibleSize) = (new(40, -1), new(80, -1), new(2, -1));
         ignored.IgnoreLayout = true;
-        (float, float) Widths(float width) { rect.Size = new(width, 10); App.RunFrames(1); return (((UIRect)a.Transform).Size.X, ((UIRect)b.Transform).Size.X); }
+        (float, float) Widths(float width) {
+            rect.Size = new(width, 10);
+            App.RunFrames(1);
+            return (((UIRect)a.Transform).Size.X, ((UIRect)b.Transform).Size.X);
+        }
         Assert.Equal((20, 40), Widths(50));
         Assert.Equal((40, 60), Widths(100));
         Assert.Equal((60, 140), Widths(200));
@@ -101,7 +107,8 @@ public class LayoutTests : EngineTest {
         (grid.CellSize, grid.Spacing, grid.Limit, grid.LimitCount, grid.ChildAlign, grid.CentreLastRow) = (new(20, 10), new(5), limit, count, align, centred);
         for (int i = 0; i < 5; i++) Child((UIRect)grid.Transform, 1, 1);
         App.RunFrames(1);
-        Assert.Equal(places, string.Join(' ', Enumerable.Range(0, 5).Select(i => Place((UIRect)grid.Transform.Child(i))).Select(p => $"({p.Item1}, {p.Item2})")));
+        var found = Enumerable.Range(0, 5).Select(i => Place((UIRect)grid.Transform.Child(i)));
+        Assert.Equal(places, string.Join(' ', found.Select(p => $"({p.Item1}, {p.Item2})")));
     }
 
     [Fact]

@@ -154,7 +154,8 @@ public sealed class VideoTests : EngineTest {
     public void Closed_films_leave_the_memory() {
         if (!VideoPlayer.Available) return;
         var films = OpenAndClose(6);
-        Assert.True(App.RunUntil(() => { GC.Collect(); return !films.Any(static f => f.IsAlive); }), $"{films.Count(static f => f.IsAlive)} of 6 films are held");
+        bool areGone = App.RunUntil(() => { GC.Collect(); return !films.Any(static f => f.IsAlive); });
+        Assert.True(areGone, $"{films.Count(static f => f.IsAlive)} of 6 films are held");
     }
 
     [Fact]

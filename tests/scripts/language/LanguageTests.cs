@@ -16,7 +16,8 @@ public sealed class LanguageTests : EngineTest {
         LanguageMain.Init(() => told++);
         LanguageMain.SetLanguage(wanted);
         LanguageMain.UnInit();
-        Assert.Equal((language, language, code, 1), (LanguageMain.GetCurrentLanguage(), Settings.GetText(AppConst.CONFIG_CURRENTLANGUAGE), LanguageMain.GetCurrentLanguageSimplifyCode(), told));
+        Assert.Equal((language, code, 1), (LanguageMain.GetCurrentLanguage(), LanguageMain.GetCurrentLanguageSimplifyCode(), told));
+        Assert.Equal(language, Settings.GetText(AppConst.CONFIG_CURRENTLANGUAGE));
         Assert.Equal("af", LanguageMain.GetLanguageSimplifyCode("Klingon"));
         LanguageMain.SetLanguage("english");
     }
@@ -25,7 +26,8 @@ public sealed class LanguageTests : EngineTest {
     public void Texts_come_from_the_scripts_once() {
         Assert.Equal("Not Find Key>>>>>>>>5", LanguageMain.Get(5));         // a label may ask before there are scripts
         LA_LuaManager.Instance.Init(true);
-        LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("asked = 0 Language = { CodeTrans = function(key) asked = asked + 1 return key == 5 and 'harbour' or nil end }");
+        LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(
+            "asked = 0 Language = { CodeTrans = function(key) asked = asked + 1 return key == 5 and 'harbour' or nil end }");
         LanguageMain.Decode();
         for (int i = 0; i < 3; i++) Assert.Equal("harbour", LanguageMain.Get(5));
         Assert.Equal("Not Find Key>>>>>>>>6", LanguageMain.Get(6));

@@ -20,6 +20,8 @@ public sealed class ScriptPayloadsTests : EngineTest {
 
     // The digest stands in content that is built, and changes with the package of the library.
     [Fact]
-    public void Compiled_scripts_are_for_the_library_that_the_game_has() =>
-        Assert.Equal(PlayerLua.Sha256, Sha256Util.ToHex(Sha256Util.HashFile(Path.Combine(AppContext.BaseDirectory, "runtimes/win-x64/native", PlayerLua.FileName)).Digest));
+    public void Compiled_scripts_are_for_the_library_that_the_game_has() {
+        string library = Path.Combine(AppContext.BaseDirectory, "runtimes/win-x64/native", PlayerLua.FileName);
+        Assert.Equal(PlayerLua.Sha256, Sha256Util.ToHex(Sha256Util.HashFile(library).Digest));
+    }
 }
