@@ -83,8 +83,9 @@ public sealed class StoreTests : EngineTest {
         Preference.Save("a", "1");
         Preference.SecuritySave("a", "2");
         Preference.SecuritySave("b", null);
-        Assert.Equal(("1", "2", ""), (Preference.Get("a", ""), Preference.SecrurityGet("a", ""), Preference.SecrurityGet("b", "x")));
-        Assert.Equal(("missing", null), (Preference.Get("c", "missing"), Preference.Get("c", null)));
+        Assert.Equal(("1", "2", "", "missing", null), (
+            Preference.Get("a", ""), Preference.SecrurityGet("a", ""), Preference.SecrurityGet("b", "x"),
+            Preference.Get("c", "missing"), Preference.Get("c", null)));
         Preference.Save("a", null);
         Assert.Equal("gone", Preference.Get("a", "gone"));
     }
