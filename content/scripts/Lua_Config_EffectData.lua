@@ -1,4 +1,5 @@
--- Effects of skills by their numbers: the name, metres ahead of the figure and above the ground, and how many seconds they last. Those without seconds end by themselves.
+-- Effects of skills by their numbers: the name, metres ahead of the figure and above the ground, and how many seconds they last.
+-- Those without seconds end by themselves.
 return {
     { name = "blow", ahead = 1.3, height = 1 },
     { name = "shield", ahead = 0, height = 0, seconds = 3 },

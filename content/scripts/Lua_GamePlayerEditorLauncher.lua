@@ -1,4 +1,5 @@
--- A role in an empty scene, without a login, to try skills on. The program calls the functions of "GameMain" below; the panel on the left and the keys 1 to 4 do the same.
+-- A role in an empty scene, without a login, to try skills on. The program calls the functions of "GameMain" below;
+-- the panel on the left and the keys 1 to 4 do the same.
 local Panel, figure, looks = require "showcase.panel", require "bay.figure", require "bay.looks"
 
 GameMain = GameMain or {}

@@ -16,8 +16,8 @@ assert(pb.load(NW_ChatNetworkManager.GetMessageDescription()))
 local join <const>, quit <const>, send <const>, said <const>, voice <const>, history <const> = 0, 1, 3, 4, 10, 11
 local failed <const>, came <const>, left <const> = 2, 9, 11             -- notices
 local bodies <const> = {
-    [join] = "JoinChannelResponse", [quit] = "QuitChannelResponse", [send] = "SendTextChatMessageResponse", [said] = "NotifyNewTextChatMessage", [voice] = "NotifyNewAudioMessage",
-    [history] = "GetHistoryMessageResponse"
+    [join] = "JoinChannelResponse", [quit] = "QuitChannelResponse", [send] = "SendTextChatMessageResponse",
+    [said] = "NotifyNewTextChatMessage", [voice] = "NotifyNewAudioMessage", [history] = "GetHistoryMessageResponse"
 }
 
 local function tell(what, ...)

@@ -72,14 +72,17 @@ static class Making {
             "servers" => MakeServers(tree, keys, words),
             "older" => MakeOlder(Path.Combine(folder, zone, Vexmoor.AppConst.os_system), keys, words),
             "code" => MakeCode(
-                new(folder, keys, tree.Servers is { Count: > 0 } told ? told : ["http://127.0.0.1:8123"], zone, channel ?? LauncherConfig.ChannelName), keys, words),
+                new(folder, keys, tree.Servers is { Count: > 0 } told ? told : ["http://127.0.0.1:8123"], zone, channel ?? LauncherConfig.ChannelName),
+                keys, words),
             _ => MakeHotfix(tree, keys, words)
         };
     }
 
     /// <summary>How games reach the servers, if anybody has said so.</summary>
     public static string[]? ServersIn(Arguments words) =>
-        (words.Option("--server") ?? LauncherConfig.GetOwnBuildConfig("content_server")) is { Length: > 0 } servers ? servers.Split(' ', StringSplitOptions.RemoveEmptyEntries) : null;
+        (words.Option("--server") ?? LauncherConfig.GetOwnBuildConfig("content_server")) is { Length: > 0 } servers
+            ? servers.Split(' ', StringSplitOptions.RemoveEmptyEntries)
+            : null;
 
     static int Open(DeliveryTree tree, Arguments words) {
         string shipped = FolderIn(words);

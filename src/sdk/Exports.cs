@@ -8,7 +8,8 @@ namespace Client.Sdk;
 [Export(typeof(QorvSDKUtil), Without = "_proxy InitHostDelegate HelloNativeToHost FreeNativeMemory NativeReadReadAssetsBytes "
     + "NativeReadReleaseBytes SendBytesToNative ReportSink TryGetProxy GetGlobalLuaTb RetryCheckPermission")]
 [Export(typeof(AccountDesk))]
-[Export(typeof(ISDKInterface.LoginCallbackInfo), typeof(ISDKInterface.BindCallbackInfo), typeof(ISDKInterface.QorvAccount), typeof(ISDKInterface.QorvAccountBindChannels))]
+[Export(typeof(ISDKInterface.LoginCallbackInfo), typeof(ISDKInterface.BindCallbackInfo), typeof(ISDKInterface.QorvAccount),
+    typeof(ISDKInterface.QorvAccountBindChannels))]
 [Export(typeof(HttpDnsUtil), Without = "GetWithHttpDnsTask PostWithHttpDnsTask ReqBodyAsync")]
 [Export(typeof(GMTManager), Without = "RunOnMainThread")]
 [Export(typeof(VersionNoticeUtil), Without = "Init OnUpdate TryParseListStr")]

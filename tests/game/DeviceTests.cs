@@ -13,7 +13,10 @@ public sealed class DeviceTests : EngineTest {
     [InlineData("Worthless", 0, -1)]
     public void The_longest_name_decides(string name, int memory, int tier) {
         PCGpuTierDetector._parseDatabase("""
-            { "PCGPUInfo": [ { "Pattern": "RTX 30", "Tier": 3.9 }, { "Pattern": "RTX 3060", "Tier": 4, "VRAM_MB": 12288 }, { "Pattern": "Worthless", "Tier": -1 }, { "Tier": 4 } ] }
+            { "PCGPUInfo": [
+                { "Pattern": "RTX 30", "Tier": 3.9 }, { "Pattern": "RTX 3060", "Tier": 4, "VRAM_MB": 12288 },
+                { "Pattern": "Worthless", "Tier": -1 }, { "Tier": 4 }
+            ] }
             """);
         Assert.Equal(tier, PCGpuTierDetector._databaseLookup(name, memory));
     }

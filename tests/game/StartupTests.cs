@@ -134,7 +134,10 @@ public sealed class StartupTests : EngineTest {
     public void Missing_parts_of_a_scene_are_made_once() {
         var writer = new BundleWriter("roles");
         writer.Add("roles.scene.json", RecoveryAndroidCreatorSceneScaffold.TargetSceneName, typeof(Scene), """
-            { "objects": [ { "name": "CameraRoot", "active": false }, { "name": "CreateOrSelectRoleManager", "components": [ { "type": "LC_CreateOrSelectRoleManager" } ] } ] }
+            { "objects": [
+                { "name": "CameraRoot", "active": false },
+                { "name": "CreateOrSelectRoleManager", "components": [ { "type": "LC_CreateOrSelectRoleManager" } ] }
+            ] }
             """u8);
         string path = Path.Combine(TemporaryFolder, "roles.bundle");
         using (var file = File.Create(path)) writer.Save(file);

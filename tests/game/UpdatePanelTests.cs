@@ -25,7 +25,10 @@ public sealed class UpdatePanelTests : EngineTest {
     public void It_shows_progress_and_errors_in_the_players_language() {
         LanguageMain.SetLanguage("portuguese");         // has no texts of its own
         File.WriteAllText(Path.Combine(shipped, "GameUpdateContent_en.json"), """
-            { "stageinfo": [ { "key": "ResManifestLoading", "content": "Reading" }, { "key": "Full", "title": "No room", "error": "{0} more", "rightbtn": "Again" } ] }
+            { "stageinfo": [
+                { "key": "ResManifestLoading", "content": "Reading" },
+                { "key": "Full", "title": "No room", "error": "{0} more", "rightbtn": "Again" }
+            ] }
             """);
         var root = new SceneObject("panel") { Active = false };
         var panel = root.Add<UI_Sys_Login_RenewAnnouncementPanel>();

@@ -1,4 +1,5 @@
--- The almanac: a page for each month, the ticket of the day to scratch, and the sky. Its parts stand in content/ui/almanac.object.json, its pages in content/ui/almanac.txt.
+-- The almanac: a page for each month, the ticket of the day to scratch, and the sky.
+-- Its parts stand in content/ui/almanac.object.json, its pages in content/ui/almanac.txt.
 local ui, words, sounds, keys = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.keys"
 local windows, pages, choice = require "bay.windows", require "bay.pages", require "bay.choice"
 local sky, guide, bag = require "bay.sky", require "bay.guide", require "bay.bag"

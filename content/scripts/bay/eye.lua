@@ -1,5 +1,6 @@
 -- The camera: drifts before the town while the title is shown, then follows the figure, and looks at her and whoever speaks to her, or at what she has found.
--- What is between them fades or is in its way: then it rises and looks down over her, and comes nearer only where that isn't enough. Whose figure stands too far off to be in the picture of the title is seen from behind from the beginning.
+-- What is between them fades or is in its way: then it rises and looks down over her, and comes nearer only where that isn't enough.
+-- Whose figure stands too far off to be in the picture of the title is seen from behind from the beginning.
 local hero, room, figure = require "bay.hero", require "bay.room", require "bay.figure"
 
 local eye = { yaw = -6, pitch = 4, away = 5.2, aside = 0, isListening = false }        -- aside: metres that it looks past her shoulder

@@ -1,4 +1,5 @@
--- What is seen while one plays: the coins, what she is looking for, how many lanterns burn, and the bar that opens the windows. Its tabs can be pulled out onto the screen and back.
+-- What is seen while one plays: the coins, what she is looking for, how many lanterns burn, and the bar that opens the windows.
+-- Its tabs can be pulled out onto the screen and back.
 local ui, words, sounds, windows, arrange = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.windows", require "bay.arrange"
 local bag, tasks, shop, almanac = require "bay.bag", require "bay.tasks", require "bay.shop", require "bay.almanac"
 local deeds, evening = require "bay.deeds", require "bay.evening"

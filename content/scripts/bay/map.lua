@@ -1,7 +1,9 @@
--- The maps. A small one in the corner turns with the view; the large one is opened with M, is zoomed and scrolled, and a click on it sends her there: to whom or
--- what a mark means, else to the nearest place that can be reached.
---     map.add("mill", 91, 311)          a place with a name out of "bay.words", or a function that gives one; it stays at the edge of the small map while it is far
---     map.add("mill", 91, 311, "map_lantern.png", function() … end)     with a picture, and what a click on it does; it gives whether she goes, or nothing when it has said why not
+-- The maps. A small one in the corner turns with the view; the large one is opened with M, is zoomed and scrolled, and a click on it
+-- sends her there: to whom or what a mark means, else to the nearest place that can be reached.
+--     map.add("mill", 91, 311)          a place with a name out of "bay.words", or a function that gives one;
+--                                       it stays at the edge of the small map while it is far
+--     map.add("mill", 91, 311, "map_lantern.png", function() … end)
+--                                       with a picture, and what a click on it does; it gives whether she goes, or nothing when it has said why not
 --     map.move(id, 91, 311)   map.remove(id)
 --     map.follow(transform, where)      somebody who walks about; where() gives the place to which a click leads her
 --     map.draw(id, "map_lantern.png")   looks like this from now on

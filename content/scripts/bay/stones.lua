@@ -1,5 +1,5 @@
--- Skipping stones, the skill of everybody in the bay. A ring shows where the stone will land; a click, or letting go of the key that was held, throws it; the right button
--- or a way to go calls it off. The stone flies, and hops over the water.
+-- Skipping stones, the skill of everybody in the bay. A ring shows where the stone will land; a click, or letting go of the key that was
+-- held, throws it; the right button or a way to go calls it off. The stone flies, and hops over the water.
 local hero, eye, sounds, keys = require "bay.hero", require "bay.eye", require "bay.sounds", require "bay.keys"
 local alive, plates = require "bay.alive", require "bay.plates"
 

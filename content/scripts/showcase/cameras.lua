@@ -1,4 +1,5 @@
--- Five ways to lead the picture, one after another: behind a boat, round a place, along a path and back, through the town, where walls are in the way, and as an animation says.
+-- Five ways to lead the picture, one after another: behind a boat, round a place, along a path and back, through the town,
+-- where walls are in the way, and as an animation says.
 local Panel, town, room = require "showcase.panel", require "showcase.town", require "bay.room"
 
 local names <const> = { "Follows a boat", "Turns round a place", "Runs along a path", "Gives way to walls", "Swoops over the pier" }

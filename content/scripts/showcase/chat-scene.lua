@@ -3,8 +3,11 @@ local chat, talk = require "bay.chat", require "talk"
 local net = NW_VUVNetworkManager.Instance
 
 local lines <const> = {
-    { "harbour", talk.group, "Is anybody out tonight?" }, { "keeper", talk.player, "Is there still tea?" }, { "harbour", talk.group, "My boat has a barnacle." },
-    { "crew", talk.group, "We leave at dawn." }, { "harbour", talk.group, "The lanterns are beautiful from out here." }
+    { "harbour", talk.group, "Is anybody out tonight?" },
+    { "keeper", talk.player, "Is there still tea?" },
+    { "harbour", talk.group, "My boat has a barnacle." },
+    { "crew", talk.group, "We leave at dawn." },
+    { "harbour", talk.group, "The lanterns are beautiful from out here." }
 }
 local next, wait = 1, 1.5
 

@@ -7,7 +7,8 @@ local text, panel, image, drawn = parts.text, parts.panel, parts.image, parts.dr
 local function states(page)
     local plate, names = panel(page, "Controls 控件", 0, 0, 1060, 860), { "Normal 正常", "Under the pointer 悬停", "Pressed 按下", "Off 禁用" }
     local kinds <const> = {
-        { "Button", Button, 48 }, { "Toggle", Toggle, 48 }, { "Slider", Slider, 40 }, { "DropDown", DropDown, 48 }, { "InputField", InputField, 48 }, { "ScrollBar", ScrollBar, 16 }, { "ProgressBar", Slider, 16 }
+        { "Button", Button, 48 }, { "Toggle", Toggle, 48 }, { "Slider", Slider, 40 }, { "DropDown", DropDown, 48 },
+        { "InputField", InputField, 48 }, { "ScrollBar", ScrollBar, 16 }, { "ProgressBar", Slider, 16 }
     }
     for column, name in ipairs(names) do text(plate, name, 18, 28 + (column - 1) * 252, 76, 220, ui.quiet, TextAlign.centre) end
     for row, kind in ipairs(kinds) do
@@ -201,7 +202,11 @@ end
 
 local hand, news, scrolls = require "showcase.hand", require "showcase.news", require "showcase.scrolls"
 parts.pages(Scene.findObject("Page").transform, {
-    { "Controls 控件", states, choices, rests, wheel }, { "Parts 部件", scratch, sticker, writes, swipe, rows }, { "By hand 动手", table.unpack(hand) }, { "News 消息", table.unpack(news) }, { "Lists 列表", table.unpack(scrolls) }
+    { "Controls 控件", states, choices, rests, wheel },
+    { "Parts 部件", scratch, sticker, writes, swipe, rows },
+    { "By hand 动手", table.unpack(hand) },
+    { "News 消息", table.unpack(news) },
+    { "Lists 列表", table.unpack(scrolls) }
 })
 
 Update = parts.step

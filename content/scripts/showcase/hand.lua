@@ -8,8 +8,9 @@ local function clicks(page)
     local bell = parts.button(plate, named.Bell, 56, 120, 200).sceneObject:add(ClickEvent)
     bell.m_ClickChangeScale, bell.m_HoverChangeScale, bell.m_HoverChangeScaleValue = true, true, 1.08
     for number, event in ipairs {
-        { "OnClickEnter", "comes 移入" }, { "OnClickDown", "pressed 按下" }, { "OnClickPress", "held 长按" }, { "OnBeginDrag", "pulled 拖动" }, { "OnClickUp", "let go 松开" },
-        { "OnFixClick", "short tap 轻点" }, { "OnClick", "click 单击" }, { "OnDoubleClick", "double click 双击" }, { "OnRightClick", "right button 右键" }, { "OnClickExit", "gone 移出" }
+        { "OnClickEnter", "comes 移入" }, { "OnClickDown", "pressed 按下" }, { "OnClickPress", "held 长按" },
+        { "OnBeginDrag", "pulled 拖动" }, { "OnClickUp", "let go 松开" }, { "OnFixClick", "short tap 轻点" }, { "OnClick", "click 单击" },
+        { "OnDoubleClick", "double click 双击" }, { "OnRightClick", "right button 右键" }, { "OnClickExit", "gone 移出" }
     } do
         local name = { label = text(plate, event[2], 20, 320, 76 + (number - 1) * 32, 230, ui.quiet), glow = 0 }
         names[number] = name

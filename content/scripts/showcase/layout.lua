@@ -4,10 +4,14 @@ local ui = require "bay.ui"
 local screens <const> = { { "Phone", 420, 900 }, { "Tablet", 1180, 860 }, { "Monitor", 1600, 900 }, { "Very wide", 1840, 788 } }
 local rest <const>, move <const>, narrow <const> = 2.2, 0.8, 700              -- seconds; below this width the menu goes
 local cards <const> = {
-    { "Pier 码头", "Boats leave at six and at noon. 船早上六点和中午出发。", "#2B5F8A" }, { "Lighthouse 灯塔", "Ninety-eight steps, and then the whole bay at once.", "#C8563C" },
-    { "Tea house 茶馆", "Quiet until dusk. 黄昏以前很安静。", "#8A5A3C" }, { "Bridge 石桥", "Older than the town. Mind the third stone.", "#8D8A86" },
-    { "Market 集市", "Fish on the left, news on the right, everything else in between.", "#9DB35A" }, { "Tower 瞭望塔", "The bell rings on the hour. 钟声每小时响一次。", "#5C7F5B" },
-    { "Net yard 晒网场", "Green nets dry here when the wind turns.", "#3FA7A3" }, { "Steps 石阶", "Two hundred up, two hundred down.", "#A9A7C4" }
+    { "Pier 码头", "Boats leave at six and at noon. 船早上六点和中午出发。", "#2B5F8A" },
+    { "Lighthouse 灯塔", "Ninety-eight steps, and then the whole bay at once.", "#C8563C" },
+    { "Tea house 茶馆", "Quiet until dusk. 黄昏以前很安静。", "#8A5A3C" },
+    { "Bridge 石桥", "Older than the town. Mind the third stone.", "#8D8A86" },
+    { "Market 集市", "Fish on the left, news on the right, everything else in between.", "#9DB35A" },
+    { "Tower 瞭望塔", "The bell rings on the hour. 钟声每小时响一次。", "#5C7F5B" },
+    { "Net yard 晒网场", "Green nets dry here when the wind turns.", "#3FA7A3" },
+    { "Steps 石阶", "Two hundred up, two hundred down.", "#A9A7C4" }
 }
 
 local axes = { both = Axes.both, width = Axes.width, height = Axes.height, none = Axes.none }

@@ -5,7 +5,8 @@ local Panel = require "showcase.panel"
 local pages <const> = {
     { "Fog", "enableFog", { "endDistance", 50, 4000 }, { "fogDensity", 0, 0.15 }, { "fogFalloff", 0.02, 1 }, { "heightOffset", -5, 30 } },
     { "Light", "sceneColor", "playerColor", "shadowColor" },
-    { "Picture", { "effectIntensity", 0, 2 }, { "effectSaturation", -1, 1 }, { "m_fIndirectLightScale", 0, 2 }, "BlindEnable", { "BlindDistance", 1, 60 }, { "BlindDistanceSoft", 0, 1 }, { "BlindDarken", 0, 1 } },
+    { "Picture", { "effectIntensity", 0, 2 }, { "effectSaturation", -1, 1 }, { "m_fIndirectLightScale", 0, 2 },
+        "BlindEnable", { "BlindDistance", 1, 60 }, { "BlindDistanceSoft", 0, 1 }, { "BlindDarken", 0, 1 } },
     { "Wind and clouds", "enableCloudShadow", { "windFactor", 0, 2 }, { "angle", 0, 360 }, { "frequency", 0, 8 }, { "force", 0, 20 } },
 }
 local even = Scene.findObject("Even light", true)

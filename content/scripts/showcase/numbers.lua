@@ -6,10 +6,17 @@ local time, wait, turn, flood, hits, chosen = 0, 0, 1, 0, 0, nil
 local random = math.random
 
 local kinds <const> = {
-    { 1, "Hit", function() return tostring(random(8, 240)) end }, { 101, "Strong hit", function() return random(400, 990) .. "!" end }, { 201, "Own loss", function() return "-" .. random(5, 80) end },
-    { 2, "Heal", function() return "+" .. random(10, 90) end }, { 102, "Coin", function() return "+" .. random(1, 9) end }, { 202, "Shell", function() return "+1" end },
-    { 302, "Star", function() return "+1" end }, { 402, "Pearl", function() return "+1" end },
-    { 3, "Miss", function() return random(2) == 1 and "Miss" or "闪避" end }, { 103, "Praise", function() return "Bullseye!" end }, { 203, "Count", function() return "×" .. random(2, 7) end },
+    { 1, "Hit", function() return tostring(random(8, 240)) end },
+    { 101, "Strong hit", function() return random(400, 990) .. "!" end },
+    { 201, "Own loss", function() return "-" .. random(5, 80) end },
+    { 2, "Heal", function() return "+" .. random(10, 90) end },
+    { 102, "Coin", function() return "+" .. random(1, 9) end },
+    { 202, "Shell", function() return "+1" end },
+    { 302, "Star", function() return "+1" end },
+    { 402, "Pearl", function() return "+1" end },
+    { 3, "Miss", function() return random(2) == 1 and "Miss" or "闪避" end },
+    { 103, "Praise", function() return "Bullseye!" end },
+    { 203, "Count", function() return "×" .. random(2, 7) end },
 }
 local keys <const> = { Key.digit1, Key.digit2, Key.digit3, Key.digit4, Key.digit5, Key.digit6, Key.digit7, Key.digit8, Key.digit9, Key.digit0, Key.minus }
 

@@ -1,5 +1,5 @@
--- Questions to space: where a line goes through shapes, which lights are near, where a throw lands, what on a map is meant, what stands there, and who runs into a wall.
--- A finger of its own goes round until the mouse moves.
+-- Questions to space: where a line goes through shapes, which lights are near, where a throw lands, what on a map is meant, what stands
+-- there, and who runs into a wall. A finger of its own goes round until the mouse moves.
 local Panel, ui = require "showcase.panel", require "bay.ui"
 
 local panel = Panel("Questions", "through", "near by", "lands at", "map", "glade", "runs into")

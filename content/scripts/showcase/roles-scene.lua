@@ -3,8 +3,9 @@ local ui = require "bay.ui"
 
 local name <const> = "ui_sys_chooserolepanel"
 local roles <const> = {
-    { "Mira", 12, "yesterday" }, { "Bo", 7, "on Sunday" }, { "Chen 陈", 31, "today" }, { "Dara", 3, "in spring" }, { "Emil", 18, "today" }, { "Fang 方", 22, "on Friday" },
-    { "Grete", 9, "last week" }, { "Hai 海", 15, "today" }, { "Ida", 1, "never" }, { "Jun 俊", 27, "yesterday" }, { "Kaya", 5, "in summer" }, { "Lin 林", 40, "today" }
+    { "Mira", 12, "yesterday" }, { "Bo", 7, "on Sunday" }, { "Chen 陈", 31, "today" }, { "Dara", 3, "in spring" },
+    { "Emil", 18, "today" }, { "Fang 方", 22, "on Friday" }, { "Grete", 9, "last week" }, { "Hai 海", 15, "today" },
+    { "Ida", 1, "never" }, { "Jun 俊", 27, "yesterday" }, { "Kaya", 5, "in summer" }, { "Lin 林", 40, "today" }
 }
 local plate = ui.plate(ui.canvas("Roles").transform, 0, 0, 1272, 488, "#1C2333", { 0.5, 0.5 })
 local panel = plate.sceneObject:add(UIContainer)

@@ -1,4 +1,5 @@
--- A bench for loads: the buttons in the middle load one panel; the words on the left do it often, through the pool, or as a group of which one hears when all of it is there.
+-- A bench for loads: the buttons in the middle load one panel; the words on the left do it often, through the pool,
+-- or as a group of which one hears when all of it is there.
 local Panel = require "showcase.panel"
 local bench = Scene.findObject("Bench"):get(TestPrefabPool)
 

@@ -11,12 +11,14 @@ local function isOn(value) return value == 1 end
 local list = {
     { "Log", "ShowLogPanel" }, { "Profiler", "OpenProfilerPanel" }, { "Sound", "ToggleWwisePerformancePanel" }, { "Resources", "ShowResourceStatPanel" },
     { "Objects of the scene", "OpenRuntimeInspector" }, { "Messages", "SendMessage" }, { "Go to a scene", "SwitchScene" }, { "Overdraw", "OverDraw" },
-    { "Memory: objects", "CaptureManagedMemory" }, { "Memory: scripts", "CaptureLuaMemory" }, { "Memory: all", "CaptureAllMemory" }, { "Version", "ShowCLVersion" },
+    { "Memory: objects", "CaptureManagedMemory" }, { "Memory: scripts", "CaptureLuaMemory" }, { "Memory: all", "CaptureAllMemory" },
+    { "Version", "ShowCLVersion" },
     { "Player's figures", "OpenBag" }, { "Free camera", "DebugCamera" }, { "What she has", "PrintPowerDetail" },
     { "Connect anew", "DisconnectionTest" }, { "Text keys: show", "ShowLanguageKey" }, { "Text keys: hide", "HideLanguageKey" },
     { "Log file: write", "OpenLogFile" }, { "Log file: close", "UploadLogFile" }, { "Log files: delete", "DeleteAllLogFile" }, { "Platform", "GetCurPlatform" },
-    { "Width: common", "GetCommonCanvasWidth" }, { "Width: desktop", "GetPCCanvasWidth" }, { "Width: window", "GetWindowCanvasWidth" }, { "Loads", "PrintResourceLoader" },
-    { "Downloads", "GMCheckDownload" }, { "Record assets", "RecordAsset" }, { "First package", "UploadFirstPackageAssets" }, { "Empty the pools", "FastClearPrefabPool" },
+    { "Width: common", "GetCommonCanvasWidth" }, { "Width: desktop", "GetPCCanvasWidth" }, { "Width: window", "GetWindowCanvasWidth" },
+    { "Loads", "PrintResourceLoader" }, { "Downloads", "GMCheckDownload" }, { "Record assets", "RecordAsset" },
+    { "First package", "UploadFirstPackageAssets" }, { "Empty the pools", "FastClearPrefabPool" },
     { "Dragon comes", "GVETimelineBorn" }, { "Dragon falls", "GVETimelineDeath" },
 
     { "Commands", "ShowEasyGM", { switch() }, function(open) return isOn(open) end },
@@ -42,7 +44,9 @@ local list = {
     { "Set: window", "SetWindowCanvasWidth", { write() }, function(width) return math.tointeger(tonumber(width)) or 3840 end },
     { "Width of", "GetCanvasWidth", { write() }, function(canvas) return canvas end },
     { "Account", "FastCreateAccount", { write(), write(), write() }, function(...) return { ... } end },
-    { "Call", "LuaCallTest", { write(), write(), write() }, function(holder, name, value) return { holder, name, "", "点调用(.)", "", "全局(true)", value, "", "" } end },
+    { "Call", "LuaCallTest", { write(), write(), write() }, function(holder, name, value)
+        return { holder, name, "", "点调用(.)", "", "全局(true)", value, "", "" }
+    end },
 }
 commands.list = list
 

@@ -137,9 +137,13 @@ public sealed partial class WwisePerformanceRuntimePanel : Component {
     }
 
     static readonly (string Name, AkMemoryMgr.AkMemPoolId Pool, Colour Colour)[] categories = [
-        ("Media（音频数据）", AkMemoryMgr.AkMemPoolId.AkMemID_Media, new(0.5f, 1, 1)), ("Structure（Bank结构）", AkMemoryMgr.AkMemPoolId.AkMemID_Structure, new(1, 1, 0.5f)), ("Event（事件数据）", AkMemoryMgr.AkMemPoolId.AkMemID_Event, new(1, 0.8f, 0.5f)),
-        ("Streaming（流式对象）", AkMemoryMgr.AkMemPoolId.AkMemID_Streaming, new(0.5f, 1, 0.5f)), ("StreamingIO（IO缓冲）", AkMemoryMgr.AkMemPoolId.AkMemID_StreamingIO, new(0.5f, 1, 0.5f)),
-        ("Processing（DSP处理）", AkMemoryMgr.AkMemPoolId.AkMemID_Processing, new(1, 0.7f, 1)), ("ProcessingPlugin（插件）", AkMemoryMgr.AkMemPoolId.AkMemID_ProcessingPlugin, new(1, 0.6f, 1))
+        ("Media（音频数据）", AkMemoryMgr.AkMemPoolId.AkMemID_Media, new(0.5f, 1, 1)),
+        ("Structure（Bank结构）", AkMemoryMgr.AkMemPoolId.AkMemID_Structure, new(1, 1, 0.5f)),
+        ("Event（事件数据）", AkMemoryMgr.AkMemPoolId.AkMemID_Event, new(1, 0.8f, 0.5f)),
+        ("Streaming（流式对象）", AkMemoryMgr.AkMemPoolId.AkMemID_Streaming, new(0.5f, 1, 0.5f)),
+        ("StreamingIO（IO缓冲）", AkMemoryMgr.AkMemPoolId.AkMemID_StreamingIO, new(0.5f, 1, 0.5f)),
+        ("Processing（DSP处理）", AkMemoryMgr.AkMemPoolId.AkMemID_Processing, new(1, 0.7f, 1)),
+        ("ProcessingPlugin（插件）", AkMemoryMgr.AkMemPoolId.AkMemID_ProcessingPlugin, new(1, 0.6f, 1))
     ];
 
     void DrawMemory(WwisePerformanceMonitor monitor) {

@@ -66,8 +66,10 @@ public static class LauncherUtils {
         AssetMetaMapper.Instance.GetAssetMeta(assetName, false) is { } meta && IsExistInLocal(meta);
 
     /// <summary>The same by the key of a file, or of an asset.</summary>
-    public static bool IsFileExistInLocal(ulong bundleHash) =>
-        (AssetMetaMapper.Instance.GetAssetMetaByBundleHash(bundleHash) ?? AssetMetaMapper.Instance.GetAssetMeta(bundleHash)) is { } meta && IsExistInLocal(meta);
+    public static bool IsFileExistInLocal(ulong bundleHash) {
+        var mapper = AssetMetaMapper.Instance;
+        return (mapper.GetAssetMetaByBundleHash(bundleHash) ?? mapper.GetAssetMeta(bundleHash)) is { } meta && IsExistInLocal(meta);
+    }
 
     /// <summary>It was patched, or came with the program.</summary>
     public static bool IsFileExistInLocal(string fileName, ushort dynamicResId) =>

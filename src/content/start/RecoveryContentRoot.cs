@@ -100,7 +100,8 @@ public sealed class RecoveryContentRoot {
     static void Require(bool isRight, string errorCode) { if (!isRight) throw new RecoveryPolicyException(errorCode); }
 
     public RecoveryContentRuntimeEvidence CreateRuntimeEvidence() =>
-        new(Active?.layout_version ?? "", Active?.manifest_sha256 ?? "", Active?.identity_sha256 ?? "", ContentSha256, Active?.staging_mode ?? "", Active?.staging_complete ?? false);
+        new(Active?.layout_version ?? "", Active?.manifest_sha256 ?? "", Active?.identity_sha256 ?? "", ContentSha256,
+            Active?.staging_mode ?? "", Active?.staging_complete ?? false);
 }
 
 /// <summary>What logs and reports say of the content.</summary>

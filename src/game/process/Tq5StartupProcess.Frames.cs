@@ -17,7 +17,8 @@ public sealed partial class Tq5StartupProcess {
         Join(areas);
         settings = new(areas, "MuliThreadJobWork.DebugError", "MemoryBufferFactory.Instance", "Loom.Initialize",
             "ScriptSource.UseResourceRuntime", "RD_RenderSetting", "CoreSetting", "AudioManager._kCamera",
-            "UIAnimationExtend.Init", "QS_DevicesLevel", "UT_ImageSwapLOD.InitRegister", "RawImage", "ResolutionManager.Init", "VideoManager.Init", "LC_WindowsHookManager.Init",
+            "UIAnimationExtend.Init", "QS_DevicesLevel", "UT_ImageSwapLOD.InitRegister", "RawImage",
+            "ResolutionManager.Init", "VideoManager.Init", "LC_WindowsHookManager.Init",
             "UIGraphicSwitch.Translate", "RecoveryAndroidCreatorSceneScaffold.Register");
         start = new(areas, "OSPUtils.CloseOSPScale", "RD_ShaderManager.Init", "LC_WorldManager.Init",
             "InputSystemManager.LoadInputActionAsset", "UT_PrefabPoolManager.Init",
@@ -29,14 +30,16 @@ public sealed partial class Tq5StartupProcess {
         download = new(areas, "UT_NetworkLimitManager.OnUpdate", "MuliThreadJobWork.Update", "NewResourceManager.PreUpdate");
         everyFrame = new(areas, "SkillInputManager.Update", "NW_VUVNetworkManager.Poll", nameof(AreaSteps.EachFrame),
             "LA_BriskUpdater.Update", "QS_ProfilerRecord.Update",
-            "UT_ResourceLoadManager.AsyncLoadCallBackUpdate", "UT_PrefabPoolManager.UpdateLogic", "AudioManager.Update", "UIAnimationExtend.Update", "PF_AStar.UpdateEveryFrame",
+            "UT_ResourceLoadManager.AsyncLoadCallBackUpdate", "UT_PrefabPoolManager.UpdateLogic", "AudioManager.Update",
+            "UIAnimationExtend.Update", "PF_AStar.UpdateEveryFrame",
             "VersionNoticeUtil.OnUpdate", "ResolutionManager.Update", "VoiceCallAdapter.OnUpdateLogic", "QS_QualitySystem.Update");
         everySecondFrame = new(areas, "LC_WorldManager.UpdateLogic", "MapObjMgr.Update", "RD_GfxManager.Update",
             "SC_SceneStreamingParticleSystemController.Update", "NW_ChatNetworkManager.UpdateLogic");
         everyThirdFrame = new(areas, "RD_AnimationControllerDataPool.Update", "RD_AnimationStateAdditionalDataPool.Update", "RD_AnimationClipPool.Update");
         late = new(areas, "LA_BriskUpdater.LateUpdate", "AutoSmoothPositionManager.LateUpdate", "LC_WorldManager.CameraBrain",
             "RD_Utils.TickAnimators", "MeshUIManager.UpdateJob",
-            "RD_Utils.LateUpdate", "RD_Utils.PostTickAnimators", "LC_HUDDisplayMgrProxy.HudCalcStep1", "RD_GfxManager.LateUpdate", "SceneStaticModelManager.LateUpdate",
+            "RD_Utils.LateUpdate", "RD_Utils.PostTickAnimators", "LC_HUDDisplayMgrProxy.HudCalcStep1",
+            "RD_GfxManager.LateUpdate", "SceneStaticModelManager.LateUpdate",
             "LC_CursorManager.UpdateLogic", "LA_BriskUpdater.FinalUpdate");
         lateEnd = new(areas, "MeshUIManager.FinishJob", "NewResourceManager.UpdateEnd");
         lateEverySecondFrame = new(areas, "MapObjMgr.LateUpdate", "LC_CamOcclusionManager.LateUpdate");
@@ -47,8 +50,10 @@ public sealed partial class Tq5StartupProcess {
             "NW_ChatNetworkManager.Uninit", "LC_WindowsHookManager.Uninit", "LA_LuaManager.Quit");
         end = new(areas, "ResourceProfile.Clear", "LA_LuaManager.UnInit", nameof(AreaSteps.AtEnd),
             "ScriptSource.UseBundles", "QorvSDKUtil.Uninit", "WS_WorldStreamProxy.Uninit",
-            "DOTS_DotsAnimationProxy.UnInit", "RawImage.Forget", "RD_ShaderManager.Uninit", "HotFixManager.OnExitGame", "RD_Utils.UnInit", "AudioManager.Uninit", "LC_WorldManager.UnInit",
-            "DynamicAtlasManager.Uninit", "CaptureBlurManager.UnInit", "NewResourceManager.Uninit", "LanguageMain.UnInit", "GlobalEventManager.UnInit", "LC_PostEffectEventBridge.Uninit",
+            "DOTS_DotsAnimationProxy.UnInit", "RawImage.Forget", "RD_ShaderManager.Uninit", "HotFixManager.OnExitGame",
+            "RD_Utils.UnInit", "AudioManager.Uninit", "LC_WorldManager.UnInit",
+            "DynamicAtlasManager.Uninit", "CaptureBlurManager.UnInit", "NewResourceManager.Uninit",
+            "LanguageMain.UnInit", "GlobalEventManager.UnInit", "LC_PostEffectEventBridge.Uninit",
             "RD_GfxManager.Uninit", "CdnNetManager.Uninit", "VersionManager.Uninit", "LC_CursorManager.ResetCursor", "SceneStaticModelManager.Uninit",
             "UT_PrefabPoolManager.UnInit", "MemoryBufferFactory.Uninit", "GMTManager.Uninit");
         if (areas.Unplaced.Any()) throw new InvalidOperationException($"The start sequence has no place for {string.Join(", ", areas.Unplaced)}");

@@ -22,7 +22,8 @@ public sealed partial class HUDConfigScriptObject : Asset {
     [Stored] public int MaxNameLength = 20, DeathIconAlpha = 100;
     [Stored] public int StallTipsTopOffset, StallTipTopFrameExtraOffset;
     [Stored] public Vector2Int StallTipFrameBorderOffset;
-    [Stored] public int StallTipsIconOffset, StallTipsWordsOffset, NpcDialogHeightOffset, NpcDialogTextHeightOffset, NpcDialogWidthSize, NpcDialogSurpriseWidthSize, NpcDialogHeightSize;
+    [Stored] public int StallTipsIconOffset, StallTipsWordsOffset,
+        NpcDialogHeightOffset, NpcDialogTextHeightOffset, NpcDialogWidthSize, NpcDialogSurpriseWidthSize, NpcDialogHeightSize;
     [Stored] public int NpcShopNameTopOffset, NpcShopBgFrameExtraOffset;
     [Stored] public Vector2Int NpcShopNameFrameBorderOffset;
     [Stored] public int NpcShopIconOffset, NpcShopNameWordsOffset;

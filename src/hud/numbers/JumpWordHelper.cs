@@ -241,7 +241,8 @@ public sealed unsafe class JumpWordHelper : HUDBaseHelper {
         ];
         for (int i = 0; i < kilobytes.Length; i++) kilobytes[i] /= 1024;
         return string.Format(CultureInfo.InvariantCulture,
-            "JumpWordCount={0}, \r\n        Vertices={1:F2}KB, \r\n        UVs={2:F2}KB, \r\n        Colors={3:F2}KB, \r\n        DrawData={4:F2}KB, \r\n        DrawOrders={5:F2}KB, \r\n        VectorPool={6:F2}KB, \r\n        Total={7:F2}KB",
+            "JumpWordCount={0}, \r\n        Vertices={1:F2}KB, \r\n        UVs={2:F2}KB, \r\n        Colors={3:F2}KB, \r\n"
+                + "        DrawData={4:F2}KB, \r\n        DrawOrders={5:F2}KB, \r\n        VectorPool={6:F2}KB, \r\n        Total={7:F2}KB",
             m_iCellDataNum, kilobytes[0], kilobytes[1], kilobytes[2], kilobytes[3], kilobytes[4], kilobytes[5], kilobytes.Sum());
     }
 }

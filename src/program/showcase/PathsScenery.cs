@@ -11,7 +11,11 @@ static class PathsScenery {
 
     static readonly Colour wall = Colour.Parse("#F4E3C8"), roof = Colour.Parse("#C8563C"), stone = Colour.Parse("#8D8A86"), cypress = Colour.Parse("#2F4F46");
     static readonly (float Height, Colour Colour)[] heights = [
-        (0.5f, Colour.Parse("#F1DDA8")), (1.5f, Colour.Parse("#E3C07A")), (3.5f, Colour.Parse("#C9B45F")), (5.2f, Colour.Parse("#9DB35A")), (6, Colour.Parse("#6F9A5C"))
+        (0.5f, Colour.Parse("#F1DDA8")),
+        (1.5f, Colour.Parse("#E3C07A")),
+        (3.5f, Colour.Parse("#C9B45F")),
+        (5.2f, Colour.Parse("#9DB35A")),
+        (6, Colour.Parse("#6F9A5C"))
     ];
 
     public static Mesh Ground(SceneSpaceDynamic space) {

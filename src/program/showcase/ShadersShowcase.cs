@@ -11,7 +11,9 @@ namespace Client.Showcase;
 /// <summary>The same two shapes with each built-in shader, and its name below.</summary>
 public sealed class ShadersShowcase : Component {
     static readonly (string Name, string Colour)[] shaders = [
-        ("Standard", "#FFFFFF"), ("Unlit/Texture", "#FFFFFF"), ("Unlit/Colour", "#3FA7A3"), ("Skybox/Panoramic", "#FFFFFF"), ("Loading", "#FFFFFF"), ("Error", "#FFFFFF")];
+        ("Standard", "#FFFFFF"), ("Unlit/Texture", "#FFFFFF"), ("Unlit/Colour", "#3FA7A3"),
+        ("Skybox/Panoramic", "#FFFFFF"), ("Loading", "#FFFFFF"), ("Error", "#FFFFFF")
+    ];
 
     readonly List<(Label Label, Transform Thing)> names = [];
     readonly List<Transform> turning = [];

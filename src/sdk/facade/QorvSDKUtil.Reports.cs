@@ -48,7 +48,10 @@ public sealed partial class QorvSDKUtil {
     // ---- every few minutes
 
     public void InitializeReportTasks() => _reportTasks = [
-        new(PING_REPORT_INTERVAL, ReportPingAndFps), new(DOWNSPEED_REPORT_INTERVAL, ReportDownSpeed), new(CBBRTT_REPORT_INTERVAL, ReportVuvRttAndPing), new(DOWNSIZE_REPORT_INTERVAL, ReportDownSize)
+        new(PING_REPORT_INTERVAL, ReportPingAndFps),
+        new(DOWNSPEED_REPORT_INTERVAL, ReportDownSpeed),
+        new(CBBRTT_REPORT_INTERVAL, ReportVuvRttAndPing),
+        new(DOWNSIZE_REPORT_INTERVAL, ReportDownSize)
     ];
 
     /// <summary>Counts the minutes, and sends what is due.</summary>

@@ -44,7 +44,8 @@ public static class HttpUtils {
 
     /// <summary>What this device and this program are.</summary>
     public static string GenerateXUA() => string.Join('&',
-        "APP_CODE=" + SdkSettings.PublisherAppCode, "BID=" + DeviceTools.GetBundleID(), "DC=" + DeviceTools.GetOperatorName(), "DN=" + DeviceTools.GetNetworkState(), "DR=" + DeviceTools.GetRatio(),
+        "APP_CODE=" + SdkSettings.PublisherAppCode, "BID=" + DeviceTools.GetBundleID(),
+        "DC=" + DeviceTools.GetOperatorName(), "DN=" + DeviceTools.GetNetworkState(), "DR=" + DeviceTools.GetRatio(),
         "ENV=" + Env.env, "LANG=" + Env.LangCode, "OS=Windows", "PL=Client", "UID=" + DeviceTools.GetDeviceId(), "V=" + DeviceTools.GetVersionName());
 
     public static string GenerateRandomString(int length) => RandomNumberGenerator.GetString(Letters, length);

@@ -46,7 +46,8 @@ public sealed class ZipUtilsTests : IDisposable {
     public void Entries_cannot_climb_out() {
         string absolute = Path.Join(root, "absolute.txt");
         byte[] archive = Archive(CompressionLevel.Optimal,
-            ("../climbed.txt", "bad"), ("..\\climbed.txt", "bad"), (absolute, "bad"), ("../outside/", ""), ("../out-beside/x", "bad"), ("a/../good.txt", "good"));
+            ("../climbed.txt", "bad"), ("..\\climbed.txt", "bad"), (absolute, "bad"),
+            ("../outside/", ""), ("../out-beside/x", "bad"), ("a/../good.txt", "good"));
         Assert.Equal(5, ZipUtils.UnZip(archive, Folder, true));
         Assert.Equal(5, warnings.Count);
         Assert.Equal([Folder], Directory.GetFileSystemEntries(root));

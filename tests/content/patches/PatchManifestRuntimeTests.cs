@@ -28,7 +28,9 @@ public sealed class PatchManifestRuntimeTests : PatchTest {
             ("tq5-patch-manifest.json", list),
             ("tq5-patch-manifest.sig", signature),
             .. files.Select(static file => (file.Key, Encoding.UTF8.GetBytes(file.Value))),
-            ("patched.data", PatchRegistryFile.Encode(files.Keys)), ("localPatchMeta.data", [0, 0, 0, 0]), ("Version.txt", Encoding.ASCII.GetBytes($"1.1.{patch}"))
+            ("patched.data", PatchRegistryFile.Encode(files.Keys)),
+            ("localPatchMeta.data", [0, 0, 0, 0]),
+            ("Version.txt", Encoding.ASCII.GetBytes($"1.1.{patch}"))
         ];
     }
 

@@ -116,7 +116,8 @@ public sealed class HeapScannerTests : EngineTest {
         env.DoString("package.preload.configdefine = function() return { newIndexFunc = error } end", "test.lua");
         env.Global.Set("states", env.DoString(states.GenerateLuaCode(), "states.lua")[0]);
         Assert.Equal(["a \"jump\"", 1.5, true, 2], env.DoString(
-            "return states[7].m_kAbilities[1].m_kEnterAnim, states[7].m_kAbilities[2].m_fDetectDistanceOffset, states[8].m_kAbilities[2].m_bCanPitch, states[8].m_kButtons[2]", "test.lua"));
+            "return states[7].m_kAbilities[1].m_kEnterAnim, states[7].m_kAbilities[2].m_fDetectDistanceOffset, "
+            + "states[8].m_kAbilities[2].m_bCanPitch, states[8].m_kButtons[2]", "test.lua"));
     }
 
     [Fact]

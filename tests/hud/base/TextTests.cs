@@ -55,7 +55,12 @@ public sealed class TextTests : EngineTest {
         var label = MActionObjectPool<MTextData>.Get();
         label.SetDataByConfig(Asset.Parse<MTextConfigData>("""{ "type": "MTextConfigData", "charDistance": 2, "color": "#00FF00" }"""));
         (string Text, int Letters, string Colours)[] cases = [
-            ("ax", 2, "gg"), ("<color=#ff0000>a</color>b", 2, "rg"), ("<color=#f00>a</color><color=#12345>b</color>", 2, "rg"), ("a<color=#ff0000></color>b", 2, "gg"), ("<color=#zz>a</color>", 20, new('g', 20)), ("", 0, "")
+            ("ax", 2, "gg"),
+            ("<color=#ff0000>a</color>b", 2, "rg"),
+            ("<color=#f00>a</color><color=#12345>b</color>", 2, "rg"),
+            ("a<color=#ff0000></color>b", 2, "gg"),
+            ("<color=#zz>a</color>", 20, new('g', 20)),
+            ("", 0, "")
         ];
         foreach (var (text, letters, colours) in cases) {
             label.Context = text;

@@ -14,8 +14,11 @@ namespace Client.Hud;
 /// </summary>
 sealed class PlateStage : HUD_IResLoader, IDisposable {
     static readonly string[] styles = [
-        "MonsterName", "TitleName", "GuildName", "ChantBarText", "SkillName", "StallName", "BubbleText", "NpcShopName", "RoleName", "RoleDeadName", "GuildDeadName", "TitleDeadName",
-        "Npc1Name", "Camp1Name", "Camp2Name", "Camp3Name", "OtherGuildName", "OtherTitleName", "EnemyGuildName", "EnemyTitleName", "EnemyGuildDeadName", "EnemyTitleDeadName" ];
+        "MonsterName", "TitleName", "GuildName", "ChantBarText", "SkillName", "StallName", "BubbleText", "NpcShopName",
+        "RoleName", "RoleDeadName", "GuildDeadName", "TitleDeadName",
+        "Npc1Name", "Camp1Name", "Camp2Name", "Camp3Name", "OtherGuildName", "OtherTitleName",
+        "EnemyGuildName", "EnemyTitleName", "EnemyGuildDeadName", "EnemyTitleDeadName"
+    ];
 
     public readonly Camera Eye = new SceneObject("Eye") { Tag = "MainCamera" }.Add<Camera>();
     public readonly HUD_DisplayMgr Display = HUD_DisplayMgr.singleton;

@@ -11,7 +11,8 @@ public sealed class CellsTests : ResourceTest {
         Put("town/yard.scene.json", $$"""
             { "objects": [
               { "name": "Stage", "children": [ { "name": "Eye", "components": [ { "type": "Camera" } ] } ] },
-              { "name": "Stack", "position": [20, 1, 5], "components": [ { "type": "MeshRenderer", "mesh": "game/wood/crate.mesh.json", "material": "game/wood/wood.json" } ] },
+              { "name": "Stack", "position": [20, 1, 5],
+                "components": [ { "type": "MeshRenderer", "mesh": "game/wood/crate.mesh.json", "material": "game/wood/wood.json" } ] },
               { "name": "Crate", {{crate}} } ] }
             """);
         Put("town/yard.cells.json", """{ "scene": "town/yard.scene.json", "cell": 8 }""");

@@ -40,7 +40,8 @@ public sealed class ContentBuildTests : IDisposable {
 
     void PutTown() {
         Put("town/street.scene.json", """
-            { "objects": [ { "components": [ { "type": "Lamp", "brightness": 3, "glass": "pictures/glass.png", "next": "#b" }, { "type": "MeshRenderer", "mesh": "town/post.mesh.json", "material": "town/post.json" } ],
+            { "objects": [ { "components": [ { "type": "Lamp", "brightness": 3, "glass": "pictures/glass.png", "next": "#b" },
+                                             { "type": "MeshRenderer", "mesh": "town/post.mesh.json", "material": "town/post.json" } ],
                              "children": [ { "id": "b", "components": [ { "type": "Lamp", "glass": "White" } ] } ] } ] }
             """);
         Put("town/post.mesh.json", """{ "shapes": [ { "shape": "Box" } ] }""");
@@ -138,8 +139,12 @@ public sealed class ContentBuildTests : IDisposable {
         Put("c.json", "{ \"type\": \"Material\", \"shader\": \"Standard\",\n \"numbers\": { \"_Glos\": 1 } }");
         Put("scripts/isle/there.lua", "x = = 1");
         string[] expected = [
-            "a.scene.json 2 Lamp has no \"brightnes\"", "a.scene.json 3 expected a Texture: there is no \"nowhere.png\"", "a.scene.json 4 expected a script: there is no \"scripts/isle/nothere.lua\"",
-            "b.json 2 expected a Shader: there is no \"Standrd\"", "c.json 2 the shader \"Standard\" has no \"_Glos\": write \"_Gloss\"", "scripts/isle/there.lua 1 unexpected symbol"
+            "a.scene.json 2 Lamp has no \"brightnes\"",
+            "a.scene.json 3 expected a Texture: there is no \"nowhere.png\"",
+            "a.scene.json 4 expected a script: there is no \"scripts/isle/nothere.lua\"",
+            "b.json 2 expected a Shader: there is no \"Standrd\"",
+            "c.json 2 the shader \"Standard\" has no \"_Glos\": write \"_Gloss\"",
+            "scripts/isle/there.lua 1 unexpected symbol"
         ];
         var told = Build().ConvertAll(static f => $"{f.File} {f.Line} {f.Text}");
         Assert.Equal(expected.Length, told.Count);

@@ -67,10 +67,14 @@ public sealed class GameBuildTests : ResourceTest {
         Put("game/levels/hills.png", Engine.Graphics.Png.Write(cliff, 33, 33));
         foreach (byte colour in new byte[] { 100, 200 }) Put($"town/{colour}.png", Engine.Graphics.Png.Write([.. Enumerable.Repeat(colour, 2 * 2 * 4)], 2, 2));
         Put("game/levels/Quay.level.json", """
-            { "qualities": ["Low", "High"], "grass": { "mesh": "town/post.mesh.json", "material": "town/wood.json" }, "terrain": { "size": [32, 10, 32], "material": "town/wood.json", "heights": "game/levels/hills.png", "layers": ["town/100.png", "town/200.png"] },
+            { "qualities": ["Low", "High"], "grass": { "mesh": "town/post.mesh.json", "material": "town/wood.json" },
+              "terrain": { "size": [32, 10, 32], "material": "town/wood.json",
+                           "heights": "game/levels/hills.png", "layers": ["town/100.png", "town/200.png"] },
               "sectors": [ { "centre": [10, 0, 10], "size": [20, 4, 20], "subscene": "quay_square", "grass": { "count": 50 },
-                             "objects": [ { "mesh": "town/post.mesh.json", "materials": ["town/wood.json"], "position": [5, 0, 5] }, { "mesh": "town/post.mesh.json", "position": [15, 0, 15] },
-                                          { "mesh": "town/sign.mesh.json", "position": [10, 1, 10], "quality": 1, "turn": { "seconds": 4 }, "move": { "by": [0, 1, 0], "seconds": 2 } } ] },
+                             "objects": [ { "mesh": "town/post.mesh.json", "materials": ["town/wood.json"], "position": [5, 0, 5] },
+                                          { "mesh": "town/post.mesh.json", "position": [15, 0, 15] },
+                                          { "mesh": "town/sign.mesh.json", "position": [10, 1, 10], "quality": 1,
+                                            "turn": { "seconds": 4 }, "move": { "by": [0, 1, 0], "seconds": 2 } } ] },
                            { "centre": [-10, 0, 10], "size": [20, 4, 20], "layer": "near", "templates": ["", "game/a/Lamp.object.json"] } ] }
             """);
         Start();
@@ -161,16 +165,23 @@ public sealed class GameBuildTests : ResourceTest {
         Put("town/wood.json", """{ "type": "Material", "shader": "Standard" }""");
         Put("town/yard.scene.json", """
             { "objects": [ { "name": "Stage", "components": [ { "type": "Camera" } ] },
-                           { "name": "House", "position": [10, 0, 0], "components": [ { "type": "MeshRenderer", "mesh": "town/house.mesh.json", "material": "town/wood.json" }, { "type": "MeshCollider", "mesh": "town/house.mesh.json" } ],
-                             "children": [ { "name": "Cup", "position": [0, 1, -4], "components": [ { "type": "MeshRenderer", "mesh": "town/cup.mesh.json", "material": "town/wood.json" } ] },
-                                           { "name": "Door", "tag": "Door", "components": [ { "type": "MeshRenderer", "mesh": "town/cup.mesh.json", "material": "town/wood.json" } ] } ] } ] }
+                           { "name": "House", "position": [10, 0, 0],
+                             "components": [ { "type": "MeshRenderer", "mesh": "town/house.mesh.json", "material": "town/wood.json" },
+                                             { "type": "MeshCollider", "mesh": "town/house.mesh.json" } ],
+                             "children": [
+                               { "name": "Cup", "position": [0, 1, -4],
+                                 "components": [ { "type": "MeshRenderer", "mesh": "town/cup.mesh.json", "material": "town/wood.json" } ] },
+                               { "name": "Door", "tag": "Door",
+                                 "components": [ { "type": "MeshRenderer", "mesh": "town/cup.mesh.json", "material": "town/wood.json" } ] } ] } ] }
             """);
         Put("game/a/flat.ground.json", """
-            { "corner": [-64, -64], "size": 128, "lowest": -10, "highest": 90, "shore": [[-200, -50], [200, -50]], "places": { "Yard": { "at": [20, 10], "radius": 25, "height": 7, "turn": 90 } },
+            { "corner": [-64, -64], "size": 128, "lowest": -10, "highest": 90, "shore": [[-200, -50], [200, -50]],
+              "places": { "Yard": { "at": [20, 10], "radius": 25, "height": 7, "turn": 90 } },
               "roads": { "Lane": { "width": 3, "points": [[-60, 0], [-20, 0]] } } }
             """);
         Put("game/a/land.level.json", """
-            { "ground": "game/a/flat.ground.json", "scenes": { "Yard": "town/yard.scene.json" }, "terrain": { "size": [128, 100, 128], "material": "town/wood.json", "layers": ["grass", "sand"] },
+            { "ground": "game/a/flat.ground.json", "scenes": { "Yard": "town/yard.scene.json" },
+              "terrain": { "size": [128, 100, 128], "material": "town/wood.json", "layers": ["grass", "sand"] },
               "growth": [ { "mesh": "town/house.mesh.json", "materials": ["town/wood.json"], "road": "Lane", "apart": 20, "beside": 2, "solid": 1 } ] }
             """);
         Assert.Empty(Build());

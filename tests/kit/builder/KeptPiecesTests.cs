@@ -32,9 +32,11 @@ public sealed class KeptPiecesTests : IDisposable {
 
     void PutTown(string crate) => Put("town.scene.json", $$"""
         { "objects": [ { "name": "Air", "components": [ { "type": "SceneEnvironment" } ] },
-                       { "name": "House", "components": [ { "type": "MeshRenderer", "mesh": "house.mesh.json", "material": "wood.json" }, { "type": "MeshCollider", "mesh": "house.mesh.json" } ] },
+                       { "name": "House", "components": [ { "type": "MeshRenderer", "mesh": "house.mesh.json", "material": "wood.json" },
+                                                          { "type": "MeshCollider", "mesh": "house.mesh.json" } ] },
                        { "name": "Lamp", "position": [3, 3, 3], "components": [ { "type": "Light", "kind": "Point", "range": 8 } ] },
-                       { {{crate}}, "components": [ { "type": "MeshRenderer", "mesh": "crate.mesh.json", "material": "wood.json" }, { "type": "MeshCollider", "mesh": "crate.mesh.json" } ] } ] }
+                       { {{crate}}, "components": [ { "type": "MeshRenderer", "mesh": "crate.mesh.json", "material": "wood.json" },
+                                                    { "type": "MeshCollider", "mesh": "crate.mesh.json" } ] } ] }
         """);
 
     [Fact]
@@ -46,11 +48,15 @@ public sealed class KeptPiecesTests : IDisposable {
         Put("town.light.json", """{ "picture": "shade.png", "level": "game/a/land.level.json" }""");
         Put("game/a/flat.ground.json", """{ "corner": [-64, -64], "size": 128, "lowest": -10, "highest": 90, "shore": [[-200, -50], [200, -50]] }""");
         Put("game/a/land.level.json", """
-            { "ground": "game/a/flat.ground.json", "terrain": { "size": [128, 100, 128], "material": "wood.json", "layers": ["grass", "sand"] }, "light": { "sun": [[4, -60], [50, 0], [10, 60]], "metres": 0.5, "sets": { "day": {} } },
-              "growth": [ { "mesh": "crate.mesh.json", "materials": ["wood.json"], "on": ["grass"], "apart": 20, "solid": 1 } ], "walk": { "scenes": ["town.scene.json"], "from": [-60, -60], "to": [60, 60] } }
+            { "ground": "game/a/flat.ground.json", "terrain": { "size": [128, 100, 128], "material": "wood.json", "layers": ["grass", "sand"] },
+              "light": { "sun": [[4, -60], [50, 0], [10, 60]], "metres": 0.5, "sets": { "day": {} } },
+              "growth": [ { "mesh": "crate.mesh.json", "materials": ["wood.json"], "on": ["grass"], "apart": 20, "solid": 1 } ],
+              "walk": { "scenes": ["town.scene.json"], "from": [-60, -60], "to": [60, 60] } }
             """);
-        Put("land.map.json",
-            """{ "level": "game/a/land.level.json", "scenes": ["town.scene.json"], "pictures": { "land_pathfind": { "at": [0, 0], "tall": 200, "size": [1024, 512] } } }""");
+        Put("land.map.json", """
+            { "level": "game/a/land.level.json", "scenes": ["town.scene.json"],
+              "pictures": { "land_pathfind": { "at": [0, 0], "tall": 200, "size": [1024, 512] } } }
+            """);
         PutTown("\"name\": \"Crate\", \"position\": [20, 0, 4]");
         var before = Build("out").Files;
         PutTown("\"name\": \"Crate\", \"position\": [7, 0, 5]");

@@ -12,7 +12,8 @@ namespace Kit.Tests;
 public abstract class UpdateTest : ResourceTest {
     const string Screen = """
         { "components": [ { "type": "LauncherUIPanel", "msgBoxPanelGo": "#box", "msgBoxPanel": { "txtMsg": "#text" } } ],
-          "children": [ { "id": "box", "components": [ { "type": "UIRect" } ], "children": [ { "id": "text", "components": [ { "type": "UIRect" }, { "type": "Label" } ] } ] } ] }
+          "children": [ { "id": "box", "components": [ { "type": "UIRect" } ],
+                          "children": [ { "id": "text", "components": [ { "type": "UIRect" }, { "type": "Label" } ] } ] } ] }
         """;
 
     readonly Queue<string> last = new();                // of all lines of the log, for what went wrong

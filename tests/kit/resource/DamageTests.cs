@@ -55,7 +55,8 @@ public sealed class DamageTests : ResourceTest {
         Put("game/@120-island/words.txt", "some words");
         Put("game/a/quay.level.json", """
             { "grass": { "mesh": "town/post.mesh.json", "material": "town/wood.json" }, "terrain": { "material": "town/wood.json" },
-              "sectors": [ { "size": [20, 4, 20], "subscene": "quay_square", "grass": { "count": 50 }, "objects": [ { "mesh": "town/post.mesh.json", "materials": ["town/wood.json"] } ] } ] }
+              "sectors": [ { "size": [20, 4, 20], "subscene": "quay_square", "grass": { "count": 50 },
+                             "objects": [ { "mesh": "town/post.mesh.json", "materials": ["town/wood.json"] } ] } ] }
             """);
         Assert.Empty(Build());
     }

@@ -13,7 +13,8 @@ public sealed class WalkMapTests : ResourceTest {
           { "position": [0, -0.5, 0], "scale": [24, 1, 24], "components": [ { "type": "BoxCollider" } ] },
           { "name": "Wall", "position": [-2, 1, 0], "scale": [14, 2.4, 0.1], "components": [ { "type": "BoxCollider" } ] },
           { "name": "Deck", "position": [-3, 3, 6], "components": [ { "type": "BoxCollider", "size": [6, 0.2, 6] } ] },
-          { "name": "Steps", "position": [3, -0.15, 6], "children": [ { "position": [0, 1.5, 0], "rotation": [0, 0, -26.6], "components": [ { "type": "BoxCollider", "size": [7.6, 0.2, 3] } ] } ] },
+          { "name": "Steps", "position": [3, -0.15, 6],
+            "children": [ { "position": [0, 1.5, 0], "rotation": [0, 0, -26.6], "components": [ { "type": "BoxCollider", "size": [7.6, 0.2, 3] } ] } ] },
           { "name": "Barrel", "position": [2, 0.5, -6], "components": [ { "type": "CapsuleCollider", "radius": 0.6, "height": 1 } ] },
           { "name": "Ghost", "position": [-6, 1, -6], "layer": "Role", "components": [ { "type": "BoxCollider", "size": [3, 3, 3] } ] },
           { "name": "Stage", "position": [-6, 1, -6], "components": [ { "type": "BoxCollider", "size": [3, 3, 3] } ] }

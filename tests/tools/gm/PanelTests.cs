@@ -20,7 +20,9 @@ public sealed class PanelTests : EngineTest {
         templates.Add("GMKeyAndValuePanel.prefab", ("Bg/BtnClose", typeof(Button)), ("Bg/BtnOk", typeof(Button)),
             (row + "/Name", typeof(Label)), (row + "/Value", typeof(InputField)));
         templates.Add("GMSendMessagePanel.prefab", [("Bg/BtnClose", typeof(Button)), .. Enumerable.Range(1, 7).SelectMany(i => new[] {
-            ($"{row}{i}/TextAttr", typeof(Label)), ($"{row}{i}/KeyAttr", typeof(InputField)), ($"{row}{i}/ValueAttr", typeof(InputField)), ($"{row}{i}/BtnSend", typeof(Button)) })]);
+            ($"{row}{i}/TextAttr", typeof(Label)), ($"{row}{i}/KeyAttr", typeof(InputField)),
+            ($"{row}{i}/ValueAttr", typeof(InputField)), ($"{row}{i}/BtnSend", typeof(Button))
+        })]);
     }
 
     public override void Dispose() {
@@ -35,7 +37,9 @@ public sealed class PanelTests : EngineTest {
         var pressed = new List<string>();
         GMPanel.Instance.GenerateButton("Rain", () => pressed.Add("Rain"));
         GMPanel.Instance.GenerateSeniorButton("Speed", values => pressed.Add(string.Join(',', values)), [
-            new(GMSeniorButton.ItemType.Label, ["Speed"]), new(GMSeniorButton.ItemType.InputField), new(GMSeniorButton.ItemType.DropDown, ["slow", "quick"]), new()]);
+            new(GMSeniorButton.ItemType.Label, ["Speed"]), new(GMSeniorButton.ItemType.InputField),
+            new(GMSeniorButton.ItemType.DropDown, ["slow", "quick"]), new()
+        ]);
         GMPanel.Instance.Init(null);
         GMPanel.Instance.Init(null);                    // a second command before the template is there
         templates.Deliver();

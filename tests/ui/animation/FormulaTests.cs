@@ -32,8 +32,11 @@ public sealed class FormulaTests : EngineTest {
             if (type.ToString().StartsWith("InOut")) Assert.Equal(1, ease(0.3f, 1, 1.7f, 0.4f) + ease(0.7f, 1, 1.7f, 0.4f), 3);
         }
         foreach (var (type, time, expected) in new[] {
-            (EaseType.Linear, 0.25f, 0.25f), (EaseType.InQuad, 0.25f, 0.0625f), (EaseType.InOutQuad, 0.75f, 0.875f), (EaseType.InBack, 0.5f, 0.125f), (EaseType.OutBounce, 0.9f, 0.98807f),
-            (EaseType.OutElastic, 0.5f, 1.015625f), (EaseType.InExpo, 0.5f, 0.03125f), (EaseType.OutCirc, 0.2f, 0.6f), ((EaseType)31, 0.4f, 0.4f), ((EaseType)(-1), 0.4f, 0.4f)
+            (EaseType.Linear, 0.25f, 0.25f), (EaseType.InQuad, 0.25f, 0.0625f),
+            (EaseType.InOutQuad, 0.75f, 0.875f), (EaseType.InBack, 0.5f, 0.125f),
+            (EaseType.OutBounce, 0.9f, 0.98807f),
+            (EaseType.OutElastic, 0.5f, 1.015625f), (EaseType.InExpo, 0.5f, 0.03125f),
+            (EaseType.OutCirc, 0.2f, 0.6f), ((EaseType)31, 0.4f, 0.4f), ((EaseType)(-1), 0.4f, 0.4f)
         }) Assert.Equal(expected, EaseManager.Evaluate(type, null, time, 1, 0, 0), 4);
     }
 

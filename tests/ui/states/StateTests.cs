@@ -127,7 +127,11 @@ public sealed class StateTests : EngineTest {
     public void A_state_changes_what_it_names(string property, object value, string component, Func<UIGraphicSwitch, object?> shown, object expected) {
         UIGraphicSwitch.Translate = static key => $"text {key}";
         var element = Make(Text((property, [value, value])), component.Length > 0 ? component : """{ "type": "UIRect" }, { "type": "Image" }""",
-            """{ "active": false, "components": [ { "type": "Label" } ] }, { "components": [ { "type": "RawImage", "m_IsOpenColorFulness": false } ] }, { "components": [ { "type": "Polygon" } ] }""");
+            """
+            { "active": false, "components": [ { "type": "Label" } ] },
+            { "components": [ { "type": "RawImage", "m_IsOpenColorFulness": false } ] },
+            { "components": [ { "type": "Polygon" } ] }
+            """);
         element.Transform.LocalScale = new(1, 1, 5);
         element.GraphicSwitch(1);
         Assert.Equal(expected, shown(element));

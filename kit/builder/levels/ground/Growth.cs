@@ -10,8 +10,10 @@ namespace Builder;
 sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
     const int Block = 32;                               // metres
 
-    internal static readonly string[] Names =
-        ["mesh", "close", "materials", "apart", "on", "slope", "height", "size", "share", "clumps", "solid", "quality", "grass", "road", "beside", "sides", "from", "to", "turn", "layer", "gates"];
+    internal static readonly string[] Names = [
+        "mesh", "close", "materials", "apart", "on", "slope", "height", "size", "share", "clumps", "solid", "quality", "grass",
+        "road", "beside", "sides", "from", "to", "turn", "layer", "gates"
+    ];
 
     readonly int blocks = (int)(ground.Size / Block) + 1;
     float[]? toRoad;                                    // from the middle of each block

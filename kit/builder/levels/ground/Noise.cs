@@ -4,7 +4,9 @@ namespace Builder;
 static class Noise {
     /// <summary>Waves about as long as given, with finer ones on top.</summary>
     public static float At(float x, float z, float length, int seed) =>
-        (One(x / length, z / length, seed) * 4 + One(x / length * 2.03f + 7.1f, z / length * 2.03f - 3.7f, seed + 1) * 2 + One(x / length * 4.1f - 1.3f, z / length * 4.1f + 9.2f, seed + 2)) / 7;
+        (One(x / length, z / length, seed) * 4
+            + One(x / length * 2.03f + 7.1f, z / length * 2.03f - 3.7f, seed + 1) * 2
+            + One(x / length * 4.1f - 1.3f, z / length * 4.1f + 9.2f, seed + 2)) / 7;
 
     static float One(float x, float z, int seed) {
         int left = (int)MathF.Floor(x), low = (int)MathF.Floor(z);

@@ -32,9 +32,17 @@ public class PatchMeta : IPool, IDisposable {
     public int PackageNameIndex { get => _packageNameIndex; set => _packageNameIndex = value; }
 
     /// <summary>Takes over what another record says.</summary>
-    protected void Take(PatchMeta from) =>
-        (_fileNameIndex, _packageNameIndex, FileSize, Checksum1, Checksum2, Version, PatchVersion, Offset, DynamicId) =
-            (from._fileNameIndex, from._packageNameIndex, from.FileSize, from.Checksum1, from.Checksum2, from.Version, from.PatchVersion, from.Offset, from.DynamicId);
+    protected void Take(PatchMeta from) {
+        _fileNameIndex = from._fileNameIndex;
+        _packageNameIndex = from._packageNameIndex;
+        FileSize = from.FileSize;
+        Checksum1 = from.Checksum1;
+        Checksum2 = from.Checksum2;
+        Version = from.Version;
+        PatchVersion = from.PatchVersion;
+        Offset = from.Offset;
+        DynamicId = from.DynamicId;
+    }
 
     public virtual void Revive() => Reset();
     public virtual void Dispose() => Reset();

@@ -42,8 +42,12 @@ public sealed class LC_CursorManager : Singleton<LC_CursorManager> {
         if (m_bInited) return true;
         (m_bInited, m_eCursorMode) = (true, CursorMode.Normal);
         foreach (var (type, ratio) in new[] {
-            (enum_CursorType.None, 1f), (enum_CursorType.NormalAble, 1), (enum_CursorType.Attack, 1), (enum_CursorType.Chat, 1.1f), (enum_CursorType.ChatFinal, 1.1f), (enum_CursorType.Door, 1.1f),
-            (enum_CursorType.Expand, 1.2f), (enum_CursorType.View, 1), (enum_CursorType.HandDown, 1.1f), (enum_CursorType.HandUp, 1.1f), (enum_CursorType.Expand_R, 1.2f)
+            (enum_CursorType.None, 1f), (enum_CursorType.NormalAble, 1),
+            (enum_CursorType.Attack, 1), (enum_CursorType.Chat, 1.1f),
+            (enum_CursorType.ChatFinal, 1.1f), (enum_CursorType.Door, 1.1f),
+            (enum_CursorType.Expand, 1.2f), (enum_CursorType.View, 1),
+            (enum_CursorType.HandDown, 1.1f), (enum_CursorType.HandUp, 1.1f),
+            (enum_CursorType.Expand_R, 1.2f)
         }) m_kCursorDic[type] = new("", ratio);
         return base.Init();
     }

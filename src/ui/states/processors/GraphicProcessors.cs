@@ -42,8 +42,11 @@ sealed class ColorFulnessSwitcherProcessor : SwitcherProcessor<float> {
         found.Clear();
     }
 
-    public override object GetCurrentValue(UIGraphicSwitch context) =>
-        (context.SceneObject.GetBelow<Image>(includeInactive: true) ?? (Graphic?)context.SceneObject.GetBelow<Label>(includeInactive: true)) is { m_IsOpenColorFulness: true } first ? first.m_ColorFulness : 1f;
+    public override object GetCurrentValue(UIGraphicSwitch context) {
+        var image = context.SceneObject.GetBelow<Image>(includeInactive: true);
+        Graphic? first = image ?? (Graphic?)context.SceneObject.GetBelow<Label>(includeInactive: true);
+        return first is { m_IsOpenColorFulness: true } ? first.m_ColorFulness : 1f;
+    }
 }
 
 [SwitcherProcessor("UITransparentColorGroup", "UI透明色组", "How see-through the panel is, and the colours on it")]
