@@ -8,7 +8,8 @@ public class BroadcastFilterTests {
     public static TheoryData<BroadcastFilter, string> Texts => new() {
         { guild, "[\"guild\", \"==\", \"red\"]" },
         { BroadcastFilter.PropertyCompare("level", BroadcastFilterOperator.GTE, 10), "[\"level\", \">=\", 10]" },
-        { BroadcastFilter.And(guild, BroadcastFilter.Or(BroadcastFilter.PropertyEquals("a\"b", null), guild)), "[\"and\", [\"guild\", \"==\", \"red\"], [\"or\", [\"a\"b\", \"==\", null], [\"guild\", \"==\", \"red\"]]]" },
+        { BroadcastFilter.And(guild, BroadcastFilter.Or(BroadcastFilter.PropertyEquals("a\"b", null), guild)),
+            "[\"and\", [\"guild\", \"==\", \"red\"], [\"or\", [\"a\"b\", \"==\", null], [\"guild\", \"==\", \"red\"]]]" },
     };
 
     [Theory]

@@ -76,7 +76,8 @@ public sealed class FakeServer {
         foreach (FakeAccount account in GameServer.GetEntitys().OfType<FakeAccount>().Where(account => account.GetUsername() == player))
             account.Refuse(DisconnectClientReason.BE_KICKED);
         if (_store.LoadEntity(GlobalConst.ACCOUNT_COLLECTION, player).Item2?.GetValue("entityId", null) is BsonString { Value: var figure }) {
-            (GameServer.GetEntity(figure) as AvatarEntity)?.KickOffAndDestroy(DisconnectClientReason.OP_CMD_BEFORCE_CLOSE_SERVER, false, EntityDestroyReason.NORMAL);
+            var playing = GameServer.GetEntity(figure) as AvatarEntity;
+            playing?.KickOffAndDestroy(DisconnectClientReason.OP_CMD_BEFORCE_CLOSE_SERVER, false, EntityDestroyReason.NORMAL);
             GameServer.SavingEntityManager.AfterSaves(figure, () => _store.Remove(GlobalConst.ENTITIES_COLLECTION, figure));
             _store.RemoveAside(figure);
         }

@@ -6,10 +6,14 @@ public static class LA_ExportConfig {
 
     /// <summary>Components that an entry can export.</summary>
     public static readonly List<string> m_kComponentExportNodeTypeList = [
-        "LA_LuaComponent", "Engine.Scenes.Transform", "Engine.Collisions.RigidBody", "Engine.UI.UIRect", "Engine.Graphics.Camera", "Engine.UI.Canvas", "Engine.UI.UIGroup",
-        "Engine.UI.Label", "Engine.UI.Label", "Engine.UI.InputField", "Engine.UI.Button", "ButtonEx", "Engine.UI.Image", "Engine.UI.RawImage", "Engine.Navigation.NavigationAgent",
-        "UI_Comm_Drag", "UI_Comm_ImageSwitchComponent", "UI_Tab", "UI_TabGroup", "PF_VectorFieldGrid", "PF_VectorFieldDebug", "PF_Movement_VectorField", "PF_Flock", "PF_FlockAgent",
-        "Engine.Inputs.Joystick", "MyJoyStick", "CP_NpcTag", "VD_VideoPlayer", "Engine.Navigation.NavigationObstacle", "LoopGridLayoutGroup", "LoopListLayoutGroup", "UIRedDot",
+        "LA_LuaComponent", "Engine.Scenes.Transform", "Engine.Collisions.RigidBody", "Engine.UI.UIRect",
+        "Engine.Graphics.Camera", "Engine.UI.Canvas", "Engine.UI.UIGroup",
+        "Engine.UI.Label", "Engine.UI.Label", "Engine.UI.InputField", "Engine.UI.Button", "ButtonEx",
+        "Engine.UI.Image", "Engine.UI.RawImage", "Engine.Navigation.NavigationAgent",
+        "UI_Comm_Drag", "UI_Comm_ImageSwitchComponent", "UI_Tab", "UI_TabGroup", "PF_VectorFieldGrid",
+        "PF_VectorFieldDebug", "PF_Movement_VectorField", "PF_Flock", "PF_FlockAgent",
+        "Engine.Inputs.Joystick", "MyJoyStick", "CP_NpcTag", "VD_VideoPlayer",
+        "Engine.Navigation.NavigationObstacle", "LoopGridLayoutGroup", "LoopListLayoutGroup", "UIRedDot",
         "UISliderWithToggle", "UICommonDropdown", "UIDraggable", "UIEventScrollWheel", "CP_ObjectCollider", "SpineAniamtionPlayer", "GuideMaskRaycastFilter"
     ];
 
@@ -42,7 +46,8 @@ public static class LA_ExportConfig {
 
     /// <summary>The short name of an engine class that is written in full; any other text as it is.</summary>
     public static string StripNodeExportType(string type) => type switch {
-        "Engine.Effects.ParticleEmitter" or "Engine.Scenes.Transform" or "Engine.Navigation.NavigationObstacle" or "Engine.Motion.Animator" or "Engine.Collisions.RigidBody"
+        "Engine.Effects.ParticleEmitter" or "Engine.Scenes.Transform" or "Engine.Navigation.NavigationObstacle"
+            or "Engine.Motion.Animator" or "Engine.Collisions.RigidBody"
             or "Engine.Graphics.Material" or "Engine.Graphics.SpriteRenderer" or "Engine.UI.Label"
             or "Engine.Navigation.NavigationAgent" or "Engine.UI.Canvas" or "Engine.Graphics.Camera"
             or "Engine.UI.UIRect" or "Engine.UI.UIGroup" or "Engine.Scenes.SceneObject" or "Engine.Graphics.Renderer" => type[(type.LastIndexOf('.') + 1)..],

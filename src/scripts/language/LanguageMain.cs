@@ -19,7 +19,8 @@ public static class LanguageMain {
         ("German", "de"), ("Greek", "el"), ("Hebrew", "iw"), ("Hungarian", "hu"), ("Icelandic", "is"), ("Indonesian", "id"), ("Italian", "it"),
         ("Japanese", "ja"), ("Korean", "ko"), ("Latvian", "lv"), ("Lithuanian", "lt"), ("Norwegian", "no"), ("Polish", "pl"), ("Portuguese", "pt"),
         ("Romanian", "ro"), ("Russian", "ru"), ("SerboCroatian", "sr"), ("Slovak", "sk"), ("Slovenian", "sl"), ("Spanish", "es"), ("Swedish", "sv"),
-        ("Thai", "th"), ("Turkish", "tr"), ("Ukrainian", "uk"), ("Vietnamese", "vi"), ("ChineseSimplified", "zh_CN"), ("ChineseTraditional", "zh_TW"), ("Unknown", "auto")
+        ("Thai", "th"), ("Turkish", "tr"), ("Ukrainian", "uk"), ("Vietnamese", "vi"),
+        ("ChineseSimplified", "zh_CN"), ("ChineseTraditional", "zh_TW"), ("Unknown", "auto")
     ];
 
     static readonly Dictionary<string, bool> LanLocalCache = [];

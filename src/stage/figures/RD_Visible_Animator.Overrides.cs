@@ -149,8 +149,9 @@ public partial class RD_Visible_Animator {
     void PlayWaiting(string state) {
         var waits = m_kOverrideWaitingStateConfig;
         if (waits.m_kStateName != state) return;
-        var (layer, loop, length, endState, lockTime, scaleEnd, speeds, start) =
-            (waits.m_kLayer, waits.m_bPlayLoop, waits.m_kDesireAnimeLength, waits.m_kEndStateName, waits.m_fLockTime, waits.m_fScaleEndTime, waits.m_sMultiStepSpeed ?? "", waits.m_fStartTime);
+        var (layer, loop, length, endState) = (waits.m_kLayer, waits.m_bPlayLoop, waits.m_kDesireAnimeLength, waits.m_kEndStateName);
+        var (lockTime, scaleEnd, start) = (waits.m_fLockTime, waits.m_fScaleEndTime, waits.m_fStartTime);
+        string speeds = waits.m_sMultiStepSpeed ?? "";
         waits.Reset();
         if (layer != 0) PlayLayerAnimation(state, layer, true, loop, length, endState, lockTime, scaleEnd, null, speeds, start);
         else PlayAnimationNew(state, true, loop, length, endState, lockTime, scaleEnd, null, speeds, start);

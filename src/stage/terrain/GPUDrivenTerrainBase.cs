@@ -139,8 +139,9 @@ public partial class GPUDrivenTerrainBase : IDisposable {
     }
 
     /// <summary>Which textures of stored light there are.</summary>
-    private protected (bool, bool, bool, bool) KindsOfLight =>
-        (terrainAsset.terrainLightmap.Alive(), terrainAsset.terrainShadowSDF.Alive(), terrainAsset.highResShadowTex.Alive(), terrainAsset.highResLightMap.Alive());
+    private protected (bool, bool, bool, bool) KindsOfLight => (
+        terrainAsset.terrainLightmap.Alive(), terrainAsset.terrainShadowSDF.Alive(),
+        terrainAsset.highResShadowTex.Alive(), terrainAsset.highResLightMap.Alive());
 
     private protected void GiveLight(ShaderValues to) {
         to.SetTexture(lightmap, terrainAsset.terrainLightmap);

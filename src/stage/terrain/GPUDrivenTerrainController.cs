@@ -19,7 +19,8 @@ public partial class GPUDrivenTerrainController {
 
     internal GPUDrivenTextureResourceManager? resourceManager;
     internal GPUDrivenTerrainBase? terrain;
-    (GPUComputeMode, GPUDrivenTerrainAsset, Material?, Texture2D?[]?, Texture2D?, Vector3, (int, int, int, uint))? refused;      // what no terrain could be made of
+    // What no terrain could be made of.
+    (GPUComputeMode, GPUDrivenTerrainAsset, Material?, Texture2D?[]?, Texture2D?, Vector3, (int, int, int, uint))? refused;
 
     /// <summary>Chooses who selects what is drawn: the graphics card, if it is able and strong enough.</summary>
     public void OnEnable() {
@@ -40,9 +41,10 @@ public partial class GPUDrivenTerrainController {
         refused = terrain is { enable: false } ? Wanted : null;
     }
 
-    (GPUComputeMode, GPUDrivenTerrainAsset, Material?, Texture2D?[]?, Texture2D?, Vector3, (int, int, int, uint)) Wanted =>
-        (computeMode, terrainAsset, terrainAsset.terrainMaterial, terrainAsset.minMaxHeightMipmap, terrainAsset.minMaxHeightMipmap is [var first, ..] ? first : null, terrainAsset.terrainSize,
-            (terrainAsset.maxLOD, terrainAsset.patchQuadNum, terrainAsset.nodePatchNum, terrainAsset.quadAccuracy));
+    (GPUComputeMode, GPUDrivenTerrainAsset, Material?, Texture2D?[]?, Texture2D?, Vector3, (int, int, int, uint)) Wanted => (
+        computeMode, terrainAsset, terrainAsset.terrainMaterial,
+        terrainAsset.minMaxHeightMipmap, terrainAsset.minMaxHeightMipmap is [var first, ..] ? first : null,
+        terrainAsset.terrainSize, (terrainAsset.maxLOD, terrainAsset.patchQuadNum, terrainAsset.nodePatchNum, terrainAsset.quadAccuracy));
 
     public void AddCurrentTerrian(SceneObject? node) {
         if (GPUDrivenTerrainManager.Instance is not { } manager) return;

@@ -124,7 +124,8 @@ public sealed class PropertyTests : IDisposable {
         Change(0, 1, "Pet", null);
         Assert.Equal([
             "OBJ_MODIFY  Pet Rex to Mia", "OBJ_MODIFY Pet Name Mia to Tom",
-            "LIST_ADD Others 1 none to Ole", "OBJ_MODIFY Others.* Name Ole to Oli", "LIST_REMOVE_AT Others 0 Ina to none", "OBJ_MODIFY  Pet Tom to none"], entity.Heard);
+            "LIST_ADD Others 1 none to Ole", "OBJ_MODIFY Others.* Name Ole to Oli",
+            "LIST_REMOVE_AT Others 0 Ina to none", "OBJ_MODIFY  Pet Tom to none"], entity.Heard);
         Assert.Equal("Rex", old.Name);
     }
 

@@ -55,7 +55,9 @@ public sealed class TerrainSelectionTests : EngineTest {
 
     // The last but one sees thousands of nodes, which are shared among threads.
     public static TheoryData<float, float, float, float, float, float> Views => new() {
-        { 0, 60, 100, 20, 40, 2 }, { 200, 12, 300, 0, 200, 2 }, { 200, -300, 300, -10, 0, 2 }, { 210, 40, 400, 89, 0, 2 }, { -2000, 300, -2000, 10, 45, 2 }, { 210, 1500, 400, 89, 0, 0.001f }, { 50_000, 100, 0, 0, 90, 2 }
+        { 0, 60, 100, 20, 40, 2 }, { 200, 12, 300, 0, 200, 2 }, { 200, -300, 300, -10, 0, 2 },
+        { 210, 40, 400, 89, 0, 2 }, { -2000, 300, -2000, 10, 45, 2 },
+        { 210, 1500, 400, 89, 0, 0.001f }, { 50_000, 100, 0, 0, 90, 2 }
     };
 
     [Theory]

@@ -95,8 +95,10 @@ public partial class RD_AnimationState {
     static (Vector3 Place, Vector3 Turn, float Scale) Sample(RD_Animation_Event_AttachGFX gfx, float seconds) {
         float part = gfx.m_fTriggerLength > 0 ? (seconds - gfx.m_fTriggerStartTime) / gfx.m_fTriggerLength : 0;
         float At(RD_AnimationData_1DCurve? curve, float otherwise) => curve?.SampleData(part) ?? otherwise;
-        return (new(At(gfx.m_kAnimationData_PosX, 0), At(gfx.m_kAnimationData_PosY, 0), At(gfx.m_kAnimationData_PosZ, 0)),
-            new(At(gfx.m_kAnimationData_RotX, 0), At(gfx.m_kAnimationData_RotY, 0), At(gfx.m_kAnimationData_RotZ, 0)), At(gfx.m_kAnimationData_ScaleUniform, 1));
+        return (
+            new(At(gfx.m_kAnimationData_PosX, 0), At(gfx.m_kAnimationData_PosY, 0), At(gfx.m_kAnimationData_PosZ, 0)),
+            new(At(gfx.m_kAnimationData_RotX, 0), At(gfx.m_kAnimationData_RotY, 0), At(gfx.m_kAnimationData_RotZ, 0)),
+            At(gfx.m_kAnimationData_ScaleUniform, 1));
     }
 
     void _onEffectLoaded(RD_Gfx? gfx, long handlerID) {
