@@ -53,7 +53,7 @@ public sealed class PlayerTests : AudioTest {
         Deliver();
         Frames(12);
         Assert.Equal(1, Playing);
-        string file = Sound.Playback!.Banks.Find(Sound.IdOf("Voices"))!.StreamOf("x")!;
+        string file = Sound.Playback!.Banks.Find(Sound.IdOf("Voices"))!.StreamOf("x");
         Assert.Equal("English", Path.GetFileName(Path.GetDirectoryName(file)!.Replace("/Media", "")));
 
         Manager.SetLanguage("French");
