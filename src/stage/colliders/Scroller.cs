@@ -86,7 +86,7 @@ public sealed class Scroller {
         var to = new Vector2((float)right / (width - 1), (float)high / (height - 1));
         var region = new Region {
             worldMin = new(from.X * _context.TerrainSize.X, 0, from.Y * _context.TerrainSize.Y),
-                worldMax = new(to.X * _context.TerrainSize.X, _context.TerrainHeight, to.Y * _context.TerrainSize.Y),
+            worldMax = new(to.X * _context.TerrainSize.X, _context.TerrainHeight, to.Y * _context.TerrainSize.Y),
             uvMin = from, uvMax = to, indexLeft = column, indexTop = row, indexRight = column + 1, indexBottom = row + 1
         };
         if (at < _regionCache.Length) (_regionCache[at], _regionCacheValid[at]) = (region, true);

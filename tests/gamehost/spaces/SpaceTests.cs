@@ -64,12 +64,14 @@ public sealed class SpaceTests : IDisposable {
             depth = int.MaxValue;
 
             Stroller[] all = [.. town.GetEntitys().OfType<Stroller>()];
-            string Near(Stroller self) => string.Join('\n', from other in all
+            string Near(Stroller self) => string.Join('\n',
+                from other in all
                 where other != self && other.Space<BaseSpace>() is { } space && space == self.Space<BaseSpace>()
                 where Math.Abs(other.Position.X - self.Position.X) <= Stroller.Sight && Math.Abs(other.Position.Z - self.Position.Z) <= Stroller.Sight
                 orderby other.Id
                 select $"{other.Id} {other.Position} {other.Yaw} {other.Steps}");
-            string Shown(SeeingClient client) => string.Join('\n', from other in client.Others
+            string Shown(SeeingClient client) => string.Join('\n',
+                from other in client.Others
                 orderby other.Id
                 select $"{other.Id} {other.Position} {other.Yaw} {other.Steps}");
             IEnumerable<(string, string)> views = from stroller in all where stroller.Client != null select (Near(stroller), Shown(stroller.Client!));

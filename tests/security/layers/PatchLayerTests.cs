@@ -118,10 +118,11 @@ public sealed class PatchLayerTests : IDisposable {
         File.Delete(At("tq5-patch-manifest.json"));
         var told = new List<string>();
         var waits = new List<int>();
-        var result = Check(options: new() { Log = told.Add, Sleep = ms => {
+        void Wait(int ms) {
             waits.Add(ms);
             if (waits.Count == 2) File.WriteAllBytes(At("tq5-patch-manifest.json"), json);
-        } });
+        }
+        var result = Check(options: new() { Log = told.Add, Sleep = Wait });
         Assert.True(result.IsTrusted);
         Assert.Equal([200, 500], waits);
         Assert.Equal($"[PatchManifest] manifest read ok on attempt 3 json=exists:{json.Length}B sig=exists:384B", told[^1]);
