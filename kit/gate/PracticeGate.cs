@@ -3,6 +3,7 @@ using System.Net.Sockets;
 using System.Security.Cryptography;
 using Kestrix.Common.Micro;
 using Kestrix.Protocol;
+using Kit;
 
 namespace Gate;
 
@@ -11,11 +12,14 @@ namespace Gate;
 /// happily in the same process as the client that it is tried with.
 /// </summary>
 sealed class PracticeGate : IDisposable {
+    /// <summary>So many may be connected who haven't logged in: players need a moment for that.</summary>
+    public const int Strangers = 400;
+
     static readonly TimeSpan pause = TimeSpan.FromSeconds(1);
 
     readonly List<Session> sessions = [];
     readonly Budget budget = new();
-    readonly SemaphoreSlim key = new(1);
+    readonly SlowWork keys = new(Strangers);
     readonly Socket listener;
     readonly KcpListener kcp;
     readonly Lock closing = new();
@@ -59,21 +63,18 @@ sealed class PracticeGate : IDisposable {
     public AccountBook Accounts { get; init; } = new();
 
     /// <summary>Whoever is connected and hasn't logged in.</summary>
-    public Doorstep Doorstep { get; } = new();
+    public Crowd<Session> Doorstep { get; } = new(Strangers);
 
     /// <summary>For what strangers cause.</summary>
     public LineLimit LinesOfStrangers { get; } = new(10);
 
-    /// <summary>Reads what was written with the gate's public key, one after the other, and tells it on the loop; none when it wasn't.</summary>
-    public async void Decrypt(byte[] secret, Action<byte[]?> told) {
+    /// <summary>Reads what was written with the gate's public key, and tells it on the loop; none when it wasn't.</summary>
+    public async void Decrypt(byte[] secret, IPAddress from, Action<byte[]?> told) {
         byte[]? plain = null;
-        await key.WaitAsync().ConfigureAwait(false);
         try {
-            plain = await Task.Run(() => Key.Decrypt(secret, RSAEncryptionPadding.OaepSHA1)).ConfigureAwait(false);
-        } catch (Exception e) when (e is CryptographicException or ObjectDisposedException) {
+            plain = await keys.Do(from, () => Key.Decrypt(secret, RSAEncryptionPadding.OaepSHA1)).ConfigureAwait(false);
+        } catch (Exception e) when (e is CryptographicException or ObjectDisposedException or TimeoutException) {
             // Told as none.
-        } finally {
-            key.Release();
         }
         Loop.Post(() => told(plain));
     }
@@ -114,12 +115,12 @@ sealed class PracticeGate : IDisposable {
             return;
         }
         var session = new Session(this, link, ++clients);
-        Doorstep.Add(session);
+        Doorstep.Add(session, session.Address)?.Vanish();
         sessions.Add(session);
         Traffic.Detail($"{session.Name} connected over {link.Transport}");
         link.Ended = () => {
             sessions.Remove(session);
-            Doorstep.Remove(session);
+            Doorstep.Remove(session, session.Address);
             Game?.Leave(session);
             Services.Leave(session);
             Traffic.Detail($"{session.Name} is gone");

@@ -51,7 +51,7 @@ sealed class Session : RpcChannel {
             if (!value || field) return;
             field = link.IsPlayers = true;
             LongestFrame = Budget.PlayersFrame;
-            gate.Doorstep.Remove(this);
+            gate.Doorstep.Remove(this, Address);
         }
     }
 
@@ -153,7 +153,7 @@ sealed class Session : RpcChannel {
             return;
         }
         hasSentKey = isTakingKey = true;
-        gate.Decrypt(message.KeyString.ToByteArray(), plain => {
+        gate.Decrypt(message.KeyString.ToByteArray(), Address, plain => {
             isTakingKey = false;
             if (!IsOpen) return;
             EncryptKey? key = null;
