@@ -85,6 +85,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
 
     // What its player does. Games can say anything: what can't be is not noted.
 
+    // Any finite place is believed: how fast it came there isn't checked.
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Go(float x, float y, float z, float face, float speed) {
         bool isFirst = !hasGone;

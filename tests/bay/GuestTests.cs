@@ -10,12 +10,7 @@ public sealed class GuestTests {
     [Fact]
     public void The_town_notes_what_can_be() {
         using LocalWorld world = LocalWorld.Start(Town.Of("fisher 0 0 0 0 0"), player: new string('M', 5000));
-        void Until(Func<bool> so) {
-            for (int i = 0; !so(); i++) {
-                Assert.True(i < 5000, "waited in vain");
-                world.Update(0.01f);
-            }
-        }
+        void Until(Func<bool> so) => Waiting.Until(so, () => world.Update(0.01f));
         Until(() => world.Player is GuestOnClient { Arrivals: 1 });
         var player = (GuestOnClient)world.Player!;
         Guest guest = world.Server.GetEntity<Town>(nameof(Town))!.GetEntities<Guest>().Single();
