@@ -50,7 +50,7 @@ static class GateConsole {
         try {
             gate = new PracticeGate(
                 port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") {
-                Accounts = accounts, MostClients = ConnectionsOfPlayer * most + PracticeGate.Strangers,
+                Accounts = accounts, Everybody = new(ConnectionsOfPlayer * most + PracticeGate.Strangers),
                 Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null)
             };
         } catch (SocketException e) {

@@ -84,7 +84,7 @@ sealed class PracticeAccounts(AccountBook book) {
         bool isMinor, isUnknown;
         lock (access) {
             isMinor = minors.Contains(user);
-            isUnknown = user.StartsWith("young", StringComparison.OrdinalIgnoreCase) && !adults.Contains(user) && !isMinor;
+            isUnknown = IsAsked(user) && !adults.Contains(user) && !isMinor;
         }
         return new JsonObject {
             ["id_card_check"] = !isUnknown, ["is_adult"] = !isUnknown && !isMinor, ["online_minutes"] = 0,
@@ -93,12 +93,15 @@ sealed class PracticeAccounts(AccountBook book) {
         };
     }
 
+    static bool IsAsked(string user) => user.StartsWith("young", StringComparison.OrdinalIgnoreCase);
+
     // A number of 18 digits has a birthday in it, from the 7th to the 14th.
     JsonObject Verify(Dictionary<string, string> form, string user, string language) {
         string number = form.GetValueOrDefault("id_num", "");
         bool isReal = form.GetValueOrDefault("name", "") != "" && number.Length == 18
             && DateTime.TryParseExact(number.AsSpan(6, 8), "yyyyMMdd", null, 0, out _);
-        if (isReal) lock (access) (DateTime.ParseExact(number.AsSpan(6, 8), "yyyyMMdd", null) <= DateTime.Today.AddYears(-18) ? adults : minors).Add(user);
+        if (isReal && IsAsked(user)) lock (access)
+            (DateTime.ParseExact(number.AsSpan(6, 8), "yyyyMMdd", null) <= DateTime.Today.AddYears(-18) ? adults : minors).Add(user);
         JsonObject age = Age(user, language);
         (age["status"], age["pi"], age["force_logout"]) = (isReal ? 0 : 1, "", false);
         return Answer(200, isReal ? "" : language.StartsWith("zh") ? "姓名与证件号码不符" : "Name and number don't belong together", age);

@@ -26,7 +26,8 @@ sealed class PracticeChat : IDisposable {
 
     readonly PracticeGate gate;
     readonly Dictionary<Session, string> players = [];
-    readonly HashSet<string> known = [];
+    readonly HashSet<string> known = [];                                       // who can get letters
+    readonly Shares newcomers = new(600, 0.5);                                 // of these
     readonly Dictionary<string, HashSet<string>> groups = [];                  // by players: where each is in
     readonly Dictionary<Talk.With, LinkedListNode<Talk>> talks = [];              // by who talks: two players, or a group
     readonly LinkedList<Talk> order = [];                                      // the one that was silent for longest comes first
@@ -122,7 +123,7 @@ sealed class PracticeChat : IDisposable {
         }
         players[session] = player;
         session.IsLoggedIn = true;
-        known.Add(player);
+        if (!known.Contains(player) && newcomers.Take(session.Address)) known.Add(player);
         foreach (string group in ask.Groups) Join(player, group);           // where she was before the connection was lost
         if (this.letters.Remove(player, out List<Said>? letters)) gate.Loop.Post(() => {
             Push(session, player, "said", new() { Messages = { letters } });

@@ -24,7 +24,7 @@ sealed class PracticeGate : IDisposable {
     readonly KcpListener kcp;
     readonly Lock closing = new();
     int clients;
-    bool isFull, isClosed;
+    bool isClosed;
 
     /// <param name="address">Whom the gate hears; only this machine unless told otherwise.</param>
     /// <param name="chatFile">Where the chat keeps what was said; without one, nowhere.</param>
@@ -56,8 +56,8 @@ sealed class PracticeGate : IDisposable {
 
     public PracticeServices Services { get; }
 
-    /// <summary>More connections would take the memory and the open files that the rest lives on.</summary>
-    public int MostClients { get; init; } = 10_000;
+    /// <summary>All who are connected. More of them would take the memory and the open files that the rest lives on.</summary>
+    public Crowd<Session> Everybody { get; init; } = new(10_000);
 
     /// <summary>Who its players are.</summary>
     public AccountBook Accounts { get; init; } = new();
@@ -67,6 +67,9 @@ sealed class PracticeGate : IDisposable {
 
     /// <summary>For what strangers cause.</summary>
     public LineLimit LinesOfStrangers { get; } = new(10);
+
+    /// <summary>For what all clients cause together: each may have few lines, but there can be many of them.</summary>
+    public LineLimit LinesOfAll { get; } = new(50);
 
     /// <summary>Reads what was written with the gate's public key, and tells it on the loop; none when it wasn't.</summary>
     public async void Decrypt(byte[] secret, IPAddress from, Action<byte[]?> told) {
@@ -102,24 +105,18 @@ sealed class PracticeGate : IDisposable {
         }
     }
 
-    bool HasRoom() {
-        bool wasFull = isFull;
-        isFull = sessions.Count >= MostClients;
-        if (isFull && !wasFull) Traffic.Note($"the gate is full: it has {MostClients} connections, and lets others in when some have gone");
-        return !isFull;
-    }
-
     void Welcome(Link link) {
-        if (!HasRoom()) {
-            link.Vanish();
-            return;
-        }
         var session = new Session(this, link, ++clients);
+        if (Everybody.Add(session, session.Address) is { } gone) {
+            LinesOfStrangers.Note(Traffic.Note, $"the gate is full: {gone.Name} has to go for {session.Name}");
+            gone.Vanish();
+        }
         Doorstep.Add(session, session.Address)?.Vanish();
         sessions.Add(session);
         Traffic.Detail($"{session.Name} connected over {link.Transport}");
         link.Ended = () => {
             sessions.Remove(session);
+            Everybody.Remove(session, session.Address);
             Doorstep.Remove(session, session.Address);
             Game?.Leave(session);
             Services.Leave(session);

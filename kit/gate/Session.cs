@@ -8,6 +8,7 @@ using Kestrix.Core;
 using Kestrix.GameHost;
 using Kestrix.Protocol;
 using Kestrix.Rpc;
+using Kit;
 using MessagePack;
 using static Kestrix.Protocol.ConnectServerResp;
 using Void = Kestrix.Protocol.Void;
@@ -231,7 +232,8 @@ sealed class Session : RpcChannel {
     }
 
     /// <summary>A line for the operator. Whoever hasn't logged in shares so many a second with all others of that kind.</summary>
-    public void Note(string text) => (IsLoggedIn ? lines : gate.LinesOfStrangers).Note(gate.Traffic.Note, $"{Name} {text}");
+    public void Note(string text) =>
+        (IsLoggedIn ? lines : gate.LinesOfStrangers).Note(line => gate.LinesOfAll.Note(gate.Traffic.Note, line), $"{Name} {text}");
 
     public void Send(string method, IMessage message) {
         if (link.Silent || !link.IsOpen) return;
