@@ -34,7 +34,7 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     readonly FakeServer fake;
     readonly Func<GameServer, IGameServerListener> game;
     readonly bool ownsFramework;
-    bool _isDisposed;
+    bool isDisposed;
 
     LocalWorld(Func<GameServer, IGameServerListener> game, string storageFile, string? player, GameServerOptions? options) {
         this.game = game;
@@ -111,7 +111,7 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
 
     /// <summary>Once a frame. The spaces go on by so many seconds; answers and messages arrive.</summary>
     public void Update(float seconds) {
-        ObjectDisposedException.ThrowIf(_isDisposed, this);
+        ObjectDisposedException.ThrowIf(isDisposed, this);
         Server.Update(seconds);
         Poll();
     }
@@ -126,8 +126,8 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
 
     /// <summary>Everybody is saved when this returns; if the disk takes nothing, it says so with an error, and the world ends all the same.</summary>
     public void Dispose() {
-        if (_isDisposed) return;
-        _isDisposed = true;
+        if (isDisposed) return;
+        isDisposed = true;
         try {
             fake.Shutdown();
         } finally {
