@@ -28,7 +28,7 @@ sealed class SceneLight(List<Vector2> sun) {
     public bool IsEmpty => !meshes.Exists(static m => m.Charts != null);
 
     // A part of a thing's pixels, and where in the world they lie.
-    readonly record struct Part(int Thing, int[] Pixels, Bounds Box);
+    readonly record struct Part(int Thing, int[] Pixels, LightNeighbours.Area Area);
 
     /// <summary>The picture as a texture; and where the light of each thing lies in it, none for those that have none.</summary>
     public (byte[] Texture, Vector4?[] Places) Make(Source file) {
@@ -39,7 +39,7 @@ sealed class SceneLight(List<Vector2> sun) {
         var neighbours = new LightNeighbours(meshes, places, Lamps, way);
         var shade = new Lazy<SkyShade>(() => new(meshes.Select((m, i) => (m.Places, m.Corners, places[i]))));
         string[] keys = [
-            .. parts.AsParallel().AsOrdered().Select(p => $"{Version} {Square} {p.Pixels[0]} {neighbours.KeyOf(lit[p.Thing], p.Box)}")
+            .. parts.AsParallel().AsOrdered().Select(p => $"{Version} {Square} {p.Pixels[0]} {neighbours.KeyOf(lit[p.Thing], p.Area)}")
         ];
         byte[][] seen = file.Pieces("light", keys, i => Look(parts[i], lit[parts[i].Thing], shade.Value, way));
         for (int i = 0; i < parts.Length; i++) {
@@ -80,7 +80,9 @@ sealed class SceneLight(List<Vector2> sun) {
                 if (pixels.Length == 0) continue;
                 var box = new Bounds(place.Point(charts.Spots[pixels[0]].Place), default);
                 foreach (int i in pixels) box.Include(place.Point(charts.Spots[i].Place));
-                yield return new(number, pixels, box);
+                var sides = pixels.GroupBy(i => Mesh.TurnNormal(place, charts.Spots[i].Normal))
+                    .Select(side => (side.Key, side.Min(i => Vector3.Dot(side.Key, place.Point(charts.Spots[i].Place)))));
+                yield return new(number, pixels, new(box, [.. sides]));
             }
     }
 }
