@@ -31,9 +31,11 @@ sealed class LightNeighbours(List<LitMesh> meshes, List<Matrix4> places, List<La
             near.Add(lamp.Position);
         }
         Vector3[] lit = [.. suns.Where(way => area.Sides.Any(side => Vector3.Dot(way, side.Normal) > 0))];
-        for (int i = 0; i < boxes.Length; i++)
-            if (i != thing && (near.Exists(lamp => MayHide(boxes[i], box, lamp)) || IsBefore(boxes[i], area) && (IsNear(boxes[i], box) || MayShade(boxes[i], box, lit))))
-                Add(i);
+        for (int i = 0; i < boxes.Length; i++) {
+            var other = boxes[i];
+            bool counts = IsBefore(other, area) && (IsNear(other, box) || MayShade(other, box, lit)) || near.Exists(lamp => MayHide(other, box, lamp));
+            if (counts && i != thing) Add(i);
+        }
         foreach (var one in suns) key.AppendData(MemoryMarshal.AsBytes([one]));
         return Convert.ToHexString(key.GetHashAndReset());
 

@@ -4,7 +4,9 @@ using Engine.Graphics;
 
 namespace Builder;
 
-/// <summary>A mesh while light is worked out: its triangles, and its charts when it can have stored light. It is only made when somebody asks for them.</summary>
+/// <summary>
+/// A mesh while light is worked out: its triangles, and its charts when it can have stored light. It is only made when somebody asks for them.
+/// </summary>
 sealed class LitMesh {
     readonly Lazy<(Mesh Mesh, LightCharts? Charts)> made;
     readonly Lazy<int[]> corners;
