@@ -43,12 +43,14 @@ static class GateConsole {
 
         if (hotfix > 0) Mend(town ?? throw new NotationException("Only a town tells its players of hotfixes"), hotfix);
 
-        var accounts = new AccountBook(town) { TrustsNames = IPAddress.IsLoopback(address) };
+        var accounts = new AccountBook(town) {
+            TrustsNames = IPAddress.IsLoopback(address), Reserved = [.. PracticeChat.Names, .. people == null ? [] : Folk.NamesIn(Read(people))]
+        };
         PracticeGate gate;
         try {
             gate = new PracticeGate(
                 port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") {
-                Accounts = accounts, MostClients = ConnectionsOfPlayer * most + Doorstep.Places,
+                Accounts = accounts, Everybody = new(ConnectionsOfPlayer * most + PracticeGate.Strangers),
                 Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null)
             };
         } catch (SocketException e) {

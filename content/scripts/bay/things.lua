@@ -74,6 +74,7 @@ function things.init()
     end
     local canvas = ui.canvas("Hints", 10)
     hint = ui.sign(canvas.transform, 22, 400)
+    hint.press(things.use)
     HUD_Helper.HUDKeepFree(hint.place)
 end
 
