@@ -132,6 +132,14 @@ function sight.take() goal = nil end
 
 local function away(body) return math.sqrt((body.place.x - hero.x) ^ 2 + (body.place.z - hero.z) ^ 2) + math.abs(body.place.y - hero.y) end
 
+-- To somebody, wherever he walks, to greet him; where() says where he is, with his body if he is in sight.
+function sight.visit(where)
+    return ways.follow(where, 1.9, function()
+        local at = where()
+        if at and at.body then at.body:use() end
+    end)
+end
+
 -- To whatever was meant, wherever it goes, and to what one does there.
 local function meet(one)
     local at = targets[one].at
@@ -203,7 +211,9 @@ function sight.update(delta)
     view, moment = Camera.main.transform.position, delta
     fading:each(delta, fade)
     tell()
-    if goal and meant and targets[meant] then meet(meant) elseif goal then ways.point(Camera.main:screenRay(Vector2(goal.x, goal.y))) end
+    if goal and meant and targets[meant] then meet(meant)
+    elseif goal and eye.isHers() then ways.point(Camera.main:screenRay(Vector2(goal.x, goal.y)))
+    elseif goal then eye.goOn() end                     -- she has heard enough; nobody means the ground behind somebody who speaks
     goal, meant = nil, nil
 end
 

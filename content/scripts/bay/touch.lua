@@ -25,6 +25,7 @@ local function thumbStick()
     stick.pad, stick.thumb, stick.radius, stick.deadZone = pad.transform, thumb.transform, 96, { 0.1, 0.1 }
     stick.ThumbMoveSpeed = 20
     arrange.add("stick", area, pad)
+    HUD_Helper.HUDKeepFree(pad.transform)
     return stick
 end
 
@@ -38,6 +39,7 @@ local function roundButton(text, x, y, size, action)
     trigger:on(PointerEventKind.up):add(function() keys.release(action) end)
     trigger:on(PointerEventKind.drag):add(function(event) if keys.leads then eye.drag(event.movement) end end)      -- the thumb that holds it aims, too
     arrange.add(text, face)
+    HUD_Helper.HUDKeepFree(face.transform)
     return face.sceneObject
 end
 
