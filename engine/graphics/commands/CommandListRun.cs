@@ -82,7 +82,9 @@ public sealed unsafe partial class CommandList {
                     viewIsMirrored = (view.Determinant3 > 0 && view != Matrix4.Identity) != projection[0, 0] * projection[1, 1] < 0;
                     break;
                 case CommandKind.Clear: RunClear(context, targets[index]); break;
-                case CommandKind.Draw: if (UseTarget(context)) i += context.IsSoftware ? RunDraws(context, i, place) : RunDraw(context, draws[index], place, i + 1); break;
+                case CommandKind.Draw:
+                    if (UseTarget(context)) i += context.IsSoftware ? RunDraws(context, i, place) : RunDraw(context, draws[index], place, i + 1);
+                    break;
                 case CommandKind.Blit: RunBlit(context, draws[index], place); break;
                 case CommandKind.CopyAll: RunCopyAll(gl, copies[index]); break;
                 case CommandKind.CopyPart: {
