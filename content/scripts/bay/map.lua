@@ -182,6 +182,7 @@ local function zoomBy(factor, screen)
     local now = worldAt(screen)                         -- what lies under the pointer stays there
     x, z = x + before.x - now.x, z + before.z - now.z
     place()
+    writeNames()
 end
 
 -- What the mark nearest to a place does; nothing where there is none. Of two equally near, one with a name comes first.
@@ -199,11 +200,12 @@ local function markAt(to)
     return best
 end
 
--- A place near by is walked to; to others the boat and the cart go: map.travel says how.
+-- A place near by is walked to; to others, and over the water, the boat and the cart go: map.travel says how.
 local function visit(name)
     local x, z = coast.stops[name][1], coast.stops[name][2]
-    local isNear = (x - hero.x) ^ 2 + (z - hero.z) ^ 2 < walked ^ 2
-    return isNear and ways.go(Vector3(x, TqSpace.GetHighestWalkHeight(x, z), z)) or map.travel(name)
+    local y = TqSpace.GetHighestWalkHeight(x, z)
+    if (x - hero.x) ^ 2 + (z - hero.z) ^ 2 < walked ^ 2 and ways.reaches(x, y, z) then return ways.go(Vector3(x, y, z)) end
+    return map.travel(name)
 end
 
 local function go(screen)
