@@ -23,10 +23,12 @@ local function hangSigns()
         above.localPosition = { 0, 1.95, 0 }
         signs.add(above, place, "boat", function() evening.travel(place) end)
         local x = place ~= "town" and math.max(1, math.min(3.1, at.x)) or at.x
-        things.add {
+        local thing = {
             place = { x = x, y = 1.3, z = at.z }, height = 1.2, reach = place == "town" and 5 or 1.5,
             boat = place, use = function() evening.travel(place) end,
         }
+        things.add(thing)
+        sight.addPlace(thing, { x = at.x, y = at.y, z = at.z }, 0.8, 2)
     end
 end
 
