@@ -2,8 +2,10 @@ using System.Net;
 using System.Net.Sockets;
 using System.Security.Cryptography.X509Certificates;
 using Microsoft.AspNetCore.Builder;
+using Microsoft.AspNetCore.Connections;
 using Microsoft.AspNetCore.Hosting;
 using Microsoft.AspNetCore.Http;
+using Microsoft.AspNetCore.Server.Kestrel.Core;
 using Microsoft.Extensions.DependencyInjection;
 using Microsoft.Extensions.Hosting;
 using Microsoft.Extensions.Logging;
@@ -12,9 +14,14 @@ namespace Kit;
 
 /// <summary>The web side of the servers here: Kestrel with nothing around it, and limits for what strangers send.</summary>
 sealed class WebServer : IDisposable {
-    const int HeadLimit = 64 << 10, BodyLimit = 4 << 20, MostConnections = 2000;
+    /// <summary>At once, from everywhere.</summary>
+    public const int MostConnections = 2000;
+
+    const int HeadLimit = 32 << 10, BodyLimit = 1 << 20, BufferLimit = 32 << 10;
+
     static readonly TimeSpan headTime = TimeSpan.FromSeconds(10), idleTime = TimeSpan.FromSeconds(30);
 
+    readonly Crowd<ConnectionContext> lines = new(MostConnections);
     readonly WebApplication app;
     int ended;
 
@@ -23,13 +30,19 @@ sealed class WebServer : IDisposable {
         var builder = WebApplication.CreateEmptyBuilder(new());
         builder.Logging.ClearProviders();
         builder.Services.AddSingleton<IHostLifetime, OwnersLifetime>();
+        builder.WebHost.UseSockets(static sockets => sockets.MaxReadBufferSize = sockets.MaxWriteBufferSize = BufferLimit);
         builder.WebHost.UseKestrelCore().UseKestrelHttpsConfiguration().ConfigureKestrel(options => {
-            options.Limits.MaxRequestLineSize = options.Limits.MaxRequestHeadersTotalSize = HeadLimit / 2;
+            options.Limits.MaxRequestLineSize = options.Limits.MaxRequestHeadersTotalSize = HeadLimit;
             options.Limits.MaxRequestBodySize = BodyLimit;
+            // For each connection: of what nobody has read yet, and of what the other side doesn't take.
+            options.Limits.MaxRequestBufferSize = options.Limits.MaxResponseBufferSize = BufferLimit;
             options.Limits.RequestHeadersTimeout = headTime;
             options.Limits.KeepAliveTimeout = idleTime;
-            options.Limits.MaxConcurrentConnections = MostConnections;
-            options.Listen(address, port, place => { if (certificate != null) place.UseHttps(certificate); });
+            options.Listen(address, port, place => {
+                place.Protocols = HttpProtocols.Http1;  // one request at a time: a line of the newer kind has a hundred
+                place.Use(next => line => Stay(line, next));
+                if (certificate != null) place.UseHttps(certificate);
+            });
         });
         app = builder.Build();
         app.Run(answer);
@@ -39,6 +52,18 @@ sealed class WebServer : IDisposable {
             throw new IOException($"Port {port} cannot be used: {e.GetBaseException().Message}", e);
         }
         Address = app.Urls.First();
+    }
+
+    async Task Stay(ConnectionContext line, ConnectionDelegate next) {
+        IPAddress from = ((IPEndPoint)line.RemoteEndPoint!).Address;
+        ConnectionContext? gone;
+        lock (lines) gone = lines.Add(line, from);
+        gone?.Abort();
+        try {
+            await next(line);
+        } finally {
+            lock (lines) lines.Remove(line, from);
+        }
     }
 
     /// <summary>Whom a server hears: "local" is this machine alone, "any" is everybody, and there are the machine's own addresses.</summary>

@@ -15,17 +15,17 @@ public static class PathFigures {
         List<SpacePosition> path = [];
         // Many short searches first: the compiler spends its care only on what is called often.
         for (int i = 0; i < 200; i++) {
-            space._findPath(null, start, near, null, path, int.MaxValue, int.MaxValue, false, false);
+            space.FindPath(null, start, near, null, path, int.MaxValue, int.MaxValue, false, false);
             arrays.Find(start, near, path);
             if (i % 50 == 0) Thread.Sleep(100);
         }
         foreach ((string what, SpacePosition to) in new[] { ("whole way", end), ("a way round a few rocks", near) }) {
             report.Compare(
-                what, () => space._findPath(null, start, to, null, path, int.MaxValue, int.MaxValue, false, false),
+                what, () => space.FindPath(null, start, to, null, path, int.MaxValue, int.MaxValue, false, false),
                 "arrays", () => arrays.Find(start, to, path),
                 () => $"{path.Zip(path.Skip(1), static (a, b) => a.Distance2D(b)).Sum():0} m");
             report.Line($"{path.Zip(path.Skip(1), static (a, b) => a.Distance2D(b)).Sum():0} m");
-            report.Allocated(what, () => space._findPath(null, start, to, null, path, int.MaxValue, int.MaxValue, false, false), 3);
+            report.Allocated(what, () => space.FindPath(null, start, to, null, path, int.MaxValue, int.MaxValue, false, false), 3);
         }
     }
 
@@ -76,7 +76,7 @@ public static class PathFigures {
                     (int nextX, int nextY) = (x + SimpleWalkPos.EightDirections[i].X, y + SimpleWalkPos.EightDirections[i].Y);
                     int height = 0;
                     bool walkable = (uint)nextX < SIZE && (uint)nextY < SIZE
-                        && space._testWalk(null, nextX, nextY, cells[at].Height, false, out height) && height >= 0;
+                        && space.TestWalk(null, nextX, nextY, cells[at].Height, false, out height) && height >= 0;
                     if (i < 4) free[i] = walkable;
                     if (!walkable) continue;
                     ref Cell next = ref cells[nextY * SIZE + nextX];

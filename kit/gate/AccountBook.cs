@@ -1,4 +1,8 @@
+using System.Globalization;
+using System.Net;
 using System.Security.Cryptography;
+using System.Text;
+using Kit;
 using MongoDB.Bson;
 
 namespace Gate;
@@ -18,6 +22,8 @@ sealed class AccountBook {
 
     readonly Lock access = new();
     readonly Dictionary<string, Account> all = [];
+    readonly HashSet<string> faces = [], reserved = []; // what others see of these names, and of those by which others speak
+    readonly Shares newNames = new(600, 0.5);           // each is kept until it is closed
     readonly IPlayerStore? store;
 
     /// <summary>Without a store all accounts are gone with the gate.</summary>
@@ -26,11 +32,15 @@ sealed class AccountBook {
         foreach (BsonDocument kept in store?.Accounts ?? []) {
             var account = Account.Read(kept);
             all[account.Name] = account;
+            faces.Add(FaceOf(account.Name));
         }
     }
 
     /// <summary>Whether players are who they say they are. Only for gates that this machine alone can reach.</summary>
     public bool TrustsNames { get; init; } = true;
+
+    /// <summary>By these names others speak, such as the people of a town.</summary>
+    public IEnumerable<string> Reserved { init => reserved.UnionWith(value.Select(FaceOf)); }
 
     /// <summary>Deletes what else is kept of a player, before the store forgets her.</summary>
     public Func<string, Task>? Forgets { get; set; }
@@ -47,32 +57,55 @@ sealed class AccountBook {
 
     /// <summary>
     /// Whether the name is hers: by its password, which is the one with which it was first taken. A name by which somebody has played before there were
-    /// passwords is only given to whoever can show that she is this player.
+    /// passwords is only given to whoever can show that she is this player. Without an address she is at this machine.
     /// </summary>
-    public async Task<bool> Open(string name, string password, string? shown = null) {
+    public async Task<bool> Open(string name, string password, string? shown = null, IPAddress? address = null) {
         if (password is "" or WrongPassword) return false;
+        IPAddress from = address ?? IPAddress.Loopback;
         Account? account;
         lock (access) {
-            if (all.TryGetValue(name, out account) && !account.MayTry) return false;
+            if (all.TryGetValue(name, out account) && !account.TriesFrom(from).May) return false;
         }
         if (account == null) {
-            if (!IsFit(name) || store != null && shown != name && await store.Knows(name)) return false;
-            var fresh = new Account(name, Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(KeySize)), await Passwords.Keep(password));
+            bool isHers = shown == name;
+            if (!IsFit(name) || !isHers && (IsLikeOthers(name) || store != null && await store.Knows(name)) || !newNames.Take(from)) return false;
+            var fresh = new Account(name, Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(KeySize)), await Passwords.Keep(password, from));
             lock (access) {
-                if (all.TryAdd(name, fresh)) {
+                if (!all.TryGetValue(name, out account)) {
+                    if (!faces.Add(FaceOf(name)) && !isHers) return false;
+                    all.Add(name, fresh);
+                    fresh.Note(from, true);
                     store?.Keep(fresh.Write());
                     return true;
-                }
-                account = all[name];               // somebody was faster
+                }                                   // somebody was faster
             }
         }
-        bool fits = await Passwords.Fits(password, account.Password);
-        lock (access) account.Note(fits);
+        bool fits = await Passwords.Fits(password, account.Password, from);
+        lock (access) account.Note(from, fits);
         return fits;
     }
 
     static bool IsFit(string name) =>
-        name.Length is > 0 and <= LongestName && name.Trim() == name && !name.Any(static letter => letter == '|' || char.IsControl(letter)) && !IsGuest(name);
+        name.Length is > 0 and <= LongestName && name.Trim() == name && !name.Any(static letter => letter == '|' || IsUnseen(letter)) && !IsGuest(name);
+
+    bool IsLikeOthers(string name) {
+        string face = FaceOf(name);
+        lock (access) return reserved.Contains(face) || faces.Contains(face);
+    }
+
+    static bool IsUnseen(char letter) =>
+        char.GetUnicodeCategory(letter) is UnicodeCategory.Control or UnicodeCategory.Format
+            or UnicodeCategory.LineSeparator or UnicodeCategory.ParagraphSeparator || "\u115F\u1160\u3164\uFFA0".Contains(letter);
+
+    // Letters of other scripts that look like these.
+    const string Alike = "АВЕЅІЈКМНОРСТУХΑΒΕΖΗΙΚΜΝΟΡΤΥΧ", Latin = "ABESIJKMHOPCTYXABEZHIKMNOPTYX";
+
+    /// <summary>What somebody sees of a name who reads it among others: who looks like Mira is taken for her.</summary>
+    static string FaceOf(string name) {
+        string face = string.Concat(name.ToUpperInvariant().EnumerateRunes().Where(Rune.IsLetterOrDigit)
+            .Select(static letter => Alike.IndexOf(letter.ToString(), StringComparison.Ordinal) is >= 0 and var at ? new Rune(Latin[at]) : letter));
+        return face == "" ? name : face;
+    }
 
     public bool Has(string name) { lock (access) return all.ContainsKey(name); }
 
@@ -111,7 +144,10 @@ sealed class AccountBook {
         lock (access) accounts = [.. all.Values.Where(account => account.Player == player || account.Name == player).Select(static account => account.Name)];
         if (Forgets != null) await Forgets(player);
         if (store != null) await store.Forget(player, accounts);
-        lock (access) foreach (string account in accounts) all.Remove(account);
+        lock (access) {
+            foreach (string account in accounts) all.Remove(account);
+            faces.IntersectWith(all.Keys.Select(FaceOf));
+        }
     }
 
     // ---- what shows that one is a player; it is worth nothing any more when her account is closed
@@ -133,10 +169,20 @@ sealed class AccountBook {
     /// <summary>Who is played with that ticket; none if it is nobody's.</summary>
     public string? PlayerWith(string? ticket) => CheckTicket(ticket) is { } name ? PlayerOf(name, out _) : null;
 
-    /// <summary>A name that somebody has taken.</summary>
-    sealed class Account(string name, string key, string password) {
+    /// <summary>Whoever guesses has to wait.</summary>
+    sealed class Tries {
         int wrong;
         DateTime next;
+
+        public bool May => wrong < MostTries || DateTime.UtcNow >= next;
+
+        public void Note(bool fits) => (wrong, next) = fits ? (0, default) : (wrong + 1, DateTime.UtcNow + afterTries);
+    }
+
+    /// <summary>A name that somebody has taken.</summary>
+    sealed class Account(string name, string key, string password) {
+        readonly Tries strangers = new(), own = new();
+        string? home;
 
         public string Name => name;
         public string Key => key;
@@ -148,10 +194,13 @@ sealed class AccountBook {
         /// <summary>How it was bound to another player.</summary>
         public int Way;
 
-        /// <summary>Whoever guesses has to wait.</summary>
-        public bool MayTry => wrong < MostTries || DateTime.UtcNow >= next;
+        /// <summary>Where she has signed in last, nobody has to wait for those who guess elsewhere.</summary>
+        public Tries TriesFrom(IPAddress address) => Crowd<object>.NetworkOf(address) == home ? own : strangers;
 
-        public void Note(bool fits) => (wrong, next) = fits ? (0, default) : (wrong + 1, DateTime.UtcNow + afterTries);
+        public void Note(IPAddress from, bool fits) {
+            TriesFrom(from).Note(fits);
+            if (fits) home = Crowd<object>.NetworkOf(from);
+        }
 
         public BsonDocument Write() => new() {
             { "_id", name }, { "key", key }, { "password", password }, { "player", (BsonValue?)Player ?? BsonNull.Value }, { "way", Way }

@@ -11,6 +11,7 @@ namespace Gate;
 /// <summary>The gate in a terminal.</summary>
 static class GateConsole {
     const int ConnectionsOfPlayer = 3;                  // for the game, for services and for the chat
+    const int Family = 10;                              // players at one address, who need not go when the town is full
 
     public static int Run(Arguments arguments) {
         int port = Ports.Port(arguments.Option("--port") ?? ServerSettings.Get("town_port") ?? "20000");
@@ -43,12 +44,14 @@ static class GateConsole {
 
         if (hotfix > 0) Mend(town ?? throw new NotationException("Only a town tells its players of hotfixes"), hotfix);
 
-        var accounts = new AccountBook(town) { TrustsNames = IPAddress.IsLoopback(address) };
+        var accounts = new AccountBook(town) {
+            TrustsNames = IPAddress.IsLoopback(address), Reserved = [.. PracticeChat.Names, .. people == null ? [] : Folk.NamesIn(Read(people))]
+        };
         PracticeGate gate;
         try {
             gate = new PracticeGate(
                 port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") {
-                Accounts = accounts, MostClients = ConnectionsOfPlayer * most + Doorstep.Places,
+                Accounts = accounts, Everybody = new(ConnectionsOfPlayer * most + PracticeGate.Strangers) { Household = ConnectionsOfPlayer * Family },
                 Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null)
             };
         } catch (SocketException e) {

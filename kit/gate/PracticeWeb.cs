@@ -14,13 +14,15 @@ namespace Gate;
 /// and is read anew at every request, so a change is seen at once.
 /// </summary>
 sealed class PracticeWeb : IDisposable {
-    const long MostInHand = 32 << 20;                       // bytes of requests that are read at the moment
+    const long MostInHand = 8 << 20;                        // bytes of long requests that are read at the moment
+    const int Short = 16 << 10;                             // all but events are, and nobody has to wait with them: players sign in so
     const string Origin = "https://web1.bay.test", Pictures = "https://content.bay.test/notices/";
 
     readonly WebServer server, ownServer;
     readonly string notices;
     readonly Action<string> note, detail;
     readonly PracticeEvents events = new();
+    readonly SlowWork reading = new(20);                    // of events: a short text can take a lot of memory
     readonly PracticeAccounts accounts;
     readonly LineLimit errors = new(5);
     long inHand;
@@ -77,12 +79,17 @@ sealed class PracticeWeb : IDisposable {
     async Task Answer(HttpContext context) {
         HttpRequest request = context.Request;
         string path = request.Path.Value!;
+        if (path.StartsWith("/notices/", StringComparison.Ordinal) && new FileInfo(Path.Combine(notices, Path.GetFileName(path))) is { Exists: true } picture) {
+            context.Response.ContentLength = picture.Length;
+            await context.Response.SendFileAsync(picture.FullName);     // piece by piece, however slowly somebody takes it
+            return;
+        }
         byte[]? answer;
         try {
-            byte[] body = await Read(request.Body);
-            answer = path == "/analytics" ? request.Method == "POST" ? Take(body) : null
+            byte[] body = await Read(request.Body, path == "/analytics" ? int.MaxValue : Short);
+            answer = path == "/analytics" ? request.Method == "POST" ? await reading.Do(AddressOf(request), () => Take(body)) : null
                 : path == "/serverlist/v2/168/serverlist.json" && Gate > 0 ? Servers(context.Connection.LocalIpAddress!)
-                : await Answer(path, Fields(request.QueryString.Value!.TrimStart('?')), Fields(Encoding.UTF8.GetString(body)), request.Headers);
+                : await Answer(path, Fields(request.QueryString.Value!.TrimStart('?')), Fields(Encoding.UTF8.GetString(body)), request);
         } catch (TimeoutException) {                    // too much at once
             context.Response.StatusCode = StatusCodes.Status503ServiceUnavailable;
             return;
@@ -97,13 +104,15 @@ sealed class PracticeWeb : IDisposable {
         await context.Response.Body.WriteAsync(answer);
     }
 
-    async Task<byte[]> Read(Stream body) {
+    async Task<byte[]> Read(Stream body, int most) {
         using var read = new MemoryStream();
         var block = new byte[4096];
         try {
             while (await body.ReadAsync(block) is var count and > 0) {
                 read.Write(block, 0, count);
-                if (Interlocked.Add(ref inHand, count) > MostInHand) throw new TimeoutException("too much is sent at once");
+                long all = Interlocked.Add(ref inHand, count);
+                if (read.Length > most) throw new BadHttpRequestException("the request is too long", StatusCodes.Status413PayloadTooLarge);
+                if (all > MostInHand && read.Length > Short) throw new TimeoutException("too much is sent at once");
             }
             return read.ToArray();
         } finally {
@@ -111,7 +120,7 @@ sealed class PracticeWeb : IDisposable {
         }
     }
 
-    async Task<byte[]?> Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form, IHeaderDictionary headers) => path switch {
+    async Task<byte[]?> Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form, HttpRequest request) => path switch {
         "/sdk/health" => [],
         "/client/config" => Success(new JsonObject {
             ["features"] = new JsonObject { ["show_open_id"] = false, ["show_tip"] = false },
@@ -122,11 +131,12 @@ sealed class PracticeWeb : IDisposable {
         _ when path.EndsWith("/clientconfig.json", StringComparison.Ordinal) =>
             Encoding.ASCII.GetBytes(Convert.ToBase64String(Encoding.UTF8.GetBytes($$"""{ "notice_url": "{{Origin}}" }"""))),
         _ when Path.GetFileName(path) is "edge-set.txt" or "edge-set.sig" => SignedList(path),
-        _ when path.StartsWith("/notices/", StringComparison.Ordinal) && Path.Combine(notices, Path.GetFileName(path)) is var file
-            && File.Exists(file) => File.ReadAllBytes(file),
-        _ when await accounts.Answer(path, form, headers["Token"].ToString(), headers["LangCode"].ToString()) is { } answer => Json(answer),
-        _ => await Pages.Answer(path, query, form) is { } page ? Encoding.UTF8.GetBytes(page) : null
+        _ when await accounts.Answer(path, form, request.Headers["Token"].ToString(), request.Headers["LangCode"].ToString(), AddressOf(request)) is { } answer
+            => Json(answer),
+        _ => await Pages.Answer(path, query, form, AddressOf(request)) is { } page ? Encoding.UTF8.GetBytes(page) : null
     };
+
+    static IPAddress AddressOf(HttpRequest request) => request.HttpContext.Connection.RemoteIpAddress!;
 
     // Whoever reaches this reaches the game server at the same address.
     byte[] Servers(IPAddress here) {

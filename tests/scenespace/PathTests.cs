@@ -130,7 +130,7 @@ public class PathTests {
     public void Search_allocates_only_its_first_time() {
         SceneSpaceDynamic space = Build(".....", ".###.", ".....");
         List<SpacePosition> path = [];
-        bool Find() => space._findPath(null, At(0, 1), At(4, 1), null, path, 1000, 20000, false, false);
+        bool Find() => space.FindPath(null, At(0, 1), At(4, 1), null, path, 1000, 20000, false, false);
         Assert.True(Find());
         Assert.Equal(0, LeastAllocated(() => Find()));
     }

@@ -36,6 +36,7 @@ public sealed partial class Tq5StartupProcess {
         everySecondFrame = new(areas, "LC_WorldManager.UpdateLogic", "MapObjMgr.Update", "RD_GfxManager.Update",
             "SC_SceneStreamingParticleSystemController.Update", "NW_ChatNetworkManager.UpdateLogic");
         everyThirdFrame = new(areas, "RD_AnimationControllerDataPool.Update", "RD_AnimationStateAdditionalDataPool.Update", "RD_AnimationClipPool.Update");
+        // What animators move stands by now; figures that jobs move do as soon as the picture is drawn.
         late = new(areas, "LA_BriskUpdater.LateUpdate", "AutoSmoothPositionManager.LateUpdate", "LC_WorldManager.CameraBrain",
             "RD_Utils.TickAnimators", "MeshUIManager.UpdateJob",
             "RD_Utils.LateUpdate", "RD_Utils.PostTickAnimators", "LC_HUDDisplayMgrProxy.HudCalcStep1",
@@ -81,9 +82,9 @@ public sealed partial class Tq5StartupProcess {
 
     // ---- the program is put away, or comes back ----
 
-    void _onApplicationPause(bool bPause) => Tell("OnApplicationPause", bPause);
+    void OnApplicationPause(bool bPause) => Tell("OnApplicationPause", bPause);
 
-    void _onApplicationFocus(bool bFocus) {
+    void OnApplicationFocus(bool bFocus) {
         if (Env == null) return;
         try { Tell("OnApplicationFocus", bFocus); }
         finally { Gestures.Enabled = bFocus; }

@@ -40,8 +40,8 @@ public sealed partial class Tq5StartupProcess : IModuleAppearanceSettings {
     public Action ModuleDrawGizmosSetting() => static () => { };
     public Action ModuleOnGUISetting() => static () => { };
 
-    public Action<bool> ApplicationFocus => _onApplicationFocus;
-    public Action<bool> ApplicationPause => _onApplicationPause;
+    public Action<bool> ApplicationFocus => OnApplicationFocus;
+    public Action<bool> ApplicationPause => OnApplicationPause;
     public Action OnApplicationQuit => static () => { };
 
     /// <summary>Calls a global function of the scripts, if there is one. It is looked up each time, since a patch may replace it.</summary>

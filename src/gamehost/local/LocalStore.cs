@@ -28,7 +28,7 @@ sealed class LocalStore : IStore {
     readonly Dictionary<string, Dictionary<string, byte[]>> texts = []; // of each record, as the file has it
     readonly HashSet<(string Collection, string Id)> changed = [];
     BsonDocument _doc = [];
-    FileStream? _lock;
+    FileStream? held;
     readonly List<TaskCompletionSource> awaited = []; // whoever waits until all that is known now is on the disk
     bool _dirty, isFailing;
     ulong flushTimer;
@@ -66,7 +66,7 @@ sealed class LocalStore : IStore {
     /// <summary>Two servers on one file would each write over what the other one has noted.</summary>
     void Lock() {
         try {
-            _lock = new FileStream(LockFile, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None, 1, FileOptions.DeleteOnClose);
+            held = new FileStream(LockFile, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None, 1, FileOptions.DeleteOnClose);
         } catch (IOException e) when (File.Exists(LockFile)) {
             throw new IOException($"{_storageFile} is in use by another server", e);
         }
@@ -75,8 +75,8 @@ sealed class LocalStore : IStore {
     string LockFile => _storageFile + ".lock";
 
     void Unlock() {
-        _lock?.Dispose();
-        _lock = null;
+        held?.Dispose();
+        held = null;
     }
 
     /// <summary>What lies in a file stays.</summary>

@@ -12,6 +12,12 @@ namespace Kestrix.GameHost;
 /// A whole world in this process: the server of a game, and the client that plays there. The game is a space and a figure, in a project with the
 /// generator that src/bay/server/Bay.Server.csproj names:
 /// <code>
+/// using Kestrix.Common;
+/// using Kestrix.Common.Entity;
+/// using Kestrix.GameHost;
+/// using Kestrix.Property.Common;
+/// using Kestrix.Property.Server;
+///
 /// [assembly: EntityDefinition]
 ///
 /// public class Town(string? id) : BaseSpace(id);
@@ -34,7 +40,7 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     readonly FakeServer fake;
     readonly Func<GameServer, IGameServerListener> game;
     readonly bool ownsFramework;
-    bool _isDisposed;
+    bool isDisposed;
 
     LocalWorld(Func<GameServer, IGameServerListener> game, string storageFile, string? player, GameServerOptions? options) {
         this.game = game;
@@ -57,8 +63,12 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     }
 
     /// <summary>Starts a world of one space, which has its class's name as its id. Without a file nothing of it is kept.</summary>
-    public static LocalWorld Start<TSpace>(string storageFile = "", string player = "player", GameServerOptions? options = null) where TSpace : BaseSpace =>
-        new(static server => new OneSpace(server, typeof(TSpace).Name), storageFile, player, options);
+    public static LocalWorld Start<TSpace>(string storageFile = "", string player = "player", GameServerOptions? options = null) where TSpace : BaseSpace {
+        var assembly = typeof(TSpace).Assembly;
+        if (!assembly.IsDefined(typeof(EntityDefinitionAttribute), false))
+            throw new InvalidOperationException($"{assembly.GetName().Name} has no [assembly: EntityDefinition], so its classes aren't looked at");
+        return new(static server => new OneSpace(server, typeof(TSpace).Name), storageFile, player, options);
+    }
 
     /// <summary>Starts whatever the game makes of its server.</summary>
     public static LocalWorld Start(
@@ -111,7 +121,7 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
 
     /// <summary>Once a frame. The spaces go on by so many seconds; answers and messages arrive.</summary>
     public void Update(float seconds) {
-        ObjectDisposedException.ThrowIf(_isDisposed, this);
+        ObjectDisposedException.ThrowIf(isDisposed, this);
         Server.Update(seconds);
         Poll();
     }
@@ -126,8 +136,8 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
 
     /// <summary>Everybody is saved when this returns; if the disk takes nothing, it says so with an error, and the world ends all the same.</summary>
     public void Dispose() {
-        if (_isDisposed) return;
-        _isDisposed = true;
+        if (isDisposed) return;
+        isDisposed = true;
         try {
             fake.Shutdown();
         } finally {

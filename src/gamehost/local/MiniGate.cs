@@ -16,7 +16,7 @@ public sealed class MiniGate : IGateHandler {
     readonly Queue<FakeMessage> _serverRecvMsgQueue = new(), _clientRecvMsgQueue = new();
     readonly Action<FakeMessage> dispatchServer, dispatchClient;
     readonly Stack<MessageSystemToClient> read = new(); // to be written anew
-    readonly Connection _avatar = new(), soul = new();
+    readonly Connection avatar = new(), soul = new();
     FakeClient _fakeClient = null!;
     FakeServer _fakeServer = null!;
 
@@ -28,7 +28,7 @@ public sealed class MiniGate : IGateHandler {
     /// <summary>Whether what a gate in the process can't do raises an error.</summary>
     internal bool MakesSound => _fakeServer.MakesSound;
 
-    internal ClientAvatarEntity? Player => _avatar.Server?.Owner as ClientAvatarEntity;
+    internal ClientAvatarEntity? Player => avatar.Server?.Owner as ClientAvatarEntity;
 
     internal void SendToServer(FakeMessage msg) => _serverRecvMsgQueue.Enqueue(msg);
     internal void SendToClient(FakeMessage msg) => _clientRecvMsgQueue.Enqueue(msg);
@@ -57,8 +57,8 @@ public sealed class MiniGate : IGateHandler {
     internal void DispatchServer(FakeMessage msg) {
         switch (msg) {
             case MessageNewConnection:
-                _avatar.Client = new FakeClientProxy(this, true);
-                _fakeServer.OnNewConnection(_avatar.Client);
+                avatar.Client = new FakeClientProxy(this, true);
+                _fakeServer.OnNewConnection(avatar.Client);
                 break;
             case MessageCallServer call when Of(call.IsAvatar).Client is { } client:
                 _fakeServer.GameServer.OnEntityMessage(call.EntityMessage, client);
@@ -116,7 +116,7 @@ public sealed class MiniGate : IGateHandler {
 
     static void Drop(FakeMessage msg) => Log.Error($"no handler found for messeage type {msg.MessageType}");
 
-    Connection Of(bool isAvatar) => isAvatar ? _avatar : soul;
+    Connection Of(bool isAvatar) => isAvatar ? avatar : soul;
 
     /// <summary>The player's entity and its channel, in place of those before.</summary>
     void CreateChannelEntity(MessageCreateChannelEntity create) {

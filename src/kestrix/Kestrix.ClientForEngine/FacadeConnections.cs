@@ -25,7 +25,7 @@ public sealed partial class VexmoorClient {
         (ClusterId, ClusterName, GameGateList) = (clusterId, clusterName, gameGateList);
         _gameClient.SetCrossGateList(clusterId, gameGateList);
         OnBeginConnectToGameGate(timeoutMilliSeconds);
-        if (StartGameClient()) _listener.ConnectToServer(clusterId, gameGateList);
+        if (StartGameClient()) listener.ConnectToServer(clusterId, gameGateList);
         else FailLater(connectRun, GateConnectFailedReason.MicroServiceConnectFailed);
     }
 

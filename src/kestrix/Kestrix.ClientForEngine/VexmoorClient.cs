@@ -22,7 +22,7 @@ public sealed partial class VexmoorClient : IDisposable {
     static NetworkProviderType s_currentNetworkType = NetworkProviderType.Default;
 
     readonly GameClient _gameClient;
-    readonly GameClientListener _listener;
+    readonly GameClientListener listener;
     readonly PromptAnswers answers = new();
     ClientAccount? _account;
     ClientAvatar? _avatar;
@@ -70,8 +70,8 @@ public sealed partial class VexmoorClient : IDisposable {
         if (!KestrixFramework.ClientRuntimePreCheck()) throw new InvalidOperationException("client runtime pre check failed");
         MicroGateList = microGateList;
         _gameClient = new GameClient.Builder().SetMicroGateList(microGateList).SetIgnorePropertyNotFoundError(false).Build();
-        _listener = new GameClientListener(this, _gameClient, answers);
-        _gameClient.Listener = _listener;
+        listener = new GameClientListener(this, _gameClient, answers);
+        _gameClient.Listener = listener;
         _gameClient.SetOnPushCallback(OnMicroServicePush);
         _gameClients[_gameClient] = this;
     }
@@ -93,27 +93,27 @@ public sealed partial class VexmoorClient : IDisposable {
 
     public bool AllowSendMsg => !IsDisposed && (_account != null || _avatar != null);
 
-    public bool IsInitNetworkInProgress => _listener.IsInitNetworkInProgress;
+    public bool IsInitNetworkInProgress => listener.IsInitNetworkInProgress;
 
     internal ClientAvatar? Avatar => _avatar;
 
     /// <summary>Connects the micro-service gate. The callback runs once: on success, or after so many failures.</summary>
     public void InitNetwork(int retryCount, Action<NetworkStatus>? callback) {
-        if (!IsDisposed && StartGameClient()) _listener.InitNetwork(retryCount, callback);
+        if (!IsDisposed && StartGameClient()) listener.InitNetwork(retryCount, callback);
         else answers.Give(() => callback?.Invoke(NetworkStatus.Failed));
     }
 
     /// <summary>Logs in with a ticket of the platform's SDK.</summary>
     public void VerifyWithSDK(string ticket, OnVerify? cb) {
         ObjectDisposedException.ThrowIf(IsDisposed, this);
-        if (StartGameClient()) _listener.VerifyWithSDK(ticket, cb);
+        if (StartGameClient()) listener.VerifyWithSDK(ticket, cb);
         else answers.Give(() => cb?.Invoke(false, null));
     }
 
     /// <summary>Logs in by name, where that is allowed: see <see cref="LoginAgent.AllowLoginByName"/>.</summary>
     public void VerifyWithoutSDK(string username, OnVerify? cb) {
         ObjectDisposedException.ThrowIf(IsDisposed, this);
-        if (StartGameClient()) _listener.VerifyWithoutSDK(username, cb);
+        if (StartGameClient()) listener.VerifyWithoutSDK(username, cb);
         else answers.Give(() => cb?.Invoke(false, null));
     }
 
@@ -161,7 +161,7 @@ public sealed partial class VexmoorClient : IDisposable {
         _account = null;
         _gameClient.CleanAllEntities();
         try {
-            _listener.Dispose(); // the game hears that its InitNetwork is over
+            listener.Dispose(); // the game hears that its InitNetwork is over
         } finally {
             _gameClient.Shutdown();
             _gameClients.Remove(_gameClient);

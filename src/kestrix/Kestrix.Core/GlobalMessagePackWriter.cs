@@ -34,34 +34,34 @@ public static class GlobalMessagePackWriter {
         const int Size = 1 << 20;
 
         readonly byte[] scratch = new byte[Size];
-        byte[] _buffer;
-        int _count;
+        byte[] buffer;
+        int count;
 
-        public ScratchWriter() => _buffer = scratch;
+        public ScratchWriter() => buffer = scratch;
 
-        public bool IsScratch => _buffer == scratch;
+        public bool IsScratch => buffer == scratch;
 
-        public ReadOnlySpan<byte> Written => _buffer.AsSpan(0, _count);
+        public ReadOnlySpan<byte> Written => buffer.AsSpan(0, count);
 
         public void Reset() {
             Replace(scratch);
-            _count = 0;
+            count = 0;
         }
 
         void Replace(byte[] buffer) {
-            if (_buffer != scratch) IOManager.ArrayPool.Return(_buffer);
-            _buffer = buffer;
+            if (this.buffer != scratch) IOManager.ArrayPool.Return(this.buffer);
+            this.buffer = buffer;
         }
 
-        public void Advance(int count) => _count += count;
+        public void Advance(int count) => this.count += count;
 
         public Memory<byte> GetMemory(int sizeHint = 0) {
-            if (_buffer.Length - _count < Math.Max(1, sizeHint)) {
-                byte[] larger = IOManager.ArrayPool.Rent(checked(Math.Max(2 * _buffer.Length, _count + sizeHint)));
+            if (buffer.Length - count < Math.Max(1, sizeHint)) {
+                byte[] larger = IOManager.ArrayPool.Rent(checked(Math.Max(2 * buffer.Length, count + sizeHint)));
                 Written.CopyTo(larger);
                 Replace(larger);
             }
-            return _buffer.AsMemory(_count);
+            return buffer.AsMemory(count);
         }
 
         public Span<byte> GetSpan(int sizeHint = 0) => GetMemory(sizeHint).Span;

@@ -9,8 +9,8 @@ namespace Kestrix.Platform;
 /// clock or thread: the caller brings datagrams and the time in milliseconds, and uses one instance from one thread at a time.
 /// </summary>
 /// <remarks>
-/// Sent bytes lie in segments of one datagram each, numbered from 0. <c>[_sendUna, _sendNext)</c> are on their way,
-/// <c>[_sendNext, _sendEnd)</c> wait for the window. Likewise <c>[_readNext, _recvNext)</c> can be read and what lies behind
+/// Sent bytes lie in segments of one datagram each, numbered from 0. <c>[sendUna, sendNext)</c> are on their way,
+/// <c>[sendNext, sendEnd)</c> wait for the window. Likewise <c>[readNext, recvNext)</c> can be read and what lies behind
 /// came out of order.
 /// </remarks>
 public sealed class Kcp : IDisposable {

@@ -39,9 +39,9 @@ public sealed class PropertyAccess<T> : PropertyAccess {
     public PropertyAccess(FieldInfo field) => this.field = field;
 
     // Compiled when somebody first needs them: many fields are only read, or only written.
-    Func<object, T> _get => getter ??= Expression.Lambda<Func<object, T>>(PlaceIn(out ParameterExpression target), target).Compile();
+    Func<object, T> Getter => getter ??= Expression.Lambda<Func<object, T>>(PlaceIn(out ParameterExpression target), target).Compile();
 
-    Action<object, T> _set {
+    Action<object, T> Setter {
         get {
             if (setter != null) return setter;
             ParameterExpression value = Expression.Parameter(typeof(T));
@@ -54,18 +54,18 @@ public sealed class PropertyAccess<T> : PropertyAccess {
 
     public override bool IsContainer => typeof(ICustomTypeClient).IsAssignableFrom(typeof(T));
 
-    public override object? Get(object target) => _get(target);
+    public override object? Get(object target) => Getter(target);
 
     public override void Set(object target, object? value) {
-        if (value is T fitting) _set(target, fitting);
-        else if (value == null && default(T) == null) _set(target, default!);
+        if (value is T fitting) Setter(target, fitting);
+        else if (value == null && default(T) == null) Setter(target, default!);
         else throw new ArgumentException($"a {value?.GetType().Name ?? "missing value"} doesn't fit into a field of type {typeof(T).Name}");
     }
 
     public override void Receive(object target, ref MessagePackReader reader, out object? old, out object? now) {
         T value = Read(ref reader);
-        old = _get(target);
-        _set(target, value);
+        old = Getter(target);
+        Setter(target, value);
         now = value;
     }
 
@@ -87,7 +87,7 @@ public sealed class PropertyAccess<T> : PropertyAccess {
     static T As<TValue>(TValue value) => Unsafe.As<TValue, T>(ref value);
 
     public override void Write(object target, ref MessagePackWriter writer, uint propertyFlag, byte retrieveFlag) =>
-        Write(ref writer, _get(target), propertyFlag, retrieveFlag);
+        Write(ref writer, Getter(target), propertyFlag, retrieveFlag);
 
     public static void Write(ref MessagePackWriter writer, T value, uint propertyFlag, byte retrieveFlag) {
         if (value is ICustomTypeServer container) container.ILRetrieveProperties(ref writer, propertyFlag, retrieveFlag);

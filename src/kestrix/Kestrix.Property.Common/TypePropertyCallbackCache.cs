@@ -3,12 +3,12 @@ using System.Reflection;
 namespace Kestrix.Property.Common;
 
 public sealed class PropertyCallbackDescriptor(MethodInfo method) {
-    PropertyCallback? _callback;
+    PropertyCallback? callback;
 
     public MethodInfo Method { get; } = method;
 
     /// <summary>Compiled when the property changes for the first time.</summary>
-    internal PropertyCallback Callback => _callback ??= PropertyCallbacks.Compile(Method);
+    internal PropertyCallback Callback => callback ??= PropertyCallbacks.Compile(Method);
 }
 
 /// <summary>The property callbacks of one class, by path.</summary>

@@ -7,15 +7,15 @@ namespace Kestrix.Property.Server;
 
 /// <summary>A replicated dictionary on a server. Every change reaches those who have it; nested containers join with the entry that brings them.</summary>
 public class PropertyDict<TKey, TValue> : Client.PropertyDict<TKey, TValue>, ICustomDictServer, ICustomTypeServer, TCustomTypeServer where TKey : notnull {
-    uint _flag;
+    uint flag;
 
     public new TValue? this[TKey key] {
         get => base[key];
         set {
-            bool isThere = _entries.TryGetValue(key, out TValue? old);
+            bool isThere = entries.TryGetValue(key, out TValue? old);
             if (isThere && PropertyChanges.IsSame(old, value)) return;
-            PropertyChanges.Join(this, "*", value, _flag);
-            _entries[key] = value;
+            PropertyChanges.Join(this, "*", value, flag);
+            entries[key] = value;
             (old as ICustomTypeServer)?.Leave();
             Publish(isThere ? PropertyOp.MODIFY : PropertyOp.ADD, new ChangeData<TKey, TValue?>(key, value, true, true));
         }
@@ -27,43 +27,43 @@ public class PropertyDict<TKey, TValue> : Client.PropertyDict<TKey, TValue>, ICu
     }
 
     public bool Remove(TKey key) {
-        if (!_entries.Remove(key, out TValue? old)) return false;
+        if (!entries.Remove(key, out TValue? old)) return false;
         (old as ICustomTypeServer)?.Leave();
         Publish(PropertyOp.REMOVE, new ChangeData<TKey, TValue?>(key, default, true, false));
         return true;
     }
 
     public void Clear() {
-        if (_entries.Count == 0) return;
-        TValue?[] old = [.. _entries.Values];
-        _entries.Clear();
+        if (entries.Count == 0) return;
+        TValue?[] old = [.. entries.Values];
+        entries.Clear();
         ServerPlace.Leave(old);
         Publish(PropertyOp.CLEAR, default);
     }
 
-    void Publish(byte opType, in ChangeData<TKey, TValue?> data) => PropertyChanges.Publish(this, opType, _flag, data);
+    void Publish(byte opType, in ChangeData<TKey, TValue?> data) => PropertyChanges.Publish(this, opType, flag, data);
 
     // Its place in the entity.
 
     public uint FieldTarget => _properetyId << 1;
 
-    public uint Audience => _flag & ((_parent as ICustomTypeServer)?.Audience ?? uint.MaxValue);
+    public uint Audience => flag & ((_parent as ICustomTypeServer)?.Audience ?? uint.MaxValue);
 
     void TCustomTypeServer.SetupMetaInfo(IPropertyOwner? owner, uint propertyFlag, bool recursive) {
         _properetyId = ServerPlace.NewId(_properetyId, owner);
-        _flag = propertyFlag;
-        if (recursive) ServerPlace.SetupMetaInfo(_entries.Values, owner, propertyFlag);
+        flag = propertyFlag;
+        if (recursive) ServerPlace.SetupMetaInfo(entries.Values, owner, propertyFlag);
     }
 
     void TCustomTypeServer.SetupPropertyTree(IPropertyContainer parent, string fieldName, bool recursive) {
         SetParentCustomType(parent);
         SetPropertyPath(fieldName);
-        if (recursive) ServerPlace.SetupPropertyTree(_entries.Values, this);
+        if (recursive) ServerPlace.SetupPropertyTree(entries.Values, this);
     }
 
     void ICustomTypeServer.Leave() {
-        (_properetyId, _flag, _parent) = (0, 0, null);
-        ServerPlace.Leave(_entries.Values);
+        (_properetyId, flag, _parent) = (0, 0, null);
+        ServerPlace.Leave(entries.Values);
     }
 
     // Its image and its document.
@@ -75,19 +75,19 @@ public class PropertyDict<TKey, TValue> : Client.PropertyDict<TKey, TValue>, ICu
             writer.Write(PropertyMeta.Key);
             PropertyImage.WriteMeta(ref writer, _properetyId);
         }
-        foreach ((TKey key, TValue? value) in _entries) {
+        foreach ((TKey key, TValue? value) in entries) {
             PropertyAccess<TKey>.Write(ref writer, key, propertyFlag, retrieveFlag);
             PropertyAccess<TValue?>.Write(ref writer, value, propertyFlag, retrieveFlag);
         }
     }
 
     void ICustomDictServer.RetrieveProperties(uint propertyFlag, bool withMeta, ref Dictionary<string, object?> dict) {
-        foreach ((TKey key, TValue? value) in _entries)
+        foreach ((TKey key, TValue? value) in entries)
             dict.Add(Convert.ToString(key, CultureInfo.InvariantCulture)!, ICustomObjectServerExtensions.RetrieveElement(value, propertyFlag, withMeta));
     }
 
-    void ICustomTypeServer.DebugMetaInfo() => ServerPlace.DebugMetaInfo(_entries.Values);
+    void ICustomTypeServer.DebugMetaInfo() => ServerPlace.DebugMetaInfo(entries.Values);
 
     bool ICustomTypeServer.DebugQueryPropertyPathById(uint propertyId, out string? propertyPath) =>
-        ServerPlace.FindPath(this, _entries.Values, propertyId, out propertyPath);
+        ServerPlace.FindPath(this, entries.Values, propertyId, out propertyPath);
 }

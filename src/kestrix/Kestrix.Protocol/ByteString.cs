@@ -12,28 +12,28 @@ public sealed class ByteString : IEquatable<ByteString>, IResettable {
 
     byte[]? bytes;
     int start;
-    int _length;
+    int length;
 
     public static ByteString CopyFrom(ReadOnlySpan<byte> bytes) => Of(bytes.ToArray());
 
     public static ByteString CopyFromUtf8(string text) => Of(Encoding.UTF8.GetBytes(text));
 
-    static ByteString Of(byte[] bytes) => bytes.Length == 0 ? Empty : new ByteString { bytes = bytes, _length = bytes.Length };
+    static ByteString Of(byte[] bytes) => bytes.Length == 0 ? Empty : new ByteString { bytes = bytes, length = bytes.Length };
 
     /// <summary>Points a shell from the pool at the slice, without copying.</summary>
     public static ByteString AttachPooledBytes(ByteString pooled, ArraySegment<byte> slice) {
         if (ReferenceEquals(pooled, Empty)) throw new ArgumentException("the shared empty byte string cannot be attached", nameof(pooled));
         pooled.bytes = slice.Array;
         pooled.start = slice.Offset;
-        pooled._length = slice.Count;
+        pooled.length = slice.Count;
         return pooled;
     }
 
-    public int Length => _length;
+    public int Length => length;
 
-    public ReadOnlySpan<byte> Span => new(bytes, start, _length);
+    public ReadOnlySpan<byte> Span => new(bytes, start, length);
 
-    public ReadOnlyMemory<byte> Memory => new(bytes, start, _length);
+    public ReadOnlyMemory<byte> Memory => new(bytes, start, length);
 
     public byte[] ToByteArray() => Span.ToArray();
 
@@ -53,7 +53,7 @@ public sealed class ByteString : IEquatable<ByteString>, IResettable {
     public bool TryReset() {
         if (ReferenceEquals(this, Empty)) return false;
         bytes = null;
-        start = _length = 0;
+        start = length = 0;
         return true;
     }
 }

@@ -8,15 +8,15 @@ namespace Kestrix.Protocol;
 public ref struct CodedInput(ReadOnlySpan<byte> data) {
     const int MaxGroupDepth = 100;
 
-    readonly ReadOnlySpan<byte> _data = data;
-    int _position;
+    readonly ReadOnlySpan<byte> data = data;
+    int position;
     int fieldStart;
 
     /// <summary>Field number × 8 + wire type of the next field; 0 at the end.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public uint ReadTag() {
-        fieldStart = _position;
-        if (_position == _data.Length) return 0;
+        fieldStart = position;
+        if (position == data.Length) return 0;
         ulong tag = ReadUInt64();
         if (tag is < 8 or > uint.MaxValue) throw new MessageFormatException($"no field has the tag {tag}");
         return (uint)tag;
@@ -29,11 +29,11 @@ public ref struct CodedInput(ReadOnlySpan<byte> data) {
         return tag;
     }
 
-    public readonly bool IsAtEnd => _position == _data.Length;
+    public readonly bool IsAtEnd => position == data.Length;
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public ulong ReadUInt64() {
-        if (_position < _data.Length && _data[_position] < 0x80) return _data[_position++];
+        if (position < data.Length && data[position] < 0x80) return data[position++];
         return ReadLongVarint();
     }
 
@@ -61,9 +61,9 @@ public ref struct CodedInput(ReadOnlySpan<byte> data) {
     /// <summary>A length, then as many bytes.</summary>
     public ReadOnlySpan<byte> ReadBlock() {
         ulong length = ReadUInt64();
-        if (length > (ulong)(_data.Length - _position)) throw new MessageFormatException($"a field of {length} bytes runs past the end");
-        ReadOnlySpan<byte> block = _data.Slice(_position, (int)length);
-        _position += (int)length;
+        if (length > (ulong)(data.Length - position)) throw new MessageFormatException($"a field of {length} bytes runs past the end");
+        ReadOnlySpan<byte> block = data.Slice(position, (int)length);
+        position += (int)length;
         return block;
     }
 
@@ -71,7 +71,7 @@ public ref struct CodedInput(ReadOnlySpan<byte> data) {
     public ReadOnlySpan<byte> SkipField(uint tag) {
         int start = fieldStart;
         SkipValue(tag, 0);
-        return _data[start.._position];
+        return data[start..position];
     }
 
     void SkipValue(uint tag, int depth) {
@@ -95,16 +95,16 @@ public ref struct CodedInput(ReadOnlySpan<byte> data) {
     }
 
     ReadOnlySpan<byte> ReadNumber(int size) {
-        if (size > _data.Length - _position) throw new MessageFormatException("a number runs past the end");
-        _position += size;
-        return _data.Slice(_position - size, size);
+        if (size > data.Length - position) throw new MessageFormatException("a number runs past the end");
+        position += size;
+        return data.Slice(position - size, size);
     }
 
     ulong ReadLongVarint() {
         ulong value = 0;
         for (int shift = 0; shift < 70; shift += 7) {
-            if (_position == _data.Length) throw new MessageFormatException("a number runs past the end");
-            byte next = _data[_position++];
+            if (position == data.Length) throw new MessageFormatException("a number runs past the end");
+            byte next = data[position++];
             value |= (ulong)(next & 0x7F) << shift;
             if (next < 0x80) return value;
         }

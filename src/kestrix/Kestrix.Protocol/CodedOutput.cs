@@ -5,10 +5,10 @@ namespace Kestrix.Protocol;
 
 /// <summary>Writes tagged fields into a buffer of the right size.</summary>
 public ref struct CodedOutput(Span<byte> buffer) {
-    readonly Span<byte> _buffer = buffer;
-    int _position;
+    readonly Span<byte> buffer = buffer;
+    int position;
 
-    public readonly int Position => _position;
+    public readonly int Position => position;
 
     public void WriteUInt64(uint tag, ulong value) {
         WriteVarint(tag);
@@ -33,12 +33,12 @@ public ref struct CodedOutput(Span<byte> buffer) {
     public void WriteString(uint tag, string value) {
         WriteVarint(tag);
         if (value.Length <= 127 / 3) { // the length takes one byte whatever the characters are, so it can be filled in afterwards
-            int length = Encoding.UTF8.GetBytes(value, _buffer[(_position + 1)..]);
-            _buffer[_position] = (byte)length;
-            _position += 1 + length;
+            int length = Encoding.UTF8.GetBytes(value, buffer[(position + 1)..]);
+            buffer[position] = (byte)length;
+            position += 1 + length;
         } else {
             WriteVarint((ulong)Encoding.UTF8.GetByteCount(value));
-            _position += Encoding.UTF8.GetBytes(value, _buffer[_position..]);
+            position += Encoding.UTF8.GetBytes(value, buffer[position..]);
         }
     }
 
@@ -49,23 +49,23 @@ public ref struct CodedOutput(Span<byte> buffer) {
     }
 
     public void WriteRaw(ReadOnlySpan<byte> bytes) {
-        bytes.CopyTo(_buffer[_position..]);
-        _position += bytes.Length;
+        bytes.CopyTo(buffer[position..]);
+        position += bytes.Length;
     }
 
     /// <summary>Bytes left over would go out with whatever the buffer held before.</summary>
     public readonly void CheckFull() {
-        if (_position != _buffer.Length) throw new InvalidOperationException($"message wrote {_position} of {_buffer.Length} bytes");
+        if (position != buffer.Length) throw new InvalidOperationException($"message wrote {position} of {buffer.Length} bytes");
     }
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     void WriteVarint(ulong value) {
-        if (value < 0x80) _buffer[_position++] = (byte)value;
+        if (value < 0x80) buffer[position++] = (byte)value;
         else WriteLongVarint(value);
     }
 
     void WriteLongVarint(ulong value) {
-        for (; value >= 0x80; value >>= 7) _buffer[_position++] = (byte)(value | 0x80);
-        _buffer[_position++] = (byte)value;
+        for (; value >= 0x80; value >>= 7) buffer[position++] = (byte)(value | 0x80);
+        buffer[position++] = (byte)value;
     }
 }

@@ -3,19 +3,19 @@ namespace Kestrix.Protocol;
 /// <summary>Fields that a message class does not know, kept exactly as they came and written back behind the known ones.</summary>
 public sealed class UnknownFieldSet : IEquatable<UnknownFieldSet> {
     byte[] fields = [];
-    int _length;
+    int length;
 
-    public int Length => _length;
+    public int Length => length;
 
-    public ReadOnlySpan<byte> Span => new(fields, 0, _length);
+    public ReadOnlySpan<byte> Span => new(fields, 0, length);
 
     public static UnknownFieldSet? Append(UnknownFieldSet? set, ReadOnlySpan<byte> fields) {
         if (fields.IsEmpty) return set;
         set ??= new UnknownFieldSet();
-        int length = set._length + fields.Length;
-        if (length > set.fields.Length) Array.Resize(ref set.fields, set._length == 0 ? length : Math.Max(length, set._length * 2));
-        fields.CopyTo(set.fields.AsSpan(set._length));
-        set._length = length;
+        int length = set.length + fields.Length;
+        if (length > set.fields.Length) Array.Resize(ref set.fields, set.length == 0 ? length : Math.Max(length, set.length * 2));
+        fields.CopyTo(set.fields.AsSpan(set.length));
+        set.length = length;
         return set;
     }
 

@@ -6,10 +6,10 @@ namespace Kestrix.Rpc;
 public class ProtobufHandler : Handler {
     const int MostUnknownCalls = 1000;
 
-    RpcChannel? _channel;
+    RpcChannel? channel;
     int unknownCalls; // that the main thread has not reported yet
 
-    public override void SetChannel(Channel channel) => _channel = channel as RpcChannel;
+    public override void SetChannel(Channel channel) => this.channel = channel as RpcChannel;
 
     /// <summary>What becomes of a call that comes before both sides share a session key, and has no part in agreeing on it.</summary>
     public virtual EarlyCall Early(ushort index) => EarlyCall.Refused;
@@ -24,7 +24,7 @@ public class ProtobufHandler : Handler {
 
     bool Fail(string text) {
         if (Interlocked.Increment(ref unknownCalls) > MostUnknownCalls) {
-            _channel?.Refuse("the peer makes more unknown calls than can be reported");
+            channel?.Refuse("the peer makes more unknown calls than can be reported");
             return false;
         }
         IOManager.Instance.ExecuteAsync(text => {
@@ -39,7 +39,7 @@ public class ProtobufHandler : Handler {
         try {
             handler(message);
         } catch (Exception e) when (HostileMessageException.IsBehind(e)) {
-            _channel?.Refuse($"a message was refused: {e.GetBaseException().Message}");
+            channel?.Refuse($"a message was refused: {e.GetBaseException().Message}");
         }
     }
 }

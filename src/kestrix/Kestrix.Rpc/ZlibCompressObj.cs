@@ -31,24 +31,24 @@ sealed class ZlibCompressObj : IDisposable {
 
     /// <summary>Collects what zlib gives in one pooled array, which grows when it must.</summary>
     sealed class PooledOutput : Stream {
-        byte[] _data = [];
-        int _count;
+        byte[] data = [];
+        int count;
 
-        public void Begin(int capacity) => (_data, _count) = (IOManager.ArrayPool.Rent(capacity), 0);
+        public void Begin(int capacity) => (data, count) = (IOManager.ArrayPool.Rent(capacity), 0);
 
-        public ArraySegment<byte> Take() => new(_data, 0, _count);
+        public ArraySegment<byte> Take() => new(data, 0, count);
 
-        public void Drop() => IOManager.ArrayPool.Return(_data);
+        public void Drop() => IOManager.ArrayPool.Return(data);
 
         public override void Write(ReadOnlySpan<byte> buffer) {
-            if (_data.Length - _count < buffer.Length) {
-                byte[] larger = IOManager.ArrayPool.Rent(_count + buffer.Length + Math.Max(1024, _data.Length / 4));
-                _data.AsSpan(0, _count).CopyTo(larger);
-                IOManager.ArrayPool.Return(_data);
-                _data = larger;
+            if (data.Length - count < buffer.Length) {
+                byte[] larger = IOManager.ArrayPool.Rent(count + buffer.Length + Math.Max(1024, data.Length / 4));
+                data.AsSpan(0, count).CopyTo(larger);
+                IOManager.ArrayPool.Return(data);
+                data = larger;
             }
-            buffer.CopyTo(_data.AsSpan(_count));
-            _count += buffer.Length;
+            buffer.CopyTo(data.AsSpan(count));
+            count += buffer.Length;
         }
 
         public override void Write(byte[] buffer, int offset, int count) => Write(buffer.AsSpan(offset, count));

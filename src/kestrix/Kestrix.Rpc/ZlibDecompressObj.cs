@@ -41,16 +41,16 @@ sealed class ZlibDecompressObj : IDisposable {
 
     /// <summary>Gives zlib the block at hand and then says, for now, that there is no more.</summary>
     sealed class Source : Stream {
-        ArraySegment<byte> _data;
+        ArraySegment<byte> data;
 
         public bool RanDry { get; private set; }
 
-        public void Feed(ArraySegment<byte> data) => (_data, RanDry) = (data, false);
+        public void Feed(ArraySegment<byte> data) => (this.data, RanDry) = (data, false);
 
         public override int Read(Span<byte> buffer) {
-            int count = Math.Min(buffer.Length, _data.Count);
-            _data.AsSpan(0, count).CopyTo(buffer);
-            _data = _data.Slice(count);
+            int count = Math.Min(buffer.Length, data.Count);
+            data.AsSpan(0, count).CopyTo(buffer);
+            data = data.Slice(count);
             RanDry |= count == 0;
             return count;
         }

@@ -119,12 +119,12 @@ public class NW_ConnectSession {
         }
         if (m_bReceiveFlag && m_kSocket is { } socket) {
             m_bReceiveFlag = false;
-            _ = Task.Run(() => _receive(socket));
+            _ = Task.Run(() => Receive(socket));
         }
         _processReceivedMessage();
     }
 
-    async Task _receive(Socket socket) {
+    async Task Receive(Socket socket) {
         try {
             int length = await socket.ReceiveAsync(m_akReadData);
             if (m_kSocket != socket) return;

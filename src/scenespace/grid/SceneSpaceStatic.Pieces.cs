@@ -11,7 +11,7 @@ public sealed partial class SceneSpaceStatic {
     private Task<(ushort[] Lowest, Dictionary<int, ushort> Upper)>? pieces;
 
     /// <summary>Finds them beside all else, once the heights are in. Only who asks before that is over waits.</summary>
-    public void BeginPieces() => pieces = Task.Run(_findPieces);
+    public void BeginPieces() => pieces = Task.Run(FindPieces);
 
     /// <summary>The number of the piece that a layer of a cell belongs to; 0 for none.</summary>
     public int PieceOf(int x, int y, int layer) {
@@ -21,7 +21,7 @@ public sealed partial class SceneSpaceStatic {
         return layer == 0 ? lowest[x + y * Width] : upper[(x + y * Width) * MAX_LAYER_COUNT + layer];
     }
 
-    private (ushort[] Lowest, Dictionary<int, ushort> Upper) _findPieces() {
+    private (ushort[] Lowest, Dictionary<int, ushort> Upper) FindPieces() {
         ushort[] lowest = new ushort[Width * Height];
         Dictionary<int, ushort> upper = [];
         Queue<(int Cell, int HeightValue)> found = new();

@@ -44,7 +44,7 @@ public sealed partial class SceneSpaceStatic {
         SceneSpaceDynamic space = new(this);
         for (int i = 0; i < m_sampleCountX; i++) {
             for (int j = 0; j < m_sampleCountY; j++) {
-                if (samples[i][j].IsValid) _connectWithSiblings(space, samples, i, j);
+                if (samples[i][j].IsValid) ConnectWithSiblings(space, samples, i, j);
             }
         }
     }
@@ -60,8 +60,8 @@ public sealed partial class SceneSpaceStatic {
         List<SpacePosition> leg = [];
         SpacePosition current = start;
         for (int i = 1; i < regionPath.Count; i++) {
-            SpacePosition target = i == regionPath.Count - 1 ? end : _samplePosition(dynamicSpace, walkObj, regionPath[i].X, regionPath[i].Y);
-            if (!dynamicSpace._findPath(walkObj, current, target, null, leg, maxDetailPathDepth, maxDetailCheckCount, bDelaySmooth, false)) {
+            SpacePosition target = i == regionPath.Count - 1 ? end : SamplePosition(dynamicSpace, walkObj, regionPath[i].X, regionPath[i].Y);
+            if (!dynamicSpace.FindPath(walkObj, current, target, null, leg, maxDetailPathDepth, maxDetailCheckCount, bDelaySmooth, false)) {
                 return false;
             }
             if (leg.Count <= 1) continue;
@@ -113,7 +113,7 @@ public sealed partial class SceneSpaceStatic {
     internal bool _findRegionPath(
         SpacePosition start, SpacePosition end, [NotNullWhen(true)] out List<(int X, int Y)>? regionPath, int maxCheckCount) {
         regionPath = null;
-        if (m_blockSamples == null || !_regionOf(start, out IntVector2 startRegion) || !_regionOf(end, out IntVector2 endRegion)) return false;
+        if (m_blockSamples == null || !RegionOf(start, out IntVector2 startRegion) || !RegionOf(end, out IntVector2 endRegion)) return false;
         if (startRegion == endRegion) {
             regionPath = [(startRegion.X, startRegion.Y)];
             return true;
@@ -157,19 +157,19 @@ public sealed partial class SceneSpaceStatic {
     }
 
     /// <summary>Tests the four neighbours that come later in the order of building, so that every pair is tested once.</summary>
-    private void _connectWithSiblings(SceneSpaceDynamic space, BlockSampleData[][] samples, int i, int j) {
-        SpacePosition from = _samplePosition(space, null, i, j);
+    private void ConnectWithSiblings(SceneSpaceDynamic space, BlockSampleData[][] samples, int i, int j) {
+        SpacePosition from = SamplePosition(space, null, i, j);
         for (int k = 0; k < SIBLING_HALF; k++) {
             IntVector2 next = Siblings[k + SIBLING_HALF] + (i, j);
             if (!next.IsInRange(default, new IntVector2(m_sampleCountX, m_sampleCountY)) || !samples[next.X][next.Y].IsValid) continue;
-            SpacePosition to = _samplePosition(space, null, next.X, next.Y);
+            SpacePosition to = SamplePosition(space, null, next.X, next.Y);
             if (!space.AStarFindPath(null, from, to, out _, true, ADJ_MAX_DEPTH, ADJ_MAX_CHECK_COUNT, false)) continue;
             samples[next.X][next.Y].SetAdj(k, true);
             samples[i][j].SetAdj(k + SIBLING_HALF, true);
         }
     }
 
-    private SpacePosition _samplePosition(SceneSpaceDynamic space, object? walkObj, int i, int j) {
+    private SpacePosition SamplePosition(SceneSpaceDynamic space, object? walkObj, int i, int j) {
         BlockSampleData sample = m_blockSamples![i][j];
         IntVector2 cell = (i * BLOCK_SAMPLE_SIZE + sample.PointOffsetX, j * BLOCK_SAMPLE_SIZE + sample.PointOffsetY);
         space.GetHighestWalkHeight(walkObj, cell, out float height);
@@ -177,7 +177,7 @@ public sealed partial class SceneSpaceStatic {
     }
 
     /// <summary>The region of a position; false when it lies outside or has no sample.</summary>
-    private bool _regionOf(SpacePosition pos, out IntVector2 region) {
+    private bool RegionOf(SpacePosition pos, out IntVector2 region) {
         IntVector2 cell = ((int)pos.X, (int)pos.Y);
         region = cell / BLOCK_SAMPLE_SIZE;
         return cell.X > -BLOCK_SAMPLE_SIZE && cell.Y > -BLOCK_SAMPLE_SIZE

@@ -71,7 +71,7 @@ public sealed partial class SceneSpaceStatic {
             return false;
         }
 
-        ref ulong gridData = ref _writableCell(x, y);
+        ref ulong gridData = ref WritableCell(x, y);
         int heightValue = SpaceCommon.HeightToNormalizeValue(height);
         if (gridData == 0) {                            // so nearly all of them come
             gridData = (ulong)heightValue << LAYER_COUNT_BITS_NUM | (bWalkable ? 1u : 0u);
@@ -89,7 +89,7 @@ public sealed partial class SceneSpaceStatic {
 
     public void SetGridLevel(int x, int y, int level) {
         if (!IsInside(x, y)) throw new ArgumentOutOfRangeException(null, $"Coordinates ({x}, {y}) are out of bounds.");
-        ref ulong gridData = ref _writableCell(x, y);
+        ref ulong gridData = ref WritableCell(x, y);
         ulong clamped = (ulong)Math.Clamp(level, MIN_GRID_LEVEL, MAX_GRID_LEVEL);
         gridData = gridData & ~(GRID_LEVEL_MASK << GRID_LEVEL_OFFSET) | clamped << GRID_LEVEL_OFFSET;
     }
@@ -134,7 +134,7 @@ public sealed partial class SceneSpaceStatic {
         (this.words, this.cells, m_kGrids) = ([.. words], cells, []);
     }
 
-    private ref ulong _writableCell(int x, int y) {
+    private ref ulong WritableCell(int x, int y) {
         if (cells.Length > 0) {
             ulong[] all = new ulong[cells.Length];
             for (int i = 0; i < all.Length; i++) all[i] = words[cells[i]];

@@ -9,8 +9,8 @@ public sealed partial class SceneSpaceDynamic {
     /// <summary>Whether one can stand within 2 m above or below a position; bStatic leaves the groups out.</summary>
     public bool IsWalkable(object? walkObj, SpacePosition pos, out float walkHeight, bool bStatic = false) {
         walkHeight = pos.Z;
-        if (!_isInside(pos.X, pos.Y)) return false;
-        if (!_testWalk(walkObj, (int)pos.X, (int)pos.Y, SpaceCommon.HeightToNormalizeValue(pos.Z), bStatic, out int walkHeightValue)) return false;
+        if (!IsInside(pos.X, pos.Y)) return false;
+        if (!TestWalk(walkObj, (int)pos.X, (int)pos.Y, SpaceCommon.HeightToNormalizeValue(pos.Z), bStatic, out int walkHeightValue)) return false;
         walkHeight = SpaceCommon.NormalizeValueToHeight(walkHeightValue);
         return true;
     }
@@ -18,7 +18,7 @@ public sealed partial class SceneSpaceDynamic {
     /// <summary>The walkable height nearest to a position's own; with bStatic always the lowest of the grid's own heights.</summary>
     public bool GetNearlyWalkHeight(object? walkObj, SpacePosition pos, out float walkHeight, bool bStatic = false) {
         walkHeight = pos.Z;
-        if (!_isInside(pos.X, pos.Y)) return false;
+        if (!IsInside(pos.X, pos.Y)) return false;
         int x = (int)pos.X;
         int y = (int)pos.Y;
         if (bStatic) return GetBaseLayerHeight((x, y), out walkHeight, 0);
@@ -32,14 +32,14 @@ public sealed partial class SceneSpaceDynamic {
 
     public bool GetHighestWalkHeight(object? walkObj, IntVector2 gridPos, out float walkHeight) {
         GridWalkLayerSelectorAny selector = GridWalkLayerSelectorAny.Get();
-        bool found = _isInside(gridPos.X, gridPos.Y) && _foreachWalkableHeightValueHighToLow(walkObj, gridPos.X, gridPos.Y, selector);
+        bool found = IsInside(gridPos.X, gridPos.Y) && _foreachWalkableHeightValueHighToLow(walkObj, gridPos.X, gridPos.Y, selector);
         walkHeight = found ? SpaceCommon.NormalizeValueToHeight(selector.OutHeightValue) : NO_HEIGHT;
         return found;
     }
 
     public bool GetLowestWalkHeight(object? walkObj, IntVector2 gridPos, out float walkHeight) {
         GridWalkLayerSelectorAny selector = GridWalkLayerSelectorAny.Get();
-        bool found = _isInside(gridPos.X, gridPos.Y) && _foreachWalkableHeightValueLowToHigh(walkObj, gridPos.X, gridPos.Y, selector);
+        bool found = IsInside(gridPos.X, gridPos.Y) && _foreachWalkableHeightValueLowToHigh(walkObj, gridPos.X, gridPos.Y, selector);
         walkHeight = found ? SpaceCommon.NormalizeValueToHeight(selector.OutHeightValue) : NO_HEIGHT;
         return found;
     }
@@ -47,13 +47,13 @@ public sealed partial class SceneSpaceDynamic {
     /// <summary>Fills the list with every walkable height of a cell, the lowest first.</summary>
     public bool FetchGridAllWalkableHeights(float x, float y, List<float> heights) {
         heights.Clear();
-        if (!_isInside(x, y)) return false;
+        if (!IsInside(x, y)) return false;
         _foreachWalkableHeightValueLowToHigh(null, (int)x, (int)y, GridWalkLayerSelectorGetAllHeights.Get(heights));
         return heights.Count > 0;
     }
 
     /// <summary>The lowest height of the grid itself, also of a cell that nobody can walk on; −500 for a cell that was never filled.</summary>
-    public float GetBaseHeight(float x, float y) => _isInside(x, y)
+    public float GetBaseHeight(float x, float y) => IsInside(x, y)
         ? SpaceCommon.NormalizeValueToHeight(SceneSpaceStatic.GetHeightNormalizeValueOfGridData(m_kBaseSpace.GetGridData((int)x, (int)y), 0))
         : NO_HEIGHT;
 
@@ -66,7 +66,7 @@ public sealed partial class SceneSpaceDynamic {
 
     /// <summary>The position at a height blended from the four cells round it, for movement without steps.</summary>
     public SpacePosition GetSmoothWalkPos(SpacePosition pos) {
-        if (!_isInside(pos.X, pos.Y)) return pos;
+        if (!IsInside(pos.X, pos.Y)) return pos;
         int heightValue = SpaceCommon.HeightToNormalizeValue(pos.Z);
         int x = (int)pos.X;
         int y = (int)pos.Y;
@@ -75,14 +75,14 @@ public sealed partial class SceneSpaceDynamic {
         float fx = pos.X - x - 0.5f;
         float fy = pos.Y - y - 0.5f;
 
-        float near = SpaceCommon.Lerp(_relativeHeightValue(x, y, heightValue), _relativeHeightValue(x + 1, y, heightValue), fx);
-        float far = SpaceCommon.Lerp(_relativeHeightValue(x, y + 1, heightValue), _relativeHeightValue(x + 1, y + 1, heightValue), fx);
+        float near = SpaceCommon.Lerp(RelativeHeightValue(x, y, heightValue), RelativeHeightValue(x + 1, y, heightValue), fx);
+        float far = SpaceCommon.Lerp(RelativeHeightValue(x, y + 1, heightValue), RelativeHeightValue(x + 1, y + 1, heightValue), fx);
         return new SpacePosition(pos.X, pos.Y, SpaceCommon.NormalizeValueToHeight((int)SpaceCommon.Lerp(near, far, fy)));
     }
 
     /// <summary>The strongest block at a height, switched on or not; a height below −500 takes every block of the cell.</summary>
     public int GetBlockLevel(float x, float y, float height) {
-        if (!_isInside(x, y)) return 0;
+        if (!IsInside(x, y)) return 0;
         int heightValue = SpaceCommon.HeightToNormalizeValue(height);
         int level = m_kBaseSpace.GetGridLevel((int)x, (int)y);
         foreach (SceneSpaceDynamicGridBlockRange range in CollectionsMarshal.AsSpan(_getOrCreateGrid((int)x, (int)y, false)?.BlockRanges)) {
@@ -102,7 +102,7 @@ public sealed partial class SceneSpaceDynamic {
     }
 
     /// <summary>Whether a walker that arrives at a cell at a height value can stand there, and at which.</summary>
-    internal bool _testWalk(object? walkObj, int x, int y, int heightValue, bool bStatic, out int walkHeightValue) {
+    internal bool TestWalk(object? walkObj, int x, int y, int heightValue, bool bStatic, out int walkHeightValue) {
         ulong gridData = m_kBaseSpace.GetGridData(x, y);
         if (bStatic) return SceneSpaceStatic.FindHighestLayer(gridData, heightValue, SceneSpaceStatic.WALK_TOLERANCE, out walkHeightValue);
         // Most cells know no changes; their answer needs no selector.
@@ -116,8 +116,8 @@ public sealed partial class SceneSpaceDynamic {
         return found;
     }
 
-    private int _relativeHeightValue(int x, int y, int heightValue) =>
-        _isInside(x, y) && _testWalk(null, x, y, heightValue, false, out int walkHeightValue) && walkHeightValue >= 0
+    private int RelativeHeightValue(int x, int y, int heightValue) =>
+        IsInside(x, y) && TestWalk(null, x, y, heightValue, false, out int walkHeightValue) && walkHeightValue >= 0
             ? walkHeightValue
             : heightValue;
 }

@@ -22,7 +22,7 @@ public sealed partial class SceneSpaceDynamic {
         object? walkObj, SpacePosition start, SpacePosition end, out List<SpacePosition>? path, bool checkOnly,
         int maxDepth, int maxCheckCount, bool bDelaySmooth, bool bStatic = false) {
         List<SpacePosition>? points = checkOnly ? null : [];
-        bool found = _findPath(walkObj, start, end, null, points, maxDepth, maxCheckCount, bDelaySmooth, bStatic);
+        bool found = FindPath(walkObj, start, end, null, points, maxDepth, maxCheckCount, bDelaySmooth, bStatic);
         path = found ? points : null;
         return found;
     }
@@ -32,7 +32,7 @@ public sealed partial class SceneSpaceDynamic {
         object? walkObj, SpacePosition start, SpacePosition end, Func<SpacePosition, bool> checkNear,
         int maxDepth, int maxCheckCount, bool bDelaySmooth, bool bStatic = false) {
         List<SpacePosition> points = [];
-        return _findPath(walkObj, start, end, checkNear, points, maxDepth, maxCheckCount, bDelaySmooth, bStatic) ? points : null;
+        return FindPath(walkObj, start, end, checkNear, points, maxDepth, maxCheckCount, bDelaySmooth, bStatic) ? points : null;
     }
 
     /// <summary>
@@ -44,7 +44,7 @@ public sealed partial class SceneSpaceDynamic {
         out SpacePosition reachableTarget, int maxDepth, int maxCheckCount) {
         reachableTarget = start;
         if (targets == null || targets.Count == 0) {
-            _warnNoTarget("empty target list", start, null);
+            WarnNoTarget("empty target list", start, null);
             return -1;
         }
 
@@ -52,25 +52,25 @@ public sealed partial class SceneSpaceDynamic {
         bool anyInside = false;
         for (int i = 0; i < targets.Count; i++) {
             targetNodes[i] = default;
-            if (!_isInside(targets[i].X, targets[i].Y)) continue;
+            if (!IsInside(targets[i].X, targets[i].Y)) continue;
             anyInside = true;
-            _toWalkPos(walkObj, targets[i], false, out targetNodes[i]);
+            ToWalkPos(walkObj, targets[i], false, out targetNodes[i]);
         }
         if (!anyInside) {
-            _warnNoTarget("no walkable target found", start, targets.Count);
+            WarnNoTarget("no walkable target found", start, targets.Count);
             return -1;
         }
 
         ICheckWithTarget? targetCheck = reachDistance > 0 || reachHeightDiff > 0
             ? CheckWithTargetDistance.Get(reachDistance, reachHeightDiff)
             : null;
-        if (!_findNearestTarget(
+        if (!FindNearestTarget(
             walkObj, start, targetNodes, targetCheck, maxDepth, maxCheckCount, out SimpleWalkPos bestNode, out int bestIndex, out float bestG)) {
-            _warnNoTarget("no reachable target found", start, targets.Count);
+            WarnNoTarget("no reachable target found", start, targets.Count);
             return -1;
         }
         reachableTarget = bestNode == targetNodes[bestIndex] ? targets[bestIndex] : bestNode.Center;
-        _logTarget(start, reachableTarget, bestG);
+        LogTarget(start, reachableTarget, bestG);
         return bestIndex;
     }
 
@@ -83,7 +83,7 @@ public sealed partial class SceneSpaceDynamic {
         object? walkObj, SpacePosition start, SpacePosition end, out List<SpacePosition>? path,
         int maxRegionCheckCount, int maxDetailPathDepth, int maxDetailCheckCount, bool bDelaySmooth) {
         path = null;
-        if (!_isInside(start.X, start.Y) || !_isInside(end.X, end.Y)) return false;
+        if (!IsInside(start.X, start.Y) || !IsInside(end.X, end.Y)) return false;
         if (DirectWalkFromTo(walkObj, start, end, out SpacePosition arrive)) {
             path = [start, arrive];
             return true;
@@ -93,11 +93,11 @@ public sealed partial class SceneSpaceDynamic {
     }
 
     /// <summary>The search behind both forms; a path that is given is filled from start to end.</summary>
-    internal bool _findPath(
+    internal bool FindPath(
         object? walkObj, SpacePosition start, SpacePosition end, Func<SpacePosition, bool>? checkArrived, List<SpacePosition>? path,
         int maxDepth, int maxCheckCount, bool bDelaySmooth, bool bStatic) {
         path?.Clear();
-        if (!_isInside(start.X, start.Y) || !_isInside(end.X, end.Y)) return false;
+        if (!IsInside(start.X, start.Y) || !IsInside(end.X, end.Y)) return false;
 
         // A straight walk that ends under or over the target is no answer yet: there may be stairs.
         if (DirectWalkFromTo(walkObj, start, end, out SpacePosition arrive, 1, bStatic) && MathF.Abs(arrive.Z - end.Z) <= MAX_LEVEL_DIFFERENCE) {
@@ -105,25 +105,25 @@ public sealed partial class SceneSpaceDynamic {
             path?.Add(arrive);
             return true;
         }
-        if (!_toWalkPos(walkObj, start, bStatic, out SimpleWalkPos startNode) || !_toWalkPos(walkObj, end, bStatic, out SimpleWalkPos endNode)) {
+        if (!ToWalkPos(walkObj, start, bStatic, out SimpleWalkPos startNode) || !ToWalkPos(walkObj, end, bStatic, out SimpleWalkPos endNode)) {
             return false;
         }
 
         using FindPathContext.Guard guard = FindPathContext.Guard.Take();
         SingleGoal goal = new(endNode, checkArrived);
-        int reached = _search(guard.Context, walkObj, startNode, ref goal, maxDepth, maxCheckCount, bStatic);
+        int reached = Search(guard.Context, walkObj, startNode, ref goal, maxDepth, maxCheckCount, bStatic);
         if (reached < 0) return false;
-        if (path != null) _collectPath(guard.Context.Nodes, reached, start, end, endNode, path, bDelaySmooth);
+        if (path != null) CollectPath(guard.Context.Nodes, reached, start, end, endNode, path, bDelaySmooth);
         return true;
     }
 
-    private bool _findNearestTarget(
+    private bool FindNearestTarget(
         object? walkObj, SpacePosition start, ReadOnlySpan<SimpleWalkPos> targets, ICheckWithTarget? targetCheck,
         int maxDepth, int maxCheckCount, out SimpleWalkPos bestNode, out int bestIndex, out float bestG) {
         bestNode = default;
         bestIndex = -1;
         bestG = float.MaxValue;
-        if (!_isInside(start.X, start.Y) || !_toWalkPos(walkObj, start, false, out SimpleWalkPos startNode)) return false;
+        if (!IsInside(start.X, start.Y) || !ToWalkPos(walkObj, start, false, out SimpleWalkPos startNode)) return false;
 
         TargetsGoal goal = new(targets, targetCheck);
         if (goal.IsTarget(startNode)) {
@@ -133,7 +133,7 @@ public sealed partial class SceneSpaceDynamic {
             return true;
         }
         using FindPathContext.Guard guard = FindPathContext.Guard.Take();
-        int reached = _search(guard.Context, walkObj, startNode, ref goal, maxDepth, maxCheckCount, false);
+        int reached = Search(guard.Context, walkObj, startNode, ref goal, maxDepth, maxCheckCount, false);
         if (reached < 0) return false;
         bestNode = guard.Context.Nodes.PosOf(reached);
         bestIndex = goal.ReachedIndex;
@@ -142,7 +142,7 @@ public sealed partial class SceneSpaceDynamic {
     }
 
     /// <summary>Expands nodes, the most promising first, until one reaches the goal. Answers its index in the table, or −1.</summary>
-    private int _search<TGoal>(
+    private int Search<TGoal>(
         FindPathContext context, object? walkObj, SimpleWalkPos start, ref TGoal goal, int maxDepth, int maxCheckCount, bool bStatic)
         where TGoal : struct, ISearchGoal, allows ref struct {
         context.EnsureCapacity(maxCheckCount);
@@ -174,7 +174,7 @@ public sealed partial class SceneSpaceDynamic {
                 int x = pos.X + directions[i].X;
                 int y = pos.Y + directions[i].Y;
                 if ((uint)x >= (uint)width || (uint)y >= (uint)height) continue;
-                if (!_testWalk(walkObj, x, y, pos.HeightValue, bStatic, out int heightValue)) continue;
+                if (!TestWalk(walkObj, x, y, pos.HeightValue, bStatic, out int heightValue)) continue;
                 open |= 1 << i;
 
                 float offer = (i < STRAIGHT_DIRECTION_COUNT ? 1 : DIAGONAL_COST)
@@ -193,7 +193,7 @@ public sealed partial class SceneSpaceDynamic {
     }
 
     /// <summary>Follows the predecessors back to the start, which alone has none.</summary>
-    private static void _collectPath(
+    private static void CollectPath(
         SearchNodeTable nodes, int reached, SpacePosition start, SpacePosition end, SimpleWalkPos endNode, List<SpacePosition> path,
         bool bDelaySmooth) {
         SimpleWalkPos last = nodes.PosOf(reached);
@@ -208,17 +208,17 @@ public sealed partial class SceneSpaceDynamic {
     }
 
     /// <summary>The walk position that a walker takes at a position. Its height is the position's own where one cannot stand.</summary>
-    private bool _toWalkPos(object? walkObj, SpacePosition pos, bool bStatic, out SimpleWalkPos walkPos) {
+    private bool ToWalkPos(object? walkObj, SpacePosition pos, bool bStatic, out SimpleWalkPos walkPos) {
         walkPos = SimpleWalkPos.ConvertFromSpacePosition(pos);
-        if (!_testWalk(walkObj, walkPos.X, walkPos.Y, walkPos.HeightValue, bStatic, out int heightValue)) return false;
+        if (!TestWalk(walkObj, walkPos.X, walkPos.Y, walkPos.HeightValue, bStatic, out int heightValue)) return false;
         walkPos.HeightValue = heightValue;
         return true;
     }
 
-    private static void _warnNoTarget(string why, SpacePosition start, int? targetCount) => SpaceLog.Warn(() =>
+    private static void WarnNoTarget(string why, SpacePosition start, int? targetCount) => SpaceLog.Warn(() =>
         $"FindMostReachableTarget failed: {why}. start={start}" + (targetCount == null ? "" : $", targetCount={targetCount}"));
 
-    private static void _logTarget(SpacePosition start, SpacePosition target, float g) =>
+    private static void LogTarget(SpacePosition start, SpacePosition target, float g) =>
         SpaceLog.Info(() => $"FindMostReachableTarget succeeded: start={start}, bestTarget={target}, g={g}");
 
     private interface ISearchGoal {

@@ -21,7 +21,7 @@ public sealed partial class SceneSpaceDynamic {
     /// <summary>Labels all cells of the grid as it was loaded, beside whatever else is done. Only who asks for a label before that is over waits.</summary>
     public void BeginRegionData(int centerX, int centerY) {
         SceneSpaceStatic grid = m_kBaseSpace;
-        regionWork = Task.Run(() => _label(_walkableCells(grid), centerX, centerY, 0, 0, Width, Height, false));
+        regionWork = Task.Run(() => Label(WalkableCells(grid), centerX, centerY, 0, 0, Width, Height, false));
     }
 
     /// <summary>
@@ -30,17 +30,17 @@ public sealed partial class SceneSpaceDynamic {
     /// </summary>
     public void BuildRegionData(int centerX, int centerY, object? walkObj, int startX, int startY, int endX, int endY, bool bDebugLog) {
         regionWork = null;
-        bool[] walkable = m_kChunks == null ? _walkableCells(m_kBaseSpace) : _walkableCells(walkObj);
+        bool[] walkable = m_kChunks == null ? WalkableCells(m_kBaseSpace) : WalkableCells(walkObj);
         int rightX = endX < 1 ? Width : Math.Min(endX, Width), topY = endY < 1 ? Height : Math.Min(endY, Height);
-        regions = _label(walkable, centerX, centerY, startX, startY, rightX, topY, bDebugLog);
+        regions = Label(walkable, centerX, centerY, startX, startY, rightX, topY, bDebugLog);
     }
 
-    private byte[] _label(bool[] isLeft, int centerX, int centerY, int startX, int startY, int endX, int endY, bool bDebugLog) {
+    private byte[] Label(bool[] isLeft, int centerX, int centerY, int startX, int startY, int endX, int endY, bool bDebugLog) {
         byte[] regions = new byte[isLeft.Length];
         Queue<int> found = new();                       // the first found goes on first: so only the edge of what is known waits, not half the map
 
         byte region = 0;
-        if (_isInside(centerX, centerY)) Label(centerX + Width * centerY);
+        if (IsInside(centerX, centerY)) Label(centerX + Width * centerY);
         for (int x = Math.Max(startX, 0); x < endX; x++) {
             for (int y = Math.Max(startY, 0); y < endY; y++) {
                 if (isLeft[x + Width * y]) Label(x + Width * y);
@@ -73,7 +73,7 @@ public sealed partial class SceneSpaceDynamic {
     }
 
     /// <summary>Where somebody can stand at any height, row by row.</summary>
-    private bool[] _walkableCells(object? walkObj) {
+    private bool[] WalkableCells(object? walkObj) {
         bool[] cells = new bool[Width * Height];
         for (int y = 0, cell = 0; y < Height; y++) {
             for (int x = 0; x < Width; x++, cell++) {
@@ -83,7 +83,7 @@ public sealed partial class SceneSpaceDynamic {
         return cells;
     }
 
-    private static bool[] _walkableCells(SceneSpaceStatic grid) {
+    private static bool[] WalkableCells(SceneSpaceStatic grid) {
         bool[] cells = new bool[grid.Width * grid.Height];
         for (int y = 0, cell = 0; y < grid.Height; y++) {
             for (int x = 0; x < grid.Width; x++, cell++) cells[cell] = grid.HasAnyWalkable(x, y);
@@ -105,7 +105,7 @@ public sealed partial class SceneSpaceDynamic {
     public bool FindMaxReachEnd(
         object? walkObj, SpacePosition start, SpacePosition end, out SpacePosition reachableEnd, float step, bool bStatic = false) {
         reachableEnd = start;
-        if (!_isInside(start.X, start.Y) || !GetNearlyWalkHeight(walkObj, start, out float startHeight, bStatic)) return false;
+        if (!IsInside(start.X, start.Y) || !GetNearlyWalkHeight(walkObj, start, out float startHeight, bStatic)) return false;
 
         SpacePosition from = new(start.Pos2D, startHeight);
         float before = 1 - step;
@@ -113,7 +113,7 @@ public sealed partial class SceneSpaceDynamic {
         for (float last = 1; before >= 0 && before < last; before -= step) {
             last = before;
             SpacePosition pos = SpacePosition.Lerp(from, end, before + step);
-            if (!_isInside(pos.X, pos.Y) || !GetNearlyWalkHeight(walkObj, pos, out float walkHeight, bStatic)) continue;
+            if (!IsInside(pos.X, pos.Y) || !GetNearlyWalkHeight(walkObj, pos, out float walkHeight, bStatic)) continue;
             if (!CanArriveTo((int)start.X, (int)start.Y, (int)pos.X, (int)pos.Y)) continue;
             reachableEnd = new SpacePosition(pos.Pos2D, walkHeight);
             return true;

@@ -19,17 +19,17 @@ public sealed partial class SceneSpaceDynamic {
     }
 
     public bool CheckSegmentPointWalkable(object? walkObj, Vector2 pos, ref int inOutHeightValue, int needWalkSize, bool bStatic = false) {
-        if (!_isInside(pos.X, pos.Y)) return false;
+        if (!IsInside(pos.X, pos.Y)) return false;
         int x = (int)pos.X;
         int y = (int)pos.Y;
-        if (!_testWalk(walkObj, x, y, inOutHeightValue, bStatic, out int walkHeightValue)) return false;
+        if (!TestWalk(walkObj, x, y, inOutHeightValue, bStatic, out int walkHeightValue)) return false;
         if (needWalkSize >= 2) {
             int half = needWalkSize / 2;
             if (x - half < 0 || x + half >= Width || y - half < 0 || y + half >= Height
-                || !_testWalk(walkObj, x + half, y, walkHeightValue, bStatic, out _)
-                || !_testWalk(walkObj, x - half, y, walkHeightValue, bStatic, out _)
-                || !_testWalk(walkObj, x, y + half, walkHeightValue, bStatic, out _)
-                || !_testWalk(walkObj, x, y - half, walkHeightValue, bStatic, out _)) {
+                || !TestWalk(walkObj, x + half, y, walkHeightValue, bStatic, out _)
+                || !TestWalk(walkObj, x - half, y, walkHeightValue, bStatic, out _)
+                || !TestWalk(walkObj, x, y + half, walkHeightValue, bStatic, out _)
+                || !TestWalk(walkObj, x, y - half, walkHeightValue, bStatic, out _)) {
                 return false;
             }
         }
@@ -41,7 +41,7 @@ public sealed partial class SceneSpaceDynamic {
     public bool DirectWalkFromToOnBase(SpacePosition start, SpacePosition end, out SpacePosition arrive) {
         int heightValue = SpaceCommon.HeightToNormalizeValue(start.Z);
         bool arrived = SpaceCommon.WalkOnSegment(start.Pos2D, end.Pos2D, (point, _, _) => {
-            if (!_isInside(point.X, point.Y) || !m_kBaseSpace.IsWalkable((int)point.X, (int)point.Y, heightValue, out int walkHeightValue)) return false;
+            if (!IsInside(point.X, point.Y) || !m_kBaseSpace.IsWalkable((int)point.X, (int)point.Y, heightValue, out int walkHeightValue)) return false;
             heightValue = walkHeightValue;
             return true;
         }, out float t, SpaceCommon.DEFAULT_CROSS_POINT_WIDTH);
@@ -74,7 +74,7 @@ public sealed partial class SceneSpaceDynamic {
     public bool DirectPassFromTo(
         object? checkObj, SpacePosition start, SpacePosition end, int passLevel, out SpacePosition arrive,
         bool bHitWalkable, float hitWalkableRange, bool bHitAnyHigherWalkable) {
-        bool passed = SpaceCommon.WalkOnSegment(start.Pos2D, end.Pos2D, (point, t1, t2) => _passVertically(
+        bool passed = SpaceCommon.WalkOnSegment(start.Pos2D, end.Pos2D, (point, t1, t2) => PassVertically(
             checkObj, point, SpaceCommon.Lerp(start.Z, end.Z, t1), SpaceCommon.Lerp(start.Z, end.Z, t2), passLevel,
             bHitWalkable, hitWalkableRange, bHitAnyHigherWalkable), out float t, SpaceCommon.DEFAULT_CROSS_POINT_WIDTH);
         arrive = SpacePosition.Lerp(start, end, t);
@@ -83,21 +83,21 @@ public sealed partial class SceneSpaceDynamic {
 
     /// <summary>Whether something can rise or sink to another height without meeting a floor or a block.</summary>
     public bool CheckPassHeight(object? checkObj, SpacePosition start, float toHeight, int passLevel) =>
-        _passVertically(checkObj, start.Pos2D, start.Z, toHeight, passLevel);
+        PassVertically(checkObj, start.Pos2D, start.Z, toHeight, passLevel);
 
     /// <summary>Whether something can get from start to end by one vertical and one level move, in either order.</summary>
     public bool CheckInDirectPassFromTo(object? checkObj, SpacePosition start, SpacePosition end, int passLevel) {
-        if (SpaceCommon.FloatEquals(start.Z, end.Z)) return _passLevelly(checkObj, start.Pos2D, end.Pos2D, end.Z, passLevel);
-        return _passVertically(checkObj, start.Pos2D, start.Z, end.Z, passLevel)
-                && _passLevelly(checkObj, start.Pos2D, end.Pos2D, end.Z, passLevel)
-            || _passLevelly(checkObj, start.Pos2D, end.Pos2D, start.Z, passLevel)
-                && _passVertically(checkObj, end.Pos2D, start.Z, end.Z, passLevel);
+        if (SpaceCommon.FloatEquals(start.Z, end.Z)) return PassLevelly(checkObj, start.Pos2D, end.Pos2D, end.Z, passLevel);
+        return PassVertically(checkObj, start.Pos2D, start.Z, end.Z, passLevel)
+                && PassLevelly(checkObj, start.Pos2D, end.Pos2D, end.Z, passLevel)
+            || PassLevelly(checkObj, start.Pos2D, end.Pos2D, start.Z, passLevel)
+                && PassVertically(checkObj, end.Pos2D, start.Z, end.Z, passLevel);
     }
 
-    private bool _passVertically(
+    private bool PassVertically(
         object? checkObj, Vector2 pos, float fromHeight, float toHeight, int passLevel,
         bool hitWalkable = true, float hitRange = 0, bool hitAnyHigher = false) {
-        if (!_isInside(pos.X, pos.Y)) return false;
+        if (!IsInside(pos.X, pos.Y)) return false;
         float lowest = MathF.Min(fromHeight, toHeight);
         if (lowest < m_kBaseSpace.MinSpaceHeight) return false;
         int x = (int)pos.X;
@@ -114,8 +114,8 @@ public sealed partial class SceneSpaceDynamic {
         return !_isBlocked(checkObj, x, y, low, high, passLevel);
     }
 
-    private bool _passLevelly(object? checkObj, Vector2 start, Vector2 end, float height, int passLevel) {
-        if (!_isInside(start.X, start.Y) || !_isInside(end.X, end.Y)) return false;
+    private bool PassLevelly(object? checkObj, Vector2 start, Vector2 end, float height, int passLevel) {
+        if (!IsInside(start.X, start.Y) || !IsInside(end.X, end.Y)) return false;
         int heightValue = SpaceCommon.HeightToNormalizeValue(height);
         return SpaceCommon.WalkOnSegment(
             start, end, (point, _, _) => !_isBlocked(checkObj, (int)point.X, (int)point.Y, heightValue, passLevel),

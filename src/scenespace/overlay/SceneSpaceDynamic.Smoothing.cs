@@ -9,13 +9,13 @@ public sealed partial class SceneSpaceDynamic {
 
     /// <summary>Goes on from each point to the farthest one that can be walked to straight.</summary>
     public List<SpacePosition> SmoothPath(object? walkObj, List<SpacePosition>? path) {
-        if (!_needsSmoothing(ref path)) return path;
+        if (!NeedsSmoothing(ref path)) return path;
         List<SpacePosition> result = [path[0]];
         int last = path.Count - 1;
         for (int i = 0; i < last;) {
             int next = last;
-            while (next > i + 1 && !_canWalkStraight(walkObj, path[i], path[next], false)) next--;
-            if (!_isSamePoint(result[^1], path[next])) result.Add(path[next]);
+            while (next > i + 1 && !CanWalkStraight(walkObj, path[i], path[next], false)) next--;
+            if (!IsSamePoint(result[^1], path[next])) result.Add(path[next]);
             i = next;
         }
         return result;
@@ -23,11 +23,11 @@ public sealed partial class SceneSpaceDynamic {
 
     /// <summary>The fewest points.</summary>
     public List<SpacePosition> SmoothPathOptimal(object? walkObj, List<SpacePosition>? path) =>
-        _smoothPathCheapest(walkObj, path, (_, _) => 1);
+        SmoothPathCheapest(walkObj, path, (_, _) => 1);
 
     /// <summary>The shortest way.</summary>
     public List<SpacePosition> SmoothPathShortest(object? walkObj, List<SpacePosition>? path) =>
-        _smoothPathCheapest(walkObj, path, (a, b) => a.Distance(b));
+        SmoothPathCheapest(walkObj, path, (a, b) => a.Distance(b));
 
     /// <summary>
     /// The shortest way whose shortcuts span a limited distance and number of points, for long paths.
@@ -35,8 +35,8 @@ public sealed partial class SceneSpaceDynamic {
     /// </summary>
     public List<SpacePosition> SmoothPathShortestOptimized(
         object? walkObj, List<SpacePosition>? path, float maxLookbackDistance, int maxLookbackNodes, bool bStatic = false) {
-        if (!_needsSmoothing(ref path)) return path;
-        if (maxLookbackDistance <= 0) maxLookbackDistance = MathF.Max(MathF.Min(4.5f * _averageSegmentLength(path), 50), 10);
+        if (!NeedsSmoothing(ref path)) return path;
+        if (maxLookbackDistance <= 0) maxLookbackDistance = MathF.Max(MathF.Min(4.5f * AverageSegmentLength(path), 50), 10);
 
         float[] lengths = new float[path.Count];
         int[] previous = new int[path.Count];
@@ -52,19 +52,19 @@ public sealed partial class SceneSpaceDynamic {
                 if (maxLookbackNodes > 0 && lookbackNodes >= maxLookbackNodes) break;
                 lookbackNodes++;
                 // The plane distance alone rules most shortcuts out, before the walk that costs most.
-                if (lengths[j] <= way.Length2D + lengths[i] || !_canWalkStraight(walkObj, path[i], path[j], bStatic)) continue;
+                if (lengths[j] <= way.Length2D + lengths[i] || !CanWalkStraight(walkObj, path[i], path[j], bStatic)) continue;
                 float length = lengths[i] + way.Length;
                 if (!(length < lengths[j])) continue;
                 lengths[j] = length;
                 previous[j] = i;
             }
         }
-        return _followShortcuts(path, previous);
+        return FollowShortcuts(path, previous);
     }
 
-    private List<SpacePosition> _smoothPathCheapest(
+    private List<SpacePosition> SmoothPathCheapest(
         object? walkObj, List<SpacePosition>? path, Func<SpacePosition, SpacePosition, float> costOf) {
-        if (!_needsSmoothing(ref path)) return path;
+        if (!NeedsSmoothing(ref path)) return path;
         float[] costs = new float[path.Count];
         int[] previous = new int[path.Count];
         previous[0] = NO_POINT;
@@ -75,27 +75,27 @@ public sealed partial class SceneSpaceDynamic {
             for (int i = j - 1; i >= 0; i--) {
                 if (costs[i] == float.MaxValue) continue;
                 float cost = costs[i] + costOf(path[i], path[j]);
-                if (!(cost < costs[j]) || !_canWalkStraight(walkObj, path[i], path[j], false)) continue;
+                if (!(cost < costs[j]) || !CanWalkStraight(walkObj, path[i], path[j], false)) continue;
                 costs[j] = cost;
                 previous[j] = i;
             }
         }
-        return _followShortcuts(path, previous);
+        return FollowShortcuts(path, previous);
     }
 
     /// <summary>The path along the shortcuts, or the path itself when none leads to its last point.</summary>
-    private static List<SpacePosition> _followShortcuts(List<SpacePosition> path, int[] previous) {
+    private static List<SpacePosition> FollowShortcuts(List<SpacePosition> path, int[] previous) {
         if (previous[^1] == NO_POINT) return path;
         List<SpacePosition> result = [];
         for (int i = path.Count - 1; i != NO_POINT; i = previous[i]) {
-            if (result.Count == 0 || !_isSamePoint(result[^1], path[i])) result.Add(path[i]);
+            if (result.Count == 0 || !IsSamePoint(result[^1], path[i])) result.Add(path[i]);
         }
         result.Reverse();
         return result;
     }
 
     /// <summary>Takes repeated points out of a path, and tells whether enough are left to smooth. The given list stays as it is.</summary>
-    private static bool _needsSmoothing([NotNull] ref List<SpacePosition>? path) {
+    private static bool NeedsSmoothing([NotNull] ref List<SpacePosition>? path) {
         path ??= [];
         if (path.Count > 2) path = RemoveDuplicatePositions(path);
         return path.Count > 2;
@@ -104,15 +104,15 @@ public sealed partial class SceneSpaceDynamic {
     private static List<SpacePosition> RemoveDuplicatePositions(List<SpacePosition> path) {
         List<SpacePosition> result = new(path.Count) { path[0] };
         for (int i = 1; i < path.Count; i++) {
-            if (!_isSamePoint(path[i - 1], path[i])) result.Add(path[i]);
+            if (!IsSamePoint(path[i - 1], path[i])) result.Add(path[i]);
         }
         return result;
     }
 
-    private static bool _isSamePoint(SpacePosition a, SpacePosition b) =>
+    private static bool IsSamePoint(SpacePosition a, SpacePosition b) =>
         MathF.Abs(a.X - b.X) <= SAME_POINT_DISTANCE && MathF.Abs(a.Y - b.Y) <= SAME_POINT_DISTANCE && MathF.Abs(a.Z - b.Z) <= SAME_POINT_DISTANCE;
 
-    private static float _averageSegmentLength(List<SpacePosition> path) {
+    private static float AverageSegmentLength(List<SpacePosition> path) {
         float sum = 0;
         for (int i = 1; i < path.Count; i++) {
             SpacePosition way = path[i] - path[i - 1];
@@ -121,6 +121,6 @@ public sealed partial class SceneSpaceDynamic {
         return sum / (path.Count - 1);
     }
 
-    private bool _canWalkStraight(object? walkObj, SpacePosition from, SpacePosition to, bool bStatic) =>
+    private bool CanWalkStraight(object? walkObj, SpacePosition from, SpacePosition to, bool bStatic) =>
         DirectWalkFromTo(walkObj, from, to, out SpacePosition arrive, 1, bStatic) && MathF.Abs(arrive.Z - to.Z) <= MAX_LEVEL_DIFFERENCE;
 }

@@ -26,7 +26,7 @@ public sealed partial class SceneSpaceDynamic {
         m_kWayPointsNet ??= [];
         ref Dictionary<ulong, int>? links = ref CollectionsMarshal.GetValueRefOrAddDefault(m_kWayPointsNet, pos.Data, out bool known);
         if (!known) {
-            uint key = _bucketKey(pos.X / SPATIAL_INDEX_GRID_SIZE, pos.Y / SPATIAL_INDEX_GRID_SIZE);
+            uint key = BucketKey(pos.X / SPATIAL_INDEX_GRID_SIZE, pos.Y / SPATIAL_INDEX_GRID_SIZE);
             ref List<ulong>? bucket = ref CollectionsMarshal.GetValueRefOrAddDefault(m_kWayPointSpatialIndex, key, out _);
             (bucket ??= []).Add(pos.Data);
         }
@@ -43,12 +43,12 @@ public sealed partial class SceneSpaceDynamic {
         maxSearchRadius = Math.Min(maxSearchRadius, SimpleWalkPos.FIELD_MASK / SPATIAL_INDEX_GRID_SIZE);
 
         for (int radius = 0; radius <= maxSearchRadius; radius++) {
-            if (_collectWayPoints(pos, radius, int.MaxValue, bStatic, candidates) is { } inSameCell) return inSameCell;
-            if (!_findReachableWayPoint(pos, bStatic, candidates, out (SimpleWalkPos WayPoint, int Score) nearest)) continue;
+            if (CollectWayPoints(pos, radius, int.MaxValue, bStatic, candidates) is { } inSameCell) return inSameCell;
+            if (!FindReachableWayPoint(pos, bStatic, candidates, out (SimpleWalkPos WayPoint, int Score) nearest)) continue;
             if (radius == maxSearchRadius) return nearest.WayPoint;
             // The next ring may hold a nearer one: from a position at a square's edge it begins close by.
-            _collectWayPoints(pos, radius + 1, nearest.Score, bStatic, candidates);
-            return _findReachableWayPoint(pos, bStatic, candidates, out (SimpleWalkPos WayPoint, int Score) nearer)
+            CollectWayPoints(pos, radius + 1, nearest.Score, bStatic, candidates);
+            return FindReachableWayPoint(pos, bStatic, candidates, out (SimpleWalkPos WayPoint, int Score) nearer)
                 ? nearer.WayPoint
                 : nearest.WayPoint;
         }
@@ -61,7 +61,7 @@ public sealed partial class SceneSpaceDynamic {
         if (start == end) return [start];
 
         Dictionary<ulong, (ulong CameFrom, int Cost)> reached = [];
-        if (!_walkWayPoints(start, reached, wayPoint => wayPoint == end)) return [];
+        if (!WalkWayPoints(start, reached, wayPoint => wayPoint == end)) return [];
         List<SimpleWalkPos> path = [end];
         while (path[^1] != start) path.Add(new SimpleWalkPos(reached[path[^1].Data].CameFrom));
         path.Reverse();
@@ -89,7 +89,7 @@ public sealed partial class SceneSpaceDynamic {
         SimpleWalkPos start = FindNearestWayPoint(pos, DEFAULT_SEARCH_RADIUS);
         if (start == default) return found;
 
-        _walkWayPoints(start, [], wayPoint => {
+        WalkWayPoints(start, [], wayPoint => {
             if (!wayPoints.Contains(wayPoint.Data)) return false;
             found.Add(wayPoint);
             return !isGroupPoint;
@@ -154,7 +154,7 @@ public sealed partial class SceneSpaceDynamic {
     /// Fills the list with the walkable waypoints of a ring of squares that lie nearer than the limit, the nearest first.
     /// Answers a waypoint in the position's own cell at once.
     /// </summary>
-    private SimpleWalkPos? _collectWayPoints(
+    private SimpleWalkPos? CollectWayPoints(
         SimpleWalkPos pos, int radius, int scoreLimit, bool bStatic, List<(SimpleWalkPos WayPoint, int Score)> candidates) {
         candidates.Clear();
         int centerX = pos.X / SPATIAL_INDEX_GRID_SIZE;
@@ -165,7 +165,7 @@ public sealed partial class SceneSpaceDynamic {
             for (int j = -radius; j <= radius; j += step) {
                 int x = centerX + i;
                 int y = centerY + j;
-                if (x < 0 || y < 0 || !m_kWayPointSpatialIndex!.TryGetValue(_bucketKey(x, y), out List<ulong>? bucket)) continue;
+                if (x < 0 || y < 0 || !m_kWayPointSpatialIndex!.TryGetValue(BucketKey(x, y), out List<ulong>? bucket)) continue;
                 foreach (ulong code in bucket) {
                     SimpleWalkPos wayPoint = new(code);
                     if (!IsWalkable(null, wayPoint.ToSpacePosition(), out _, bStatic)) continue;
@@ -183,12 +183,12 @@ public sealed partial class SceneSpaceDynamic {
     }
 
     /// <summary>The first candidate that a small search reaches.</summary>
-    private bool _findReachableWayPoint(
+    private bool FindReachableWayPoint(
         SimpleWalkPos pos, bool bStatic, List<(SimpleWalkPos WayPoint, int Score)> candidates, out (SimpleWalkPos WayPoint, int Score) reachable) {
         foreach ((SimpleWalkPos WayPoint, int Score) candidate in candidates) {
             SimpleWalkPos wayPoint = candidate.WayPoint;
             int distance = Math.Max(Math.Abs(wayPoint.X - pos.X), Math.Abs(wayPoint.Y - pos.Y));
-            if (!_findPath(
+            if (!FindPath(
                 null, pos.Center, wayPoint.ToSpacePosition(), null, null, 2 * distance + 1, 16 * distance + 8, false, bStatic)) {
                 continue;
             }
@@ -200,7 +200,7 @@ public sealed partial class SceneSpaceDynamic {
     }
 
     /// <summary>Visits waypoints along the links, the cheapest to reach first, until the visitor has enough.</summary>
-    private bool _walkWayPoints(SimpleWalkPos start, Dictionary<ulong, (ulong CameFrom, int Cost)> reached, Func<SimpleWalkPos, bool> visit) {
+    private bool WalkWayPoints(SimpleWalkPos start, Dictionary<ulong, (ulong CameFrom, int Cost)> reached, Func<SimpleWalkPos, bool> visit) {
         PriorityQueue<ulong, int> openSet = new();
         HashSet<ulong> visited = [];
         reached[start.Data] = (0, 0);
@@ -238,5 +238,5 @@ public sealed partial class SceneSpaceDynamic {
         return maxGap;
     }
 
-    private static uint _bucketKey(int x, int y) => new SimpleGrid(x, y).Data;
+    private static uint BucketKey(int x, int y) => new SimpleGrid(x, y).Data;
 }

@@ -53,8 +53,8 @@ public sealed partial class SceneSpaceDynamic : ISceneCheckSegmentPointWalkable 
         }
 
         foreach (SpacePosition pos in CollectionsMarshal.AsSpan(walkableList)) {
-            if (_isInside(pos.X, pos.Y)) group.AddLayerHeightValue((int)pos.X, (int)pos.Y, SpaceCommon.HeightToNormalizeValue(pos.Z));
-            else _logOutOfBounds(pos);
+            if (IsInside(pos.X, pos.Y)) group.AddLayerHeightValue((int)pos.X, (int)pos.Y, SpaceCommon.HeightToNormalizeValue(pos.Z));
+            else LogOutOfBounds(pos);
         }
 
         if (blockPosList != null) {
@@ -63,11 +63,11 @@ public sealed partial class SceneSpaceDynamic : ISceneCheckSegmentPointWalkable 
                 SpaceLog.Error($"SceneSpaceDynamicSimple.AddDynamic: blockLevel: {blockLevel} invalid, use {level} instead");
             }
             foreach (SpacePosition pos in blockPosList) {
-                if (_isInside(pos.X, pos.Y)) {
+                if (IsInside(pos.X, pos.Y)) {
                     group.AddBlockRangeValue(
                         (int)pos.X, (int)pos.Y, DEFAULT_BLOCK_RANGE_LOW_VALUE, DEFAULT_BLOCK_RANGE_HIGH_VALUE, level);
                 } else {
-                    _logOutOfBounds(pos);
+                    LogOutOfBounds(pos);
                 }
             }
         }
@@ -78,7 +78,7 @@ public sealed partial class SceneSpaceDynamic : ISceneCheckSegmentPointWalkable 
                     info.GridPos.X, info.GridPos.Y,
                     SpaceCommon.HeightToNormalizeValue(info.Low), SpaceCommon.HeightToNormalizeValue(info.High), info.BlockLevel);
             } else {
-                _logOutOfBounds(info);
+                LogOutOfBounds(info);
             }
         }
     }
@@ -102,7 +102,7 @@ public sealed partial class SceneSpaceDynamic : ISceneCheckSegmentPointWalkable 
 
     /// <summary>Whether a position lies on a walkable height or in a blocked range of an enabled group.</summary>
     public bool IsPositionInGroup(SpacePosition pos, uint groupId) {
-        if (!_isInside(pos.X, pos.Y) || _getOrCreateGrid((int)pos.X, (int)pos.Y, false) is not { } grid) return false;
+        if (!IsInside(pos.X, pos.Y) || _getOrCreateGrid((int)pos.X, (int)pos.Y, false) is not { } grid) return false;
         int heightValue = SpaceCommon.HeightToNormalizeValue(pos.Z);
         foreach (SceneSpaceDynamicGridLayer layer in CollectionsMarshal.AsSpan(grid.Layers)) {
             if (layer.Group.GroupID == groupId && layer.IsHeightValueWalkable(null, heightValue)) return true;
@@ -142,7 +142,7 @@ public sealed partial class SceneSpaceDynamic : ISceneCheckSegmentPointWalkable 
     internal void RemoveGroupFromGrid(int x, int y, SceneSpaceDynamicGroup group) {
         if (_getOrCreateGrid(x, y, false) is not { } grid) return;
         grid.RemoveByGroup(group);
-        m_kChunks![_chunkIndex(x, y)]!.CheckAndRemoveEmptyGrid(x, y);
+        m_kChunks![ChunkIndex(x, y)]!.CheckAndRemoveEmptyGrid(x, y);
     }
 
     /// <summary>
@@ -153,12 +153,12 @@ public sealed partial class SceneSpaceDynamic : ISceneCheckSegmentPointWalkable 
         SceneSpaceDynamicGrid? grid = _getOrCreateGrid(x, y, false);
         if (grid?.Layers is { } layers) {
             for (int i = layers.Count - 1; i >= 0; i--) {
-                if (_offerLayer(grid, walkObj, layers[i], selector)) return true;
+                if (OfferLayer(grid, walkObj, layers[i], selector)) return true;
             }
         }
         ulong gridData = m_kBaseSpace.GetGridData(x, y);
         for (int layer = SceneSpaceStatic.GetLayerCountOfGridData(gridData) - 1; layer >= 0; layer--) {
-            if (_offerHeightValue(grid, walkObj, SceneSpaceStatic.GetHeightNormalizeValueOfGridData(gridData, layer), selector)) return true;
+            if (OfferHeightValue(grid, walkObj, SceneSpaceStatic.GetHeightNormalizeValueOfGridData(gridData, layer), selector)) return true;
         }
         return false;
     }
@@ -169,20 +169,20 @@ public sealed partial class SceneSpaceDynamic : ISceneCheckSegmentPointWalkable 
         ulong gridData = m_kBaseSpace.GetGridData(x, y);
         int count = SceneSpaceStatic.GetLayerCountOfGridData(gridData);
         for (int layer = 0; layer < count; layer++) {
-            if (_offerHeightValue(grid, walkObj, SceneSpaceStatic.GetHeightNormalizeValueOfGridData(gridData, layer), selector)) return true;
+            if (OfferHeightValue(grid, walkObj, SceneSpaceStatic.GetHeightNormalizeValueOfGridData(gridData, layer), selector)) return true;
         }
         foreach (SceneSpaceDynamicGridLayer layer in CollectionsMarshal.AsSpan(grid?.Layers)) {
-            if (_offerLayer(grid, walkObj, layer, selector)) return true;
+            if (OfferLayer(grid, walkObj, layer, selector)) return true;
         }
         return false;
     }
 
     /// <summary>Only a walker can be refused a group's heights; a query without one sees them all.</summary>
-    private static bool _offerLayer(
+    private static bool OfferLayer(
         SceneSpaceDynamicGrid? grid, object? walkObj, SceneSpaceDynamicGridLayer layer, IGridWalkLayerChecker selector) =>
-        (walkObj == null || layer.Group.CheckEnabledForObject(walkObj)) && _offerHeightValue(grid, walkObj, layer.HeightValue, selector);
+        (walkObj == null || layer.Group.CheckEnabledForObject(walkObj)) && OfferHeightValue(grid, walkObj, layer.HeightValue, selector);
 
-    private static bool _offerHeightValue(SceneSpaceDynamicGrid? grid, object? walkObj, int heightValue, IGridWalkLayerChecker selector) =>
+    private static bool OfferHeightValue(SceneSpaceDynamicGrid? grid, object? walkObj, int heightValue, IGridWalkLayerChecker selector) =>
         !(grid != null && grid.IsHeightValueBlocked(walkObj, heightValue, SceneSpaceStatic.INVALID_PASS_LEVEL))
         && selector.CheckHeight(heightValue) == EGridWalkLayerCheckResult.Found;
 
@@ -191,7 +191,7 @@ public sealed partial class SceneSpaceDynamic : ISceneCheckSegmentPointWalkable 
             && DynamicCollision.CheckDynamicCollision(obj, new SpacePosition(x, y, SpaceCommon.NormalizeValueToHeight(heightValue)), passLevel)) {
             return true;
         }
-        return _isGridBlocked(obj, x, y, heightValue, heightValue, passLevel);
+        return IsGridBlocked(obj, x, y, heightValue, heightValue, passLevel);
     }
 
     private bool _isBlocked(object? obj, int x, int y, int heightValueLow, int heightValueHigh, int passLevel) {
@@ -201,10 +201,10 @@ public sealed partial class SceneSpaceDynamic : ISceneCheckSegmentPointWalkable 
                 SpaceCommon.NormalizeValueToHeight(heightValueHigh), passLevel)) {
             return true;
         }
-        return _isGridBlocked(obj, x, y, heightValueLow, heightValueHigh, passLevel);
+        return IsGridBlocked(obj, x, y, heightValueLow, heightValueHigh, passLevel);
     }
 
-    private bool _isGridBlocked(object? obj, int x, int y, int heightValueLow, int heightValueHigh, int passLevel) =>
+    private bool IsGridBlocked(object? obj, int x, int y, int heightValueLow, int heightValueHigh, int passLevel) =>
         m_kBaseSpace.IsBlocked(x, y, passLevel)
         || _getOrCreateGrid(x, y, false) is { } grid && grid.IsHeightValueRangeBlocked(obj, heightValueLow, heightValueHigh, passLevel);
 
@@ -214,14 +214,14 @@ public sealed partial class SceneSpaceDynamic : ISceneCheckSegmentPointWalkable 
             if (!bCreate) return null;
             m_kChunks = new SceneSpaceDynamicChunk?[m_iChunkNumX * m_iChunkNumY];
         }
-        ref SceneSpaceDynamicChunk? chunk = ref m_kChunks[_chunkIndex(x, y)];
+        ref SceneSpaceDynamicChunk? chunk = ref m_kChunks[ChunkIndex(x, y)];
         if (bCreate) chunk ??= new SceneSpaceDynamicChunk(x / CHUNK_SIZE * CHUNK_SIZE, y / CHUNK_SIZE * CHUNK_SIZE);
         return chunk?.GetOrCreateGrid(x, y, bCreate);
     }
 
-    private int _chunkIndex(int x, int y) => m_iChunkNumX * (int)((uint)y / CHUNK_SIZE) + (int)((uint)x / CHUNK_SIZE);
+    private int ChunkIndex(int x, int y) => m_iChunkNumX * (int)((uint)y / CHUNK_SIZE) + (int)((uint)x / CHUNK_SIZE);
 
-    private bool _isInside(float x, float y) => x >= 0 && x < m_fWidth && y >= 0 && y < m_fHeight;
+    private bool IsInside(float x, float y) => x >= 0 && x < m_fWidth && y >= 0 && y < m_fHeight;
 
-    private static void _logOutOfBounds<T>(T what) => SpaceLog.Error($"SceneSpaceDynamicSimple.AddDynamic: pos out of bounds: {what}");
+    private static void LogOutOfBounds<T>(T what) => SpaceLog.Error($"SceneSpaceDynamicSimple.AddDynamic: pos out of bounds: {what}");
 }

@@ -48,17 +48,17 @@ public sealed class SceneSpaceDynamicPathByWayPoints {
         SimpleWalkPos startWayPoint = Space.FindNearestWayPoint(SimpleWalkPos.ConvertFromSpacePosition(Start), WAY_POINT_SEARCH_RADIUS, bStatic);
         SimpleWalkPos endWayPoint = Space.FindNearestWayPoint(SimpleWalkPos.ConvertFromSpacePosition(End), WAY_POINT_SEARCH_RADIUS, bStatic);
         if (startWayPoint == default || endWayPoint == default) {
-            _findDirectPath(walkObj, bStatic, startWayPoint == default
+            FindDirectPath(walkObj, bStatic, startWayPoint == default
                 ? PathFindErrorCode.StartWayPointNotFound
                 : PathFindErrorCode.EndWayPointNotFound);
             return;
         }
         List<SimpleWalkPos> route = Space.GetShortestWayPointPath(startWayPoint, endWayPoint);
         if (route.Count == 0) {
-            _findDirectPath(walkObj, bStatic, PathFindErrorCode.WayPointNetUnreachableAndDirectPathFailed);
+            FindDirectPath(walkObj, bStatic, PathFindErrorCode.WayPointNetUnreachableAndDirectPathFailed);
             return;
         }
-        _collectWayPoints(route, bStatic);
+        CollectWayPoints(route, bStatic);
 
         int last = WayPoints.Count - 1;
         int end = detailPathWayPointsNum == 0 ? last : Math.Min(detailPathWayPointsNum - 1, last);
@@ -78,7 +78,7 @@ public sealed class SceneSpaceDynamicPathByWayPoints {
     }
 
     /// <summary>Without a route over the net one search over the cells has to do.</summary>
-    private void _findDirectPath(object? walkObj, bool bStatic, PathFindErrorCode errorCode) {
+    private void FindDirectPath(object? walkObj, bool bStatic, PathFindErrorCode errorCode) {
         if (!Space.AStarFindPath(
             walkObj, Start, End, out List<SpacePosition>? path, false, MAX_DEPTH, MAX_CHECK_COUNT, false, bStatic) || path == null) {
             ErrorCode = errorCode;
@@ -90,10 +90,10 @@ public sealed class SceneSpaceDynamicPathByWayPoints {
         PartDetailEndPointIdx = 1;
     }
 
-    private void _collectWayPoints(List<SimpleWalkPos> route, bool bStatic) {
+    private void CollectWayPoints(List<SimpleWalkPos> route, bool bStatic) {
         WayPoints.Add(Start);
-        if (!_isSameCell(Start, route[0].ToSpacePosition())) WayPoints.Add(route[0].ToSpacePosition());
-        int count = _isSameCell(End, route[^1].ToSpacePosition()) ? route.Count - 1 : route.Count;
+        if (!IsSameCell(Start, route[0].ToSpacePosition())) WayPoints.Add(route[0].ToSpacePosition());
+        int count = IsSameCell(End, route[^1].ToSpacePosition()) ? route.Count - 1 : route.Count;
         for (int i = 1; i < count; i++) {
             SpacePosition pos = route[i].ToSpacePosition();
             if (Space.IsWalkable(null, pos, out _, bStatic)) WayPoints.Add(pos);
@@ -114,7 +114,7 @@ public sealed class SceneSpaceDynamicPathByWayPoints {
         for (int i = start; i < end;) {
             SpacePosition anchor = WayPoints[i];
             i++;
-            while (!_appendSegment(anchor, WayPoints[i], walkObj, smooth, bStatic)) {
+            while (!AppendSegment(anchor, WayPoints[i], walkObj, smooth, bStatic)) {
                 i++;
                 if (i <= end) continue;
                 ErrorCode = PathFindErrorCode.SegmentPathFindFailed;
@@ -124,7 +124,7 @@ public sealed class SceneSpaceDynamicPathByWayPoints {
         }
         if (ErrorCode != PathFindErrorCode.None) return;
 
-        _appendPoint(WayPoints[end]);
+        AppendPoint(WayPoints[end]);
         if (smooth && PartDetailPath.Count > 2) {
             PartDetailPath = Space.SmoothPathShortestOptimized(walkObj, PartDetailPath, SMOOTH_LOOKBACK_DISTANCE, 0, bStatic);
         }
@@ -144,22 +144,22 @@ public sealed class SceneSpaceDynamicPathByWayPoints {
                 ErrorCode = PathFindErrorCode.SegmentPathFindFailed;
                 return;
             }
-            if (!_appendSegment(WayPoints[start], WayPoints[end], walkObj, smooth, bStatic)) continue;
+            if (!AppendSegment(WayPoints[start], WayPoints[end], walkObj, smooth, bStatic)) continue;
             ErrorCode = PathFindErrorCode.None;
             return;
         }
     }
 
     /// <summary>Appends the way between two route points without its last point, with which the next one begins.</summary>
-    private bool _appendSegment(SpacePosition from, SpacePosition to, object? walkObj, bool smooth, bool bStatic) {
-        if (!Space._findPath(walkObj, from, to, null, listSegmentPath, MAX_DEPTH, MAX_CHECK_COUNT, smooth, bStatic)) return false;
-        foreach (SpacePosition point in CollectionsMarshal.AsSpan(listSegmentPath)[..^1]) _appendPoint(point);
+    private bool AppendSegment(SpacePosition from, SpacePosition to, object? walkObj, bool smooth, bool bStatic) {
+        if (!Space.FindPath(walkObj, from, to, null, listSegmentPath, MAX_DEPTH, MAX_CHECK_COUNT, smooth, bStatic)) return false;
+        foreach (SpacePosition point in CollectionsMarshal.AsSpan(listSegmentPath)[..^1]) AppendPoint(point);
         return true;
     }
 
-    private void _appendPoint(SpacePosition point) {
-        if (PartDetailPath.Count == 0 || !_isSameCell(PartDetailPath[^1], point)) PartDetailPath.Add(point);
+    private void AppendPoint(SpacePosition point) {
+        if (PartDetailPath.Count == 0 || !IsSameCell(PartDetailPath[^1], point)) PartDetailPath.Add(point);
     }
 
-    private static bool _isSameCell(SpacePosition a, SpacePosition b) => a.GridPos == b.GridPos;
+    private static bool IsSameCell(SpacePosition a, SpacePosition b) => a.GridPos == b.GridPos;
 }

@@ -43,7 +43,7 @@ public sealed class SpaceWalkableRectMaskData {
         }
 
         (float sin, float cos) = MathF.SinCos(rotationAngle * MathF.PI / 180);
-        _getBounds(position, cos, sin, out IntVector2 min, out IntVector2 max);
+        GetBounds(position, cos, sin, out IntVector2 min, out IntVector2 max);
         // Wide counters, because a position far outside any map reaches the last integer.
         for (long x = min.X; x <= max.X; x++) {
             for (long y = min.Y; y <= max.Y; y++) {
@@ -73,7 +73,7 @@ public sealed class SpaceWalkableRectMaskData {
     public static Vector2 RotateCW(Vector2 vector, float cos, float sin) =>
         new(vector.X * cos + vector.Y * sin, vector.Y * cos - vector.X * sin);
 
-    private void _getBounds(SpacePosition position, float cos, float sin, out IntVector2 min, out IntVector2 max) {
+    private void GetBounds(SpacePosition position, float cos, float sin, out IntVector2 min, out IntVector2 max) {
         min = (int.MaxValue, int.MaxValue);
         max = (int.MinValue, int.MinValue);
         foreach (Vector2 corner in (ReadOnlySpan<Vector2>)[new(0, 0), new(XLength, 0), new(XLength, YLength), new(0, YLength)]) {

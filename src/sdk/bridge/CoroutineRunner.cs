@@ -8,7 +8,7 @@ namespace Zk;
 public sealed class CoroutineRunner : Component {
     static readonly Lock _lock = new();
     static CoroutineRunner? _instance;
-    static readonly PerRun<bool> _isQuitting = new();      // nothing new begins in a run that ends
+    static readonly PerRun<bool> isQuitting = new();      // nothing new begins in a run that ends
     static SynchronizationContext? _engineCtx;
 
     public static CoroutineRunner? Instance => _instance;
@@ -16,7 +16,7 @@ public sealed class CoroutineRunner : Component {
     /// <summary>Adds the one runner to the services' object. Main thread.</summary>
     public static void EnsureInitialized(SceneObject sceneNode) {
         lock (_lock) {
-            if (_instance != null || _isQuitting.Value) return;
+            if (_instance != null || isQuitting.Value) return;
             _engineCtx = SynchronizationContext.Current ?? new();
             _instance = sceneNode.Add<CoroutineRunner>();
             sceneNode.Scene = Scene.Persistent;
@@ -61,7 +61,7 @@ public sealed class CoroutineRunner : Component {
         endCallback?.Invoke();
     }
 
-    protected override void OnQuit() => _isQuitting.Value = true;
+    protected override void OnQuit() => isQuitting.Value = true;
 
     protected override void OnDestroyed() { if (_instance == this) (_instance, _engineCtx) = (null, null); }
 }

@@ -2,12 +2,12 @@ namespace Zk.UI;
 
 /// <summary>The pages for accounts that came as a plug-in. A build without them has the game's own.</summary>
 public static class AllAccountManager {
-    static EnvType _type;
+    static EnvType type;
 
-    public static void SetEnvType(EnvType envType) => _type = envType;
-    public static EnvType GetEnvType() => _type;
+    public static void SetEnvType(EnvType envType) => type = envType;
+    public static EnvType GetEnvType() => type;
 
-    public static string ModuleName => _type switch {
+    public static string ModuleName => type switch {
         EnvType.BanShuVn => "BanShuVnManager",
         EnvType.CnNormal => "CnPageAccountManager",
         EnvType.OverSea => "OverSeaAccountManager",
@@ -25,7 +25,7 @@ public static class AllAccountManager {
     public static bool IsNeedShowRealNameCheckView(string data) => Ask("IsNeedShowRealNameCheckView", "");
 
     static void Call(string function, string parameters = "") {
-        if (_type != EnvType.Default) UIBridgeImpl.GetInstance().Call(ModuleName, function, parameters);
+        if (type != EnvType.Default) UIBridgeImpl.GetInstance().Call(ModuleName, function, parameters);
     }
-    static bool Ask(string function, string parameters) => _type != EnvType.Default && UIBridgeImpl.GetInstance().Callbool(ModuleName, function, parameters);
+    static bool Ask(string function, string parameters) => type != EnvType.Default && UIBridgeImpl.GetInstance().Callbool(ModuleName, function, parameters);
 }

@@ -196,6 +196,7 @@ public partial class GPUDrivenTerrainBase : IDisposable {
     }
 
     static string? FaultOf(GPUDrivenTerrainAsset asset) {
+        // A given text, for the terrain's own material.
         if (!asset.terrainMaterial.Alive()) return "No terrain material found in MinMaxHeightMipmap array.";
         var (size, quads, nodes) = (asset.terrainSize, asset.patchQuadNum, asset.nodePatchNum);
         bool hasSize = size.X > 0 && size.Z > 0 && float.IsFinite(size.Length());

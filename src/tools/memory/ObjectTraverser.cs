@@ -60,7 +60,7 @@ public sealed class ObjectTraverser {
     }
 
     ObjectNode _traverseInternal(object? obj, string name, Type? declaredType, int depth) {
-        if (obj == null || _isDead(obj)) return _createNullNode(name, declaredType);
+        if (obj == null || IsDead(obj)) return _createNullNode(name, declaredType);
         if (depth > MaxDepth) return _createLimitNode(name, "[Max Depth Reached]");
         if (_totalObjects > MaxObjects) return _createLimitNode(name, "[Max Objects Limit]");
         var type = obj.GetType();
@@ -72,7 +72,7 @@ public sealed class ObjectTraverser {
             var sum = ByType.GetValueOrDefault(type);
             ByType[type] = (sum.Count + 1, sum.Size + node.ShallowSize);
             node.HashCode = obj.GetHashCode();
-            if (_wasSeen(obj, type, node.HashCode)) {
+            if (WasSeen(obj, type, node.HashCode)) {
                 (node.IsCircularRef, node.CircularRefHash, node.Type) = (true, node.HashCode, NodeType.CircularRef);
                 return node;
             }
@@ -90,12 +90,12 @@ public sealed class ObjectTraverser {
     }
 
     /// <summary>Values that hold references are copies, whose hash codes often tell only their first field: what they refer to is looked at itself.</summary>
-    bool _wasSeen(object obj, Type type, int hash) => type.IsValueType ? _isPlain(type) && !visitedValues.Add((type, hash)) : !_visitedObjects.Add(obj);
+    bool WasSeen(object obj, Type type, int hash) => type.IsValueType ? IsPlain(type) && !visitedValues.Add((type, hash)) : !_visitedObjects.Add(obj);
 
     /// <summary>With its namespace and arguments, but without the modules that these are in.</summary>
     string NameOf(Type type) => names.TryGetValue(type, out string? name) ? name : names[type] = type.ToString();
 
-    static bool _isDead(object? obj) => obj is EngineObject thing && !thing.Alive();
+    static bool IsDead(object? obj) => obj is EngineObject thing && !thing.Alive();
 
     static ObjectNode _createNullNode(string name, Type? declaredType) =>
         new() { Name = name, TypeName = declaredType?.ToString() ?? "null", Value = "null", Type = NodeType.ValueType };
@@ -107,7 +107,7 @@ public sealed class ObjectTraverser {
     void _createValueNode(ObjectNode node, object obj, int depth) {
         var type = obj.GetType();
         (node.Type, node.Value) = (NodeType.ValueType, obj.ToString() ?? "null");
-        if (!type.IsPrimitive && !type.IsEnum && obj is not string && (MaxPlainElements == MaxElements || !_isPlain(type)))
+        if (!type.IsPrimitive && !type.IsEnum && obj is not string && (MaxPlainElements == MaxElements || !IsPlain(type)))
             _traverseFields(node, obj, type, depth);
     }
 
@@ -146,12 +146,12 @@ public sealed class ObjectTraverser {
         if (obj is IList list) {
             var element = type.IsGenericType ? type.GetGenericArguments()[0] : typeof(object);
             count = list.Count;
-            int most = _mostOf(element);
-            for (int i = 0; i < Math.Min(count, most); i++) _addItem(node, list[i], $"[{i}]", element, depth);
-            _addRest(node, count - most);
+            int most = MostOf(element);
+            for (int i = 0; i < Math.Min(count, most); i++) AddItem(node, list[i], $"[{i}]", element, depth);
+            AddRest(node, count - most);
         } else if (obj is IDictionary dictionary) {
             count = dictionary.Count;
-            int added = 0, most = type.IsGenericType && Array.TrueForAll(type.GetGenericArguments(), _isPlain) ? MaxPlainElements : MaxElements;
+            int added = 0, most = type.IsGenericType && Array.TrueForAll(type.GetGenericArguments(), IsPlain) ? MaxPlainElements : MaxElements;
             var entries = dictionary.GetEnumerator();
             try {
                 while (added < most && entries.MoveNext()) {
@@ -162,38 +162,38 @@ public sealed class ObjectTraverser {
                     added++;
                 }
             } finally { (entries as IDisposable)?.Dispose(); }
-            _addRest(node, count - most);
+            AddRest(node, count - most);
         }
     }
 
     void _traverseArray(ObjectNode node, Array array, Type type, int depth) {
         try {
             var element = type.GetElementType()!;
-            int total = array.Length, most = _mostOf(element);
+            int total = array.Length, most = MostOf(element);
             for (int i = 0; i < Math.Min(total, most); i++) {
-                if (array.Rank == 1) _addItem(node, array.GetValue(i + array.GetLowerBound(0)), $"[{i}]", element, depth);
+                if (array.Rank == 1) AddItem(node, array.GetValue(i + array.GetLowerBound(0)), $"[{i}]", element, depth);
                 else {
                     int[] indices = _convertToIndices(array, i);
-                    _addItem(node, array.GetValue(indices), $"[{string.Join(',', indices)}]", element, depth);
+                    AddItem(node, array.GetValue(indices), $"[{string.Join(',', indices)}]", element, depth);
                 }
             }
-            _addRest(node, total - most);
+            AddRest(node, total - most);
         } catch (Exception e) { node.Children.Add(_createLimitNode("[Error]", "数组遍历失败: " + e.Message)); }
     }
 
-    int _mostOf(Type element) => _isPlain(element) ? MaxPlainElements : MaxElements;
+    int MostOf(Type element) => IsPlain(element) ? MaxPlainElements : MaxElements;
 
-    bool _isPlain(Type type) => plain.TryGetValue(type, out bool known) ? known
+    bool IsPlain(Type type) => plain.TryGetValue(type, out bool known) ? known
         : plain[type] = type is { IsValueType: true, IsPointer: false, IsByRefLike: false, ContainsGenericParameters: false }
             && !(bool)hasReferences.MakeGenericMethod(type).Invoke(null, null)!;
 
-    void _addItem(ObjectNode node, object? item, string name, Type element, int depth) {
+    void AddItem(ObjectNode node, object? item, string name, Type element, int depth) {
         var child = _traverseInternal(item, name, element, depth + 1);
         child.Type = NodeType.CollectionItem;
         node.Children.Add(child);
     }
 
-    static void _addRest(ObjectNode node, int rest) { if (rest > 0) node.Children.Add(_createLimitNode("...", $"还有{rest}个元素")); }
+    static void AddRest(ObjectNode node, int rest) { if (rest > 0) node.Children.Add(_createLimitNode("...", $"还有{rest}个元素")); }
 
     /// <summary>The last dimension runs fastest.</summary>
     static int[] _convertToIndices(Array array, int linearIndex) {

@@ -20,11 +20,11 @@ public static class SizeCalculator {
 
     static long _calculateStringSize(string text) => 2L * text.Length + 20;
 
-    static long _calculateArraySize(Array array, Type type) => _elementSize(type.GetElementType()!) * array.LongLength + 24;
+    static long _calculateArraySize(Array array, Type type) => ElementSize(type.GetElementType()!) * array.LongLength + 24;
 
     static long _calculateGenericCollectionSize(object obj, Type type) {
         var definition = type.GetGenericTypeDefinition();
-        return definition == typeof(List<>) ? _elementSize(type.GetGenericArguments()[0]) * _getListCapacity(obj) + 24
+        return definition == typeof(List<>) ? ElementSize(type.GetGenericArguments()[0]) * _getListCapacity(obj) + 24
             : definition == typeof(Dictionary<,>) ? _getDictionaryCapacity(obj) * 24L + 48
             : nint.Size;
     }
@@ -34,9 +34,9 @@ public static class SizeCalculator {
     static int _getDictionaryCapacity(object dictionary) => (int)(((System.Collections.ICollection)dictionary).Count * 1.5);
 
     static int _calculateClassSize(Type type) =>
-        classSizes.GetOrAdd(type, static type => 16 + type.GetFields(Fields).Sum(static field => (int)_elementSize(field.FieldType)));
+        classSizes.GetOrAdd(type, static type => 16 + type.GetFields(Fields).Sum(static field => (int)ElementSize(field.FieldType)));
 
-    static long _elementSize(Type type) => type.IsValueType ? _safeSizeOf(type) : nint.Size;
+    static long ElementSize(Type type) => type.IsValueType ? _safeSizeOf(type) : nint.Size;
 
     static int _safeSizeOf(Type type) => valueSizes.GetOrAdd(type, static type => {
         try { return Marshal.SizeOf(type.IsEnum ? Enum.GetUnderlyingType(type) : type); }

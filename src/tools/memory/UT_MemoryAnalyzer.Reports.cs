@@ -38,7 +38,7 @@ public static partial class UT_MemoryAnalyzer {
     }
 
     /// <summary>Which classes take how much: usually the answer.</summary>
-    static string _exportTypes(ObjectTraverser sums, string path) {
+    static string ExportTypes(ObjectTraverser sums, string path) {
         var all = new TypeMemorySummary { TypeName = "*", InstanceCount = sums.ByType.Count, TotalSize = sums.TotalSize };
         foreach (var (type, sum) in sums.ByType) all.Instances.Add(new() { Name = type.ToString(), Size = sum.Size, ObjectCount = sum.Count });
         string file = Path.ChangeExtension(path, ".types.xml");

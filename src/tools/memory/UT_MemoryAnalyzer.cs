@@ -19,7 +19,7 @@ public static partial class UT_MemoryAnalyzer {
             var traverser = new ObjectTraverser { MaxPlainElements = PlainElements };
             string path = outputPath ?? _getFullHeapPath();
             _exportFullHeap(Walk(roots, traverser), traverser, path);
-            string types = _exportTypes(traverser, path);
+            string types = ExportTypes(traverser, path);
             Log.Info($"[MemoryAnalyzer] 全量堆分析完成\n- 静态根节点: {roots.Count}\n- 总对象数: {traverser.TotalObjects}\n"
                 + $"- 总内存: {_formatSize(traverser.TotalSize)}\n- 耗时: {Stopwatch.GetElapsedTime(start).TotalSeconds:F2}秒\n- 输出文件: {path}\n- {types}");
         });

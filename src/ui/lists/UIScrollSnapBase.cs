@@ -42,7 +42,7 @@ public abstract partial class UIScrollSnapBase : Component {
 
     ScrollView? scroll;
     UIRect? _screensContainer;
-    int _currentPage, _previousPage, _target;
+    int _currentPage, _previousPage, target;
     float _childSize = 1, _scrollStartPosition, seen, _startPosition;
     Vector2 seenSize;
     bool _lerp, _settled = true, isChanging, wasDragging, isStarted;
@@ -171,7 +171,7 @@ public abstract partial class UIScrollSnapBase : Component {
 
     void GlideTo(int page) {
         scroll!.StopMovement();
-        (_lerp, _target) = (true, page);
+        (_lerp, target) = (true, page);
         CurrentPage = page;
         ShowNear();
     }
@@ -223,7 +223,7 @@ public abstract partial class UIScrollSnapBase : Component {
     }
 
     void Glide() {
-        float to = PlaceOf(_target), left = to - Place;
+        float to = PlaceOf(target), left = to - Place;
         Place += left * Calc.Clamp(transitionSpeed * (UseTimeScale ? Time.Delta : Time.RealDelta), 0, 1);
         if (MathF.Abs(to - Place) >= AutoAlignOffset) return;
         (Place, _lerp) = (to, false);

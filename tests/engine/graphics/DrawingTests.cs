@@ -253,8 +253,11 @@ public sealed class DrawingTests : EngineTest {
         return r;
     })];
 
-    [Fact]
-    public void Renderers_with_values_of_their_own_are_drawn_together() {
+    // Of many corners at once several connections draw a part each, where there is no graphics card.
+    [Theory]
+    [InlineData(1)]
+    [InlineData(2000)]
+    public void Renderers_with_values_of_their_own_are_drawn_together(int times) {
         var tinted = new Material(new Shader("tinted.glsl", """
             #shader Tinted
             instance colour _Tint = vec4(0, 0, 1, 1);
@@ -267,6 +270,8 @@ public sealed class DrawingTests : EngineTest {
             """)) { Name = "Tinted" };
         LookAtFields();
         var squares = RowOf(tinted);
+        var mesh = new Mesh { Positions = quad.Positions, Indices = [.. Enumerable.Repeat(quad.Indices, times).SelectMany(static i => i)] };
+        foreach (var square in squares) square.Mesh = mesh;
         squares[1].Values.SetColour("_Tint", new Colour(1, 0, 0));
         squares[2].Values.SetFloat("_Lift", 1);
         CommandList.Trace = [];
@@ -293,6 +298,29 @@ public sealed class DrawingTests : EngineTest {
         for (int i = 0; i < 4; i++) {
             var (seen, wanted) = ((Colour32)picture.GetPixel(i * 16 + 7, 7), (Colour32)given[i % 2]);
             Assert.InRange(Math.Max(Math.Abs(seen.R - wanted.R), Math.Max(Math.Abs(seen.G - wanted.G), Math.Abs(seen.B - wanted.B))), 0, 1);
+        }
+    }
+
+    // So many corners go to several connections where there is no graphics card. Each sees what has changed since its last turn.
+    [Fact]
+    public void Of_many_corners_the_nearest_stay_in_the_picture() {
+        Colour[] colours = [new(1, 0, 0), new(0, 1, 0), new(0, 0, 1), Colour.White];
+        var materials = colours.Select(c => { var m = new Material(white.Shader); m.SetColour("_Color", c); return m; }).ToArray();
+        var moved = new Mesh { Positions = quad.Positions, Indices = quad.Indices };
+        string[] wanted = ["rgbw .... .... ....", "gbwr .... .... ....", "bwrg .... .... ...."];
+        for (int round = 0; round < wanted.Length; round++) {
+            Begin();
+            moved.Positions = [.. quad.Positions.Select(p => p + new Vector3(0, 0, round * 0.1f))];
+            using var list = CommandList.Take("many");
+            for (int far = 0; far < 4; far++)
+                for (int i = 0; i < 4; i++) {
+                    var places = new Matrix4[1500];
+                    Array.Fill(places, At(i, 0, far * 2 + 1));
+                    list.DrawMany(far == 0 ? moved : quad, places, places.Length, materials[(i + far + round) % 4]);
+                }
+            list.Run();
+            Assert.Equal(wanted[round], Seen());
+            App.RunFrames(1);
         }
     }
 

@@ -1,5 +1,3 @@
-using System.Diagnostics;
-
 namespace Format.Tests;
 
 public class DataFileTextTests {
@@ -41,11 +39,10 @@ public class DataFileTextTests {
     [Fact]
     public void Damaged_files_give_an_error_or_some_text() {
         var random = new Random(7);
-        var watch = Stopwatch.StartNew();
         int errors = 0;
         foreach (var (extension, root) in samples) {
             byte[] whole = DataFileWriter.Write(root);
-            for (int i = 0; i < 700 && watch.Elapsed.TotalSeconds < 20; i++) {
+            for (int i = 0; i < 700; i++) {
                 byte[] bytes = whole[..(i % 7 == 0 ? random.Next(1, whole.Length) : whole.Length)];
                 for (int change = random.Next(1, 4); change > 0; change--) {
                     int at = random.Next(bytes.Length);

@@ -9,22 +9,29 @@ public unsafe class StoredPlacesTests {
     const string Head = "Parent 0 Key 4 Position 8 Rotation 20 Scale 36 ";
 
     const string Places = $"""
-        SubsceneData AssetQualityMask 0 NumLightmapSet 4 LightmapSets 8 AssetNames 12 LightmapScaleOffset 16 SHCoefficients 20 MeshRenderers 24 Terrains 28 Lights 32 Cameras 36 Bvh 40 LODGroups 44 Grass 48 SimpleMotions 52
+        SubsceneData AssetQualityMask 0 NumLightmapSet 4 LightmapSets 8 AssetNames 12 LightmapScaleOffset 16 SHCoefficients 20 MeshRenderers 24
+            Terrains 28 Lights 32 Cameras 36 Bvh 40 LODGroups 44 Grass 48 SimpleMotions 52
         SceneObjectData {Head}
-        MeshRendererData {Head} MeshData 48 Materials 52 ReceiveGI 56 ShadowCastingMode 60 LightProbeUsage 64 ReflectionProbeUsage 68 ReceiveShadows 72 AllowOcclusionWhenDynamic 73 Layer 76 RenderingLayerMask 80 SubsceneLightmapID 84 InstanceGroupID 88 LightmapSTIndex 92 SHCoefficientsIndex 96 SimpleMotionID 100 Quality 104
+        MeshRendererData {Head} MeshData 48 Materials 52 ReceiveGI 56 ShadowCastingMode 60 LightProbeUsage 64 ReflectionProbeUsage 68
+            ReceiveShadows 72 AllowOcclusionWhenDynamic 73 Layer 76 RenderingLayerMask 80 SubsceneLightmapID 84 InstanceGroupID 88 LightmapSTIndex 92
+            SHCoefficientsIndex 96 SimpleMotionID 100 Quality 104
         LODGroupData {Head} LocalReferencePoint 48 Size 60 LODInfos 64 RenderIndices 68
         LODData ScreenRelativeTransitionHeight 0 RendererOffset 4 NumRenderers 8
         SubsceneLightmapData LightMaps 0 ShadowMaps 4
-        SimpleMotionData {Head} LocalToWorldMatrix 48 OriRot 112 EnableRotation 128 RotationDuration 132 RotationAxis 136 RotationCurve 140 RotationEvents 144 OriPos 148 EnableMotion 160 MotionDuration 164 MotionCurveX 168 MotionCurveY 172 MotionCurveZ 176 MotionEvents 180 RenderIndices 184
+        SimpleMotionData {Head} LocalToWorldMatrix 48 OriRot 112 EnableRotation 128 RotationDuration 132 RotationAxis 136 RotationCurve 140
+            RotationEvents 144 OriPos 148 EnableMotion 160 MotionDuration 164 MotionCurveX 168 MotionCurveY 172 MotionCurveZ 176 MotionEvents 180
+            RenderIndices 184
         AnimationCurveData Keys 0
         KeyframeData Time 0 Value 4 InTangent 8 OutTangent 12
         MotionEventData ObjectKey 0 Time 4 EventType 8
-        MaterialData MaterialID 0 ShaderName 4 ShaderAssetIndex 8 RenderQueue 12 VectorProperties 16 FloatProperties 20 TextureProperties 24 TextureScales 28 TextureOffsets 32 Keywords 36
+        MaterialData MaterialID 0 ShaderName 4 ShaderAssetIndex 8 RenderQueue 12 VectorProperties 16 FloatProperties 20 TextureProperties 24
+            TextureScales 28 TextureOffsets 32 Keywords 36
         TextureData ClassId 0 TextureIndex 4 Path 8 Name 12
         Texture2DData ClassId 0 TextureIndex 4 Path 8 Name 12
         MeshData MeshIndex 0 Path 4 Name 8
         LightData {Head} Type 48 Color 52 LightmapBakeType 68 Intensity 72 BounceIntensity 76 SpotAngle 80 InnerSpotAngle 84 Shadows 88
-        CameraData {Head} NearClipPlane 48 FarClipPlane 52 FieldOfView 56 AllowHDR 60 AllowMSAA 61 AllowDynamicResolution 62 Depth 64 Aspect 68 CameraType 72 BackgroundColor 76
+        CameraData {Head} NearClipPlane 48 FarClipPlane 52 FieldOfView 56 AllowHDR 60 AllowMSAA 61 AllowDynamicResolution 62 Depth 64 Aspect 68
+            CameraType 72 BackgroundColor 76
         LevelStreamingData Bvh 0 Sectors 4 LightmapCount 8 InstanceLightmaps 12 InstanceShadowmasks 16 GrassStreamingConfigData 20 TerrainNames 24 Qualities 28
         SectorData SubsceneName 0 PrefabNames 4 DataFileName 8 DataLayerIndex 12
         BvhTreeData Node 0
@@ -36,8 +43,11 @@ public unsafe class StoredPlacesTests {
         GrassStreamingConfigData terrainPos 0 terrainDataXZ 12 GrassDataCount 20 MeshDatas 24 MaterialDatas 28
         GPUDrivenTerrainData terrainRenderData 0 terrainAssetData 80 terrainSetterData 152
         GPUDrivenTerrainRenderData boundsHeightRedundance 0 evaluateNodeMode 4 distanceEvaluation 8 screenPercentage 12 localToWorldTransform 16
-        GPUDrivenTerrainAssetData terrainName 0 maxLOD 4 terrainSize 8 patchQuadNum 20 nodePatchNum 24 heightmapPixelError 28 quadAccuracy 32 terrainMaterial 36 bakedTerrainMaterial 40 minMaxHeightMipmap 44 terrainLightmap 48 terrainLightmapST 52 terrainShadowSDF 68
-        GPUDrivenTerrainSetterData enableColorArray 0 enableNormalArray 1 enableMSEArray 2 sourceTextures 4 sourceNormalTextures 8 sourceMseTextures 12 atlasMipCount 16 atlasMipmaps 20 uvScale 24 metallic 28 smoothness 32 heightWeight 36 normalPower 40 specular 44 hasMask 48 heightAOStart 52 heightAOEnd 56 color 60 normalScale 64 useOpacityAsDensityParam 68
+        GPUDrivenTerrainAssetData terrainName 0 maxLOD 4 terrainSize 8 patchQuadNum 20 nodePatchNum 24 heightmapPixelError 28 quadAccuracy 32
+            terrainMaterial 36 bakedTerrainMaterial 40 minMaxHeightMipmap 44 terrainLightmap 48 terrainLightmapST 52 terrainShadowSDF 68
+        GPUDrivenTerrainSetterData enableColorArray 0 enableNormalArray 1 enableMSEArray 2 sourceTextures 4 sourceNormalTextures 8
+            sourceMseTextures 12 atlasMipCount 16 atlasMipmaps 20 uvScale 24 metallic 28 smoothness 32 heightWeight 36 normalPower 40 specular 44
+            hasMask 48 heightAOStart 52 heightAOEnd 56 color 60 normalScale 64 useOpacityAsDensityParam 68
         TerrainData {Head}
         CustomTMP_CoreManifest fontAssets 0
         CustomTMP_TMPFontAssetData glyphTable 0
@@ -58,7 +68,7 @@ public unsafe class StoredPlacesTests {
         const int start = 8;
         using var buffer = UnmanagedBuffer.FromBytes(new byte[400]);
         var numbers = new Span<int>(buffer.Buffer, buffer.Length / 4);
-        foreach (string line in Places.Split('\n')) {
+        foreach (string line in Places.Replace("\n    ", " ").Split('\n')) {                // what stands further in goes on with the line before
             string[] words = line.Split((char[])[' ', '\r'], StringSplitOptions.RemoveEmptyEntries);
             var record = typeof(DataFile).Assembly.GetType("Format." + words[0])!;
             for (int i = 1; i < words.Length; i += 2) {

@@ -6,12 +6,7 @@ namespace Kestrix.Tests.Runtime;
 public class TimerTests {
     static int Tick(ITimerManager timers, int max = 10) => ((ITimerManagerTick)timers).HandleScheduledTasks(max, max);
 
-    static void TickUntil(ITimerManager timers, Func<bool> so) {
-        for (long start = Stopwatch.GetTimestamp(); !so(); Tick(timers)) {
-            Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 5, "no timer fired");
-            Thread.Sleep(1);
-        }
-    }
+    static void TickUntil(ITimerManager timers, Func<bool> so) => Waiting.Until(so, () => Tick(timers), "a timer fired");
 
     [Theory]
     [InlineData(false)]
@@ -71,11 +66,11 @@ public class TimerTests {
         ITimerManager timers = TimerManager.Create(wheel);
         Thread.Sleep(200);
         bool fired = false;
+        long start = Stopwatch.GetTimestamp();
         foreach (TimeSpan never in (TimeSpan[])[TimeSpan.FromMilliseconds(150), TimeSpan.FromDays(1000), TimeSpan.MaxValue])
             timers.AddTimer(never, _ => fired = true);
-        long start = Stopwatch.GetTimestamp();
         TickUntil(timers, () => fired);
-        Assert.InRange(Stopwatch.GetElapsedTime(start).TotalMilliseconds, 149, 5000);
+        Assert.True(Stopwatch.GetElapsedTime(start).TotalMilliseconds >= 150);
         Assert.Equal(2, timers.TotalTimerCount);
     }
 
@@ -85,8 +80,9 @@ public class TimerTests {
         for (int i = 0; i < 100; i++) timers.RemoveTimer(timers.AddTimer(TimeSpan.FromMilliseconds(1), _ => { }));
         bool fired = false;
         timers.AddTimer(TimeSpan.FromMilliseconds(1), _ => fired = true);
-        Thread.Sleep(5);
-        Assert.Equal((1, true), (Tick(timers), fired));
+        int handled = 0;
+        Waiting.Until(() => handled > 0, () => handled = Tick(timers));
+        Assert.Equal((1, true), (handled, fired));
 
         for (int i = 0; i < 5000; i++) timers.RemoveTimer(timers.AddTimer(TimeSpan.FromHours(1), _ => { }));
         long before = GC.GetTotalMemory(true);

@@ -1,4 +1,5 @@
 using System.Net;
+using System.Net.Security;
 using Client.Base;
 using Client.Content;
 using Client.Net;
@@ -92,7 +93,8 @@ public sealed class PracticeWebTests : EngineTest {
     [InlineData("https://evil.example/http://127.0.0.1:5", false)]
     public void Who_signs_in_on_the_page_goes_back_to_a_game_on_this_machine(string answer, bool isGame) {
         string info = Convert.ToHexString(Sealed($"{{\"token\":\"{PracticeUsers.TicketOf("ann")}\"}}"));
-        string page = Task.Run(() => web.Pages.Answer("/log-off", new() { ["answer"] = answer, ["info"] = info }, new() { ["sure"] = "yes" })).Result!;
+        string page = Task.Run(() =>
+            web.Pages.Answer("/log-off", new() { ["answer"] = answer, ["info"] = info }, new() { ["sure"] = "yes" }, IPAddress.Loopback)).Result!;
         Assert.Contains(isGame ? "url=" + answer : "url=about:blank", page);
 
         static byte[] Sealed(string text) {
@@ -102,13 +104,24 @@ public sealed class PracticeWebTests : EngineTest {
         }
     }
 
+    [Fact]
+    public void Silent_lines_keep_nobody_out() {
+        var silent = Enumerable.Range(0, Kit.WebServer.MostConnections + 20).Select(_ => new System.Net.Sockets.TcpClient("127.0.0.1", web.Port)).ToArray();
+        Scripts_sign_in("ann", "secret", "true ann 15 true");
+        Array.ForEach(silent, static line => line.Dispose());
+    }
+
     [Theory]
     [InlineData("GET / HTTP/1.1\r\nX: ", 70_000, "431 ")]
     [InlineData("POST /analytics HTTP/1.1\r\nHost: x\r\nContent-Length: 2000000000\r\n\r\n", 0, "413 ")]     // what came after the refusal could take the answer away
+    [InlineData("POST /sdk/login HTTP/1.1\r\nHost: x\r\nContent-Length: 20000\r\n\r\n", 20_000, "413 ")]         // players sign in with a hundredth of that
     public void Requests_without_an_end_are_refused(string head, int more, string answer) {
         using var client = new System.Net.Sockets.TcpClient("127.0.0.1", web.Port);
-        using var stream = new System.Net.Security.SslStream(client.GetStream(), false, static (_, _, _, _) => true);
-        stream.AuthenticateAsClient("web1.bay.test");
+        using var stream = new SslStream(client.GetStream(), false, static (_, _, _, _) => true);
+        stream.AuthenticateAsClient(new SslClientAuthenticationOptions {
+            TargetHost = "web1.bay.test", ApplicationProtocols = [SslApplicationProtocol.Http2, SslApplicationProtocol.Http11]
+        });
+        Assert.Equal(SslApplicationProtocol.Http11, stream.NegotiatedApplicationProtocol);          // the other one has many requests at once
         stream.Write(System.Text.Encoding.ASCII.GetBytes(head + new string('a', more)));
         using var reader = new StreamReader(stream);
         Assert.Contains(answer, reader.ReadLine());

@@ -1,11 +1,11 @@
 namespace Client.Content;
 
-/// <summary>Limits of downloads: built-in ones until <see cref="Reload"/> has read the build's settings.</summary>
+/// <summary>Limits of downloads. <see cref="Reload()"/> fits how many run at once to the machine, and reads the build's settings.</summary>
 public static class DownloadConst {
     const int KiB = 1024, MiB = 1024 * KiB;
 
     // A single request.
-    public static int JobMaxRetry = 3, ConnectionTimeoutSeconds = 120, ReadTimeoutSeconds = 40, MinSpeedKBps = 50;
+    public static int JobMaxRetry = 3, ConnectionTimeoutSeconds = 20, ReadTimeoutSeconds = 25, MinSpeedKBps = 50;
     public static int ChunkSize = 3 * MiB, LargeFileThreshold = 3 * MiB, MiniFileThreshold = 100 * KiB, MaxMultiRangeCount = 10;
     public static bool EnableMultiRange = true;
 
@@ -30,7 +30,6 @@ public static class DownloadConst {
         MaxConcurrentJobsDm = Math.Clamp(2 * processors, 6, 12);
         HighPriorityReservedSlots = Math.Max(MaxConcurrentJobsDm / 4, 2);
         BatchLimitCount = MaxConcurrentJobsDm + 5;
-        (ConnectionTimeoutSeconds, ReadTimeoutSeconds) = (20, 25);
         SequenceDownloadEnabled = true;                 // it went off when all had come
 
         ReadCount("ChunkSize", ref ChunkSize);

@@ -7,7 +7,7 @@ namespace Vexmoor.Tidecore;
 
 /// <summary>Brings the assemblies that can be replaced to the version that the delivery network has, and loads them. One run at a time. Main thread.</summary>
 public sealed class TidecorePipeline {
-    static Component? _running;                         // whose life the present run shares
+    static Component? running;                         // whose life the present run shares
 
     readonly List<BaseTidecoreWork> _workflows = [];
     Action<bool>? _onComplete;
@@ -20,7 +20,7 @@ public sealed class TidecorePipeline {
     public Action<TidecoreError>? OnError;
 
     // One whose component is gone will never end.
-    static bool _isRunning => _running.Alive();
+    static bool _isRunning => running.Alive();
 
     /// <summary>The callback hears once how it ended; at once, with false, while another run goes on.</summary>
     public void Start(Action<bool>? complete) {
@@ -28,7 +28,7 @@ public sealed class TidecorePipeline {
             Answers.Give(complete, false);
             return;
         }
-        (_running, _onComplete) = (CoroutineProxy, complete);
+        (running, _onComplete) = (CoroutineProxy, complete);
         _context = new() {
             CoroutineProxy = CoroutineProxy,
             OnProgress = OnProgress,
@@ -103,7 +103,7 @@ public sealed class TidecorePipeline {
     }
 
     public void OnPipelineComplete(bool success) {
-        _running = null;
+        running = null;
         Answers.Give(_onComplete, success);
     }
 }

@@ -4,12 +4,12 @@ namespace Client.Game;
 
 /// <summary>The one screen that updates are shown on.</summary>
 public static class LauncherUIProxy {
-    static ILauncherUI? _handler;
+    static ILauncherUI? handler;
 
     /// <summary>None when there is no screen, or its object is gone.</summary>
     public static ILauncherUI? Handler {
-        get => _handler is EngineObject screen && !screen.Alive() ? _handler = null : _handler;
-        set => _handler = value;
+        get => handler is EngineObject screen && !screen.Alive() ? handler = null : handler;
+        set => handler = value;
     }
 
     /// <summary>The screen goes when the update ends.</summary>

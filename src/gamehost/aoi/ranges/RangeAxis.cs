@@ -23,7 +23,7 @@ sealed class RangeAxis {
     readonly RangeCrossing crossed;
     Entry[] entries = new Entry[64];
     int[] placeOf = new int[64]; // by the node's number; 0 are the ends
-    int _count = 2;
+    int count = 2;
 
     public RangeAxis(RangeList list, RangeCrossing crossed) {
         (this.list, this.crossed) = (list, crossed);
@@ -51,7 +51,7 @@ sealed class RangeAxis {
     /// <summary>Puts a new node at its place, and tells nobody.</summary>
     public void Insert(int index, float at, RangeListNode.NodeOrder order) {
         long key = KeyOf(at, order, index);
-        int low = 1, high = _count - 1;
+        int low = 1, high = count - 1;
         while (low < high) {
             int middle = (low + high) / 2;
             if (entries[middle].Key < key) low = middle + 1;
@@ -64,21 +64,21 @@ sealed class RangeAxis {
     public void InsertBeside(int other, int index, bool behind) => InsertAt(placeOf[other] + (behind ? 1 : 0), index, (uint)index);
 
     void InsertAt(int place, int index, long key) {
-        if (_count == entries.Length) Array.Resize(ref entries, 2 * _count);
+        if (count == entries.Length) Array.Resize(ref entries, 2 * count);
         if (index >= placeOf.Length) Array.Resize(ref placeOf, 2 * index);
-        Array.Copy(entries, place, entries, place + 1, _count++ - place);
+        Array.Copy(entries, place, entries, place + 1, count++ - place);
         entries[place] = new Entry { Key = key, Low = float.NaN, High = float.NaN };
         Renumber(place);
     }
 
     public void Remove(int index) {
         int place = placeOf[index];
-        Array.Copy(entries, place + 1, entries, place, --_count - place);
+        Array.Copy(entries, place + 1, entries, place, --count - place);
         Renumber(place);
     }
 
     void Renumber(int from) {
-        for (int place = from; place < _count; place++) placeOf[NumberOf(entries[place].Key)] = place;
+        for (int place = from; place < count; place++) placeOf[NumberOf(entries[place].Key)] = place;
     }
 
     /// <summary>Shows a new actor to each lower corner between that coordinate and its own, as if it had passed them.</summary>

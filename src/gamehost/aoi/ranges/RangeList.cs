@@ -2,7 +2,7 @@ namespace Kestrix.GameHost.AOI.Internal;
 
 /// <summary>All actors of a world and the corners of their ranges, sorted along X and along Z.</summary>
 sealed class RangeList {
-    readonly List<RangeListNode?> _nodes = [null]; // number 0 are the ends of each axis
+    readonly List<RangeListNode?> nodes = [null]; // number 0 are the ends of each axis
     readonly Stack<int> free = new();
 
     public RangeList() {
@@ -19,7 +19,7 @@ sealed class RangeList {
     /// <summary>No range has ever been wider.</summary>
     public float WidestRadius { get; set; }
 
-    public RangeListNode this[int index] => _nodes[index]!;
+    public RangeListNode this[int index] => nodes[index]!;
 
     public void Add(RangeListNode node, float x, float z) {
         Register(node);
@@ -36,10 +36,10 @@ sealed class RangeList {
 
     void Register(RangeListNode node) {
         if (free.TryPop(out int index)) {
-            _nodes[index] = node;
+            nodes[index] = node;
         } else {
-            index = _nodes.Count;
-            _nodes.Add(node);
+            index = nodes.Count;
+            nodes.Add(node);
         }
         node.Index = index;
     }
@@ -47,7 +47,7 @@ sealed class RangeList {
     public void Remove(RangeListNode node) {
         AlongX.Remove(node.Index);
         AlongZ.Remove(node.Index);
-        _nodes[node.Index] = null;
+        nodes[node.Index] = null;
         free.Push(node.Index);
     }
 }

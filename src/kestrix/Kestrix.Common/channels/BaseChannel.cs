@@ -20,7 +20,7 @@ public abstract class BaseChannel {
 
     readonly Dictionary<ulong, Delegate> _callbacks = [];
     bool _bIsClosed;
-    bool _isClosing;
+    bool isClosing;
     protected IChannelMessageSender? _messageSender;
     protected byte[]? _sessionId;
     protected uint _maxIdleSeconds = ChannelManager.MaxIdleSeconds;
@@ -142,8 +142,8 @@ public abstract class BaseChannel {
 
     /// <summary>Once. Calls that come back still find their callbacks; nothing new can be sent.</summary>
     public void OnClosed(ChannelClosedReason reason) {
-        if (_isClosing) return;
-        _isClosing = true;
+        if (isClosing) return;
+        isClosing = true;
         OnClosing(reason);
         _bIsClosed = true;
         Guard(() => OnClosedEvent?.Invoke(reason));
@@ -152,7 +152,7 @@ public abstract class BaseChannel {
     protected virtual void OnClosing(ChannelClosedReason reason) { }
 
     /// <summary>Closed, or about to be.</summary>
-    protected bool IsClosing => _isClosing;
+    protected bool IsClosing => isClosing;
 
     protected static void Guard(Action callback) {
         try {

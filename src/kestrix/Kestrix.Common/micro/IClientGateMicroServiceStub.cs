@@ -12,11 +12,11 @@ public class IClientGateMicroServiceStub : IServiceStub {
     public const ushort MICRO_REPLY_HEARTBEAT = 16;
     public const ushort MICRO_REQUEST = 33;
 
-    ProtobufChannel? _channel;
+    ProtobufChannel? channel;
 
-    public virtual void SetChannel(ProtobufChannel channel) => _channel = channel;
+    public virtual void SetChannel(ProtobufChannel channel) => this.channel = channel;
 
-    public ProtobufChannel? GetChannel() => _channel;
+    public ProtobufChannel? GetChannel() => channel;
 
     public void RequestEncryptToken(Void message) => Call(CLIENT_TO_GATE_REQUEST_ENCRYPT_TOKEN, message);
 
@@ -28,5 +28,5 @@ public class IClientGateMicroServiceStub : IServiceStub {
 
     public void MicroServiceRequest(MsRequest message) => Call(MICRO_REQUEST, message);
 
-    void Call(ushort index, IMessage message) => _channel!.CallRpcMethod(index, message);
+    void Call(ushort index, IMessage message) => channel!.CallRpcMethod(index, message);
 }

@@ -16,7 +16,7 @@ public class IGateClientMicroService<T> : ProtobufHandler where T : IServiceStub
     public const ushort MICRO_RESPONSE = 34;
     public const ushort MICRO_PUSH = 35;
 
-    SingleThreadEventExecutor? _executor; // of the thread that receives
+    SingleThreadEventExecutor? executor; // of the thread that receives
 
     public T Stub { get; } = new();
 
@@ -37,9 +37,9 @@ public class IGateClientMicroService<T> : ProtobufHandler where T : IServiceStub
             case MSG_RESPONSE_ENCRYPT_TOKEN: Post(EncryptToken.Parser.ParseFrom(body), ResponseEncryptToken); break;
             case MSG_CONFIRM_ENCRYPT_KEY_ACK: Post(Void.Parser.ParseFrom(body), ConfirmEncryptKeyAck); break;
             case MICRO_RESPONSE:
-                if (_executor == null && ExecutionEnvironment.TryGetCurrentExecutor(out IEventExecutor? executor))
-                    _executor = executor as SingleThreadEventExecutor;
-                long frameTime = _executor?.FrameTimeSeconds ?? 0;
+                if (this.executor == null && ExecutionEnvironment.TryGetCurrentExecutor(out IEventExecutor? executor))
+                    this.executor = executor as SingleThreadEventExecutor;
+                long frameTime = this.executor?.FrameTimeSeconds ?? 0;
                 Post(MsResponse.Parser.ParseFrom(body), message => MicroServiceResponse(message, frameTime));
                 break;
             case MICRO_PUSH: Post(MsPush.Parser.ParseFrom(body), MicroServicePush); break;

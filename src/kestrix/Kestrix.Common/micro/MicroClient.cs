@@ -15,7 +15,7 @@ public interface IMicroClientListener {
 /// <summary>The connection to the micro-service gate. A new connect, or an end without callback, abandons the one before: it is not heard any more.</summary>
 public sealed class MicroClient(MicroInvoker invoker, IMicroClientListener listener, bool isClusterClient) {
     INetClient? _client;
-    MicroGateHandler? _handler;
+    MicroGateHandler? handler;
 
     public IMicroClientListener Listener { get; set; } = listener;
 
@@ -29,11 +29,11 @@ public sealed class MicroClient(MicroInvoker invoker, IMicroClientListener liste
     /// <summary>Speaks on the latest connection; none if there never was one.</summary>
     public IClientGateMicroServiceStub? Stub { get; private set; }
 
-    internal bool IsCurrent(MicroGateHandler handler) => _handler == handler;
+    internal bool IsCurrent(MicroGateHandler handler) => this.handler == handler;
 
     public void Connect(string host, int port) {
         Disconnect(true);
-        var handler = _handler = new MicroGateHandler(this);
+        var handler = this.handler = new MicroGateHandler(this);
         _client = Connecting.Begin(new ProtobufChannel(handler, NeedsKey), host, port, e => {
             if (!IsCurrent(handler)) return;
             Log.Info($"connect to {host}:{port} failed, message: {e.Message}");
@@ -48,8 +48,8 @@ public sealed class MicroClient(MicroInvoker invoker, IMicroClientListener liste
 
     public void Disconnect(bool noCallback) {
         if (noCallback) {
-            _handler?.Abandon();
-            _handler = null;
+            handler?.Abandon();
+            handler = null;
         }
         if (_client != null) _ = CloseAsync(_client, noCallback);
         _client = null;

@@ -11,56 +11,55 @@ public sealed class MicroGateHandler(MicroClient client) : IGateClientMicroServi
     internal static TimeSpan HeartbeatInterval { get; set; } = TimeSpan.FromSeconds(HEARTBEAT_INTERVAL_SECONDS);
     internal static TimeSpan HandshakeTimeout { get; set; } = TimeSpan.FromSeconds(10);
 
-    readonly MicroClient _client = client;
-    ulong _timerId; // of the handshake, then of the heartbeat
+    ulong timerId; // of the handshake, then of the heartbeat
 
     public override void OnChannelConnected() {
         base.OnChannelConnected();
-        if (!_client.IsCurrent(this)) return;
-        if (!_client.NeedsKey) {
+        if (!client.IsCurrent(this)) return;
+        if (!client.NeedsKey) {
             DispatchMicroConnectedEvent();
             return;
         }
-        _timerId = TimerManager.Instance.AddTimeout(HandshakeTimeout, id => {
-            if (id != _timerId) return;
+        timerId = TimerManager.Instance.AddTimeout(HandshakeTimeout, id => {
+            if (id != timerId) return;
             Log.Warn("the micro-service gate has not finished the handshake");
-            _client.Disconnect(true);
-            _client.Listener.OnMicroConnectFailed();
+            client.Disconnect(true);
+            client.Listener.OnMicroConnectFailed();
         });
         Stub.RequestEncryptToken(new Void());
     }
 
     public override void ResponseEncryptToken(EncryptToken message) {
-        if (!_client.IsCurrent(this)) return;
+        if (!client.IsCurrent(this)) return;
         byte[] answer = Utils.GenEncryptKeyFromToken(message.Token, out byte[] sessionKey);
         Stub.GetChannel()!.EnableConvertor(sessionKey, true);
         Stub.ConfirmEncryptKey(new EncryptKeyString { KeyString = ByteString.CopyFrom(answer) });
     }
 
     public override void ConfirmEncryptKeyAck(Void message) {
-        if (_client.IsCurrent(this)) DispatchMicroConnectedEvent();
+        if (client.IsCurrent(this)) DispatchMicroConnectedEvent();
     }
 
     void DispatchMicroConnectedEvent() {
         StopTimer();
-        if (!_client.IsClusterClient) _timerId = TimerManager.Instance.AddRepeatTimer(HeartbeatInterval, _ => {
+        if (!client.IsClusterClient) timerId = TimerManager.Instance.AddRepeatTimer(HeartbeatInterval, _ => {
             if (Stub.GetChannel() is { } channel && channel.IsConnected()) Stub.SendHeartbeat(new Heartbeat());
         });
-        _client.OnConnected(this);
+        client.OnConnected(this);
     }
 
     public override void OnChannelDisconnected() {
         base.OnChannelDisconnected();
         StopTimer();
-        if (_client.IsCurrent(this)) _client.Listener.OnMicroDisconnected();
+        if (client.IsCurrent(this)) client.Listener.OnMicroDisconnected();
     }
 
     /// <summary>The connection closes without a word, so nothing else would stop its timer.</summary>
     internal void Abandon() => StopTimer();
 
     void StopTimer() {
-        if (_timerId != 0) TimerManager.Instance.RemoveTimer(_timerId);
-        _timerId = 0;
+        if (timerId != 0) TimerManager.Instance.RemoveTimer(timerId);
+        timerId = 0;
     }
 
     public override void MicroHeartbeat(Heartbeat message) =>
@@ -68,7 +67,7 @@ public sealed class MicroGateHandler(MicroClient client) : IGateClientMicroServi
             Time = message.Time, ConnectionQuota = message.ConnectionQuota, ConnectionAllocated = message.ConnectionAllocated
         });
 
-    public override void MicroServiceResponse(MsResponse message, long frameTime) => _client.Invoker.OnResponse(message, frameTime);
+    public override void MicroServiceResponse(MsResponse message, long frameTime) => client.Invoker.OnResponse(message, frameTime);
 
-    public override void MicroServicePush(MsPush message) => _client.Invoker.OnPush(message);
+    public override void MicroServicePush(MsPush message) => client.Invoker.OnPush(message);
 }

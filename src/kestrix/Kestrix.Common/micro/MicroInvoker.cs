@@ -9,11 +9,11 @@ namespace Kestrix.Common.Micro;
 /// <summary>All that the framework does with micro services: one connection to their gate, and the calls on it.</summary>
 public class MicroInvoker : IMicroRequestSender {
     readonly MicroClient _client;
-    readonly MicroServiceManager _manager;
+    readonly MicroServiceManager manager;
 
     public MicroInvoker(bool isClusterClient, IMicroClientListener listener, IMicroPushDispatcher dispatcher) {
         _client = new MicroClient(this, listener, isClusterClient);
-        _manager = new MicroServiceManager(this, dispatcher, isClusterClient);
+        manager = new MicroServiceManager(this, dispatcher, isClusterClient);
     }
 
     /// <summary>Connects to "host:port". What is no address fails like one where nobody answers.</summary>
@@ -34,57 +34,57 @@ public class MicroInvoker : IMicroRequestSender {
     /// <summary>For good: the callers of open calls hear that there is no connection.</summary>
     public void End() {
         Stop(true);
-        _manager.End();
+        manager.End();
     }
 
     public ulong CallServiceRaw(
         string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback,
             RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx) =>
-        _manager.CallServiceRaw(serviceName, methodName, request, callback, options, routeOptions, ctx);
+        manager.CallServiceRaw(serviceName, methodName, request, callback, options, routeOptions, ctx);
 
     public void CallService<M, R>(
         string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback,
             RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx) =>
-        _manager.CallService(serviceName, methodName, request, callback, options, routeOptions, ctx);
+        manager.CallService(serviceName, methodName, request, callback, options, routeOptions, ctx);
 
     public ulong CallServiceExt<M>(
         string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback,
             RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx) =>
-        _manager.CallServiceExt(serviceName, methodName, request, callback, options, routeOptions, ctx);
+        manager.CallServiceExt(serviceName, methodName, request, callback, options, routeOptions, ctx);
 
     /// <summary>On behalf of a player, whose avatar receives the reply by the callback's name.</summary>
     public ulong CallByPlayer<M>(
         string avatarId, string serviceName, string methodName, M request, string? callbackMethodName, RequestOptions? options, RouteOptions? routeOptions) =>
-        _manager.CallByPlayer(avatarId, serviceName, methodName, request, callbackMethodName, options, routeOptions);
+        manager.CallByPlayer(avatarId, serviceName, methodName, request, callbackMethodName, options, routeOptions);
 
     public void NotifyClientPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) =>
-        _manager.NotifyClientPlayer(entityIds, serviceName, methodName, args);
+        manager.NotifyClientPlayer(entityIds, serviceName, methodName, args);
 
-    public void NotifyClientWorld(string serviceName, string methodName, params object?[] args) => _manager.NotifyClientWorld(serviceName, methodName, args);
+    public void NotifyClientWorld(string serviceName, string methodName, params object?[] args) => manager.NotifyClientWorld(serviceName, methodName, args);
 
     public void NotifyClientCluster(int[] clusterIds, string serviceName, string methodName, params object?[] args) =>
-        _manager.NotifyClientCluster(clusterIds, serviceName, methodName, args);
+        manager.NotifyClientCluster(clusterIds, serviceName, methodName, args);
 
     public void NotifyClientTopic(string[] topics, string serviceName, string methodName, params object?[] args) =>
-        _manager.NotifyClientTopic(topics, serviceName, methodName, args);
+        manager.NotifyClientTopic(topics, serviceName, methodName, args);
 
     public void NotifyServerPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) =>
-        _manager.NotifyServerPlayer(entityIds, serviceName, methodName, args);
+        manager.NotifyServerPlayer(entityIds, serviceName, methodName, args);
 
-    public void NotifyServerWorld(string serviceName, string methodName, params object?[] args) => _manager.NotifyServerWorld(serviceName, methodName, args);
+    public void NotifyServerWorld(string serviceName, string methodName, params object?[] args) => manager.NotifyServerWorld(serviceName, methodName, args);
 
     public void NotifyServerCluster(int[] clusterIds, string serviceName, string methodName, params object?[] args) =>
-        _manager.NotifyServerCluster(clusterIds, serviceName, methodName, args);
+        manager.NotifyServerCluster(clusterIds, serviceName, methodName, args);
 
     public void NotifyServerTopic(string[] topics, string serviceName, string methodName, params object?[] args) =>
-        _manager.NotifyServerTopic(topics, serviceName, methodName, args);
+        manager.NotifyServerTopic(topics, serviceName, methodName, args);
 
     public void NotifyServerSingleton(string[] typeNames, string serviceName, string methodName, params object?[] args) =>
-        _manager.NotifyServerSingleton(typeNames, serviceName, methodName, args);
+        manager.NotifyServerSingleton(typeNames, serviceName, methodName, args);
 
     /// <summary>To one entity, again and again until the push service has it.</summary>
     public void ReliablePush(string uuid, string entityId, string serviceName, string methodName, long expireAt, params object?[] args) =>
-        _manager.ReliablePush(uuid, entityId, serviceName, methodName, expireAt, args);
+        manager.ReliablePush(uuid, entityId, serviceName, methodName, expireAt, args);
 
     void IMicroRequestSender.SendRequest(MsRequest request) {
         if (_client.Stub is { } stub) stub.MicroServiceRequest(request);
@@ -92,7 +92,7 @@ public class MicroInvoker : IMicroRequestSender {
     }
 
     public void OnResponse(MsResponse response, long frameTime) =>
-        _manager.OnResponse(response.Rid, response.Params.ToByteArray(), response.Context.ToByteArray(), response.ServiceId, frameTime);
+        manager.OnResponse(response.Rid, response.Params.ToByteArray(), response.Context.ToByteArray(), response.ServiceId, frameTime);
 
-    public void OnPush(MsPush push) => _manager.OnPush(push.OrgType, push.EpIds, push.MsgUuid, push.Service, push.Method, push.Params);
+    public void OnPush(MsPush push) => manager.OnPush(push.OrgType, push.EpIds, push.MsgUuid, push.Service, push.Method, push.Params);
 }

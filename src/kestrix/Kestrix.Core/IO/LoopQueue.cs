@@ -7,7 +7,7 @@ namespace Kestrix.Core.IO;
 /// Any thread writes, one piece of work on a loop reads. Every item is either read or given to <paramref name="drop"/>, exactly once.
 /// </summary>
 sealed class LoopQueue<T>(IExecutor loop, Action<T> drop) {
-    readonly ConcurrentQueue<T> _items = new();
+    readonly ConcurrentQueue<T> items = new();
     volatile bool completed;
     volatile bool ended;
 
@@ -16,20 +16,20 @@ sealed class LoopQueue<T>(IExecutor loop, Action<T> drop) {
 
     public bool IsCompleted => completed;
 
-    public bool IsEmpty => _items.IsEmpty;
+    public bool IsEmpty => items.IsEmpty;
 
-    public int Count => _items.Count;
+    public int Count => items.Count;
 
     /// <summary>False when the queue is completed; the item is then still the caller's.</summary>
     public bool TryWrite(T item) {
         if (completed) return false;
-        _items.Enqueue(item);
+        items.Enqueue(item);
         Signal.Set();
         if (ended) DropAll();
         return true;
     }
 
-    public bool TryRead([MaybeNullWhen(false)] out T item) => _items.TryDequeue(out item);
+    public bool TryRead([MaybeNullWhen(false)] out T item) => items.TryDequeue(out item);
 
     /// <summary>Takes nothing more; what is queued can still be read.</summary>
     public void Complete() {
@@ -45,6 +45,6 @@ sealed class LoopQueue<T>(IExecutor loop, Action<T> drop) {
     }
 
     void DropAll() {
-        while (_items.TryDequeue(out T? item)) drop(item);
+        while (items.TryDequeue(out T? item)) drop(item);
     }
 }

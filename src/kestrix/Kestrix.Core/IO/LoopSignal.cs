@@ -10,15 +10,15 @@ sealed class LoopSignal(IExecutor loop) : IRunnable, ICriticalNotifyCompletion {
     static readonly Action set = () => { };
 
     /// <summary>Null: idle. <see cref="s_set"/>: set, and nobody waits. Else what waits.</summary>
-    Action? _state;
+    Action? state;
     Action? resume;
 
     public void Set() {
         while (true) {
             // Starts with a full fence: what the setter wrote before is visible to whoever it wakes or finds awake.
-            Action? state = Interlocked.CompareExchange(ref _state, set, null);
+            Action? state = Interlocked.CompareExchange(ref this.state, set, null);
             if (state == null || state == set) return;
-            if (Interlocked.CompareExchange(ref _state, null, state) != state) continue;
+            if (Interlocked.CompareExchange(ref this.state, null, state) != state) continue;
             Post(state);
             return;
         }
@@ -26,16 +26,16 @@ sealed class LoopSignal(IExecutor loop) : IRunnable, ICriticalNotifyCompletion {
 
     public LoopSignal GetAwaiter() => this;
 
-    public bool IsCompleted => Interlocked.CompareExchange(ref _state, null, set) == set;
+    public bool IsCompleted => Interlocked.CompareExchange(ref state, null, set) == set;
 
     public void GetResult() { }
 
     public void OnCompleted(Action continuation) => UnsafeOnCompleted(continuation);
 
     public void UnsafeOnCompleted(Action continuation) {
-        if (Interlocked.CompareExchange(ref _state, continuation, null) == null) return;
+        if (Interlocked.CompareExchange(ref state, continuation, null) == null) return;
         // Set in the meantime.
-        Volatile.Write(ref _state, null);
+        Volatile.Write(ref state, null);
         Post(continuation);
     }
 

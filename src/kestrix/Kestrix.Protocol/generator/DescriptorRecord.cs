@@ -6,7 +6,7 @@ namespace Kestrix.Generator;
 
 /// <summary>The standard serialized descriptor of a schema file, the same bytes that the protobuf compiler embeds.</summary>
 sealed class DescriptorRecord {
-    readonly List<byte> _bytes = [];
+    readonly List<byte> bytes = [];
 
     public static string Base64(SchemaFile file) {
         var record = new DescriptorRecord().Text(1, file.Name).Text(2, file.Package);
@@ -15,7 +15,7 @@ sealed class DescriptorRecord {
         foreach (EnumType type in file.Enums) record.Record(5, EnumRecord(type));
         foreach (Service service in file.Services) record.Record(6, ServiceRecord(service, file.Package));
         record.Record(8, new DescriptorRecord().Number(16, 0)); // cc_generic_services = false
-        return Convert.ToBase64String(record._bytes.ToArray());
+        return Convert.ToBase64String(record.bytes.ToArray());
     }
 
     static DescriptorRecord MessageRecord(Message message, string package) {
@@ -54,12 +54,12 @@ sealed class DescriptorRecord {
 
     DescriptorRecord Text(int field, string text) => Block(field, Encoding.UTF8.GetBytes(text));
 
-    DescriptorRecord Record(int field, DescriptorRecord record) => Block(field, record._bytes);
+    DescriptorRecord Record(int field, DescriptorRecord record) => Block(field, record.bytes);
 
     DescriptorRecord Block(int field, ICollection<byte> bytes) {
         Varint((ulong)field * 8 + 2);
         Varint((ulong)bytes.Count);
-        _bytes.AddRange(bytes);
+        this.bytes.AddRange(bytes);
         return this;
     }
 
@@ -70,7 +70,7 @@ sealed class DescriptorRecord {
     }
 
     void Varint(ulong value) {
-        for (; value >= 0x80; value >>= 7) _bytes.Add((byte)(value | 0x80));
-        _bytes.Add((byte)value);
+        for (; value >= 0x80; value >>= 7) bytes.Add((byte)(value | 0x80));
+        bytes.Add((byte)value);
     }
 }

@@ -7,16 +7,16 @@ namespace Kestrix.Generator;
 
 /// <summary>The C# class of one message.</summary>
 sealed class MessageCode {
-    readonly SchemaFile _file;
-    readonly Message _message;
-    readonly Field[] _fields;
-    readonly Dictionary<Field, int> _bits = [];
+    readonly SchemaFile file;
+    readonly Message message;
+    readonly Field[] fields;
+    readonly Dictionary<Field, int> bits = [];
 
     MessageCode(SchemaFile file, Message message) {
-        _file = file;
-        _message = message;
-        _fields = [.. message.Fields.OrderBy(field => field.Number)];
-        foreach (Field field in _fields.Where(IsScalar)) _bits.Add(field, _bits.Count);
+        this.file = file;
+        this.message = message;
+        fields = [.. message.Fields.OrderBy(field => field.Number)];
+        foreach (Field field in fields.Where(IsScalar)) bits.Add(field, bits.Count);
     }
 
     public static string Of(SchemaFile file, Message message) => Tidy($"""
@@ -45,23 +45,23 @@ sealed class MessageCode {
     }
 
     // Nested messages live only inside their outer one, so they need no pool.
-    bool IsPooled => _message.Outer == null;
+    bool IsPooled => message.Outer == null;
 
     static bool IsScalar(Field field) => (field.Tag & 7) == 0;
 
     static bool IsReference(Field field) => !field.IsRepeated && field.Message == null && !IsScalar(field);
 
     string Class() {
-        string name = _message.Name;
+        string name = message.Name;
         string pooling = IsPooled ? ", IResettable, IPoolManaged" : "";
-        string position = _message.Outer == null
-            ? $"{_file.Holder}.Descriptor.MessageTypes[{_file.Messages.IndexOf(_message)}]"
-            : $"{_message.Outer.Path}.Descriptor.NestedTypes[{_message.Outer.Nested.IndexOf(_message)}]";
+        string position = message.Outer == null
+            ? $"{file.Holder}.Descriptor.MessageTypes[{file.Messages.IndexOf(message)}]"
+            : $"{message.Outer.Path}.Descriptor.NestedTypes[{message.Outer.Nested.IndexOf(message)}]";
         return $$"""
             public sealed partial class {{name}} : IMessage<{{name}}>{{pooling}} {
-                {{Lines(4, _fields.Where(HasDefault).Select(DefaultValue))}}
-                {{Lines(4, _fields.Select(Storage))}}
-                {{(_bits.Count == 0 ? "" : "int _hasBits0;")}}
+                {{Lines(4, fields.Where(HasDefault).Select(DefaultValue))}}
+                {{Lines(4, fields.Select(Storage))}}
+                {{(bits.Count == 0 ? "" : "int _hasBits0;")}}
                 UnknownFieldSet? _unknownFields;
 
                 public static MessageParser<{{name}}> Parser { get; } = new(static () => new {{name}}());
@@ -76,9 +76,9 @@ sealed class MessageCode {
 
                 public {{name}} Clone() => new(this);
 
-                {{Lines(4, _fields.Select(Members))}}
-                {{Lines(4, _message.Enums.Select(Enum))}}
-                {{Lines(4, _message.Nested.Select(nested => new MessageCode(_file, nested).Class()))}}
+                {{Lines(4, fields.Select(Members))}}
+                {{Lines(4, message.Enums.Select(Enum))}}
+                {{Lines(4, message.Nested.Select(nested => new MessageCode(file, nested).Class()))}}
                 public void WriteTo(Span<byte> output) {
                     var coded = new CodedOutput(output);
                     WriteTo(ref coded);
@@ -86,13 +86,13 @@ sealed class MessageCode {
                 }
 
                 public void WriteTo(ref CodedOutput output) {
-                    {{Lines(8, _fields.Select(Write))}}
+                    {{Lines(8, fields.Select(Write))}}
                     if (_unknownFields != null) output.WriteRaw(_unknownFields.Span);
                 }
 
                 public int CalculateSize() {
                     int size = _unknownFields?.Length ?? 0;
-                    {{Lines(8, _fields.Select(Size))}}
+                    {{Lines(8, fields.Select(Size))}}
                     return size;
                 }
 
@@ -100,7 +100,7 @@ sealed class MessageCode {
                     uint tag;
                     while ((tag = input.ReadTag()) != 0) {
                         switch (tag) {
-                            {{Lines(16, _fields.Select(Read))}}
+                            {{Lines(16, fields.Select(Read))}}
                             default: _unknownFields = UnknownFieldSet.Append(_unknownFields, input.SkipField(tag)); break;
                         }
                     }
@@ -108,12 +108,12 @@ sealed class MessageCode {
 
                 public void MergeFrom({{name}}? other) {
                     if (other == null) return;
-                    {{Lines(8, _fields.Select(Merge))}}
+                    {{Lines(8, fields.Select(Merge))}}
                     _unknownFields = UnknownFieldSet.Append(_unknownFields, other._unknownFields);
                 }
 
                 public bool Equals({{name}}? other) => ReferenceEquals(this, other) || other != null
-                    {{Lines(8, _fields.Select(Compare))}}
+                    {{Lines(8, fields.Select(Compare))}}
                     && Equals(_unknownFields, other._unknownFields);
 
                 public override bool Equals(object? other) => Equals(other as {{name}});
@@ -121,7 +121,7 @@ sealed class MessageCode {
                 // Of the values as they read, so that equal messages have equal hashes whether a default was set or not.
                 public override int GetHashCode() {
                     int hash = 1;
-                    {{Lines(8, _fields.Select(Hash))}}
+                    {{Lines(8, fields.Select(Hash))}}
                     if (_unknownFields != null) hash ^= _unknownFields.GetHashCode();
                     return hash;
                 }
@@ -134,15 +134,15 @@ sealed class MessageCode {
 
     string Pooling() => $$"""
 
-        static readonly ObjectPool<{{_message.Name}}> s_pool = ObjectPoolManager.Instance.GetObjectPool<{{_message.Name}}>();
+        static readonly ObjectPool<{{message.Name}}> s_pool = ObjectPoolManager.Instance.GetObjectPool<{{message.Name}}>();
 
-        public static {{_message.Name}} New() => new();
+        public static {{message.Name}} New() => new();
 
-        public static {{_message.Name}} PoolNew() => s_pool.Get();
+        public static {{message.Name}} PoolNew() => s_pool.Get();
 
         public bool TryReset() {
-            {{Lines(4, _fields.Where(field => !IsScalar(field)).Select(Reset))}}
-            {{(_bits.Count == 0 ? "" : "_hasBits0 = 0;")}}
+            {{Lines(4, fields.Where(field => !IsScalar(field)).Select(Reset))}}
+            {{(bits.Count == 0 ? "" : "_hasBits0 = 0;")}}
             return true;
         }
 
@@ -257,7 +257,7 @@ sealed class MessageCode {
 
     string Present(Field field) => IsScalar(field) ? $"(_hasBits0 & {Bit(field)}) != 0" : $"{field.Storage} != null";
 
-    string Bit(Field field) => $"0x{1 << _bits[field]:X}";
+    string Bit(Field field) => $"0x{1 << bits[field]:X}";
 
     static string Kind(Field field) => field.Message != null ? "Message" : field.Enum != null ? "Int32" : field.TypeName switch {
         "uint32" => "UInt32",

@@ -15,33 +15,33 @@ sealed class SchemaParser {
     static readonly Regex s_token = new(@"\G(?:\s+|//[^\n]*|/\*[\s\S]*?\*/)*(?<token>""[^""\n]*""|-?[\w.]+|[^\s])?", RegexOptions.Compiled);
     static readonly string[] s_plainTypes = ["bytes", "string", "int32", "int64", "uint32", "uint64", "bool"];
 
-    readonly string _text;
-    readonly SchemaFile _file;
-    string _token = "";
-    int _start;
-    int _end;
+    readonly string text;
+    readonly SchemaFile file;
+    string token = "";
+    int start;
+    int end;
 
     SchemaParser(string name, string text) {
-        _text = text;
-        _file = new SchemaFile(name);
+        this.text = text;
+        file = new SchemaFile(name);
         Next();
     }
 
     public static SchemaFile Parse(string name, string text) {
         var parser = new SchemaParser(name, text);
-        while (parser._token != "") parser.ParseDeclaration();
-        return parser._file;
+        while (parser.token != "") parser.ParseDeclaration();
+        return parser.file;
     }
 
     void ParseDeclaration() {
         switch (Take()) {
             case "syntax": Expect("="); Expect("\"proto2\""); Expect(";"); break;
-            case "package": _file.Package = Take(); Expect(";"); break;
-            case "import": _file.Imports.Add(Take().Trim('"')); Expect(";"); break;
+            case "package": file.Package = Take(); Expect(";"); break;
+            case "import": file.Imports.Add(Take().Trim('"')); Expect(";"); break;
             case "option": Expect("cc_generic_services"); Expect("="); Expect("false"); Expect(";"); break;
-            case "enum": _file.Enums.Add(ParseEnum(null)); break;
-            case "message": _file.Messages.Add(ParseMessage(null)); break;
-            case "service": _file.Services.Add(ParseService()); break;
+            case "enum": file.Enums.Add(ParseEnum(null)); break;
+            case "message": file.Messages.Add(ParseMessage(null)); break;
+            case "service": file.Services.Add(ParseService()); break;
             case var other: throw Error($"'{other}' is not supported here");
         }
     }
@@ -57,7 +57,7 @@ sealed class SchemaParser {
     }
 
     Field ParseField() {
-        int start = _start;
+        int start = this.start;
         string label = Take();
         if (label is not ("required" or "optional" or "repeated")) throw Error($"'{label}' is not a field label");
         string type = Take(), name = Take();
@@ -87,7 +87,7 @@ sealed class SchemaParser {
     Service ParseService() {
         var service = new Service(Take());
         for (Expect("{"); !TryTake("}"); Expect(";")) {
-            int start = _start;
+            int start = this.start;
             Expect("rpc");
             string name = Take();
             Expect("(");
@@ -124,31 +124,31 @@ sealed class SchemaParser {
     }
 
     string Take() {
-        if (_token == "") throw Error("the file ends too early");
-        string token = _token;
+        if (this.token == "") throw Error("the file ends too early");
+        string token = this.token;
         Next();
         return token;
     }
 
-    int TakeNumber() => int.TryParse(_token, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int number) && Take() != ""
-        ? number : throw Error($"'{_token}' is not a number");
+    int TakeNumber() => int.TryParse(token, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int number) && Take() != ""
+        ? number : throw Error($"'{token}' is not a number");
 
     bool TryTake(string token) {
-        if (_token != token) return false;
+        if (this.token != token) return false;
         Next();
         return true;
     }
 
     void Expect(string token) {
-        if (!TryTake(token)) throw Error($"'{token}' expected, not '{_token}'");
+        if (!TryTake(token)) throw Error($"'{token}' expected, not '{this.token}'");
     }
 
     void Next() {
-        Match match = s_token.Match(_text, _end);
-        _token = match.Groups["token"].Value;
-        _start = _token == "" ? _text.Length : match.Groups["token"].Index;
-        _end = match.Index + match.Length;
+        Match match = s_token.Match(text, end);
+        token = match.Groups["token"].Value;
+        start = token == "" ? text.Length : match.Groups["token"].Index;
+        end = match.Index + match.Length;
     }
 
-    SchemaError Error(string message) => new(message, _start);
+    SchemaError Error(string message) => new(message, start);
 }

@@ -31,6 +31,7 @@ public static class RD_GfxLodCalculator {
         gfx.gfxLodInitialized = true;
     }
 
+    /// <summary>Whatever may be left out counts the same: nothing reads the other two scores of the settings.</summary>
     public static int ComputeScore(RD_Gfx gfx, GfxSceneType sceneType, RD_GfxLodConfig config) =>
         gfx.gfxImportance == GfxImportance.NeverDowngrade ? MostScore : config.scoreLow;
 }

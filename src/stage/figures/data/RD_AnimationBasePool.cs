@@ -66,7 +66,7 @@ public abstract class RD_AnimationBasePool<T, TData, TWrapData>
     protected virtual TWrapData? _loadData(string dataPath, bool isRole) => null;
 
     /// <summary>Reads a file of records into the pool.</summary>
-    protected TWrapData? _readFile(string dataPath, bool isRole) {
+    protected TWrapData? ReadFile(string dataPath, bool isRole) {
         if (CoreSetting.m_kResourceLoader?.LoadUserData(dataPath) is not { } bytes) return null;
         var data = MemoryPackSerializer.Deserialize<TData>(bytes);
         var wrap = m_kPool.Get();
@@ -92,11 +92,11 @@ public abstract class RD_AnimationBasePool<T, TData, TWrapData>
 /// <summary>What models can do.</summary>
 public sealed class RD_AnimationControllerDataPool
     : RD_AnimationBasePool<RD_AnimationControllerDataPool, RD_AnimationControllerData, RD_AnimationControllerDataWrap> {
-    protected override RD_AnimationControllerDataWrap? _loadData(string dataPath, bool isRole) => _readFile(dataPath, isRole);
+    protected override RD_AnimationControllerDataWrap? _loadData(string dataPath, bool isRole) => ReadFile(dataPath, isRole);
 }
 
 /// <summary>What happens while they do it.</summary>
 public sealed class RD_AnimationStateAdditionalDataPool
     : RD_AnimationBasePool<RD_AnimationStateAdditionalDataPool, RD_AnimationStateAdditionalDataMap, RD_AnimationStateAdditionalDataWrap> {
-    protected override RD_AnimationStateAdditionalDataWrap? _loadData(string dataPath, bool isRole) => _readFile(dataPath, isRole);
+    protected override RD_AnimationStateAdditionalDataWrap? _loadData(string dataPath, bool isRole) => ReadFile(dataPath, isRole);
 }

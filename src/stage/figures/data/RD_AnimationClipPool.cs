@@ -43,7 +43,7 @@ public sealed class RD_AnimationClipPool : RD_AnimationBasePool<RD_AnimationClip
             return id;
         }
         if (!m_kLoadingClipPaths.TryGetValue(clipPath, out long handler)) {
-            handler = CoreSetting.m_kResourceLoader!.LoadUObjectToID(clipPath, (int)LoadType.Anim, _onLoaded);
+            handler = CoreSetting.m_kResourceLoader!.LoadUObjectToID(clipPath, (int)LoadType.Anim, OnLoaded);
             m_kLoadingContexts.Add(handler, new(clipPath, isRole, ListPool<Action<long>?>.Pop(), ListPool<bool>.Pop()));
             m_kLoadingClipPaths.Add(clipPath, handler);
         }
@@ -52,7 +52,7 @@ public sealed class RD_AnimationClipPool : RD_AnimationBasePool<RD_AnimationClip
         return handler;
     }
 
-    void _onLoaded(long handlerID) {
+    void OnLoaded(long handlerID) {
         if (!m_kLoadingContexts.Remove(handlerID, out var load)) {
             Log.Error($"[RD_AnimationClipPool] : handlerID {handlerID} not found in m_kLoadingContexts");
             return;

@@ -43,7 +43,7 @@ public static partial class RD_Utils {
 
     public static void SetPitchParam(int pitchStartAngle, float pitchFollowRate) => (PitchStartAngle, PitchFollowRate) = (pitchStartAngle, pitchFollowRate);
 
-    /// <summary>First of all that visuals do in a late frame.</summary>
+    /// <summary>First of all that visuals do in a late frame. It moves no bones: animators have, and jobs do by the time of the picture.</summary>
     public static void TickAnimators(float deltaTime) {
         FollowCamera();
         ForEachVisual(static (visual, delta) => visual.Tick(delta), deltaTime);

@@ -114,7 +114,7 @@ public sealed partial class PendantFollowDriver : ITickable {
         var way = (bone?.ToWorld(m_LocalOffset) ?? m_ManualTargetPos) - m_Transform!.Position;
         float away = way.Length();
         bool isThere = away * away <= kMinDistSqr;
-        _turn(isThere ? (bone != null ? m_VisibleSource!.Transform : m_Transform).Forward : way.Normalized(), isThere && bone != null, deltaTime);
+        Turn(isThere ? (bone != null ? m_VisibleSource!.Transform : m_Transform).Forward : way.Normalized(), isThere && bone != null, deltaTime);
         if (isThere) return;
         float wanted = away > m_MaxSpeedDist ? m_FastSpeed : m_StartSpeed + away / m_MaxSpeedDist * (m_FastSpeed - m_StartSpeed);
         m_CurrentSpeed = MathF.Min(wanted, m_CurrentSpeed + m_AccelPerSec * deltaTime);
@@ -122,7 +122,7 @@ public sealed partial class PendantFollowDriver : ITickable {
     }
 
     // Who rests beside somebody looks about where he looks.
-    void _turn(Vector3 direction, bool isResting, float deltaTime) {
+    void Turn(Vector3 direction, bool isResting, float deltaTime) {
         var flat = direction with { Y = 0 };
         if (flat.LengthSquared() <= 1e-4f) return;
         flat = flat.Normalized();

@@ -82,7 +82,7 @@ public partial class RD_AnimationState {
             data.m_bIsTrigger = true;
             (data.m_kTranslate, var turn, data.m_fScale) = Sample(gfx, seconds);
             data.m_kRotate = Quaternion.Euler(turn.X, turn.Y, turn.Z);
-            long id = RD_Utils.AllocGfx(attached.m_kGfxResName, _onEffectLoaded, (int)RD_GfxManager.Instance.m_eGfxLevel);
+            long id = RD_Utils.AllocGfx(attached.m_kGfxResName, OnEffectLoaded, (int)RD_GfxManager.Instance.m_eGfxLevel);
             if (id > 0) m_kLoadingGfx[id] = index;
         } else if (isOpen && attached.HaveAttachMode(RD_GfxAttachedConfig.AttachMode.AM_BIND) && data.m_iGfxID > 0) {
             if (RD_GfxManager.Instance.FindGfxRegisterEntity(data.m_iGfxID) is not { } shown) return;
@@ -101,7 +101,7 @@ public partial class RD_AnimationState {
             At(gfx.m_kAnimationData_ScaleUniform, 1));
     }
 
-    void _onEffectLoaded(RD_Gfx? gfx, long handlerID) {
+    void OnEffectLoaded(RD_Gfx? gfx, long handlerID) {
         if (!m_kLoadingGfx.Remove(handlerID, out int index) || !gfx.Alive()) return;
         if (!m_kVisibleComponent.Alive() || !(index < m_kGfxEventList?.Count)) {
             RD_Utils.DeallocGfxHandle(handlerID);

@@ -3,11 +3,12 @@ using Client.Game;
 using Client.Scripts;
 using Engine;
 using Engine.Scenes;
+using Kit.Tests;
 
-namespace Kit.Tests;
+namespace Client.Tests;
 
 /// <summary>Loads by number, as scripts do them.</summary>
-public sealed class FacadeTests : ResourceTest {
+public sealed class LoadsByNumberTests : ResourceTest {
     [Fact]
     public void Completed_loads_are_handed_out_so_many_a_frame_and_in_order() {
         for (int i = 0; i < 6; i++) Put($"game/sign{i}.txt", $"text {i}");

@@ -3,8 +3,9 @@ using Engine;
 using Engine.Assets;
 using Engine.Graphics;
 using Engine.Scenes;
+using Kit.Tests;
 
-namespace Kit.Tests;
+namespace Client.Tests;
 
 /// <summary>From a path to an object, and back: packs, bundles that need each other, pools and scenes.</summary>
 public sealed class LoadingTests : ResourceTest {

@@ -4,8 +4,9 @@ using Client.Content;
 using Client.Game;
 using Delivery;
 using Engine.Scenes;
+using Kit.Tests;
 
-namespace Kit.Tests;
+namespace Client.Tests;
 
 /// <summary>Files that are missing come from a server; only what its signed list names is ever opened.</summary>
 public sealed class DeliveryTests : ResourceTest {

@@ -2,9 +2,10 @@ using System.Diagnostics;
 using Client.Content;
 using Engine;
 using Format;
+using Kit.Tests;
 using Vexmoor.Runtime.NewRuntimeSystem;
 
-namespace Kit.Tests;
+namespace Client.Tests;
 
 /// <summary>Thousands of damaged files of every kind that the game reads: always an answer, never a crash, an endless loop or gigabytes.</summary>
 public sealed class DamageTests : ResourceTest {

@@ -10,12 +10,7 @@ public sealed class GuestTests {
     [Fact]
     public void The_town_notes_what_can_be() {
         using LocalWorld world = LocalWorld.Start(Town.Of("fisher 0 0 0 0 0"), player: new string('M', 5000));
-        void Until(Func<bool> so) {
-            for (int i = 0; !so(); i++) {
-                Assert.True(i < 5000, "waited in vain");
-                world.Update(0.01f);
-            }
-        }
+        void Until(Func<bool> so) => Waiting.Until(so, () => world.Update(0.01f));
         Until(() => world.Player is GuestOnClient { Arrivals: 1 });
         var player = (GuestOnClient)world.Player!;
         Guest guest = world.Server.GetEntity<Town>(nameof(Town))!.GetEntities<Guest>().Single();
@@ -31,6 +26,8 @@ public sealed class GuestTests {
         player.CallServer(nameof(Guest.Note), "deed 1", 7);
         player.CallServer(nameof(Guest.Note), new string('x', 1000), 7);
         player.CallServer<string?, int>(nameof(Guest.Note), null, 7);
+        for (int i = 0; i < 100; i++) player.CallServer(nameof(Guest.Write), "poem " + i, new string('x', 500));
+        for (int i = 0; i < 100; i++) player.CallServer(nameof(Guest.Write), "poem " + i, "");
         player.CallServer(nameof(Guest.Carry), "Bun", 2);
         Until(() => guest.Things.ContainsKey("Bun"));
         Assert.Equal((Guest.MostOfAThing, 2, "", 0, 512, 7),

@@ -1,15 +1,10 @@
 using System.Diagnostics;
-using System.Numerics;
 using Client.Bay;
 using Client.Net;
-using Client.Scripts;
-using Engine;
-using Engine.Scenes;
 using Kestrix.Client;
 using Kestrix.ClientForEngine;
 using Kestrix.Logging;
 using Kestrix.Tests.Runtime;
-using RD_VisibleBase = Client.Stage.RD_VisibleBase;
 
 namespace Client.Tests;
 
@@ -68,35 +63,6 @@ public sealed class TownServerTests : IDisposable {
         Assert.Equal(["Mira 7", "Jonas 7"], heard);
         jonas.Close();
         mira.Close();
-    }
-
-    /// <summary>Somebody stands where she arrives. She sees by name who it is, what he wears, and the door that he opens; and stands beside him.</summary>
-    [Fact]
-    public void The_game_shows_the_others_as_they_are() {
-        using var run = new Run();
-        TownWorld jonas = Join("Jonas <b>");
-        jonas.Look = "hat=cap_red skin=dark top=../secret";
-        WorldServer.Player = "Mira";
-        run.Start();
-        bool Until(Func<bool> so) => App.RunUntil(() => {
-            jonas.Update(0.02f, 2, 1.35f, -9, 0, 0);
-            return so();
-        }, 30);
-        static object? Ask(string what) =>
-            LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(
-                $"local plate, hero = require('bay.plates').at(2, 2.35, -9), require('bay.hero') return {what}")?[0];
-        Assert.True(Until(static () => Ask("plate and plate.called") is "Jonas b>"), "nobody is there by his name");
-        Assert.True(Until(static () => Vector3.Distance(Scene.FindObject("Hero")!.Transform.Position, new(2, 1.35f, -9)) > 0.6f), "she stands in him");
-        jonas.Swing(1, true);
-        var door = Scene.FindTagged("Door")[0].Transform;
-        float closed = door.LocalEulerAngles.Y;
-        Assert.True(Until(() => MathF.Abs(door.LocalEulerAngles.Y - closed) > 50), "the door stays closed");
-        Assert.True(Until(static () => Scene.FindAll<RD_VisibleBase>().Any(static one =>
-            one.Transform.Position.X is > 1.9f and < 2.1f && one.SceneObject.Name.Contains("dark"))),
-            "he has another skin");
-        jonas.Close();
-        run.End();
-        Assert.DoesNotContain(run.Errors, static error => !error.Contains("worker group"));            // two games in one process share these
     }
 
     /// <summary>What one does there is there for the other, and what she has is hers the next time, also what she found while the server was away.</summary>

@@ -1,8 +1,9 @@
 using Client.Content;
 using Engine;
 using Engine.Scenes;
+using Kit.Tests;
 
-namespace Kit.Tests;
+namespace Client.Tests;
 
 /// <summary>Who gives back too often, throws, or comes back late harms nobody else.</summary>
 public sealed class AwkwardUseTests : ResourceTest {

@@ -7,9 +7,10 @@ using Engine.Graphics;
 using Engine.Scenes;
 using Engine.UI;
 using HotSwap;
+using Kit.Tests;
 using Vexmoor;
 
-namespace Kit.Tests;
+namespace Client.Tests;
 
 /// <summary>Pictures that panels show before they are there.</summary>
 public sealed class LateAtlasTests : ResourceTest {
