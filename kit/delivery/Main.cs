@@ -53,10 +53,10 @@ try {
     new DeliveryTree(folder!, region) { Servers = reachedBy ?? [] }.Move();
     using var server = new DeliveryServer(folder!, port, listeners, certificate) { Speed = speed };
     var log = new ServerLog(Console.Out);
-    server.Served += log.WriteLine;
+    server.Served += line => log.WriteLine($"{ServerLog.Date}  {line}");
     if (fault != DeliveryFault.None) server.Misbehave(fault);
     if (!Directory.Exists(folder)) log.WriteLine($"There is no folder {folder} yet: games find nothing here until \"delivery patch\" has made it");
-    log.WriteLine($"{server.Address} serves {folder}; Ctrl+C ends it");
+    log.WriteLine($"{ServerLog.Date}  port {new Uri(server.Address).Port} serves {folder} {WebServer.ReachOf(listeners)}; Ctrl+C ends it");
     var end = new ManualResetEventSlim();
     using var signals = new EndSignals(end.Set);
     if (isAttached) new Thread(() => { while (Console.ReadLine() != null) { } end.Set(); }) { IsBackground = true }.Start();

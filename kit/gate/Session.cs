@@ -8,6 +8,7 @@ using Kestrix.Core;
 using Kestrix.GameHost;
 using Kestrix.Protocol;
 using Kestrix.Rpc;
+using Kit;
 using MessagePack;
 using static Kestrix.Protocol.ConnectServerResp;
 using Void = Kestrix.Protocol.Void;
@@ -58,7 +59,7 @@ sealed class Session : RpcChannel {
     public bool IsOpen => link.IsOpen;
 
     /// <summary>Where the client is. It says nothing about who that is.</summary>
-    public IPAddress Address => ((IPEndPoint)link.Peer).Address;
+    public IPAddress Address => WebServer.Plain(((IPEndPoint)link.Peer).Address);
 
     /// <summary>Who the players of this gate are.</summary>
     public AccountBook Accounts => gate.Accounts;
