@@ -218,6 +218,29 @@ public sealed class TownTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    [Fact]
+    public void Who_points_where_no_way_leads_is_told() {
+        run.Start();
+        Do("""
+            require('bay.menu').onStart()
+            require('bay.account').say = function(text) Said = text end
+            local rock = SceneObject 'Rock'             -- far out at sea
+            rock.transform.position = { 0, 0, -400 }
+            rock:add(BoxCollider)
+            function Point(x, z)
+                Said = nil
+                require('bay.ways').point(Ray(Vector3(x, 3, z), Vector3(0, -1, 0)))
+                return Said == require('bay.words').noWay
+            end
+            """);
+        App.RunFrames(60);
+        Assert.Equal([false], Ask("Point(0, 0)"));
+        Assert.Equal([true], Ask("Point(0, -400)"));
+        Assert.Equal([false], Ask("Point(0, -500)"));   // where nothing is
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     static object?[] Ask(string question) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("return " + question)!;
 
     static void Do(string line) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("local hero = require 'bay.hero' " + line);

@@ -123,7 +123,7 @@ local function meet(_, unit, isClick)
     if not isClick then over = body elseif body then
         sight.take()
         if not body.plate or away(body) < talks then return body:use() end
-        ways.follow(function() return bodies[body.id] and body.place end, body.reach * 0.8, function() body:use() end)
+        ways.tell(ways.follow(function() return bodies[body.id] and body.place end, body.reach * 0.8, function() body:use() end))
     end
 end
 

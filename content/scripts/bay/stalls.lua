@@ -11,7 +11,7 @@ local function stand(x, y, z, says, open, sign, picture)
     things.add(thing)
     if not sign then return end
     signs.at(x, y + 1.55, z, sign, picture, function()
-        if thing:isInReach() then open() else ways.go(Vector3(x, y, z)) end
+        if thing:isInReach() then open() else ways.tell(ways.go(Vector3(x, y, z))) end
     end, picture == "tea-1" and "Tea" or nil)
 end
 

@@ -1,7 +1,7 @@
 -- The book of quests: first whatever people miss this evening and have asked for, with their words; then the small wants of the bay, and what she has of them.
 -- Those stand in content/ui/tasks.txt; whoever wants something says so, and takes it when she greets him.
 local ui, words, windows, rows, bag = require "bay.ui", require "bay.words", require "bay.windows", require "bay.rows", require "bay.bag"
-local deeds, folk, keys, evening = require "bay.deeds", require "bay.folk", require "bay.keys", require "bay.evening"
+local deeds, folk, keys, evening, ways = require "bay.deeds", require "bay.folk", require "bay.keys", require "bay.evening", require "bay.ways"
 
 local tasks = {}
 local all, list, window = {}, nil, nil
@@ -56,7 +56,7 @@ end
 local function go(number)
     local task = shown[number]
     windows.close()
-    if task == feast then evening.goToPier() else evening.visit(task.wants and task or task.who) end
+    if task == feast then ways.tell(evening.goToPier()) else ways.tell(evening.visit(task.wants and task or task.who)) end
 end
 
 local function refresh()

@@ -1,5 +1,5 @@
 -- She finds her way: to wherever the player points, round corners, over bridges and up the stairs. A key takes the lead again.
-local hero, ground = require "bay.hero", require "bay.ground"
+local hero, ground, account, words = require "bay.hero", require "bay.ground", require "bay.account", require "bay.words"
 
 local ways = { number = 0 }                             -- rises whenever the way that is left is another one
 local map <const>, most <const>, step <const> = "coastdata.bytes", 400, 0.05
@@ -144,10 +144,13 @@ function ways.look()
     if goal and not find(goal) then rest() end
 end
 
+-- For a player who has pointed there: tells her why she stays.
+function ways.tell(goes) if not goes then account.say(words.noWay) end end
+
 -- To what lies in the middle of the picture, or under a finger.
 function ways.point(ray)
     local hit = Physics.hit(ray, most, solid)
-    return hit and ways.go(hit.point)
+    if hit then ways.tell(ways.go(hit.point)) end
 end
 
 -- What is left of the way, as pairs of x and z; empty when she goes nowhere.
