@@ -2,6 +2,7 @@ using System.Net;
 using System.Net.Sockets;
 using System.Security.Cryptography.X509Certificates;
 using Microsoft.AspNetCore.Builder;
+using Microsoft.AspNetCore.Connections;
 using Microsoft.AspNetCore.Hosting;
 using Microsoft.AspNetCore.Http;
 using Microsoft.Extensions.DependencyInjection;
@@ -12,7 +13,12 @@ namespace Kit;
 
 /// <summary>The web side of the servers here: Kestrel with nothing around it, and limits for what strangers send.</summary>
 sealed class WebServer : IDisposable {
-    const int HeadLimit = 64 << 10, BodyLimit = 4 << 20, MostConnections = 2000;
+    /// <summary>At once, from everywhere.</summary>
+    public const int MostConnections = 2000;
+
+    const int HeadLimit = 64 << 10, BodyLimit = 4 << 20;
+    readonly Crowd<ConnectionContext> lines = new(MostConnections);
+
     static readonly TimeSpan headTime = TimeSpan.FromSeconds(10), idleTime = TimeSpan.FromSeconds(30);
 
     readonly WebApplication app;
@@ -28,8 +34,10 @@ sealed class WebServer : IDisposable {
             options.Limits.MaxRequestBodySize = BodyLimit;
             options.Limits.RequestHeadersTimeout = headTime;
             options.Limits.KeepAliveTimeout = idleTime;
-            options.Limits.MaxConcurrentConnections = MostConnections;
-            options.Listen(address, port, place => { if (certificate != null) place.UseHttps(certificate); });
+            options.Listen(address, port, place => {
+                place.Use(next => line => Stay(line, next));
+                if (certificate != null) place.UseHttps(certificate);
+            });
         });
         app = builder.Build();
         app.Run(answer);
@@ -39,6 +47,18 @@ sealed class WebServer : IDisposable {
             throw new IOException($"Port {port} cannot be used: {e.GetBaseException().Message}", e);
         }
         Address = app.Urls.First();
+    }
+
+    async Task Stay(ConnectionContext line, ConnectionDelegate next) {
+        IPAddress from = ((IPEndPoint)line.RemoteEndPoint!).Address;
+        ConnectionContext? gone;
+        lock (lines) gone = lines.Add(line, from);
+        gone?.Abort();
+        try {
+            await next(line);
+        } finally {
+            lock (lines) lines.Remove(line, from);
+        }
     }
 
     /// <summary>Whom a server hears: "local" is this machine alone, "any" is everybody, and there are the machine's own addresses.</summary>

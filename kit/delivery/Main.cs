@@ -53,7 +53,8 @@ try {
     new DeliveryTree(folder!, region) { Servers = reachedBy ?? [] }.Move();
     using var server = new DeliveryServer(folder!, port, listeners, certificate) { Speed = speed };
     var log = new ServerLog(Console.Out);
-    server.Served += line => log.WriteLine($"{ServerLog.Date}  {line}");
+    var requests = new LineLimit(20);                   // anybody can ask for anything, as often as he likes
+    server.Served += line => requests.Note(log.WriteLine, $"{ServerLog.Date}  {line}");
     if (fault != DeliveryFault.None) server.Misbehave(fault);
     if (!Directory.Exists(folder)) log.WriteLine($"There is no folder {folder} yet: games find nothing here until \"delivery patch\" has made it");
     log.WriteLine($"{ServerLog.Date}  port {new Uri(server.Address).Port} serves {folder} {WebServer.ReachOf(listeners)}; Ctrl+C ends it");

@@ -1,4 +1,7 @@
+using System.Globalization;
+using System.Net;
 using System.Security.Cryptography;
+using Kit;
 using MongoDB.Bson;
 
 namespace Gate;
@@ -18,6 +21,7 @@ sealed class AccountBook {
 
     readonly Lock access = new();
     readonly Dictionary<string, Account> all = [];
+    readonly Shares newNames = new(600, 0.5);           // each is kept until it is closed
     readonly IPlayerStore? store;
 
     /// <summary>Without a store all accounts are gone with the gate.</summary>
@@ -31,6 +35,9 @@ sealed class AccountBook {
 
     /// <summary>Whether players are who they say they are. Only for gates that this machine alone can reach.</summary>
     public bool TrustsNames { get; init; } = true;
+
+    /// <summary>By these names others speak, such as the people of a town.</summary>
+    public IReadOnlyList<string> Reserved { get; init; } = [];
 
     /// <summary>Deletes what else is kept of a player, before the store forgets her.</summary>
     public Func<string, Task>? Forgets { get; set; }
@@ -50,17 +57,18 @@ sealed class AccountBook {
 
     /// <summary>
     /// Whether the name is hers: by its password, which is the one with which it was first taken. A name by which somebody has played before there were
-    /// passwords is only given to whoever can show that she is this player.
+    /// passwords is only given to whoever can show that she is this player. Without an address she is at this machine.
     /// </summary>
-    public async Task<bool> Open(string name, string password, string? shown = null) {
+    public async Task<bool> Open(string name, string password, string? shown = null, IPAddress? address = null) {
         if (password is "" or WrongPassword) return false;
+        IPAddress from = address ?? IPAddress.Loopback;
         Account? account;
         lock (access) {
-            if (all.TryGetValue(name, out account) && !account.MayTry) return false;
+            if (all.TryGetValue(name, out account) && !account.TriesFrom(from).May) return false;
         }
         if (account == null) {
-            if (!IsFit(name) || store != null && shown != name && await store.Knows(name)) return false;
-            var fresh = new Account(name, NewKey(), await Passwords.Keep(password));
+            if (!IsFit(name) || store != null && shown != name && await store.Knows(name) || !newNames.Take(from)) return false;
+            var fresh = new Account(name, NewKey(), await Passwords.Keep(password, from));
             lock (access) {
                 if (all.TryAdd(name, fresh)) {
                     store?.Keep(fresh.Write());
@@ -69,13 +77,32 @@ sealed class AccountBook {
                 account = all[name];               // somebody was faster
             }
         }
-        bool fits = await Passwords.Fits(password, account.Password);
-        lock (access) account.Note(fits);
+        bool fits = await Passwords.Fits(password, account.Password, from);
+        lock (access) account.Note(from, fits);
         return fits;
     }
 
-    static bool IsFit(string name) =>
-        name.Length is > 0 and <= LongestName && name.Trim() == name && !name.Any(static letter => letter == '|' || char.IsControl(letter)) && !IsGuest(name);
+    bool IsFit(string name) {
+        if (name.Length is 0 or > LongestName || name.Trim() != name || IsGuest(name)) return false;
+        if (name.Any(static letter => letter == '|' || IsUnseen(letter))) return false;
+        string face = FaceOf(name);
+        if (Reserved.Any(other => FaceOf(other) == face)) return false;
+        lock (access) return all.ContainsKey(name) || !all.Keys.Any(other => FaceOf(other) == face);
+    }
+
+    static bool IsUnseen(char letter) =>
+        char.GetUnicodeCategory(letter) is UnicodeCategory.Control or UnicodeCategory.Format
+            or UnicodeCategory.LineSeparator or UnicodeCategory.ParagraphSeparator || "\u115F\u1160\u3164\uFFA0".Contains(letter);
+
+    // Letters of other scripts that look like these.
+    const string Alike = "АВЕЅІЈКМНОРСТУХΑΒΕΖΗΙΚΜΝΟΡΤΥΧ", Latin = "ABESIJKMHOPCTYXABEZHIKMNOPTYX";
+
+    /// <summary>What somebody sees of a name who reads it among others: who looks like Mira is taken for her.</summary>
+    static string FaceOf(string name) {
+        string face = string.Concat(name.ToUpperInvariant().Where(char.IsLetterOrDigit)
+            .Select(static letter => Alike.IndexOf(letter) is >= 0 and var at ? Latin[at] : letter));
+        return face == "" ? name : face;
+    }
 
     public bool Has(string name) { lock (access) return all.ContainsKey(name); }
 
@@ -121,7 +148,7 @@ sealed class AccountBook {
     /// Gives the account another password and tells it; none when nobody has that name. Whoever has signed in before has to do it anew.
     /// </summary>
     public async Task<string?> Renew(string name) {
-        string password = RandomNumberGenerator.GetString("abcdefghijkmnpqrstuvwxyz23456789", NewPassword), kept = await Passwords.Keep(password);
+        string password = RandomNumberGenerator.GetString("abcdefghijkmnpqrstuvwxyz23456789", NewPassword), kept = await Passwords.Keep(password, IPAddress.Loopback);
         lock (access) {
             if (!all.TryGetValue(name, out Account? old)) return null;
             var account = new Account(name, NewKey(), kept) { Player = old.Player, Way = old.Way };
@@ -152,10 +179,20 @@ sealed class AccountBook {
     /// <summary>Who is played with that ticket; none if it is nobody's.</summary>
     public string? PlayerWith(string? ticket) => CheckTicket(ticket) is { } name ? PlayerOf(name, out _) : null;
 
-    /// <summary>A name that somebody has taken.</summary>
-    sealed class Account(string name, string key, string password) {
+    /// <summary>Whoever guesses has to wait.</summary>
+    sealed class Tries {
         int wrong;
         DateTime next;
+
+        public bool May => wrong < MostTries || DateTime.UtcNow >= next;
+
+        public void Note(bool fits) => (wrong, next) = fits ? (0, default) : (wrong + 1, DateTime.UtcNow + afterTries);
+    }
+
+    /// <summary>A name that somebody has taken.</summary>
+    sealed class Account(string name, string key, string password) {
+        readonly Tries strangers = new(), own = new();
+        string? home;
 
         public string Name => name;
         public string Key => key;
@@ -167,10 +204,13 @@ sealed class AccountBook {
         /// <summary>How it was bound to another player.</summary>
         public int Way;
 
-        /// <summary>Whoever guesses has to wait.</summary>
-        public bool MayTry => wrong < MostTries || DateTime.UtcNow >= next;
+        /// <summary>Where she has signed in last, nobody has to wait for those who guess elsewhere.</summary>
+        public Tries TriesFrom(IPAddress address) => Crowd<object>.NetworkOf(address) == home ? own : strangers;
 
-        public void Note(bool fits) => (wrong, next) = fits ? (0, default) : (wrong + 1, DateTime.UtcNow + afterTries);
+        public void Note(IPAddress from, bool fits) {
+            TriesFrom(from).Note(fits);
+            if (fits) home = Crowd<object>.NetworkOf(from);
+        }
 
         public BsonDocument Write() => new() {
             { "_id", name }, { "key", key }, { "password", password }, { "player", (BsonValue?)Player ?? BsonNull.Value }, { "way", Way }

@@ -47,12 +47,15 @@ static class GateConsole {
         if (town != null && isForOthers && !hasOwnKeys) throw new NotationException(
             $"The town opens for others only with keys of its own: everybody knows those that it has now, and could come in as anybody. Give it " +
             $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName}, or write \"listen\": \"local\" there.");
-        var accounts = new AccountBook(town) { TrustsNames = !isForOthers, Bans = new(storage == null ? null : storage + ".banned") };
+        var accounts = new AccountBook(town) {
+            TrustsNames = !isForOthers, Bans = new(storage == null ? null : storage + ".banned"),
+            Reserved = [.. PracticeChat.Names, PracticeChat.Operator, .. people == null ? [] : Folk.NamesIn(Read(people))]
+        };
         PracticeGate gate;
         try {
             gate = new PracticeGate(
                 port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") {
-                Accounts = accounts, MostClients = ConnectionsOfPlayer * most + Doorstep.Places,
+                Accounts = accounts, Everybody = new(ConnectionsOfPlayer * most + PracticeGate.Strangers),
                 Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null)
             };
         } catch (SocketException e) {

@@ -26,7 +26,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     readonly Dictionary<Session, HostedClient> clients = []; // of the game's thread
     readonly HashSet<Session> guests = []; // whoever was let in; of the gate's thread
     readonly ConcurrentQueue<(Session Session, string Player)> arriving = []; // however many come at once, those who play go on
-    readonly Turns newcomers = new(500, 0.5);
+    readonly Shares newcomers = new(600, 0.5);
     readonly int most;
     readonly Action<string> told;
     readonly Thread thread;
@@ -140,7 +140,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     /// <summary>Whoever comes in again over the same connection leaves the figure that it had.</summary>
     void Enter(Session session, string player) {
         if (!session.IsOpen) return;
-        if (!world.Knows(player) && !newcomers.Take()) { // each of them is kept for good, and whoever wants to be a guest is one
+        if (!world.Knows(player) && !newcomers.Take(session.Address)) { // each of them is kept for good, and whoever wants to be a guest is one
             session.Note($"is {player}, for whom there is no room today: too many are new");
             session.After(TimeSpan.Zero, session.Close);
             return;

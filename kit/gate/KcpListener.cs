@@ -12,7 +12,7 @@ sealed class KcpListener : IDisposable {
     const int SyncSize = 30, ConvOffset = 18;
     const int MostOffers = 1000, MostDatagrams = 500;
 
-    static readonly TimeSpan offerLife = TimeSpan.FromSeconds(10);
+    static readonly TimeSpan offerLife = TimeSpan.FromSeconds(10), pause = TimeSpan.FromSeconds(1);
 
     readonly SemaphoreSlim room = new(MostDatagrams); // for those that the gate hasn't looked at yet; the system drops the others
     readonly Socket socket;
@@ -41,10 +41,11 @@ sealed class KcpListener : IDisposable {
                     room.Release();
                     network.Pass(loop, () => Receive(client, datagram));
                 });
-            } catch (SocketException e) when (e.SocketErrorCode is SocketError.ConnectionReset or SocketError.MessageSize) {
-                // A client that is gone, or somebody who speaks something else.
-            } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
-                return;
+            } catch (Exception e) when (e is ObjectDisposedException or SocketException { SocketErrorCode: SocketError.OperationAborted }) {
+                return; // the gate has closed
+            } catch (SocketException e) {
+                // A client that is gone, or somebody who speaks something else; all that is rare may last.
+                if (e.SocketErrorCode is not (SocketError.ConnectionReset or SocketError.MessageSize)) await Task.Delay(pause).ConfigureAwait(false);
             }
         }
     }

@@ -1,5 +1,6 @@
 using System.Text.RegularExpressions;
 using Kestrix.Logging;
+using Kit;
 
 namespace Gate;
 

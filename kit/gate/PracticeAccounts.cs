@@ -1,3 +1,4 @@
+using System.Net;
 using System.Text.Json.Nodes;
 
 namespace Gate;
@@ -14,10 +15,11 @@ sealed class PracticeAccounts(AccountBook book) {
     readonly HashSet<string> adults = [], minors = [];
 
     /// <summary>The answer to a request of the platform's services; none when it isn't one.</summary>
-    public async Task<JsonObject?> Answer(string path, Dictionary<string, string> form, string token, string language) => path switch {
-        "/sdk/login" => await SignIn(form, token),
-        "/sdk/register" => book.Has(form.GetValueOrDefault("identity", "")) ? Answer(409, "this name is taken", new JsonObject()) : await SignIn(form, token),
-        "/sdk/bind" => await Bind(form, token),
+    public async Task<JsonObject?> Answer(string path, Dictionary<string, string> form, string token, string language, IPAddress from) => path switch {
+        "/sdk/login" => await SignIn(form, token, from),
+        "/sdk/register" => book.Has(form.GetValueOrDefault("identity", "")) ? Answer(409, "this name is taken", new JsonObject())
+            : await SignIn(form, token, from),
+        "/sdk/bind" => await Bind(form, token, from),
         "/sdk/user/login-channels" => Ways(book.PlayerWith(token)),
         "/sdk/region-agreement/check" => Ok(new JsonObject {
             ["need_agree"] = true, ["agreement_id"] = 1, ["region"] = "practice", ["text"] = Agreement(language)
@@ -31,8 +33,8 @@ sealed class PracticeAccounts(AccountBook book) {
 
     // ---- who it is
 
-    async Task<JsonObject> SignIn(Dictionary<string, string> form, string token) {
-        (string? identity, int way) = await Who(form, token);
+    async Task<JsonObject> SignIn(Dictionary<string, string> form, string token, IPAddress from) {
+        (string? identity, int way) = await Who(form, token, from);
         if (identity == null) return Refusal();
         bool isNew = way == Guest && form.GetValueOrDefault("client_channel_code", "") == "";
         string player = way == Guest ? identity : book.PlayerOf(identity, out isNew);
@@ -42,7 +44,7 @@ sealed class PracticeAccounts(AccountBook book) {
         });
     }
 
-    async Task<(string? Identity, int Way)> Who(Dictionary<string, string> form, string token) {
+    async Task<(string? Identity, int Way)> Who(Dictionary<string, string> form, string token, IPAddress from) {
         string identity = form.GetValueOrDefault("identity", ""), proof = form.GetValueOrDefault("channel_token", "");
         int way = int.TryParse(form.GetValueOrDefault("channel_id"), out int number) ? number : Account;
         if (identity == "") return (null, way);
@@ -51,7 +53,7 @@ sealed class PracticeAccounts(AccountBook book) {
             Guest => book.PlayerWith(form.GetValueOrDefault("client_channel_code")) ?? AccountBook.GuestOf(identity),
             PhoneNumber when proof == identity => book.TrustsNames ? identity : null,       // no network vouches for it here
             Publisher => book.CheckTicket(proof) == identity ? identity : null,
-            _ => await book.Open(identity, form.GetValueOrDefault("credential", ""), book.CheckTicket(token)) ? identity : null
+            _ => await book.Open(identity, form.GetValueOrDefault("credential", ""), book.CheckTicket(token), from) ? identity : null
         }, way);
     }
 
@@ -59,8 +61,8 @@ sealed class PracticeAccounts(AccountBook book) {
 
     // ---- ways to sign in
 
-    async Task<JsonObject> Bind(Dictionary<string, string> form, string token) {
-        if (book.PlayerWith(token) is not { } player || await Who(form, "") is not (not null and var identity, var way)) return Refusal();
+    async Task<JsonObject> Bind(Dictionary<string, string> form, string token, IPAddress from) {
+        if (book.PlayerWith(token) is not { } player || await Who(form, "", from) is not (not null and var identity, var way)) return Refusal();
         if (!book.Bind(identity, player, way)) return Answer(409, "this account belongs to somebody else", new JsonObject());
         return Ok(new JsonObject { ["channel_id"] = way.ToString(), ["account_name"] = identity });
     }
@@ -82,7 +84,7 @@ sealed class PracticeAccounts(AccountBook book) {
         bool isMinor, isUnknown;
         lock (access) {
             isMinor = minors.Contains(user);
-            isUnknown = user.StartsWith("young", StringComparison.OrdinalIgnoreCase) && !adults.Contains(user) && !isMinor;
+            isUnknown = IsAsked(user) && !adults.Contains(user) && !isMinor;
         }
         return new JsonObject {
             ["id_card_check"] = !isUnknown, ["is_adult"] = !isUnknown && !isMinor, ["online_minutes"] = 0,
@@ -91,12 +93,15 @@ sealed class PracticeAccounts(AccountBook book) {
         };
     }
 
+    static bool IsAsked(string user) => user.StartsWith("young", StringComparison.OrdinalIgnoreCase);
+
     // A number of 18 digits has a birthday in it, from the 7th to the 14th.
     JsonObject Verify(Dictionary<string, string> form, string user, string language) {
         string number = form.GetValueOrDefault("id_num", "");
         bool isReal = form.GetValueOrDefault("name", "") != "" && number.Length == 18
             && DateTime.TryParseExact(number.AsSpan(6, 8), "yyyyMMdd", null, 0, out _);
-        if (isReal) lock (access) (DateTime.ParseExact(number.AsSpan(6, 8), "yyyyMMdd", null) <= DateTime.Today.AddYears(-18) ? adults : minors).Add(user);
+        if (isReal && IsAsked(user)) lock (access)
+            (DateTime.ParseExact(number.AsSpan(6, 8), "yyyyMMdd", null) <= DateTime.Today.AddYears(-18) ? adults : minors).Add(user);
         JsonObject age = Age(user, language);
         (age["status"], age["pi"], age["force_logout"]) = (isReal ? 0 : 1, "", false);
         return Answer(200, isReal ? "" : language.StartsWith("zh") ? "姓名与证件号码不符" : "Name and number don't belong together", age);

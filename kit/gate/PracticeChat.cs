@@ -1,4 +1,4 @@
-using System.Text;
+using System.Net;
 using GateChat;
 using Google.Protobuf;
 using Kestrix.Common.Micro;
@@ -22,17 +22,20 @@ sealed class PracticeChat : IDisposable {
     const uint Player = 1, Group = 2, Text = 0, Voice = 2;
     const int MostKept = 200, MostVoices = 100, LongestText = 500, LongestExtra = 200,
         LongestId = 64, MostParts = 4, LongestVoice = 1 << 20, MostGroups = 50, MostAway = 2000, LongestHistory = 1 << 16;
+    const int LettersOfOne = 200, BytesOfOne = 4096;                           // a text or a voice that is longer counts as several
     const long MostTalks = 16 << 20, MostVoice = 32 << 20;                      // bytes of memory
 
     static readonly TimeSpan pause = TimeSpan.FromSeconds(1);
 
     readonly PracticeGate gate;
     readonly Dictionary<Session, string> players = [];
-    readonly HashSet<string> known = [];
+    readonly HashSet<string> known = [];                                       // who can get letters
+    readonly Shares newcomers = new(600, 0.5);                                 // of these
     readonly Dictionary<string, HashSet<string>> groups = [];                  // by players: where each is in
-    readonly Dictionary<string, LinkedListNode<Talk>> talks = [];              // by who talks: two players, or a group
+    readonly Dictionary<Talk.With, LinkedListNode<Talk>> talks = [];              // by who talks: two players, or a group
     readonly LinkedList<Talk> order = [];                                      // the one that was silent for longest comes first
     readonly Dictionary<Session, Turns> turns = [];
+    readonly Shares room = new(1000, 60);                                      // for what is said, since many hear it and it is kept
     readonly Dictionary<string, List<Said>> letters = [];                      // to players who are away
     readonly Dictionary<string, string> answers = [];
     readonly List<string> never = [];
@@ -46,17 +49,26 @@ sealed class PracticeChat : IDisposable {
         ChatJournal? journal = file == null ? null : new(file, Everything, gate.Loop, gate.Traffic.Note);
         List<Ask> before = journal?.Read() ?? [];
         foreach (Ask happened in before) Recall(happened);
-        using var text = new StreamReader(typeof(PracticeChat).Assembly.GetManifestResourceStream("harbour.txt")!);
-        while (text.ReadLine() is { } line) {
-            string[] halves = line.Split(" | "), words = halves[0].Split(' ');
+        foreach ((string[] words, string text) in Script) {
             if (words[0] == "said") {
-                if (before.Count == 0) Keep(New(words[2], words[1], Group, halves[1]));
-            } else if (words[0] == "answers") answers[words[1]] = halves[1];
+                if (before.Count == 0) Keep(New(words[2], words[1], Group, text));
+            } else if (words[0] == "answers") answers[words[1]] = text;
             else if (words[0] == "never") never.Add(words[1]);
         }
         this.journal = journal;
         _ = journal?.WriteAll();
     }
+
+    // Lines such as "said harbour fisher | The third plank is mended."
+    static IEnumerable<(string[] Words, string Text)> Script {
+        get {
+            using var text = new StreamReader(typeof(PracticeChat).Assembly.GetManifestResourceStream("harbour.txt")!);
+            while (text.ReadLine() is { } line) if (line.Split(" | ") is var halves && line[0] != '#') yield return (halves[0].Split(' '), halves[^1]);
+        }
+    }
+
+    /// <summary>The groups that are there from the beginning, and who speaks in them.</summary>
+    public static IEnumerable<string> Names => Script.Where(static line => line.Words[0] != "never").SelectMany(static line => line.Words[1..]).Distinct();
 
     /// <summary>Reads what is asked, and nothing else: whatever came with it would be kept, and sent to everybody.</summary>
     public static Google.Protobuf.MessageParser<Ask> Asks { get; } = Ask.Parser.WithDiscardUnknownFields(true);
@@ -90,7 +102,7 @@ sealed class PracticeChat : IDisposable {
             case "groups": return new() { Groups = { groups.GetValueOrDefault(player, []).Order(StringComparer.Ordinal) } };
             // All others hear each of them, or wait for it.
             case "send" or "history" or "fetch" when !TurnsOf(session).Take(): return new() { Code = BadRequest };
-            case "send": return Send(player, ask.Message);
+            case "send": return Send(player, ask.Message, session.Address);
             case "history": return History(player, ask);
             case "clear":
                 Clear(player, ask.Target, ask.Kind);
@@ -114,7 +126,7 @@ sealed class PracticeChat : IDisposable {
         }
         players[session] = player;
         session.IsLoggedIn = true;
-        known.Add(player);
+        if (!known.Contains(player) && newcomers.Take(session.Address)) known.Add(player);
         foreach (string group in ask.Groups) Join(player, group);           // where she was before the connection was lost
         if (this.letters.Remove(player, out List<Said>? letters)) gate.Loop.Post(() => {
             Push(session, player, "said", new() { Messages = { letters } });
@@ -163,12 +175,14 @@ sealed class PracticeChat : IDisposable {
         Keep(said);
     }
 
-    Answer Send(string player, Said? said) {
+    Answer Send(string player, Said? said, IPAddress from) {
         if (said == null || said.Parts.Count is 0 or > MostParts || said.Extra.Length > LongestExtra || !said.Parts.All(IsGood))
             return new() { Code = BadRequest };
         bool isThere = said.Kind == Group ? IsIn(player, said.Target)
             : said.Kind == Player && said.Target != player && (known.Contains(said.Target) || answers.ContainsKey(said.Target));
         if (!isThere) return new() { Code = NotThere };
+        int size = 1 + said.Parts.Sum(static part => part.Text.Length / LettersOfOne + part.File.Length / BytesOfOne);
+        if (!room.Take(from, size)) return new() { Code = BadRequest };
         (said.Id, said.Sender, said.Time) = (NewId, player, Now);
         if (said.Parts.Any(part => never.Exists(word => part.Text.Contains(word, StringComparison.OrdinalIgnoreCase))))
             return new() { Code = BadWord, Messages = { said } };
@@ -217,7 +231,8 @@ sealed class PracticeChat : IDisposable {
     void Hold(Said letter) {
         if (!this.letters.TryGetValue(letter.Target, out List<Said>? letters)) this.letters[letter.Target] = letters = [];
         letters.Add(letter);
-        if (letters.Count > MostKept) letters.RemoveAt(0);
+        // Whoever writes without end takes the room from her own letters.
+        if (letters.Count > MostKept) letters.Remove(letters.GroupBy(static one => one.Sender).MaxBy(static all => all.Count())!.First());
     }
 
     /// <summary>A letter that nobody keeps any more waits for nobody.</summary>
@@ -238,7 +253,7 @@ sealed class PracticeChat : IDisposable {
 
     // ---- what was said
 
-    Talk? Between(string player, string target, uint kind) => talks.GetValueOrDefault(Talk.NameOf(player, target, kind == Group))?.Value;
+    Talk? Between(string player, string target, uint kind) => talks.GetValueOrDefault(Talk.With.Of(player, target, kind == Group))?.Value;
 
     void Keep(Said said) {
         Add(said);
@@ -247,7 +262,7 @@ sealed class PracticeChat : IDisposable {
 
     /// <summary>All talks together have an end: what goes is the one that was silent for longest.</summary>
     void Add(Said said) {
-        string name = Talk.NameOf(said.Sender, said.Target, said.Kind == Group);
+        Talk.With name = Talk.With.Of(said.Sender, said.Target, said.Kind == Group);
         if (talks.TryGetValue(name, out LinkedListNode<Talk>? talk)) order.Remove(talk);
         else talks[name] = talk = new(new(name));
         order.AddLast(talk);
@@ -288,7 +303,7 @@ sealed class PracticeChat : IDisposable {
     /// <summary>Nothing that she has said, or that was said to her alone, is left when this is done.</summary>
     public Task Forget(string player) {
         foreach (Talk talk in order.ToArray()) {
-            if (talk.Name.Split('\n').Contains(player)) End(talk);
+            if (talk.Name.IsPrivateOf(player)) End(talk);
             else for (int i = talk.All.Count - 1; i >= 0; i--) if (talk.All[i].Sender == player) Drop(talk, i);
             talk.Cleared.Remove(player);
         }

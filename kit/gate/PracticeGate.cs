@@ -3,6 +3,7 @@ using System.Net.Sockets;
 using System.Security.Cryptography;
 using Kestrix.Common.Micro;
 using Kestrix.Protocol;
+using Kit;
 
 namespace Gate;
 
@@ -11,16 +12,19 @@ namespace Gate;
 /// happily in the same process as the client that it is tried with.
 /// </summary>
 sealed class PracticeGate : IDisposable {
+    /// <summary>So many may be connected who haven't logged in: players need a moment for that.</summary>
+    public const int Strangers = 400;
+
     static readonly TimeSpan pause = TimeSpan.FromSeconds(1);
 
     readonly List<Session> sessions = [];
     readonly Budget budget = new();
-    readonly SemaphoreSlim key = new(1);
+    readonly SlowWork keys = new(Strangers);
     readonly Socket listener;
     readonly KcpListener kcp;
     readonly Lock closing = new();
     int clients;
-    bool isFull, isClosed;
+    bool isClosed;
 
     /// <param name="address">Whom the gate hears; only this machine unless told otherwise.</param>
     /// <param name="chatFile">Where the chat keeps what was said; without one, nowhere.</param>
@@ -52,28 +56,28 @@ sealed class PracticeGate : IDisposable {
 
     public PracticeServices Services { get; }
 
-    /// <summary>More connections would take the memory and the open files that the rest lives on.</summary>
-    public int MostClients { get; init; } = 10_000;
+    /// <summary>All who are connected. More of them would take the memory and the open files that the rest lives on.</summary>
+    public Crowd<Session> Everybody { get; init; } = new(10_000);
 
     /// <summary>Who its players are.</summary>
     public AccountBook Accounts { get; init; } = new();
 
     /// <summary>Whoever is connected and hasn't logged in.</summary>
-    public Doorstep Doorstep { get; } = new();
+    public Crowd<Session> Doorstep { get; } = new(Strangers);
 
     /// <summary>For what strangers cause.</summary>
     public LineLimit LinesOfStrangers { get; } = new(10);
 
-    /// <summary>Reads what was written with the gate's public key, one after the other, and tells it on the loop; none when it wasn't.</summary>
-    public async void Decrypt(byte[] secret, Action<byte[]?> told) {
+    /// <summary>For what all clients cause together: each may have few lines, but there can be many of them.</summary>
+    public LineLimit LinesOfAll { get; } = new(50);
+
+    /// <summary>Reads what was written with the gate's public key, and tells it on the loop; none when it wasn't.</summary>
+    public async void Decrypt(byte[] secret, IPAddress from, Action<byte[]?> told) {
         byte[]? plain = null;
-        await key.WaitAsync().ConfigureAwait(false);
         try {
-            plain = await Task.Run(() => Key.Decrypt(secret, RSAEncryptionPadding.OaepSHA1)).ConfigureAwait(false);
-        } catch (Exception e) when (e is CryptographicException or ObjectDisposedException) {
+            plain = await keys.Do(from, () => Key.Decrypt(secret, RSAEncryptionPadding.OaepSHA1)).ConfigureAwait(false);
+        } catch (Exception e) when (e is CryptographicException or ObjectDisposedException or TimeoutException) {
             // Told as none.
-        } finally {
-            key.Release();
         }
         Loop.Post(() => told(plain));
     }
@@ -101,25 +105,19 @@ sealed class PracticeGate : IDisposable {
         }
     }
 
-    bool HasRoom() {
-        bool wasFull = isFull;
-        isFull = sessions.Count >= MostClients;
-        if (isFull && !wasFull) Traffic.Note($"the gate is full: it has {MostClients} connections, and lets others in when some have gone");
-        return !isFull;
-    }
-
     void Welcome(Link link) {
-        if (!HasRoom()) {
-            link.Vanish();
-            return;
-        }
         var session = new Session(this, link, ++clients);
-        Doorstep.Add(session);
+        if (Everybody.Add(session, session.Address) is { } gone) {
+            LinesOfStrangers.Note(Traffic.Note, $"the gate is full: {gone.Name} has to go for {session.Name}");
+            gone.Vanish();
+        }
+        Doorstep.Add(session, session.Address)?.Vanish();
         sessions.Add(session);
         Traffic.Detail($"{session.Name} connected over {link.Transport}");
         link.Ended = () => {
             sessions.Remove(session);
-            Doorstep.Remove(session);
+            Everybody.Remove(session, session.Address);
+            Doorstep.Remove(session, session.Address);
             Game?.Leave(session);
             Services.Leave(session);
             Traffic.Detail($"{session.Name} is gone");

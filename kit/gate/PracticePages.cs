@@ -11,8 +11,8 @@ sealed class PracticePages(AccountBook book) {
     const string LoginKey = "00000000000000000000000000000003", ServiceKey = "00000000000000000000000000000001";
 
     /// <summary>None when there is no such page.</summary>
-    public async Task<string?> Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form) => path switch {
-        "/game-login" => await SignIn(Read(query, "requestAuth", LoginKey)["lang"]?.ToString() ?? "", query, form),
+    public async Task<string?> Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form, IPAddress from) => path switch {
+        "/game-login" => await SignIn(Read(query, "requestAuth", LoginKey)["lang"]?.ToString() ?? "", query, form, from),
         "/auth" => Ask(query, Is(query, "requestAuth") ? "让另一台设备用你的账号登录吗？" : "Let the other device sign in with your account?", "barCodeAuthResult", "confirm"),
         "/log-off" => await LogOff(query, form),
         "/customer-service" => Page(query,
@@ -21,10 +21,10 @@ sealed class PracticePages(AccountBook book) {
         _ => null
     };
 
-    async Task<string> SignIn(string language, Dictionary<string, string> query, Dictionary<string, string> form) {
+    async Task<string> SignIn(string language, Dictionary<string, string> query, Dictionary<string, string> form, IPAddress from) {
         bool isChinese = language.StartsWith("zh");
         string user = form.GetValueOrDefault("user", "").Trim();
-        if (user != "" && await book.Open(user, form.GetValueOrDefault("password", ""))) {
+        if (user != "" && await book.Open(user, form.GetValueOrDefault("password", ""), address: from)) {
             var login = new JsonObject { ["token"] = book.TicketOf(user), ["user_id"] = user, ["action"] = "login" };
             return Tell(query, "fennixLogin", Write(new JsonObject { ["success"] = true, ["data"] = login }));
         }

@@ -14,7 +14,8 @@ namespace Gate;
 /// and is read anew at every request, so a change is seen at once.
 /// </summary>
 sealed class PracticeWeb : IDisposable {
-    const long MostInHand = 32 << 20;                       // bytes of requests that are read at the moment
+    const long MostInHand = 32 << 20;                       // bytes of long requests that are read at the moment
+    const int Short = 16 << 10;                             // nobody has to wait with these: players sign in with them
     const string Origin = "https://web1.bay.test", Pictures = "https://content.bay.test/notices/";
 
     readonly WebServer server, ownServer;
@@ -82,7 +83,7 @@ sealed class PracticeWeb : IDisposable {
             byte[] body = await Read(request.Body);
             answer = path == "/analytics" ? request.Method == "POST" ? Take(body) : null
                 : path == "/serverlist/v2/168/serverlist.json" && Gate > 0 ? Servers(context.Connection.LocalIpAddress!)
-                : await Answer(path, Fields(request.QueryString.Value!.TrimStart('?')), Fields(Encoding.UTF8.GetString(body)), request.Headers);
+                : await Answer(path, Fields(request.QueryString.Value!.TrimStart('?')), Fields(Encoding.UTF8.GetString(body)), request);
         } catch (TimeoutException) {                    // too much at once
             context.Response.StatusCode = StatusCodes.Status503ServiceUnavailable;
             return;
@@ -103,7 +104,7 @@ sealed class PracticeWeb : IDisposable {
         try {
             while (await body.ReadAsync(block) is var count and > 0) {
                 read.Write(block, 0, count);
-                if (Interlocked.Add(ref inHand, count) > MostInHand) throw new TimeoutException("too much is sent at once");
+                if (Interlocked.Add(ref inHand, count) > MostInHand && read.Length > Short) throw new TimeoutException("too much is sent at once");
             }
             return read.ToArray();
         } finally {
@@ -111,7 +112,7 @@ sealed class PracticeWeb : IDisposable {
         }
     }
 
-    async Task<byte[]?> Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form, IHeaderDictionary headers) => path switch {
+    async Task<byte[]?> Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form, HttpRequest request) => path switch {
         "/sdk/health" => [],
         "/client/config" => Success(new JsonObject {
             ["features"] = new JsonObject { ["show_open_id"] = false, ["show_tip"] = false },
@@ -124,9 +125,12 @@ sealed class PracticeWeb : IDisposable {
         _ when Path.GetFileName(path) is "edge-set.txt" or "edge-set.sig" => SignedList(path),
         _ when path.StartsWith("/notices/", StringComparison.Ordinal) && Path.Combine(notices, Path.GetFileName(path)) is var file
             && File.Exists(file) => File.ReadAllBytes(file),
-        _ when await accounts.Answer(path, form, headers["Token"].ToString(), headers["LangCode"].ToString()) is { } answer => Json(answer),
-        _ => await Pages.Answer(path, query, form) is { } page ? Encoding.UTF8.GetBytes(page) : null
+        _ when await accounts.Answer(path, form, request.Headers["Token"].ToString(), request.Headers["LangCode"].ToString(), AddressOf(request)) is { } answer
+            => Json(answer),
+        _ => await Pages.Answer(path, query, form, AddressOf(request)) is { } page ? Encoding.UTF8.GetBytes(page) : null
     };
+
+    static IPAddress AddressOf(HttpRequest request) => request.HttpContext.Connection.RemoteIpAddress!;
 
     // Whoever reaches this reaches the game server at the same address.
     byte[] Servers(IPAddress here) {

@@ -52,7 +52,7 @@ sealed class Session : RpcChannel {
             if (!value || field) return;
             field = link.IsPlayers = true;
             LongestFrame = Budget.PlayersFrame;
-            gate.Doorstep.Remove(this);
+            gate.Doorstep.Remove(this, Address);
         }
     }
 
@@ -154,7 +154,7 @@ sealed class Session : RpcChannel {
             return;
         }
         hasSentKey = isTakingKey = true;
-        gate.Decrypt(message.KeyString.ToByteArray(), plain => {
+        gate.Decrypt(message.KeyString.ToByteArray(), Address, plain => {
             isTakingKey = false;
             if (!IsOpen) return;
             EncryptKey? key = null;
@@ -232,7 +232,8 @@ sealed class Session : RpcChannel {
     }
 
     /// <summary>A line for the operator. Whoever hasn't logged in shares so many a second with all others of that kind.</summary>
-    public void Note(string text) => (IsLoggedIn ? lines : gate.LinesOfStrangers).Note(gate.Traffic.Note, $"{Name} {text}");
+    public void Note(string text) =>
+        (IsLoggedIn ? lines : gate.LinesOfStrangers).Note(line => gate.LinesOfAll.Note(gate.Traffic.Note, line), $"{Name} {text}");
 
     public void Send(string method, IMessage message) {
         if (link.Silent || !link.IsOpen) return;

@@ -7,8 +7,6 @@ namespace Gate;
 
 /// <summary>Prints who said what, one line a call.</summary>
 sealed class Traffic(TextWriter output) {
-    const int LongestNote = 300;
-
     readonly ServerLog log = new(output);
     readonly long start = Stopwatch.GetTimestamp();
 
@@ -30,7 +28,7 @@ sealed class Traffic(TextWriter output) {
         if (!IsBrief) Note(text);
     }
 
-    public void Note(string text) => Print("-- " + (text.Length <= LongestNote ? text : text[..LongestNote] + "..."));
+    public void Note(string text) => Print("-- " + LineLimit.Shorten(text));
 
     void Print(string text) {
         string time = HasDate ? ServerLog.Date

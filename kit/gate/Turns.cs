@@ -16,9 +16,9 @@ sealed class Turns(int most, double inASecond) {
         }
     }
 
-    public bool Take() {
-        if (Left < 1) return false;
-        left--;
+    public bool Take(int many = 1) {
+        if (Left < many) return false;
+        left -= many;
         return true;
     }
 }

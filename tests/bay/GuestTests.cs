@@ -26,6 +26,8 @@ public sealed class GuestTests {
         player.CallServer(nameof(Guest.Note), "deed 1", 7);
         player.CallServer(nameof(Guest.Note), new string('x', 1000), 7);
         player.CallServer<string?, int>(nameof(Guest.Note), null, 7);
+        for (int i = 0; i < 100; i++) player.CallServer(nameof(Guest.Write), "poem " + i, new string('x', 500));
+        for (int i = 0; i < 100; i++) player.CallServer(nameof(Guest.Write), "poem " + i, "");
         player.CallServer(nameof(Guest.Carry), "Bun", 2);
         Until(() => guest.Things.ContainsKey("Bun"));
         Assert.Equal((Guest.MostOfAThing, 2, "", 0, 512, 7),

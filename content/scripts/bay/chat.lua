@@ -11,13 +11,13 @@ local panel, field, view, lines, buttons, sign = nil, nil, nil, nil, {}, nil
 local me, name, signature, wait, shownFor, isIn, wantsField = nil, nil, nil, 0, 0, false, false
 local used, look, isElsewhere, hasGreeted = nil, 0, false, false            -- the signature that let her in
 
--- Whoever plays without a name has a long number in its place.
-local function nameOf(who)
-    return folk.of[who] and folk.called(who) or #who == 24 and folk.called "hero" .. " " .. who:sub(-4) or who
-end
-
 -- What others write is no markup.
 local function plain(text) return (text:gsub("<", "<\u{2060}"):gsub("[\r\n]", " ")) end
+
+-- Whoever plays without a name has a long number in its place.
+local function nameOf(who)
+    return folk.of[who] and folk.called(who) or #who == 24 and folk.called "hero" .. " " .. who:sub(-4) or plain(who)
+end
 
 local function titleOf(one) return one.kind == talk.group and words[one.with] or nameOf(one.with) end
 
@@ -94,7 +94,7 @@ end
 
 local function lineOf(message)
     local colour = message.sender_id == me and "#9FD08A" or "#FFB45A"
-    return ("<color=%s>%s</color>  %s"):format(colour, plain(nameOf(message.sender_id)), plain(message.content or words.voiceMessage))
+    return ("<color=%s>%s</color>  %s"):format(colour, nameOf(message.sender_id), plain(message.content or words.voiceMessage))
 end
 
 -- As many whole letters of a line as there is room for. What is marked up stands at its beginning.

@@ -3,7 +3,7 @@ using GateChat;
 namespace Gate;
 
 /// <summary>What was said in a group, or between two players.</summary>
-sealed class Talk(string name) {
+sealed class Talk(Talk.With with) {
     const int Overhead = 300; // bytes that each message takes beside its text
 
     /// <summary>From the oldest to the newest.</summary>
@@ -12,10 +12,16 @@ sealed class Talk(string name) {
     /// <summary>By players: the last message that each wants to forget.</summary>
     public Dictionary<string, string> Cleared { get; } = [];
 
-    public string Name => name;
+    public With Name => with;
 
-    public static string NameOf(string player, string target, bool isGroup) =>
-        isGroup ? "#" + target : string.CompareOrdinal(player, target) < 0 ? $"{player}\n{target}" : $"{target}\n{player}";
+    /// <summary>Two players, in the order of their names, or a group. Both may have the same name.</summary>
+    public readonly record struct With(string? First, string Second) {
+        public static With Of(string player, string target, bool isGroup) =>
+            isGroup ? new(null, target) : string.CompareOrdinal(player, target) < 0 ? new(player, target) : new(target, player);
+
+        /// <summary>Whether it is a talk of hers with another player.</summary>
+        public bool IsPrivateOf(string player) => First != null && (First == player || Second == player);
+    }
 
     /// <summary>Bytes of memory, about.</summary>
     public static long Weight(Said said) => said.CalculateSize() + Overhead;

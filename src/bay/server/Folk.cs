@@ -26,6 +26,10 @@ public sealed record Folk(string Who, float Face, float Speed, IReadOnlyList<Vec
         return all;
     }
 
+    /// <summary>What games call these people.</summary>
+    public static IEnumerable<string> NamesIn(string text) =>
+        text.Split('\n').Where(static line => line != "" && char.IsLetter(line[0])).Select(static line => line.Split(' ')[0]);
+
     static Folk Read(string line) {
         string[] places = line.Split('>', '|'), first = places[0].Split(' ', 4, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);
         if (first.Length < 4) throw new FormatException($"\"{line}\" names no place: who, where it looks, how fast it walks, x y z");

@@ -10,14 +10,17 @@ namespace Bay;
 public partial class Guest(string? id) : BaseAvatar(id) {
     const float Sight = 40;
     const int StaysSeconds = 20, BetweenGreetings = 500; // milliseconds
+    static readonly TimeSpan betweenLooks = TimeSpan.FromSeconds(0.5);
     const int MostNames = 512, LongestName = 64, LongestText = 512, LongestTitle = 24;
-    const int MostLetters = 1 << 14;                // of all texts of a guest together: whoever comes is one, and is kept for good
+    const int MostLetters = 24_000, LettersOfNote = 32; // of all that is noted of a guest, names too: whoever comes is one, and is kept for good
 
     /// <summary>Nobody carries more of a thing.</summary>
     public const int MostOfAThing = 9999;
 
     bool hasGone;
     long greeted;
+    int letters;
+    string? nextLook;
 
     /// <summary>x, y, z and where it looks; nothing before the first steps.</summary>
     [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial PropertyList<float> Place { get; set; } = [];
@@ -52,6 +55,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     public override void OnLogin() {
         base.OnLogin();
         Title = Shortened(GetUsername());
+        letters = Deeds.Concat(Things).Sum(static one => SizeOf(one.Key, one.Value)) + Texts.Sum(static one => SizeOf(one.Key, one.Value));
         float[] place = Place.Count == 4 ? [.. Place] : new float[4];
         Town town = GameServer.GetEntity<Town>(nameof(Town))!;
         town.Enter(this, place[0], place[1], place[2], 0, place[3], 0);
@@ -108,28 +112,41 @@ public partial class Guest(string? id) : BaseAvatar(id) {
 
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Write(string name, string text) {
-        if (!IsText(text)) return;
-        int others = Texts.Sum(kept => kept.Key == name ? 0 : kept.Value?.Length ?? 0);
-        if (text == "" || others + text.Length <= MostLetters) Keep(Texts, name, text, text == "");
+        if (IsText(text)) Keep(Texts, name, text, text == "");
     }
 
+    /// <summary>Whoever tries on one thing after another is seen in the last one: all around get each of them.</summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Wear(string look) {
-        if (IsText(look)) Look = look;
+        if (!IsText(look)) return;
+        if (nextLook == null) AddTimer(betweenLooks, _ => PutOn());
+        nextLook = look;
+    }
+
+    void PutOn() {
+        if (nextLook != null) Look = nextLook;
+        nextLook = null;
     }
 
     /// <summary>Opens or closes a door, for all.</summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Swing(int door, bool isOpen) => Space<Town>()?.Swing(door, isOpen);
 
-    static void Keep<T>(PropertyDict<string, T> notes, string name, T value, bool isNothing) {
-        if (isNothing) notes.Remove(name ?? "");
-        else if (IsName(name) && (notes.Count < MostNames || notes.ContainsKey(name))) notes[name] = value;
+    void Keep<T>(PropertyDict<string, T> notes, string name, T value, bool isNothing) {
+        if (!IsName(name)) return;
+        int before = notes.TryGetValue(name, out T? old) ? SizeOf(name, old) : 0, more = (isNothing ? 0 : SizeOf(name, value)) - before;
+        if (more > 0 && (letters + more > MostLetters || before == 0 && notes.Count == MostNames)) return;
+        if (isNothing) notes.Remove(name);
+        else notes[name] = value;
+        letters += more;
     }
+
+    static int SizeOf<T>(string name, T value) => name.Length + LettersOfNote + ((value as string)?.Length ?? 0);
 
     /// <summary>The place is noted at the first step, and whenever it is stored.</summary>
     public override void SaveEntity(Action<bool, string?>? saveCallback) {
         if (hasGone) NotePlace();
+        PutOn();
         base.SaveEntity(saveCallback);
     }
 

@@ -18,7 +18,8 @@ public class Town(string? id) : BaseSpace(id) {
     readonly List<Guest> guests = [];               // asked for in every frame
     Sky sky = new();
     readonly SortedSet<int> doors = [];             // that stand open
-    float time, untilTold = TellSeconds;
+    float time, untilTold = TellSeconds, untilDoorsTold;
+    bool hasSwung;
     int next;                                       // of the people
     TownNotes? notes;
 
@@ -59,6 +60,11 @@ public class Town(string? id) : BaseSpace(id) {
             people[next].Live(Step, guests, ways);
             next = (next + 1) % people.Count;
         }
+        untilDoorsTold -= seconds;
+        if (hasSwung && untilDoorsTold <= 0) {
+            (hasSwung, untilDoorsTold) = (false, Step);
+            foreach (Guest guest in Listening()) TellDoors(guest);
+        }
         untilTold -= seconds;
         if (!sky.Live(seconds) && untilTold > 0) return;
         untilTold = TellSeconds;
@@ -82,7 +88,7 @@ public class Town(string? id) : BaseSpace(id) {
     internal void Swing(int door, bool isOpen) {
         if (door is < 0 or >= MostDoors || !(isOpen ? doors.Add(door) : doors.Remove(door))) return;
         notes?.Doors = [.. doors];
-        foreach (Guest guest in Listening()) TellDoors(guest);
+        hasSwung = true;
     }
 
     /// <summary>Goes on where the last server has left it.</summary>

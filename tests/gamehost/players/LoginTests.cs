@@ -142,6 +142,7 @@ public sealed class LoginTests : IDisposable {
         cluster.PollUntil(() => account.IsDestroyed() && town.Players.Avatars == 1);
         var mira = (Guest)town.GetServerAvatars().Single();
         Assert.Equal(0, mira.Visits);
+        Assert.DoesNotContain(mira.Id[8..18], mira.Auth); // everybody knows her id, and the next one
 
         for (int i = 0; i < 2; i++) { // the second time she is only back
             var again = new PlayerClient();

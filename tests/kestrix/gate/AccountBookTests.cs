@@ -1,3 +1,4 @@
+using System.Net;
 using Gate;
 using MongoDB.Bson;
 
@@ -27,8 +28,11 @@ public sealed class AccountBookTests {
         Assert.True(await book.Open("Mira", "lantern"));
         Assert.False(await book.Open("Mira", "another"));
         Assert.DoesNotContain("lantern", store.Accounts[0].ToJson());
+        IPAddress home = IPAddress.Parse("198.51.100.1");
+        Assert.True(await book.Open("Mira", "lantern", address: home));
         for (int i = 0; i < 12; i++) await book.Open("Mira", "guess " + i);
-        Assert.False(await book.Open("Mira", "lantern"));           // whoever guesses has to wait, and so does she
+        Assert.False(await book.Open("Mira", "lantern"));           // whoever guesses has to wait
+        Assert.True(await book.Open("Mira", "lantern", address: home));          // and keeps her out only there
     }
 
     [Fact]
@@ -71,7 +75,16 @@ public sealed class AccountBookTests {
     [InlineData("")]
     [InlineData("a name that is longer than what all others see")]
     [InlineData("Jonas")]                               // has played here before there were passwords
-    public async Task Some_names_are_for_nobody(string name) => Assert.False(await new AccountBook(new Store("Jonas")).Open(name, "lantern"));
+    [InlineData("Keeper")]                              // lives in the town
+    [InlineData("ada")]                                 // looks like Ada, as do all that follow
+    [InlineData("A\u200Bda")]
+    [InlineData("\u0410d\u0430")]
+    [InlineData("Ada.")]
+    public async Task Some_names_are_for_nobody(string name) {
+        var book = new AccountBook(new Store("Jonas")) { Reserved = ["keeper"] };
+        Assert.True(await book.Open("Ada", "lantern"));
+        Assert.False(await book.Open(name, "lantern"));
+    }
 
     [Fact]
     public async Task Whoever_played_by_a_name_before_there_were_passwords_keeps_it() {

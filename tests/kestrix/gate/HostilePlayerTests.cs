@@ -53,6 +53,21 @@ public sealed class HostilePlayerTests : IDisposable {
         Assert.InRange(history.CalculateSize(), 1, 1000);
     }
 
+    [Fact]
+    public async Task Whoever_closes_an_account_takes_only_her_own_words_with_her() {
+        VexmoorClient client = Stranger();
+        Chat(client, "login", new Ask { User = "ada", Sign = Convert.ToBase64String(PracticeUsers.Issue("ada")) });
+        Chat(client, "join", new Ask { Target = "pier" });
+        Chat(client, "send", new Ask { Message = new Said { Target = "pier", Kind = 2, Parts = { new Part { Text = "hi" } } } });
+        int Said() => Chat(client, "history", new Ask { Target = "pier", Kind = 2, Count = 3 }).Messages.Count;
+        foreach (string player in (string[])["pier", "#pier"]) await run.Gate.Forget(player);
+        Assert.Equal(1, Said());
+        await run.Gate.Forget("ada");
+        Chat(client, "login", new Ask { User = "ada", Sign = Convert.ToBase64String(PracticeUsers.Issue("ada")) });
+        Chat(client, "join", new Ask { Target = "pier" });
+        Assert.Equal(0, Said());
+    }
+
     // They begin as packed values do; some have a length that nothing can have. Ids and times of the chat look like this now and then.
     [Theory]
     [InlineData("DBFFFFFFFF")]

@@ -62,7 +62,8 @@ public abstract class AccountsTest : EngineTest {
 
     /// <summary>Writes into the page that is open, and follows it back to the game.</summary>
     protected void SignInOnPage(string user, string password = "lantern") {
-        string answer = Task.Run(() => Web.Pages.Answer("/game-login", Query(Page), new() { ["user"] = user, ["password"] = password })).Result!;
+        string answer = Task.Run(() =>
+            Web.Pages.Answer("/game-login", Query(Page), new() { ["user"] = user, ["password"] = password }, IPAddress.Loopback)).Result!;
         if (answer.Split("url=", 2) is [_, var rest]) Call(WebUtility.HtmlDecode(rest[..rest.IndexOf('"')]));
     }
 

@@ -92,7 +92,8 @@ public sealed class PracticeWebTests : EngineTest {
     [InlineData("https://evil.example/http://127.0.0.1:5", false)]
     public void Who_signs_in_on_the_page_goes_back_to_a_game_on_this_machine(string answer, bool isGame) {
         string info = Convert.ToHexString(Sealed($"{{\"token\":\"{PracticeUsers.TicketOf("ann")}\"}}"));
-        string page = Task.Run(() => web.Pages.Answer("/log-off", new() { ["answer"] = answer, ["info"] = info }, new() { ["sure"] = "yes" })).Result!;
+        string page = Task.Run(() =>
+            web.Pages.Answer("/log-off", new() { ["answer"] = answer, ["info"] = info }, new() { ["sure"] = "yes" }, IPAddress.Loopback)).Result!;
         Assert.Contains(isGame ? "url=" + answer : "url=about:blank", page);
 
         static byte[] Sealed(string text) {
@@ -100,6 +101,13 @@ public sealed class PracticeWebTests : EngineTest {
             aes.Key = "00000000000000000000000000000003"u8.ToArray();
             return aes.EncryptEcb(System.Text.Encoding.UTF8.GetBytes(text), System.Security.Cryptography.PaddingMode.PKCS7);
         }
+    }
+
+    [Fact]
+    public void Silent_lines_keep_nobody_out() {
+        var silent = Enumerable.Range(0, Kit.WebServer.MostConnections + 20).Select(_ => new System.Net.Sockets.TcpClient("127.0.0.1", web.Port)).ToArray();
+        Scripts_sign_in("ann", "secret", "true ann 15 true");
+        Array.ForEach(silent, static line => line.Dispose());
     }
 
     [Theory]

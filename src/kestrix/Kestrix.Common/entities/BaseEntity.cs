@@ -24,8 +24,11 @@ public partial class BaseEntity : IPropertyEntityClient {
 
     public string Id { get; set; }
 
-    /// <summary>Whoever wants to kick the entity off its server must know this.</summary>
-    public string Auth { get; } = IdManager.GenerateId() + Utils.RandomString(4);
+    /// <summary>
+    /// Whoever wants to come back to the entity, or to kick it off its server, must know this. Nothing of it is an id: everybody hears those, and they follow
+    /// each other.
+    /// </summary>
+    public string Auth { get; } = Utils.RandomString(28);
 
     public IPropertyOwner? PropertyOwner { get; set; }
 

@@ -1,12 +1,16 @@
 using System.Diagnostics;
 
-namespace Gate;
+namespace Kit;
 
-/// <summary>So many lines a second of one kind. What is too much is counted, and said once.</summary>
+/// <summary>So many lines a second of one kind, and none of them long. What is too much is counted, and said once.</summary>
 sealed class LineLimit(int most) {
+    public const int Longest = 300;
+
     readonly Lock access = new();
     long since;
     int lines;
+
+    public static string Shorten(string text) => text.Length <= Longest ? text : text[..Longest] + "...";
 
     public void Note(Action<string> note, string text) {
         int leftOut = 0;
@@ -18,6 +22,6 @@ sealed class LineLimit(int most) {
             if (++lines > most) return;
         }
         if (leftOut > 0) note($"({leftOut} more lines of this kind came within a second, and are left out)");
-        note(text);
+        note(Shorten(text));
     }
 }
