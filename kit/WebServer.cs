@@ -16,7 +16,7 @@ sealed class WebServer : IDisposable {
     /// <summary>At once, from everywhere.</summary>
     public const int MostConnections = 2000;
 
-    const int HeadLimit = 64 << 10, BodyLimit = 4 << 20;
+    const int HeadLimit = 64 << 10, BodyLimit = 1 << 20;
     readonly Crowd<ConnectionContext> lines = new(MostConnections);
 
     static readonly TimeSpan headTime = TimeSpan.FromSeconds(10), idleTime = TimeSpan.FromSeconds(30);

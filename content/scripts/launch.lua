@@ -68,7 +68,10 @@ end
 -- Where lanterns rise it is night, whatever the player has chosen.
 function evening.onFeast()
     day.set(20.6, "clear")
-    tell(day.goOn, "Feast")
+    tell(function()
+        day.goOn()
+        require "bay.account".say(words.theEnd)
+    end, "Feast")
 end
 
 coast.onThere = sight.rehearse

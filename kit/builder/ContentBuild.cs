@@ -103,6 +103,7 @@ sealed class ContentBuild(
         var others = Task.Run(() => Parallel.ForEach(work[false], w => results[w.Index] = Import(w.Path, w.By, files.Length)));
         foreach (var w in work[true]) results[w.Index] = Import(w.Path, w.By, files.Length);
         others.GetAwaiter().GetResult();
+        if (importedCount > 0) cache.Tidy(results.OfType<Imported>());
         return [.. results.OfType<Imported>()];
     }
 

@@ -10,7 +10,8 @@ namespace Builder;
 /// put back or written more neatly, and nothing but itself is made anew.
 /// </summary>
 sealed class FileMeanings {
-    const string ListName = "meanings.list";            // a line for each file: its path, what it says and its very text, and its state
+    // A line for each file: its path, its meaning and its state. That of JSON has three parts: what it says, its very text, and what it says but for names.
+    const string ListName = "meanings.list";
 
     readonly string root, list;
     readonly ConcurrentDictionary<string, (string Meaning, Stamp State)> known = new(StringComparer.Ordinal);
@@ -19,16 +20,23 @@ sealed class FileMeanings {
         (this.root, list) = (root, Path.Combine(cacheFolder, ListName));
         if (!File.Exists(list)) return;
         foreach (string line in File.ReadLines(list))
-            if (line.Split('\t') is [var path, var meaning, var state]) known[path] = (meaning, StateOf(path, state));
+            if (line.Split('\t') is [var path, var meaning, var state] && meaning.Split(':').Length != 2) known[path] = (meaning, StateOf(path, state));
     }
 
-    /// <summary>What a file said in this state; nothing when it has another one now.</summary>
-    public string Of(Stamp state) => known.TryGetValue(state.Path, out var now) && now.State == state ? now.Meaning : "";
+    /// <summary>What a file said in this state, as far as that counted; nothing when it has another one now.</summary>
+    public string Of(Stamp state) {
+        if (!known.TryGetValue(state.Path, out var now) || now.State != state with { IsNameless = false }) return "";
+        return state.IsNameless ? now.Meaning.Split(':')[^1] : now.Meaning;
+    }
 
     /// <summary>Whether a file still says what it said in this state; or is the same to the last blank.</summary>
-    public bool IsSame(Stamp before, string meaning, bool isExact) =>
-        Stamp.Of(root, before.Path) is var now
-            && (now == before || meaning.Length > 0 && Of(now) is var text && (isExact ? text == meaning : text.Split(':')[0] == meaning.Split(':')[0]));
+    public bool IsSame(Stamp before, string meaning, bool isExact) {
+        var now = Stamp.Of(root, before.Path);
+        if (now == before) return true;
+        if (meaning.Length == 0 || Of(now) is not { Length: > 0 } text) return false;
+        string[] then = meaning.Split(':'), parts = text.Split(':');
+        return then.Length == 1 ? parts[^1] == meaning : isExact ? parts[1] == then[1] : parts[0] == then[0];
+    }
 
     /// <summary>Reads those that have changed since the last time.</summary>
     public void Follow(IEnumerable<string> files) {
@@ -56,14 +64,25 @@ sealed class FileMeanings {
         string exact = Convert.ToHexString(SHA256.HashData(bytes), 0, 16);
         if (!path.EndsWith(".json", StringComparison.Ordinal)) return exact;
         using var said = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
+        using var nameless = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
         try {
             var options = new JsonReaderOptions { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
             var reader = new Utf8JsonReader(bytes.AsSpan().StartsWith("\uFEFF"u8) ? bytes.AsSpan(3) : bytes, options);
+            bool isName = false;
             while (reader.Read()) {
-                said.AppendData([(byte)reader.TokenType, .. BitConverter.GetBytes(reader.ValueSpan.Length)]);
+                byte[] kind = [(byte)reader.TokenType, .. BitConverter.GetBytes(reader.ValueSpan.Length)];
+                said.AppendData(kind);
                 said.AppendData(reader.ValueSpan);
+                if (!isName || reader.TokenType != JsonTokenType.String || reader.ValueTextEquals(PlacedScene.Stage)) {
+                    nameless.AppendData(kind);
+                    nameless.AppendData(reader.ValueSpan);
+                }
+                isName = reader.TokenType == JsonTokenType.PropertyName && reader.ValueTextEquals("name");
             }
-        } catch (JsonException) { said.AppendData(bytes); }          // whoever reads it tells what is wrong
-        return $"{Convert.ToHexString(said.GetHashAndReset(), 0, 16)}:{exact}";
+        } catch (JsonException) {                       // whoever reads it tells what is wrong
+            said.AppendData(bytes);
+            nameless.AppendData(bytes);
+        }
+        return $"{Convert.ToHexString(said.GetHashAndReset(), 0, 16)}:{exact}:{Convert.ToHexString(nameless.GetHashAndReset(), 0, 16)}";
     }
 }

@@ -9,6 +9,9 @@ sealed record Imported(string Path, string File, List<Stamp> Read, List<Referenc
     /// <summary>What a part of an import has for the others.</summary>
     public byte[] Kept { get; init; } = [];
 
+    /// <summary>The files in the cache that this came from: its own, and those of its parts.</summary>
+    public IEnumerable<string> Files { get; init; } = [File];
+
     /// <summary>Tells this result from all others in the same place.</summary>
     public string Mark { get; init; } = "";
 }
@@ -29,6 +32,7 @@ sealed record ImportedAsset(string File, long Position, int Length, string Path,
 /// </summary>
 sealed class ImportCache(string root, string folder) {
     const int Format = 3, Results = 6, LargeResults = 2, Large = 32_000_000;         // bytes
+    const long Room = 60_000_000;                      // for what isn't in use
 
     public FileMeanings Meanings { get; } = new(root, folder);
 
@@ -58,7 +62,9 @@ sealed class ImportCache(string root, string folder) {
             return new(
                 path, file, [.. read.Select(static r => r.State), .. parts.SelectMany(static p => p!.Read)],
                 [.. references, .. parts.SelectMany(static p => p!.References)],
-                [.. assets, .. parts.SelectMany(static p => p!.Assets)]) { Kept = kept, Mark = own };
+                [.. assets, .. parts.SelectMany(static p => p!.Assets)]) {
+                Kept = kept, Mark = own, Files = [file, .. parts.SelectMany(static p => p!.Files)]
+            };
         } catch (Exception e) when (e is IOException or FormatException) { return null; }       // a build that was stopped may leave half a file
     }
 
@@ -103,6 +109,15 @@ sealed class ImportCache(string root, string folder) {
         }
         WholeFile.Replace(made, file);
         return Read(source.Path, file, importer) ?? throw new IOException($"{source.Path} has changed while it was imported: build again");
+    }
+
+    /// <summary>Of what this build had no use for, such as results of files that have gone, the latest stay.</summary>
+    public void Tidy(IEnumerable<Imported> used) {
+        var inUse = used.SelectMany(static u => u.Files).Where(static f => f.Length > 0).Select(Path.GetFullPath).ToHashSet();
+        long room = Room;
+        foreach (var idle in new DirectoryInfo(folder).EnumerateFiles("*.import", SearchOption.AllDirectories)
+            .Where(f => !inUse.Contains(f.FullName)).OrderByDescending(static f => f.LastWriteTimeUtc))
+            if ((room -= idle.Length) < 0) idle.Delete();
     }
 
     // Of an earlier builder.

@@ -34,10 +34,15 @@ sealed class Source(string root, string path, byte[]? made = null, string? cache
     public string PlaceOf(string other) => System.IO.Path.GetFullPath(System.IO.Path.Combine(root, other));
 
     /// <summary>Another file, whose changes count from now on as those of this one; none when it is missing.</summary>
-    public byte[]? Open(string other) {
+    public byte[]? Open(string other) => Open(other, false);
+
+    /// <summary>Likewise a scene or an object, for what stands where: other names in there change nothing.</summary>
+    public byte[]? OpenNameless(string other) => Open(other, true);
+
+    byte[]? Open(string other, bool isNameless) {
         string full = PlaceOf(other);
         if (!full.StartsWith(System.IO.Path.GetFullPath(root) + System.IO.Path.DirectorySeparatorChar, StringComparison.Ordinal)) return null;
-        Read.Add(Stamp.Of(root, other));
+        Read.Add(Stamp.Of(root, other) with { IsNameless = isNameless });
         return File.Exists(full) ? File.ReadAllBytes(full) : null;
     }
 
@@ -99,8 +104,8 @@ sealed class Source(string root, string path, byte[]? made = null, string? cache
         Outputs.Add(new(part == null ? other : $"{other}#{part}", requestName ?? AssetData.RequestNameOf(other), kind.Name, compress, data));
 }
 
-/// <summary>What a file looked like when it was read; length -1 when there was none.</summary>
-readonly record struct Stamp(string Path, long Length, long Written) {
+/// <summary>What a file looked like when it was read, and whether names in there counted; length -1 when there was none.</summary>
+readonly record struct Stamp(string Path, long Length, long Written, bool IsNameless = false) {
     public static Stamp Of(string root, string path) =>
         new FileInfo(System.IO.Path.Combine(root, path)) is { Exists: true } file ? new(path, file.Length, file.LastWriteTimeUtc.Ticks) : new(path, -1, 0);
 }

@@ -21,7 +21,7 @@ sealed class PracticeChat : IDisposable {
     const int Done = 0, BadLogin = 2, BadRequest = 3, NotThere = 5, BadWord = 80001;
     const uint Player = 1, Group = 2, Text = 0, Voice = 2;
     const int MostKept = 200, MostVoices = 100, LongestText = 500, LongestExtra = 200,
-        LongestId = 64, MostParts = 4, LongestVoice = 1 << 20, MostGroups = 50, MostAway = 2000, LongestHistory = 1 << 16;
+        LongestId = 64, MostParts = 4, LongestVoice = 1 << 20, MostGroups = 50, MostAway = 2000, MostFields = 200, LongestHistory = 1 << 16;
     const int LettersOfOne = 200, BytesOfOne = 4096;                           // a text or a voice that is longer counts as several
     const long MostTalks = 16 << 20, MostVoice = 32 << 20;                      // bytes of memory
 
@@ -83,11 +83,25 @@ sealed class PracticeChat : IDisposable {
 
     public byte[] Answer(Session session, string method, byte[] request) {
         try {
+            if (!IsShort(request)) return new Answer { Code = BadRequest }.ToByteArray();
             return Answer(session, method, Asks.ParseFrom(request)).ToByteArray();
         } catch (InvalidProtocolBufferException e) {
             session.Note($"asks the chat for something that can't be read: {e.Message}");
             return new Answer { Code = BadRequest }.ToByteArray();
         }
+    }
+
+    /// <summary>Whether it has no more fields than anybody needs, those of its message and of the parts counted, too. Also an empty one takes memory.</summary>
+    static bool IsShort(byte[] request) {
+        const uint inner = Ask.MessageFieldNumber << 3 | 2;     // also that of a message's parts
+        var fields = new CodedInputStream(request);
+        for (int i = 0; i < MostFields; i++) {
+            uint tag = fields.ReadTag();
+            if (tag == 0) return true;
+            if (tag == inner) fields.ReadLength();              // what is in there comes next
+            else fields.SkipLastField();
+        }
+        return false;
     }
 
     Answer Answer(Session session, string method, Ask ask) {

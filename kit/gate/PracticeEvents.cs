@@ -18,9 +18,13 @@ sealed class PracticeEvents {
 
     /// <summary>Takes a batch, and says in a line each what was new. Throws when something in it is no event, and then keeps nothing.</summary>
     public List<string> Take(byte[] body) {
-        string records = Encoding.UTF8.GetString(Convert.FromBase64String((string)JsonNode.Parse(body)!["data"]!));
-        (string Text, string Line)[] batch =
-            [.. JsonNode.Parse(records)!.AsArray().Select(static record => (record!.ToJsonString(), string.Join(' ', Row(record.AsObject()).Cells[..3])))];
+        using var request = JsonDocument.Parse(body);
+        using var records = JsonDocument.Parse(request.RootElement.GetProperty("data").GetBytesFromBase64());
+        // It ends at the first that is no event, and there may be a hundred thousand.
+        (string Text, string Line)[] batch = [.. records.RootElement.EnumerateArray().Select(static each => {
+            JsonObject record = JsonObject.Create(each)!;
+            return (record.ToJsonString(), string.Join(' ', Row(record).Cells[..3]));
+        })];
         var lines = new List<string>();
         lock (access) {
             foreach ((string text, string line) in batch) {

@@ -17,6 +17,7 @@ static class PracticeUsers {
     public const string Ticket = "practice-ticket", TicketUser = "ada";
 
     const string SecretSetting = "login_secret";
+    const int LongestTicket = 2000;
 
     /// <summary>Whether what is signed here can't be made by anybody else.</summary>
     public static bool HasOwnSecret => ServerSettings.Get(SecretSetting) != null;
@@ -51,7 +52,8 @@ static class PracticeUsers {
     /// <summary>Whose ticket it is; none if it is nobody's.</summary>
     public static string? CheckTicket(string? ticket, Func<string, string> keyOf) {
         if (ticket == Ticket && !HasOwnSecret) return TicketUser;
-        string[] parts = (ticket ?? "").Split('.');
+        if (ticket is null or { Length: > LongestTicket }) return null;       // before anybody looks for a name in it
+        string[] parts = ticket.Split('.');
         try {
             if (parts.Length != 3 || JsonNode.Parse(Base64Url.DecodeFromChars(parts[1]))?["name"]?.ToString() is not { } name) return null;
             return parts[2] == Sign(keyOf(name), "ticket", $"{parts[0]}.{parts[1]}") ? name : null;

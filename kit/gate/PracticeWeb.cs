@@ -14,14 +14,15 @@ namespace Gate;
 /// and is read anew at every request, so a change is seen at once.
 /// </summary>
 sealed class PracticeWeb : IDisposable {
-    const long MostInHand = 32 << 20;                       // bytes of long requests that are read at the moment
-    const int Short = 16 << 10;                             // nobody has to wait with these: players sign in with them
+    const long MostInHand = 8 << 20;                        // bytes of long requests that are read at the moment
+    const int Short = 16 << 10;                             // all but events are, and nobody has to wait with them: players sign in so
     const string Origin = "https://web1.bay.test", Pictures = "https://content.bay.test/notices/";
 
     readonly WebServer server, ownServer;
     readonly string notices;
     readonly Action<string> note, detail;
     readonly PracticeEvents events = new();
+    readonly SlowWork reading = new(20);                    // of events: a short text can take a lot of memory
     readonly PracticeAccounts accounts;
     readonly LineLimit errors = new(5);
     long inHand;
@@ -80,8 +81,8 @@ sealed class PracticeWeb : IDisposable {
         string path = request.Path.Value!;
         byte[]? answer;
         try {
-            byte[] body = await Read(request.Body);
-            answer = path == "/analytics" ? request.Method == "POST" ? Take(body) : null
+            byte[] body = await Read(request.Body, path == "/analytics" ? int.MaxValue : Short);
+            answer = path == "/analytics" ? request.Method == "POST" ? await reading.Do(AddressOf(request), () => Take(body)) : null
                 : path == "/serverlist/v2/168/serverlist.json" && Gate > 0 ? Servers(context.Connection.LocalIpAddress!)
                 : await Answer(path, Fields(request.QueryString.Value!.TrimStart('?')), Fields(Encoding.UTF8.GetString(body)), request);
         } catch (TimeoutException) {                    // too much at once
@@ -98,12 +99,13 @@ sealed class PracticeWeb : IDisposable {
         await context.Response.Body.WriteAsync(answer);
     }
 
-    async Task<byte[]> Read(Stream body) {
+    async Task<byte[]> Read(Stream body, int most) {
         using var read = new MemoryStream();
         var block = new byte[4096];
         try {
             while (await body.ReadAsync(block) is var count and > 0) {
                 read.Write(block, 0, count);
+                if (read.Length > most) throw new BadHttpRequestException("the request is too long", StatusCodes.Status413PayloadTooLarge);
                 if (Interlocked.Add(ref inHand, count) > MostInHand && read.Length > Short) throw new TimeoutException("too much is sent at once");
             }
             return read.ToArray();

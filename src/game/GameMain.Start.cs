@@ -26,6 +26,7 @@ public sealed partial class GameMain {
     /// <summary>Starts the managers and the scripts; the scripts alone when everything else runs.</summary>
     void StartGame() {
         (startError, IsShown) = (null, false);
+        if (Splash?.GetBelow<Label>(true) is { Text: "" } title) title.Text = Product.Name;
         Hurry(Splash is { Active: true });
         Log.Written -= OnLogged;
         Log.Written += OnLogged;

@@ -241,6 +241,38 @@ public sealed class TownTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>A shell only has to be walked over; what somebody misses is taken up.</summary>
+    [Fact]
+    public void What_lies_there_is_hers_after_one_click_from_afar() {
+        run.Start();
+        Do("""
+            require('bay.menu').onStart()
+            local bag = require 'bay.bag'
+            local lying = { Shell = { x = 1.3, y = 1.4, z = -5.2 }, Rope = require('bay.folk').of.sailor.lies }
+            function Face(key, yaw)
+                local at, round = lying[key], math.rad(yaw)
+                hero.stand(at.x - 4 * math.sin(round), at.y, at.z - 4 * math.cos(round), yaw)
+                require('bay.eye').yaw, require('bay.eye').pitch = yaw + 15, 20
+                Before = bag.count(key)
+            end
+            function Where(key)
+                local at = lying[key]
+                local on = Camera.main:worldToScreen { at.x, at.y + 0.15, at.z }
+                return on.x, on.y
+            end
+            function Has(key) return bag.count(key) > Before end
+            """);
+        foreach (var (key, yaw) in (ReadOnlySpan<(string, int)>)[("Shell", 0), ("Rope", 90)]) {
+            Do($"Face('{key}', {yaw})");
+            App.RunFrames(90);
+            var at = Ask($"Where '{key}'");
+            SimulatedInput.Click(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]));
+            Assert.True(App.RunUntil(() => Ask($"Has '{key}'") is [true], 10), $"{key} still lies there, and she is at {Hero}");
+        }
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     static object?[] Ask(string question) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("return " + question)!;
 
     static void Do(string line) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("local hero = require 'bay.hero' " + line);

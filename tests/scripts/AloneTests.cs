@@ -3,6 +3,7 @@ using Client.Game;
 using Client.Scripts;
 using Engine;
 using Engine.Assets;
+using Engine.Inputs;
 using Engine.Scenes;
 using Engine.Tests;
 using Engine.UI;
@@ -13,6 +14,9 @@ namespace Client.Tests.Lua;
 public sealed class AloneTests : EngineTest {
     void Put(params (string Name, string Text)[] scripts) {
         var bundle = new BundleWriter("alone");
+        bundle.Add("yard.scene.json", "yard", typeof(Scene), """
+            { "objects": [ { "name": "Ground" }, { "name": "Scripts", "components": [ { "type": "SceneScripts", "module": "plant" } ] } ] }
+            """u8);
         foreach (var (name, text) in scripts) bundle.Add(name, "scripts/" + name, typeof(TextAsset), Encoding.UTF8.GetBytes(text));
         string file = $"{TemporaryFolder}/{Guid.NewGuid()}";
         using (var to = File.Create(file)) bundle.Save(to);
@@ -32,6 +36,26 @@ public sealed class AloneTests : EngineTest {
         App.RunFrames(10, 0.1f);
         Assert.Equal(5, Scene.FindObject("Mover")!.Transform.Position.X, 1e-3f);
         scripts.SceneObject.DestroyNow();
+    }
+
+    [Fact]
+    public void A_scene_that_begins_anew_has_nothing_twice() {
+        Areas.Join();
+        Put(("plant", """
+            local ground = Scene.findObject("Ground")
+            SceneObject("Tree", ground.transform)
+            SceneObject("Bird")
+            ground.name = "Wood"
+            """));
+        Scene.Load("yard")!.Finish();
+        App.RunFrames(2);
+        var first = Scene.FindObject("Wood/Tree");
+        Assert.NotNull(first);
+        SimulatedInput.Press(Key.R);
+        App.RunFrames(10);
+        Assert.False(first.Alive());
+        Assert.Equal((1, 3), (Scene.FindObject("Wood")!.Transform.ChildCount, Scene.Active.RootCount));
+        Scene.FindObject("Scripts").DestroyNow();
     }
 
     [Fact]

@@ -63,6 +63,8 @@ public class BindingTests : EngineTest {
             sparks.sceneObject:destroyNow()
             function SceneObject:lift(by) self.transform.position = self.transform.position + Vector3(0, by, 0) end
             child:lift(3)
+            local chance = RandomSource(1)
+            assert(chance:range(0, 5) % 1 == 0 and chance:range(0.0, 1.0) % 1 > 0)
             local names = {}
             for name in pairs(Transform) do names[name] = true end
             assert(names.position and names.childCount and names.lookAt and child.transform.position.y == 7)

@@ -71,7 +71,7 @@ end
 local function place(one) return evening.places[one.who] or one.home end
 
 -- Leads her to somebody, wherever he walks.
-function evening.visit(one) return ways.follow(function() return place(one) end, 1.9) end
+function evening.visit(one) return sight.visit(function() return place(one) end) end
 
 -- Who has asked and still waits stands out on both maps.
 local function mark(one, isMarked)

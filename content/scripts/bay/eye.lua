@@ -10,6 +10,7 @@ local enough <const> = 2.2                              -- metres that show her 
 local steepest <const>, wide <const> = 76, 48           -- degrees, the last from the lower edge of the picture to the upper
 local cameras, shownAway, shownAside, lift = nil, 5.2, 0, 0
 local scene, hasBegun, isTitle                          -- what she is seen with for a moment: from where, and how long still
+local back = 0                                          -- seconds until the view is hers again, after such a moment
 local arrives = false                                   -- she has just got out somewhere, and what is there is seen past her shoulder until she walks
 local lag, lastX, lastZ                                 -- how much the camera trails her, and where she was in the frame before
 local rested = 0                                        -- seconds that she has walked alone, and nobody has turned the view
@@ -155,12 +156,16 @@ function eye.meet(place, seconds)
 end
 
 local function turnAway(seconds)
-    scene, eye.isListening = nil, false
+    scene, eye.isListening, back = nil, false, seconds or 0.8
     figure.keepSeen(hero)
     cameras:TransitionLuaVirtualCamera(seconds or 0.8)
     cameras:SetLuaVirtualCameraOffset(0, head, 0)
     cameras:SetLuaVirtualCameraFollow(hero.transform)
 end
+
+-- Whether the camera is behind her, and neither in such a moment nor on its way back from it; and ends that.
+function eye.isHers() return not scene and back <= 0 end
+function eye.goOn() if scene then turnAway() end end
 
 local function lookOn(delta)
     scene.since = scene.since + delta
@@ -200,6 +205,7 @@ function eye.move(delta, follows)
         if follows then eye.yaw = hero.face end
     end
     if arrives and hero.speed > 0.5 then arrives, eye.aside = false, 0 end
+    back = back - delta
     if scene then lookOn(delta) end
     if not scene then stand(delta, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away) end
     hero.show(follows and math.max(0, math.min(1, (shownAway - 0.8) / 0.8)) or 1)       -- what is left too near looks through her, not into her head

@@ -1,5 +1,5 @@
 -- People out of the game's pools, in clothes that are chosen piece by piece.
---     local mira = figure.make({ skin = "fair", head = "head", hair = "hair-fringe_brown", top = "shirt_teal", legs = "trousers_brown" })
+--     local mira = figure.make({ skin = "fair", head = "head_fair", hair = "hair-fringe_brown", top = "shirt_teal", legs = "trousers_brown" })
 --     mira.transform.position = { 2, 0, 5 }
 --     mira:play("Walking", 1.2)
 --     mira:wear("hat", "cap_red")                      -- or nil

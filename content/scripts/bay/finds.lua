@@ -3,7 +3,7 @@
 --     finds.hide(picture)
 --     finds.hold("Cup#A8C8F0", 2)       she holds it up for so many seconds
 local hero, ground, sounds, coast = require "bay.hero", require "bay.ground", require "bay.sounds", require "bay.coast"
-local bag = require "bay.bag"
+local bag, sight = require "bay.bag", require "bay.sight"
 
 local finds = {}
 local heaps, lying = {}, {}                             -- what is to lie round a place, and what does
@@ -46,7 +46,9 @@ end
 local function lay(key, x, z, low, high)
     local y = ground.below(x, high + 1, z, high - low + 1)
     if not y or y < low then return false end
-    lying[#lying + 1] = { name = key, picture = finds.show(key, x, y, z, size), x = x, y = y, z = z }
+    local find = { name = key, picture = finds.show(key, x, y, z, size), x = x, y = y, z = z }
+    lying[#lying + 1] = find
+    sight.addPlace(find, find, size, size)
     return true
 end
 
@@ -76,9 +78,14 @@ local function read()
     end
 end
 
+local function clear(find)
+    sight.removePlace(find)
+    finds.hide(find.picture)
+end
+
 -- A new evening: all of it lies there once more.
 function finds.anew()
-    for _, find in ipairs(lying) do finds.hide(find.picture) end
+    for _, find in ipairs(lying) do clear(find) end
     heaps, lying = {}, {}
     read()
 end
@@ -108,7 +115,7 @@ function finds.update(delta)
         local find = lying[i]
         local dx, dz = find.x - hero.x, find.z - hero.z
         if dx * dx + dz * dz < reach * reach and math.abs(find.y - hero.y) < 1 then
-            finds.hide(find.picture)
+            clear(find)
             table.remove(lying, i)
             sounds.click()
             bag.add(find.name)

@@ -60,7 +60,15 @@ function hud.init()
     UILayoutManager.Instance:SetOverridesFromJson(Settings.getText "arrangement")
     parts = Asset.load("ui/hud", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
     parts:GetImage(0).sprite = bag.thing "Coin".picture
-    for _, name in ipairs { "Purse", "Quest" } do HUD_Helper.HUDKeepFree(parts.transform:find(name)) end
+    for name, window in pairs { Purse = bag, Quest = tasks } do
+        local part = parts.transform:find(name)
+        HUD_Helper.HUDKeepFree(part)
+        part.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(function()
+            if arrange.isOpen then return end
+            sounds.click()
+            window.toggle()
+        end)
+    end
     row = parts:GetDynamicContainer(0)
     row.m_kTargetCanvas, row.generateFunc = loose, make
     local out = recall()

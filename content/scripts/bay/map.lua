@@ -9,7 +9,7 @@
 --     map.draw(id, "map_lantern.png")   looks like this from now on
 -- Its pictures and their cameras are made by the builder: content/ui/maps/coast.map.json.
 local ui, words, keys, hero, eye, ways = require "bay.ui", require "bay.words", require "bay.keys", require "bay.hero", require "bay.eye", require "bay.ways"
-local windows, coast = require "bay.windows", require "bay.coast"
+local windows, coast, sight = require "bay.windows", require "bay.coast", require "bay.sight"
 
 local map = { isOpen = false, isWhole = true }
 local small <const>, large <const>, pool <const> = 1, 2, 1              -- numbers of the views, and of what stands on both
@@ -193,7 +193,7 @@ local function markAt(to)
     end
     for _, one in pairs(people) do
         local at = one.transform:alive() and one.where()
-        if at then take(at.x, at.z, function() return ways.follow(one.where, 1.9) end, 1) end
+        if at then take(at.x, at.z, function() return sight.visit(one.where) end, 1) end
     end
     for _, one in pairs(names) do if one.go then take(one.x, one.z, one.go, 0) end end
     return best

@@ -29,7 +29,7 @@ local function body(neighbour)
         object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z },
         height = 1.95 * size + (look.mount and 0.6 or 0), reach = 2.6, busy = 0,
     }
-    body.plate = plates.add(object, body.height, who, which)
+    body.plate, body.place.body = plates.add(object, body.height, who, which), body
     local function change() one:dress(looks.read(neighbour.Look)) end
     if isPlayer then
         body.plate:call(neighbour.Name)

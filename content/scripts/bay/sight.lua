@@ -1,4 +1,5 @@
--- Whom the player points at: a sign tells who it is, the cursor what a click does. People are greeted, things are used, anywhere else a click leads there.
+-- Whom the player points at: a sign tells who it is, the cursor what a click does. She goes to people and greets them, to things and uses them;
+-- anywhere else a click leads there.
 -- And who stands in the way of the camera fades.
 local hero, ways = require "bay.hero", require "bay.ways"
 local keys, ui, words = require "bay.keys", require "bay.ui", require "bay.words"
@@ -8,12 +9,16 @@ local sight = {}
 local bodies, inWay = {}, {}
 local fading = turns.new(4)
 local used = {}                                         -- doors and the like, by their numbers
-local over, picked, sign, goal                          -- whom the mouse is over, and who of those that it may mean; where a tap leads that nobody has taken
+-- All that can be meant, with where it is drawn: at, its lowest point; so many metres tall; and so many beside the middle.
+local targets = {}
+local over, picked, sign                                -- whom the mouse is over, and what it means
+local goal, meant                                       -- where a tap was that nobody has taken, and what it means
 local frame, pointed, rests <const> = 0, Vector3(-1, -1, 0), 4        -- under a mouse that rests, it is looked once in so many frames
 local outlined                                          -- who has an outline, as it is seen now
 local talks <const> = 5                                 -- metres, from farther away she would have to shout
 local wide <const>, drawn <const> = 0.55, 0.24          -- metres beside the middle of a grown body that still mean it, and that are drawn
 local far <const> = 60                                  -- metres, the farthest that anybody is pointed at
+local finger <const> = 0.05                             -- of the height of a phone's picture, beside whatever a finger still means
 local walls <const> = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 
 -- Gives somebody something to hit.
@@ -22,16 +27,26 @@ function sight.add(body)
     bodies[body.id] = body
     fading:add(body)
     local hit, size = SceneObject("Hit", body.object.transform), body.look.size or 1
+    targets[body] = { at = body.place, tall = body.height * 0.93, drawn = drawn * size, wide = wide * size }
     hit.layer = UT_Layer.ID_NPC
     local shape = hit:add(CapsuleCollider)
     shape.centre, shape.height, shape.radius = { 0, body.height / 2, 0 }, body.height, wide * size
     body.object:add(CP_ColliderBase):Build(body.id, 0, false, false, 0)
 end
 
--- Gives a thing the same. From afar a click only leads there.
+-- Anything that lies somewhere. What has no "use" is picked up by whoever walks over it.
+function sight.addPlace(one, at, tall, broad) targets[one] = { at = at, tall = tall, drawn = broad / 2, wide = broad } end
+
+function sight.removePlace(one)
+    targets[one] = nil
+    if picked == one then picked = nil end
+end
+
+-- Gives a thing the same as people have.
 function sight.addThing(thing, object, centre, size)
     local id = figure.number()
     used[id] = thing
+    sight.addPlace(thing, object.transform:toWorld { centre[1], centre[2] - size[2] / 2, centre[3] }, size[2], size[1])
     local hit = SceneObject("Hit", object.transform)
     hit.layer = UT_Layer.ID_NPC                         -- nobody runs into it
     local shape = hit:add(BoxCollider)
@@ -42,18 +57,20 @@ end
 function sight.removeThing(thing)
     for id, one in pairs(used) do if one == thing then used[id] = nil end end
     if over == thing then over = nil end
+    sight.removePlace(thing)
 end
 
 local function typeOf(id)
-    if bodies[id] then return bodies[id] == picked and MyTouchType.ChatNPC or MyTouchType.WalkUnitArea end
-    return used[id] and used[id]:isInReach() and MyTouchType.TravelPoint or MyTouchType.WalkUnitArea
+    local one = bodies[id] or used[id]
+    if not one or one ~= picked then return MyTouchType.WalkUnitArea end
+    return one.plate and MyTouchType.ChatNPC or MyTouchType.TravelPoint
 end
 
 function sight.remove(body)
     bodies[body.id], inWay[body.id] = nil, nil
     fading:remove(body)
     if over == body then over = nil end
-    if picked == body then picked = nil end
+    sight.removePlace(body)
 end
 
 local view, moment                                      -- from where it is seen, and the seconds of this frame
@@ -76,55 +93,64 @@ local function isHidden(from, place, height)
     return Physics.hit(Ray(from, way), way:length() - 0.3, walls) ~= nil
 end
 
--- Whom a place on the screen means: of all who are seen, the nearest one whose drawn body lies there, else the one whose body is nearest to it in the picture.
+-- What a place on the screen means: of all that is seen, the nearest that is drawn there, else what is nearest to it in the picture.
 local function pick(at)
     local camera, best, least = Camera.main, nil, math.huge
-    local from = camera.transform.position
-    for _, body in pairs(bodies) do
-        local place, size = body.place, body.look.size or 1
-        if body.figure:isVisible() and (place.x - from.x) ^ 2 + (place.z - from.z) ^ 2 < far * far then
-            local foot, head = camera:worldToScreen { place.x, place.y, place.z }, camera:worldToScreen { place.x, place.y + body.height * 0.93, place.z }
+    local from, reach = camera.transform.position, LC_OnHookHelper.IsMobile() and Screen.height * finger or 0
+    for one, target in pairs(targets) do
+        local place, tall = target.at, target.tall
+        if (place.x - from.x) ^ 2 + (place.z - from.z) ^ 2 < far * far and (not one.figure or one.figure:isVisible()) then
+            local foot, head = camera:worldToScreen { place.x, place.y, place.z }, camera:worldToScreen { place.x, place.y + tall, place.z }
             local x, y = head.x - foot.x, head.y - foot.y
             local long = x * x + y * y
             if foot.z > 0 and head.z > 0 and long > 0 then
                 local along = math.max(0, math.min(1, ((at.x - foot.x) * x + (at.y - foot.y) * y) / long))
-                local off = math.sqrt(((at.x - foot.x - along * x) ^ 2 + (at.y - foot.y - along * y) ^ 2) / long) * body.height
-                local counts = off < drawn * size and foot.z or off < wide * size and far + off or math.huge
-                if counts < least and not (isHidden(from, place, body.height * 0.9) and isHidden(from, place, body.height * 0.5)) then
-                    best, least = body, counts
-                end
+                local pixels = math.sqrt((at.x - foot.x - along * x) ^ 2 + (at.y - foot.y - along * y) ^ 2)
+                local off = pixels / math.sqrt(long) * tall
+                local counts = off < target.drawn and foot.z or (off < target.wide or pixels < reach) and far + off or math.huge
+                if counts < least and not (isHidden(from, place, tall) and isHidden(from, place, tall / 2)) then best, least = one, counts end
             end
         end
     end
     return best
 end
 
--- Every tap. On a phone the game itself looks whether it has met somebody.
+-- Every tap. What hovers over the world may take it; else it means what is seen there.
 local function click(at)
     if not keys.leads or MyInput.m_bIsBlockTouch or SkillInputManager.Instance:IsInMoveCooldown() then return end
     if Cursor.locked then at = pointer() end
     if #Pointer.cast(Vector2(at.x, at.y)) > 0 then return end
-    goal, picked = at, pick(at)
+    sight.tap(at)
     if not LC_OnHookHelper.IsMobile() then MyInput.PointerSelection(at) end
 end
 
 -- A tap that the game hasn't seen, since it fell on the room of the stick.
-function sight.tap(at) goal, picked = at, pick(at) end
+function sight.tap(at) goal, meant = at, pick(at) end
 
--- Whoever takes a tap says so; one that nobody has taken leads there.
+-- Whoever takes a tap says so.
 function sight.take() goal = nil end
 
 local function away(body) return math.sqrt((body.place.x - hero.x) ^ 2 + (body.place.z - hero.z) ^ 2) + math.abs(body.place.y - hero.y) end
 
--- A unit was clicked, or the mouse is over one.
-local function meet(_, unit, isClick)
-    local body = unit and (bodies[unit.m_iUUID] or used[unit.m_iUUID])
-    if isClick and body and body.plate then body = picked end          -- of all who stand there
-    if not isClick then over = body elseif body then
-        sight.take()
-        if not body.plate or away(body) < talks then return body:use() end
-        ways.tell(ways.follow(function() return bodies[body.id] and body.place end, body.reach * 0.8, function() body:use() end))
-    end
+-- To somebody, wherever he walks, to greet him; where() says where he is, with his body if he is in sight.
+function sight.visit(where)
+    return ways.follow(where, 1.9, function()
+        local at = where()
+        if at and at.body then at.body:use() end
+    end)
+end
+
+-- To whatever was meant, wherever it goes, and to what one does there.
+local function meet(one)
+    local at = targets[one].at
+    if not one.use then return ways.tell(ways.go(Vector3(at.x, at.y, at.z))) end
+    if one.plate and away(one) < talks or one:isInReach() then return one:use() end
+    ways.tell(ways.follow(function() return targets[one] and at end, one.reach * 0.8, function() one:use() end))
+end
+
+-- What the mouse is over.
+local function hover(_, unit, isClick)
+    if not isClick then over = unit and (bodies[unit.m_iUUID] or used[unit.m_iUUID]) end
 end
 
 -- Whoever is pointed at has an outline, also behind a wall.
@@ -175,7 +201,7 @@ function sight.init()
     sign = ui.sign(ui.canvas("Pointed at", 12).transform, 20, 400)
     HUD_Helper.HUDKeepFree(sign.place)
     MyInput.GetUnitType = typeOf
-    MyInput.TouchRaycastPos, MyInput.TouchScreenPos = meet, click
+    MyInput.TouchRaycastPos, MyInput.TouchScreenPos = hover, click
     for name, type in pairs { chat = enum_CursorType.Chat, greet = enum_CursorType.ChatFinal, use = enum_CursorType.Door } do
         LC_CursorManager.Instance:RefreshCursorType(type, "cursor-" .. name .. ".png")
     end
@@ -185,8 +211,10 @@ function sight.update(delta)
     view, moment = Camera.main.transform.position, delta
     fading:each(delta, fade)
     tell()
-    if goal then ways.point(Camera.main:screenRay(Vector2(goal.x, goal.y))) end
-    goal = nil
+    if goal and meant and targets[meant] then meet(meant)
+    elseif goal and eye.isHers() then ways.point(Camera.main:screenRay(Vector2(goal.x, goal.y)))
+    elseif goal then eye.goOn() end                     -- she has heard enough; nobody means the ground behind somebody who speaks
+    goal, meant = nil, nil
 end
 
 function sight.close()

@@ -81,7 +81,7 @@ end
 
 local function describe(layer)
     local language = words.number()
-    local text = layer == 0 and words.skyHint or figures[figure].names[language]
+    local text = layer == 0 and words[LC_OnHookHelper.IsMobile() and "skyTouchHint" or "skyHint"] or figures[figure].names[language]
     if layer == 2 then text = text .. ": " .. figures[figure].stars[star][2 + language] end
     tell:Play(text, 40, nil)
 end

@@ -73,7 +73,8 @@ function things.init()
         lively:add(thing)
     end
     local canvas = ui.canvas("Hints", 10)
-    hint = ui.sign(canvas.transform, 22, 400)
+    hint = ui.sign(canvas.transform, LC_OnHookHelper.IsMobile() and 32 or 22, 480)
+    hint.press(things.use)
     HUD_Helper.HUDKeepFree(hint.place)
 end
 

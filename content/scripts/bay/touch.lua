@@ -12,11 +12,11 @@ local function round(above, x, y, size, colour, corner)
 end
 
 local function thumbStick()
-    local area = ui.place(SceneObject("Stick", room):add(Image), 0, 0, 820, 760, { 0, 0 })
+    local area = ui.place(SceneObject("Stick", room):add(Image), 0, 0, 520, 500, { 0, 0 })          -- beside it a finger turns the view
     area.colour = "#00000000"
     local trigger = area.sceneObject:add(PointerTrigger)                -- before the stick, which looks whether somebody stands there
     trigger:on(PointerEventKind.up):add(function(event)
-        if keys.leads and not Pointer.passedThreshold(event) then sight.tap(event.position) end
+        if keys.leads and not Pointer.hasMoved(event) then sight.tap(event.position) end
     end)
     local pad = round(area.transform, 242, -218, 260, "#1C233380", { 0, 0 })
     pad.transform.pivot = { 0.5, 0.5 }                  -- the stick turns about it
@@ -25,6 +25,7 @@ local function thumbStick()
     stick.pad, stick.thumb, stick.radius, stick.deadZone = pad.transform, thumb.transform, 96, { 0.1, 0.1 }
     stick.ThumbMoveSpeed = 20
     arrange.add("stick", area, pad)
+    HUD_Helper.HUDKeepFree(pad.transform)
     return stick
 end
 
@@ -38,6 +39,7 @@ local function roundButton(text, x, y, size, action)
     trigger:on(PointerEventKind.up):add(function() keys.release(action) end)
     trigger:on(PointerEventKind.drag):add(function(event) if keys.leads then eye.drag(event.movement) end end)      -- the thumb that holds it aims, too
     arrange.add(text, face)
+    HUD_Helper.HUDKeepFree(face.transform)
     return face.sceneObject
 end
 
@@ -45,7 +47,7 @@ function touch.init()
     canvas = ui.canvas("UI_Sys_SkillPanel", 8)          -- the tools of testers know it by that
     room = ui.room(canvas)
     roundButton("jump", -96, -96, 168, "Jump")
-    useButton = roundButton("use", -296, -72, 132, "Use")
+    useButton = roundButton("use", -296, -72, 132, "Use"):add(UIGroup)
     roundButton("throw", -104, -296, 132, "Throw")
     cancelButton = roundButton("cancel", -272, -248, 112, "Back")
     roundButton("pause", -284, -924, 112, "Menu")          -- beside the map
@@ -56,7 +58,8 @@ end
 
 function touch.update(_, leads)
     canvas.sceneObject.active = leads or arrange.isOpen
-    useButton.active, cancelButton.active = arrange.isOpen or things.canUse(), arrange.isOpen or stones.isAiming
+    useButton.alpha = (arrange.isOpen or things.canUse()) and 1 or 0.35         -- it stays: a tap there never means the ground behind it
+    cancelButton.active = arrange.isOpen or stones.isAiming
 end
 
 return touch

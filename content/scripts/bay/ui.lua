@@ -80,6 +80,12 @@ function ui.sign(above, size, widest)
         plate.transform.size = { room.x + 1 + edge * 2, room.y + edge * 1.4 }
     end
 
+    -- It is a button, too.
+    function sign.press(action)
+        plate.pointerTarget = true
+        plate.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(action)
+    end
+
     -- At a point of the screen, and never beyond its edge.
     function sign.at(x, y)
         local scale = plate.transform.worldScale

@@ -7,6 +7,7 @@ local people = Asset.load("people/hero", ObjectTemplate):instantiate()
 people.transform.position = { 0, 0, 0 }
 people.transform.eulerAngles = { 0, 180, 0 }
 local speed, colour, time, wait, next = 1, nil, 0, 0.5, 1
+Scene.findObject("Look", true).active = true           -- some effects change the whole picture by it
 local budget = RD_GfxLodManager.Instance
 local manager = RD_GfxManager.Instance
 
@@ -94,7 +95,6 @@ panel:slider(0, function(value)
 end)
 
 function Update(delta)
-    if not CanPlayEffects() then return end
     budget:Start()
     time, wait = time + delta, wait - delta
     to.position = { 4.4 + 0.8 * math.sin(time * 0.8), 0, 3.6 }

@@ -10,8 +10,7 @@ public sealed unsafe partial class CommandList {
     static RectInt viewport;
     static Matrix4 view = Matrix4.Identity, projection = Matrix4.Identity;
     static bool cameraIsOld = true, viewIsMirrored;
-
-    static (long Recording, int Values) bound;          // whose constants and textures the last draw has used; nothing else has been bound since
+    static GpuStream.Place camera;                      // its constants
 
     static readonly Dictionary<string, byte[]> names = [];              // of lists, as graphics debuggers want them
     static GpuStream? stream;
@@ -66,7 +65,7 @@ public sealed unsafe partial class CommandList {
         var place = used > 0 ? Stream(context).Write(memory.AsSpan(0, used)) : default;
         for (int i = 0; i < commands.Count; i++) {
             var (kind, index) = commands[i];
-            if (kind != CommandKind.Draw) bound = default;
+            if (kind != CommandKind.Draw) context.Values = default;
             switch (kind) {
                 case CommandKind.Target: {
                     var t = targets[index];
@@ -83,7 +82,9 @@ public sealed unsafe partial class CommandList {
                     viewIsMirrored = (view.Determinant3 > 0 && view != Matrix4.Identity) != projection[0, 0] * projection[1, 1] < 0;
                     break;
                 case CommandKind.Clear: RunClear(context, targets[index]); break;
-                case CommandKind.Draw: if (UseTarget(context)) i += RunDraw(context, draws[index], place, i + 1); break;
+                case CommandKind.Draw:
+                    if (UseTarget(context)) i += context.IsSoftware ? RunDraws(context, i, place) : RunDraw(context, draws[index], place, i + 1);
+                    break;
                 case CommandKind.Blit: RunBlit(context, draws[index], place); break;
                 case CommandKind.CopyAll: RunCopyAll(gl, copies[index]); break;
                 case CommandKind.CopyPart: {
@@ -137,83 +138,11 @@ public sealed unsafe partial class CommandList {
         if (clear.ClearDepth) context.Gl.ClearBuffer(GLEnum.DepthStencil, 0, 0f, 0);
     }
 
-    static void UseCamera(GlContext context) {
+    static void SendCamera(GlContext context) {
         if (!cameraIsOld) return;
         cameraIsOld = false;
-        var place = Stream(context).Take(sizeof(CameraConstants), 256, out var to);
+        camera = Stream(context).Take(sizeof(CameraConstants), 256, out var to);
         *(CameraConstants*)to = new(view, projection, viewport);
-        context.UseConstants(GlslWriter.CameraConstants, place.Buffer, place.Offset, sizeof(CameraConstants));
-    }
-
-    // Takes along those of the following commands that one call can draw too, and gives their number.
-    int RunDraw(GlContext context, in DrawCommand given, GpuStream.Place place, int next) {
-        var draw = given;
-        var mesh = draw.Mesh!;
-        if (draw.Arguments != null) mesh.StandAlone();  // they count from its first index
-        if (!mesh.Prepare()) return 0;
-        var set = sets[draw.Values];
-        if (mesh.IsBroken) {
-            var form = BuiltInGraphics.ErrorForm(context, set.Keywords & (ShaderFile.Clipped | ShaderFile.Listed));
-            if (form.Program == null || !form.Mesh.Prepare()) return 0;
-            (mesh, draw.Program, draw.Part, draw.Arguments, draw.State) = (form.Mesh, form.Program, 0, null, form.State);
-            draw.Count = Math.Max(1, draw.Count);
-            set = new() { File = form.File, Constants = -1 };
-        }
-        int count = mesh.IndexCount(draw.Part);
-        if (count == 0 && draw.Arguments == null || draw.Part >= mesh.PartCount) return 0;
-        UseCamera(context);
-        var gl = context.Gl;
-        var program = draw.Program!;
-        if (ViewLight.Current is { } light) light.Use(context);
-        else if (program is { ReadsLight: true, IsToldDark: false }) {
-            program.IsToldDark = true;
-            Log.Warning($"\"{set.File.Name}\" reads the light of a view, and \"{name}\" draws it where there is none: it may look like anything");
-        }
-        if (program.Shorter is { } shorter && !mesh.IsBroken) program = shorter.Find(context, program, set.Zeros | (ViewLight.Current?.Zeros ?? 0));
-        context.UseProgram(program.Id);
-        if (mesh.IsBroken || bound != (recording, draw.Values)) {
-            Bind(context, set, place);
-            bound = mesh.IsBroken ? default : (recording, draw.Values);
-        }
-        context.UseState(draw.State, draw.Mask, draw.Mirrored != viewIsMirrored && draw.Target == null);
-        if (draw.Mask.Clip is { } clip) program.SetClip(gl, clip);
-
-        if (draw.Data is { Buffer: not 0 } data) {
-            if (context.IsSoftware) context.UseTexels(GlslWriter.DataStorage, data.Buffer, SizedInternalFormat.Rgba32ui, 0, 0);
-            else context.UseStorage(GlslWriter.DataStorage, data.Buffer, 0, 0);
-        }
-        if ((set.Keywords & ShaderFile.HasValues) != 0) program.SetAddresses(gl, set.File, draw.Data!);
-        int stride = draw.Places < 0 ? 0 : draw.IsListed ? 4 : InstanceRecord.Bytes;
-        mesh.VertexSource.UseInstances(gl, place, stride);
-        context.UseVertices(mesh.VertexSource.Id);
-
-        var kind = mesh.IsLines(draw.Part) ? PrimitiveType.Lines : PrimitiveType.Triangles;
-        int others = 0;
-        if (draw.Arguments != null) {
-            if (draw.Arguments.GlId == 0) return 0;
-            gl.BindBuffer(BufferTargetARB.DrawIndirectBuffer, draw.Arguments.GlId);
-            gl.DrawElementsIndirect(kind, DrawElementsType.UnsignedInt, (void*)draw.ArgumentsOffset);
-        } else {
-            var first = Arguments(mesh, draw, place, stride);
-            if (stride > 0 && !mesh.IsBroken && !set.File.Writes && next > 0)
-                while (next + others < commands.Count && Joins(draw, mesh, commands[next + others])) others++;
-            if (others == 0)
-                gl.DrawElementsInstancedBaseVertexBaseInstance(kind, first.Indices, DrawElementsType.UnsignedInt,
-                    (void*)(first.FirstIndex * 4L), first.Instances, first.FirstVertex, first.FirstInstance);
-            else {
-                var all = Stream(context).Take((others + 1) * sizeof(DrawArguments), 4, out var to);
-                *(DrawArguments*)to = first;
-                for (int i = 0; i < others; i++) {
-                    ref readonly var other = ref CollectionsMarshal.AsSpan(draws)[commands[next + i].Index];
-                    ((DrawArguments*)to)[i + 1] = Arguments(other.Mesh!, other, place, stride);
-                }
-                gl.BindBuffer(BufferTargetARB.DrawIndirectBuffer, all.Buffer);
-                gl.MultiDrawElementsIndirect(kind, DrawElementsType.UnsignedInt, (void*)all.Offset, (uint)others + 1, 0);
-            }
-        }
-        GpuMemory.Draws++;
-        if (set.File.Writes) gl.MemoryBarrier(MemoryBarrierMask.AllBarrierBits);
-        return others;
     }
 
     // As the GPU reads them.
@@ -252,6 +181,9 @@ public sealed unsafe partial class CommandList {
         && other.Part < other.Mesh.PartCount
         && other.Mesh.VertexSource == mesh.VertexSource && other.Mesh.IsLines(other.Part) == mesh.IsLines(draw.Part);
 
+    static void UseCamera(GlContext context) =>
+        context.UseConstants(GlslWriter.CameraConstants, camera.Buffer, camera.Offset, sizeof(CameraConstants));
+
     void RunBlit(GlContext context, in DrawCommand draw, GpuStream.Place place) {
         var before = (colourTarget, depthTarget, targetMip, viewport);
         (colourTarget, depthTarget, targetMip, viewport) = (draw.Target, null, 0, new(0, 0, draw.Target!.Width, draw.Target.Height));
@@ -266,6 +198,7 @@ public sealed unsafe partial class CommandList {
 
     void RunDispatch(GlContext context, in DrawCommand draw, GpuStream.Place place) {
         var gl = context.Gl;
+        SendCamera(context);
         UseCamera(context);
         context.UseProgram(draw.Program!.Id);
         Bind(context, sets[draw.Values], place);
@@ -285,18 +218,15 @@ public sealed unsafe partial class CommandList {
                 : set.Buffer != 0 ? (set.Buffer, set.Constants)
                 : (place.Buffer, place.Offset + set.Constants);
             if (GlslWriter.IsLarge(file)) context.UseStorage(GlslWriter.ValueStorage, buffer, offset, file.ConstantBytes);
-            else if (context.UseConstants(GlslWriter.ValueConstants, buffer, offset, file.ConstantBytes)) GpuMemory.MaterialChanges++;
+            else if (context.UseConstants(GlslWriter.ValueConstants, buffer, offset, file.ConstantBytes)) Interlocked.Increment(ref GpuMemory.MaterialChanges);
         }
         int at = set.Objects;
         foreach (var v in file.BoundValues) {
             var bound = set.Constants < 0 ? default : objects[at++];
             switch (v.Use) {
                 case ValueUse.Texture: {
-                    var texture = bound.Object as Texture;
-                    if (!texture.Alive() || texture.Target != v.Target || texture.GlId == 0)
-                        texture = v.Fallback.Alive() ? v.Fallback : v.Fallback = BuiltInGraphics.Default(v);
-                    texture.BeforeRead();
-                    for (int i = 0; i < Math.Max(1, v.Length); i++) context.UseTexture(v.Binding + i, texture.GlId);
+                    uint texture = TextureFor(v, bound.Object).GlId;
+                    for (int i = 0; i < Math.Max(1, v.Length); i++) context.UseTexture(v.Binding + i, texture);
                     break;
                 }
                 case ValueUse.Image:
@@ -316,6 +246,14 @@ public sealed unsafe partial class CommandList {
                     break;
             }
         }
+    }
+
+    static Texture TextureFor(ShaderValue value, object? given) {
+        var texture = given as Texture;
+        if (!texture.Alive() || texture.Target != value.Target || texture.GlId == 0)
+            texture = value.Fallback.Alive() ? value.Fallback : value.Fallback = BuiltInGraphics.Default(value);
+        texture.BeforeRead();
+        return texture;
     }
 
     static GpuBuffer Nothing => nothing.Alive() ? nothing : nothing = new(65536, 1, "Nothing");

@@ -31,7 +31,7 @@ internal sealed unsafe class ProgramMaker {
         while (maker.connections.Count < count && Connection.Open(shown, main) is { } connection) maker.connections.Add(connection);
         if (maker.connections.Count == 0) return null;
         maker.working = maker.connections.Count;
-        foreach (var connection in maker.connections) connection.Run(maker.Work);
+        foreach (var connection in maker.connections) connection.Run("Shaders", maker.Work);
         return maker;
     }
 
@@ -65,40 +65,5 @@ internal sealed unsafe class ProgramMaker {
         foreach (var connection in connections) connection.Close();
         connections.Clear();                            // one may have left just now
         wanted.Dispose();
-    }
-
-    /// <summary>A thread that the driver knows.</summary>
-    sealed class Connection {
-        readonly SDL_Window* window;                    // never shown: a connection needs one that no other thread draws into
-        readonly SDL_GLContextState* own;
-        Thread? thread;
-
-        Connection(SDL_Window* window, SDL_GLContextState* own) { this.window = window; this.own = own; }
-
-        public static Connection? Open(SDL_Window* shown, SDL_GLContextState* main) {
-            var window = SDL_CreateWindow("", 16, 16, SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_HIDDEN);
-            if (window == null) return null;
-            SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 1);
-            var own = SDL_GL_CreateContext(window);
-            SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 0);
-            SDL_GL_MakeCurrent(shown, main);
-            if (own != null) return new(window, own);
-            SDL_DestroyWindow(window);
-            return null;
-        }
-
-        public void Run(Action<Connection> work) {
-            thread = new(() => work(this)) { IsBackground = true, Name = "Shaders" };
-            thread.Start();
-        }
-
-        public bool Use() => SDL_GL_MakeCurrent(window, own);
-        public void Leave() => SDL_GL_MakeCurrent(window, null);
-
-        public void Close() {
-            thread?.Join();
-            SDL_GL_DestroyContext(own);
-            SDL_DestroyWindow(window);
-        }
     }
 }

@@ -31,10 +31,10 @@ public sealed unsafe partial class Mesh {
 
         for (uint i = 0; i < Kinds; i++)
             if (i is not ((int)VertexData.Position or (int)VertexData.Colour or (int)VertexData.Uv0))
-                context.Gl.DisableVertexArrayAttrib(own!.Id, i);
-        own!.Read(context.Gl, (int)VertexData.Colour, new(16, 4, false), place.Buffer, place.Offset);
-        own.Read(context.Gl, (int)VertexData.Position, new(12, 3, false), place.Buffer, place.Offset + count * 16);
-        own.Read(context.Gl, (int)VertexData.Uv0, new(uvSize, uvSize / 4, false), place.Buffer, place.Offset + count * 28);
+                own!.Read(i, default);
+        own!.Read((int)VertexData.Colour, new(16, 4, false), place.Buffer, place.Offset);
+        own.Read((int)VertexData.Position, new(12, 3, false), place.Buffer, place.Offset + count * 16);
+        own.Read((int)VertexData.Uv0, new(uvSize, uvSize / 4, false), place.Buffer, place.Offset + count * 28);
     }
 
     readonly struct Carrier(Vector3* positions, Colour* colours, byte* uv, int uvSize, int count, byte* to) : IItemJob {

@@ -42,7 +42,7 @@ public sealed unsafe partial class Mesh {
             page = null;
             if (TryShare(gl)) return true;
             (vertices, indexBuffer, generation) = (gl.CreateBuffer(), gl.CreateBuffer(), GlContext.Generation);
-            own = new(gl, indexBuffer);
+            own = new(indexBuffer);
             (vertexRoom, indexRoom, onGpu, layoutHash, changedStreams, indicesChanged, skinChanged) = (0, 0, 0, 0, ~0, true, true);
         }
         if (!hasData) return frame < 0 || frame == Time.Frame;
@@ -193,13 +193,13 @@ public sealed unsafe partial class Mesh {
         int at = 0;
         for (uint i = 0; i < Kinds; i++) {
             ref var s = ref streams[i];
-            if (s.Count == 0) { if (newLayout) gl.DisableVertexArrayAttrib(own!.Id, i); continue; }
+            if (s.Count == 0) { if (newLayout) own!.Read(i, default); continue; }
             int stride = StrideOnGpu((int)i), given = Math.Min(s.Count, count) * stride, missing = count * stride - given;
             if (given > 0)
                 fixed (byte* from = i == (int)VertexData.Colour ? LinearColours(s, 0, given) : s.Data)
                     gl.NamedBufferSubData(vertices, at, (nuint)given, from);
             if (missing > 0) Fill(gl, at + given, missing, i == (int)VertexData.Colour ? s.Width : 0);
-            if (newLayout) own!.Read(gl, i, FormatOf((int)i), vertices, at);
+            if (newLayout) own!.Read(i, FormatOf((int)i), vertices, at);
             at += count * stride;
         }
         SendSkin(gl, skinned, newLayout, at, count);
@@ -264,14 +264,16 @@ public sealed unsafe partial class Mesh {
     // Four bone numbers and four weights in bytes for each vertex.
     void SendSkin(GL gl, bool skinned, bool newLayout, int at, int count) {
         if (!skinned) {
-            if (newLayout) { gl.DisableVertexArrayAttrib(own!.Id, BonesLocation); gl.DisableVertexArrayAttrib(own!.Id, WeightsLocation); }
+            if (!newLayout) return;
+            own!.Read(BonesLocation, default);
+            own.Read(WeightsLocation, default);
             return;
         }
         fixed (byte* from = Skin!.Indices) gl.NamedBufferSubData(vertices, at, (nuint)count * 4, from);
         fixed (byte* from = Skin.Weights) gl.NamedBufferSubData(vertices, at + count * 4, (nuint)count * 4, from);
         if (!newLayout) return;
-        own!.Read(gl, BonesLocation, new(4, 4, true), vertices, at);
-        own.Read(gl, WeightsLocation, new(4, 4, true), vertices, at + count * 4);
+        own!.Read(BonesLocation, new(4, 4, true), vertices, at);
+        own.Read(WeightsLocation, new(4, 4, true), vertices, at + count * 4);
     }
 
     // Zeros, or white in floats or bytes.

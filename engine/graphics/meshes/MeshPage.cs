@@ -34,8 +34,8 @@ internal sealed class MeshPage {
             gl.NamedBufferStorage(VertexBuffer, (nuint)size, null, BufferStorageMask.DynamicStorageBit);
             gl.NamedBufferStorage(IndexBuffer, Indices * 4, null, BufferStorageMask.DynamicStorageBit);
         }
-        Array = new(gl, IndexBuffer);
-        for (int i = 0; i < formats.Length; i++) if (formats[i].Stride > 0) Array.Read(gl, (uint)i, formats[i], VertexBuffer, starts[i]);
+        Array = new(IndexBuffer);
+        for (int i = 0; i < formats.Length; i++) if (formats[i].Stride > 0) Array.Read((uint)i, formats[i], VertexBuffer, starts[i]);
         GpuMemory.CountBuffer(bytes);
     }
 

@@ -21,8 +21,8 @@ internal sealed unsafe class MeshStretch {
 
     public readonly VertexArray Array;
 
-    MeshStretch(GL gl, ReadOnlySpan<VertexFormat> formats, int vertices, int indices) {
-        (this.formats, this.vertices, this.indices, Array) = (formats.ToArray(), vertices, indices, new(gl, 0));
+    MeshStretch(ReadOnlySpan<VertexFormat> formats, int vertices, int indices) {
+        (this.formats, this.vertices, this.indices, Array) = (formats.ToArray(), vertices, indices, new(0));
         starts = new int[formats.Length];
         for (int i = 0; i < formats.Length; i++) { starts[i] = bytes; bytes += formats[i].Stride * vertices; }
         bytes += indices * 4;
@@ -41,7 +41,7 @@ internal sealed unsafe class MeshStretch {
             most = Math.Max(most, one.vertices * 2);
         }
         if (found == null) {
-            all.Add(found = new(context.Gl, formats, Math.Max(most, vertexCount), Math.Max(most * 2, indexCount)));
+            all.Add(found = new(formats, Math.Max(most, vertexCount), Math.Max(most * 2, indexCount)));
             found.Begin(context);
         }
         (firstVertex, firstIndex) = (found.usedVertices, (found.place.Offset + found.bytes) / 4 - found.indices + found.usedIndices);
@@ -56,8 +56,8 @@ internal sealed unsafe class MeshStretch {
     void Begin(GlContext context) {
         place = CommandList.Stream(context).Take(bytes, 256, out memory);
         (takenIn, usedVertices, usedIndices) = (frame, 0, 0);
-        context.Gl.VertexArrayElementBuffer(Array.Id, place.Buffer);
-        for (int i = 0; i < formats.Length; i++) if (formats[i].Stride > 0) Array.Read(context.Gl, (uint)i, formats[i], place.Buffer, place.Offset + starts[i]);
+        Array.ReadIndices(place.Buffer);
+        for (int i = 0; i < formats.Length; i++) if (formats[i].Stride > 0) Array.Read((uint)i, formats[i], place.Buffer, place.Offset + starts[i]);
     }
 
     /// <summary>Where the data of a kind go for vertices from one on.</summary>

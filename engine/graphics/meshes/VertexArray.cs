@@ -5,66 +5,104 @@ namespace Engine.Graphics;
 /// <summary>How one kind of vertex data lies on the GPU. A stride of 0: there are none.</summary>
 internal readonly record struct VertexFormat(int Stride, int Width, bool IsBytes);
 
-/// <summary>A vertex array of OpenGL: where vertices come from, and the instances beside them.</summary>
-internal sealed class VertexArray {
+/// <summary>Where vertices come from, and the instances beside them: a vertex array of OpenGL, of which each connection has its own.</summary>
+internal sealed class VertexArray(uint indices) {
     const uint instance = Mesh.InstanceLocation, number = instance + 4, batch = instance + 5;
     const uint AllInstances = 1 << 30;
-    int chunk;                                          // where instances come from
-    bool hasRecords, hasNumbers;
+
+    readonly (VertexFormat Format, uint Buffer, int Offset)[] kinds = new (VertexFormat, uint, int)[Mesh.Kinds + 2];
+    readonly Made[] made = new Made[GlContext.MostConnections];
+    uint indices = indices;
+    int changes = 1;
+
+    struct Made {
+        public uint Id, Reads;                          // the second: a bit for each kind of vertex data
+        public int Changes, Chunk;                      // the second: where instances come from
+        public bool HasRecords, HasNumbers;
+    }
 
     /// <summary>What stands before the numbers of instances in a batch: where their places and their light begin.</summary>
     public const int BatchBytes = 8;
 
-    public readonly uint Id;
-
-    public VertexArray(GL gl, uint indices) {
-        Id = gl.CreateVertexArray();
-        gl.VertexArrayElementBuffer(Id, indices);
-        gl.VertexArrayAttribBinding(Id, instance, instance);
-        gl.VertexArrayAttribIFormat(Id, instance, 1, VertexAttribIType.UnsignedInt, 48);
-        for (uint i = 1; i < 4; i++) {
-            gl.VertexArrayAttribFormat(Id, instance + i, 4, VertexAttribType.Float, false, (i - 1) * 16);
-            gl.VertexArrayAttribBinding(Id, instance + i, instance);
-        }
-        gl.VertexArrayBindingDivisor(Id, instance, 1);
-        for (uint i = number; i <= batch; i++) {
-            gl.VertexArrayAttribIFormat(Id, i, i == number ? 1 : 2, VertexAttribIType.UnsignedInt, 0);
-            gl.VertexArrayAttribBinding(Id, i, i);
-            gl.VertexArrayBindingDivisor(Id, i, i == number ? 1 : AllInstances);         // the second is the same for a whole draw
-        }
+    /// <summary>From now on it reads this kind from there; without a stride it has none.</summary>
+    public void Read(uint kind, VertexFormat format, uint buffer = 0, int offset = 0) {
+        if (kinds[kind] == (format, buffer, offset)) return;
+        kinds[kind] = (format, buffer, offset);
+        changes++;
     }
 
-    /// <summary>From now on it reads this kind from there.</summary>
-    public void Read(GL gl, uint kind, VertexFormat format, uint buffer, int offset) {
-        gl.EnableVertexArrayAttrib(Id, kind);
-        if (kind == Mesh.BonesLocation) gl.VertexArrayAttribIFormat(Id, kind, 4, VertexAttribIType.UnsignedByte, 0);
-        else if (kind == Mesh.WeightsLocation) gl.VertexArrayAttribFormat(Id, kind, 4, VertexAttribType.UnsignedByte, true, 0);
-        else gl.VertexArrayAttribFormat(Id, kind, format.Width, format.IsBytes ? VertexAttribType.UnsignedShort : VertexAttribType.Float, format.IsBytes, 0);
-        gl.VertexArrayAttribBinding(Id, kind, kind);
-        gl.VertexArrayVertexBuffer(Id, kind, buffer, offset, (uint)format.Stride);
+    public void ReadIndices(uint buffer) {
+        if (indices == buffer) return;
+        indices = buffer;
+        changes++;
     }
 
-    /// <summary>Takes instances from a buffer, each draw from its first one on: whole records, only numbers (4 bytes), or nothing.</summary>
-    public void UseInstances(GL gl, GpuStream.Place place, int stride) {
-        // Records and numbers lie side by side, so that nothing is switched between draws of both kinds.
-        Switch(gl, ref hasRecords, stride > 0 && (hasRecords || stride > 4), instance, 4);
-        Switch(gl, ref hasNumbers, stride > 0 && (hasNumbers || stride == 4), number, 2);
-        if (stride == 0 || chunk == place.Chunk) return;
-        chunk = place.Chunk;
-        if (hasRecords) gl.VertexArrayVertexBuffer(Id, instance, place.Buffer, 0, InstanceRecord.Bytes);
-        if (!hasNumbers) return;
-        gl.VertexArrayVertexBuffer(Id, number, place.Buffer, BatchBytes, 4);
-        gl.VertexArrayVertexBuffer(Id, batch, place.Buffer, 0, 4);
-    }
-
-    void Switch(GL gl, ref bool isOn, bool on, uint first, uint count) {
-        if (isOn == on) return;
-        (isOn, chunk) = (on, 0);
-        for (uint i = first; i < first + count; i++) if (on) gl.EnableVertexArrayAttrib(Id, i); else gl.DisableVertexArrayAttrib(Id, i);
+    /// <summary>For the next draws, with instances from a buffer, each draw from its first one on: whole records, only numbers (4 bytes), or none.</summary>
+    public void Use(GlContext context, GpuStream.Place place, int stride) {
+        ref var own = ref made[context.Number];
+        if (own.Id == 0) Make(context.Gl, ref own);
+        if (own.Changes != changes) Follow(context.Gl, ref own);
+        UseInstances(context.Gl, ref own, place, stride);
+        context.UseVertices(own.Id);
     }
 
     public void Delete(GlContext context) {
-        context.ForgetVertices(Id);
-        context.Gl.DeleteVertexArray(Id);
+        for (int i = 0; i < made.Length; i++) if (made[i].Id != 0) context.DeleteVertices(i, made[i].Id);
+        Array.Clear(made);
+    }
+
+    static void Make(GL gl, ref Made own) {
+        own.Id = gl.CreateVertexArray();
+        gl.VertexArrayAttribBinding(own.Id, instance, instance);
+        gl.VertexArrayAttribIFormat(own.Id, instance, 1, VertexAttribIType.UnsignedInt, 48);
+        for (uint i = 1; i < 4; i++) {
+            gl.VertexArrayAttribFormat(own.Id, instance + i, 4, VertexAttribType.Float, false, (i - 1) * 16);
+            gl.VertexArrayAttribBinding(own.Id, instance + i, instance);
+        }
+        gl.VertexArrayBindingDivisor(own.Id, instance, 1);
+        for (uint i = number; i <= batch; i++) {
+            gl.VertexArrayAttribIFormat(own.Id, i, i == number ? 1 : 2, VertexAttribIType.UnsignedInt, 0);
+            gl.VertexArrayAttribBinding(own.Id, i, i);
+            gl.VertexArrayBindingDivisor(own.Id, i, i == number ? 1 : AllInstances);         // the second is the same for a whole draw
+        }
+    }
+
+    void Follow(GL gl, ref Made own) {
+        own.Changes = changes;
+        gl.VertexArrayElementBuffer(own.Id, indices);
+        for (uint i = 0; i < kinds.Length; i++) {
+            var (format, buffer, offset) = kinds[i];
+            if ((own.Reads >> (int)i & 1) != (format.Stride > 0 ? 1u : 0)) {
+                own.Reads ^= 1u << (int)i;
+                if (format.Stride > 0) gl.EnableVertexArrayAttrib(own.Id, i); else gl.DisableVertexArrayAttrib(own.Id, i);
+            }
+            if (format.Stride == 0) continue;
+            if (i == Mesh.BonesLocation) gl.VertexArrayAttribIFormat(own.Id, i, 4, VertexAttribIType.UnsignedByte, 0);
+            else if (i == Mesh.WeightsLocation) gl.VertexArrayAttribFormat(own.Id, i, 4, VertexAttribType.UnsignedByte, true, 0);
+            else {
+                var type = format.IsBytes ? VertexAttribType.UnsignedShort : VertexAttribType.Float;
+                gl.VertexArrayAttribFormat(own.Id, i, format.Width, type, format.IsBytes, 0);
+            }
+            gl.VertexArrayAttribBinding(own.Id, i, i);
+            gl.VertexArrayVertexBuffer(own.Id, i, buffer, offset, (uint)format.Stride);
+        }
+    }
+
+    static void UseInstances(GL gl, ref Made own, GpuStream.Place place, int stride) {
+        // Records and numbers lie side by side, so that nothing is switched between draws of both kinds.
+        Switch(gl, ref own, ref own.HasRecords, stride > 0 && (own.HasRecords || stride > 4), instance, 4);
+        Switch(gl, ref own, ref own.HasNumbers, stride > 0 && (own.HasNumbers || stride == 4), number, 2);
+        if (stride == 0 || own.Chunk == place.Chunk) return;
+        own.Chunk = place.Chunk;
+        if (own.HasRecords) gl.VertexArrayVertexBuffer(own.Id, instance, place.Buffer, 0, InstanceRecord.Bytes);
+        if (!own.HasNumbers) return;
+        gl.VertexArrayVertexBuffer(own.Id, number, place.Buffer, BatchBytes, 4);
+        gl.VertexArrayVertexBuffer(own.Id, batch, place.Buffer, 0, 4);
+    }
+
+    static void Switch(GL gl, ref Made own, ref bool isOn, bool on, uint first, uint count) {
+        if (isOn == on) return;
+        (isOn, own.Chunk) = (on, 0);
+        for (uint i = first; i < first + count; i++) if (on) gl.EnableVertexArrayAttrib(own.Id, i); else gl.DisableVertexArrayAttrib(own.Id, i);
     }
 }

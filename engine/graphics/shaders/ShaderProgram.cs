@@ -32,6 +32,19 @@ internal sealed unsafe class ShaderProgram(uint id, bool readsLight) {
         fixed (uint* from = all) gl.ProgramUniform1(Id, GlslWriter.AddressPlace, (uint)all.Length, from);
     }
 
+    /// <summary>False when draws that are not done yet read other arrays.</summary>
+    public bool MayTell(int now, InstanceData data) {
+        if (turn == now && addresses != data.Stamp) return false;
+        turn = now;
+        return true;
+    }
+    int turn = -1;
+
+    /// <summary>Whether it has been drawn with on this connection.</summary>
+    public bool IsKnownTo(GlContext context) => (Volatile.Read(ref known) >> context.Number & 1) != 0;
+    public void MakeKnownTo(GlContext context) => Interlocked.Or(ref known, 1 << context.Number);
+    int known;
+
     public void Delete(GlContext context) {
         Shorter?.Delete(context);
         context.ForgetProgram(Id);

@@ -146,16 +146,21 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
         if (owner.framebuffers.TryGetValue(key, out uint id)) return id;
         if (owner.framebuffers.Count == MostFramebuffers) owner.DropFramebuffers();         // most are those of depths that are gone
         var gl = GlContext.Current!.Gl;
-        id = gl.CreateFramebuffer();
-        if (colour != null) gl.NamedFramebufferTexture(id, FramebufferAttachment.ColorAttachment0, colour.GlId, mip);
-        else gl.NamedFramebufferDrawBuffer(id, ColorBuffer.None);
-        if (depthId != 0) {
-            bool hasStencil = (below!.LentDepth ?? below).HasStencil;
-            gl.NamedFramebufferTexture(id, hasStencil ? FramebufferAttachment.DepthStencilAttachment : FramebufferAttachment.DepthAttachment, depthId, 0);
-        }
+        id = MakeFramebuffer(gl, colour, below, mip);
         if (gl.CheckNamedFramebufferStatus(id, FramebufferTarget.Framebuffer) != GLEnum.FramebufferComplete)
             Log.Error($"This GPU can't draw into \"{owner.Name}\" ({owner.Format}{(depthId != 0 ? " with depth" : "")})", owner);
         owner.framebuffers.Add(key, id);
+        return id;
+    }
+
+    /// <summary>A new one for whichever connection asks. Those who draw from other threads delete it themselves.</summary>
+    internal static uint MakeFramebuffer(GL gl, RenderTexture? colour, RenderTexture? depth, int mip) {
+        uint id = gl.CreateFramebuffer(), depthId = depth?.DepthId ?? 0;
+        if (colour != null) gl.NamedFramebufferTexture(id, FramebufferAttachment.ColorAttachment0, colour.GlId, mip);
+        else gl.NamedFramebufferDrawBuffer(id, ColorBuffer.None);
+        if (depthId == 0) return id;
+        var point = (depth!.LentDepth ?? depth).HasStencil ? FramebufferAttachment.DepthStencilAttachment : FramebufferAttachment.DepthAttachment;
+        gl.NamedFramebufferTexture(id, point, depthId, 0);
         return id;
     }
 

@@ -48,8 +48,10 @@ public static class Pointer {
     internal static bool IsOverUI(int pointerId) => PointerPart.IsOverUI([], pointerId);
 
     /// <summary>Whether a pointer has moved far enough since its press to drag something; always true for an event that ignores the threshold.</summary>
-    public static bool PassedThreshold(PointerEvent e) =>
-        e.IgnoresThreshold || Vector2.DistanceSquared(e.Position, e.PressPosition) >= (float)DragThreshold * DragThreshold;
+    public static bool PassedThreshold(PointerEvent e) => e.IgnoresThreshold || HasMoved(e);
+
+    /// <summary>Whether a pointer is too far from where it was pressed for a tap, whatever it drags.</summary>
+    public static bool HasMoved(PointerEvent e) => Vector2.DistanceSquared(e.Position, e.PressPosition) >= (float)DragThreshold * DragThreshold;
 
     /// <summary>Everything of the UI at a point of the screen, front to back. A window of the GUI, which hides what lies behind it, has no target.</summary>
     public static List<PointerHit> Cast(Vector2 screenPoint, List<PointerHit>? into = null) {

@@ -14,6 +14,9 @@ namespace Builder;
 /// walked into. The object "Stage" is left out; it has what one needs to look at the scene alone, such as a camera and the ground.
 /// </summary>
 sealed class PlacedScene {
+    /// <summary>The name of the object that a scene has only for itself.</summary>
+    public const string Stage = "Stage";
+
     const float StoredShare = 0.7f;                     // stored light reaches farther, and is less bright close by
 
     static readonly JsonDocumentOptions comments = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
@@ -40,7 +43,7 @@ sealed class PlacedScene {
     static void TakeLamps(List<ContentNode> from, JsonArray objects, Matrix4 place, List<Lamp> lamps) {
         for (int i = 0; i < from.Count; i++) {
             var node = from[i];
-            if (node.Get("name")?.Text == "Stage") continue;
+            if (node.Get("name")?.Text == Stage) continue;
             var turn = node.Get("rotation")?.Vector3 ?? default;
             var at = place * Matrix4.Pose(
                 node.Get("position")?.Vector3 ?? default, Quaternion.Euler(turn.X, turn.Y, turn.Z), node.Get("scale")?.Vector3 ?? Vector3.One);
@@ -58,7 +61,7 @@ sealed class PlacedScene {
     void TakePieces(List<ContentNode> from, JsonArray objects, Vector3 position, Quaternion rotation, Vector3 scale) {
         for (int i = from.Count - 1; i >= 0; i--) {
             var (node, left) = (from[i], objects[i]!.AsObject());
-            if (node.Get("name")?.Text == "Stage") { objects.RemoveAt(i); continue; }
+            if (node.Get("name")?.Text == Stage) { objects.RemoveAt(i); continue; }
             if (IsAlive(node)) continue;
             var turn = node.Get("rotation")?.Vector3 ?? default;
             var at = position + rotation.Turn((node.Get("position")?.Vector3 ?? default) * scale);

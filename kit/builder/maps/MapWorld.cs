@@ -51,11 +51,11 @@ sealed class MapWorld {
         return points;
     }
 
-    void AddScene(ContentNode name, Matrix4x4 at) => Add(Ground.Standing(name.Text, Opened(name)), at);
+    void AddScene(ContentNode name, Matrix4x4 at) => Add(Ground.Standing(file, name), at);
 
     void Add(List<ContentNode> objects, Matrix4x4 above) {
         foreach (var one in objects) {
-            if (one.Get("active")?.Bool == false || one.Get("name")?.Text == "Stage") continue;
+            if (one.Get("active")?.Bool == false || one.Get("name")?.Text == PlacedScene.Stage) continue;
             var turn = one.Get("rotation")?.Vector3 ?? default;
             var pose = Matrix4x4.CreateScale(one.Get("scale")?.Vector3 ?? Vector3.One)
                 * Matrix4x4.CreateFromQuaternion(Quaternion.Euler(turn.X, turn.Y, turn.Z))

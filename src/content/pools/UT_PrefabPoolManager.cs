@@ -86,12 +86,15 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
 
     // Gives 0 when there is no such template. A method of its own, since what its callback keeps costs memory.
     long Load(PrefabType type, string resName, Action<long>? callback, Transform? parent, Vector3 position, Quaternion rotation, bool autoActive) {
+        if (m_kResourceLoader == null)
+            throw new InvalidOperationException(
+                $"{resName} comes out of the game, and none is around this scene: write \"GameScripts\" in place of \"SceneScripts\"");
         var node = CreateFactories.TryGetValue(type, out var create) ? create() : UT_PooledSceneNode.GetPooledObject();
         node.PreInitialize((int)type, resName);
         node.PreSetParent(parent, position, rotation);
         // A copy that is at hand may be reported before the number is known here.
         bool isKnown = false, isDone = false;
-        long id = m_kResourceLoader!.PoolLoadUObjectAsync(resName, loaded => {
+        long id = m_kResourceLoader.PoolLoadUObjectAsync(resName, loaded => {
             if (isKnown) OnLoadObjectAsync(loaded);
             else isDone = true;
         }, autoActive && type != PrefabType.PT_UI);

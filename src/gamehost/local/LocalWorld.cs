@@ -12,6 +12,12 @@ namespace Kestrix.GameHost;
 /// A whole world in this process: the server of a game, and the client that plays there. The game is a space and a figure, in a project with the
 /// generator that src/bay/server/Bay.Server.csproj names:
 /// <code>
+/// using Kestrix.Common;
+/// using Kestrix.Common.Entity;
+/// using Kestrix.GameHost;
+/// using Kestrix.Property.Common;
+/// using Kestrix.Property.Server;
+///
 /// [assembly: EntityDefinition]
 ///
 /// public class Town(string? id) : BaseSpace(id);
@@ -57,8 +63,12 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     }
 
     /// <summary>Starts a world of one space, which has its class's name as its id. Without a file nothing of it is kept.</summary>
-    public static LocalWorld Start<TSpace>(string storageFile = "", string player = "player", GameServerOptions? options = null) where TSpace : BaseSpace =>
-        new(static server => new OneSpace(server, typeof(TSpace).Name), storageFile, player, options);
+    public static LocalWorld Start<TSpace>(string storageFile = "", string player = "player", GameServerOptions? options = null) where TSpace : BaseSpace {
+        var assembly = typeof(TSpace).Assembly;
+        if (!assembly.IsDefined(typeof(EntityDefinitionAttribute), false))
+            throw new InvalidOperationException($"{assembly.GetName().Name} has no [assembly: EntityDefinition], so its classes aren't looked at");
+        return new(static server => new OneSpace(server, typeof(TSpace).Name), storageFile, player, options);
+    }
 
     /// <summary>Starts whatever the game makes of its server.</summary>
     public static LocalWorld Start(

@@ -51,7 +51,7 @@ public sealed partial class GameAround : Component {
             isOpening = true;
             if (files.IsOurs) Open();
         }
-        if (!HasBegun && (files.HasLook || !Look || !files.IsOurs)) {
+        if (!HasBegun && (!files.IsOurs || (files.HasLook || !Look) && (HasEffects || !Effects || OnlyFiles))) {
             HasBegun = true;
             if (Then.Alive()) Then.Active = true;
             Begun?.Invoke();
@@ -63,6 +63,9 @@ public sealed partial class GameAround : Component {
         if (Effects) RD_GfxManager.Instance.Update();
         if (Sound) AudioManager.Update();
     }
+
+    // Those that can be asked for by name, and how fine they are on a machine.
+    static bool HasEffects => UT_PrefabPoolManager.Instance.rdGfxConfig != null && RD_GfxLodManager.Instance.overrideTable != null;
 
     void Open() {
         CoreSetting.m_kResourceLoader = UT_ResourceLoadManager.Instance;

@@ -2,13 +2,14 @@ using Client.Content;
 using Engine;
 using Engine.Inputs;
 using Engine.Scenes;
+using Engine.Sounds;
 using Vexmoor.Base;
 
 namespace Client.Scripts;
 
 /// <summary>
-/// Starts the scripts of a scene and lets them run with its frames. They start anew, as they are on the disk, with the key R or
-/// their function "Restart". At the end their function Close() is called, if they have one.
+/// Starts the scripts of a scene and lets them run with its frames. The scene begins anew, with its scripts as they are on the disk, with the key R
+/// or their function "Restart". At the end their function Close() is called, if they have one.
 /// In a game whose scripts run already they join these: what both call by one name is the same, but for the functions of each
 /// frame, of which each has its own.
 /// </summary>
@@ -22,7 +23,6 @@ public class SceneScripts : Component {
     LA_BriskUpdater? updater;
     LuaEnv? game;                                       // none: the scene is played alone
     LuaFunction? close;
-    readonly List<SceneObject> own = [];
     bool restarts;
 
     /// <summary>
@@ -40,7 +40,13 @@ public class SceneScripts : Component {
             return;
         }
         if (Scene.Find<LuaErrorPanel>() == null) SceneObject.Add<LuaErrorPanel>();
-        Begin(true);
+        var manager = LA_LuaManager.Instance;
+        manager.Init(true);
+        var globals = manager.GetLuaGlobalEnv()!.Global;
+        globals.Set<Action>("Restart", () => restarts = true);
+        Prepare(globals);
+        Require();
+        updater = manager.InitLuaUpdater();
     }
 
     protected override void OnFixedStep() => updater?.FixedUpdate();
@@ -81,17 +87,6 @@ public class SceneScripts : Component {
         for (int i = 0; i < Called.Length; i++) globals.Set(Called[i], ofGame[i]);
     }
 
-    void Begin(bool first, ObjectTranslator? translator = null) {
-        ListRoots(own);
-        var manager = LA_LuaManager.Instance;
-        manager.Init(first, translator);
-        var globals = manager.GetLuaGlobalEnv()!.Global;
-        globals.Set<Action>("Restart", () => restarts = true);
-        Prepare(globals);
-        Require();
-        updater = manager.InitLuaUpdater();
-    }
-
     void Require() {
         try {
             LA_LuaManager.Instance.DoRequire(Module);
@@ -109,21 +104,10 @@ public class SceneScripts : Component {
         LA_LuaManager.Instance.UnInit(true);
     }
 
-    /// <summary>Takes away what the scripts have made and lets them begin again.</summary>
     void Restart() {
         restarts = false;
         ScriptSource.UseProject();
-        var translator = LA_LuaManager.Instance.GetLuaGlobalEnv()?.Translator;
-        End();
-        var now = new List<SceneObject>();
-        ListRoots(now);
-        foreach (var root in now.Except(own)) root.DestroyNow();
-        Scene.Find<LuaErrorPanel>()?.Clear();
-        Begin(false, translator);
-    }
-
-    void ListRoots(List<SceneObject> into) {
-        into.Clear();
-        for (int i = 0; i < SceneObject.Scene!.RootCount; i++) into.Add(SceneObject.Scene.Root(i));
+        Sound.StopAll();
+        Scene.Load(SceneObject.Scene!.Name);
     }
 }

@@ -179,7 +179,10 @@ sealed class TypeWriter(
                 body.Append($"            if (n >= {least}{(isOpen ? "" : $" && n <= {taken.Count}")}");
                 for (int i = 0; i < taken.Count; i++) {
                     if (taken[i].IsParams) continue;
-                    string test = forms.Test(taken[i].Type, hidden + i + 1);
+                    // Where another form takes fractions, 1.0 is one.
+                    bool meansFraction = ValueForms.IsWhole(taken[i].Type) && usable.Exists(other =>
+                        other.Parameters.Length > i && other.Parameters[i].Type.SpecialType is SpecialType.System_Single or SpecialType.System_Double);
+                    string test = meansFraction ? $"lua_isinteger(s, {hidden + i + 1}) != 0" : forms.Test(taken[i].Type, hidden + i + 1);
                     if (test != "true") body.Append(i < least ? $" && {test}" : $" && (n <= {i} || {test})");
                 }
                 body.Append($") {{ {Call(m, hidden, call, isConstructor)} }}\n");

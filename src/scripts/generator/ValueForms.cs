@@ -120,7 +120,7 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
     static ITypeSymbol? Inner(ITypeSymbol type) =>
         type is INamedTypeSymbol { OriginalDefinition.SpecialType: SpecialType.System_Nullable_T } named ? named.TypeArguments[0] : null;
 
-    static bool IsWhole(ITypeSymbol type) => type.SpecialType is >= SpecialType.System_Char and <= SpecialType.System_UInt64;
+    public static bool IsWhole(ITypeSymbol type) => type.SpecialType is >= SpecialType.System_Char and <= SpecialType.System_UInt64;
 
     static int? Bits(ITypeSymbol type) => type.SpecialType switch {
         SpecialType.System_Byte or SpecialType.System_SByte => 8,

@@ -27,15 +27,16 @@ public static partial class ScriptDoubts {
         bool isCalled = SceneScripts.Called.Contains(name);
         if (isCalled && !isLocal) return null;
         string hint = isCalled ? ": leave out \"local\"" : Spelling.Hint(name, SceneScripts.Called);
-        var mention = new Regex($@"\b{name}\b");
-        return hint.StartsWith(':') && mention.Count(code) == 1 && (isLocal || !IsUsedElsewhere(mention, folder))
+        var mention = new Regex($@"(?<![.:\w]){name}\b(?!\s*=[^=])");         // no part of a table
+        return hint.StartsWith(':') && mention.Count(code) == 1 && (isLocal || !IsUsedElsewhere(name, mention, folder))
             ? $"nobody calls the function \"{name}\"{hint}" : null;
     }
 
-    // The script itself is among them.
-    static bool IsUsedElsewhere(Regex mention, string folder) =>
+    // The script itself is among them. An editor's lock beside them begins with a dot, and is no file that one could read.
+    static bool IsUsedElsewhere(string name, Regex mention, string folder) =>
         Directory.Exists(folder) && Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories)
-            .Count(file => mention.IsMatch(File.ReadAllText(file))) > 1;
+            .Where(static file => Path.GetFileName(file)[0] != '.').Select(static file => Ignored().Replace(File.ReadAllText(file), " "))
+            .Count(code => mention.IsMatch(code) && !Regex.IsMatch(code, $@"\blocal\b[^\n=]*\b{name}\b")) > 1;
 
     // Tables of scripts have parts that can be set. What the program has gives copies of its places and colours.
     static bool IsOfProgram(string of, string code) =>

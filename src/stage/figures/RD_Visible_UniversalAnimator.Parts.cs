@@ -45,7 +45,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
             return;
         }
         if (CoreSetting.m_kResourceLoader?.IsAssetValid(prefabName) != true) {
-            Log.Error($"[RodavadEzovPartSkipped] {prefabName} part {type}");
+            Log.Error($"[RodavadEzovPartSkipped] {prefabName} part {type}: no people/*.part.json has it in that colour");
             return;
         }
         if (type == RoleModelPartType.Head) wantsHead = true;

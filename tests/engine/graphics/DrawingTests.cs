@@ -296,6 +296,29 @@ public sealed class DrawingTests : EngineTest {
         }
     }
 
+    // So many corners go to several connections where there is no graphics card. Each sees what has changed since its last turn.
+    [Fact]
+    public void Of_many_corners_the_nearest_stay_in_the_picture() {
+        Colour[] colours = [new(1, 0, 0), new(0, 1, 0), new(0, 0, 1), Colour.White];
+        var materials = colours.Select(c => { var m = new Material(white.Shader); m.SetColour("_Color", c); return m; }).ToArray();
+        var moved = new Mesh { Positions = quad.Positions, Indices = quad.Indices };
+        string[] wanted = ["rgbw .... .... ....", "gbwr .... .... ....", "bwrg .... .... ...."];
+        for (int round = 0; round < wanted.Length; round++) {
+            Begin();
+            moved.Positions = [.. quad.Positions.Select(p => p + new Vector3(0, 0, round * 0.1f))];
+            using var list = CommandList.Take("many");
+            for (int far = 0; far < 4; far++)
+                for (int i = 0; i < 4; i++) {
+                    var places = new Matrix4[1500];
+                    Array.Fill(places, At(i, 0, far * 2 + 1));
+                    list.DrawMany(far == 0 ? moved : quad, places, places.Length, materials[(i + far + round) % 4]);
+                }
+            list.Run();
+            Assert.Equal(wanted[round], Seen());
+            App.RunFrames(1);
+        }
+    }
+
     sealed class Again(Material material) : RenderFeature {
         readonly ObjectFilter filter = new() { Material = material, State = "depth always off" };
         protected internal override void Draw(RenderView view, CommandList commands) => commands.Draw(view.Visible, filter);

@@ -94,6 +94,14 @@ public sealed class AccountBookTests {
     }
 
     [Fact]
+    public void Nobody_reads_a_ticket_that_is_none() {
+        string endless = $"e30.{new string('A', 1 << 22)}.x";
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        Assert.Null(new AccountBook().CheckTicket(endless));
+        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, 1 << 20);
+    }
+
+    [Fact]
     public void A_guests_name_says_nothing_of_her_secret() {
         const string secret = "84b50685f3a1420c9d11c0ffee5ba7e1";
         string name = AccountBook.GuestOf(secret);

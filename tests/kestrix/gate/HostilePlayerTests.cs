@@ -51,6 +51,8 @@ public sealed class HostilePlayerTests : IDisposable {
         Answer history = Chat(client, "history", new Ask { Target = "harbour", Kind = 2, Count = 3 });
         Assert.Equal(["hi", "hi", "hi"], history.Messages.Select(said => said.Parts[0].Text));
         Assert.InRange(history.CalculateSize(), 1, 1000);
+        ask.Message.Parts.Add(Enumerable.Repeat(new Part(), 1000));
+        Assert.Equal(3, Chat(client, "send", ask).Code);
     }
 
     [Fact]

@@ -67,5 +67,7 @@ public sealed class KeptPiecesTests : IDisposable {
         var (told, back) = Build("out");
         Assert.Equal(before, back);
         Assert.Contains(" 0 of ", told[^1]);            // taking it back makes nothing
+        PutTown("\"name\": \"Box\", \"position\": [20, 0, 4]");
+        Assert.DoesNotContain(Build("out").Told, static t => t.Contains("land."));              // a name is on no map
     }
 }

@@ -79,8 +79,12 @@ public sealed class EventTests : EngineTest {
     [Fact]
     public void What_is_no_event_leaves_nothing_behind_with_those_who_collect_them() {
         var events = new PracticeEvents();
-        byte[] batch = Encoding.UTF8.GetBytes($$"""{"data":"{{Convert.ToBase64String("""[{"event_name":"odd"}]"""u8)}}"}""");
-        Assert.ThrowsAny<Exception>(() => events.Take(batch));
+        static byte[] Batch(string text) => Encoding.UTF8.GetBytes($$"""{"data":"{{Convert.ToBase64String(Encoding.UTF8.GetBytes(text))}}"}""");
+        Assert.ThrowsAny<Exception>(() => events.Take(Batch("""[{"event_name":"odd"}]""")));
+        byte[] many = Batch($"[{string.Concat(Enumerable.Repeat("{},", 1_000_000))}{{}}]");
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        Assert.ThrowsAny<Exception>(() => events.Take(many));
+        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, 100 << 20);      // a record for each would take several times as much
         Assert.Empty(events.All);
         Assert.Contains("<table>", events.Page());
     }

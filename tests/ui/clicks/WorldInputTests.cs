@@ -218,6 +218,23 @@ public sealed class WorldInputTests : EngineTest {
         void Move(float x) { if (byMouse) SimulatedInput.MoveMouse(Middle.X + x, Middle.Y); else SimulatedInput.Touch(0, Middle.X + x, Middle.Y); }
     }
 
+    [Theory]
+    [InlineData(3, true)]
+    [InlineData(30, false)]
+    public void A_finger_that_trembles_on_the_stick_taps_whoever_stands_behind_it(float pixels, bool taps) {
+        Put(10, Chatty);
+        var area = new SceneObject("stick", new SceneObject().Add<Canvas>().Transform);
+        area.Add<Image>().Rect.Size = new(400, 400);
+        area.Add<MyJoyStick>();
+        SimulatedInput.Touch(0, Middle.X - pixels, Middle.Y);
+        App.RunFrames(1);
+        SimulatedInput.Touch(0, Middle.X, Middle.Y);
+        App.RunFrames(1);
+        SimulatedInput.Lift(0);
+        App.RunFrames(1);
+        Assert.Equal(taps ? [$"{Chatty}!"] : [], heard);
+    }
+
     [Fact]
     public void The_thumb_comes_after_the_finger_from_the_second_step_on() {
         var screen = new SceneObject().Add<Canvas>().Transform;

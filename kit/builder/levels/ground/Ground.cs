@@ -283,9 +283,9 @@ sealed class Ground {
     public static ContentNode Needed(ContentNode node, string member) => node.Get(member) ?? throw node.Fault($"expected \"{member}\"");
 
     /// <summary>The objects of a scene, or the one of an object's own file, where that puts it.</summary>
-    public static List<ContentNode> Standing(string path, byte[] file) {
-        var node = ContentNode.Read(path, file);
-        return path.EndsWith(".object.json", StringComparison.Ordinal) ? [node] : Needed(node, "objects").List;
+    public static List<ContentNode> Standing(Source file, ContentNode name) {
+        var node = ContentNode.Read(name.Text, file.OpenNameless(name.Text) ?? throw name.Fault($"there is no file \"{name.Text}\""));
+        return name.Text.EndsWith(".object.json", StringComparison.Ordinal) ? [node] : Needed(node, "objects").List;
     }
 
     public static Vector2 Place(ContentNode place) => new(place.Numbers(2));

@@ -13,6 +13,9 @@ sealed class GroundPoints(Ground ground, GroundField field, List<string> kinds) 
     /// <summary>Says all that it depends on.</summary>
     public string Key { get; private init; } = "";
 
+    // That of the last level: several files in a row ask for the same one.
+    static (string Key, GroundField Field)? last;
+
     readonly float step = ground.Size / (field.Side - 1);
 
     /// <summary>That of a level; none when it has no "ground". Working it out takes long, so all who ask share it.</summary>
@@ -23,7 +26,11 @@ sealed class GroundPoints(Ground ground, GroundField field, List<string> kinds) 
         var kinds = Ground.Needed(Ground.Needed(level, "terrain"), "layers").List;
         var texts = kinds.ConvertAll(static k => k.Text);
         string key = $"{Ground.Version} {string.Join(' ', texts)} {Convert.ToHexString(SHA256.HashData(rules))}";
-        return new(ground, GroundField.FromBytes(file.Once("field", key, () => ground.ToField(kinds).ToBytes(), name.Text), kinds.Count), texts) { Key = key };
+        if (last is not (var known, var field) || known != key) {
+            field = GroundField.FromBytes(file.Once("field", key, () => ground.ToField(kinds).ToBytes(), name.Text), kinds.Count);
+            last = (key, field);
+        }
+        return new(ground, field, texts) { Key = key };
     }
 
     public Vector3 At(Vector2 place) {

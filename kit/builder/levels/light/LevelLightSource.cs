@@ -76,7 +76,7 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
                 }
             }
         }, form), compress: true);
-        foreach (var (mesh, _) in meshes.Values) mesh.Mesh.DestroyNow();
+        foreach (var (mesh, _) in meshes.Values) mesh.Close();
         return shared;
     }
 
@@ -127,7 +127,7 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
 
     (LitMesh Mesh, Surface? Surface) MeshOf(ContentNode node) {
         if (meshes.TryGetValue(node.Text, out var known)) return known;
-        var mesh = LitMesh.Read(file, node);
+        var mesh = new LitMesh(file, node);
         return meshes[node.Text] = (mesh, Surface.Of(mesh.Mesh));
     }
 

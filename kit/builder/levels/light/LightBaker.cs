@@ -12,6 +12,9 @@ namespace Builder;
 sealed class LightBaker(LightRays rays, Bounds whole, SunWay sun, List<Lamp> lamps) {
     const int Places = 10, Halvings = 3, SkyRays = 14;  // places of the sun that are tried, and how often the time between two is halved
 
+    /// <summary>So many places of the sun are tried at most, evenly along its way.</summary>
+    public const int Suns = (Places - 1 << Halvings) + 1;
+
     const float SkyStep = 8, LampStep = 3, Breast = 1.2f;       // metres between probes, and how high they stand
     const float OpenSky = 0.85f;                        // the least that counts as all of the sky
 

@@ -7,33 +7,35 @@ using Engine.Maths;
 namespace Builder;
 
 /// <summary>
-/// Which things of a scene can change the light of a place: those that stand close by, between it and a lamp, or between it and the sun at some time of
-/// the day. Rather one too many than one too few.
+/// Which things of a scene can change the light of a place: those that stand before it and close by, between it and a lamp, or between it and the sun
+/// at some time of the day. Rather one too many than one too few.
 /// </summary>
 sealed class LightNeighbours(List<LitMesh> meshes, List<Matrix4> places, List<Lamp> lamps, SunWay sun) {
-    const int Suns = 64;
-    const float Slack = 0.1f;                           // metres; rays begin a little off the surface
+    const float Slack = 0.1f, Before = 0.01f;           // metres; rays begin a little off the surface
+
+    /// <summary>A part of a surface: its box, and for each way that it looks how far it reaches back.</summary>
+    public readonly record struct Area(Bounds Box, IReadOnlyList<(Vector3 Normal, float Depth)> Sides);
 
     readonly Bounds[] boxes = [.. meshes.Select((m, i) => m.Mesh.Bounds.Transformed(places[i]))];
-    readonly Vector3[] suns = [.. Enumerable.Range(0, Suns).Select(i => sun.At(i / (Suns - 1f)))];
-    readonly bool isSunUp = Enumerable.Range(0, Suns).All(i => sun.At(i / (Suns - 1f)).Y > 0.01f);
+    readonly Vector3[] suns = [.. Enumerable.Range(0, LightBaker.Suns).Select(i => sun.At(i / (LightBaker.Suns - 1f)))];
 
     /// <summary>Says all that the light in a part of a thing depends on.</summary>
-    public string KeyOf(int thing, Bounds box) {
+    public string KeyOf(int thing, Area area) {
         using var key = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
         Add(thing);
-        var near = Bounds.Between(box.Min - new Vector3(SkyShade.Reach, SkyShade.ReachDown, SkyShade.Reach) - new Vector3(Slack),
-            box.Max + new Vector3(SkyShade.Reach + Slack));
-        var ways = new List<Bounds>();                  // to each lamp that reaches it
+        var box = area.Box;
+        var near = new List<Vector3>();                 // the lamps that reach it
         foreach (var lamp in lamps) {
             if (Vector3.Distance(Vector3.Clamp(lamp.Position, box.Min, box.Max), lamp.Position) > lamp.Range + Slack) continue;
             key.AppendData(MemoryMarshal.AsBytes([lamp]));
-            var way = new Bounds(box.Centre, box.Extents + new Vector3(Slack));
-            way.Include(lamp.Position);
-            ways.Add(way);
+            near.Add(lamp.Position);
         }
-        for (int i = 0; i < boxes.Length; i++)
-            if (i != thing && (near.Overlaps(boxes[i]) || ways.Exists(w => w.Overlaps(boxes[i])) || MayShade(boxes[i], box))) Add(i);
+        Vector3[] lit = [.. suns.Where(way => area.Sides.Any(side => Vector3.Dot(way, side.Normal) > 0))];
+        for (int i = 0; i < boxes.Length; i++) {
+            var other = boxes[i];
+            bool counts = IsBefore(other, area) && (IsNear(other, box) || MayShade(other, box, lit)) || near.Exists(lamp => MayHide(other, box, lamp));
+            if (counts && i != thing) Add(i);
+        }
         foreach (var one in suns) key.AppendData(MemoryMarshal.AsBytes([one]));
         return Convert.ToHexString(key.GetHashAndReset());
 
@@ -43,21 +45,37 @@ sealed class LightNeighbours(List<LitMesh> meshes, List<Matrix4> places, List<La
         }
     }
 
-    // By the balls round both.
-    bool MayShade(Bounds one, Bounds other) {
-        if (isSunUp && one.Max.Y < other.Min.Y - Slack) return false;
-        var away = one.Centre - other.Centre;
-        float reach = one.Extents.Length() + other.Extents.Length() + Slack, far = away.Length();
-        if (far <= reach) return true;
-        if (far > SkyShade.Farthest + reach) return false;
-        // Between two of the suns lie the others.
-        float most = MathF.Asin(reach / far) + Between;
-        if (most >= MathF.PI / 2) return true;
-        float least = MathF.Cos(most) * far;
-        foreach (var way in suns) if (Vector3.Dot(way, away) >= least) return true;
+    static bool IsNear(Bounds one, Bounds other) =>
+        one.Max.Y > other.Min.Y - SkyShade.ReachDown - Slack
+            && Vector3.Max(Vector3.Abs(one.Centre - other.Centre) - one.Extents - other.Extents, default).Length() < SkyShade.Reach + Slack;
+
+    static bool IsBefore(Bounds one, Area area) {
+        foreach (var (normal, depth) in area.Sides)
+            if (Vector3.Dot(normal, one.Centre) + Vector3.Dot(Vector3.Abs(normal), one.Extents) > depth + Before) return true;
         return false;
     }
 
-    float Between { get; } =
-        Enumerable.Range(1, Suns - 1).Max(i => MathF.Acos(Math.Clamp(Vector3.Dot(sun.At((i - 1) / (Suns - 1f)), sun.At(i / (Suns - 1f))), -1, 1)));
+    // Whether something lies between a box and a lamp: no plane across the way there, or along an axis, parts it from both.
+    static bool MayHide(Bounds one, Bounds from, Vector3 lamp) {
+        var way = lamp - from.Centre;
+        foreach (var axis in (ReadOnlySpan<Vector3>)[
+                     Vector3.UnitX, Vector3.UnitY, Vector3.UnitZ, new(0, way.Z, -way.Y), new(-way.Z, 0, way.X), new(way.Y, -way.X, 0)]) {
+            float reach = Vector3.Dot(Vector3.Abs(axis), one.Extents + new Vector3(Slack)), there = Vector3.Dot(Vector3.Abs(axis), from.Extents);
+            float to = Vector3.Dot(axis, lamp - one.Centre), at = Vector3.Dot(axis, from.Centre - one.Centre);
+            if (Math.Min(to, at - there) > reach || Math.Max(to, at + there) < -reach) return false;
+        }
+        return true;
+    }
+
+    // Whether a ray to one of the suns can lead from one box through another: it then leads from a point through a box as large as both.
+    static bool MayShade(Bounds one, Bounds from, Vector3[] suns) {
+        var (low, high) = (one.Min - from.Max - new Vector3(Slack), one.Max - from.Min + new Vector3(Slack));
+        foreach (var way in suns) {
+            var (a, b) = (low / way, high / way);
+            var (enter, leave) = (Vector3.Min(a, b), Vector3.Max(a, b));
+            float first = Math.Max(0, Math.Max(enter.X, Math.Max(enter.Y, enter.Z))), last = Math.Min(leave.X, Math.Min(leave.Y, leave.Z));
+            if (first <= Math.Min(last, SkyShade.Farthest)) return true;
+        }
+        return false;
+    }
 }

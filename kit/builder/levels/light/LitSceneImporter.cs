@@ -44,13 +44,14 @@ sealed class LitSceneImporter(string root) : IImporter {
         var light = new SceneLight(sun);
         ContentNode? surroundings = null;
         Walk(ContentNode.Read(file.Path, text).Get("objects")?.List ?? [], Matrix4.Identity, true);
-        if (light.IsEmpty || surroundings == null) return text;
+        if (surroundings == null) return text;
         var (texture, places) = light.Make(file);
-        foreach (var mesh in meshes.Values) mesh.Mesh.DestroyNow();
+        foreach (var mesh in meshes.Values) mesh.Close();
+        if (texture.Length == 0) return text;
         file.AddFor(picture, typeof(Texture2D), texture, compress: true);
         var added = new List<(int At, string Text)> { (surroundings.Start, $"\"lightmaps\": [{{ \"shadowMask\": \"{picture}\", \"holdsTimes\": true }}], ") };
         for (int i = 0; i < places.Length; i++)
-            if (places[i] is { } p) {
+            if (places[i] is { X: not float.NaN } p) {
                 string place = string.Create(CultureInfo.InvariantCulture, $"[{p.X}, {p.Y}, {p.Z}, {p.W}]");
                 added.Add((renderers[i].Start, $"\"lightmapIndex\": 0, \"lightmapScaleOffset\": {place}, "));
             }
@@ -72,7 +73,7 @@ sealed class LitSceneImporter(string root) : IImporter {
                     }
                     if (!isStill || component.Get("type")?.Text != nameof(MeshRenderer) || component.Get("shadows") != null) continue;
                     if (component.Get("mesh") is not { } mesh || !mesh.Text.EndsWith(".mesh.json", StringComparison.Ordinal)) continue;
-                    if (!meshes.TryGetValue(mesh.Text, out var known)) meshes.Add(mesh.Text, known = LitMesh.Read(file, mesh));
+                    if (!meshes.TryGetValue(mesh.Text, out var known)) meshes.Add(mesh.Text, known = new(file, mesh));
                     light.Add(known, place);
                     renderers.Add(component);
                 }

@@ -1,5 +1,7 @@
 using System.Numerics;
+using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
+using System.Security.Cryptography;
 using Client.Stage;
 using Engine.Graphics;
 using Engine.Maths;
@@ -25,21 +27,34 @@ sealed class SceneLight(List<Vector2> sun) {
         places.Add(place);
     }
 
-    public bool IsEmpty => !meshes.Exists(static m => m.Charts != null);
-
     // A part of a thing's pixels, and where in the world they lie.
-    readonly record struct Part(int Thing, int[] Pixels, Bounds Box);
+    readonly record struct Part(int Thing, int[] Pixels, LightNeighbours.Area Area);
 
-    /// <summary>The picture as a texture; and where the light of each thing lies in it, none for those that have none.</summary>
-    public (byte[] Texture, Vector4?[] Places) Make(Source file) {
+    /// <summary>
+    /// The picture as a texture, empty when nothing has stored light; and where that of each thing lies in it, no number for those that have none.
+    /// </summary>
+    public (byte[] Texture, Vector4[] Places) Make(Source file) {
+        using var key = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
+        foreach (var mesh in meshes) key.AppendData(mesh.Key);
+        key.AppendData(MemoryMarshal.AsBytes(CollectionsMarshal.AsSpan(places)));
+        key.AppendData(MemoryMarshal.AsBytes(CollectionsMarshal.AsSpan(Lamps)));
+        key.AppendData(MemoryMarshal.AsBytes(CollectionsMarshal.AsSpan(sun)));
+        byte[] all = file.Once("picture", $"{Version} {Convert.ToHexString(key.GetHashAndReset())}", () => WorkOut(file));
+        int ownBytes = all.Length == 0 ? 0 : meshes.Count * Unsafe.SizeOf<Vector4>();
+        return (all[ownBytes..], MemoryMarshal.Cast<byte, Vector4>(all.AsSpan(0, ownBytes)).ToArray());
+    }
+
+    // The places, and behind them the texture.
+    byte[] WorkOut(Source file) {
         int[] lit = [.. Enumerable.Range(0, meshes.Count).Where(i => meshes[i].Charts != null)];
+        if (lit.Length == 0) return [];
         var light = Array.ConvertAll(lit, i => Enumerable.Repeat(SkyShade.Unknown, meshes[i].Charts!.Spots.Length).ToArray());
         Part[] parts = [.. Enumerable.Range(0, lit.Length).SelectMany(i => PartsOf(i, lit[i]))];
         var way = new SunWay(sun);
         var neighbours = new LightNeighbours(meshes, places, Lamps, way);
         var shade = new Lazy<SkyShade>(() => new(meshes.Select((m, i) => (m.Places, m.Corners, places[i]))));
         string[] keys = [
-            .. parts.AsParallel().AsOrdered().Select(p => $"{Version} {Square} {p.Pixels[0]} {neighbours.KeyOf(lit[p.Thing], p.Box)}")
+            .. parts.AsParallel().AsOrdered().Select(p => $"{Version} {Square} {p.Pixels[0]} {neighbours.KeyOf(lit[p.Thing], p.Area)}")
         ];
         byte[][] seen = file.Pieces("light", keys, i => Look(parts[i], lit[parts[i].Thing], shade.Value, way));
         for (int i = 0; i < parts.Length; i++) {
@@ -53,9 +68,9 @@ sealed class SceneLight(List<Vector2> sun) {
             var all = SkyShade.Finish(meshes[lit[i]].Charts!, light[i], new(0.5f, 0, 1));
             page.Write(i, pixels, at => (all[at].Y, all[at].Z, all[at].W, all[at].X));
         });
-        var found = new Vector4?[meshes.Count];
+        var found = Enumerable.Repeat(new Vector4(float.NaN), meshes.Count).ToArray();
         for (int i = 0; i < lit.Length; i++) found[lit[i]] = page.PlaceOf(i);
-        return (page.ToTexture(pixels), found);
+        return [.. MemoryMarshal.AsBytes(found.AsSpan()), .. page.ToTexture(pixels)];
     }
 
     byte[] Look(Part part, int thing, SkyShade shade, SunWay way) {
@@ -80,7 +95,9 @@ sealed class SceneLight(List<Vector2> sun) {
                 if (pixels.Length == 0) continue;
                 var box = new Bounds(place.Point(charts.Spots[pixels[0]].Place), default);
                 foreach (int i in pixels) box.Include(place.Point(charts.Spots[i].Place));
-                yield return new(number, pixels, box);
+                var sides = pixels.GroupBy(i => Mesh.TurnNormal(place, charts.Spots[i].Normal))
+                    .Select(side => (side.Key, side.Min(i => Vector3.Dot(side.Key, place.Point(charts.Spots[i].Place)))));
+                yield return new(number, pixels, new(box, [.. sides]));
             }
     }
 }

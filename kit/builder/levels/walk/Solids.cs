@@ -28,11 +28,11 @@ sealed class Solids(Source file) {
     public byte[] ToBytes() => MemoryMarshal.AsBytes(CollectionsMarshal.AsSpan(Corners)).ToArray();
 
     /// <summary>All of a scene but its "Stage", or one object where its file puts it.</summary>
-    public void AddScene(ContentNode name) => Add(Ground.Standing(name.Text, Opened(name)), Matrix4x4.Identity);
+    public void AddScene(ContentNode name) => Add(Ground.Standing(file, name), Matrix4x4.Identity);
 
     public void Add(List<ContentNode> objects, Matrix4x4 above) {
         foreach (var one in objects) {
-            if (one.Get("active")?.Bool == false || one.Get("name")?.Text == "Stage") continue;
+            if (one.Get("active")?.Bool == false || one.Get("name")?.Text == PlacedScene.Stage) continue;
             var turn = one.Get("rotation")?.Vector3 ?? default;
             var pose = Matrix4x4.CreateScale(one.Get("scale")?.Vector3 ?? Vector3.One)
                 * Matrix4x4.CreateFromQuaternion(Quaternion.Euler(turn.X, turn.Y, turn.Z))
@@ -100,6 +100,5 @@ sealed class Solids(Source file) {
         return made;
     }
 
-    byte[] Opened(ContentNode name) => Opened(name.Text, name);
     byte[] Opened(string path, ContentNode by) => file.Open(path) ?? throw by.Fault($"there is no file \"{path}\"");
 }

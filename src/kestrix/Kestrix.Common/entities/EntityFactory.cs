@@ -35,12 +35,19 @@ public sealed class EntityFactory(BaseContext context) {
 
     /// <summary>The same for whoever files the entity himself.</summary>
     internal T Make<T>(string typeName, string? entityId) where T : BaseEntity {
-        if (!_entityTypes.TryGetValue(typeName, out EntityClass? type)) throw new ArgumentException($"entity type: {typeName} is not found");
+        if (!_entityTypes.TryGetValue(typeName, out EntityClass? type)) throw new ArgumentException($"entity type: {typeName} is not found{HintFor(typeName)}");
         if (type.Constructor == null) throw new ArgumentException($"entity type: {typeName} constructor is not found");
         // Asked before it is made, so that an entity of the wrong class never exists.
         if (!typeof(T).IsAssignableFrom(type.Type))
             throw new InvalidCastException($"entity type: {typeName} is a {type.Type.FullName}, not a {typeof(T).FullName}");
         return (T)type.Constructor.Invoke(entityId);
+    }
+
+    // Servers ask for some classes by names that only an attribute gives.
+    static string HintFor(string typeName) {
+        foreach (var known in Enum.GetValues<EntityTypeEnum>())
+            if (new EntityTypeAttribute(known).ToTypeName() == typeName) return $": no class has [EntityType(EntityTypeEnum.{known})]";
+        return "";
     }
 
     public static Assembly[] GetEntityAssemblies() =>

@@ -20,6 +20,7 @@ public sealed partial class UICaptureBlur : Component {
     protected override void OnEnabled() {
         if (!USE_CAPTURE_BLUR) return;
         m_kTargetRawImage ??= SceneObject.Get<RawImage>();
+        if (m_kTargetRawImage.Alive()) m_kTargetRawImage.Enabled = m_kTargetRawImage.Texture != null;       // no white sheet until the still is there
         // All of the interface, but not this panel.
         if (IsInCludeUI && (m_Canvas ??= SceneObject.GetAbove<Canvas>()) is { } canvas) (canvas.Enabled, hidesCanvas) = (false, true);
         CaptureBlurManager.Instance.DrawCurrentFrame(BlurSize, IsInCludeUI, Show);
@@ -37,7 +38,7 @@ public sealed partial class UICaptureBlur : Component {
     void Show(RenderTexture? taken) {
         ShowCanvas();
         picture = taken;
-        if (taken != null && m_kTargetRawImage.Alive()) m_kTargetRawImage.Texture = taken;
+        if (taken != null && m_kTargetRawImage.Alive()) (m_kTargetRawImage.Texture, m_kTargetRawImage.Enabled) = (taken, true);
     }
 
     void ShowCanvas() {

@@ -68,7 +68,7 @@ public sealed partial class MyJoyStick : Joystick {
 
     public override void OnDrag(PointerEvent e) {
         base.OnDrag(e);
-        hasDragged |= e.PointerId == PointerId && Pointer.PassedThreshold(e);
+        hasDragged |= e.PointerId == PointerId && Pointer.HasMoved(e);
     }
 
     public override void OnPointerUp(PointerEvent e) {

@@ -3,16 +3,16 @@ using Engine;
 
 namespace Client.Showcase;
 
-/// <summary>Scripts with figures out of the game's pools; they begin when these are there.</summary>
-public sealed partial class DressShowcase : SceneScripts {
+/// <summary>
+/// Scripts with the game around them, also where their scene is played alone: people to dress, effects and sounds by name, and its way of drawing.
+/// They begin when all of it is there.
+/// </summary>
+public sealed partial class GameScripts : SceneScripts {
     GameAround game = null!;
-
-    /// <summary>Sounds and films can be played as well.</summary>
-    [Stored] public bool HasSound { get; set; }
 
     protected override void OnStart() {
         game = SceneObject.Add<GameAround>();
-        (game.Effects, game.Figures, game.Sound) = (false, true, HasSound);
+        (game.Figures, game.Sound) = (true, true);
         game.Begun += base.OnStart;
     }
 
