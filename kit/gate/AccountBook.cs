@@ -148,7 +148,8 @@ sealed class AccountBook {
     /// Gives the account another password and tells it; none when nobody has that name. Whoever has signed in before has to do it anew.
     /// </summary>
     public async Task<string?> Renew(string name) {
-        string password = RandomNumberGenerator.GetString("abcdefghijkmnpqrstuvwxyz23456789", NewPassword), kept = await Passwords.Keep(password, IPAddress.Loopback);
+        string password = RandomNumberGenerator.GetString("abcdefghijkmnpqrstuvwxyz23456789", NewPassword);
+        string kept = await Passwords.Keep(password, IPAddress.Loopback);
         lock (access) {
             if (!all.TryGetValue(name, out Account? old)) return null;
             var account = new Account(name, NewKey(), kept) { Player = old.Player, Way = old.Way };
