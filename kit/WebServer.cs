@@ -16,11 +16,11 @@ sealed class WebServer : IDisposable {
     /// <summary>At once, from everywhere.</summary>
     public const int MostConnections = 2000;
 
-    const int HeadLimit = 64 << 10, BodyLimit = 1 << 20;
-    readonly Crowd<ConnectionContext> lines = new(MostConnections);
+    const int HeadLimit = 32 << 10, BodyLimit = 1 << 20, BufferLimit = 32 << 10;
 
     static readonly TimeSpan headTime = TimeSpan.FromSeconds(10), idleTime = TimeSpan.FromSeconds(30);
 
+    readonly Crowd<ConnectionContext> lines = new(MostConnections);
     readonly WebApplication app;
     int ended;
 
@@ -29,9 +29,12 @@ sealed class WebServer : IDisposable {
         var builder = WebApplication.CreateEmptyBuilder(new());
         builder.Logging.ClearProviders();
         builder.Services.AddSingleton<IHostLifetime, OwnersLifetime>();
+        builder.WebHost.UseSockets(static sockets => sockets.MaxReadBufferSize = sockets.MaxWriteBufferSize = BufferLimit);
         builder.WebHost.UseKestrelCore().UseKestrelHttpsConfiguration().ConfigureKestrel(options => {
-            options.Limits.MaxRequestLineSize = options.Limits.MaxRequestHeadersTotalSize = HeadLimit / 2;
+            options.Limits.MaxRequestLineSize = options.Limits.MaxRequestHeadersTotalSize = HeadLimit;
             options.Limits.MaxRequestBodySize = BodyLimit;
+            // For each connection: of what nobody has read yet, and of what the other side doesn't take.
+            options.Limits.MaxRequestBufferSize = options.Limits.MaxResponseBufferSize = BufferLimit;
             options.Limits.RequestHeadersTimeout = headTime;
             options.Limits.KeepAliveTimeout = idleTime;
             options.Listen(address, port, place => {

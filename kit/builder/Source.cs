@@ -85,6 +85,18 @@ sealed class Source(string root, string path, byte[]? made = null, string? cache
         return kept.Take(keys, make);
     }
 
+    /// <summary>What a step has noted the last time, so that it can go on from there; nothing when it hasn't.</summary>
+    public byte[] Noted(string step) => NoteOf(step) is { } note && File.Exists(note) ? File.ReadAllBytes(note) : [];
+
+    public void Note(string step, byte[] notes) {
+        if (NoteOf(step) is not { } note) return;
+        Directory.CreateDirectory(System.IO.Path.GetDirectoryName(note)!);
+        File.WriteAllBytes(note + ".new", notes);
+        WholeFile.Replace(note + ".new", note);
+    }
+
+    string? NoteOf(string step) => cacheFolder == null ? null : System.IO.Path.Combine(cacheFolder, $"{path}.{step}");
+
     /// <summary>Adds an asset. One of several in a file has a part name. It is asked for by its path without ending, unless given here.</summary>
     public void Add(Type kind, byte[] data, string? part = null, string? requestName = null, bool compress = false) =>
         AddFor(path, kind, data, part, requestName, compress);

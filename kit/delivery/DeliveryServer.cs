@@ -12,7 +12,7 @@ namespace Delivery;
 /// <summary>Serves the files of a folder: whole, a range, or several ranges in one answer with a part for each.</summary>
 sealed class DeliveryServer : IDisposable {
     const string Boundary = "THIS_IS_A_PART";
-    const int Block = 1 << 16;
+    const int Block = 1 << 14;                         // many may be slow to take theirs
 
     readonly WebServer web;
     readonly string folder;
@@ -157,6 +157,7 @@ sealed class DeliveryServer : IDisposable {
                     await response.Body.FlushAsync(gone);
                 }
                 if (wrong == DeliveryFault.SilentBody) await Task.Delay(Timeout.Infinite, gone);
+                await Task.Delay(100, gone);            // or what was sent wouldn't arrive either
                 response.HttpContext.Features.Get<IHttpRequestLifetimeFeature>()!.Abort();
                 throw new IOException("the rest is kept back");
             }

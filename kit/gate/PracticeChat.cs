@@ -35,7 +35,7 @@ sealed class PracticeChat : IDisposable {
     readonly Dictionary<Talk.With, LinkedListNode<Talk>> talks = [];              // by who talks: two players, or a group
     readonly LinkedList<Talk> order = [];                                      // the one that was silent for longest comes first
     readonly Dictionary<Session, Turns> turns = [];
-    readonly Shares room = new(1000, 60);                                      // for what is said, since many hear it and it is kept
+    readonly Shares room = new(1000, 150);                                     // for what is said, since many hear it and it is kept
     readonly Dictionary<string, List<Said>> letters = [];                      // to players who are away
     readonly Dictionary<string, string> answers = [];
     readonly List<string> never = [];

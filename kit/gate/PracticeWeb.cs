@@ -79,6 +79,11 @@ sealed class PracticeWeb : IDisposable {
     async Task Answer(HttpContext context) {
         HttpRequest request = context.Request;
         string path = request.Path.Value!;
+        if (path.StartsWith("/notices/", StringComparison.Ordinal) && new FileInfo(Path.Combine(notices, Path.GetFileName(path))) is { Exists: true } picture) {
+            context.Response.ContentLength = picture.Length;
+            await context.Response.SendFileAsync(picture.FullName);     // piece by piece, however slowly somebody takes it
+            return;
+        }
         byte[]? answer;
         try {
             byte[] body = await Read(request.Body, path == "/analytics" ? int.MaxValue : Short);
@@ -125,8 +130,6 @@ sealed class PracticeWeb : IDisposable {
         _ when path.EndsWith("/clientconfig.json", StringComparison.Ordinal) =>
             Encoding.ASCII.GetBytes(Convert.ToBase64String(Encoding.UTF8.GetBytes($$"""{ "notice_url": "{{Origin}}" }"""))),
         _ when Path.GetFileName(path) is "edge-set.txt" or "edge-set.sig" => SignedList(path),
-        _ when path.StartsWith("/notices/", StringComparison.Ordinal) && Path.Combine(notices, Path.GetFileName(path)) is var file
-            && File.Exists(file) => File.ReadAllBytes(file),
         _ when await accounts.Answer(path, form, request.Headers["Token"].ToString(), request.Headers["LangCode"].ToString(), AddressOf(request)) is { } answer
             => Json(answer),
         _ => await Pages.Answer(path, query, form, AddressOf(request)) is { } page ? Encoding.UTF8.GetBytes(page) : null

@@ -131,6 +131,7 @@ public sealed unsafe partial class CommandList {
     // All draws from a command on whose order doesn't matter. Gives the number of commands after the first that are done.
     int RunDraws(GlContext context, int first, GpuStream.Place place) {
         int i = first;
+        ready.Clear();                                                  // a fault may have left some
         bool hasDepth = DepthOfTarget is { HasDepth: true };            // else the last one stays in the picture
         for (; hasDepth && i < commands.Count && commands[i].Kind == CommandKind.Draw && IsInAnyOrder(draws[commands[i].Index]); i++) {
             if (!GetReady(context, draws[commands[i].Index], place, i + 1, MostTogether, out var one)) continue;
@@ -157,16 +158,17 @@ public sealed unsafe partial class CommandList {
         turn++;
     }
 
-    // Many of a kind are several draws, so that nobody gets them all: some of them each or, where the shader counts them itself, a part of the triangles.
+    // Many of a kind are several draws, so that nobody gets them all: some of them each or, without records of theirs, a part of the triangles.
     static void AddParts(ReadyDraw one) {
         var whole = one.First;
         uint parts = one.Others > 0 || one.Kind == PrimitiveType.Lines ? 1 : (uint)(one.Corners + MostTogether - 1) / MostTogether;
-        uint all = one.Stride > 0 ? whole.Instances : whole.Indices / 3, done = 0;
+        bool bringsRecords = one.Stride == InstanceRecord.Bytes;        // numbers of a batch can't leave what stands before them
+        uint all = bringsRecords ? whole.Instances : whole.Indices / 3, done = 0;
         if (parts < 2 || all < 2) { ready.Add(one); return; }
         parts = Math.Min(parts, all);
         for (uint i = 0; i < parts; i++) {
             uint next = all * (i + 1) / parts, count = next - done;
-            if (one.Stride > 0) (one.First.FirstInstance, one.First.Instances) = (whole.FirstInstance + done, count);
+            if (bringsRecords) (one.First.FirstInstance, one.First.Instances) = (whole.FirstInstance + done, count);
             else (one.First.FirstIndex, one.First.Indices) = (whole.FirstIndex + done * 3, count * 3);
             one.Corners = (int)(one.First.Instances * one.First.Indices);
             ready.Add(one);
@@ -194,11 +196,14 @@ public sealed unsafe partial class CommandList {
         ends[helpers.Length] = all.Length;
         context.Gl.Finish();                            // what came before lies in the picture
         foreach (var helper in helpers) helper.Begin(drawShare);
-        foreach (ref readonly var one in all[..ends[0]]) Draw(context, one, place);
-        context.Gl.Finish();
-        shown.Release();
-        helpers[^1].WaitUntilShown();
-        sharing = null;
+        try {
+            foreach (ref readonly var one in all[..ends[0]]) Draw(context, one, place);
+        } finally {                                     // they wait for each other, whatever happens
+            context.Gl.Finish();
+            shown.Release();
+            helpers[^1].WaitUntilShown();
+            sharing = null;
+        }
     }
 
     // One after the other they fill in their pixels, for which the driver has all cores: corners are what they do side by side.
@@ -207,11 +212,14 @@ public sealed unsafe partial class CommandList {
         uint target = RenderTexture.MakeFramebuffer(context.Gl, colourTarget, DepthOfTarget, targetMip);
         context.UseTarget(target);
         context.UseViewport(viewport.X, viewport.Y, viewport.Width, viewport.Height);
-        foreach (ref readonly var one in CollectionsMarshal.AsSpan(ready)[ends[context.Number - 1]..ends[context.Number]]) Draw(context, one, sharedPlace);
-        if (context.Number == 1) shown.Wait(); else GlContext.Current!.Helpers[context.Number - 2].WaitUntilShown();
-        context.Gl.Finish();
-        context.UseTarget(0);
-        context.Gl.DeleteFramebuffer(target);
+        try {
+            foreach (ref readonly var one in CollectionsMarshal.AsSpan(ready)[ends[context.Number - 1]..ends[context.Number]]) Draw(context, one, sharedPlace);
+        } finally {
+            if (context.Number == 1) shown.Wait(); else GlContext.Current!.Helpers[context.Number - 2].WaitUntilShown();
+            context.Gl.Finish();
+            context.UseTarget(0);
+            context.Gl.DeleteFramebuffer(target);
+        }
     }
 
     static RenderTexture? DepthOfTarget => depthTarget.Alive() ? depthTarget : targetMip > 0 ? null : colourTarget;

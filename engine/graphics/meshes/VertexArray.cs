@@ -26,13 +26,12 @@ internal sealed class VertexArray(uint indices) {
 
     /// <summary>From now on it reads this kind from there; without a stride it has none.</summary>
     public void Read(uint kind, VertexFormat format, uint buffer = 0, int offset = 0) {
-        if (kinds[kind] == (format, buffer, offset)) return;
+        if (format.Stride == 0 && kinds[kind].Format == format) return;         // the same number of a buffer may be another one's by now
         kinds[kind] = (format, buffer, offset);
         changes++;
     }
 
     public void ReadIndices(uint buffer) {
-        if (indices == buffer) return;
         indices = buffer;
         changes++;
     }

@@ -61,6 +61,15 @@ public sealed unsafe class BatchTests : EngineTest {
         var (seen, draws) = Seen();
         Assert.Equal("rg.b", seen);
 
+        // So many corners that several threads may share them.
+        var quad = Asset.BuiltIn<Mesh>("Quad")!;
+        uint simple = show.Mesh;
+        show.Mesh = renderer.Register(new Mesh {
+            Positions = quad.Positions, Normals = quad.Normals, Indices = [.. Enumerable.Repeat(quad.Indices, 2500).SelectMany(static all => all)]
+        });
+        Assert.Equal(("rg.b", draws), Seen());
+        show.Mesh = simple;
+
         // The last two as a batch of their own, whose places and light begin elsewhere: that is still one draw.
         show.Mask = 0b0011;
         var rest = show;

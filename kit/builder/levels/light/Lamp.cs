@@ -19,6 +19,8 @@ readonly record struct Lamp(Vector3 Position, Vector3 Light, float Range, Vector
         return Light * (left * left * Soft / (Soft + square));
     }
 
+    public bool Reaches(Vector3 place) => Vector3.DistanceSquared(Position, place) <= Range * Range;
+
     /// <summary>What glows in a mesh: each heap of triangles near each other is a lamp.</summary>
     public static List<Lamp> In(Mesh mesh, int part, Colour glow) {
         var heaps = new List<(Vector3 Sum, Vector3 Front, float Area)>();

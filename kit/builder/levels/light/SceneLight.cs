@@ -13,8 +13,8 @@ namespace Builder;
 /// without live shadows; in blue how much there is of light without a lamp, and last how much of the lamps, which are live.
 /// </summary>
 sealed class SceneLight(List<Vector2> sun) {
-    const int Version = 11;
-    const int Square = 8;                               // pixels a side that are kept by themselves
+    const int Version = 12;
+    const float Slack = 0.01f;                          // metres, for what is rounded
 
     readonly List<LitMesh> meshes = [];
     readonly List<Matrix4> places = [];
@@ -26,9 +26,6 @@ sealed class SceneLight(List<Vector2> sun) {
         meshes.Add(mesh);
         places.Add(place);
     }
-
-    // A part of a thing's pixels, and where in the world they lie.
-    readonly record struct Part(int Thing, int[] Pixels, LightNeighbours.Area Area);
 
     /// <summary>
     /// The picture as a texture, empty when nothing has stored light; and where that of each thing lies in it, no number for those that have none.
@@ -48,20 +45,7 @@ sealed class SceneLight(List<Vector2> sun) {
     byte[] WorkOut(Source file) {
         int[] lit = [.. Enumerable.Range(0, meshes.Count).Where(i => meshes[i].Charts != null)];
         if (lit.Length == 0) return [];
-        var light = Array.ConvertAll(lit, i => Enumerable.Repeat(SkyShade.Unknown, meshes[i].Charts!.Spots.Length).ToArray());
-        Part[] parts = [.. Enumerable.Range(0, lit.Length).SelectMany(i => PartsOf(i, lit[i]))];
-        var way = new SunWay(sun);
-        var neighbours = new LightNeighbours(meshes, places, Lamps, way);
-        var shade = new Lazy<SkyShade>(() => new(meshes.Select((m, i) => (m.Places, m.Corners, places[i]))));
-        string[] keys = [
-            .. parts.AsParallel().AsOrdered().Select(p => $"{Version} {Square} {p.Pixels[0]} {neighbours.KeyOf(lit[p.Thing], p.Area)}")
-        ];
-        byte[][] seen = file.Pieces("light", keys, i => Look(parts[i], lit[parts[i].Thing], shade.Value, way));
-        for (int i = 0; i < parts.Length; i++) {
-            var own = MemoryMarshal.Cast<byte, Vector4>(seen[i]);
-            for (int p = 0; p < own.Length; p++) light[parts[i].Thing][parts[i].Pixels[p]] = own[p];
-        }
-
+        var light = Look(file, lit);
         var page = new LightPage([.. lit.Select(i => meshes[i].Charts!)]);
         var pixels = new byte[page.Width * page.Height * 4];
         Parallel.For(0, lit.Length, i => {
@@ -73,31 +57,80 @@ sealed class SceneLight(List<Vector2> sun) {
         return [.. MemoryMarshal.AsBytes(found.AsSpan()), .. page.ToTexture(pixels)];
     }
 
-    byte[] Look(Part part, int thing, SkyShade shade, SunWay way) {
-        var (spots, place) = (meshes[thing].Charts!.Spots, places[thing]);
-        return MemoryMarshal.AsBytes(Array.ConvertAll(part.Pixels, i => shade.Look(spots[i], place, (at, normal) => {
+    // What was there the last time, and the light of all pixels.
+    readonly record struct Known(Bounds Box, Vector4[] Light);
+
+    // Only those pixels are looked at anew whose rays meet something that has come, gone or moved since the last time.
+    Vector4[][] Look(Source file, int[] lit) {
+        var way = new SunWay(sun);
+        Vector3[] suns = [.. Enumerable.Range(0, LightBaker.Suns).Select(i => way.At(i / (LightBaker.Suns - 1f)))];
+        string[] names = [.. meshes.Select((m, i) => Convert.ToHexString([.. m.Key, .. MemoryMarshal.AsBytes([places[i]])]))];
+        var boxes = new Bounds[meshes.Count];
+        for (int i = 0; i < boxes.Length; i++) {
+            boxes[i] = meshes[i].Mesh.Bounds.Transformed(places[i]);
+            boxes[i].Grow(Slack);
+        }
+        var (lampsBefore, before) = Remember(file);
+        List<Lamp> otherLamps = [.. Lamps.Except(lampsBefore), .. lampsBefore.Except(Lamps)];
+        List<Bounds> others = [
+            .. boxes.Where((_, i) => !before.ContainsKey(names[i])), .. before.Where(b => !names.Contains(b.Key)).Select(static b => b.Value.Box)
+        ];
+        var shade = new SkyShade(meshes.Select((m, i) => (m.Places, m.Corners, places[i])));
+        var light = Array.ConvertAll(lit, i => new Vector4[meshes[i].Charts!.Spots.Length]);
+        Parallel.For(0, lit.Length, i => {
+            var (spots, place) = (meshes[lit[i]].Charts!.Spots, places[lit[i]]);
+            var known = before.GetValueOrDefault(names[lit[i]]).Light;
+            Parallel.For(0, spots.Length, p => light[i][p] = known != null && !HasChanged(spots[p], place) ? known[p] : shade.Look(spots[p], place, LightAt));
+        });
+        Note(file, names, boxes, lit, light);
+        return light;
+
+        bool HasChanged(LightCharts.Spot spot, Matrix4 place) {
+            if (spot.Normal == default) return false;
+            var (at, normal) = (place.Point(spot.Place), Mesh.TurnNormal(place, spot.Normal));
+            return otherLamps.Exists(lamp => lamp.Reaches(at)) || others.Exists(box => SkyShade.Meets(box, at, normal, suns, Lamps));
+        }
+
+        Vector3 LightAt(Vector3 at, Vector3 normal) {
             var (from, to) = shade.TimesAt(at, normal, way);
             return new(shade.LampShareAt(at, normal, Lamps), LightBaker.Stored(from), LightBaker.Stored(to));
-        })).AsSpan()).ToArray();
+        }
     }
 
-    IEnumerable<Part> PartsOf(int number, int thing) {
-        var (charts, place) = (meshes[thing].Charts!, places[thing]);
-        for (int low = 0; low < charts.Height; low += Square)
-            for (int left = 0; left < charts.Width; left += Square) {
-                int[] pixels = [
-                    .. from y in Enumerable.Range(low, Math.Min(Square, charts.Height - low))
-                    from x in Enumerable.Range(left, Math.Min(Square, charts.Width - left))
-                    let at = y * charts.Width + x
-                    where charts.Spots[at].Normal != default
-                    select at
-                ];
-                if (pixels.Length == 0) continue;
-                var box = new Bounds(place.Point(charts.Spots[pixels[0]].Place), default);
-                foreach (int i in pixels) box.Include(place.Point(charts.Spots[i].Place));
-                var sides = pixels.GroupBy(i => Mesh.TurnNormal(place, charts.Spots[i].Normal))
-                    .Select(side => (side.Key, side.Min(i => Vector3.Dot(side.Key, place.Point(charts.Spots[i].Place)))));
-                yield return new(number, pixels, new(box, [.. sides]));
-            }
+    (List<Lamp> Lamps, Dictionary<string, Known> Things) Remember(Source file) {
+        try {
+            using var from = new BinaryReader(new MemoryStream(file.Noted("light")));
+            if (from.BaseStream.Length == 0 || from.ReadInt32() != Version || from.ReadString() != string.Join(' ', sun)) return ([], []);
+            List<Lamp> lamps = [.. Read<Lamp>(from)];
+            var things = new Dictionary<string, Known>();
+            for (int left = from.ReadInt32(); left > 0; left--) things[from.ReadString()] = new(Read<Bounds>(from)[0], Read<Vector4>(from));
+            return (lamps, things);
+        } catch (Exception e) when (e is IOException or FormatException) { return ([], []); }
+    }
+
+    void Note(Source file, string[] names, Bounds[] boxes, int[] lit, Vector4[][] light) {
+        var all = new MemoryStream();
+        var to = new BinaryWriter(all);
+        to.Write(Version);
+        to.Write(string.Join(' ', sun));
+        Write(to, CollectionsMarshal.AsSpan(Lamps));
+        to.Write(names.Length);
+        for (int i = 0; i < names.Length; i++) {
+            to.Write(names[i]);
+            Write(to, [boxes[i]]);
+            Write(to, Array.IndexOf(lit, i) is >= 0 and var at ? light[at] : []);
+        }
+        file.Note("light", all.ToArray());
+    }
+
+    static void Write<T>(BinaryWriter to, ReadOnlySpan<T> values) where T : unmanaged {
+        to.Write(values.Length);
+        to.Write(MemoryMarshal.AsBytes(values));
+    }
+
+    static T[] Read<T>(BinaryReader from) where T : unmanaged {
+        var values = new T[from.ReadInt32()];
+        from.BaseStream.ReadExactly(MemoryMarshal.AsBytes(values.AsSpan()));
+        return values;
     }
 }

@@ -44,8 +44,7 @@ sealed class SkyShade {
 
     /// <summary>How much of the light without a lamp there is, from 0 to 1; none inside of something.</summary>
     public float? At(Vector3 place, Vector3 normal) {
-        var across = Vector3.Cross(normal, MathF.Abs(normal.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX).Normalized();
-        var up = Vector3.Cross(normal, across);
+        var (across, up) = Axes(normal);
         float blocked = 0;
         int inside = 0;
         place += normal * Off;
@@ -56,6 +55,31 @@ sealed class SkyShade {
             if (i % (Rays / Probing) == 0 && backs.Meets(place, way, ref front, out _) && ++inside > Probing / 3) return null;
         }
         return Math.Max(0, 1 - Strength * blocked / Rays);
+    }
+
+    static (Vector3 Across, Vector3 Up) Axes(Vector3 normal) {
+        var across = Vector3.Cross(normal, MathF.Abs(normal.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX).Normalized();
+        return (across, Vector3.Cross(normal, across));
+    }
+
+    /// <summary>
+    /// Whether one of the rays by which the light of a place is found leads through a box. Where none does it is the same whatever lies in there.
+    /// </summary>
+    public static bool Meets(Bounds box, Vector3 place, Vector3 normal, Vector3[] suns, List<Lamp> lamps) {
+        var (from, low, high) = (place + normal * Off, box.Min, box.Max);
+        if (Vector3.Dot(normal, box.Centre - from) + Vector3.Dot(Vector3.Abs(normal), box.Extents) > 0) {
+            if (Vector3.Distance(Vector3.Clamp(from, low, high), from) < Reach) {
+                var (across, up) = Axes(normal);
+                foreach (var one in ways)
+                    if (across * one.X + up * one.Y + normal * one.Z is var way && IsIn(way, way.Y < 0 ? ReachDown : Reach)) return true;
+            }
+            foreach (var sun in suns) if (Vector3.Dot(sun, normal) > 0 && IsIn(sun, Farthest)) return true;
+        }
+        foreach (var lamp in lamps)
+            if (lamp.Reaches(place) && IsIn((lamp.Position - place).Normalized(), Vector3.Distance(lamp.Position, place) - Lantern)) return true;
+        return false;
+
+        bool IsIn(Vector3 way, float limit) => new Lane(from, way).To(low, high, limit) < float.PositiveInfinity;
     }
 
     /// <summary>When on its way the sun reaches a place. A surface that looks away from it has its own shade.</summary>
@@ -80,7 +104,7 @@ sealed class SkyShade {
     Vector3 LampsAt(Vector3 place, Vector3 normal, List<Lamp> lamps, out Vector3 all) {
         var sum = all = Vector3.Zero;
         foreach (var lamp in lamps) {
-            if (Vector3.DistanceSquared(lamp.Position, place) > lamp.Range * lamp.Range) continue;
+            if (!lamp.Reaches(place)) continue;
             var light = lamp.At(place, out var way) * (Vector3.Dot(way, normal) * 0.5f + 0.5f);
             float distance = Vector3.Distance(lamp.Position, place) - Lantern;
             all += light;
