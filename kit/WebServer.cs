@@ -5,6 +5,7 @@ using Microsoft.AspNetCore.Builder;
 using Microsoft.AspNetCore.Connections;
 using Microsoft.AspNetCore.Hosting;
 using Microsoft.AspNetCore.Http;
+using Microsoft.AspNetCore.Server.Kestrel.Core;
 using Microsoft.Extensions.DependencyInjection;
 using Microsoft.Extensions.Hosting;
 using Microsoft.Extensions.Logging;
@@ -38,6 +39,7 @@ sealed class WebServer : IDisposable {
             options.Limits.RequestHeadersTimeout = headTime;
             options.Limits.KeepAliveTimeout = idleTime;
             options.Listen(address, port, place => {
+                place.Protocols = HttpProtocols.Http1;  // one request at a time: a line of the newer kind has a hundred
                 place.Use(next => line => Stay(line, next));
                 if (certificate != null) place.UseHttps(certificate);
             });

@@ -1,6 +1,7 @@
 using System.Globalization;
 using System.Net;
 using System.Security.Cryptography;
+using System.Text;
 using Kit;
 using MongoDB.Bson;
 
@@ -21,6 +22,7 @@ sealed class AccountBook {
 
     readonly Lock access = new();
     readonly Dictionary<string, Account> all = [];
+    readonly HashSet<string> faces = [], reserved = []; // what others see of these names, and of those by which others speak
     readonly Shares newNames = new(600, 0.5);           // each is kept until it is closed
     readonly IPlayerStore? store;
 
@@ -30,6 +32,7 @@ sealed class AccountBook {
         foreach (BsonDocument kept in store?.Accounts ?? []) {
             var account = Account.Read(kept);
             all[account.Name] = account;
+            faces.Add(FaceOf(account.Name));
         }
     }
 
@@ -37,7 +40,7 @@ sealed class AccountBook {
     public bool TrustsNames { get; init; } = true;
 
     /// <summary>By these names others speak, such as the people of a town.</summary>
-    public IReadOnlyList<string> Reserved { get; init; } = [];
+    public IEnumerable<string> Reserved { init => reserved.UnionWith(value.Select(FaceOf)); }
 
     /// <summary>Deletes what else is kept of a player, before the store forgets her.</summary>
     public Func<string, Task>? Forgets { get; set; }
@@ -67,14 +70,17 @@ sealed class AccountBook {
             if (all.TryGetValue(name, out account) && !account.TriesFrom(from).May) return false;
         }
         if (account == null) {
-            if (!IsFit(name) || store != null && shown != name && await store.Knows(name) || !newNames.Take(from)) return false;
+            bool isHers = shown == name;
+            if (!IsFit(name) || !isHers && (IsLikeOthers(name) || store != null && await store.Knows(name)) || !newNames.Take(from)) return false;
             var fresh = new Account(name, NewKey(), await Passwords.Keep(password, from));
             lock (access) {
-                if (all.TryAdd(name, fresh)) {
+                if (!all.TryGetValue(name, out account)) {
+                    if (!faces.Add(FaceOf(name)) && !isHers) return false;
+                    all.Add(name, fresh);
+                    fresh.Note(from, true);
                     store?.Keep(fresh.Write());
                     return true;
-                }
-                account = all[name];               // somebody was faster
+                }                                   // somebody was faster
             }
         }
         bool fits = await Passwords.Fits(password, account.Password, from);
@@ -82,12 +88,12 @@ sealed class AccountBook {
         return fits;
     }
 
-    bool IsFit(string name) {
-        if (name.Length is 0 or > LongestName || name.Trim() != name || IsGuest(name)) return false;
-        if (name.Any(static letter => letter == '|' || IsUnseen(letter))) return false;
+    static bool IsFit(string name) =>
+        name.Length is > 0 and <= LongestName && name.Trim() == name && !name.Any(static letter => letter == '|' || IsUnseen(letter)) && !IsGuest(name);
+
+    bool IsLikeOthers(string name) {
         string face = FaceOf(name);
-        if (Reserved.Any(other => FaceOf(other) == face)) return false;
-        lock (access) return all.ContainsKey(name) || !all.Keys.Any(other => FaceOf(other) == face);
+        lock (access) return reserved.Contains(face) || faces.Contains(face);
     }
 
     static bool IsUnseen(char letter) =>
@@ -99,8 +105,8 @@ sealed class AccountBook {
 
     /// <summary>What somebody sees of a name who reads it among others: who looks like Mira is taken for her.</summary>
     static string FaceOf(string name) {
-        string face = string.Concat(name.ToUpperInvariant().Where(char.IsLetterOrDigit)
-            .Select(static letter => Alike.IndexOf(letter) is >= 0 and var at ? Latin[at] : letter));
+        string face = string.Concat(name.ToUpperInvariant().EnumerateRunes().Where(Rune.IsLetterOrDigit)
+            .Select(static letter => Alike.IndexOf(letter.ToString(), StringComparison.Ordinal) is >= 0 and var at ? new Rune(Latin[at]) : letter));
         return face == "" ? name : face;
     }
 
@@ -141,7 +147,10 @@ sealed class AccountBook {
         lock (access) accounts = [.. all.Values.Where(account => account.Player == player || account.Name == player).Select(static account => account.Name)];
         if (Forgets != null) await Forgets(player);
         if (store != null) await store.Forget(player, accounts);
-        lock (access) foreach (string account in accounts) all.Remove(account);
+        lock (access) {
+            foreach (string account in accounts) all.Remove(account);
+            faces.IntersectWith(all.Keys.Select(FaceOf));
+        }
     }
 
     /// <summary>

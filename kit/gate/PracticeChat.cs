@@ -29,7 +29,7 @@ sealed class PracticeChat : IDisposable {
 
     readonly PracticeGate gate;
     readonly Dictionary<Session, string> players = [];
-    readonly HashSet<string> known = [];                                       // who can get letters
+    readonly HashSet<string> known = [];                                       // who can get letters while she is away
     readonly Shares newcomers = new(600, 0.5);                                 // of these
     readonly Dictionary<string, HashSet<string>> groups = [];                  // by players: where each is in
     readonly Dictionary<Talk.With, LinkedListNode<Talk>> talks = [];              // by who talks: two players, or a group
@@ -193,7 +193,8 @@ sealed class PracticeChat : IDisposable {
         if (said == null || said.Parts.Count is 0 or > MostParts || said.Extra.Length > LongestExtra || !said.Parts.All(IsGood))
             return new() { Code = BadRequest };
         bool isThere = said.Kind == Group ? IsIn(player, said.Target)
-            : said.Kind == Player && said.Target != player && (known.Contains(said.Target) || answers.ContainsKey(said.Target));
+            : said.Kind == Player && said.Target != player
+                && (known.Contains(said.Target) || players.ContainsValue(said.Target) || answers.ContainsKey(said.Target));
         if (!isThere) return new() { Code = NotThere };
         int size = 1 + said.Parts.Sum(static part => part.Text.Length / LettersOfOne + part.File.Length / BytesOfOne);
         if (!room.Take(from, size)) return new() { Code = BadRequest };

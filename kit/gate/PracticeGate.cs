@@ -63,7 +63,7 @@ sealed class PracticeGate : IDisposable {
     public AccountBook Accounts { get; init; } = new();
 
     /// <summary>Whoever is connected and hasn't logged in.</summary>
-    public Crowd<Session> Doorstep { get; } = new(Strangers);
+    public Crowd<Session> Doorstep { get; } = new(Strangers) { Household = 0 };        // nobody has to stand there for long
 
     /// <summary>For what strangers cause.</summary>
     public LineLimit LinesOfStrangers { get; } = new(10);
@@ -108,8 +108,10 @@ sealed class PracticeGate : IDisposable {
     void Welcome(Link link) {
         var session = new Session(this, link, ++clients);
         if (Everybody.Add(session, session.Address) is { } gone) {
-            LinesOfStrangers.Note(Traffic.Note, $"the gate is full: {gone.Name} has to go for {session.Name}");
+            string what = gone == session ? "finds no room" : $"has to go for {session.Name}";
+            LinesOfStrangers.Note(Traffic.Note, $"the gate is full: {gone.Name} {what}");
             gone.Vanish();
+            if (gone == session) return;
         }
         Doorstep.Add(session, session.Address)?.Vanish();
         sessions.Add(session);
