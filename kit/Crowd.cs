@@ -4,8 +4,7 @@ namespace Kit;
 
 /// <summary>
 /// All who want something of which there is only so much, by the network that each comes from. Who comes when it is full takes the place of whoever has been
-/// here longest, of the most crowded network: so nobody who wants everything keeps others out. When there are only households, all of them stay, and who
-/// comes has to wait. Whoever uses it on several threads locks it.
+/// here longest, of the most crowded network: so nobody who wants everything keeps others out. Whoever uses it on several threads locks it.
 /// </summary>
 sealed class Crowd<T>(int places) where T : class {
     const int NetworkSize = 8;                          // of an address of 16 bytes, the part that one household has
@@ -13,8 +12,8 @@ sealed class Crowd<T>(int places) where T : class {
     readonly OrderedDictionary<string, LinkedList<T>> networks = [];
     int count;
 
-    /// <summary>No network with so many is crowded.</summary>
-    public int Household { get; init; } = places / 32;
+    /// <summary>No network with so many is crowded: when all are like that nobody has to go, and who comes has to wait.</summary>
+    public int Household { get; init; }
 
     /// <summary>Gives whoever has to go for that one, if anybody has; that one itself when it doesn't get in.</summary>
     public T? Add(T one, IPAddress from) {

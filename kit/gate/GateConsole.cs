@@ -11,6 +11,7 @@ namespace Gate;
 /// <summary>The gate in a terminal.</summary>
 static class GateConsole {
     const int ConnectionsOfPlayer = 3;                  // for the game, for services and for the chat
+    const int Family = 10;                              // players at one address, who need not go when the town is full
 
     public static int Run(Arguments arguments) {
         int port = Ports.Port(arguments.Option("--port") ?? ServerSettings.Get("town_port") ?? "20000");
@@ -55,7 +56,7 @@ static class GateConsole {
         try {
             gate = new PracticeGate(
                 port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") {
-                Accounts = accounts, Everybody = new(ConnectionsOfPlayer * most + PracticeGate.Strangers),
+                Accounts = accounts, Everybody = new(ConnectionsOfPlayer * most + PracticeGate.Strangers) { Household = ConnectionsOfPlayer * Family },
                 Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null)
             };
         } catch (SocketException e) {

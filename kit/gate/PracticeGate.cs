@@ -63,7 +63,7 @@ sealed class PracticeGate : IDisposable {
     public AccountBook Accounts { get; init; } = new();
 
     /// <summary>Whoever is connected and hasn't logged in.</summary>
-    public Crowd<Session> Doorstep { get; } = new(Strangers) { Household = 0 };        // nobody has to stand there for long
+    public Crowd<Session> Doorstep { get; } = new(Strangers);
 
     /// <summary>For what strangers cause.</summary>
     public LineLimit LinesOfStrangers { get; } = new(10);
