@@ -59,8 +59,7 @@ sealed class Crowd<T>(int places) where T : class {
     }
 
     public static string NetworkOf(IPAddress address) {
-        if (address.IsIPv4MappedToIPv6) address = address.MapToIPv4();
-        byte[] bytes = address.GetAddressBytes();
+        byte[] bytes = WebServer.Plain(address).GetAddressBytes();
         return Convert.ToHexString(bytes.AsSpan(0, Math.Min(bytes.Length, NetworkSize)));
     }
 }

@@ -74,6 +74,13 @@ sealed class WebServer : IDisposable {
             : throw new FormatException($"'{text}' is no address. Write local, any or one like 192.168.0.7."),
     };
 
+    /// <summary>As people write it: a socket that hears both kinds of addresses shows older ones as newer ones.</summary>
+    public static IPAddress Plain(IPAddress address) => address.IsIPv4MappedToIPv6 ? address.MapToIPv4() : address;
+
+    /// <summary>Whom that address hears, for the operator.</summary>
+    public static string ReachOf(IPAddress address) => IPAddress.IsLoopback(address) ? "for this machine only"
+        : address.Equals(IPAddress.IPv6Any) || address.Equals(IPAddress.Any) ? "for everybody" : $"at {address}";
+
     /// <summary>With its scheme and port.</summary>
     public string Address { get; }
 

@@ -17,7 +17,7 @@ sealed class AccountBook {
     public const string WrongPassword = "wrong";
 
     const string GuestName = "Guest ", Letters = "0123456789ABCDEFGHJKMNPQRSTVWXYZ";
-    const int GuestLetters = 10, LongestName = 24, MostTries = 10, KeySize = 12;
+    const int GuestLetters = 10, LongestName = 24, MostTries = 10, KeySize = 12, NewPassword = 10;
     static readonly TimeSpan afterTries = TimeSpan.FromSeconds(10);
 
     readonly Lock access = new();
@@ -45,6 +45,9 @@ sealed class AccountBook {
     /// <summary>Deletes what else is kept of a player, before the store forgets her.</summary>
     public Func<string, Task>? Forgets { get; set; }
 
+    /// <summary>Whoever is on it is nobody here, but can still close her account.</summary>
+    public BanList Bans { get; init; } = new();
+
     public static bool IsGuest(string player) => player.StartsWith(GuestName, StringComparison.OrdinalIgnoreCase);
 
     /// <summary>The same name for the same secret, always. Nobody can try enough secrets to find one that gives somebody else's.</summary>
@@ -69,7 +72,7 @@ sealed class AccountBook {
         if (account == null) {
             bool isHers = shown == name;
             if (!IsFit(name) || !isHers && (IsLikeOthers(name) || store != null && await store.Knows(name)) || !newNames.Take(from)) return false;
-            var fresh = new Account(name, Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(KeySize)), await Passwords.Keep(password, from));
+            var fresh = new Account(name, NewKey(), await Passwords.Keep(password, from));
             lock (access) {
                 if (!all.TryGetValue(name, out account)) {
                     if (!faces.Add(FaceOf(name)) && !isHers) return false;
@@ -150,6 +153,23 @@ sealed class AccountBook {
         }
     }
 
+    /// <summary>
+    /// Gives the account another password and tells it; none when nobody has that name. Whoever has signed in before has to do it anew.
+    /// </summary>
+    public async Task<string?> Renew(string name) {
+        string password = RandomNumberGenerator.GetString("abcdefghijkmnpqrstuvwxyz23456789", NewPassword);
+        string kept = await Passwords.Keep(password, IPAddress.Loopback);
+        lock (access) {
+            if (!all.TryGetValue(name, out Account? old)) return null;
+            var account = new Account(name, NewKey(), kept) { Player = old.Player, Way = old.Way };
+            store?.Keep(account.Write());
+            all[name] = account;
+            return password;
+        }
+    }
+
+    static string NewKey() => Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(KeySize));
+
     // ---- what shows that one is a player; it is worth nothing any more when her account is closed
 
     string KeyOf(string player) { lock (access) return all.GetValueOrDefault(player)?.Key ?? ""; }
@@ -158,7 +178,7 @@ sealed class AccountBook {
     public byte[] Issue(string player) => PracticeUsers.Issue(player, KeyOf(player));
 
     /// <summary>Whose login it is; none if it is nobody's, or too old.</summary>
-    public string? Check(ReadOnlyMemory<byte> login) => PracticeUsers.Check(login, KeyOf);
+    public string? Check(ReadOnlyMemory<byte> login) => PracticeUsers.Check(login, KeyOf) is { } player && !Bans.Has(player) ? player : null;
 
     /// <summary>See <see cref="PracticeUsers.TicketOf"/>.</summary>
     public string TicketOf(string player) => PracticeUsers.TicketOf(player, KeyOf(player));
