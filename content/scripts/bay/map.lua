@@ -235,7 +235,8 @@ local function build()
     ui.place(close, -40, isPhone and 12 or 28, isPhone and 240 or 160, isPhone and 72 or 48, { 1, 1 })
     if isPhone then
         local note = parts:GetTmpText(1)
-        close.sceneObject:getBelow(Label).fontSize, note.fontSize, note.transform.anchoredPosition = 34, 28, { -312, -32 }
+        close.sceneObject:getBelow(Label).fontSize, note.fontSize = 34, 25
+        note.transform.anchoredPosition, note.transform.sizeDelta = { -312, -32 }, { 1080, 40 }
     end
     local trigger = parts:GetRectTransform(1).sceneObject:get(PointerTrigger)
     trigger:on(PointerEventKind.beginDrag):add(function() isDragged = true end)
