@@ -4,7 +4,7 @@ local ways, sight, things, stones, plates = require "bay.ways", require "bay.sig
 local signs, coast, feast, films = require "bay.signs", require "bay.coast", require "bay.feast", require "bay.films"
 local chat, people, windows, menu, arrival = require "bay.chat", require "bay.people", require "bay.windows", require "bay.menu", require "bay.arrival"
 local roles, tools, figure, evening = require "bay.roles", require "bay.tools", require "bay.figure", require "bay.evening"
-local day, lessons, deeds, tasks = require "bay.day", require "bay.lessons", require "bay.deeds", require "bay.tasks"
+local day, lessons, deeds, tasks, line = require "bay.day", require "bay.lessons", require "bay.deeds", require "bay.tasks", require "bay.line"
 local touch = LC_OnHookHelper.IsMobile() and require "bay.touch" or {}
 
 Launch = {}
@@ -46,7 +46,7 @@ local function lead(delta)
         x, z = ways.lead(math.min(delta, look), 0, 0)
     end
     hero.move(delta, x or right * c + ahead * s, z or ahead * c - right * s, keys.isDown "Stroll", not isAiming and keys.went "Jump", keys.isDown "Hurry")
-    if not isAiming and keys.went "Use" then things.use() end
+    if not isAiming and keys.went "Use" and not line.takesUse() then things.use() end
 end
 
 -- Where nobody leads her she comes to rest.
@@ -112,7 +112,7 @@ local parts <const> = {
     require "bay.gulls", require "bay.alive", require "bay.far", require "bay.firefly", stones,
     windows, require "bay.bag", tasks, require "bay.shop", require "bay.almanac",
     require "bay.finds", require "bay.stalls", evening, require "bay.arrange", require "bay.hud",
-    menu, roles, require "bay.line", { init = function() chat.init(people.signature, people.name) end, update = chat.update, close = chat.close },
+    menu, roles, line, { init = function() chat.init(people.signature, people.name) end, update = chat.update, close = chat.close },
     require "bay.sounds", tools, arrival, lessons, coast, deeds,
 }
 

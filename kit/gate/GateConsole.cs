@@ -60,7 +60,8 @@ static class GateConsole {
                 Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null)
             };
         } catch (SocketException e) {
-            throw new NotationException($"Port {port} cannot be used: {e.Message}. Try --port.");
+            throw new NotationException($"Port {port} cannot be used: {e.Message}. " +
+                (ServerSettings.Get("town_port") == null ? "Try --port." : $"\"town_port\" in {ProgramSettings.FileName} can be another one."));
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             throw new NotationException(e.Message);
         }

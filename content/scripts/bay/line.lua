@@ -44,6 +44,9 @@ local function comeBack()
     if waits[told] then people.comeBack() end
 end
 
+-- She reads what this key does now, and nothing else shall come of it.
+function line.takesUse() return waits[told] end
+
 -- A town of her own is always there; whether it keeps what she does is another matter.
 local function watchDisk(delta, leads)
     if told and leads then walked = walked + delta end

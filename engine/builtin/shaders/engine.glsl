@@ -196,9 +196,9 @@ float liveLight(float bake) {
 vec3 lampsAt(vec3 place, vec3 normal) {
     vec3 sum = vec3(0);
 #if defined(LIGHTMAP) || defined(engine_PROBES)
-    // The others lie in what is stored, and of most of these nothing does.
+    // The others lie in what is stored, and of most of these nothing does. A loop that is written out may still meet one of the others.
     int count = int(light.lampCount.y);
-    #define engine_LiveLamp(bake) (light.lampCount.z > 0 ? liveLight(bake) : 1)
+    #define engine_LiveLamp(bake) (light.lampCount.z > 0 ? liveLight(bake) : float(bake == 0))
 #else
     int count = int(light.lampCount.x);
     #define engine_LiveLamp(bake) liveLight(bake)
