@@ -12,9 +12,17 @@ sealed class Crowd<T>(int places) where T : class {
     readonly OrderedDictionary<string, LinkedList<T>> networks = [];
     int count;
 
-    /// <summary>Gives whoever has to go for that one, if anybody has.</summary>
+    /// <summary>No network with so many is crowded: when all are like that nobody has to go, and who comes has to wait.</summary>
+    public int Household { get; init; }
+
+    /// <summary>Gives whoever has to go for that one, if anybody has; that one itself when it doesn't get in.</summary>
     public T? Add(T one, IPAddress from) {
-        T? gone = count < places ? null : Take(networks.MaxBy(static network => network.Value.Count).Key);
+        T? gone = null;
+        if (count >= places) {
+            (string crowded, LinkedList<T> most) = networks.MaxBy(static network => network.Value.Count);
+            if (most.Count <= Household) return one;
+            gone = Take(crowded);
+        }
         string own = NetworkOf(from);
         if (!networks.TryGetValue(own, out LinkedList<T>? all)) networks.Add(own, all = []);
         all.AddLast(one);
@@ -51,8 +59,7 @@ sealed class Crowd<T>(int places) where T : class {
     }
 
     public static string NetworkOf(IPAddress address) {
-        if (address.IsIPv4MappedToIPv6) address = address.MapToIPv4();
-        byte[] bytes = address.GetAddressBytes();
+        byte[] bytes = WebServer.Plain(address).GetAddressBytes();
         return Convert.ToHexString(bytes.AsSpan(0, Math.Min(bytes.Length, NetworkSize)));
     }
 }

@@ -9,6 +9,9 @@ namespace Kit;
 sealed class ServerLog(TextWriter output) {
     int lost;
 
+    /// <summary>What a line begins with that an operator reads days later.</summary>
+    public static string Date => DateTime.Now.ToString("yyyy-MM-dd HH:mm:ss", CultureInfo.InvariantCulture);
+
     public void WriteLine(string line) {
         if (line.Any(char.IsControl)) line = string.Concat(line.Select(static letter => char.IsControl(letter) ? '?' : letter));
         lock (output) {

@@ -5,6 +5,7 @@ using Microsoft.AspNetCore.Builder;
 using Microsoft.AspNetCore.Connections;
 using Microsoft.AspNetCore.Hosting;
 using Microsoft.AspNetCore.Http;
+using Microsoft.AspNetCore.Server.Kestrel.Core;
 using Microsoft.Extensions.DependencyInjection;
 using Microsoft.Extensions.Hosting;
 using Microsoft.Extensions.Logging;
@@ -38,6 +39,7 @@ sealed class WebServer : IDisposable {
             options.Limits.RequestHeadersTimeout = headTime;
             options.Limits.KeepAliveTimeout = idleTime;
             options.Listen(address, port, place => {
+                place.Protocols = HttpProtocols.Http1;  // one request at a time: a line of the newer kind has a hundred
                 place.Use(next => line => Stay(line, next));
                 if (certificate != null) place.UseHttps(certificate);
             });
@@ -71,6 +73,13 @@ sealed class WebServer : IDisposable {
         _ => IPAddress.TryParse(text, out IPAddress? address) ? address
             : throw new FormatException($"'{text}' is no address. Write local, any or one like 192.168.0.7."),
     };
+
+    /// <summary>As people write it: a socket that hears both kinds of addresses shows older ones as newer ones.</summary>
+    public static IPAddress Plain(IPAddress address) => address.IsIPv4MappedToIPv6 ? address.MapToIPv4() : address;
+
+    /// <summary>Whom that address hears, for the operator.</summary>
+    public static string ReachOf(IPAddress address) => IPAddress.IsLoopback(address) ? "for this machine only"
+        : address.Equals(IPAddress.IPv6Any) || address.Equals(IPAddress.Any) ? "for everybody" : $"at {address}";
 
     /// <summary>With its scheme and port.</summary>
     public string Address { get; }

@@ -10,6 +10,7 @@ varying vec3 place;
 varying vec3 right;
 varying vec3 away;
 varying float across;
+varying vec3 lamps;
 varying vec4 tint;
 #pass Forward
 #vertex
@@ -36,6 +37,7 @@ void main() {
     // Clothes lie over bodies, and heads over both.
     float over = _DataVector.x == 0 ? 0 : _DataVector.x == 5 ? 1 : 2;
     place = stands + right * (vertexPosition.x * cell.x * scale.x) + vec3(0, (corner.y * cell.y - foot) * scale.y, 0) - away * over * 0.015;
+    lamps = lampsAt(place, normalize(vec3(0, 0.25, 0) - away));           // the same for all that is seen of them, nearly
     gl_Position = toClip(place);
 }
 #fragment
@@ -43,6 +45,8 @@ void main() {
     vec4 seen = texture(_AtlasArray, uv);
     if (seen.a < 0.4) discard;
     // They are round.
+    knowsLamps = true;
+    knownLamps = lamps;
     vec3 normal = normalize(right * across * 1.7 - away + vec3(0, 0.25, 0));
     pixel = vec4(fogged(seen.rgb * tint.rgb * untintedLightAt(place, normal) * light._PlayerLightColor.rgb, place), 1);
 }

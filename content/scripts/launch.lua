@@ -4,11 +4,12 @@ local ways, sight, things, stones, plates = require "bay.ways", require "bay.sig
 local signs, coast, feast, films = require "bay.signs", require "bay.coast", require "bay.feast", require "bay.films"
 local chat, people, windows, menu, arrival = require "bay.chat", require "bay.people", require "bay.windows", require "bay.menu", require "bay.arrival"
 local roles, tools, figure, evening = require "bay.roles", require "bay.tools", require "bay.figure", require "bay.evening"
-local day, lessons, deeds, tasks = require "bay.day", require "bay.lessons", require "bay.deeds", require "bay.tasks"
+local day, lessons, deeds, tasks, line = require "bay.day", require "bay.lessons", require "bay.deeds", require "bay.tasks", require "bay.line"
 local touch = LC_OnHookHelper.IsMobile() and require "bay.touch" or {}
 
 Launch = {}
 
+local look <const> = 0.05                               -- seconds that she goes on a way before she looks again where it leads
 local veil, goal
 local isReady, isPlaying = false, false
 
@@ -22,10 +23,12 @@ local function hangSigns()
         above.localPosition = { 0, 1.95, 0 }
         signs.add(above, place, "boat", function() evening.travel(place) end)
         local x = place ~= "town" and math.max(1, math.min(3.1, at.x)) or at.x
-        things.add {
+        local thing = {
             place = { x = x, y = 1.3, z = at.z }, height = 1.2, reach = place == "town" and 5 or 1.5,
             boat = place, use = function() evening.travel(place) end,
         }
+        things.add(thing)
+        sight.addPlace(thing, { x = at.x, y = at.y, z = at.z }, 0.8, 2)
     end
 end
 
@@ -35,10 +38,15 @@ local function lead(delta)
     if isAiming then right, ahead = 0, 0 end
     local yaw = math.rad(eye.yaw)
     local s, c = math.sin(yaw), math.cos(yaw)
-    local x, z = ways.lead(delta, right, ahead)
+    local x, z = ways.lead(math.min(delta, look), right, ahead)
     eye.trail(delta, x ~= nil)
+    while x and delta > look do                         -- however slow the machine is, she sees the next corner in time
+        hero.move(look, x, z, keys.isDown "Stroll", false, keys.isDown "Hurry")
+        delta = delta - look
+        x, z = ways.lead(math.min(delta, look), 0, 0)
+    end
     hero.move(delta, x or right * c + ahead * s, z or ahead * c - right * s, keys.isDown "Stroll", not isAiming and keys.went "Jump", keys.isDown "Hurry")
-    if not isAiming and keys.went "Use" then things.use() end
+    if not isAiming and keys.went "Use" and not line.takesUse() then things.use() end
 end
 
 -- Where nobody leads her she comes to rest.
@@ -104,7 +112,7 @@ local parts <const> = {
     require "bay.gulls", require "bay.alive", require "bay.far", require "bay.firefly", stones,
     windows, require "bay.bag", tasks, require "bay.shop", require "bay.almanac",
     require "bay.finds", require "bay.stalls", evening, require "bay.arrange", require "bay.hud",
-    menu, roles, require "bay.line", { init = function() chat.init(people.signature, people.name) end, update = chat.update, close = chat.close },
+    menu, roles, line, { init = function() chat.init(people.signature, people.name) end, update = chat.update, close = chat.close },
     require "bay.sounds", tools, arrival, lessons, coast, deeds,
 }
 

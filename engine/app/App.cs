@@ -129,7 +129,9 @@ public static class App {
             return;
         }
         try { Process.Start(new ProcessStartInfo(address.AbsoluteUri) { UseShellExecute = true })?.Dispose(); }
-        catch (Exception e) { Log.Warning($"No browser opens {address.GetLeftPart(UriPartial.Path)}: {e.Message}"); }         // what follows may be secret
+        catch (Exception e) {                            // which may repeat the address, and what follows the path may be secret
+            Log.Warning($"No browser opens {address.GetLeftPart(UriPartial.Path)}: {e.Message.Replace(address.AbsoluteUri, "it")}");
+        }
     }
 
     /// <summary>Somebody wants to quit: answer false to refuse.</summary>

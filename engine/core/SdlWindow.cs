@@ -19,6 +19,7 @@ static unsafe class SdlWindow {
         SdlWindow.tell = tell;
         SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1"u8);
         SDL_SetHint(SDL_HINT_APP_NAME, title);
+        SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"u8);          // the click that brings the window to the front counts
         SDL_SetHint(SDL_HINT_IME_IMPLEMENTED_UI, "composition"u8);     // text fields show it themselves
         // That driver needs EGL, which Windows doesn't have: there nobody sees the usual window.
         bool isHidden = offScreen && OperatingSystem.IsWindows();

@@ -71,11 +71,13 @@ sealed class DeliveryServer : IDisposable {
             else if (wrong != DeliveryFault.NotFound && path.StartsWith(folder, StringComparison.Ordinal) && File.Exists(path))
                 await Send(path, request.Headers.Range, response, wrong, gone.Token);
             else response.StatusCode = StatusCodes.Status404NotFound;
-            Served?.Invoke($"{response.StatusCode} {name} {request.Headers.Range}");
+            Tell($"{DeliveryTree.MeaningOf(name)}: {response.StatusCode} {name} {request.Headers.Range}".TrimEnd());
         } catch (InvalidDataException e) {
             response.StatusCode = StatusCodes.Status500InternalServerError;
-            Served?.Invoke($"{response.StatusCode} {name}: {e.Message}");
-        } catch (Exception e) when (e is OperationCanceledException or IOException) { Served?.Invoke($"{name}: {e.Message}"); }      // the client went away
+            Tell($"{response.StatusCode} {name}: {e.Message}");
+        } catch (Exception e) when (e is OperationCanceledException or IOException) { Tell($"{name}: {e.Message}"); }       // the client went away
+
+        void Tell(string what) => Served?.Invoke($"{WebServer.Plain(context.Connection.RemoteIpAddress!)} {what}");
     }
 
     async Task Send(string path, string? wanted, HttpResponse response, DeliveryFault wrong, CancellationToken gone) {

@@ -110,6 +110,12 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
         ["data"] = new JsonObject { ["client_config"] = new JsonObject { ["latest_version"] = version, ["cdn_list"] = places, ["enable_update"] = hasPatch } }
     };
 
+    /// <summary>What a game wants that asks for this file, for the log of an operator.</summary>
+    public static string MeaningOf(string name) =>
+        name.EndsWith("/clientconfig.json", StringComparison.Ordinal) ? "asks what is new"
+        : name.Split('/') is [.., ['P', .. var patch], "Package", _] ? $"fetches patch {patch}"
+        : "wants";
+
     /// <summary>What was published while the servers were elsewhere is found at these ones.</summary>
     public void Move() {
         if (!File.Exists(FeedFile)) return;

@@ -54,10 +54,10 @@ try {
     using var server = new DeliveryServer(folder!, port, listeners, certificate) { Speed = speed };
     var log = new ServerLog(Console.Out);
     var requests = new LineLimit(20);                   // anybody can ask for anything, as often as he likes
-    server.Served += line => requests.Note(log.WriteLine, line);
+    server.Served += line => requests.Note(log.WriteLine, $"{ServerLog.Date}  {line}");
     if (fault != DeliveryFault.None) server.Misbehave(fault);
     if (!Directory.Exists(folder)) log.WriteLine($"There is no folder {folder} yet: games find nothing here until \"delivery patch\" has made it");
-    log.WriteLine($"{server.Address} serves {folder}; Ctrl+C ends it");
+    log.WriteLine($"{ServerLog.Date}  port {new Uri(server.Address).Port} serves {folder} {WebServer.ReachOf(listeners)}; Ctrl+C ends it");
     var end = new ManualResetEventSlim();
     using var signals = new EndSignals(end.Set);
     if (isAttached) new Thread(() => { while (Console.ReadLine() != null) { } end.Set(); }) { IsBackground = true }.Start();

@@ -104,7 +104,8 @@ static class Making {
             keys.MustFit(content.Key, content.Name);
             tree.Know(content);
         }
-        foreach (string left in tree.Known.SelectMany(Publish).Distinct().ToList()) Console.Error.WriteLine($"warning: a patch can't bring {left}");
+        foreach (string left in tree.Known.SelectMany(Publish).Distinct().ToList())
+            Console.Error.WriteLine($"warning: a patch can't bring {left}{ContentBundles.Loss(left)}");
         return 0;
 
         List<string> Publish(ShippedContent shipped) {

@@ -1,6 +1,7 @@
 using System.Globalization;
 using System.Net;
 using System.Security.Cryptography;
+using System.Text;
 using Kit;
 using MongoDB.Bson;
 
@@ -16,11 +17,12 @@ sealed class AccountBook {
     public const string WrongPassword = "wrong";
 
     const string GuestName = "Guest ", Letters = "0123456789ABCDEFGHJKMNPQRSTVWXYZ";
-    const int GuestLetters = 10, LongestName = 24, MostTries = 10, KeySize = 12;
+    const int GuestLetters = 10, LongestName = 24, MostTries = 10, KeySize = 12, NewPassword = 10;
     static readonly TimeSpan afterTries = TimeSpan.FromSeconds(10);
 
     readonly Lock access = new();
     readonly Dictionary<string, Account> all = [];
+    readonly HashSet<string> faces = [], reserved = []; // what others see of these names, and of those by which others speak
     readonly Shares newNames = new(600, 0.5);           // each is kept until it is closed
     readonly IPlayerStore? store;
 
@@ -30,6 +32,7 @@ sealed class AccountBook {
         foreach (BsonDocument kept in store?.Accounts ?? []) {
             var account = Account.Read(kept);
             all[account.Name] = account;
+            faces.Add(FaceOf(account.Name));
         }
     }
 
@@ -37,10 +40,13 @@ sealed class AccountBook {
     public bool TrustsNames { get; init; } = true;
 
     /// <summary>By these names others speak, such as the people of a town.</summary>
-    public IReadOnlyList<string> Reserved { get; init; } = [];
+    public IEnumerable<string> Reserved { init => reserved.UnionWith(value.Select(FaceOf)); }
 
     /// <summary>Deletes what else is kept of a player, before the store forgets her.</summary>
     public Func<string, Task>? Forgets { get; set; }
+
+    /// <summary>Whoever is on it is nobody here, but can still close her account.</summary>
+    public BanList Bans { get; init; } = new();
 
     public static bool IsGuest(string player) => player.StartsWith(GuestName, StringComparison.OrdinalIgnoreCase);
 
@@ -64,14 +70,17 @@ sealed class AccountBook {
             if (all.TryGetValue(name, out account) && !account.TriesFrom(from).May) return false;
         }
         if (account == null) {
-            if (!IsFit(name) || store != null && shown != name && await store.Knows(name) || !newNames.Take(from)) return false;
-            var fresh = new Account(name, Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(KeySize)), await Passwords.Keep(password, from));
+            bool isHers = shown == name;
+            if (!IsFit(name) || !isHers && (IsLikeOthers(name) || store != null && await store.Knows(name)) || !newNames.Take(from)) return false;
+            var fresh = new Account(name, NewKey(), await Passwords.Keep(password, from));
             lock (access) {
-                if (all.TryAdd(name, fresh)) {
+                if (!all.TryGetValue(name, out account)) {
+                    if (!faces.Add(FaceOf(name)) && !isHers) return false;
+                    all.Add(name, fresh);
+                    fresh.Note(from, true);
                     store?.Keep(fresh.Write());
                     return true;
-                }
-                account = all[name];               // somebody was faster
+                }                                   // somebody was faster
             }
         }
         bool fits = await Passwords.Fits(password, account.Password, from);
@@ -79,12 +88,12 @@ sealed class AccountBook {
         return fits;
     }
 
-    bool IsFit(string name) {
-        if (name.Length is 0 or > LongestName || name.Trim() != name || IsGuest(name)) return false;
-        if (name.Any(static letter => letter == '|' || IsUnseen(letter))) return false;
+    static bool IsFit(string name) =>
+        name.Length is > 0 and <= LongestName && name.Trim() == name && !name.Any(static letter => letter == '|' || IsUnseen(letter)) && !IsGuest(name);
+
+    bool IsLikeOthers(string name) {
         string face = FaceOf(name);
-        if (Reserved.Any(other => FaceOf(other) == face)) return false;
-        lock (access) return all.ContainsKey(name) || !all.Keys.Any(other => FaceOf(other) == face);
+        lock (access) return reserved.Contains(face) || faces.Contains(face);
     }
 
     static bool IsUnseen(char letter) =>
@@ -96,8 +105,8 @@ sealed class AccountBook {
 
     /// <summary>What somebody sees of a name who reads it among others: who looks like Mira is taken for her.</summary>
     static string FaceOf(string name) {
-        string face = string.Concat(name.ToUpperInvariant().Where(char.IsLetterOrDigit)
-            .Select(static letter => Alike.IndexOf(letter) is >= 0 and var at ? Latin[at] : letter));
+        string face = string.Concat(name.ToUpperInvariant().EnumerateRunes().Where(Rune.IsLetterOrDigit)
+            .Select(static letter => Alike.IndexOf(letter.ToString(), StringComparison.Ordinal) is >= 0 and var at ? new Rune(Latin[at]) : letter));
         return face == "" ? name : face;
     }
 
@@ -138,8 +147,28 @@ sealed class AccountBook {
         lock (access) accounts = [.. all.Values.Where(account => account.Player == player || account.Name == player).Select(static account => account.Name)];
         if (Forgets != null) await Forgets(player);
         if (store != null) await store.Forget(player, accounts);
-        lock (access) foreach (string account in accounts) all.Remove(account);
+        lock (access) {
+            foreach (string account in accounts) all.Remove(account);
+            faces.IntersectWith(all.Keys.Select(FaceOf));
+        }
     }
+
+    /// <summary>
+    /// Gives the account another password and tells it; none when nobody has that name. Whoever has signed in before has to do it anew.
+    /// </summary>
+    public async Task<string?> Renew(string name) {
+        string password = RandomNumberGenerator.GetString("abcdefghijkmnpqrstuvwxyz23456789", NewPassword);
+        string kept = await Passwords.Keep(password, IPAddress.Loopback);
+        lock (access) {
+            if (!all.TryGetValue(name, out Account? old)) return null;
+            var account = new Account(name, NewKey(), kept) { Player = old.Player, Way = old.Way };
+            store?.Keep(account.Write());
+            all[name] = account;
+            return password;
+        }
+    }
+
+    static string NewKey() => Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(KeySize));
 
     // ---- what shows that one is a player; it is worth nothing any more when her account is closed
 
@@ -149,7 +178,7 @@ sealed class AccountBook {
     public byte[] Issue(string player) => PracticeUsers.Issue(player, KeyOf(player));
 
     /// <summary>Whose login it is; none if it is nobody's, or too old.</summary>
-    public string? Check(ReadOnlyMemory<byte> login) => PracticeUsers.Check(login, KeyOf);
+    public string? Check(ReadOnlyMemory<byte> login) => PracticeUsers.Check(login, KeyOf) is { } player && !Bans.Has(player) ? player : null;
 
     /// <summary>See <see cref="PracticeUsers.TicketOf"/>.</summary>
     public string TicketOf(string player) => PracticeUsers.TicketOf(player, KeyOf(player));

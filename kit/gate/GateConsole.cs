@@ -11,6 +11,7 @@ namespace Gate;
 /// <summary>The gate in a terminal.</summary>
 static class GateConsole {
     const int ConnectionsOfPlayer = 3;                  // for the game, for services and for the chat
+    const int Family = 10;                              // players at one address, who need not go when the town is full
 
     public static int Run(Arguments arguments) {
         int port = Ports.Port(arguments.Option("--port") ?? ServerSettings.Get("town_port") ?? "20000");
@@ -43,28 +44,33 @@ static class GateConsole {
 
         if (hotfix > 0) Mend(town ?? throw new NotationException("Only a town tells its players of hotfixes"), hotfix);
 
+        bool isForOthers = !IPAddress.IsLoopback(address), hasOwnKeys = PracticeKey.IsOwn && PracticeUsers.HasOwnSecret;
+        if (town != null && isForOthers && !hasOwnKeys) throw new NotationException(
+            $"The town opens for others only with keys of its own: everybody knows those that it has now, and could come in as anybody. Give it " +
+            $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName}, or write \"listen\": \"local\" there.");
         var accounts = new AccountBook(town) {
-            TrustsNames = IPAddress.IsLoopback(address), Reserved = [.. PracticeChat.Names, .. people == null ? [] : Folk.NamesIn(Read(people))]
+            TrustsNames = !isForOthers, Bans = new(storage == null ? null : storage + ".banned"),
+            Reserved = [.. PracticeChat.Names, PracticeChat.Operator, .. people == null ? [] : Folk.NamesIn(Read(people))]
         };
         PracticeGate gate;
         try {
             gate = new PracticeGate(
                 port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") {
-                Accounts = accounts, Everybody = new(ConnectionsOfPlayer * most + PracticeGate.Strangers),
+                Accounts = accounts, Everybody = new(ConnectionsOfPlayer * most + PracticeGate.Strangers) { Household = ConnectionsOfPlayer * Family },
                 Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null)
             };
         } catch (SocketException e) {
-            throw new NotationException($"Port {port} cannot be used: {e.Message}. Try --port.");
+            throw new NotationException($"Port {port} cannot be used: {e.Message}. " +
+                (ServerSettings.Get("town_port") == null ? "Try --port." : $"\"town_port\" in {ProgramSettings.FileName} can be another one."));
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             throw new NotationException(e.Message);
         }
         accounts.Forgets = gate.Forget;
-        using PracticeWeb? web = OpenWeb(address, webPort, pagesPort, notices, traffic, gate.Port, accounts, town != null && !IPAddress.IsLoopback(address));
-        string reach = IPAddress.IsLoopback(address) ? "for this machine only"
-            : address.Equals(IPAddress.IPv6Any) || address.Equals(IPAddress.Any) ? "for everybody" : $"at {address}";
+        using PracticeWeb? web = OpenWeb(address, webPort, pagesPort, notices, traffic, gate.Port, accounts, town != null && isForOthers);
+        string reach = WebServer.ReachOf(address);
         traffic.Note($"{(town == null ? "the practice gate" : "the town")} listens on port {gate.Port}, {reach}; type help or quit");
         if (network.Loss + network.Reorder + network.Bad + network.Delay.TotalSeconds > 0) traffic.Note($"the network: {network}");
-        if (!IPAddress.IsLoopback(address) && !(PracticeKey.IsOwn && PracticeUsers.HasOwnSecret))
+        if (isForOthers && !hasOwnKeys)
             traffic.Note("WARNING: others can reach this server, and everybody knows its key: they can come in as anybody. " +
                 $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName} are for keys of its own");
         using var signals = new EndSignals(gate.Dispose);
@@ -136,10 +142,10 @@ static class GateConsole {
         while (Console.ReadLine()?.Trim() is { } line) {
             try {
                 if (line == "quit") gate.Dispose();
-                else if (town != null) Lead(town, line);
+                else if (town != null) Lead(gate, town, line);
                 else if (line == "help") Console.WriteLine(Command.Help);
                 else if (line != "") gate.Do(line);
-            } catch (NotationException e) {
+            } catch (Exception e) when (e is NotationException or IOException or UnauthorizedAccessException) {
                 Console.WriteLine(e.Message);
             }
         }
@@ -148,14 +154,17 @@ static class GateConsole {
 
     public const string TownHelp = """
           who                          the names of all who are in the town
+          say TEXT                     everybody who is there reads it in the chat
           home NAME                    sends a player home; she can come back
           home all                     sends all home, some at a time, and lets nobody in until they have gone
+          ban NAME, unban NAME         sends a player home, and lets her in no more; takes it back
+          password NAME                gives an account another password, for whoever has lost hers
           hotfix NUMBER                everybody's game gets this script, made by "delivery hotfix"; 0 takes it back
           quit                         ends the town; everybody is saved
         """;
 
     /// <summary>What an operator says to a town. Bad weather and faults are for practice gates.</summary>
-    static void Lead(HostedGame town, string line) {
+    static void Lead(PracticeGate gate, HostedGame town, string line) {
         (string verb, string rest) = Script.Split(line);
         switch (verb) {
             case "": break;
@@ -164,9 +173,26 @@ static class GateConsole {
                 string[] players = town.Players().Result;
                 Console.WriteLine(players.Length == 0 ? "Nobody is in the town." : $"{players.Length} in the town: {string.Join(", ", players)}");
                 break;
-            case "home" when rest == "all": town.SendAllHome(); break;
+            case "say" when rest != "": gate.Loop.Post(() => gate.Services.Announce(rest)); break;
+            case "home" when rest == "all":
+                town.SendAllHome();
+                Console.WriteLine("All go home, and nobody comes in until they have gone.");
+                break;
             case "home" when rest != "":
                 Console.WriteLine(town.SendHome(rest).Result ? $"{rest} goes home." : $"Nobody called {rest} is in the town. Type who.");
+                break;
+            case "ban" when rest != "":
+                if (!gate.Accounts.Has(rest) && !town.Knows(rest).Result) throw new NotationException($"Nobody called {rest} has been here. Type who.");
+                gate.Accounts.Bans.Set(rest, true);
+                _ = town.SendHome(rest);
+                gate.Loop.Post(() => gate.Services.Silence(rest));
+                Console.WriteLine($"{rest} is banned.");
+                break;
+            case "unban" when rest != "":
+                Console.WriteLine(gate.Accounts.Bans.Set(rest, false) ? $"{rest} can come in again." : $"{rest} is not banned.");
+                break;
+            case "password" when rest != "":
+                Console.WriteLine(gate.Accounts.Renew(rest).Result is { } password ? $"The password of {rest} is now {password}" : $"{rest} has no account.");
                 break;
             case "hotfix": Mend(town, Number(rest)); break;
             default: throw new NotationException($"'{line}' is not understood. There are:\n{TownHelp}");

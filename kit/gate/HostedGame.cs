@@ -146,7 +146,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
             return;
         }
         LeaveFigure(session);
-        session.Note($"is {player}, who comes in");
+        session.Note($"at {session.Address} is {player}, who comes in");
         world.Enter(clients[session] = new HostedClient(session) { Player = player }, player);
     }
 

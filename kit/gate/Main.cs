@@ -98,7 +98,7 @@ static int PrintHelp() {
           gate signature NAME          prints what a player has after the login, for services that ask who she is
 
           gate crowd --town HOST:PORT  a hundred players who come, walk, break off and come back, some rogues, and a gang
-                                       that fills memory, chat and log. --players, --rogues, --seconds and --seed say how
+                                       that fills memory, chat, log and connections. --players, --rogues, --seconds and --seed say how
                                        many, how long, and which, --together how many of them stand in one place. It says
                                        how soon the town answers; more than 0.3 s is a fault with --hurry, on a machine
                                        that has time. kit/baddays has them tell what a town has lost that was killed

@@ -14,6 +14,9 @@ namespace Gate;
 sealed class PracticeChat : IDisposable {
     public const string Service = "ChatService";
 
+    /// <summary>By this name whoever runs the town speaks.</summary>
+    public const string Operator = "Harbour master";
+
     // What clients are told, as their own numbers say it.
     const int Done = 0, BadLogin = 2, BadRequest = 3, NotThere = 5, BadWord = 80001;
     const uint Player = 1, Group = 2, Text = 0, Voice = 2;
@@ -26,7 +29,7 @@ sealed class PracticeChat : IDisposable {
 
     readonly PracticeGate gate;
     readonly Dictionary<Session, string> players = [];
-    readonly HashSet<string> known = [];                                       // who can get letters
+    readonly HashSet<string> known = [];                                       // who can get letters while she is away
     readonly Shares newcomers = new(600, 0.5);                                 // of these
     readonly Dictionary<string, HashSet<string>> groups = [];                  // by players: where each is in
     readonly Dictionary<Talk.With, LinkedListNode<Talk>> talks = [];              // by who talks: two players, or a group
@@ -172,13 +175,26 @@ sealed class PracticeChat : IDisposable {
 
     bool IsIn(string player, string group) => this.groups.TryGetValue(player, out HashSet<string>? groups) && groups.Contains(group);
 
+    /// <summary>Ends her connections. Where she was stays hers.</summary>
+    public void Silence(string player) {
+        foreach (Session session in players.Where(entry => entry.Value == player).Select(static entry => entry.Key).ToArray()) session.Close();
+    }
+
     // ---- what they say
+
+    /// <summary>In the harbour, where all are.</summary>
+    public void Announce(string text) {
+        Said said = New(Operator, "harbour", Group, text);
+        Deliver(said);
+        Keep(said);
+    }
 
     Answer Send(string player, Said? said, IPAddress from) {
         if (said == null || said.Parts.Count is 0 or > MostParts || said.Extra.Length > LongestExtra || !said.Parts.All(IsGood))
             return new() { Code = BadRequest };
         bool isThere = said.Kind == Group ? IsIn(player, said.Target)
-            : said.Kind == Player && said.Target != player && (known.Contains(said.Target) || answers.ContainsKey(said.Target));
+            : said.Kind == Player && said.Target != player
+                && (known.Contains(said.Target) || players.ContainsValue(said.Target) || answers.ContainsKey(said.Target));
         if (!isThere) return new() { Code = NotThere };
         int size = 1 + said.Parts.Sum(static part => part.Text.Length / LettersOfOne + part.File.Length / BytesOfOne);
         if (!room.Take(from, size)) return new() { Code = BadRequest };

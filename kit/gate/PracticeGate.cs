@@ -108,8 +108,10 @@ sealed class PracticeGate : IDisposable {
     void Welcome(Link link) {
         var session = new Session(this, link, ++clients);
         if (Everybody.Add(session, session.Address) is { } gone) {
-            LinesOfStrangers.Note(Traffic.Note, $"the gate is full: {gone.Name} has to go for {session.Name}");
+            string what = gone == session ? "finds no room" : $"has to go for {session.Name}";
+            LinesOfStrangers.Note(Traffic.Note, $"the gate is full: {gone.Name} {what}");
             gone.Vanish();
+            if (gone == session) return;
         }
         Doorstep.Add(session, session.Address)?.Vanish();
         sessions.Add(session);

@@ -18,6 +18,12 @@ sealed class PracticeServices(PracticeGate gate, string? chatFile) : IDisposable
     /// <summary>Deletes what a player has said. Done when the disk has nothing of it any more.</summary>
     public Task Forget(string player) => chat.Forget(player);
 
+    /// <summary>The operator says something to all players.</summary>
+    public void Announce(string text) => chat.Announce(text);
+
+    /// <summary>Nobody hears that player any more until she logs in again.</summary>
+    public void Silence(string player) => chat.Silence(player);
+
     public void Dispose() => chat.Dispose();
 
     /// <summary>None when the gate has no such service; then the caller waits in vain, as with a real one.</summary>
@@ -25,14 +31,13 @@ sealed class PracticeServices(PracticeGate gate, string? chatFile) : IDisposable
         ReadOnlyMemory<byte> data = request.Params.Memory;
         switch (request.Service, request.Method) {
             case ("LoginService", "verifySdk"):
-                return session.Accounts.PlayerWith(Read<LoginAgent.VerifyWithSdkRequest>(data).Ticket) is { } player
+                string? player = session.Accounts.PlayerWith(Read<LoginAgent.VerifyWithSdkRequest>(data).Ticket);
+                return player != null && !session.Accounts.Bans.Has(player)
                     ? Write(new LoginAgent.VerifyWithSdkResponse { Token = LogIn(session, player) })
-                    : Write(new LoginAgent.VerifyWithSdkResponse {
-                        Ret = [false, $"tickets come from /sdk/login; without it, the only one here is {PracticeUsers.Ticket}"]
-                    });
+                    : Write(new LoginAgent.VerifyWithSdkResponse { Ret = [false, Refuse(session, player)] });
             case ("LoginService", "verifyWithoutSdk"):
                 string? user = Read<LoginAgent.VerifyWithoutSdkRequest>(data).Username;
-                return session.Accounts.TrustsNames && !string.IsNullOrEmpty(user)
+                return session.Accounts.TrustsNames && !string.IsNullOrEmpty(user) && !session.Accounts.Bans.Has(user)
                     ? Write(new LoginAgent.VerifyWithoutSdkResponse { Token = LogIn(session, user) })
                     : Write(new LoginAgent.VerifyWithoutSdkResponse { Ret = [false, "nobody gets in by name alone, since others can reach this server"] });
             case ("DirectoryService", "getServerInfos"):
@@ -67,6 +72,11 @@ sealed class PracticeServices(PracticeGate gate, string? chatFile) : IDisposable
                 session.Note($"calls {request.Service}.{request.Method}, which this gate does not have; there will be no answer");
                 return null;
         }
+    }
+
+    static string Refuse(Session session, string? player) {
+        session.Note($"at {session.Address} isn't let in: {(player == null ? "her game shows no account or guest of this town" : $"{player} is banned")}");
+        return player == null ? $"tickets come from /sdk/login; without it, the only one here is {PracticeUsers.Ticket}" : "she is banned";
     }
 
     static byte[] LogIn(Session session, string player) {

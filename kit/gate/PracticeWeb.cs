@@ -110,8 +110,9 @@ sealed class PracticeWeb : IDisposable {
         try {
             while (await body.ReadAsync(block) is var count and > 0) {
                 read.Write(block, 0, count);
+                long all = Interlocked.Add(ref inHand, count);
                 if (read.Length > most) throw new BadHttpRequestException("the request is too long", StatusCodes.Status413PayloadTooLarge);
-                if (Interlocked.Add(ref inHand, count) > MostInHand && read.Length > Short) throw new TimeoutException("too much is sent at once");
+                if (all > MostInHand && read.Length > Short) throw new TimeoutException("too much is sent at once");
             }
             return read.ToArray();
         } finally {

@@ -59,7 +59,7 @@ sealed class Session : RpcChannel {
     public bool IsOpen => link.IsOpen;
 
     /// <summary>Where the client is. It says nothing about who that is.</summary>
-    public IPAddress Address => ((IPEndPoint)link.Peer).Address;
+    public IPAddress Address => WebServer.Plain(((IPEndPoint)link.Peer).Address);
 
     /// <summary>Who the players of this gate are.</summary>
     public AccountBook Accounts => gate.Accounts;

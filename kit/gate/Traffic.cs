@@ -31,7 +31,7 @@ sealed class Traffic(TextWriter output) {
     public void Note(string text) => Print("-- " + LineLimit.Shorten(text));
 
     void Print(string text) {
-        string time = HasDate ? DateTime.Now.ToString("yyyy-MM-dd HH:mm:ss", CultureInfo.InvariantCulture)
+        string time = HasDate ? ServerLog.Date
             : Stopwatch.GetElapsedTime(start).TotalSeconds.ToString("0.000", CultureInfo.InvariantCulture).PadLeft(8);
         log.WriteLine($"{time}  {text}");
     }

@@ -237,6 +237,10 @@ public sealed class TownTests : IDisposable {
         Assert.Equal([false], Ask("Point(0, 0)"));
         Assert.Equal([true], Ask("Point(0, -400)"));
         Assert.Equal([false], Ask("Point(0, -500)"));   // where nothing is
+        Do("hero.x, hero.y, hero.z = 0, 0.5, -400");    // no way begins there: she is brought back
+        App.RunFrames(10);
+        Assert.Equal([false], Ask("Point(0, 0)"));
+        Assert.True(App.RunUntil(static () => Hero.Z > -20, 10), $"she is still at {Hero}");
         run.End();
         Assert.Empty(run.Errors);
     }

@@ -65,6 +65,7 @@ public class BindingTests : EngineTest {
             child:lift(3)
             local chance = RandomSource(1)
             assert(chance:range(0, 5) % 1 == 0 and chance:range(0.0, 1.0) % 1 > 0)
+            assert(not EngineExtension.Raycast(Ray({0, 0, 0}, {0, 1, 0}), 5, 2 ^ 3))
             local names = {}
             for name in pairs(Transform) do names[name] = true end
             assert(names.position and names.childCount and names.lookAt and child.transform.position.y == 7)

@@ -3,7 +3,7 @@
 local ui, words, windows = require "bay.ui", require "bay.words", require "bay.windows"
 
 local account = { name = "" }
-local guest <const>, publisher <const> = 3, 32
+local guest <const>, publisher <const>, wrong <const> = 3, 32, 401
 local accountWays <const> = { [guest] = "wayGuest", [15] = "wayName", [publisher] = "wayPage" }
 local canvas, menu, start                               -- start: what happens when she is in
 local line, plate, plateText, plateTime                 -- the line on the title; words that go by themselves
@@ -75,7 +75,6 @@ local function tell(text, buttons, stays)
 end
 
 local screens, early = {}, nil                          -- what was asked before there was a place for it
-local waiting                                           -- shows what the sign-in waits for
 
 function screens.agreement(text)
     sheet("agreement", 560, function(above)
@@ -94,27 +93,32 @@ function screens.realName()
     end, cancel)
 end
 
--- A sign-in that waited for this has its own words, on a page for example.
-function screens.agreed() (account.isAsking and waiting or back)() end
+-- A sign-in that waited for this goes on.
+function screens.agreed() if account.isAsking and not start then tell(words.asking, { { "cancel", cancel } }) else back() end end
 function screens.exit(text) tell(text ~= "" and text or words.mustLeave, { { "leave", App.quit } }, true) end
 function screens.refused(text) account.say(text ~= "" and text or words.refused) end
 screens.message, screens.remaining = account.say, account.say
 
 -- ---- signing in
 
-local function ask(how, itsWords)
+local function ask(how)
     if account.isAsking then AccountDesk.Cancel() end
-    account.isAsking, waiting = true, itsWords
+    account.isAsking = true
     refresh()
     how(QorvSDKUtil.Instance)
 end
 
-local function onPage()
-    local function inBrowser() tell(words.inBrowser, { { "cancel", cancel } }) end
-    ask(function(platform)
-        inBrowser()
-        platform:StartLogin(publisher, true)
-    end, inBrowser)
+-- Here and not on a page: a browser warns of towns whose certificate nobody has paid for.
+local function byName()
+    sheet("account", 568, function(above)
+        paragraph(above, words.byNameWhy, 112, 96)
+        local name, password = ui.field(above, "nameHint", 48, 224, 464), ui.field(above, "passwordHint", 48, 296, 464)
+        name.limit, password.isPassword = 24, true
+        ui.button(above, "signIn", 48, 392, 464, function()
+            if name.text ~= "" and password.text ~= "" then ask(function(platform) platform:StartAccountLogin(name.text, password.text) end) end
+        end, true)
+        ui.button(above, "back", 48, 464, 464, open)
+    end, cancel)
 end
 
 -- Goes ashore, with whoever was there last or else as a guest.
@@ -141,7 +145,7 @@ function GameLogic.LoginCallBack(info)
         account.say(words.welcome:format(info.name))
     elseif info.code == 2 then back()                   -- she didn't want to
     elseif go then tell(words.noOffice, { { "goAlone", go }, { "back", back } })
-    else tell(words.refused, { { "back", back } }) end
+    else tell(info.code == wrong and words.wrongName or words.refused, { { "back", info.code == wrong and byName or back } }) end
     refresh()
     for _, call in ipairs(followers) do call(info) end
 end
@@ -185,7 +189,7 @@ function open()
             ui.button(above, key, 48, y, 464, action, isFirst)
             y = y + 64
         end
-        button("onPage", onPage, not isIn)
+        button("byName", byName, not isIn)
         for _, one in ipairs(others) do
             button(function(label) label.text = words.switch:format(one.name) end, function()
                 ask(function(platform) platform:LoginWithToken(one.token) end)

@@ -2,7 +2,7 @@
 -- Its parts stand in content/ui/almanac.object.json, its pages in content/ui/almanac.txt.
 local ui, words, sounds, keys = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.keys"
 local windows, pages, choice = require "bay.windows", require "bay.pages", require "bay.choice"
-local sky, guide, bag = require "bay.sky", require "bay.guide", require "bay.bag"
+local stars, guide, bag = require "bay.stars", require "bay.guide", require "bay.bag"
 
 
 local almanac = {}
@@ -92,7 +92,7 @@ local function build(inside)
     end)
     buildDays()
     buildTicket()
-    sky.init(parts:GetRectTransform(6), parts:GetTmpText(2), parts:GetRectTransform(5))
+    stars.init(parts:GetRectTransform(6), parts:GetTmpText(2), parts:GetRectTransform(5))
     tabs.choose(1)
 end
 
@@ -104,14 +104,14 @@ local function readKeys()
     elseif tabs.number == 2 and keys.went "Choose" then
         if not prize.isTaken then parts:GetEraseHandler(0):FinishAll() elseif parts:GetButton(2).canInteract then parts:GetButton(2).clicked:raise() end
     elseif tabs.number == 3 and (way or keys.went "Up" or keys.went "Down") then
-        sky.zoom((way or keys.went "Up" and 1 or -1) * 0.12)
+        stars.zoom((way or keys.went "Up" and 1 or -1) * 0.12)
     end
 end
 
 function almanac.update(delta)
     guide.update()                                      -- also when the window was closed under it
     if not window.isOpen then return end
-    sky.update(delta)
+    stars.update(delta)
     rest.ring:SetProgress(rest.button.RestShare)
 end
 

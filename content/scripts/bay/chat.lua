@@ -237,9 +237,10 @@ end
 
 -- A signature holds for a day, and nobody tells its end. Who is out with one that is still good has come in from somewhere else.
 local function lookAfterLogin()
-    if talk.isIn() then isElsewhere = false
+    local isSame = name() == me                         -- or she has signed in as somebody else
+    if talk.isIn() and isSame then isElsewhere = false
     elseif signature() ~= used then isIn, wait, isElsewhere = false, 0, false
-    elseif not isElsewhere then isElsewhere = true; notice(words.talksElsewhere) end
+    elseif isSame and not isElsewhere then isElsewhere = true; notice(words.talksElsewhere) end
 end
 
 function chat.update(delta)

@@ -87,7 +87,8 @@ end
 local pier <const> = { x = 2.9, y = 1.33, z = -19.3 }     -- where the boat to the feast waits
 local toFeast                                           -- its mark on the maps
 
-function evening.goToPier() return ways.go(Vector3(pier.x, pier.y, pier.z)) end
+-- To the boat, and off with it.
+function evening.goToPier() return ways.follow(function() return pier end, 1.5, function() evening.travel "feast" end) end
 
 -- Once all burn, both maps show the boat.
 local function markFeast()

@@ -30,8 +30,8 @@ function eye.turn(right, up, wheel)
     eye.away = math.max(2.4, math.min(11, eye.away * 0.88 ^ wheel))
 end
 
--- By a finger, which has moved so many pixels.
-function eye.drag(by) eye.turn(by.x / Screen.width * 200, by.y / Screen.width * 200, 0) end
+-- By a finger, which has moved so many pixels: a thumb has only half of the picture, and turns right round in two strokes.
+function eye.drag(by) eye.turn(by.x / Screen.width * (LC_OnHookHelper.IsMobile() and 320 or 200), by.y / Screen.width * 200, 0) end
 
 -- While she finds her way alone the view comes round behind her, calmly, and not against a player who turns it.
 function eye.trail(delta, isAlone)

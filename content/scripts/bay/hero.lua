@@ -11,7 +11,7 @@ local state, landed, leavesGhosts
 local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump = "Jump", Land = "Land" }
 local vx, vy, vz = 0, 0, 0
 local under, isOut = 0, false                           -- the height of the ground below her, and whether it is that of the coast
-local dry, untilDry, wet                                -- the last place with dry feet; wet: seconds since she fell into the sea
+local dry, untilDry, wet                                -- the last place with dry feet from which a way leads on; wet: seconds since she fell into the sea
 local caught = 0                                        -- seconds that she has tried in vain to get on in the water
 local again <const> = 0.2                               -- seconds between two looks at the ground while she stands still
 local untilLook, on = 0, nil                            -- on: the name of what is below her
@@ -112,6 +112,9 @@ local function keepApart(x, z)
     return x, z
 end
 
+-- From where no way leads on she is brought back in the same way.
+function hero.fetch() wet = wet or 0 end
+
 -- From a shore she wades no deeper than this. Whoever falls off a pier still has to be fetched. Out on the coast ground may be on its way: she waits for it.
 local function isTooDeep(x, z)
     if under < wades then return false end
@@ -148,7 +151,9 @@ local function go(delta, top, wantsJump)
         untilDry = untilDry - delta
         if untilDry < 0 and floor > 0.3 then
             untilDry = 0.3
-            if ground.isWide(hero.x, floor, hero.z) then dry = { x = hero.x, y = floor, z = hero.z } end
+            if TqSpace.IsWalkable(Vector3(hero.x, floor, hero.z)) and ground.isWide(hero.x, floor, hero.z) then
+                dry = { x = hero.x, y = floor, z = hero.z }
+            end
         end
         if wantsJump then vy = jump end
     elseif not wet then

@@ -2,11 +2,11 @@
 -- Its tabs can be pulled out onto the screen and back.
 local ui, words, sounds, windows, arrange = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.windows", require "bay.arrange"
 local bag, tasks, shop, almanac = require "bay.bag", require "bay.tasks", require "bay.shop", require "bay.almanac"
-local deeds, evening = require "bay.deeds", require "bay.evening"
+local deeds, evening, keys = require "bay.deeds", require "bay.evening", require "bay.keys"
 
 local hud = {}
 local opens <const> = { bag = bag, tasks = tasks, shop = shop, almanac = almanac }
-local canvas, loose, parts, row = nil, nil, nil, nil
+local canvas, loose, parts, row, menu = nil, nil, nil, nil, nil
 local tabs, wanted = {}, {}                             -- by name; and the names in the order in which they are made
 
 -- "tasks shop bag:7200:1500": those with numbers lie on the screen.
@@ -78,6 +78,13 @@ function hud.init()
         tabs[name].tab:SetPosOutOfContainer(place[1], place[2])
     end
     row:RefreshLayoutImmediate()
+    menu = ui.button(canvas.transform, "pause", 164, 24, 112, function()
+        windows.close()
+        keys.press "Menu"
+        keys.release "Menu"
+    end)
+    ui.place(menu, 164, 24, 112, 48)
+    menu.sceneObject:getBelow(Label).fontSize = 20
     deeds.follow(refresh)
     words.follow(parts, refresh)
     hud.update()
@@ -88,6 +95,7 @@ function hud.update()
     local isSeen, hasPointer = arrange.isOpen or not windows.isWhole(), windows.isOpen or arrange.isOpen
     canvas.sceneObject.active, loose.sceneObject.active = isSeen, isSeen and hasPointer
     parts:GetRectTransform(0).sceneObject.active = hasPointer
+    menu.sceneObject.active = keys.isPointing and not Input.usesPad and not LC_OnHookHelper.IsMobile()         -- a mouse has no other way there
 end
 
 return hud

@@ -111,9 +111,8 @@ function keys.init()
         input:AddKeyCodeChangeAction(name, function() isRenamed = true end)
     end
     MyInput.Init()
-    MyInput.DragHandler = function(by)
-        if keys.leads and not Cursor.locked then eye.drag(by) end
-    end
+    local function drag(by) if keys.leads and not Cursor.locked then eye.drag(by) end end
+    MyInput.DragHandler, MyInput.SwipeEnd = drag, drag  -- of a quick stroke on a slow machine, the end tells the most
     MyInput.Scale = function(by) if keys.leads then eye.turn(0, 0, by / Screen.height * 120) end end
     keys.point(Settings.getInt("mouse", 1) == 1)
 end

@@ -10,12 +10,12 @@ local walked, rested, done = 0, 0, {}
 
 local function hasLeft(metres) return (hero.x - 2) ^ 2 + (hero.z + 9) ^ 2 > metres ^ 2 end
 
--- Each with when it has been done, and perhaps with when it can be.
+-- Each with when it has been done, perhaps with when it can be, and with what a click on it does.
 local steps <const> = {
     { "stepWalk", function() return walked > walks or hasLeft(pier) end },
     { "stepGreet", function() return deeds.get "greeted" > 0 end, function() return next(evening.places) ~= nil end },
-    { "stepBag", function() return bag.window.isOpen end },
-    { "stepMap", function() return map.isOpen end },
+    { "stepBag", function() return bag.window.isOpen end, nil, function() bag.open() end },
+    { "stepMap", function() return map.isOpen end, nil, map.open },
     { "stepRest", function() return rested > rests end },
 }
 local group, plate, label, shown
@@ -23,7 +23,7 @@ local group, plate, label, shown
 local function write()
     local step = steps[shown]
     if not step then return end
-    local hand = LC_OnHookHelper.IsMobile() and "Touch" or Input.usesPad and "Pad" or ""
+    local hand = LC_OnHookHelper.IsMobile() and "Touch" or Input.usesPad and "Pad" or keys.isPointing and "Mouse" or ""
     label.text = keys.tell(words[words.has(step[1] .. hand) and step[1] .. hand or step[1]])
     local room = label:measure(label.text, plate.canvas.transform.size.x - 160)
     label.transform.size, plate.transform.size = { room.x + 2, room.y }, { room.x + 48, room.y + 28 }
@@ -44,6 +44,7 @@ function lessons.begin()
     group.blocksPointer, group.alpha = false, 0
     plate = ui.plate(canvas.transform, 0, -48, 0, 0, ui.ink, { 0.5, 0 })
     label = ui.label(plate.transform, 26, 0, 0, 0, ui.paper, TextAlign.centre, { 0.5, 0.5 })
+    plate.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(function() steps[shown][4]() end)
     HUD_Helper.HUDKeepFree(plate.transform)
     keys.follow(label, write)
 end
@@ -67,6 +68,7 @@ function lessons.update(delta, leads)
         shown = learned + 1
         write()
     end
+    group.blocksPointer = isSeen and step[4] ~= nil or false
     group.alpha = math.max(0, math.min(1, group.alpha + (isSeen and delta or -delta) * fade))
 end
 

@@ -1,5 +1,6 @@
 -- The line to a town on a server. In the upper right corner: three bars and the time there and back. Whoever isn't in reads why, and how to come back.
 local ui, words, keys, people, windows = require "bay.ui", require "bay.words", require "bay.keys", require "bay.people", require "bay.windows"
+local account = require "bay.account"
 
 local line = {}
 local pause <const>, patience <const>, good <const>, fair <const> = 1, 3, 80, 200        -- seconds; milliseconds
@@ -43,6 +44,9 @@ local function comeBack()
     if waits[told] then people.comeBack() end
 end
 
+-- She reads what this key does now, and nothing else shall come of it.
+function line.takesUse() return waits[told] end
+
 -- A town of her own is always there; whether it keeps what she does is another matter.
 local function watchDisk(delta, leads)
     if told and leads then walked = walked + delta end
@@ -60,6 +64,7 @@ function line.init()
     notice.sceneObject:add(Button).clicked:add(comeBack)
     notice.sceneObject.active = false
     if not WorldServer.Address then return end
+    account.follow(function(info) if info.isSuccess then comeBack() end end)
     plate = ui.plate(ui.canvas("Connection", 6).transform, -24, 300, 104, 36, ui.ink, { 1, 1 })
     plate.pointerTarget = false
     label = ui.label(plate.transform, 18, -14, 5, 190, ui.paper, TextAlign.right, { 1, 1 })

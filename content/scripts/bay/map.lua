@@ -182,6 +182,7 @@ local function zoomBy(factor, screen)
     local now = worldAt(screen)                         -- what lies under the pointer stays there
     x, z = x + before.x - now.x, z + before.z - now.z
     place()
+    writeNames()
 end
 
 -- What the mark nearest to a place does; nothing where there is none. Of two equally near, one with a name comes first.
@@ -199,11 +200,12 @@ local function markAt(to)
     return best
 end
 
--- A place near by is walked to; to others the boat and the cart go: map.travel says how.
+-- A place near by is walked to; to others, and over the water, the boat and the cart go: map.travel says how.
 local function visit(name)
     local x, z = coast.stops[name][1], coast.stops[name][2]
-    local isNear = (x - hero.x) ^ 2 + (z - hero.z) ^ 2 < walked ^ 2
-    return isNear and ways.go(Vector3(x, TqSpace.GetHighestWalkHeight(x, z), z)) or map.travel(name)
+    local y = TqSpace.GetHighestWalkHeight(x, z)
+    if (x - hero.x) ^ 2 + (z - hero.z) ^ 2 < walked ^ 2 and ways.reaches(x, y, z) then return ways.go(Vector3(x, y, z)) end
+    return map.travel(name)
 end
 
 local function go(screen)
@@ -229,7 +231,13 @@ local function build()
     page, still = canvas.sceneObject, ui.still(canvas)
     parts = Asset.load("ui/maps/large", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
     words.follow(parts:GetTmpText(0), "map")
-    ui.place(ui.button(parts:GetRectTransform(0), "done", 0, 0, 0, map.leave), -40, 28, 160, 48, { 1, 1 })
+    local close, isPhone = ui.button(parts:GetRectTransform(0), "done", 0, 0, 0, map.leave), LC_OnHookHelper.IsMobile()
+    ui.place(close, -40, isPhone and 12 or 28, isPhone and 240 or 160, isPhone and 72 or 48, { 1, 1 })
+    if isPhone then
+        local note = parts:GetTmpText(1)
+        close.sceneObject:getBelow(Label).fontSize, note.fontSize = 34, 25
+        note.transform.anchoredPosition, note.transform.sizeDelta = { -312, -32 }, { 1080, 40 }
+    end
     local trigger = parts:GetRectTransform(1).sceneObject:get(PointerTrigger)
     trigger:on(PointerEventKind.beginDrag):add(function() isDragged = true end)
     trigger:on(PointerEventKind.drag):add(function(event)
@@ -362,6 +370,7 @@ function map.init()
     HUD_Helper.HUDKeepFree(smallParts.transform)
     smallView:SetNodeInfo(smallParts:GetRectTransform(1), nil)
     smallView:SetPlayerPosText(smallParts:GetTmpText(0), nil)
+    smallParts.transform:find "Place".sceneObject.active = not LC_OnHookHelper.IsMobile()           -- too small to be read there
     smallParts.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(map.open)
     MUIBlockMgr.Instance:AddBlockCheckTransform(smallParts.transform:find "Window")       -- its pictures aren't drawn while they lie behind a window
     MapObjMgr.singleton.CurrentPlayer = hero.transform

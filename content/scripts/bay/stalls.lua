@@ -5,13 +5,13 @@ local shop, almanac, bag = require "bay.shop", require "bay.almanac", require "b
 local stalls = {}
 local crate <const> = { -1.2, 1.27, 2.4 }
 
--- The sign leads there, and opens it once she stands before it.
+-- The sign leads there, and opens it.
 local function stand(x, y, z, says, open, sign, picture)
     local thing = { place = { x = x, y = y, z = z }, height = 1.2, reach = sign and 1.9 or 2.5, says = function() return says end, use = open }
     things.add(thing)
     if not sign then return end
     signs.at(x, y + 1.55, z, sign, picture, function()
-        if thing:isInReach() then open() else ways.tell(ways.go(Vector3(x, y, z))) end
+        if thing:isInReach() then open() else ways.tell(ways.follow(function() return thing.place end, thing.reach, open)) end
     end, picture == "tea-1" and "Tea" or nil)
 end
 

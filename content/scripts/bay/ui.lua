@@ -153,6 +153,7 @@ local fields, lists = setmetatable({}, { __mode = "k" }), setmetatable({}, { __m
 
 function ui.choice(above, x, y, width, options, number, changed)
     local list = control(above, DropDown, "DropDown", x, y, width, 44)
+    if LC_OnHookHelper.IsMobile() then list.transform:find "List/Viewport/Content/Item".sizeDelta = { 0, 56 } end       -- a finger is broader than a row
     list:setOptions(options)
     list.value = number - 1
     list.changed:add(function(value) changed(value + 1) end)

@@ -67,6 +67,14 @@ local function find(place)
     return points[1] > 1
 end
 
+-- Whether a way leads to the place itself, not only nearer to it.
+function ways.reaches(x, y, z)
+    local from = beginning()
+    if not from then return false end
+    local isThere, toX, _, toZ = TqSpace.FindReachable(from, Vector3(x, y, z), around)
+    return isThere and (toX - x) ^ 2 + (toZ - z) ^ 2 < 1
+end
+
 local function rest()
     if not goal then return end
     goal, dodges, ways.number = nil, 0, ways.number + 1
@@ -90,17 +98,25 @@ local function set(place)
     return true
 end
 
+-- Where no way even begins, below a wall or on a rock, she is fetched.
+local function setOut(place)
+    if set(place) then return true end
+    if beginning() then return false end
+    hero.fetch()
+    return true
+end
+
 -- Sets out to a place, or as near to it as one gets; false when no way leads anywhere near.
 function ways.go(place)
     ways.stop()
-    return set(place)
+    return setOut(place)
 end
 
 -- Goes to somebody, up to so many metres: where() says where he is now, or nothing once he has gone. Calls when she is there and has come to rest.
 function ways.follow(where, near, call)
     ways.stop()
     local to = where()
-    if not to or not set(Vector3(to.x, to.y, to.z)) then return false end
+    if not to or not setOut(Vector3(to.x, to.y, to.z)) then return false end
     guest = { where = where, near = near, call = call, x = to.x, z = to.z, untilLook = looks, nearest = math.huge, waits = 0 }
     return true
 end

@@ -195,19 +195,25 @@ float liveLight(float bake) {
 
 vec3 lampsAt(vec3 place, vec3 normal) {
     vec3 sum = vec3(0);
-    for (int i = 0; i < int(light.lampCount.x); i++) {
+#if defined(LIGHTMAP) || defined(engine_PROBES)
+    // The others lie in what is stored, and of most of these nothing does. A loop that is written out may still meet one of the others.
+    int count = int(light.lampCount.y);
+    #define engine_LiveLamp(bake) (light.lampCount.z > 0 ? liveLight(bake) : float(bake == 0))
+#else
+    int count = int(light.lampCount.x);
+    #define engine_LiveLamp(bake) liveLight(bake)
+#endif
+    for (int i = 0; i < count; i++) {
         vec3 way = light.lamps[i * 2].xyz - place;
         float square = dot(way, way), left = clamp(1 - square * light.lamps[i * 2].w, 0, 1);
-        if (left > 0) sum += light.lamps[i * 2 + 1].rgb * liveLight(light.lamps[i * 2 + 1].w) * (left * left / (1 + square)) * (dot(normal, way) * inversesqrt(square + 1e-6) * 0.5 + 0.5);
+        if (left > 0) sum += light.lamps[i * 2 + 1].rgb * engine_LiveLamp(light.lamps[i * 2 + 1].w) * (left * left / (1 + square)) * (dot(normal, way) * inversesqrt(square + 1e-6) * 0.5 + 0.5);
     }
     // Lamps of the game's own, with a soft edge each.
     for (int i = 0; i < int(light._FakerLightCount.x); i++) {
-        vec4 lamp = light._FakerLightPositionIntensity[i], colour = light._FakerLightColorRange[i];
-        vec3 way = lamp.xyz - place;
-        float away = length(way), left = clamp(1 - away / max(colour.a, 0.01), 0, 1);
-        vec2 edge = light._FakerLightSmoothStepRange[i].xy;
-        left = edge.y > edge.x ? smoothstep(edge.x, edge.y, left) : left * left;
-        if (left > 0) sum += toLinear(colour.rgb) * lamp.w * left * (dot(normal, way) / (away + 1e-3) * 0.5 + 0.5);
+        vec4 colour = light._FakerLightColorRange[i], edge = light._FakerLightSmoothStepRange[i];
+        vec3 way = light._FakerLightPositionIntensity[i].xyz - place;
+        float square = dot(way, way), near = inversesqrt(square + 1e-6), left = clamp(clamp(1 - square * near * colour.w, 0, 1) * edge.x + edge.y, 0, 1);
+        sum += colour.rgb * (left * left * (edge.z - edge.w * left) * (dot(normal, way) * near * 0.5 + 0.5));
     }
     return sum;
 }
@@ -242,6 +248,10 @@ float cloudsOver(vec3 place) {
     return 1 - texture(_CloudShadowTex, at + light._CloudTexSpeedDarkness.xy * camera.time).r * light._CloudTexSpeedDarkness.z;
 }
 
+// What lamps bring, for shaders that have worked it out for each corner.
+bool knowsLamps = false;
+vec3 knownLamps;
+
 // The light of the scene and of figures may be tinted apart.
 vec3 untintedLightAt(vec3 place, vec3 normal) {
     vec3 n = normalize(normal);
@@ -252,12 +262,12 @@ vec3 untintedLightAt(vec3 place, vec3 normal) {
     vec3 direct = light.sunColour.rgb * sun * (1 - (1 - clouds) * light._CloudShadowColor.rgb);
     sun *= clouds;
 #ifdef LIGHTMAP
-    vec3 sum = bakedLight(n, sun) + lampsAt(place, n);
+    vec3 sum = bakedLight(n, sun) + (knowsLamps ? knownLamps : lampsAt(place, n));
     if (engine_HoldsTimes || light.sunColour.w == 6) direct *= mix(0.7, 1, engine_Mask.b);          // the bright air round the sun is hidden in corners, too
 #elif defined(engine_PROBES)
-    vec3 sum = probeLight(n) + lampsAt(place, n);
+    vec3 sum = probeLight(n) + (knowsLamps ? knownLamps : lampsAt(place, n));
 #else
-    vec3 sum = lampsAt(place, n);
+    vec3 sum = knowsLamps ? knownLamps : lampsAt(place, n);
     if (engine_StandsIn < 0) sum += ambientAt(n) * light._IndirectLightScale.x;
     else {
         vec4 even = vec4(n, 1);
@@ -318,7 +328,8 @@ float patchesAt(vec2 at) {
 // How much of a lamp is seen in what mirrors in a direction. Nearness: 1 / its range².
 float glintOf(vec3 lamp, vec3 way, float nearness) {
     float square = dot(lamp, lamp), left = clamp(1 - square * nearness * 0.25, 0, 1);
-    return left * left * pow(max(dot(way, lamp) * inversesqrt(square + 1e-6), 0), 30);
+    float along = max(dot(way, lamp) * inversesqrt(square + 1e-6), 0), two = along * along, four = two * two, eight = four * four;
+    return left * left * (eight * eight * eight * four * two);
 }
 
 // How drops bend the surface of water: rings that grow and fade, or those of a picture, whose red and green are the slope, and its blue when it begins.
@@ -372,7 +383,7 @@ vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
         for (int i = 0; i < int(light.lampCount.x); i++) shine += clear * light.lamps[i * 2 + 1].rgb * glintOf(light.lamps[i * 2].xyz - place, way, light.lamps[i * 2].w);
         for (int i = 0; i < int(light._FakerLightCount.x); i++) {
             vec4 colour = light._FakerLightColorRange[i];
-            shine += clear * toLinear(colour.rgb) * light._FakerLightPositionIntensity[i].w * glintOf(light._FakerLightPositionIntensity[i].xyz - place, way, 1 / (colour.a * colour.a));
+            shine += clear * colour.rgb * glintOf(light._FakerLightPositionIntensity[i].xyz - place, way, colour.w * colour.w);
         }
         return mix(seen, shine, mirror);
     }

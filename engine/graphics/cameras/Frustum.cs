@@ -12,4 +12,10 @@ internal static class Frustum {
             planes[i] = length > 0 ? plane / length : plane;
         }
     }
+
+    /// <summary>Whether something round may be seen.</summary>
+    public static bool Reaches(ReadOnlySpan<Vector4> planes, Vector3 middle, float radius) {
+        foreach (var plane in planes) if (Vector4.Dot(plane, new(middle, 1)) < -radius) return false;
+        return true;
+    }
 }

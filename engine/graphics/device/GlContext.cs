@@ -108,7 +108,20 @@ internal sealed unsafe partial class GlContext {
         foreach (uint id in dead) Gl.DeleteVertexArray(id);
         dead.Clear();
         ForgetState();
+        SeeUniforms();
     }
+
+    // What another connection has told the program that drew last on this one, Mesa doesn't send here until this one has told some program something.
+    void SeeUniforms() {
+        if (wakers.Length == 0) wakers = [
+            Gl.CreateShaderProgram(ShaderType.VertexShader, 1, ["#version 450\nuniform float a; void main() { gl_Position = vec4(a); }"]),
+            Gl.CreateShaderProgram(ShaderType.FragmentShader, 1, ["#version 450\nuniform float a; out vec4 colour; void main() { colour = vec4(a); }"]),
+        ];
+        wake = 1 - wake;
+        foreach (uint id in wakers) Gl.ProgramUniform1(id, Gl.GetUniformLocation(id, "a"), wake);
+    }
+    uint[] wakers = [];
+    float wake;
 
     /// <summary>It binds vertices and programs anew the next time, and then sees what others have sent there.</summary>
     public void EndTurn() {

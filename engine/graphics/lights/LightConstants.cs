@@ -15,7 +15,7 @@ internal struct LightConstants {
     public Matrix4 ToShadow;                            // as the sun looks, in metres
     // For each part its middle, 1 / half its side and the metres of a pixel; its middle in the map, and what leads to its depth.
     public ShadowNumbers Shadows;
-    public Vector4 LampCount;
+    public Vector4 LampCount;                           // all; those of which not all lies in the lightmaps, which come first; those of which a part does
     public Vector4 ShadowColour;                        // of live shadows on what has a lightmap
     public LampNumbers Lamps;
     public SharedValues.Vectors Shared;
@@ -63,7 +63,7 @@ internal sealed unsafe class ViewLight {
         ShaderValues.Global.SetTexture(reflectionName, reflection);
         ShaderValues.Global.SetVector(reflectionKind, new(Math.Max(0, environment.ReflectionIntensity), reflection == null ? 0 : 1, 0, 0));
 
-        GatherLamps(view.WorldToView.Inverse.C3);
+        GatherLamps(view);
     }
 
     /// <summary>What is the same wherever one stands: sun and fog, and what all shaders share.</summary>
@@ -87,18 +87,30 @@ internal sealed unsafe class ViewLight {
         SharedValues.Gather(c.Shared);
     }
 
-    void GatherLamps(Vector4 eye) {
+    // Those whose light something in the picture may have. What mirrors shows them at twice their range.
+    void GatherLamps(RenderView view) {
+        var eye = view.WorldToView.Inverse.C3.AsVector3();
+        Span<Vector4> planes = stackalloc Vector4[6];
+        Frustum.Planes(view.Projection * view.WorldToView, planes);
+        SharedValues.KeepSeen(Constants.Shared, planes);
         near.Clear();
         foreach (var light in Light.All) {
-            if (light.Kind != LightKind.Point || light.Range <= 0) continue;
-            near.Add((Vector3.Distance(light.Transform.Position, new(eye.X, eye.Y, eye.Z)) - light.Range, light));
+            if (light.Kind != LightKind.Point || light.Range <= 0 || light.Intensity <= 0) continue;
+            var place = light.Transform.Position;
+            if (Frustum.Reaches(planes, place, light.Range * 2)) near.Add((Vector3.Distance(place, eye) - light.Range, light));
         }
         if (near.Count > LightConstants.MostLamps) near.Sort(byDistance);
-        int count = Math.Min(near.Count, LightConstants.MostLamps);
-        for (int i = 0; i < count; i++) {
-            var light = near[i].Light;
-            Constants.Lamps[i * 2] = new(light.Transform.Position, 1 / (light.Range * light.Range));
-            Constants.Lamps[i * 2 + 1] = new(light.Linear, Baked(light));
+        if (near.Count > LightConstants.MostLamps) near.RemoveRange(LightConstants.MostLamps, near.Count - LightConstants.MostLamps);
+        int count = 0;
+        for (int pass = 0; pass < 2; pass++) {
+            foreach (var (_, light) in near) {
+                float baked = Baked(light);
+                if (baked == 1 != (pass == 1)) continue;
+                Constants.Lamps[count * 2] = new(light.Transform.Position, 1 / (light.Range * light.Range));
+                Constants.Lamps[count++ * 2 + 1] = new(light.Linear, baked);
+                if (baked > 1) Constants.LampCount.Z++;
+            }
+            if (pass == 0) Constants.LampCount.Y = count;
         }
         Constants.LampCount.X = count;
     }

@@ -49,6 +49,26 @@ internal static class SharedValues {
         values[Count..].Clear();
     }
 
+    /// <summary>
+    /// Of the lamps that cost nothing but this, those that a view may have light of come first, and the others go. Shaders get them as they calculate
+    /// with them: the light and 1 / range; what leads to their soft edge, and its curve.
+    /// </summary>
+    public static void KeepSeen(Span<Vector4> values, ReadOnlySpan<Vector4> planes) {
+        var lamps = values[Count..];                    // places, then colours, then edges
+        int kept = 0;
+        for (int i = 0; i < Math.Min(MostNearLights, values[nearLights].X); i++) {
+            var (place, colour, edge) = (lamps[i], lamps[i + MostNearLights], lamps[i + 2 * MostNearLights]);
+            float range = Math.Max(colour.W, 0.01f), scale = 1 / (edge.Y - edge.X);
+            if (!Frustum.Reaches(planes, place.AsVector3(), range * 2)) continue;
+            var light = new Colour(colour.X, colour.Y, colour.Z).Linear;
+            lamps[kept] = place;
+            lamps[kept + MostNearLights] = new(new Vector3(light.R, light.G, light.B) * place.W, 1 / range);
+            lamps[kept++ + 2 * MostNearLights] = edge.Y > edge.X ? new(scale, -edge.X * scale, 3, 2) : new(1, 0, 1, 0);
+        }
+        for (int list = 0; list < lists.Length; list++) lamps.Slice(kept + list * MostNearLights, MostNearLights - kept).Clear();
+        values[nearLights].X = kept;
+    }
+
     public static void Gather(Span<Vector4> to) {
         var from = ShaderValues.Global;
         for (int i = 0; i < Count; i++) {

@@ -6,9 +6,9 @@ using Engine;
 namespace Client.Content;
 
 /// <summary>
-/// Switches of the build, looked up by name. Later layers replace earlier ones: built-in values, the settings file of this
-/// build, its service addresses, the settings beside the program, what the delivery network sends, single keys of the launcher.
-/// Written on the main thread.
+/// Switches of the build, looked up by name. Later layers replace earlier ones: built-in values, the settings file of this build, its service addresses,
+/// beside the program those of its release and those that somebody has written, what the delivery network sends, single keys of the launcher. Written on
+/// the main thread.
 /// </summary>
 public static class LauncherConfig {
     const int ContentPort = 8123;
@@ -204,6 +204,7 @@ public static class LauncherConfig {
         public void ReadSettings() {
             if (TextBeside(SettingsName) is { } text) TryParseJsonToDict(text, local, SettingsName + ".json");
             try {
+                Take(ProgramSettings.Read(ProgramSettings.Folder, ProgramSettings.ReleaseName), local);
                 var own = ProgramSettings.Read(ProgramSettings.Folder);
                 Fault = string.Join('\n', ProgramSettings.Slips(own.Keys));
                 if (Fault.Length == 0) Fault = null; else Log.Warning(Fault);

@@ -10,6 +10,9 @@ namespace Client.Content;
 static class ProgramSettings {
     public const string FileName = "settings.json";
 
+    /// <summary>The same, as a release was made. A newer one replaces it, and never what somebody has written.</summary>
+    public const string ReleaseName = "release.json";
+
     // Games may read others, too: what a game's content sets can be set here.
     static readonly string[] usual = [
         "town_server", "content_server", "gate_key", "chat_server",
@@ -60,8 +63,8 @@ static class ProgramSettings {
     }
 
     /// <summary>All of them; none without such a text. Throws a <see cref="FormatException"/> that says what is wrong where.</summary>
-    public static Dictionary<string, JsonElement> Read(string folder) {
-        string file = Path.Combine(folder, FileName);
+    public static Dictionary<string, JsonElement> Read(string folder, string name = FileName) {
+        string file = Path.Combine(folder, name);
         try {
             if (!File.Exists(file)) return [];
             using var text = JsonDocument.Parse(File.ReadAllText(file), written);

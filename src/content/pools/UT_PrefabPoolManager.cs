@@ -41,6 +41,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
     readonly Queue<Action<long>?> m_kErrorCall = new(16);
     int m_CallBackGfxMax = 30, m_CallBackMax = 30, m_poolCheckIndex;
     IResourceLoad? m_kResourceLoader;
+    readonly HashSet<long> letGo = [];                  // with everything else: whoever ends later may still give them back
     bool m_bInited;
     float updateCheck;
 
@@ -89,6 +90,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         if (m_kResourceLoader == null)
             throw new InvalidOperationException(
                 $"{resName} comes out of the game, and none is around this scene: write \"GameScripts\" in place of \"SceneScripts\"");
+        letGo.Clear();                                  // numbers may begin anew
         var node = CreateFactories.TryGetValue(type, out var create) ? create() : UT_PooledSceneNode.GetPooledObject();
         node.PreInitialize((int)type, resName);
         node.PreSetParent(parent, position, rotation);
@@ -227,7 +229,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         }
         if (destroy && DestroySceneNodeById(id) || id < 1) return;
         if (!m_kAllSceneNodes.TryGetValue(id, out var node)) {
-            GS_Debug.LogError("can not find pooled sceneNode {0}", id);
+            if (!letGo.Remove(id)) GS_Debug.LogError("can not find pooled sceneNode {0}", id);
             return;
         }
         if (!node.m_inUse) return;
@@ -288,6 +290,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
     public void UnInit() {
         m_kErrorCall.Clear();
         if (!m_bInited) return;
+        letGo.UnionWith(m_kAllSceneNodes.Keys);
         foreach (long id in m_kAllSceneNodes.Keys.ToArray()) DeallocByID(PrefabType.PT_NONE, id, true);
         foreach (var (id, waiting) in m_kCallbackDataDic.ToArray()) Forget(id, waiting.pooledSceneNode);
         m_kAllSceneNodes.Clear();

@@ -4,6 +4,7 @@ using System.Text;
 using Engine;
 using Engine.Net;
 using Tq5.Security;
+using Vexmoor.Runtime.NewRuntimeSystem;
 
 namespace Client.Content;
 
@@ -104,6 +105,7 @@ public static partial class AndroidQaCdnUpdates {
         try {
             if (!File.Exists(BaseNote) || File.ReadAllText(BaseNote) == baseTree) return false;
             LauncherUtils.ClearAllPatchCache();
+            PatchManifestRuntime.ForgetCounter();       // it counts the patches of one release
             (GameVersionProxy.LocalPatchVersion, GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion) = (0, 0, 0);
             Log.Info("[AndroidCdnUpdate] the patches of another release are dropped");
             return true;

@@ -11,6 +11,10 @@ public static class ContentBundles {
     /// <summary>A patch can bring another one of this name. What is built in is in use before anybody knows of patches.</summary>
     public static bool IsReplaceable(string file) => !file.Contains('/') && file.EndsWith(".bundle", StringComparison.Ordinal) && file != BuiltIn;
 
+    /// <summary>What players do without who have a patch and not the new game, for the operator.</summary>
+    public static string Loss(string file) => file != BuiltIn ? ": players need the new game for it"
+        : ": the screen of updates stays as it was, and shaders that are new are made when they are first seen";
+
     /// <summary>Opens those that aren't open.</summary>
     public static void Open() {
         Bundle.OpenBuiltIn();

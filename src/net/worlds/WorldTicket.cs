@@ -22,8 +22,9 @@ sealed record WorldTicket(string Account, string Name, string Text) {
     public static void Ask(string gate, Action<WorldTicket?> told) {
         if (SignedIn() is { } known) told(known);
         else PracticeOrigins.UseSoon(PracticeOrigins.Beside(gate), PracticeOrigins.GateKey, isThere => {
-            if (isThere) AskAsGuest(told);
-            else told(null);
+            if (!isThere) told(null);
+            else if (SignedIn() is { } late) told(late);            // accounts were away when the game began
+            else AskAsGuest(told);
         });
     }
 

@@ -179,9 +179,9 @@ sealed class TypeWriter(
                 body.Append($"            if (n >= {least}{(isOpen ? "" : $" && n <= {taken.Count}")}");
                 for (int i = 0; i < taken.Count; i++) {
                     if (taken[i].IsParams) continue;
-                    // Where another form takes fractions, 1.0 is one.
-                    bool meansFraction = ValueForms.IsWhole(taken[i].Type) && usable.Exists(other =>
-                        other.Parameters.Length > i && other.Parameters[i].Type.SpecialType is SpecialType.System_Single or SpecialType.System_Double);
+                    // Where another form takes fractions in place of these, 1.0 is one.
+                    bool meansFraction = ValueForms.IsWhole(taken[i].Type)
+                        && usable.Exists(other => IsTwin(m, other) && IsFraction(other.Parameters[taken[i].Ordinal].Type));
                     string test = meansFraction ? $"lua_isinteger(s, {hidden + i + 1}) != 0" : forms.Test(taken[i].Type, hidden + i + 1);
                     if (test != "true") body.Append(i < least ? $" && {test}" : $" && (n <= {i} || {test})");
                 }
@@ -200,6 +200,13 @@ sealed class TypeWriter(
         list.Append(isConstructor ? $"        c.Constructor(&{fn}{takes});\n" : $"        c.{kind}(\"{label}\", &{fn}{takes});\n");
         Body(fn, body.ToString());
     }
+
+    static bool IsFraction(ITypeSymbol type) => type.SpecialType is SpecialType.System_Single or SpecialType.System_Double;
+
+    // Whether two forms differ in nothing but the kinds of their numbers.
+    static bool IsTwin(IMethodSymbol one, IMethodSymbol other) =>
+        one.Parameters.Length == other.Parameters.Length && one.Parameters.Zip(other.Parameters, static (a, b) =>
+            SymbolEqualityComparer.Default.Equals(a.Type, b.Type) || ValueForms.IsWhole(a.Type) && IsFraction(b.Type)).All(static same => same);
 
     /// <summary>What a method takes, for whoever has called it otherwise.</summary>
     static string Taken(IMethodSymbol m) {

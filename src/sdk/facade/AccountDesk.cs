@@ -26,6 +26,7 @@ public static class AccountDesk {
 
     /// <summary>Shows servers of worlds who is signed in; none for nobody.</summary>
     internal static WorldTicket? Ticket() {
+        if (!IsOpen) Start();                           // whoever has the accounts may have been away when the game began
         if (!IsOpen || ZkSDKLogin.Token.Length == 0 && !ZkSDKLogin.IsLogin()) return null;
         if (ticket.Value?.Text == ZkSDKLogin.Token) return ticket.Value;
         return ticket.Value = LoginToken.AccountOf(ZkSDKLogin.Token) is { } account ? new(account, PlayerName, ZkSDKLogin.Token) : null;

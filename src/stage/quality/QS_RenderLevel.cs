@@ -84,6 +84,7 @@ public sealed class QS_RenderLevel : QS_ModuleBase {
         ApplyRenderScaleDirect(t >= 1 ? m_fTargetRenderScale : m_fStartRenderScale + t * (m_fTargetRenderScale - m_fStartRenderScale));
     }
 
+    /// <summary>The size of the picture against the window, in spite of its name.</summary>
     public void SetTextureLevel(float level) => ApplyRenderScaleDirect(level);
 
     /// <summary>Phones only: the height of the picture, never more than the display has.</summary>

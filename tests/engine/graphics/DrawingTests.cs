@@ -253,8 +253,11 @@ public sealed class DrawingTests : EngineTest {
         return r;
     })];
 
-    [Fact]
-    public void Renderers_with_values_of_their_own_are_drawn_together() {
+    // Of many corners at once several connections draw a part each, where there is no graphics card.
+    [Theory]
+    [InlineData(1)]
+    [InlineData(2000)]
+    public void Renderers_with_values_of_their_own_are_drawn_together(int times) {
         var tinted = new Material(new Shader("tinted.glsl", """
             #shader Tinted
             instance colour _Tint = vec4(0, 0, 1, 1);
@@ -267,6 +270,8 @@ public sealed class DrawingTests : EngineTest {
             """)) { Name = "Tinted" };
         LookAtFields();
         var squares = RowOf(tinted);
+        var mesh = new Mesh { Positions = quad.Positions, Indices = [.. Enumerable.Repeat(quad.Indices, times).SelectMany(static i => i)] };
+        foreach (var square in squares) square.Mesh = mesh;
         squares[1].Values.SetColour("_Tint", new Colour(1, 0, 0));
         squares[2].Values.SetFloat("_Lift", 1);
         CommandList.Trace = [];

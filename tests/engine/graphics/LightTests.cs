@@ -93,7 +93,14 @@ public sealed class LightTests : EngineTest {
         floor.Mesh = Mesh.Merge([new(floor.Mesh, 0, Matrix4.Identity, default)]);
         floor.Mesh.Set<Vector2>(VertexData.Uv1, floor.Mesh.Uv);
         floor.LightmapIndex = 0;
+        foreach (var (z, kind) in (ReadOnlySpan<(float, BakeKind)>)[(-4, BakeKind.Live), (3, BakeKind.Baked)]) {
+            var lamp = new SceneObject("lamp").Add<Light>();
+            (lamp.Kind, lamp.Range, lamp.Intensity, lamp.Transform.Position) = (LightKind.Point, 2, 4, new(-4, 1, z));
+            lamp.Bake = new() { Kind = kind, IsBaked = true };
+        }
         App.RunFrames(1);
+        Assert.Equal(0, Brightness(new(-4, 0, 3)), 0.01f);
+        App.RunFrames(60);                              // without a graphics card shorter programs are in use by now
         Assert.Equal(0, Brightness(new(-4, 0, 3)), 0.01f);
         Assert.Equal(0.6f, Brightness(new(5, 0, 3)), 0.01f);
         Assert.InRange(Brightness(new(2, 0, 0)), 0.2f, 0.5f);           // live things cast their shadow into it

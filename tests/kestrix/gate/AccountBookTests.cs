@@ -35,6 +35,38 @@ public sealed class AccountBookTests {
         Assert.True(await book.Open("Mira", "lantern", address: home));          // and keeps her out only there
     }
 
+    [Fact]
+    public async Task Whoever_has_lost_her_password_gets_another_one_from_the_operator() {
+        var store = new Store();
+        var book = new AccountBook(store);
+        await book.Open("Mira", "lantern");
+        string player = book.PlayerOf("Mira", out _), ticket = book.TicketOf("Mira");
+        string other = (await book.Renew("Mira"))!;
+        foreach (var one in (AccountBook[])[book, new(store)]) {
+            Assert.Equal((false, true), (await one.Open("Mira", "lantern"), await one.Open("Mira", other)));
+            Assert.Equal(player, one.PlayerOf("Mira", out _));
+            Assert.Null(one.CheckTicket(ticket));       // that of whoever knew the old one
+        }
+        Assert.Null(await book.Renew("Jonas"));
+    }
+
+    [Fact]
+    public async Task Whoever_is_banned_is_so_after_a_restart_and_can_still_close_her_account() {
+        string file = Path.Combine(Path.GetTempPath(), Path.GetRandomFileName());
+        try {
+            var store = new Store();
+            var book = new AccountBook(store) { Bans = new(file) };
+            await book.Open("Mira", "lantern");
+            byte[] login = book.Issue("Mira");
+            Assert.Equal("Mira", book.Check(login));
+            Assert.True(book.Bans.Set("Mira", true));
+            foreach (var one in (AccountBook[])[book, new(store) { Bans = new(file) }])
+                Assert.Equal((null, "Mira"), (one.Check(login), one.PlayerWith(one.TicketOf("Mira"))));
+            Assert.True(book.Bans.Set("Mira", false));
+            Assert.Equal("Mira", new AccountBook(store) { Bans = new(file) }.Check(login));
+        } finally { File.Delete(file); }
+    }
+
     [Theory]
     [InlineData("Guest 84B50Q85K7")]
     [InlineData("guest of honour")]
@@ -58,6 +90,7 @@ public sealed class AccountBookTests {
     public async Task Whoever_played_by_a_name_before_there_were_passwords_keeps_it() {
         var book = new AccountBook(new Store("Jonas"));
         Assert.Equal("Jonas", book.CheckTicket(PracticeUsers.TicketOf("Jonas")));
+        Assert.True(await book.Open("JONAS.", "lantern"));
         Assert.True(await book.Open("Jonas", "lantern", "Jonas"));
     }
 

@@ -23,6 +23,17 @@ public sealed class SharingTests {
     }
 
     [Fact]
+    public void Nobody_has_to_go_from_a_place_that_is_full_of_households() {
+        var crowd = new Crowd<string>(64) { Household = 2 };
+        IPAddress From(int network) => new([10, 0, 0, (byte)network]);
+        for (int i = 0; i < 64; i++) Assert.Null(crowd.Add("p" + i, From(i / 2)));
+        Assert.Equal("late", crowd.Add("late", modest));
+        crowd.Remove("p0", From(0));
+        Assert.Null(crowd.Add("p64", From(1)));
+        Assert.Equal("p2", crowd.Add("late", modest));
+    }
+
+    [Fact]
     public async Task Slow_work_has_turns_and_an_end() {
         var work = new SlowWork(20);
         var done = new List<int>();

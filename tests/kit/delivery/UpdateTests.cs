@@ -203,6 +203,10 @@ public sealed class UpdateTests : UpdateTest {
         StartLauncher();
         RunToEnd();
         Assert.Equal("a new game", Sign());
+        Offer(1);                                       // the other game has had a later one
+        StartLauncher();
+        RunToEnd();
+        Assert.Equal("patch 1", Sign());
         Assert.Empty(Complaints);
 
         Update(2);

@@ -1,4 +1,5 @@
 using System.Net;
+using System.Net.Security;
 using Client.Base;
 using Client.Content;
 using Client.Net;
@@ -116,8 +117,11 @@ public sealed class PracticeWebTests : EngineTest {
     [InlineData("POST /sdk/login HTTP/1.1\r\nHost: x\r\nContent-Length: 20000\r\n\r\n", 20_000, "413 ")]         // players sign in with a hundredth of that
     public void Requests_without_an_end_are_refused(string head, int more, string answer) {
         using var client = new System.Net.Sockets.TcpClient("127.0.0.1", web.Port);
-        using var stream = new System.Net.Security.SslStream(client.GetStream(), false, static (_, _, _, _) => true);
-        stream.AuthenticateAsClient("web1.bay.test");
+        using var stream = new SslStream(client.GetStream(), false, static (_, _, _, _) => true);
+        stream.AuthenticateAsClient(new SslClientAuthenticationOptions {
+            TargetHost = "web1.bay.test", ApplicationProtocols = [SslApplicationProtocol.Http2, SslApplicationProtocol.Http11]
+        });
+        Assert.Equal(SslApplicationProtocol.Http11, stream.NegotiatedApplicationProtocol);          // the other one has many requests at once
         stream.Write(System.Text.Encoding.ASCII.GetBytes(head + new string('a', more)));
         using var reader = new StreamReader(stream);
         Assert.Contains(answer, reader.ReadLine());

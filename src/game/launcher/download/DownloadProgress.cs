@@ -1,5 +1,6 @@
 using System.Globalization;
 using Engine;
+using ZkAsset;
 
 namespace Client.Game;
 
@@ -13,11 +14,16 @@ sealed class DownloadProgress(PatchPipeline pipeline, DownloadRun run) {
     long _lastReportTime = Now;
     int _lastReportPercent;
 
+    readonly long before = GlobalDownRateLimiter.Instance.GetTotalDownloadedBytes();
+
     static long Now => DateTimeOffset.UtcNow.ToUnixTimeMilliseconds();
+
+    // Also of files that aren't whole yet. What has to come again counts once.
+    ulong Done => Math.Max(run.Downloaded, Math.Min(run.Size, (ulong)(GlobalDownRateLimiter.Instance.GetTotalDownloadedBytes() - before)));
 
     /// <summary>Once a frame.</summary>
     public void Update() {
-        ulong done = run.Downloaded;
+        ulong done = Done;
         UpdateSpeed(done);
         pipeline.OnSetUpdateProgress(run.Size == 0 ? 0 : Math.Min(1, (float)done / run.Size), Sizes(done), SpeedText(done));
         Report(done);

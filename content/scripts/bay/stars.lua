@@ -1,7 +1,7 @@
 -- The sky over the bay in three layers: all figures, one of them, and a single star. It is brought nearer with wheel, fingers, slider or keys.
 local ui, words = require "bay.ui", require "bay.words"
 
-local sky = {}
+local stars = {}
 
 -- Stars as x and y from -1 to 1 with their names, and which of them belong together.
 local figures <const> = {
@@ -87,7 +87,7 @@ local function describe(layer)
 end
 
 -- Above: the view that holds the layers. Text: says what is seen.
-function sky.init(view, text, near)
+function stars.init(view, text, near)
     map, tell = view.sceneObject:get(SeasonMapInputer), text.sceneObject:get(TypewriterController)
     layers = { view:child(0), view:child(1), view:child(2) }
     dust(layers[1], 220, 2200, 1300, 5)
@@ -111,7 +111,7 @@ function sky.init(view, text, near)
 end
 
 -- One layer fades into the next.
-function sky.update(delta)
+function stars.update(delta)
     if not wanted then return end
     age = math.min(fading, age + delta)
     local part = age / fading
@@ -122,6 +122,6 @@ function sky.update(delta)
 end
 
 -- For keys: nearer or farther.
-function sky.zoom(by) map:SetSlider(slider.value + by) end
+function stars.zoom(by) map:SetSlider(slider.value + by) end
 
-return sky
+return stars

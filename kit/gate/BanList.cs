@@ -1,0 +1,23 @@
+using Engine;
+
+namespace Gate;
+
+/// <summary>Whom the operator lets in no more, in a file with a name on each line; without one until the gate ends. For any thread.</summary>
+sealed class BanList(string? file = null) {
+    readonly Lock access = new();
+    readonly HashSet<string> names = File.Exists(file) ? [.. File.ReadAllLines(file)] : [];
+
+    public bool Has(string player) { lock (access) return names.Contains(player); }
+
+    /// <summary>False when it was so before. Throws what files throw; then it holds until the gate ends.</summary>
+    public bool Set(string player, bool isBanned) {
+        lock (access) {
+            if (!(isBanned ? names.Add(player) : names.Remove(player))) return false;
+            if (file == null) return true;
+            string made = file + ".new";
+            File.WriteAllLines(made, names);
+            WholeFile.Replace(made, file);
+            return true;
+        }
+    }
+}
