@@ -21,7 +21,7 @@ vec3 softly(vec2 at, float away) {
     return sum / 9;
 }
 
-// The last number says how much that counts. A way that goes behind something is guessed to go on to what is seen beside that.
+// The last number says how much that counts. A way that ends behind something is guessed to go on to what is seen beside that; one that comes out again has met nothing.
 vec4 mirroredInPicture(vec3 place, vec3 way) {
     float reach = 0.05, stride = 0.25, behind = -1;
     vec2 seen;
@@ -31,6 +31,7 @@ vec4 mirroredInPicture(vec3 place, vec3 way) {
         reach += stride;
         behind = hiddenBy(place + way * reach, seen);
         if (any(lessThan(seen, vec2(0))) || any(greaterThan(seen, vec2(1)))) break;
+        if (behind <= 0) guess = vec4(0);
         if (behind > 0 && wasBehind <= 0) {             // it went through something, or only behind it
             float from = before, to = reach, hidden = behind;
             for (int k = 0; k < 5; k++) {

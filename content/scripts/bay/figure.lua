@@ -84,7 +84,6 @@ function figure:arrive(id)
     for place, name in pairs(self.look) do self:ask(place, name) end
     shape(visual, self.look.size or 1, self.look.build or 1)
     visual:Init()
-    visual:SetRenderColor(1, 1, 1, self.alpha)
     if not self.isSeen then visual:Hide() end
     self:expect()
 end
@@ -106,6 +105,7 @@ function figure:expect()
     self.visual:RegisterAllAssetsLoadedCallback(function()
         if number ~= self.bodies then return end        -- an answer for a body that has gone
         self.isReady = true
+        self.visual:SetRenderColor(1, 1, 1, self.alpha) -- it comes unseen: else its shadow would be there before it
         self:show()
         if not self.former then return end
         giveBack(self.former[1], self.former[2])
@@ -167,7 +167,7 @@ end
 function figure:fade(alpha)
     if alpha == self.alpha then return end
     self.alpha = alpha
-    if self.visual then self.visual:SetRenderColor(1, 1, 1, alpha) end
+    if self.isReady then self.visual:SetRenderColor(1, 1, 1, alpha) end
 end
 
 -- Whom the player is to see: her own figure, and whoever speaks with her or would, if she greeted him. None of them gives way.

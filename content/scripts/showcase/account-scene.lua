@@ -60,7 +60,7 @@ end
 
 -- ---- what one sees and can do
 
-local panel = Panel("Who is there? 账号", "player", "sign-in", "known as", "ways to sign in",
+local panel = Panel("Who is there? 账号", "player", "sign-in", "name", "ways to sign in",
     "language", "device", "system", "memory", "battery", "installation", "answer")
 panel:link("Come in as you are", function() signIn(guest) end)
 panel:link("Sign in on a page", function() signIn(page) end)

@@ -2,7 +2,7 @@
 local Panel, feast = require "showcase.panel", require "bay.feast"
 
 local eye, panel = Scene.findObject("Eye").transform, Panel("Feast", "people")
-local time = 18                                     -- it begins half way over the water
+local time = 30                                     -- it begins close before the feast
 RD_Utils.Init()
 feast.init()
 

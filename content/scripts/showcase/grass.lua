@@ -1,9 +1,9 @@
--- Somebody walks through the meadows above the town and lets crates fall.
+-- Somebody walks round the miller's meadow and lets crates fall.
 local flight, eye = Scene.findObject("World"):get(WorldFlight), Scene.findObject("Eye").transform
 local walker = Asset.load("people/gardener", ObjectTemplate):instantiate()
 local animator = walker:get(Animator)
 local down <const>, speed <const>, every <const> = Vector3(0, -1, 0), 1.4, 4
-local x, z, face, untilDrop, time = 38, 204, 5, 2, 0
+local x, z, face, untilDrop = 78, 314.9, -60, 1
 local crates = {}
 
 local function axis(less, more) return (Input.isDown(more) and 1 or 0) - (Input.isDown(less) and 1 or 0) end
@@ -29,9 +29,8 @@ function Update(delta)
     local y = height(x, z)
     if not y then return end
     flight.Place = { x, y, z }
-    time = time + delta
     local turn = axis(Key.left, Key.right)
-    face = face + (turn ~= 0 and turn * 90 or math.sin(time * 0.4) * 14) * delta
+    face = face + (turn ~= 0 and turn * 90 or 27) * delta
     x, z = x + math.sin(math.rad(face)) * speed * delta, z + math.cos(math.rad(face)) * speed * delta
     walker.transform.position, walker.transform.eulerAngles = { x, y, z }, { 0, face, 0 }
     untilDrop = untilDrop - delta
@@ -39,8 +38,6 @@ function Update(delta)
         untilDrop = every
         drop(y)
     end
-    local back = math.rad(face - 12)
-    local eyeX, eyeZ = x - math.sin(back) * 6, z - math.cos(back) * 6
-    eye.position = { eyeX, math.max(y + 2.4, (height(eyeX, eyeZ) or y) + 1.2), eyeZ }
-    eye.eulerAngles = { 12, face - 12, 0 }
+    local eyeX, eyeZ = x - 2.6, z - 4.6
+    eye.position = { eyeX, math.max(y + 1.5, (height(eyeX, eyeZ) or y) + 0.9), eyeZ }
 end

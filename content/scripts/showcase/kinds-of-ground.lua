@@ -4,5 +4,5 @@ local eye, time = Scene.findObject("Eye").transform, 0
 
 function Update(delta)
     time = time + delta
-    eye.eulerAngles = { 14, 318 + 14 * math.sin(time * 0.15), 0 }
+    eye.eulerAngles = { 17, 328 + 14 * math.sin(time * 0.15), 0 }
 end

@@ -58,7 +58,13 @@ make("crate", 1.5, 0, 5.5, 90)
 make("lantern", 0.5, 0.92, 5.5)
 make("barrel", 0.5, 0, 3.5)
 make("brazier", 4.5, 0, 2.5)
-make("rock", 6.5, 0, 4.5)
+make("crate", 7.5, 0, 5.5, 90)
+make("crate", 7.5, 0.92, 5.5, 20)
+make("lantern", 7.5, 1.84, 5.5)
+make("barrel", 6.5, 0, 5.5)
+make("barrel", 1.5, 0, 3.5, 60)
+make("lantern", 1.5, 0.92, 3.5)
+make("rock", 7.5, 0, 2.5)
 
 -- ---- what there is to take
 
