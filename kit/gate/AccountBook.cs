@@ -52,7 +52,7 @@ sealed class AccountBook {
 
     /// <summary>The same name for the same secret, always. Nobody can try enough secrets to find one that gives somebody else's.</summary>
     public static string GuestOf(string secret) {
-        byte[] hash = PracticeUsers.Hash("guest", secret);
+        byte[] hash = LoginTickets.Hash("guest", secret);
         return GuestName + string.Concat(Enumerable.Range(0, GuestLetters).Select(i => Letters[hash[i] % Letters.Length]));
     }
 
@@ -174,17 +174,17 @@ sealed class AccountBook {
 
     string KeyOf(string player) { lock (access) return all.GetValueOrDefault(player)?.Key ?? ""; }
 
-    /// <summary>See <see cref="PracticeUsers.Issue"/>.</summary>
-    public byte[] Issue(string player) => PracticeUsers.Issue(player, KeyOf(player));
+    /// <summary>See <see cref="LoginTickets.Issue"/>.</summary>
+    public byte[] Issue(string player) => LoginTickets.Issue(player, KeyOf(player));
 
     /// <summary>Whose login it is; none if it is nobody's, or too old.</summary>
-    public string? Check(ReadOnlyMemory<byte> login) => PracticeUsers.Check(login, KeyOf) is { } player && !Bans.Has(player) ? player : null;
+    public string? Check(ReadOnlyMemory<byte> login) => LoginTickets.Check(login, KeyOf) is { } player && !Bans.Has(player) ? player : null;
 
-    /// <summary>See <see cref="PracticeUsers.TicketOf"/>.</summary>
-    public string TicketOf(string player) => PracticeUsers.TicketOf(player, KeyOf(player));
+    /// <summary>See <see cref="LoginTickets.TicketOf"/>.</summary>
+    public string TicketOf(string player) => LoginTickets.TicketOf(player, KeyOf(player));
 
     /// <summary>Whose ticket it is; none if it is nobody's.</summary>
-    public string? CheckTicket(string? ticket) => ticket == PracticeUsers.Ticket && !TrustsNames ? null : PracticeUsers.CheckTicket(ticket, KeyOf);
+    public string? CheckTicket(string? ticket) => ticket == LoginTickets.Ticket && !TrustsNames ? null : LoginTickets.CheckTicket(ticket, KeyOf);
 
     /// <summary>Who is played with that ticket; none if it is nobody's.</summary>
     public string? PlayerWith(string? ticket) => CheckTicket(ticket) is { } name ? PlayerOf(name, out _) : null;

@@ -4,7 +4,7 @@ using Kestrix.Protocol;
 namespace Gate;
 
 /// <summary>One thing that the gate can be told to do, in a script or at its prompt.</summary>
-sealed record Command(Action<PracticeGate, Session?, IMessage?> Run, bool ForClient = false, TimeSpan Wait = default) {
+sealed record Command(Action<GateServer, Session?, IMessage?> Run, bool ForClient = false, TimeSpan Wait = default) {
     public const string Help = """
           send CALL FIELD=VALUE ...    a call on the client
           push METHOD BYTES            a service's push to all players: push Announce pack(["hello"])

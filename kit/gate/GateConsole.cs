@@ -44,19 +44,19 @@ static class GateConsole {
 
         if (hotfix > 0) Mend(town ?? throw new NotationException("Only a town tells its players of hotfixes"), hotfix);
 
-        bool isForOthers = !IPAddress.IsLoopback(address), hasOwnKeys = PracticeKey.IsOwn && PracticeUsers.HasOwnSecret;
+        bool isForOthers = !IPAddress.IsLoopback(address), hasOwnKeys = PracticeKey.IsOwn && LoginTickets.HasOwnSecret;
         if (town != null && isForOthers && !hasOwnKeys) throw new NotationException(
             $"The town opens for others only with keys of its own: everybody knows those that it has now, and could come in as anybody. Give it " +
             $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName}, or write \"listen\": \"local\" there.");
         var accounts = new AccountBook(town) {
             TrustsNames = !isForOthers, Bans = new(storage == null ? null : storage + ".banned"),
-            Reserved = [.. PracticeChat.Names, PracticeChat.Operator, .. people == null ? [] : Folk.NamesIn(Read(people))]
+            Reserved = [.. ChatServer.Names, ChatServer.Operator, .. people == null ? [] : Folk.NamesIn(Read(people))]
         };
-        PracticeGate gate;
+        GateServer gate;
         try {
-            gate = new PracticeGate(
+            gate = new GateServer(
                 port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") {
-                Accounts = accounts, Everybody = new(ConnectionsOfPlayer * most + PracticeGate.Strangers) { Household = ConnectionsOfPlayer * Family },
+                Accounts = accounts, Everybody = new(ConnectionsOfPlayer * most + GateServer.Strangers) { Household = ConnectionsOfPlayer * Family },
                 Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null)
             };
         } catch (SocketException e) {
@@ -66,7 +66,7 @@ static class GateConsole {
             throw new NotationException(e.Message);
         }
         accounts.Forgets = gate.Forget;
-        using PracticeWeb? web = OpenWeb(address, webPort, pagesPort, notices, traffic, gate.Port, accounts, town != null && isForOthers);
+        using GateWeb? web = OpenWeb(address, webPort, pagesPort, notices, traffic, gate.Port, accounts, town != null && isForOthers);
         string reach = WebServer.ReachOf(address);
         traffic.Note($"{(town == null ? "the practice gate" : "the town")} listens on port {gate.Port}, {reach}; type help or quit");
         if (network.Loss + network.Reorder + network.Bad + network.Delay.TotalSeconds > 0) traffic.Note($"the network: {network}");
@@ -104,9 +104,9 @@ static class GateConsole {
     }
 
     // The gate is of use without them, too; but a town that others shall reach isn't, since they sign in there.
-    static PracticeWeb? OpenWeb(IPAddress address, int port, int pages, string? notices, Traffic traffic, int gate, AccountBook accounts, bool isNeeded) {
+    static GateWeb? OpenWeb(IPAddress address, int port, int pages, string? notices, Traffic traffic, int gate, AccountBook accounts, bool isNeeded) {
         try {
-            var web = new PracticeWeb(address, port, notices, traffic.Note, traffic.Detail, accounts, pages) {
+            var web = new GateWeb(address, port, notices, traffic.Note, traffic.Detail, accounts, pages) {
                 Gate = gate, Lists = ServerSettings.GetPath("delivery_folder") ?? "delivery"
             };
             traffic.Note($"the web services (sign-in, notices) are on port {web.Port}");
@@ -138,7 +138,7 @@ static class GateConsole {
     }
 
     /// <summary>Without a keyboard, as in the background, the gate just runs on.</summary>
-    static void ReadCommands(PracticeGate gate, HostedGame? town, bool isAttached) {
+    static void ReadCommands(GateServer gate, HostedGame? town, bool isAttached) {
         while (Console.ReadLine()?.Trim() is { } line) {
             try {
                 if (line == "quit") gate.Dispose();
@@ -164,7 +164,7 @@ static class GateConsole {
         """;
 
     /// <summary>What an operator says to a town. Bad weather and faults are for practice gates.</summary>
-    static void Lead(PracticeGate gate, HostedGame town, string line) {
+    static void Lead(GateServer gate, HostedGame town, string line) {
         (string verb, string rest) = Script.Split(line);
         switch (verb) {
             case "": break;

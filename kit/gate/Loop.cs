@@ -12,7 +12,7 @@ sealed class Loop : IDisposable {
 
     public Loop(Action<Exception> failed) {
         this.failed = failed;
-        thread = new Thread(Run) { IsBackground = true, Name = "Practice gate" };
+        thread = new Thread(Run) { IsBackground = true, Name = "Gate" };
         thread.Start();
     }
 

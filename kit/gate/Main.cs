@@ -9,7 +9,7 @@ try {
         "compare" => CrowdConsole.Compare(new Arguments(args[1..])),
         "key" => Print(args.ElementAtOrDefault(1) is { } file ? PracticeKey.PublicHalfOf(file) : PracticeKey.PublicPem),
         "new-key" => Print(PracticeKey.Make(args.ElementAtOrDefault(1) == "patches" ? 3072 : 2048)),
-        "signature" => Print(Convert.ToBase64String(PracticeUsers.Issue(args.ElementAtOrDefault(1) ?? throw new FormatException("Whose signature?")))),
+        "signature" => Print(Convert.ToBase64String(LoginTickets.Issue(args.ElementAtOrDefault(1) ?? throw new FormatException("Whose signature?")))),
         "help" or "--help" or "-h" => PrintHelp(),
         _ => GateConsole.Run(new Arguments(args)),
     };

@@ -47,7 +47,7 @@ sealed class MarkerWorld(string type, int count) {
         }
     }
 
-    static string Id(Session session, int marker) => PracticeUsers.IdOf($"{session.Name} {marker}", "marker");
+    static string Id(Session session, int marker) => LoginTickets.IdOf($"{session.Name} {marker}", "marker");
 
     /// <summary>Rings of different sizes and speeds, so that the way of each can be followed.</summary>
     static (Vector3 Position, float Yaw) Place(int marker, int step) {

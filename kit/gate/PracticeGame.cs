@@ -68,7 +68,7 @@ sealed class PracticeGame : IGateGame {
     void Connect(Session session, ConnectServerReq request) {
         bool byToken = request.Type is ReqType.NewConnection or ReqType.SwitchToAccount;
         Mailbox? mailbox = byToken ? Of(session.Accounts.Check(request.Token.Memory), Account) : Read<Mailbox>(request.EntityInfo);
-        if (mailbox is null || !byToken && !request.Auth.Span.SequenceEqual(PracticeUsers.Right(mailbox))) {
+        if (mailbox is null || !byToken && !request.Auth.Span.SequenceEqual(LoginTickets.Right(mailbox))) {
             Respond(session, request.Type == ReqType.ReConnection ? RespType.ReconnectRefused : RespType.ConnectRefused);
             return;
         }
@@ -83,7 +83,7 @@ sealed class PracticeGame : IGateGame {
     static void Respond(Session session, RespType verdict) => session.Send("connectResponse", new ConnectServerResp { Type = verdict });
 
     // The mailbox says whose entity it is, so that nothing needs to be remembered.
-    static Mailbox? Of(string? user, string kind) => user == null ? null : new Mailbox(PracticeUsers.IdOf(user, kind), $"{kind} of {user}", Cluster, false);
+    static Mailbox? Of(string? user, string kind) => user == null ? null : new Mailbox(LoginTickets.IdOf(user, kind), $"{kind} of {user}", Cluster, false);
 
     static string UserOf(Mailbox mailbox) => mailbox.ServerName!.Split(" of ", 2)[1];
 
@@ -94,7 +94,7 @@ sealed class PracticeGame : IGateGame {
     /// <summary>Gives the client the entity that it plays from now on.</summary>
     void Enter(Session session, Mailbox mailbox, bool reconnect) {
         session.TakeOver(mailbox);
-        byte[] right = PracticeUsers.Right(mailbox);
+        byte[] right = LoginTickets.Right(mailbox);
         session.Send("createChannelEntity", new ChannelEntityInfo {
             Type = ByteString.CopyFromUtf8(KindOf(mailbox) switch { Avatar => "ClientAvatar", Soul => "BaseClientSoul", _ => "ClientAccount" }),
             EntityId = ByteString.CopyFromUtf8(mailbox.Id!),
@@ -106,7 +106,7 @@ sealed class PracticeGame : IGateGame {
         });
         if (KindOf(mailbox) == Account) Tell(session, EnterWorld, []);
         if (!IsAvatar(mailbox)) return;
-        session.Call("OnGetAuth", mailbox.Id, false, reconnect, PracticeUsers.RightToCall(mailbox.Id));
+        session.Call("OnGetAuth", mailbox.Id, false, reconnect, LoginTickets.RightToCall(mailbox.Id));
         Tell(session, InWorld, []);
         World?.Show(session);
     }
@@ -144,7 +144,7 @@ sealed class PracticeGame : IGateGame {
         Mailbox avatar = Of(UserOf(account), Avatar)!;
         session.Send("bindAvatar", new BindAvatarInfo {
             AvtMailbox = ByteString.CopyFrom(MessagePackSerializer.Serialize(avatar)),
-            Auth = ByteString.CopyFrom(PracticeUsers.Right(avatar)),
+            Auth = ByteString.CopyFrom(LoginTickets.Right(avatar)),
             ClusterId = Cluster,
             OnlineInfo = ByteString.CopyFrom(MessagePackSerializer.Serialize(new OnlineInfo { BornClusterId = Cluster, ClusterId = Cluster })),
             IsActive = true,

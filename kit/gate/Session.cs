@@ -22,7 +22,7 @@ sealed class Session : RpcChannel {
 
     const int MostLines = 5, MostUnpacked = 1 << 17, MostFramesAtOnce = 1500; // a block of 4 kB has half of that, unless it is packed to hold up the others
 
-    readonly PracticeGate gate;
+    readonly GateServer gate;
     readonly Link link;
     readonly int number;
     readonly Dictionary<long, ushort> channelNumbers = [];
@@ -31,7 +31,7 @@ sealed class Session : RpcChannel {
     int frames;
     bool hasSentKey, isTakingKey;
 
-    public Session(PracticeGate gate, Link link, int number) : base(null) {
+    public Session(GateServer gate, Link link, int number) : base(null) {
         (this.gate, this.link, this.number) = (gate, link, number);
         (LongestFrame, LongestPacked) = (Budget.StrangersFrame, MostUnpacked);
         SetConnection(link);

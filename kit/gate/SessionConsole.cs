@@ -13,7 +13,7 @@ sealed class SessionConsole {
     static readonly TimeSpan patience = TimeSpan.FromSeconds(15);
 
     readonly Traffic traffic = new(Console.Out);
-    PracticeGate gate;
+    GateServer gate;
     VexmoorClient client;
     int heard; // events that some step may wait for
     readonly Dictionary<string, int> events = [];
@@ -42,7 +42,7 @@ sealed class SessionConsole {
         heard++;
     }
 
-    PracticeGate OpenGate(int port) => new(port, Script.Parse(""), new BadNetwork(), traffic) { Game = new PracticeGame() };
+    GateServer OpenGate(int port) => new(port, Script.Parse(""), new BadNetwork(), traffic) { Game = new PracticeGame() };
 
     public static int Run(Arguments arguments) {
         bool log = arguments.Flag("--log"), kcp = arguments.Flag("--kcp");
@@ -95,7 +95,7 @@ sealed class SessionConsole {
         switch (verb) {
             case "login":
                 bool? verified = null;
-                if (rest == "") client.VerifyWithSDK(PracticeUsers.Ticket, (success, _) => verified = success);
+                if (rest == "") client.VerifyWithSDK(LoginTickets.Ticket, (success, _) => verified = success);
                 else client.VerifyWithoutSDK(rest, (success, _) => verified = success);
                 return Until(() => verified != null) && verified == true;
             case "connect": return Until("account created", () => client.ConnectToServer(PracticeGame.Cluster, "practice", [$"127.0.0.1:{gate.Port}"], 10000));

@@ -11,7 +11,7 @@ namespace Client.Tests.Chat;
 /// <summary>Players of several games talk over a real gate.</summary>
 public sealed class GateChatTests : ChatTest {
     readonly List<Talker> talkers = [];
-    PracticeGate gate = OpenGate(0);
+    GateServer gate = OpenGate(0);
 
     public GateChatTests() {
         Kestrix.Common.Utils.GatePublicKey = PracticeKey.PublicPem;
@@ -19,7 +19,7 @@ public sealed class GateChatTests : ChatTest {
         WorldServer.Address = $"127.0.0.1:{gate.Port}";
     }
 
-    static PracticeGate OpenGate(int port, string? file = null, Script? script = null) =>
+    static GateServer OpenGate(int port, string? file = null, Script? script = null) =>
         new(port, script ?? new Script(), new BadNetwork(), new Traffic(TextWriter.Null) { Quiet = true }, null, file);
 
     public override void Dispose() {
@@ -30,7 +30,7 @@ public sealed class GateChatTests : ChatTest {
         base.Dispose();
     }
 
-    static string Sign(string user) => Convert.ToBase64String(PracticeUsers.Issue(user));
+    static string Sign(string user) => Convert.ToBase64String(LoginTickets.Issue(user));
 
     void Until(Func<bool> so, string what) => Waiting.Until(so, () => {
         while (IOManager.Instance.PollWithoutSleep() > 0) { }

@@ -24,7 +24,7 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
         if (!File.Exists(path)) return all;
         using FileStream file = File.OpenRead(path);
         try {
-            while (file.Position < file.Length) all.Add(PracticeChat.Asks.ParseDelimitedFrom(file));
+            while (file.Position < file.Length) all.Add(ChatServer.Asks.ParseDelimitedFrom(file));
         } catch (InvalidProtocolBufferException) {
             string whole = path + ".damaged";
             File.Copy(path, whole, true);

@@ -342,7 +342,7 @@ public sealed class FacadeTests : IDisposable {
         run.Until(() => run.Log.Has("BindAvatar to cross cluser 7, but no gatelist"));
         run.EnterAsAvatar("bob");
         run.Gate.Do("push News pack([1])");
-        run.Until("push PracticeGate News 9101");
+        run.Until("push GateServer News 9101");
     }
 
     [Fact]
@@ -350,7 +350,7 @@ public sealed class FacadeTests : IDisposable {
         run.Start();
         VexmoorClient client = run.EnterAsAvatar("ada");
         var avatar = client.Avatar!;
-        var mailbox = new Mailbox(PracticeUsers.IdOf("ada", "avatar"), "avatar of ada", 1, false);
+        var mailbox = new Mailbox(LoginTickets.IdOf("ada", "avatar"), "avatar of ada", 1, false);
         var right = new LoginInfo { BinaryMailbox = MessagePackSerializer.Serialize(mailbox), OnlineInfo = new OnlineInfo { ClusterId = 1 } };
         avatar.GameClient.BindAvatarInternal("ada", right);
         // The practice gate doesn't know this kind of right and refuses; the game then closes both connections itself.
@@ -377,8 +377,8 @@ public sealed class FacadeTests : IDisposable {
     static string Bytes(byte[] bytes) => "0x" + Convert.ToHexString(bytes);
 
     static string Pass(string kind) {
-        var mailbox = new Mailbox(PracticeUsers.IdOf("ada", kind), $"{kind} of ada", 1, false);
-        return $"Mailbox={Bytes(MessagePackSerializer.Serialize(mailbox))} auth={Bytes(PracticeUsers.Right(mailbox))}";
+        var mailbox = new Mailbox(LoginTickets.IdOf("ada", kind), $"{kind} of ada", 1, false);
+        return $"Mailbox={Bytes(MessagePackSerializer.Serialize(mailbox))} auth={Bytes(LoginTickets.Right(mailbox))}";
     }
 
     string BindSoul => $"send bindSoul soul{Pass("soul")} gates=pack([{{\"PublicIp\": \"127.0.0.1\", \"PublicPort\": {run.Gate.Port}}}])";
@@ -398,7 +398,7 @@ public sealed class FacadeTests : IDisposable {
         run.Start();
         VexmoorClient client = run.EnterAsAvatar("ada");
         IGameClient game = client.Avatar!.GameClient;
-        string soul = PracticeUsers.IdOf("ada", "soul");
+        string soul = LoginTickets.IdOf("ada", "soul");
         run.Gate.Do(BindSoul);
         run.Until(() => game.GetEntity(soul) != null);
         var first = game.GetEntity<BaseClientSoul>(soul)!;
@@ -411,7 +411,7 @@ public sealed class FacadeTests : IDisposable {
         // The avatar is still the player, and the one who comes back later.
         client.SendMsg(9, default);
         run.Until("message 9 ");
-        Assert.Equal(PracticeUsers.IdOf("ada", "avatar"), MessagePackSerializer.Deserialize<Mailbox>(game.ReconnectInfo!.Mailbox).Id);
+        Assert.Equal(LoginTickets.IdOf("ada", "avatar"), MessagePackSerializer.Deserialize<Mailbox>(game.ReconnectInfo!.Mailbox).Id);
     }
 
     [Fact]

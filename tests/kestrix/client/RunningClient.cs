@@ -15,7 +15,7 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
     readonly SharedText traffic = new();
     readonly List<VexmoorClient> clients = [];
 
-    public PracticeGate Gate { get; private set; } = null!;
+    public GateServer Gate { get; private set; } = null!;
     public List<string> Heard { get; } = [];
     public List<Exception> Failures { get; } = [];
     public LogCapture Log { get; } = new();
@@ -30,7 +30,7 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
     }
 
     public void OpenGate(int port, string script = "") =>
-        Gate = new PracticeGate(port, Script.Parse(script), new BadNetwork(), new Traffic(traffic)) { Game = new PracticeGame() };
+        Gate = new GateServer(port, Script.Parse(script), new BadNetwork(), new Traffic(traffic)) { Game = new PracticeGame() };
 
     /// <summary>How often that stands in the traffic of the gate.</summary>
     public int Saw(string text) => traffic.ToString().Split(text).Length - 1;

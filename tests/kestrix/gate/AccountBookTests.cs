@@ -89,7 +89,7 @@ public sealed class AccountBookTests {
     [Fact]
     public async Task Whoever_played_by_a_name_before_there_were_passwords_keeps_it() {
         var book = new AccountBook(new Store("Jonas"));
-        Assert.Equal("Jonas", book.CheckTicket(PracticeUsers.TicketOf("Jonas")));
+        Assert.Equal("Jonas", book.CheckTicket(LoginTickets.TicketOf("Jonas")));
         Assert.True(await book.Open("JONAS.", "lantern"));
         Assert.True(await book.Open("Jonas", "lantern", "Jonas"));
     }

@@ -41,7 +41,7 @@ public sealed class HostilePlayerTests : IDisposable {
     [Fact]
     public void What_the_chat_does_not_know_it_does_not_pass_on() {
         VexmoorClient client = Stranger();
-        Assert.Equal(0, Chat(client, "login", new Ask { User = "ada", Sign = Convert.ToBase64String(PracticeUsers.Issue("ada")) }).Code);
+        Assert.Equal(0, Chat(client, "login", new Ask { User = "ada", Sign = Convert.ToBase64String(LoginTickets.Issue("ada")) }).Code);
         Chat(client, "join", new Ask { Target = "harbour" });
         // A text with something more behind it, in a field that no message has.
         byte[] more = [0x9A, 0x06, 0x80, 0x80, 0x04, .. new byte[1 << 16]];
@@ -58,14 +58,14 @@ public sealed class HostilePlayerTests : IDisposable {
     [Fact]
     public async Task Whoever_closes_an_account_takes_only_her_own_words_with_her() {
         VexmoorClient client = Stranger();
-        Chat(client, "login", new Ask { User = "ada", Sign = Convert.ToBase64String(PracticeUsers.Issue("ada")) });
+        Chat(client, "login", new Ask { User = "ada", Sign = Convert.ToBase64String(LoginTickets.Issue("ada")) });
         Chat(client, "join", new Ask { Target = "pier" });
         Chat(client, "send", new Ask { Message = new Said { Target = "pier", Kind = 2, Parts = { new Part { Text = "hi" } } } });
         int Said() => Chat(client, "history", new Ask { Target = "pier", Kind = 2, Count = 3 }).Messages.Count;
         foreach (string player in (string[])["pier", "#pier"]) await run.Gate.Forget(player);
         Assert.Equal(1, Said());
         await run.Gate.Forget("ada");
-        Chat(client, "login", new Ask { User = "ada", Sign = Convert.ToBase64String(PracticeUsers.Issue("ada")) });
+        Chat(client, "login", new Ask { User = "ada", Sign = Convert.ToBase64String(LoginTickets.Issue("ada")) });
         Chat(client, "join", new Ask { Target = "pier" });
         Assert.Equal(0, Said());
     }

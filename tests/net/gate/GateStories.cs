@@ -14,7 +14,7 @@ public sealed class GateStories : ScriptsOnline {
         State.DoString("for i = 1, 200 do net:SendMessage(100 + i, 'body ' .. i) end");
         Until("#heard == 200");
         Assert.True(Ask<bool>("(function() for i = 1, 200 do if heard[i] ~= (100 + i) .. ':body ' .. i then return false end end return true end)()"));
-        PracticeGate.Do($"send entityMessage parameters=typed(2, 0x{Convert.ToHexString(Batch((500, ""), (501, "hello"), (502, "hi")))})");
+        GateServer.Do($"send entityMessage parameters=typed(2, 0x{Convert.ToHexString(Batch((500, ""), (501, "hello"), (502, "hi")))})");
         Until("#heard == 203");
         Assert.Equal("500: 501:hello 502:hi", Ask<string>("table.concat(heard, ' ', 201)"));
 
@@ -22,8 +22,8 @@ public sealed class GateStories : ScriptsOnline {
         State.DoString("for i = 1, 20 do ask('question ' .. i) end");
         Until("#answers == 20");
         Assert.True(Ask<bool>("(function() for i = 1, 20 do if answers[i] ~= '0:question ' .. i then return false end end return true end)()"));
-        PracticeGate.Do("push News pack([5])");
-        PracticeGate.Do("push PushMessageToClient pack([[2001, 0x4142], [2002, 0x43, 7], [2003]])");
+        GateServer.Do("push News pack([5])");
+        GateServer.Do("push PushMessageToClient pack([[2001, 0x4142], [2002, 0x43, 7], [2003]])");
         Until("#pushes == 1 and #heard == 206");
         Assert.Equal("2001:AB 2002:C 2003:", Ask<string>("table.concat(heard, ' ', 204)"));
 
@@ -34,12 +34,12 @@ public sealed class GateStories : ScriptsOnline {
                 net:SendMicroMessageUnSafe("EchoService", "say", address, length, function(status, at, size) song = net:ReadBytes(at, size) end, "ada")
             end)
             """);
-        PracticeGate.Do("push Song pack([\"la la\"])");
+        GateServer.Do("push Song pack([\"la la\"])");
         Until("song and #heard == 207");
         Assert.True(Ask<bool>("song:sub(-5) == 'la la' and heard[207] == '800:' .. song"));
 
         // The ping knows how far away the gate is.
-        PracticeGate.BadNetwork.Delay = TimeSpan.FromMilliseconds(40);
+        GateServer.BadNetwork.Delay = TimeSpan.FromMilliseconds(40);
         State.DoString("net:Ping()");
         Until("net:GetPing() > 0");
         Assert.InRange(Manager.GetPing(), 75, 5000);
@@ -110,8 +110,8 @@ public sealed class GateStories : ScriptsOnline {
             end
             """);
         Until("#answers == 3");
-        PracticeGate.Loop.Post(() => {
-            var services = PracticeGate.Sessions.Single(static session => session.IsForServices);
+        GateServer.Loop.Post(() => {
+            var services = GateServer.Sessions.Single(static session => session.IsForServices);
             for (int number = 0; number < 6; number++) services.Do($"send MicroServiceResponse rid={number} params=pack(1)");
             services.Do("send MicroServiceResponse rid=999999 params=pack(1)");
             services.Do("push News pack([5])");
@@ -127,8 +127,8 @@ public sealed class GateStories : ScriptsOnline {
     public void Who_is_kicked_out_hears_why_and_may_come_in_anew() {
         Start();
         Play();
-        PracticeGate.Do("send disconnectClient reason=13");                     // only moves to another server
-        PracticeGate.Do("send disconnectClient reason=21 customData=0x4142");
+        GateServer.Do("send disconnectClient reason=13");                     // only moves to another server
+        GateServer.Do("send disconnectClient reason=21 customData=0x4142");
         Until("kicked and #results == 2");
         State.DoString("net:SetGateReconnectServer()");                         // no way back to that figure
         Assert.Equal("AB 0 29 4", Ask<string>("kicked .. ' ' .. table.concat(results, ' ')"));
@@ -146,7 +146,7 @@ public sealed class GateStories : ScriptsOnline {
 
     [Fact]
     public void Where_KCP_is_blocked_TCP_takes_its_place() {
-        PracticeGate.BadNetwork.Loss = 1;
+        GateServer.BadNetwork.Loss = 1;
         Start(kcp: true);
         Play();
         Assert.Equal("0", Ask<string>("table.concat(results, ' ')"));

@@ -45,18 +45,18 @@ public abstract class ScriptsOnline : EngineTest {
         LA_LuaManager.Instance.Init(true);
         State.Global.Set("text", File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "messages.lua")));
         State.DoString("package.preload.messages = load(text, 'messages.lua')");
-        PracticeGate = OpenGate(0);
+        GateServer = OpenGate(0);
     }
 
-    private protected PracticeGate PracticeGate { get; private set; }
+    private protected GateServer GateServer { get; private set; }
 
-    protected string Address => $"127.0.0.1:{PracticeGate.Port}";
+    protected string Address => $"127.0.0.1:{GateServer.Port}";
 
     protected static NW_VUVNetworkManager Manager => NW_VUVNetworkManager.Instance;
 
     protected static LuaEnv State => LA_LuaManager.Instance.GetLuaGlobalEnv()!;
 
-    PracticeGate OpenGate(int port) => new(port, new Script(), new BadNetwork(), new Traffic(traffic)) { Game = new PracticeGame() };
+    GateServer OpenGate(int port) => new(port, new Script(), new BadNetwork(), new Traffic(traffic)) { Game = new PracticeGame() };
 
     protected void Start(bool kcp = false) {
         GS_Debug.m_bShowLog = false;
@@ -78,12 +78,12 @@ public abstract class ScriptsOnline : EngineTest {
 
     /// <summary>Like a server that crashes.</summary>
     protected void KillGate() {
-        PracticeGate.Do("die");
-        PracticeGate.Ended.Task.Wait(TimeSpan.FromSeconds(5));
-        PracticeGate.Dispose();
+        GateServer.Do("die");
+        GateServer.Ended.Task.Wait(TimeSpan.FromSeconds(5));
+        GateServer.Dispose();
     }
 
-    protected void ReviveGate() => PracticeGate = OpenGate(PracticeGate.Port);
+    protected void ReviveGate() => GateServer = OpenGate(GateServer.Port);
 
     /// <summary>The player stands in the world.</summary>
     protected void Play() {
@@ -123,7 +123,7 @@ public abstract class ScriptsOnline : EngineTest {
         Manager.UnInit();
         GS_Debug.m_bShowLog = true;
         LA_LuaManager.Instance.UnInit(true);
-        PracticeGate.Dispose();
+        GateServer.Dispose();
         base.Dispose();
     }
 }

@@ -12,7 +12,7 @@ public abstract class AccountsTest : EngineTest {
     static readonly string shipped = Shipped();
 
     readonly List<string> traffic = [];
-    private protected readonly PracticeWeb Web;
+    private protected readonly GateWeb Web;
     protected readonly List<ZkSDKBaseRet> Results = [];
     protected readonly List<string> LogLines = [];
     /// <summary>The address of the page that is open.</summary>

@@ -58,7 +58,7 @@ public sealed class SignInTests : AccountsTest {
         if (fault == "a closed page") Tell("pageClosed", "");
         if (fault == "an answer with another key") Tell("fennixLogin", "00112233445566778899aabbccddeeff");
         if (fault == "a proof of somebody else") {
-            var user = new { token = PracticeUsers.TicketOf("Jonas"), user_id = "Mira", action = "login" };
+            var user = new { token = LoginTickets.TicketOf("Jonas"), user_id = "Mira", action = "login" };
             string proof = SdkJson.Write(new { success = true, data = user });
             Tell("fennixLogin", Convert.ToHexString(CryptoUtil.AesEncrypt(proof, Login.SignKey)));
         }

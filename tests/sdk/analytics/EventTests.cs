@@ -21,13 +21,13 @@ public sealed class EventTests : EngineTest {
         base.Dispose();
     }
 
-    static void Collect(PracticeWeb web) {
+    static void Collect(GateWeb web) {
         Assert.True(PracticeOrigins.Use($"127.0.0.1:{web.Port}", PracticeKey.PublicPem));
         NetworkService.Init(new SceneObject("Services"));
         ZkSDKAnalytics.Init();
     }
 
-    static string[] Arrived(PracticeWeb web) =>
+    static string[] Arrived(GateWeb web) =>
         [.. web.Events.Select(static e => (string)e["event_name"]!).Where(static name => name is not ("int_active" or "heart_beat_online")).Order()];
 
     void Restart() {
@@ -42,7 +42,7 @@ public sealed class EventTests : EngineTest {
         ZkSDKAnalytics.SetUserInfo("", "", "", "", 0);
         ZkSDKAnalytics.ReportEnterGameEvent(null);      // nobody is there who could take it at once
         Restart();
-        using var web = new PracticeWeb(IPAddress.Loopback, 0, null, static _ => { });
+        using var web = new GateWeb(IPAddress.Loopback, 0, null, static _ => { });
         Collect(web);
         Assert.True(App.RunUntil(() => Arrived(web).Length == 3));
         Assert.Equal(["int_client_start", "int_package_install", "place_reached"], Arrived(web));
@@ -78,7 +78,7 @@ public sealed class EventTests : EngineTest {
 
     [Fact]
     public void What_is_no_event_leaves_nothing_behind_with_those_who_collect_them() {
-        var events = new PracticeEvents();
+        var events = new EventPage();
         static byte[] Batch(string text) => Encoding.UTF8.GetBytes($$"""{"data":"{{Convert.ToBase64String(Encoding.UTF8.GetBytes(text))}}"}""");
         Assert.ThrowsAny<Exception>(() => events.Take(Batch("""[{"event_name":"odd"}]""")));
         byte[] many = Batch($"[{string.Concat(Enumerable.Repeat("{},", 1_000_000))}{{}}]");

@@ -9,8 +9,8 @@ using MessagePack;
 namespace Gate;
 
 /// <summary>The micro services behind a practice gate: login, list of servers, the gate itself, pushes, and the chat.</summary>
-sealed class PracticeServices(PracticeGate gate, string? chatFile) : IDisposable {
-    readonly PracticeChat chat = new(gate, chatFile);
+sealed class GateServices(GateServer gate, string? chatFile) : IDisposable {
+    readonly ChatServer chat = new(gate, chatFile);
 
     /// <summary>The client's connection has ended.</summary>
     public void Leave(Session session) => chat.Leave(session);
@@ -47,7 +47,7 @@ sealed class PracticeServices(PracticeGate gate, string? chatFile) : IDisposable
                 return Write(new LoginAgent.GetServerInfosResponse { Total = 1, To = 1, Servers = [server] });
             case ("KestrixGate", "bind"):
                 GameClient.ClientBindRequest bind = Read<GameClient.ClientBindRequest>(data);
-                if (!PracticeUsers.RightToCall(bind.Id).AsSpan().SequenceEqual(bind.Auth))
+                if (!LoginTickets.RightToCall(bind.Id).AsSpan().SequenceEqual(bind.Auth))
                     return Write(new MicroResponse { Ret = [false, "this is no proof of that player"] });
                 (session.CallerId, session.IsLoggedIn) = (bind.Id, true);
                 return Write(new MicroResponse());
@@ -66,7 +66,7 @@ sealed class PracticeServices(PracticeGate gate, string? chatFile) : IDisposable
                 if (!MayPush(session, reliable.Service)) return Write(new MicroResponse { Ret = [false, "only players may push, and not in the chat's name"] });
                 gate.Push(PushType.PUSH_ORG_TYPE_ENTITY, [reliable.Owner!], reliable.Service!, reliable.Method!, reliable.Params!);
                 return Write(new MicroResponse());
-            case (PracticeChat.Service, { } method): return chat.Answer(session, method, data.ToArray());
+            case (ChatServer.Service, { } method): return chat.Answer(session, method, data.ToArray());
             case ("EchoService", _): return request.Params.ToByteArray();
             default:
                 session.Note($"calls {request.Service}.{request.Method}, which this gate does not have; there will be no answer");
@@ -76,7 +76,7 @@ sealed class PracticeServices(PracticeGate gate, string? chatFile) : IDisposable
 
     static string Refuse(Session session, string? player) {
         session.Note($"at {session.Address} isn't let in: {(player == null ? "her game shows no account or guest of this town" : $"{player} is banned")}");
-        return player == null ? $"tickets come from /sdk/login; without it, the only one here is {PracticeUsers.Ticket}" : "she is banned";
+        return player == null ? $"tickets come from /sdk/login; without it, the only one here is {LoginTickets.Ticket}" : "she is banned";
     }
 
     static byte[] LogIn(Session session, string player) {
@@ -86,7 +86,7 @@ sealed class PracticeServices(PracticeGate gate, string? chatFile) : IDisposable
 
     /// <summary>Whoever has logged in may send others what it likes, but the chat alone says who has said what.</summary>
     static bool MayPush(Session session, string? service) {
-        if (session.IsLoggedIn && service != PracticeChat.Service) return true;
+        if (session.IsLoggedIn && service != ChatServer.Service) return true;
         session.Note($"may not push in the name of {service}{(session.IsLoggedIn ? "" : ": it has not logged in")}");
         return false;
     }

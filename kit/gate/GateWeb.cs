@@ -13,7 +13,7 @@ namespace Gate;
 /// The web services of an operator: sign-in, notices with their pictures, settings for clients. What the notices say stands in a folder
 /// and is read anew at every request, so a change is seen at once.
 /// </summary>
-sealed class PracticeWeb : IDisposable {
+sealed class GateWeb : IDisposable {
     const long MostInHand = 8 << 20;                        // bytes of long requests that are read at the moment
     const int Short = 16 << 10;                             // all but events are, and nobody has to wait with them: players sign in so
     const string Origin = "https://web1.bay.test", Pictures = "https://content.bay.test/notices/";
@@ -21,9 +21,9 @@ sealed class PracticeWeb : IDisposable {
     readonly WebServer server, ownServer;
     readonly string notices;
     readonly Action<string> note, detail;
-    readonly PracticeEvents events = new();
+    readonly EventPage events = new();
     readonly SlowWork reading = new(20);                    // of events: a short text can take a lot of memory
-    readonly PracticeAccounts accounts;
+    readonly GateAccounts accounts;
     readonly LineLimit errors = new(5);
     long inHand;
 
@@ -32,9 +32,9 @@ sealed class PracticeWeb : IDisposable {
     /// <param name="detail">Hears of each request and event; the same one without it.</param>
     /// <param name="accounts">Those of the gate that the players go to.</param>
     /// <param name="pages">The port of what only the operator sees; any that is free unless told otherwise.</param>
-    public PracticeWeb(
+    public GateWeb(
         IPAddress address, int port, string? notices, Action<string> note, Action<string>? detail = null, AccountBook? accounts = null, int pages = 0) {
-        this.notices = notices ?? Path.Combine(Path.GetDirectoryName(typeof(PracticeWeb).Assembly.Location)!, "notices");
+        this.notices = notices ?? Path.Combine(Path.GetDirectoryName(typeof(GateWeb).Assembly.Location)!, "notices");
         (this.note, this.detail) = (note, detail ?? note);
         accounts ??= new();
         (this.accounts, Pages) = (new(accounts), new(accounts));
@@ -43,7 +43,7 @@ sealed class PracticeWeb : IDisposable {
     }
 
     /// <summary>What players see in their browser.</summary>
-    public PracticePages Pages { get; }
+    public AccountPages Pages { get; }
 
     /// <summary>What the operator sees. It is always on this machine alone.</summary>
     public string EventsPage => ownServer.Address + "/analytics";

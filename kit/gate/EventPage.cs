@@ -6,7 +6,7 @@ using System.Text.Json.Nodes;
 namespace Gate;
 
 /// <summary>What games tell of themselves. A batch that comes again, because its first answer got lost, counts once.</summary>
-sealed class PracticeEvents {
+sealed class EventPage {
     const int Most = 10_000, MostLetters = 8 << 20;
 
     readonly Lock access = new();

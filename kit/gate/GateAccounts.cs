@@ -6,7 +6,7 @@ namespace Gate;
 /// <summary>
 /// What a game asks the platform's services about accounts. Names that begin with "young" must first tell who they are.
 /// </summary>
-sealed class PracticeAccounts(AccountBook book) {
+sealed class GateAccounts(AccountBook book) {
     const int Guest = 3, PhoneNumber = 11, Account = 15, Publisher = 32;
 
     static readonly int[] ways = [Guest, Account, Publisher];
@@ -39,7 +39,7 @@ sealed class PracticeAccounts(AccountBook book) {
         bool isNew = way == Guest && form.GetValueOrDefault("client_channel_code", "") == "";
         string player = way == Guest ? identity : book.PlayerOf(identity, out isNew);
         return Ok(new JsonObject {
-            ["token"] = book.TicketOf(player), ["account_id"] = PracticeUsers.IdOf(player, "account"), ["account_name"] = player,
+            ["token"] = book.TicketOf(player), ["account_id"] = LoginTickets.IdOf(player, "account"), ["account_name"] = player,
             ["channel_id"] = way.ToString(), ["is_register"] = isNew ? "true" : "false"
         });
     }
@@ -73,7 +73,7 @@ sealed class PracticeAccounts(AccountBook book) {
         return Ok(new JsonObject {
             ["binded"] = new JsonArray([.. ways.Select(static way => new JsonObject { ["account_name"] = way.Name, ["channel_id"] = way.Way })]),
             ["remaining"] = new JsonArray([
-                .. PracticeAccounts.ways.Except(ways.Select(static way => way.Way)).Select(static way => new JsonObject { ["channel_id"] = way })
+                .. GateAccounts.ways.Except(ways.Select(static way => way.Way)).Select(static way => new JsonObject { ["channel_id"] = way })
             ])
         });
     }

@@ -12,7 +12,7 @@ namespace Gate;
 /// What shows that somebody is a player. It is signed, not remembered, so a gate that was killed knows everybody again when it is back. The key of an
 /// account is part of the signature: what an earlier owner of the name has is worth nothing.
 /// </summary>
-static class PracticeUsers {
+static class LoginTickets {
     /// <summary>Stands in for a ticket of the platform's SDK.</summary>
     public const string Ticket = "practice-ticket", TicketUser = "ada";
 

@@ -11,7 +11,7 @@ namespace Gate;
 /// Plays the server's side of the gate protocol on one port, over TCP and KCP. Everything runs on one thread of its own, so it lives
 /// happily in the same process as the client that it is tried with.
 /// </summary>
-sealed class PracticeGate : IDisposable {
+sealed class GateServer : IDisposable {
     /// <summary>So many may be connected who haven't logged in: players need a moment for that.</summary>
     public const int Strangers = 400;
 
@@ -28,13 +28,13 @@ sealed class PracticeGate : IDisposable {
 
     /// <param name="address">Whom the gate hears; only this machine unless told otherwise.</param>
     /// <param name="chatFile">Where the chat keeps what was said; without one, nowhere.</param>
-    public PracticeGate(int port, Script script, BadNetwork network, Traffic traffic, IPAddress? address = null, string? chatFile = null) {
+    public GateServer(int port, Script script, BadNetwork network, Traffic traffic, IPAddress? address = null, string? chatFile = null) {
         (Script, BadNetwork, Traffic) = (script, network, traffic);
         (listener, Socket udp) = Ports.Open(address ?? IPAddress.Loopback, port);
         listener.Listen();
         Port = ((IPEndPoint)listener.LocalEndPoint!).Port;
         Loop = new Loop(e => traffic.Note($"the gate stumbled: {e}"));
-        Services = new PracticeServices(this, chatFile);
+        Services = new GateServices(this, chatFile);
         kcp = new KcpListener(udp, Loop, network, budget, Welcome);
         _ = AcceptAsync();
     }
@@ -54,7 +54,7 @@ sealed class PracticeGate : IDisposable {
     /// <summary>Without one, the gate lets everybody in and sends each message back.</summary>
     public IGateGame? Game { get; init; }
 
-    public PracticeServices Services { get; }
+    public GateServices Services { get; }
 
     /// <summary>All who are connected. More of them would take the memory and the open files that the rest lives on.</summary>
     public Crowd<Session> Everybody { get; init; } = new(10_000);

@@ -6,7 +6,7 @@ using System.Text.Json.Nodes;
 namespace Gate;
 
 /// <summary>The pages that players see in their browser: sign-in, end of an account, help. They answer to the game that has opened them.</summary>
-sealed class PracticePages(AccountBook book) {
+sealed class AccountPages(AccountBook book) {
     // What the settings of a game say unless told otherwise.
     const string LoginKey = "00000000000000000000000000000003", ServiceKey = "00000000000000000000000000000001";
 

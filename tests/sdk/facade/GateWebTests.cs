@@ -14,11 +14,11 @@ using Version;
 namespace Client.Tests.Sdk;
 
 /// <summary>The game's scripts and a practice gate's web services, as a player meets them.</summary>
-public sealed class PracticeWebTests : EngineTest {
+public sealed class GateWebTests : EngineTest {
     readonly List<string> traffic = [];
-    readonly PracticeWeb web;
+    readonly GateWeb web;
 
-    public PracticeWebTests() {
+    public GateWebTests() {
         Guard.Forget();
         web = new(IPAddress.Loopback, 0, null, line => { lock (traffic) traffic.Add(line); });
         Assert.False(PracticeOrigins.Use($"127.0.0.1:{web.Port}", System.Security.Cryptography.RSA.Create().ExportRSAPublicKeyPem()));
@@ -92,7 +92,7 @@ public sealed class PracticeWebTests : EngineTest {
     [InlineData("http://127.0.0.1.evil.example/take", false)]
     [InlineData("https://evil.example/http://127.0.0.1:5", false)]
     public void Who_signs_in_on_the_page_goes_back_to_a_game_on_this_machine(string answer, bool isGame) {
-        string info = Convert.ToHexString(Sealed($"{{\"token\":\"{PracticeUsers.TicketOf("ann")}\"}}"));
+        string info = Convert.ToHexString(Sealed($"{{\"token\":\"{LoginTickets.TicketOf("ann")}\"}}"));
         string page = Task.Run(() =>
             web.Pages.Answer("/log-off", new() { ["answer"] = answer, ["info"] = info }, new() { ["sure"] = "yes" }, IPAddress.Loopback)).Result!;
         Assert.Contains(isGame ? "url=" + answer : "url=about:blank", page);

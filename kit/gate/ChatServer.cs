@@ -11,7 +11,7 @@ namespace Gate;
 /// The chat behind a practice gate: groups that anybody may join, letters between two, and what was said before. It begins with the
 /// text in chat/harbour.txt, and without a file forgets the rest when the gate ends. Lives on the gate's loop.
 /// </summary>
-sealed class PracticeChat : IDisposable {
+sealed class ChatServer : IDisposable {
     public const string Service = "ChatService";
 
     /// <summary>By this name whoever runs the town speaks.</summary>
@@ -27,7 +27,7 @@ sealed class PracticeChat : IDisposable {
 
     static readonly TimeSpan pause = TimeSpan.FromSeconds(1);
 
-    readonly PracticeGate gate;
+    readonly GateServer gate;
     readonly Dictionary<Session, string> players = [];
     readonly HashSet<string> known = [];                                       // who can get letters while she is away
     readonly Shares newcomers = new(600, 0.5);                                 // of these
@@ -44,7 +44,7 @@ sealed class PracticeChat : IDisposable {
     ulong last;
     long weight, voiceWeight;
 
-    public PracticeChat(PracticeGate gate, string? file) {
+    public ChatServer(GateServer gate, string? file) {
         this.gate = gate;
         ChatJournal? journal = file == null ? null : new(file, Everything, gate.Loop, gate.Traffic.Note);
         List<Ask> before = journal?.Read() ?? [];
@@ -62,7 +62,7 @@ sealed class PracticeChat : IDisposable {
     // Lines such as "said harbour fisher | The third plank is mended."
     static IEnumerable<(string[] Words, string Text)> Script {
         get {
-            using var text = new StreamReader(typeof(PracticeChat).Assembly.GetManifestResourceStream("harbour.txt")!);
+            using var text = new StreamReader(typeof(ChatServer).Assembly.GetManifestResourceStream("harbour.txt")!);
             while (text.ReadLine() is { } line) if (line.Split(" | ") is var halves && line[0] != '#') yield return (halves[0].Split(' '), halves[^1]);
         }
     }

@@ -9,15 +9,15 @@ using Kestrix.Tests.Protocol;
 namespace Kestrix.Tests.Gate;
 
 /// <summary>The framework's client and the practice gate in one process, talking for real.</summary>
-public class PracticeGateTests {
+public class GateServerTests {
     readonly SharedText clientSaw = new(), gateSaw = new();
 
-    PracticeGate Open(string script = "", BadNetwork? network = null) {
+    GateServer Open(string script = "", BadNetwork? network = null) {
         Utils.GatePublicKey = PracticeKey.PublicPem;
-        return new PracticeGate(0, Script.Parse(script), network ?? new BadNetwork(), new Traffic(gateSaw));
+        return new GateServer(0, Script.Parse(script), network ?? new BadNetwork(), new Traffic(gateSaw));
     }
 
-    PracticeClient Connect(Framework framework, PracticeGate gate, bool plain = false) {
+    PracticeClient Connect(Framework framework, GateServer gate, bool plain = false) {
         var client = new PracticeClient(new Traffic(clientSaw));
         client.Connect("127.0.0.1", gate.Port, plain);
         Assert.True(framework.Wait(() => client.Verdict != null || client.IsGone));
@@ -29,7 +29,7 @@ public class PracticeGateTests {
     [InlineData(false)]
     public void A_client_gets_in_and_trades_messages(bool plain) {
         using var framework = new Framework();
-        using PracticeGate gate = Open();
+        using GateServer gate = Open();
         PracticeClient client = Connect(framework, gate, plain);
         Assert.Equal(ConnectServerResp.RespType.Connected, client.Verdict);
         Trade trade = client.StartTrade(500);
@@ -40,7 +40,7 @@ public class PracticeGateTests {
     [Fact]
     public void A_lossy_line_costs_time_but_no_byte() {
         using var framework = new Framework(new KcpNetworkProvider());
-        using PracticeGate gate = Open(network: new BadNetwork { Loss = 0.2, Reorder = 0.1, Delay = TimeSpan.FromMilliseconds(150) });
+        using GateServer gate = Open(network: new BadNetwork { Loss = 0.2, Reorder = 0.1, Delay = TimeSpan.FromMilliseconds(150) });
         PracticeClient client = Connect(framework, gate);
         Assert.Equal(ConnectServerResp.RespType.Connected, client.Verdict);
         Trade trade = client.StartTrade(100);
@@ -51,7 +51,7 @@ public class PracticeGateTests {
     [Fact]
     public void Strangers_with_garbage_keep_nobody_out() {
         using var framework = new Framework(new KcpNetworkProvider());
-        using PracticeGate gate = Open();
+        using GateServer gate = Open();
         var random = new Random(7);
         using var udp = new UdpClient("127.0.0.1", gate.Port);
         for (int i = 0; i < 2000; i++) {
@@ -74,7 +74,7 @@ public class PracticeGateTests {
     [Fact]
     public void Strangers_who_take_all_places_keep_nobody_out() {
         using var framework = new Framework();
-        using PracticeGate gate = Open();
+        using GateServer gate = Open();
         System.Net.Sockets.TcpClient[] silent = [.. Enumerable.Range(0, 600).Select(_ => new System.Net.Sockets.TcpClient("127.0.0.1", gate.Port))];
         Assert.Equal(ConnectServerResp.RespType.Connected, Connect(framework, gate).Verdict);
         Assert.InRange(gate.Sessions.Count, 100, 500);
@@ -93,7 +93,7 @@ public class PracticeGateTests {
 
     [Fact]
     public void Who_comes_again_from_the_same_port_gets_a_new_session() {
-        using PracticeGate gate = Open();
+        using GateServer gate = Open();
         var seen = new List<uint>();
         using var udp = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp);
         udp.Connect("127.0.0.1", gate.Port);
@@ -111,7 +111,7 @@ public class PracticeGateTests {
     [Fact]
     public void A_client_that_is_gone_without_a_word_is_noticed() {
         using var framework = new Framework(new KcpNetworkProvider());
-        using PracticeGate gate = Open();
+        using GateServer gate = Open();
         PracticeClient client = Connect(framework, gate);
         Assert.True(framework.Wait(() => client.DisconnectAsync().IsCompleted && client.IsGone));
         Assert.True(framework.Wait(() => gate.Sessions.Count == 0, 15));
@@ -120,7 +120,7 @@ public class PracticeGateTests {
     [Fact]
     public void A_script_answers_in_place_of_the_gate() {
         using var framework = new Framework();
-        using PracticeGate gate = Open("""
+        using GateServer gate = Open("""
             on connectServer                    # nobody gets in "#1"
                 send connectResponse type=MaxConnections sessionId="#1"
             on entityMessage methodName="Login"
@@ -153,7 +153,7 @@ public class PracticeGateTests {
     [InlineData("close", true)]
     public void The_client_notices_its_end(string command, bool kcp) {
         using var framework = new Framework(kcp ? new KcpNetworkProvider() : null);
-        using PracticeGate gate = Open();
+        using GateServer gate = Open();
         PracticeClient client = Connect(framework, gate);
         gate.Do(command);
         if (kcp && command == "die") {
@@ -166,7 +166,7 @@ public class PracticeGateTests {
     [Fact]
     public void Broken_frames_cost_no_good_one() {
         using var framework = new Framework();
-        using PracticeGate gate = Open(network: new BadNetwork { Bad = 0.3 });
+        using GateServer gate = Open(network: new BadNetwork { Bad = 0.3 });
         PracticeClient client = Connect(framework, gate);
         Trade trade = client.StartTrade(200);
         Assert.True(framework.Wait(() => trade.IsDone));
@@ -182,7 +182,7 @@ public class PracticeGateTests {
 
     [Fact]
     public void Whoever_asks_and_never_reads_is_given_up() {
-        using PracticeGate gate = Open();
+        using GateServer gate = Open();
         using var greedy = new System.Net.Sockets.TcpClient("127.0.0.1", gate.Port);
         static byte[] Frame(int call, IMessage message) =>
             [.. BitConverter.GetBytes(2 + message.CalculateSize()), .. BitConverter.GetBytes((ushort)call), .. message.ToByteArray()];
