@@ -55,13 +55,13 @@ public sealed partial class DeliveredTests : IDisposable {
 
     Process Serve(string port, out string address) {
         var started = Start("serve", folder + "/offers", "--port", port);
-        address = Address().Match(started.StandardOutput.ReadLine()!).Value;
+        address = "http://127.0.0.1:" + Port().Match(started.StandardOutput.ReadLine()!).Groups[1].Value;
         _ = started.StandardOutput.ReadToEndAsync();            // what it tells must not fill the pipe
         return started;
     }
 
-    [GeneratedRegex(@"http://\S+\d")]
-    private static partial Regex Address();
+    [GeneratedRegex(@" port (\d+) serves ")]
+    private static partial Regex Port();
 
     [Fact]
     public void What_is_missing_on_the_disk_comes_when_she_walks_up_to_it() {

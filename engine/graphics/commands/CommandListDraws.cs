@@ -79,6 +79,19 @@ public sealed unsafe partial class CommandList {
     }
 
     void Draw(GlContext context, in ReadyDraw one, GpuStream.Place place) {
+        if (sharing == null) BindAll(context, one, place);
+        else lock (binding) {
+            // The driver looks through what all connections have bound whenever one binds something, and makes what it needs of a program: both at the
+            // draw that comes next. So these come one at a time, and do nearly nothing.
+            BindAll(context, one, place);
+            var first = one.First with { Indices = Math.Min(3, one.First.Indices), Instances = 1 };
+            Submit(context.Gl, one.Kind, first);
+        }
+        Submit(context.Gl, one);
+        if (one.Set.File.Writes) context.Gl.MemoryBarrier(MemoryBarrierMask.AllBarrierBits);
+    }
+
+    void BindAll(GlContext context, in ReadyDraw one, GpuStream.Place place) {
         var (gl, program) = (context.Gl, one.Program);
         ref readonly var draw = ref one.Command;
         UseCamera(context);
@@ -96,13 +109,6 @@ public sealed unsafe partial class CommandList {
         }
         if ((one.Set.Keywords & ShaderFile.HasValues) != 0) program.SetAddresses(gl, one.Set.File, draw.Data!);
         one.Vertices.Use(context, place, one.Stride);
-        if (!context.IsSoftware || program.IsKnownTo(context)) Submit(gl, one);
-        else lock (program) {
-            // What the driver makes of a program at its first draw, it must not begin on two threads at once.
-            Submit(gl, one);
-            program.MakeKnownTo(context);
-        }
-        if (one.Set.File.Writes) gl.MemoryBarrier(MemoryBarrierMask.AllBarrierBits);
     }
 
     static void Submit(GL gl, in ReadyDraw one) {
@@ -110,19 +116,21 @@ public sealed unsafe partial class CommandList {
         if (draw.Arguments != null) {
             gl.BindBuffer(BufferTargetARB.DrawIndirectBuffer, draw.Arguments.GlId);
             gl.DrawElementsIndirect(one.Kind, DrawElementsType.UnsignedInt, (void*)draw.ArgumentsOffset);
-        } else if (one.Others == 0) {
-            var first = one.First;
-            gl.DrawElementsInstancedBaseVertexBaseInstance(one.Kind, first.Indices, DrawElementsType.UnsignedInt,
-                (void*)(first.FirstIndex * 4L), first.Instances, first.FirstVertex, first.FirstInstance);
-        } else {
+        } else if (one.Others == 0) Submit(gl, one.Kind, one.First);
+        else {
             gl.BindBuffer(BufferTargetARB.DrawIndirectBuffer, one.All.Buffer);
             gl.MultiDrawElementsIndirect(one.Kind, DrawElementsType.UnsignedInt, (void*)one.All.Offset, (uint)one.Others + 1, 0);
         }
     }
 
+    static void Submit(GL gl, PrimitiveType kind, in DrawArguments draw) =>
+        gl.DrawElementsInstancedBaseVertexBaseInstance(kind, draw.Indices, DrawElementsType.UnsignedInt,
+            (void*)(draw.FirstIndex * 4L), draw.Instances, draw.FirstVertex, draw.FirstInstance);
+
     // ---- several connections, where there is no graphics card ----
 
     static readonly Action<DrawHelper> drawShare = static helper => sharing!.DrawShare(helper);
+    static readonly Lock binding = new();
     static readonly SemaphoreSlim shown = new(0);       // the share of the main thread
     static readonly int[] ends = new int[GlContext.MostConnections];
     static CommandList? sharing;

@@ -40,11 +40,6 @@ internal sealed unsafe class ShaderProgram(uint id, bool readsLight) {
     }
     int turn = -1;
 
-    /// <summary>Whether it has been drawn with on this connection.</summary>
-    public bool IsKnownTo(GlContext context) => (Volatile.Read(ref known) >> context.Number & 1) != 0;
-    public void MakeKnownTo(GlContext context) => Interlocked.Or(ref known, 1 << context.Number);
-    int known;
-
     public void Delete(GlContext context) {
         Shorter?.Delete(context);
         context.ForgetProgram(Id);
