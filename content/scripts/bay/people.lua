@@ -162,6 +162,7 @@ local function leave(neighbour)
     sight.remove(bodies[neighbour])
     looks.giveBack(bodies[neighbour].look)
     bodies[neighbour]:forget()
+    bodies[neighbour].place.body = nil                  -- whoever still looks there finds nobody
     leaving[#leaving + 1] = bodies[neighbour]
     if evening.places[neighbour.Who] == bodies[neighbour].place then evening.places[neighbour.Who] = nil end
     bodies[neighbour] = nil
