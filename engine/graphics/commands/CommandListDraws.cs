@@ -158,18 +158,19 @@ public sealed unsafe partial class CommandList {
     }
 
     void DrawReady(GlContext context, GpuStream.Place place) {
+        // Ground and grass, which their shaders place, cover much of the picture: pixels are what they cost, and these take longer in several parts.
         long corners = 0;
-        foreach (ref readonly var one in CollectionsMarshal.AsSpan(ready)) corners += one.Corners;
+        foreach (ref readonly var one in CollectionsMarshal.AsSpan(ready)) if (one.Stride > 0) corners += one.Corners;
         if (corners >= WorthHelp && context.Helpers.Length > 0) Share(context, place, corners);
         else foreach (ref readonly var one in CollectionsMarshal.AsSpan(ready)) Draw(context, one, place);
         ready.Clear();
         turn++;
     }
 
-    // Many of a kind are several draws, so that nobody gets them all: some of them each or, without records of theirs, a part of the triangles.
+    // Many of a kind are several draws, so that nobody gets them all: some of them each or, in a batch, a part of the triangles.
     static void AddParts(ReadyDraw one) {
         var whole = one.First;
-        uint parts = one.Others > 0 || one.Kind == PrimitiveType.Lines ? 1 : (uint)(one.Corners + MostTogether - 1) / MostTogether;
+        uint parts = one.Others > 0 || one.Stride == 0 || one.Kind == PrimitiveType.Lines ? 1 : (uint)(one.Corners + MostTogether - 1) / MostTogether;
         bool bringsRecords = one.Stride == InstanceRecord.Bytes;        // numbers of a batch can't leave what stands before them
         uint all = bringsRecords ? whole.Instances : whole.Indices / 3, done = 0;
         if (parts < 2 || all < 2) { ready.Add(one); return; }

@@ -38,6 +38,7 @@ internal sealed unsafe class ViewLight {
     public static ViewLight? Current;
 
     public LightConstants Constants;
+    Vector4 lamps;                                      // how many there are, seen or not: all, those as in LampCount, and those of the game's own
     /// <summary>Which of its numbers are 0, where that saves work.</summary>
     public ulong Zeros { get; private set; }
 
@@ -70,7 +71,7 @@ internal sealed unsafe class ViewLight {
     public void GatherAir() {
         var environment = SceneEnvironment.Current;
         ref var c = ref Constants;
-        (c, ShadowMap) = (default, null);
+        (c, lamps, ShadowMap) = (default, default, null);
         var sun = environment.FindSun();
         if (sun != null) {
             c.SunDirection = new(-sun.Transform.Forward, 0);
@@ -92,11 +93,13 @@ internal sealed unsafe class ViewLight {
         var eye = view.WorldToView.Inverse.C3.AsVector3();
         Span<Vector4> planes = stackalloc Vector4[6];
         Frustum.Planes(view.Projection * view.WorldToView, planes);
-        SharedValues.KeepSeen(Constants.Shared, planes);
+        lamps = new(0, 0, 0, SharedValues.KeepSeen(Constants.Shared, planes));
         near.Clear();
         foreach (var light in Light.All) {
             if (light.Kind != LightKind.Point || light.Range <= 0 || light.Intensity <= 0) continue;
             var place = light.Transform.Position;
+            float baked = Baked(light);
+            lamps += new Vector4(1, baked == 1 ? 0 : 1, baked > 1 ? 1 : 0, 0);
             if (Frustum.Reaches(planes, place, light.Range * 2)) near.Add((Vector3.Distance(place, eye) - light.Range, light));
         }
         if (near.Count > LightConstants.MostLamps) near.Sort(byDistance);
@@ -126,7 +129,7 @@ internal sealed unsafe class ViewLight {
     public void Send() {
         Current = this;
         if (GlContext.Current is not { } context) return;
-        Zeros = context.IsSoftware ? ZeroValues.Of(Constants) : 0;
+        Zeros = context.IsSoftware ? ZeroValues.Of(Constants, lamps) : 0;
         place = CommandList.Stream(context).Take(sizeof(LightConstants), 256, out var to);
         *(LightConstants*)to = Constants;
     }

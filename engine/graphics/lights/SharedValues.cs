@@ -51,12 +51,13 @@ internal static class SharedValues {
 
     /// <summary>
     /// Of the lamps that cost nothing but this, those that a view may have light of come first, and the others go. Shaders get them as they calculate
-    /// with them: the light and 1 / range; what leads to their soft edge, and its curve.
+    /// with them: the light and 1 / range; what leads to their soft edge, and its curve. Gives the number that there was.
     /// </summary>
-    public static void KeepSeen(Span<Vector4> values, ReadOnlySpan<Vector4> planes) {
+    public static float KeepSeen(Span<Vector4> values, ReadOnlySpan<Vector4> planes) {
         var lamps = values[Count..];                    // places, then colours, then edges
+        float all = values[nearLights].X;
         int kept = 0;
-        for (int i = 0; i < Math.Min(MostNearLights, values[nearLights].X); i++) {
+        for (int i = 0; i < Math.Min(MostNearLights, all); i++) {
             var (place, colour, edge) = (lamps[i], lamps[i + MostNearLights], lamps[i + 2 * MostNearLights]);
             float range = Math.Max(colour.W, 0.01f), scale = 1 / (edge.Y - edge.X);
             if (!Frustum.Reaches(planes, place.AsVector3(), range * 2)) continue;
@@ -67,6 +68,7 @@ internal static class SharedValues {
         }
         for (int list = 0; list < lists.Length; list++) lamps.Slice(kept + list * MostNearLights, MostNearLights - kept).Clear();
         values[nearLights].X = kept;
+        return all;
     }
 
     public static void Gather(Span<Vector4> to) {
