@@ -53,7 +53,7 @@ sealed class KeptPieces(string? file) {
                 }
             }
         } catch (Exception e) when (e is IOException or FormatException) { }
-        kept.SetLength(end);
+        if (end < kept.Length) kept.SetLength(end);     // else the file stays as it was written
         kept.Position = end;
         if (end == 0) kept.Write([.. BitConverter.GetBytes(Format), .. new byte[sizeof(int)]]);
         return known;

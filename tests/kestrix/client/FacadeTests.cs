@@ -342,7 +342,7 @@ public sealed class FacadeTests : IDisposable {
         run.Until(() => run.Log.Has("BindAvatar to cross cluser 7, but no gatelist"));
         run.EnterAsAvatar("bob");
         run.Gate.Do("push News pack([1])");
-        run.Until("push GateServer News 9101");
+        run.Until("push PracticeGate News 9101");
     }
 
     [Fact]
