@@ -12,10 +12,6 @@ public static partial class RD_Utils {
     /// <summary>Animates the player and who is important, in every frame; the others share two graphs that take turns.</summary>
     public static MotionGraph? GlobalPbNormal, GlobalPbSplit1, GlobalPbSplit2;
 
-    /// <summary>The main camera, as it stands in this frame.</summary>
-    public static Transform? cameraTrans;
-    public static Vector3 cameraEuler, cameraForward = Vector3.UnitZ, cameraUp = Vector3.UnitY, cameraRight = Vector3.UnitX, cameraPosition;
-
     /// <summary>Figures lean after a camera that looks down more steeply than this, by a part of the difference.</summary>
     public static float PitchStartAngle = 40, PitchFollowRate = 0.55f;
     public static float extraTilt;

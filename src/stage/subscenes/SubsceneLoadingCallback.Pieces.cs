@@ -1,7 +1,6 @@
 namespace Vexmoor.CustomScene.Runtime;
 
-/// <summary>Through these a game follows how its world loads.</summary>
-public static partial class SubsceneLoadingCallback {
+partial class SubsceneLoadingCallback {
     public static Action<Subscene>? OnSubsceneStartLoad;
     /// <summary>The data of a piece are read, or can't be; its resources come later.</summary>
     public static Action<Subscene, bool>? OnSubsceneLoaded;

@@ -1,6 +1,7 @@
 namespace Vexmoor.CustomScene.Runtime;
 
-partial class SubsceneLoadingCallback {
+/// <summary>Through these a game follows how its world loads.</summary>
+public static partial class SubsceneLoadingCallback {
     /// <summary>The first time that light falls on the terrain.</summary>
     public static Action? OnTerrainLightmapsLoaded;
 }

@@ -4,21 +4,8 @@ using Engine.Scenes;
 
 namespace Client.Stage;
 
-/// <summary>
-/// What the game, its scripts and its figures use of everything that the renderer keeps once: units, ticks of all visuals, graphs of animation,
-/// names behind the numbers of scripts, and small helpers.
-/// </summary>
+// Beginning, end and late frames.
 public static partial class RD_Utils {
-    /// <summary>Names by the numbers that scripts use; place 0 is empty.</summary>
-    public static readonly List<string>
-        m_kStateIndexMappingName = [], m_kGfxIndexMappingName = [], m_kBindIndexMappingNameList = [],
-        m_kTextureIndexMappingName = [], m_kHudSpriteIndexMappingName = [];
-
-    /// <summary>Resources are those of a PC.</summary>
-    public static bool UsePCResourceInEditor;
-
-    public static bool IsPC => !Engine.App.Device.IsPhone;
-
     /// <summary>Labels for makers are drawn over the picture.</summary>
     public static bool ShowGUILog = true;
 
