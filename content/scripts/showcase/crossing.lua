@@ -24,7 +24,9 @@ finder:ClearData()
 -- Over all that is near, so that no slope comes through.
 local tops = {}
 for i, y in pairs(heights) do
-    for _, beside in ipairs { i - wide - 1, i - wide, i - wide + 1, i - 1, i + 1, i + wide - 1, i + wide, i + wide + 1 } do y = math.max(y, heights[beside] or y) end
+    for row = -wide, wide, wide do
+        for beside = i + row - 1, i + row + 1 do y = math.max(y, heights[beside] or y) end
+    end
     tops[i] = y + 4
 end
 

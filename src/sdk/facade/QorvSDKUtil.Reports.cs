@@ -122,7 +122,8 @@ public sealed partial class QorvSDKUtil {
 
     /// <summary>A step of an update, or what went wrong there.</summary>
     public static void ReportHotUpdateData(string step, Dictionary<string, object>? values) {
-        if (Router.AnalyticUrl.Length > 0) ZkSDKAnalytics.ReportCustomizeEvent(step, (values ?? []).ToDictionary(static v => v.Key, static v => (object?)v.Value));
+        if (Router.AnalyticUrl.Length == 0) return;
+        ZkSDKAnalytics.ReportCustomizeEvent(step, (values ?? []).ToDictionary(static one => one.Key, static one => (object?)one.Value));
     }
 
     /// <summary>For the reports about the connection.</summary>

@@ -34,7 +34,8 @@ sealed class WalkNet {
             for (int x = 0; x < map.Width; x += Square)
                 if (!taken.Contains((x / Square, z / Square)))
                     Add(Nearest(new(x + Square / 2, z + Square / 2), Square / 2 - 1), "");
-        Parallel.For(0, nodes.Count, static () => new Search([], new bool[Side * Side * WalkMap.Slots]), (number, _, search) => Link(number, search), static _ => { });
+        Parallel.For(0, nodes.Count,
+            static () => new Search([], new bool[Side * Side * WalkMap.Slots]), (number, _, search) => Link(number, search), static _ => { });
     }
 
     (int, int) SquareOf(int slot) => (slot / WalkMap.Slots % map.Width / Square, slot / WalkMap.Slots / map.Width / Square);
