@@ -20,7 +20,6 @@ public sealed class TownTests : IDisposable {
     public void The_player_comes_back_to_where_she_was() {
         run.Start();
         Assert.True(App.RunUntil(() => Scene.FindAll<RD_VisibleBase>().Count > 10), "nobody lives in the town");
-        Hold(2, Key.Down);
         Hold(2, Key.Enter);
         Hold(120, Key.W);
         var before = Hero;
@@ -103,7 +102,6 @@ public sealed class TownTests : IDisposable {
     public void Nobody_stops_her_and_no_house_takes_the_camera_in_or_pushes_it_into_her() {
         run.Start();
         Do("hero.others = { { x = hero.x, y = hero.y, z = hero.z + 3 } }");
-        Hold(2, Key.Down);
         Hold(2, Key.Enter);
         Hold(120, Key.W);
         Assert.True(Hero.Z > -5, $"she is still at {Hero}");

@@ -95,11 +95,11 @@ local function anew()
     ui.text(page.transform, "anew", 32, 48, 32, 464)
     local why = ui.text(page.transform, "anewWhy", 22, 48, 96, 464, ui.quiet)
     why.align, why.transform.size = "Left, Top", { 464, 80 }
-    ui.button(page.transform, "back", 48, 208, 216, function() show("pause") end)
+    ui.button(page.transform, "back", 48, 208, 216, function() show("pause") end, true)
     ui.button(page.transform, "yes", 280, 208, 232, function()
         menu.hide()
         evening.anew()
-    end, true)
+    end)
     return page.sceneObject
 end
 
