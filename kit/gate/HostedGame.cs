@@ -15,7 +15,7 @@ using static Kestrix.Protocol.ConnectServerResp;
 namespace Gate;
 
 /// <summary>
-/// A real game behind a practice gate: the same that runs inside a client without a server. It has a thread of its own. Whoever comes in by
+/// A real game behind the gate: the same that runs inside a client without a server. It has a thread of its own. Whoever comes in by
 /// name gets that player's figure, wherever the last client of that name left it.
 /// </summary>
 sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
@@ -126,13 +126,14 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         return false;
     }
 
-    /// <summary>Lets some of those in who wait. What goes wrong with one of them doesn't end the town for all.</summary>
+    /// <summary>Lets some of those in who wait. What goes wrong with one of them ends her visit, and not the town for all.</summary>
     void LetIn() {
         for (int i = 0; i < MostArrivals && arriving.TryDequeue(out (Session Session, string Player) next); i++) {
             try {
                 Enter(next.Session, next.Player);
             } catch (Exception e) {
                 ExceptionHandler.Default.HandleException(e);
+                next.Session.After(TimeSpan.Zero, next.Session.Close);          // else she would wait for her figure for ever
             }
         }
     }

@@ -67,6 +67,19 @@ public sealed class AccountBookTests {
         } finally { File.Delete(file); }
     }
 
+    [Fact]
+    public void A_ban_that_no_disk_took_holds_and_is_written_the_next_time() {
+        string folder = Path.Combine(Path.GetTempPath(), Path.GetRandomFileName()), file = Path.Combine(folder, "banned");
+        var bans = new BanList(file);
+        Assert.Throws<DirectoryNotFoundException>(() => { bans.Set("Mira", true); });
+        Assert.True(bans.Has("Mira"));
+        Directory.CreateDirectory(folder);
+        try {
+            bans.Set("Mira", true);
+            Assert.True(new BanList(file).Has("Mira"));
+        } finally { Directory.Delete(folder, true); }
+    }
+
     [Theory]
     [InlineData("Guest 84B50Q85K7")]
     [InlineData("guest of honour")]
