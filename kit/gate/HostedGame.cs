@@ -127,6 +127,17 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     }
 
     /// <summary>Lets some of those in who wait. What goes wrong with one of them ends her visit, and not the town for all.</summary>
+    // Whether she was about to come in.
+    bool TurnBack(string player) {
+        bool isComing = false;
+        for (int i = arriving.Count; i > 0 && arriving.TryDequeue(out var next); i--) {
+            if (next.Player != player) arriving.Enqueue(next);
+            else next.Session.After(TimeSpan.Zero, next.Session.Close);
+            isComing |= next.Player == player;
+        }
+        return isComing;
+    }
+
     void LetIn() {
         for (int i = 0; i < MostArrivals && arriving.TryDequeue(out (Session Session, string Player) next); i++) {
             try {
@@ -214,7 +225,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     /// <summary>Sends a player home, who can come back. False when nobody is there by that name.</summary>
     public Task<bool> SendHome(string player) => Ask(world => {
-        if (world.Server.GetServerAvatars().OfType<BaseAvatar>().FirstOrDefault(one => one.GetUsername() == player) is not { } found) return false;
+        if (world.Server.GetServerAvatars().OfType<BaseAvatar>().FirstOrDefault(one => one.GetUsername() == player) is not { } found) return TurnBack(player);
         found.KickOffAndDestroy(DisconnectClientReason.OP_CMD_BEFORCE_CLOSE_SERVER, true, EntityDestroyReason.NORMAL);
         return true;
     });
