@@ -173,8 +173,10 @@ sealed class AccountBook {
         }
     }
 
-    void Seal(string player) =>
-        seals[player] = string.Concat(all.Values.Where(account => account.Player == player).Select(static account => account.Seal).Order(StringComparer.Ordinal));
+    void Seal(string player) {
+        var its = all.Values.Where(account => account.Player == player).Select(static account => account.Seal);
+        seals[player] = string.Concat(its.Order(StringComparer.Ordinal));
+    }
 
     static string NewKey() => Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(KeySize));
 
