@@ -6,20 +6,17 @@ namespace Gate;
 sealed class BanList(string? file = null) {
     readonly Lock access = new();
     readonly HashSet<string> names = File.Exists(file) ? [.. File.ReadAllLines(file)] : [];
-    bool isWritten = true;
 
     public bool Has(string player) { lock (access) return names.Contains(player); }
 
-    /// <summary>False when it was so before. Throws what files throw; then it holds until the gate ends, or is written the next time.</summary>
+    /// <summary>False when it was so before. Throws what files throw; then it holds until the gate ends, or is said again.</summary>
     public bool Set(string player, bool isBanned) {
         lock (access) {
             bool isNew = isBanned ? names.Add(player) : names.Remove(player);
-            if (file == null || !isNew && isWritten) return isNew;
-            isWritten = false;
+            if (file == null) return isNew;
             string made = file + ".new";
             File.WriteAllLines(made, names);
             WholeFile.Replace(made, file);
-            isWritten = true;
             return isNew;
         }
     }
