@@ -52,19 +52,21 @@ public sealed class AccountBookTests {
 
     [Fact]
     public async Task Whoever_is_banned_is_so_after_a_restart_and_can_still_close_her_account() {
-        string file = Path.Combine(Path.GetTempPath(), Path.GetRandomFileName());
+        string folder = Path.Combine(Path.GetTempPath(), Path.GetRandomFileName()), file = Path.Combine(folder, "banned");
         try {
             var store = new Store();
             var book = new AccountBook(store) { Bans = new(file) };
             await book.Open("Mira", "lantern");
             byte[] login = book.Issue("Mira");
             Assert.Equal("Mira", book.Check(login));
-            Assert.True(book.Bans.Set("Mira", true));
+            Assert.Throws<DirectoryNotFoundException>(() => book.Bans.Set("Mira", true));
+            Directory.CreateDirectory(folder);
+            book.Bans.Set("Mira", true);                // said once more, now that it can be written
             foreach (var one in (AccountBook[])[book, new(store) { Bans = new(file) }])
                 Assert.Equal((null, "Mira"), (one.Check(login), one.PlayerWith(one.TicketOf("Mira"))));
             Assert.True(book.Bans.Set("Mira", false));
             Assert.Equal("Mira", new AccountBook(store) { Bans = new(file) }.Check(login));
-        } finally { File.Delete(file); }
+        } finally { Directory.Delete(folder, true); }
     }
 
     [Theory]
