@@ -57,11 +57,11 @@ function hero.stand(x, y, z, face)
     return true
 end
 
--- She looks there.
-function hero.wave(place)
+-- She looks there. For so many seconds she holds up what she has in her hand.
+function hero.wave(place, holds)
     if hero.speed > 0.5 then return end                 -- both hands are busy
-    waving, waved = 1.8, place
-    hero.figure:play("Wave", 1, true)
+    waving, waved = holds or 1.8, place
+    hero.figure:play("Wave", 1, not holds)
 end
 
 -- A camera that is close behind her sees past her. While she is away, another plays her part.
