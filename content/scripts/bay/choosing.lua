@@ -103,9 +103,12 @@ local function framed(above)
     return page == above and chosen:alive() and frame:alive() and frame.sceneObject.activeInTree and chosen or nil
 end
 
+-- Keys begin anew: something else has opened, or a mouse is in the hand.
+function choosing.forget() if frame and frame:alive() then frame.sceneObject.active = false end end
+
 -- Once a frame, with the transform above all that can be chosen.
 function choosing.read(above)
-    if Input.mouseMovement.x ~= 0 and frame and frame:alive() then frame.sceneObject.active = false end
+    if Input.mouseMovement.x ~= 0 then choosing.forget() end
     if framed(above) then stay(above) end
     for name, way in pairs(ways) do
         local now = framed(above)
