@@ -84,6 +84,7 @@ function hud.init()
     end)
     ui.place(menu, 164, 24, 112, 48)
     menu.sceneObject:getBelow(Label).fontSize = 20
+    HUD_Helper.HUDKeepFree(menu.transform)
     deeds.follow(refresh)
     words.follow(parts, refresh)
     hud.update()

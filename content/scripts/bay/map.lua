@@ -16,7 +16,7 @@ local small <const>, large <const>, pool <const> = 1, 2, 1              -- numbe
 local reach <const>, opening <const> = 45, 0.15                         -- metres to the edge of the small map; seconds
 local finest <const>, turn <const>, mostSteps <const> = 12, 1.25, 160   -- units a metre; how much a notch of the wheel zooms
 local looks <const> = 15                                -- frames between two looks who has gone, and whose names meet
-local tall <const> = 30                                 -- units of a line of names
+local tall <const>, gap <const> = 36, 20                -- units of a line of names, and between two names
 local maps, objects, shown = {}, nil, {}
 local smallView, largeView, smallParts, parts, page, still, age
 local x, z, zoom = 0, 0, 9                              -- the middle of the large map, and its units for a metre
@@ -145,7 +145,7 @@ local function width(text)
     return units
 end
 
-local function meet(a, b) return math.abs(a.z - b.z) * zoom < tall and math.abs(a.x - b.x) * zoom < (width(a.text) + width(b.text)) / 2 end
+local function meet(a, b) return math.abs(a.z - b.z) * zoom < tall and math.abs(a.x - b.x) * zoom < (width(a.text) + width(b.text)) / 2 + gap end
 
 -- Names that would lie over each other stand in one line, below the first of them. It is longer, and may meet others that it didn't meet before.
 local function writeNames()

@@ -21,7 +21,7 @@ sealed class MapImporter : IImporter {
     const int Sharp = 2;                                // pixels of the picture for one that the game's maps count
     static readonly (int, int)[] sizes = [(1024, 1024), (1024, 512), (512, 1024)];      // those that the game's maps know
 
-    public int Version => 6;
+    public int Version => 7;
     public bool NeedsMainThread => true;                // meshes
     public bool Takes(string path) => path.EndsWith(".map.json", StringComparison.Ordinal);
 

@@ -9,7 +9,7 @@ namespace Builder;
 /// Draws a part of a world from straight above, north up, in light from the upper left: ground and roofs, their shadows, and the sea by its depth.
 /// </summary>
 sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, int height) {
-    const int Version = 2;                              // rises when the same world looks otherwise
+    const int Version = 3;                              // rises when the same world looks otherwise
     const int Fine = 2, ShadowSteps = 28, Block = 64;   // each pixel is the mean of Fine × Fine; and the side of a square that is kept by itself
     const float Floor = -40, Patch = 2;                 // metres from one look at the kinds of ground to the next
 

@@ -51,8 +51,13 @@ sealed class GroundPoints(Ground ground, GroundField field, List<string> kinds) 
         return kinds.IndexOf(kind) is >= 0 and var layer ? field.Cover[layer][(int)at.Y * field.Side + (int)at.X] / 255f : 0;
     }
 
-    /// <summary>How much of each kind lies there.</summary>
-    public float[] Kinds(Vector2 place) => [.. kinds.Select(kind => Cover(place, kind))];
+    /// <summary>How much of each kind lies there and round it: without its steps, a road that lies askew has straight edges.</summary>
+    public float[] Kinds(Vector2 place) => [.. kinds.Select(kind => {
+        float sum = 0;
+        for (int x = -1; x <= 1; x++)
+            for (int y = -1; y <= 1; y++) sum += Cover(place + new Vector2(x, y) * step, kind) * (2 - Math.Abs(x)) * (2 - Math.Abs(y)) / 16;
+        return sum;
+    })];
 
     public Vector3 ColourOf(int kind) => colours[kind];
 
