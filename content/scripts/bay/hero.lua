@@ -123,15 +123,6 @@ local function isTooDeep(x, z)
     return floor < wades and under - floor < bank
 end
 
--- There, or as far as one gets beside what stands in the way; who is in it already gets out.
-local function step(x, z)
-    if x == hero.x and z == hero.z or isTooDeep(x, z) then return end
-    if ground.isTaken(x, hero.y, z) and not ground.isTaken(hero.x, hero.y, hero.z) then
-        if not ground.isTaken(x, hero.y, hero.z) then z = hero.z elseif not ground.isTaken(hero.x, hero.y, z) then x = hero.x else return end
-    end
-    hero.x, hero.z = x, z
-end
-
 -- Nobody leads her, nothing moves her, and nobody stands too close: the ground is as it was a moment ago.
 local function rests(top, wantsJump)
     if top > 0 or wantsJump or wet or vy ~= 0 or math.abs(vx) + math.abs(vz) > 0.001 or math.abs(hero.y - under) > 0.001 then return false end
@@ -146,7 +137,8 @@ local function go(delta, top, wantsJump)
     vx, vz = vx + (s * top - vx) * grip, vz + (c * top - vz) * grip
 
     local dx, dz = ground.slide(hero.x, hero.y, hero.z, vx * delta, vz * delta, radius)
-    step(keepApart(hero.x + dx, hero.z + dz))
+    local x, z = keepApart(hero.x + dx, hero.z + dz)
+    if not isTooDeep(x, z) then hero.x, hero.z = x, z end
     local floor, name = ground.below(hero.x, hero.y + 0.5, hero.z, 60)
     floor = floor or -20
     under, on, isOut = floor, name, name == "PooledColliderObject"
