@@ -14,6 +14,7 @@ local hero, account, ways, eye = require "bay.hero", require "bay.account", requ
 local evening = { moods = {}, places = {}, eager = {} }
 local wishes = {}
 local hears <const>, rests <const>, mole <const> = 45, 3.5, 14           -- metres; seconds between two sounds; metres from where the boat lands
+local shows <const> = 2.6                               -- seconds that she holds up what she has found
 local untilHeard, hasBegun = 0, false
 
 local function asked(one) return deeds.get("asked " .. one.who) end
@@ -25,9 +26,9 @@ local function has(one) return bag.count(one.wants) > 0 end
 
 local function pickUp(one)
     bag.add(one.wants)
-    hero.wave(one.lies)
-    finds.hold(one.wants, 2)
-    eye.meet(one.lies, 2)
+    hero.wave(one.lies, shows)
+    finds.hold(one.wants, shows)
+    eye.meet(one.lies, shows)
     account.say(words.found:format(bag.thing(one.wants).names[words.number()]))
     AudioManager.PostEvent("Play_Found", hero.transform)
 end

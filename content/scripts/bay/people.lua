@@ -58,7 +58,8 @@ local function body(neighbour)
         if isPlayer then body.plate:say(words.hero) else body.plate:feel(moods[who] or "heart") end
         body.busy = math.max(2.2, body.plate.speech)    -- goes on with his work when he has spoken
         sounds.greet(object, voice)
-        if not look.mount and look.rests ~= "Sitting" then one:play("Wave", 1, true) end
+        if look.mount or look.rests == "Sitting" then return end
+        if look.right then one:play("Idle") else one:play("Wave", 1, true) end         -- nobody waves a rod or a broom
     end
     neighbour.Waved:add(answer)
 

@@ -35,17 +35,21 @@ public sealed class AccountBookTests {
         Assert.True(await book.Open("Mira", "lantern", address: home));          // and keeps her out only there
     }
 
-    [Fact]
-    public async Task Whoever_has_lost_her_password_gets_another_one_from_the_operator() {
+    [Theory]
+    [InlineData("Mira")]
+    [InlineData("Guest ABCDEFGHJK")]                    // who has bound the account to what she played before
+    public async Task Whoever_has_lost_her_password_gets_another_one_from_the_operator(string player) {
         var store = new Store();
         var book = new AccountBook(store);
         await book.Open("Mira", "lantern");
-        string player = book.PlayerOf("Mira", out _), ticket = book.TicketOf("Mira");
+        Assert.True(book.Bind("Mira", player, 1));
+        string ticket = book.TicketOf(player);
         string other = (await book.Renew("Mira"))!;
         foreach (var one in (AccountBook[])[book, new(store)]) {
             Assert.Equal((false, true), (await one.Open("Mira", "lantern"), await one.Open("Mira", other)));
             Assert.Equal(player, one.PlayerOf("Mira", out _));
             Assert.Null(one.CheckTicket(ticket));       // that of whoever knew the old one
+            Assert.Equal(player, one.CheckTicket(one.TicketOf(player)));
         }
         Assert.Null(await book.Renew("Jonas"));
     }
