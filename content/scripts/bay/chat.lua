@@ -174,7 +174,7 @@ local function send()
 end
 
 local function build()
-    local canvas = ui.canvas("Chat", 40, isPhone and 620)
+    local canvas = ui.canvas("Chat", 40, ui.phone)
     panel = Asset.load("ui/chat", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
     if isPhone then ui.place(panel, 24, 16, 836, 288) end       -- the keyboard comes from below
     view, lines = panel:GetRectTransform(1).sceneObject:get(ScrollView), panel:GetTmpText(0)

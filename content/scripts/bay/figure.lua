@@ -4,6 +4,8 @@
 --     mira:play("Walking", 1.2)
 --     mira:wear("hat", "cap_red")                      -- or nil
 --     mira:close()
+local quality = require "bay.quality"
+
 local figure = {}
 figure.__index = figure
 
@@ -105,7 +107,7 @@ function figure:expect()
     self.visual:RegisterAllAssetsLoadedCallback(function()
         if number ~= self.bodies then return end        -- an answer for a body that has gone
         self.isReady = true
-        self.visual:SetRenderColor(1, 1, 1, self.alpha) -- it comes unseen: else its shadow would be there before it
+        self:tint()                                     -- it comes unseen: else its shadow would be there before it
         self:show()
         if not self.former then return end
         giveBack(self.former[1], self.former[2])
@@ -164,10 +166,17 @@ function figure:tread(kind)
     AudioManager.SetSwitch(ground, kind, self.visual.sceneObject)
 end
 
+-- Who is half there is made of dots, and ink would draw a line round each.
+function figure:tint()
+    local alpha = self.alpha
+    if quality.isDrawn() then alpha = alpha > 0.5 and 1 or 0 end
+    self.visual:SetRenderColor(1, 1, 1, alpha)
+end
+
 function figure:fade(alpha)
     if alpha == self.alpha then return end
     self.alpha = alpha
-    if self.isReady then self.visual:SetRenderColor(1, 1, 1, alpha) end
+    if self.isReady then self:tint() end
 end
 
 -- Whom the player is to see: her own figure, and whoever speaks with her or would, if she greeted him. None of them gives way.

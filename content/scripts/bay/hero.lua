@@ -52,7 +52,7 @@ end
 function hero.stand(x, y, z, face)
     local floor = ground.below(x, y + 0.5, z, 3)
     if not floor or floor < 0.3 then return false end
-    hero.x, hero.y, hero.z, hero.face, waved = x, floor, z, face, nil
+    hero.x, hero.y, hero.z, hero.face, waving = x, floor, z, face, 0
     dry = { x = x, y = floor, z = z }
     return true
 end

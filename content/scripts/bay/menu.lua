@@ -186,7 +186,7 @@ local function keyPage() return binding.make(canvas.transform, function() show("
 
 -- Somebody has to say what happens then: menu.onStart.
 function menu.init()
-    canvas = ui.canvas("Menu", 100, LC_OnHookHelper.IsMobile() and 620)      -- thumbs need more room
+    canvas = ui.canvas("Menu", 100, ui.phone)
     still = ui.still(canvas)
     account.init(canvas, {
         showSheet = menu.showSheet, isOpen = function() return menu.page == "sheet" end,

@@ -45,7 +45,7 @@ end
 -- ---- windows ----
 
 local function screen()
-    if not canvas then canvas = ui.canvas("Windows", 60, isPhone and 620) end
+    if not canvas then canvas = ui.canvas("Windows", 60, ui.phone) end
     return canvas
 end
 
