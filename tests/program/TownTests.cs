@@ -108,7 +108,8 @@ public sealed class TownTests : IDisposable {
                 hero.stand(x, y, z, 0)
                 for _ = 1, 45 do
                     hero.move(1 / 30, math.sin(angle), math.cos(angle), false, false, false)
-                    if isWrong() then error(('from %.2f, %.2f towards %.0f she comes to %.2f, %.2f, %.2f'):format(x, z, math.deg(angle), hero.x, hero.y, hero.z)) end
+                    local at = ('from %.2f, %.2f towards %.1f she comes to %.2f, %.2f, %.2f'):format(x, z, angle, hero.x, hero.y, hero.z)
+                    assert(not isWrong(), at)
                 end
             end
             for _, barrel in ipairs { { -2.6, 2.6 }, { -3.4, 3 } } do

@@ -223,7 +223,8 @@ end
 -- What a player does here, with whatever is in the hands.
 local function tell()
     middle.sceneObject.active = Input.usesPad or isByKeys
-    parts:GetTmpText(1).text = keys.tell(words[LC_OnHookHelper.IsMobile() and "mapTouchHint" or Input.usesPad and "mapPadHint" or isByKeys and "mapKeysHint" or "mapHint"])
+    local hand = LC_OnHookHelper.IsMobile() and "Touch" or Input.usesPad and "Pad" or isByKeys and "Keys" or ""
+    parts:GetTmpText(1).text = keys.tell(words["map" .. hand .. "Hint"])
 end
 
 local function build()
