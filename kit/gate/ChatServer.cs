@@ -8,7 +8,7 @@ using ByteString = Google.Protobuf.ByteString;
 namespace Gate;
 
 /// <summary>
-/// The chat behind a practice gate: groups that anybody may join, letters between two, and what was said before. It begins with the
+/// The chat behind the gate: groups that anybody may join, letters between two, and what was said before. It begins with the
 /// text in chat/harbour.txt, and without a file forgets the rest when the gate ends. Lives on the gate's loop.
 /// </summary>
 sealed class ChatServer : IDisposable {

@@ -18,7 +18,7 @@ public sealed partial class GameMain {
 
     StartText? startError;
     double shownAt, tellAt;
-    bool faultRead;                                  // what is wrong with the settings
+    bool faultRead;                                     // what is wrong with the settings
 
     /// <summary>The scripts have said that the player can see the game.</summary>
     public bool IsShown { get; private set; }

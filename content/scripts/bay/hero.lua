@@ -52,16 +52,16 @@ end
 function hero.stand(x, y, z, face)
     local floor = ground.below(x, y + 0.5, z, 3)
     if not floor or floor < 0.3 then return false end
-    hero.x, hero.y, hero.z, hero.face, waved = x, floor, z, face, nil
+    hero.x, hero.y, hero.z, hero.face, waving = x, floor, z, face, 0
     dry = { x = x, y = floor, z = z }
     return true
 end
 
--- She looks there.
-function hero.wave(place)
+-- She looks there. For so many seconds she holds up what she has in her hand.
+function hero.wave(place, holds)
     if hero.speed > 0.5 then return end                 -- both hands are busy
-    waving, waved = 1.8, place
-    hero.figure:play("Wave", 1, true)
+    waving, waved = holds or 1.8, place
+    hero.figure:play("Wave", 1, not holds)
 end
 
 -- A camera that is close behind her sees past her. While she is away, another plays her part.

@@ -2,6 +2,7 @@
 local quality = {}
 local current                                           -- the number that counts now, as soon as it is known
 local lit = false                                       -- who glows; false until somebody is told
+local isHidden = false                                  -- whether something stands before the player's figure
 
 -- The size of the picture against the window, shadows of the sun, the outline of the player behind walls, and the most frames a second; 0 is no limit.
 -- All have the same colours and soft edges. Mirrors: the sea and wet ground show what stands over them.
@@ -34,7 +35,7 @@ local function apply(number)
     level:SetAntiAliasing(true)
     level:ClosePostProcess(true)                       -- on, in spite of its name: bright colours find room at each grade
     URP_RenderFeatureControl.Instance:SetEffectActive(11, grade.outline)
-    level:SetObstructedOutline(grade.outline)
+    level:SetObstructedOutline(grade.outline and isHidden)
     mirror(level, grade.mirrors)
     level:SetFrameTime(grade.frames)
 end
@@ -57,6 +58,13 @@ function quality.light(transform)
     if transform == lit then return end
     lit = transform
     feature("HighLightOutline").settings.target = transform
+end
+
+-- The player's figure has an outline while something hides it, where the machine has the time.
+function quality.hide(isNow)
+    if isNow == isHidden then return end
+    isHidden = isNow
+    QS_QualitySystem.Instance:GetQSType(0):SetObstructedOutline(grades[quality.number()].outline and isHidden)
 end
 
 -- The world as if somebody had gone over it with a pen. What the player chooses is kept.

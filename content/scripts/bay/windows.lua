@@ -27,6 +27,7 @@ end
 function windows.cover(panel)
     windows.uncover(panel)
     panel.isOpen, covers[#covers + 1] = true, panel
+    choosing.forget()
 end
 
 -- What has the keys; nothing while she is led. Of several windows it is the one that was touched last.
@@ -44,7 +45,7 @@ end
 -- ---- windows ----
 
 local function screen()
-    if not canvas then canvas = ui.canvas("Windows", 60, isPhone and 620) end
+    if not canvas then canvas = ui.canvas("Windows", 60, ui.phone) end
     return canvas
 end
 
