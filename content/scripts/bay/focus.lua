@@ -1,8 +1,8 @@
--- What keys and the buttons of a pad do in whatever lies in front: they go from one control to the next one that way, and a frame shows which
+-- Which control has the focus of keys and gamepad, in whatever lies in front: they go from one to the next one that way, and a frame shows which
 -- one is meant. Whatever can be tapped is found by itself, also in lists, which scroll along. A mouse needs no frame.
 local ui, keys = require "bay.ui", require "bay.keys"
 
-local choosing = {}
+local focus = {}
 local ways <const> = { Up = { 0, 1 }, Down = { 0, -1 }, Left = { -1, 0 }, Right = { 1, 0 } }
 local frame, chosen, page
 local spot <const> = {}                                 -- where the chosen one is
@@ -94,7 +94,7 @@ local function turn(object, way)
 end
 
 -- Once a frame, with the transform above all that can be chosen.
-function choosing.read(above)
+function focus.read(above)
     if Input.mouseMovement.x ~= 0 and frame and frame:alive() then frame.sceneObject.active = false end
     local isShown = page == above and chosen:alive() and frame:alive() and frame.sceneObject.activeInTree
     if isShown then stay(above) end
@@ -108,4 +108,4 @@ function choosing.read(above)
     if isShown and keys.went "Choose" and chosen.canInteract then press(chosen.sceneObject) end
 end
 
-return choosing
+return focus
