@@ -139,7 +139,8 @@ local function stepAside()
     for try = 1, 24 do
         local angle, far = math.random() * 2 * math.pi, apart * (1 + try / 6)
         local dx, dz = ground.slide(hero.x, hero.y, hero.z, math.sin(angle) * far, math.cos(angle) * far, 0.3)
-        if isFree(hero.x + dx, hero.z + dz) and hero.stand(hero.x + dx, hero.y, hero.z + dz, hero.face) then return end
+        local x, z = hero.x + dx, hero.z + dz
+        if isFree(x, z) and TqSpace.IsWalkable(Vector3(x, hero.y, z)) and hero.stand(x, hero.y, z, hero.face) then return end         -- not on a crate
     end
 end
 

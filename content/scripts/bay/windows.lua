@@ -27,6 +27,7 @@ end
 function windows.cover(panel)
     windows.uncover(panel)
     panel.isOpen, covers[#covers + 1] = true, panel
+    focus.forget()
 end
 
 -- What has the keys; nothing while she is led. Of several windows it is the one that was touched last.
