@@ -49,7 +49,6 @@ sealed class Tour(string folder) {
         if (App.Device.IsPhone) Click("Go ashore");
         else {
             Settings.SetInt("arrived", 0);
-            Press(Key.Down);
             Press(Key.Enter);
             App.RunFrames(240);
             Keep("arrival");

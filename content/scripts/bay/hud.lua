@@ -79,11 +79,11 @@ function hud.init()
     row:RefreshLayoutImmediate()
     menu = ui.button(canvas.transform, "pause", 164, 24, 112, function()
         windows.close()
-        keys.press "Menu"
-        keys.release "Menu"
+        keys.openMenu()
     end)
     ui.place(menu, 164, 24, 112, 48)
     menu.sceneObject:getBelow(Label).fontSize = 20
+    HUD_Helper.HUDKeepFree(menu.transform)
     deeds.follow(refresh)
     words.follow(parts, refresh)
     hud.update()
