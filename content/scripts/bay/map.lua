@@ -323,6 +323,7 @@ end
 
 -- By pad and keys; false when she has gone where they led her.
 local function lead(delta)
+    delta = math.min(delta, 0.1)                        -- nobody aims in larger steps
     local over, zooms, right, up = Input.leftStick, Input.rightStick.y, keys.arrows()
     if keys.isDown "MoveForward" then zooms = zooms + 1 end
     if keys.isDown "MoveBackward" then zooms = zooms - 1 end
