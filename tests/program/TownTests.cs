@@ -37,6 +37,17 @@ public sealed class TownTests : IDisposable {
         Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
     }
 
+    /// <summary>Else the best pictures keep a fast machine busy with frames that nobody sees.</summary>
+    [Fact]
+    public void No_grade_of_the_picture_has_frames_without_end() {
+        run.Start();
+        for (int grade = 1; grade <= 5; grade++) {
+            Do($"require('bay.quality').choose({grade})");
+            Assert.True(App.FrameRate > 0 || Gpu.VerticalSync > 0, $"grade {grade}");
+        }
+        run.End();
+    }
+
     /// <summary>Many in the town are asked by turns; some of them go just then, and others come.</summary>
     [Fact]
     public void Turns_go_on_while_those_asked_come_and_go() {

@@ -204,7 +204,7 @@ function figure.inWay(eye)
     return most
 end
 
--- Lets the camera see past it: gone when it stands right before the camera, or before somebody whom the player is to see, if it may at all.
+-- Fades, so that the camera sees past it: gone when it stands right before the camera, or before somebody whom the player is to see, if it may at all.
 function figure:giveWay(delta, place, eye, mayHide)
     local first, share = shown[1], shown.isScene and talk or part
     local far = first and math.min(5.2, math.sqrt((first.x - eye.x) ^ 2 + (first.z - eye.z) ^ 2)) or 0

@@ -1,5 +1,5 @@
 -- What a figure stands on and bumps into.
-local ground = {}
+local ground = { step = 0.5 }                           -- metres: nobody climbs a higher one without a jump
 local fall <const>, way <const> = Ray(Vector3(), Vector3(0, -1, 0)), Ray(Vector3(), Vector3())       -- one for all: the host copies what it gets
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT        -- people are passed round, not bumped into
 
@@ -22,7 +22,7 @@ function ground.below(x, y, z, depth)
     return top, on and on.collider.name
 end
 
-local heights <const> = { 0.55, 1.3 }                   -- at which a wall stops somebody
+local heights <const> = { ground.step + 0.05, 1.3 }     -- at which a wall stops somebody
 
 -- The way that is left of a step: it ends at a wall, and slides along it.
 function ground.slide(x, y, z, dx, dz, radius)
@@ -51,7 +51,7 @@ end
 -- Whether there is room to stand for somebody who comes back here: no edge within a step.
 function ground.isWide(x, y, z)
     for _, place in ipairs(sole) do
-        local floor = ground.below(x + place[1] * 5, y + 0.5, z + place[2] * 5, 1)
+        local floor = ground.below(x + place[1] * 5, y + ground.step, z + place[2] * 5, 1)
         if not floor then return false end
     end
     return true

@@ -1,4 +1,4 @@
--- What the player asks for. Keys, pad, mouse, and the buttons that "bay.touch" puts on the screen all say it here, by the names of the actions,
+-- What the player asks for. Keys, gamepad, mouse, and the buttons that "bay.touch" puts on the screen all say it here, by the names of the actions,
 -- whose first keys stand in "tqkeyactionmapsasset.json":
 --     keys.went "Jump"                  it began in this frame
 --     keys.isDown "Hurry"               it goes on

@@ -1,6 +1,6 @@
 -- The title screen, the menu during the game, and the settings that both open, for mouse, keys, pad and fingers.
 local ui, words, notices, quality, account = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality", require "bay.account"
-local roles, choosing = require "bay.roles", require "bay.choosing"
+local roles, focus = require "bay.roles", require "bay.focus"
 local day, bag, keys, binding, arrange = require "bay.day", require "bay.bag", require "bay.keys", require "bay.binding", require "bay.arrange"
 local windows, coast, evening, tasks = require "bay.windows", require "bay.coast", require "bay.evening", require "bay.tasks"
 local shop, almanac, map, deeds, chat = require "bay.shop", require "bay.almanac", require "bay.map", require "bay.deeds", require "bay.chat"
@@ -32,7 +32,7 @@ function show(name)
     if menu.page == "keys" then binding.close() end
     still.active = name == "pause" or name == "places" or name == "anew" or (name == "settings" or name == "keys") and menu.back == "pause"
     shown, age, menu.page = name and pages[name], 0, name
-    choosing.forget()
+    focus.forget()
     menu.inside = shown and shown.transform
     if not name then windows.uncover(menu) elseif not menu.isOpen then windows.cover(menu) end
     canvas.sceneObject:get(UIGroup).alpha = 0

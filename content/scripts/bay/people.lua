@@ -12,7 +12,7 @@ local settling = 0                                      -- seconds in which she 
 local bodies, talker = {}, nil                          -- and the plate of whoever has spoken to her last
 local leaving = {}                                      -- bodies of those who have gone
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
-local told <const>, treads <const> = 0.2, 0.4           -- seconds between two words of where somebody is, and between two looks at what is underfoot
+local told <const>, treads <const> = 0.2, 0.4           -- seconds: a body glides so long to where the town says it is; between two looks underfoot
 local apart <const> = 0.7                               -- metres
 
 local function body(neighbour)
@@ -101,7 +101,7 @@ local function body(neighbour)
         untilLook = untilLook - delta
         if untilLook < 0 and speed > 0.15 then
             untilLook = treads
-            local floor, on = ground.below(x, y + 0.5, z, 2)
+            local floor, on = ground.below(x, y + ground.step, z, 2)
             if floor then one:tread(sounds.ground(on, floor)) end
         end
         return self.isNear or isTurning                 -- the town tells no oftener than that where the others are

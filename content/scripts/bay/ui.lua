@@ -130,7 +130,7 @@ function ui.button(above, key, x, y, width, action, isFirst)
     label.fontSize = 24
     words.follow(label, key)
     if isFirst then
-        button.sceneObject.name = "First"                   -- "bay.choosing" knows it by that
+        button.sceneObject.name = "First"                   -- "bay.focus" knows it by that
         button.targetGraphic.colour, label.colour = ui.accent, ui.night
         button.normalTint = Colour(0.94, 0.94, 0.94)        -- the full colour, a little brighter under the pointer
     end

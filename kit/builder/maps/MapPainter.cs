@@ -35,7 +35,7 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
     public byte[] Paint(Source file, string name) {
         // What lies under a square is painted when it, or one beside it, needs that.
         Lazy<bool>[] painted = [.. Enumerable.Range(0, columns * rows).Select(block => new Lazy<bool>(() => PaintBlock(block)))];
-        return MapTexture.Join(file.Pieces(name, [.. ParallelEnumerable.Range(0, columns * rows).AsOrdered().Select(KeyOf)], block => {
+        return MapTexture.Join(file.Pieces(name, [.. Enumerable.Range(0, columns * rows).Select(KeyOf)], block => {
             foreach (int other in Around(block)) _ = painted[other].Value;
             return MapTexture.Pack(FinishBlock(block), Block);
         }), columns, Block);
@@ -44,7 +44,7 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
     // Says all that a square depends on.
     string KeyOf(int block) {
         using var key = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
-        foreach (var thing in ThingsIn(PlaceOf(block, Reach))) {
+        foreach (var thing in Near[block]) {
             key.AppendData(thing.Shape.Key);
             key.AppendData(MemoryMarshal.AsBytes([thing.Pose]));
         }
@@ -61,6 +61,23 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
         var (left, low, right, top) = PlaceOf(block, Reach);
         for (int y = low / (Block * Fine); y <= top / (Block * Fine); y++)
             for (int x = left / (Block * Fine); x <= right / (Block * Fine); x++) yield return y * columns + x;
+    }
+
+    // For each square what stands in it, or so near that it shows there.
+    List<MapWorld.Thing>[] Near => field ??= Spread();
+
+    List<MapWorld.Thing>[] Spread() {
+        List<MapWorld.Thing>[] near = [.. Enumerable.Range(0, columns * rows).Select(static _ => new List<MapWorld.Thing>())];
+        foreach (var thing in InPicture) {
+            var (low, high) = (BlockAt(thing.Low, -Reach - 2), BlockAt(thing.High, Reach + 2));
+            for (int y = low.Y; y <= high.Y; y++) for (int x = low.X; x <= high.X; x++) near[y * columns + x].Add(thing);
+        }
+        return near;
+
+        (int X, int Y) BlockAt(Vector2 place, int beside) {
+            var at = ((place - Corner) * metre + new Vector2(beside)) / (Block * Fine);
+            return ((int)Math.Clamp(at.X, 0, columns - 1), (int)Math.Clamp(at.Y, 0, rows - 1));
+        }
     }
 
     List<MapWorld.Thing> InPicture => field ??= [.. Between(world.Things, (0, 0, across - 1, up - 1))];

@@ -1,8 +1,9 @@
--- What keys and the buttons of a pad do in whatever lies in front: they go from one control to the next one that way, and a frame shows which
--- one is meant. Before they have gone anywhere it is the coloured one. Whatever can be tapped is found by itself, also in lists, which scroll along. A mouse needs no frame.
+-- Which control has the focus of keys and gamepad, in whatever lies in front: they go from one to the next one that way, and a frame shows which
+-- one is meant. Before they have gone anywhere it is the coloured one. Whatever can be tapped is found by itself, also in lists, which scroll
+-- along. A mouse needs no frame.
 local ui, keys = require "bay.ui", require "bay.keys"
 
-local choosing = {}
+local focus = {}
 local ways <const> = { Up = { 0, 1 }, Down = { 0, -1 }, Left = { -1, 0 }, Right = { 1, 0 } }
 local frame, chosen, page
 local spot <const> = {}                                 -- where the chosen one is
@@ -104,11 +105,11 @@ local function framed(above)
 end
 
 -- Keys begin anew: something else has opened, or a mouse is in the hand.
-function choosing.forget() if frame and frame:alive() then frame.sceneObject.active = false end end
+function focus.forget() if frame and frame:alive() then frame.sceneObject.active = false end end
 
 -- Once a frame, with the transform above all that can be chosen.
-function choosing.read(above)
-    if Input.mouseMovement.x ~= 0 then choosing.forget() end
+function focus.read(above)
+    if Input.mouseMovement.x ~= 0 then focus.forget() end
     if framed(above) then stay(above) end
     for name, way in pairs(ways) do
         local now = framed(above)
@@ -123,4 +124,4 @@ function choosing.read(above)
     if meant and meant.canInteract then press(meant.sceneObject) end
 end
 
-return choosing
+return focus
