@@ -25,7 +25,7 @@ local function hangSigns()
         signs.add(above, place, "boat", function() evening.travel(place) end)
         local x = place ~= "town" and math.max(1, math.min(3.1, at.x)) or at.x
         local thing = {
-            place = { x = x, y = 1.3, z = at.z }, height = 1.2, reach = place == "town" and 5 or 2.5,
+            place = { x = x, y = 1.3, z = at.z }, height = 1.2, reach = place == "town" and 5 or 2.2,         -- less than from where she begins
             boat = place, use = function() evening.travel(place) end,
         }
         things.add(thing)
