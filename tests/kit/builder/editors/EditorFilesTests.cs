@@ -43,7 +43,8 @@ public sealed partial class EditorFilesTests : IDisposable {
         foreach (string line in Directory.GetFiles(folder, "Engine*.lua").SelectMany(File.ReadLines)) {
             if (Annotation().Match(line) is not { Success: true } found) continue;
             if (found.Groups["class"] is { Success: true, Value: var name }) classes.Add(current = name);
-            else known.Add(found.Groups["field"] is { Success: true, Value: var field } ? $"{current}.{field}" : found.Groups["function"].Value.Replace(':', '.'));
+            else if (found.Groups["field"] is { Success: true, Value: var field }) known.Add($"{current}.{field}");
+            else known.Add(found.Groups["function"].Value.Replace(':', '.'));
         }
         Assert.Contains("Screen.width", known);
         var asked = from file in Directory.GetFiles(Path.Combine(DocumentedExamplesTests.Project, "content/scripts"), "*.lua", SearchOption.AllDirectories)
