@@ -209,8 +209,8 @@ float insideOf(int level, vec2 at) {
 // Steep ground has its pattern from the side, at its own height: from above it would be drawn out down the slope. Its stones are large and lie flat, in layers that aren't quite level.
 Pattern fromSide(bool isAlongZ, vec3 across, vec3 up) {
     vec2 size = _SquareTerrainSize.xz * vec2(2.6, 1.5), at = isAlongZ ? place.zy : place.xy;
-    float high = place.y + 1.5 * (sin(place.x / 19) + sin(place.z / 23));
-    return Pattern(at / size, (isAlongZ ? across.zy : across.xy) / size, (isAlongZ ? up.zy : up.xy) / size,
+    float high = place.y + 1.5 * (sin(place.x / 19) + sin(place.z / 23)), calm = 1 + 7 * smoothstep(35, 110, length(place - camera.position));
+    return Pattern(at / size, (isAlongZ ? across.zy : across.xy) / size * calm, (isAlongZ ? up.zy : up.xy) / size * calm,
         vec2((place.x + place.z) / 61, high / 3.7), vec2((place.x - place.z) / 23, high / 1.1), at / 4.1, vec3(0.34, 0.31, 0.28));
 }
 
@@ -248,9 +248,10 @@ vec3 colourAt(vec2 uv, vec3 normal) {
 // Baked ground as far as it reaches and is as fine as the pixels; what is seen closer, is steep or lies beyond is blended here.
 vec3 colourAt(vec2 uv, vec3 normal) {
     vec3 across = dFdx(place), up = dFdy(place);
+    vec3 face = normalize(cross(across, up));           // the slopes are smoothed, which hides how steep the foot of a cliff is
     vec2 size = _SquareTerrainSize.xz, wander = wanderAt(uv);
     float wide = max(dot(across.xz, across.xz), dot(up.xz, up.xz)), area = abs(across.x * up.z - across.z * up.x);
-    float seen = 0.5 * log2(max(max(area, wide / 64), 1e-9)), lod = seen - log2(patchScale.x / _RVTSize), steep = length(normal.xz), even = 1 - smoothstep(0.6, 0.8, steep), left = 1;
+    float seen = 0.5 * log2(max(max(area, wide / 64), 1e-9)), lod = seen - log2(patchScale.x / _RVTSize), steep = max(length(normal.xz), length(face.xz)), even = 1 - smoothstep(0.6, 0.8, steep), left = 1;
     vec3 colour = vec3(0);
     for (int level = 0; level < levels && left > 0; level++) {
         float part = left * even * insideOf(level, place.xz) * clamp(level + 1.5 - max(lod, 0), 0, 1) * clamp(lod + 1.3 - level, 0, 1);
@@ -273,6 +274,28 @@ vec3 colourAt(vec2 uv, vec3 normal) {
     return colour;
 }
 #endif
+
+// Cliffs are hewn: they have blocks, of which each looks its own way. In three dimensions, so that there is no seam where a cliff turns.
+vec3 hewn(vec3 normal, inout vec3 colour) {
+    const vec3 size = vec3(7, 3.8, 7);
+    float covers = max(length(dFdx(place)), length(dFdy(place))) / size.y;
+    float share = smoothstep(0.55, 0.75, length(normal.xz)) * (1 - smoothstep(0.25, 0.8, covers));
+    if (share <= 0) return normal;
+    vec3 at = place / size + 0.8 * sin(place.yzx * 0.11 + sin(place.zxy * 0.07)), cell = floor(at - 0.5), own = vec3(0);
+    float nearest = 9;
+    for (int i = 0; i < 8; i++) {
+        vec3 other = cell + vec3(i & 1, i >> 1 & 1, i >> 2);
+        uvec3 h = uvec3(ivec3(other)) * uvec3(0x9E3779B1u, 0x85EBCA77u, 0xC2B2AE3Du);
+        uint mixed = h.x ^ h.y ^ h.z;
+        mixed = (mixed ^ mixed >> 15u) * 0x2C1B3C6Du;
+        mixed ^= mixed >> 12u;
+        vec3 chance = vec3(mixed & 1023u, mixed >> 10u & 1023u, mixed >> 20u & 1023u) / 511.5 - 1, way = other + 0.5 + 0.4 * chance - at;
+        float far = dot(way, way);
+        if (far < nearest) { nearest = far; own = chance; }
+    }
+    colour *= 1 + 0.2 * share * own.y;
+    return normalize(normal + own * (0.27 * share));
+}
 
 #ifdef _LAYER_SURFACE
 // What light does on the layers: only for grounds that have one which shines or is rough.
@@ -309,6 +332,7 @@ void main() {
     if (texture(_TerrainHoleMap, uv).r < 0.5) discard;
 #endif
     vec3 normal = normalAt(uv), colour = colourAt(uv, normal);
+    normal = hewn(normal, colour);
 #ifdef ENABLE_MIP_DEBUG
     colour *= fract(vec3(0.9, 0.37, 0.61) * (area.z + 1)) * 2;
 #endif

@@ -16,7 +16,7 @@ local steps <const> = {
     { "stepGreet", function() return deeds.get "greeted" > 0 end, function() return next(evening.places) ~= nil end },
     { "stepBag", function() return bag.window.isOpen end, nil, function() bag.open() end },
     { "stepMap", function() return map.isOpen end, nil, map.open },
-    { "stepRest", function() return rested > rests end },
+    { "stepRest", function() return rested > rests end, nil, keys.openMenu },
 }
 local group, plate, label, shown
 

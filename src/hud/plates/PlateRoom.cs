@@ -77,7 +77,7 @@ sealed unsafe class PlateRoom : IDisposable {
             if (role.Anchor(role.HeadHUDTransform != null, view) is (var head, true)) inPicture.Add((role, head, head - new Vector3(0, HeadTop, 0)));
             var box = role.Extent * scale + new Vector4(place, place.X, place.Y);
             role.Shift = role.Speaks ? IntoPicture(box, view.HalfCanvasSize - new Vector2(Margin)) : default;
-            if (role.Speaks) role.Shift += kept.WayOut(box + new Vector4(role.Shift, role.Shift.X, role.Shift.Y), view.HalfCanvasSize);
+            if (role.ComesFirst) role.Shift += kept.WayOut(box + new Vector4(role.Shift, role.Shift.X, role.Shift.Y), view.HalfCanvasSize);
             box += new Vector4(role.Shift, role.Shift.X, role.Shift.Y);
             role.BarsWanted = role.ComesFirst || !role.IsBehindWall && !kept.Meet(box + Slack(role.BarsWanted)) ? 1 : 0;
             if (role.BarsWanted == 0) {
