@@ -15,7 +15,7 @@ local function say(number)
     text.text = number and words["arrival" .. number] or ""
 end
 
--- Two bars, the words between them and the picture's edge, and the way out.
+-- Two bars, the subtitles between them and the picture's edge, and the way out.
 local function build()
     local canvas = ui.canvas("Arrival", 40)
     frame = canvas.sceneObject

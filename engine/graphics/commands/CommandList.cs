@@ -5,7 +5,7 @@ using Engine.Assets;
 
 namespace Engine.Graphics;
 
-/// <summary>Records draws, copies and compute work, and runs them in order. Each command keeps all values as they are when it is recorded.</summary>
+/// <summary>A command buffer of draws, copies and compute work, which run in order. Each command keeps all values as they are when it is recorded.</summary>
 public sealed unsafe partial class CommandList : IDisposable {
     static readonly Stack<CommandList> pool = [];
 
