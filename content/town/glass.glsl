@@ -16,7 +16,7 @@ void main() {
     vec3 front = normalize(vec3(n.x, 0, n.z)), ahead = front * 0.974 - up * 0.225, above = up * 0.974 + front * 0.225;
     vec2 at = vec2(dot(way, cross(up, front)) / 0.792, dot(way, above) / 0.445) / max(dot(way, ahead), 0.1);
     vec3 seen = texture(_Seen, at * 0.5 + 0.5).rgb * light.fogColour.rgb / vec3(0.811, 0.558, 0.388);
-    pixel = vec4(fogged(seen * 0.9, place), 1);
+    pixel = vec4(fogged(seen * vec3(0.68, 0.76, 0.8), place), 1);
 }
 #pass Shadow
 #vertex

@@ -189,9 +189,10 @@ end
 -- What the mark nearest to a place does; nothing where there is none. Of two equally near, one with a name comes first.
 local function markAt(to)
     local best, least
+    local near = middle.sceneObject.active and thumb * 3 or thumb        -- nobody aims as well with a stick or keys
     local function take(x, z, go, more)
         local far = ((x - to.x) ^ 2 + (z - to.z) ^ 2) * zoom * zoom + more
-        if far < (least or thumb * thumb) then best, least = go, far end
+        if far < (least or near * near) then best, least = go, far end
     end
     for _, one in pairs(people) do
         local at = one.transform:alive() and one.where()
@@ -323,6 +324,7 @@ end
 
 -- By pad and keys; false when she has gone where they led her.
 local function lead(delta)
+    delta = math.min(delta, 0.1)                        -- nobody aims in larger steps
     local over, zooms, right, up = Input.leftStick, Input.rightStick.y, keys.arrows()
     if keys.isDown "MoveForward" then zooms = zooms + 1 end
     if keys.isDown "MoveBackward" then zooms = zooms - 1 end

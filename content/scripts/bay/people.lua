@@ -27,7 +27,7 @@ local function body(neighbour)
     local isTurning, changes = true, nil
     local body = {
         object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z },
-        height = 1.95 * size + (look.mount and 0.6 or 0), reach = 2.6, busy = 0,
+        height = 1.95 * size + (look.mount and 0.6 or 0), reach = 3.2, busy = 0,
     }
     body.plate, body.place.body = plates.add(object, body.height, who, which), body
     local function change() one:dress(looks.read(neighbour.Look)) end

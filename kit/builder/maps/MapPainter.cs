@@ -19,8 +19,8 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
 
     readonly int across = width * Fine, up = height * Fine, columns = width / Block, rows = height / Block;
     readonly float metre = height * Fine / tall;        // fine pixels for each
-    readonly float[] tops = new float[width * height * Fine * Fine];
-    readonly Vector3[] colours = new Vector3[width * height * Fine * Fine];
+    float[] tops = [];                                  // both of all fine pixels, as soon as one is painted
+    Vector3[] colours = [];
 
     Vector2 Corner => middle - new Vector2(across, up) / metre / 2;
 
@@ -36,6 +36,7 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
         // What lies under a square is painted when it, or one beside it, needs that.
         Lazy<bool>[] painted = [.. Enumerable.Range(0, columns * rows).Select(block => new Lazy<bool>(() => PaintBlock(block)))];
         return MapTexture.Join(file.Pieces(name, [.. Enumerable.Range(0, columns * rows).Select(KeyOf)], block => {
+            lock (painted) if (tops.Length == 0) (tops, colours) = (new float[across * up], new Vector3[across * up]);
             foreach (int other in Around(block)) _ = painted[other].Value;
             return MapTexture.Pack(FinishBlock(block), Block);
         }), columns, Block);
@@ -43,12 +44,13 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
 
     // Says all that a square depends on.
     string KeyOf(int block) {
-        using var key = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
+        var things = new List<byte>();
         foreach (var thing in Near[block]) {
-            key.AppendData(thing.Shape.Key);
-            key.AppendData(MemoryMarshal.AsBytes([thing.Pose]));
+            things.AddRange(thing.Shape.Key);
+            things.AddRange(MemoryMarshal.AsBytes([thing.Pose]));
         }
-        return $"{Version} {world.Points?.Key} {middle} {tall} {width} {height} {block} {Convert.ToHexString(key.GetHashAndReset())}";
+        string key = Convert.ToHexString(SHA256.HashData(CollectionsMarshal.AsSpan(things)));
+        return $"{Version} {world.Points?.Key} {middle} {tall} {width} {height} {block} {key}";
     }
 
     // Of a square with so much round it, in fine pixels.
