@@ -63,10 +63,15 @@ vec2 wanderAt(vec2 uv) {
     return spotsAt(metres / 2.3) + 0.5 * spotsAt(metres / 0.8) - 0.75;
 }
 
+// So that nobody sees the layers repeat.
+vec3 toneOf(Pattern by) { return 1 + (spotAt(by.wide) + 0.7 * spotAt(by.middle) + 0.4 * spotAt(by.small) - 1.05) * by.tone; }
+
+int strongest = 0;                          // of the layers that were blended last
+
 // The colour of the ground at a place from 0 to 1. Most places have one layer or two, which take their turns: where no graphics card skips what isn't there, all would count in each pixel.
 vec3 groundAt(vec2 uv, vec2 wander, Pattern by) {
     vec3 sum = vec3(0);
-    float all = 0;
+    float all = 0, most = 0;
     uv += wander * 2.2 / _SquareTerrainSize.xz;
     uvec4 covers = uvec4(packUnorm4x8(textureLod(_SplatMap0, uv, 0)), packUnorm4x8(textureLod(_SplatMap1, uv, 0)), 0u, 0u);
     if (_SplatCount > 8) covers.zw = uvec2(packUnorm4x8(textureLod(_SplatMap2, uv, 0)), packUnorm4x8(textureLod(_SplatMap3, uv, 0)));
@@ -79,9 +84,10 @@ vec3 groundAt(vec2 uv, vec2 wander, Pattern by) {
         vec3 colour = layerAt(i, by.at, by.across, by.up, weight);
         sum += colour * weight;
         all += weight;
+        if (weight > most) strongest = i;
+        most = max(most, weight);
     }
-    float tone = spotAt(by.wide) + 0.7 * spotAt(by.middle) + 0.4 * spotAt(by.small) - 1.05;       // so that nobody sees the layers repeat
-    return (all > 0 ? sum / all : vec3(0.35)) * (1 + tone * by.tone);
+    return (all > 0 ? sum / all : vec3(0.35)) * toneOf(by);
 }
 
 varying vec2 ground;                        // metres on the terrain
@@ -100,13 +106,30 @@ vec4 bakePlace() {
     return vec4(clip.xy, 0.5, 1);           // between the near and the far plane, whichever way depth runs
 }
 #else
+uniform mat4 _ObjectToWorldMatrix;
+uniform sampler2D _SlopeMap = grey;
+
+vec3 normalAt(vec2 uv) {
+    vec2 slope = texture(_SlopeMap, uv).rg * 2 - 1;
+    float tall = _ObjectToWorldMatrix[1].y / _ObjectToWorldMatrix[0].x;
+    return normalize(vec3(slope.x * tall, sqrt(max(1 - dot(slope, slope), 0.01)), slope.y * tall));
+}
+
 uniform vec4 _BakeSteps;                    // of the target's colours; scattered, so that they leave no bands
 
 vec4 baked() {
     vec2 uv = ground / _SquareTerrainSize.xz;
+#ifdef _ALL_BAKED
+    // Steep ground in even colours, for its pattern is laid on from the side. The last number says that it is steep, and whose pattern it has.
+    vec2 wander = wanderAt(uv);
+    bool isSteep = length(normalAt(uv).xz) + 0.1 * wander.x > 0.7;
+    Pattern even = Pattern(uv, vec2(1), vec2(1), vec2(0), vec2(0), vec2(0), vec3(0)), sharp = fromAbove(uv, dFdx(uv) * 0.7, dFdy(uv) * 0.7);
+    return vec4(toGamma(groundAt(uv, wander, isSteep ? even : sharp)), isSteep ? 0.5 + strongest / 32.0 : 0);
+#else
     isBaked = true;
     float scatter = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) - 0.5;
     return vec4(toGamma(groundAt(uv, wanderAt(uv), fromAbove(uv, dFdx(uv), dFdy(uv)))) + scatter * _BakeSteps.rgb, 1);
+#endif
 }
 #endif
 
@@ -150,8 +173,6 @@ void main() {
     gl_Position = toClip(place);
 }
 #fragment
-uniform mat4 _ObjectToWorldMatrix;
-uniform sampler2D _SlopeMap = grey;
 uniform sampler2D _TerrainHoleMap = white;
 uniform sampler2D _ClipmapVTs0 = black;
 uniform sampler2D _ClipmapVTs1 = black;
@@ -193,6 +214,37 @@ Pattern fromSide(bool isAlongZ, vec3 across, vec3 up) {
         vec2((place.x + place.z) / 61, high / 3.7), vec2((place.x - place.z) / 23, high / 1.1), at / 4.1, vec3(0.34, 0.31, 0.28));
 }
 
+#ifdef _ALL_BAKED
+uniform sampler2D _BakedGround = grey;      // levels in three rows of four, each twice as wide as the one before
+uniform vec4 _BakedMiddle;                  // of the levels, in metres on the terrain; then the width of the finest, and the pixels along a side of each
+uniform float _BakedLast;                   // the level that has the whole land
+uniform vec4 _BakedReach[3];                // of each other level: ten by the metres that it reaches. On the last tenth it gives way to the next one
+
+vec4 levelAt(float level) {
+    float row = floor(level / 4);
+    vec2 pixel = fract(ground / (_BakedMiddle.z * exp2(level))) * _BakedMiddle.w - 0.5, part = fract(pixel);
+    pixel += part * part * (3 - 2 * part) - part;           // crisper than an even way from one to the next
+    return textureLod(_BakedGround, (vec2(level - 4 * row, row) + (clamp(pixel, 0, _BakedMiddle.w - 1) + 0.5) / _BakedMiddle.w) / vec2(4, 3), 0);
+}
+
+// Of the two levels that are about as fine as the pixels, or the finest that are there. What a cliff's stones add to its even colour is seen from the side.
+vec3 colourAt(vec2 uv, vec3 normal) {
+    vec3 across = dFdx(place), up = dFdy(place);
+    vec2 away = abs(ground - _BakedMiddle.xy);
+    float wide = max(dot(across.xz, across.xz), dot(up.xz, up.xz)), area = abs(across.x * up.z - across.z * up.x), far = max(away.x, away.y);
+    vec4 beyond = clamp(far * _BakedReach[0] - 9, 0, 1) + clamp(far * _BakedReach[1] - 9, 0, 1) + clamp(far * _BakedReach[2] - 9, 0, 1);
+    float seen = 0.5 * log2(max(max(area, wide / 64), 1e-9)) - log2(_BakedMiddle.z / _BakedMiddle.w) - 0.4;
+    float level = clamp(seen, dot(beyond, vec4(1)), _BakedLast), finer = floor(level);
+    vec4 even = mix(levelAt(finer), levelAt(min(finer + 1, _BakedLast)), level - finer);
+
+    int i = int(clamp(even.a * 32 - 15.5, 0, 15));
+    float alongZ = smoothstep(-0.12, 0.12, abs(normal.x) - abs(normal.z)), weight = 1;
+    Pattern x = fromSide(false, across, up), z = fromSide(true, across, up);
+    vec3 stones = mix(layerAt(i, x.at, x.across, x.up, weight) * toneOf(x), layerAt(i, z.at, z.across, z.up, weight) * toneOf(z), alongZ);
+    stones /= toLinear(pictureOf(i, vec2(0.5), log2(_SplatSize)).rgb) * _TintColor[i].rgb;
+    return toLinear(even.rgb) * mix(vec3(1), stones, clamp(even.a * 4 - 1, 0, 1));
+}
+#else
 // Baked ground as far as it reaches and is as fine as the pixels; what is seen closer, is steep or lies beyond is blended here.
 vec3 colourAt(vec2 uv, vec3 normal) {
     vec3 across = dFdx(place), up = dFdy(place);
@@ -221,6 +273,7 @@ vec3 colourAt(vec2 uv, vec3 normal) {
     }
     return colour;
 }
+#endif
 
 // Cliffs are hewn: they have blocks, of which each looks its own way. In three dimensions, so that there is no seam where a cliff turns.
 vec3 hewn(vec3 normal, inout vec3 colour) {
@@ -278,10 +331,7 @@ void main() {
 #ifdef _ALPHATEST_ON
     if (texture(_TerrainHoleMap, uv).r < 0.5) discard;
 #endif
-    vec2 slope = texture(_SlopeMap, uv).rg * 2 - 1;
-    float tall = _ObjectToWorldMatrix[1].y / _ObjectToWorldMatrix[0].x;
-    vec3 normal = normalize(vec3(slope.x * tall, sqrt(max(1 - dot(slope, slope), 0.01)), slope.y * tall));
-    vec3 colour = colourAt(uv, normal);
+    vec3 normal = normalAt(uv), colour = colourAt(uv, normal);
     normal = hewn(normal, colour);
 #ifdef ENABLE_MIP_DEBUG
     colour *= fract(vec3(0.9, 0.37, 0.61) * (area.z + 1)) * 2;

@@ -64,8 +64,13 @@ local function title()
     local name = ui.text(page.transform, "title", 64, 40, 32, 400, ui.accent)
     name.font = Asset.load("fonts/title", Font)
     ui.button(page.transform, "start", 40, 152, 368, function() account.play(menu.onStart) end, true)
-    ui.button(page.transform, "role", 40, 224, 368, function()
-        roles.open(canvas, menu.showSheet, function() show("title") end, function() return menu.page == "title" end)
+    local role
+    role = ui.button(page.transform, "role", 40, 224, 368, function()
+        role.interactable = false                       -- it may take them a moment
+        roles.open(canvas, menu.showSheet, function() role.interactable = true; show("title") end, function()
+            role.interactable = true
+            return menu.page == "title"
+        end)
     end)
     if has > 0 then ui.button(page.transform, "account", 40, 296, 368, account.open) end
     ui.button(page.transform, "settings", 40, 296 + has, 368, function() show("settings") end)
