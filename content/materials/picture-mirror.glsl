@@ -41,9 +41,9 @@ vec4 mirroredInPicture(vec3 place, vec3 way) {
             }
             hidden = hiddenBy(place + way * to, seen);
             bool isMet = hidden < 0.1 + stride * 0.12;
-            if (!isMet) hiddenBy(place + way * from, seen);
+            float open = isMet ? 0 : smoothstep(60, 200, -hiddenBy(place + way * from, seen));        // beside it is only sky, as wherever nothing is met
             vec2 inside = min(seen, 1 - seen) * vec2(8, 6);
-            guess = vec4(softly(seen, reach), clamp(min(inside.x, inside.y), 0, 1) * (1 - smoothstep(26, 31, float(i))));
+            guess = vec4(softly(seen, reach), (1 - open) * clamp(min(inside.x, inside.y), 0, 1) * (1 - smoothstep(26, 31, float(i))));
             if (isMet) break;
         }
         stride *= 1.11;

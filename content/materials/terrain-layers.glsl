@@ -63,10 +63,15 @@ vec2 wanderAt(vec2 uv) {
     return spotsAt(metres / 2.3) + 0.5 * spotsAt(metres / 0.8) - 0.75;
 }
 
+// So that nobody sees the layers repeat.
+vec3 toneOf(Pattern by) { return 1 + (spotAt(by.wide) + 0.7 * spotAt(by.middle) + 0.4 * spotAt(by.small) - 1.05) * by.tone; }
+
+int strongest = 0;                          // of the layers that were blended last
+
 // The colour of the ground at a place from 0 to 1. Most places have one layer or two, which take their turns: where no graphics card skips what isn't there, all would count in each pixel.
 vec3 groundAt(vec2 uv, vec2 wander, Pattern by) {
     vec3 sum = vec3(0);
-    float all = 0;
+    float all = 0, most = 0;
     uv += wander * 2.2 / _SquareTerrainSize.xz;
     uvec4 covers = uvec4(packUnorm4x8(textureLod(_SplatMap0, uv, 0)), packUnorm4x8(textureLod(_SplatMap1, uv, 0)), 0u, 0u);
     if (_SplatCount > 8) covers.zw = uvec2(packUnorm4x8(textureLod(_SplatMap2, uv, 0)), packUnorm4x8(textureLod(_SplatMap3, uv, 0)));
@@ -79,9 +84,10 @@ vec3 groundAt(vec2 uv, vec2 wander, Pattern by) {
         vec3 colour = layerAt(i, by.at, by.across, by.up, weight);
         sum += colour * weight;
         all += weight;
+        if (weight > most) strongest = i;
+        most = max(most, weight);
     }
-    float tone = spotAt(by.wide) + 0.7 * spotAt(by.middle) + 0.4 * spotAt(by.small) - 1.05;       // so that nobody sees the layers repeat
-    return (all > 0 ? sum / all : vec3(0.35)) * (1 + tone * by.tone);
+    return (all > 0 ? sum / all : vec3(0.35)) * toneOf(by);
 }
 
 varying vec2 ground;                        // metres on the terrain
@@ -100,13 +106,30 @@ vec4 bakePlace() {
     return vec4(clip.xy, 0.5, 1);           // between the near and the far plane, whichever way depth runs
 }
 #else
+uniform mat4 _ObjectToWorldMatrix;
+uniform sampler2D _SlopeMap = grey;
+
+vec3 normalAt(vec2 uv) {
+    vec2 slope = texture(_SlopeMap, uv).rg * 2 - 1;
+    float tall = _ObjectToWorldMatrix[1].y / _ObjectToWorldMatrix[0].x;
+    return normalize(vec3(slope.x * tall, sqrt(max(1 - dot(slope, slope), 0.01)), slope.y * tall));
+}
+
 uniform vec4 _BakeSteps;                    // of the target's colours; scattered, so that they leave no bands
 
 vec4 baked() {
     vec2 uv = ground / _SquareTerrainSize.xz;
+#ifdef _ALL_BAKED
+    // Steep ground in even colours, for its pattern is laid on from the side. The last number says that it is steep, and whose pattern it has.
+    vec2 wander = wanderAt(uv);
+    bool isSteep = length(normalAt(uv).xz) + 0.1 * wander.x > 0.7;
+    Pattern even = Pattern(uv, vec2(1), vec2(1), vec2(0), vec2(0), vec2(0), vec3(0)), sharp = fromAbove(uv, dFdx(uv) * 0.7, dFdy(uv) * 0.7);
+    return vec4(toGamma(groundAt(uv, wander, isSteep ? even : sharp)), isSteep ? 0.5 + strongest / 32.0 : 0);
+#else
     isBaked = true;
     float scatter = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) - 0.5;
     return vec4(toGamma(groundAt(uv, wanderAt(uv), fromAbove(uv, dFdx(uv), dFdy(uv)))) + scatter * _BakeSteps.rgb, 1);
+#endif
 }
 #endif
 
@@ -150,8 +173,6 @@ void main() {
     gl_Position = toClip(place);
 }
 #fragment
-uniform mat4 _ObjectToWorldMatrix;
-uniform sampler2D _SlopeMap = grey;
 uniform sampler2D _TerrainHoleMap = white;
 uniform sampler2D _ClipmapVTs0 = black;
 uniform sampler2D _ClipmapVTs1 = black;
@@ -188,17 +209,49 @@ float insideOf(int level, vec2 at) {
 // Steep ground has its pattern from the side, at its own height: from above it would be drawn out down the slope. Its stones are large and lie flat, in layers that aren't quite level.
 Pattern fromSide(bool isAlongZ, vec3 across, vec3 up) {
     vec2 size = _SquareTerrainSize.xz * vec2(2.6, 1.5), at = isAlongZ ? place.zy : place.xy;
-    float high = place.y + 1.5 * (sin(place.x / 19) + sin(place.z / 23));
-    return Pattern(at / size, (isAlongZ ? across.zy : across.xy) / size, (isAlongZ ? up.zy : up.xy) / size,
+    float high = place.y + 1.5 * (sin(place.x / 19) + sin(place.z / 23)), calm = 1 + 7 * smoothstep(35, 110, length(place - camera.position));
+    return Pattern(at / size, (isAlongZ ? across.zy : across.xy) / size * calm, (isAlongZ ? up.zy : up.xy) / size * calm,
         vec2((place.x + place.z) / 61, high / 3.7), vec2((place.x - place.z) / 23, high / 1.1), at / 4.1, vec3(0.34, 0.31, 0.28));
 }
 
+#ifdef _ALL_BAKED
+uniform sampler2D _BakedGround = grey;      // levels in three rows of four, each twice as wide as the one before
+uniform vec4 _BakedMiddle;                  // of the levels, in metres on the terrain; then the width of the finest, and the pixels along a side of each
+uniform float _BakedLast;                   // the level that has the whole land
+uniform vec4 _BakedReach[3];                // of each other level: ten by the metres that it reaches. On the last tenth it gives way to the next one
+
+vec4 levelAt(float level) {
+    float row = floor(level / 4);
+    vec2 pixel = fract(ground / (_BakedMiddle.z * exp2(level))) * _BakedMiddle.w - 0.5, part = fract(pixel);
+    pixel += part * part * (3 - 2 * part) - part;           // crisper than an even way from one to the next
+    return textureLod(_BakedGround, (vec2(level - 4 * row, row) + (clamp(pixel, 0, _BakedMiddle.w - 1) + 0.5) / _BakedMiddle.w) / vec2(4, 3), 0);
+}
+
+// Of the two levels that are about as fine as the pixels, or the finest that are there. What a cliff's stones add to its even colour is seen from the side.
+vec3 colourAt(vec2 uv, vec3 normal) {
+    vec3 across = dFdx(place), up = dFdy(place);
+    vec2 away = abs(ground - _BakedMiddle.xy);
+    float wide = max(dot(across.xz, across.xz), dot(up.xz, up.xz)), area = abs(across.x * up.z - across.z * up.x), far = max(away.x, away.y);
+    vec4 beyond = clamp(far * _BakedReach[0] - 9, 0, 1) + clamp(far * _BakedReach[1] - 9, 0, 1) + clamp(far * _BakedReach[2] - 9, 0, 1);
+    float seen = 0.5 * log2(max(max(area, wide / 64), 1e-9)) - log2(_BakedMiddle.z / _BakedMiddle.w) - 0.4;
+    float level = clamp(seen, dot(beyond, vec4(1)), _BakedLast), finer = floor(level);
+    vec4 even = mix(levelAt(finer), levelAt(min(finer + 1, _BakedLast)), level - finer);
+
+    int i = int(clamp(even.a * 32 - 15.5, 0, 15));
+    float alongZ = smoothstep(-0.12, 0.12, abs(normal.x) - abs(normal.z)), weight = 1;
+    Pattern x = fromSide(false, across, up), z = fromSide(true, across, up);
+    vec3 stones = mix(layerAt(i, x.at, x.across, x.up, weight) * toneOf(x), layerAt(i, z.at, z.across, z.up, weight) * toneOf(z), alongZ);
+    stones /= toLinear(pictureOf(i, vec2(0.5), log2(_SplatSize)).rgb) * _TintColor[i].rgb;
+    return toLinear(even.rgb) * mix(vec3(1), stones, clamp(even.a * 4 - 1, 0, 1));
+}
+#else
 // Baked ground as far as it reaches and is as fine as the pixels; what is seen closer, is steep or lies beyond is blended here.
 vec3 colourAt(vec2 uv, vec3 normal) {
     vec3 across = dFdx(place), up = dFdy(place);
+    vec3 face = normalize(cross(across, up));           // the slopes are smoothed, which hides how steep the foot of a cliff is
     vec2 size = _SquareTerrainSize.xz, wander = wanderAt(uv);
     float wide = max(dot(across.xz, across.xz), dot(up.xz, up.xz)), area = abs(across.x * up.z - across.z * up.x);
-    float seen = 0.5 * log2(max(max(area, wide / 64), 1e-9)), lod = seen - log2(patchScale.x / _RVTSize), steep = length(normal.xz), even = 1 - smoothstep(0.6, 0.8, steep), left = 1;
+    float seen = 0.5 * log2(max(max(area, wide / 64), 1e-9)), lod = seen - log2(patchScale.x / _RVTSize), steep = max(length(normal.xz), length(face.xz)), even = 1 - smoothstep(0.6, 0.8, steep), left = 1;
     vec3 colour = vec3(0);
     for (int level = 0; level < levels && left > 0; level++) {
         float part = left * even * insideOf(level, place.xz) * clamp(level + 1.5 - max(lod, 0), 0, 1) * clamp(lod + 1.3 - level, 0, 1);
@@ -219,6 +272,29 @@ vec3 colourAt(vec2 uv, vec3 normal) {
         if (part > 0) colour += groundAt(uv, wander, isSteep ? fromSide(side == 1, across, up) : fromAbove(uv, across.xz / size, up.xz / size)) * part;
     }
     return colour;
+}
+#endif
+
+// Cliffs are hewn: they have blocks, of which each looks its own way. In three dimensions, so that there is no seam where a cliff turns.
+vec3 hewn(vec3 normal, inout vec3 colour) {
+    const vec3 size = vec3(7, 3.8, 7);
+    float covers = max(length(dFdx(place)), length(dFdy(place))) / size.y;
+    float share = smoothstep(0.55, 0.75, length(normal.xz)) * (1 - smoothstep(0.25, 0.8, covers));
+    if (share <= 0) return normal;
+    vec3 at = place / size + 0.8 * sin(place.yzx * 0.11 + sin(place.zxy * 0.07)), cell = floor(at - 0.5), own = vec3(0);
+    float nearest = 9;
+    for (int i = 0; i < 8; i++) {
+        vec3 other = cell + vec3(i & 1, i >> 1 & 1, i >> 2);
+        uvec3 h = uvec3(ivec3(other)) * uvec3(0x9E3779B1u, 0x85EBCA77u, 0xC2B2AE3Du);
+        uint mixed = h.x ^ h.y ^ h.z;
+        mixed = (mixed ^ mixed >> 15u) * 0x2C1B3C6Du;
+        mixed ^= mixed >> 12u;
+        vec3 chance = vec3(mixed & 1023u, mixed >> 10u & 1023u, mixed >> 20u & 1023u) / 511.5 - 1, way = other + 0.5 + 0.4 * chance - at;
+        float far = dot(way, way);
+        if (far < nearest) { nearest = far; own = chance; }
+    }
+    colour *= 1 + 0.2 * share * own.y;
+    return normalize(normal + own * (0.27 * share));
 }
 
 #ifdef _LAYER_SURFACE
@@ -255,10 +331,8 @@ void main() {
 #ifdef _ALPHATEST_ON
     if (texture(_TerrainHoleMap, uv).r < 0.5) discard;
 #endif
-    vec2 slope = texture(_SlopeMap, uv).rg * 2 - 1;
-    float tall = _ObjectToWorldMatrix[1].y / _ObjectToWorldMatrix[0].x;
-    vec3 normal = normalize(vec3(slope.x * tall, sqrt(max(1 - dot(slope, slope), 0.01)), slope.y * tall));
-    vec3 colour = colourAt(uv, normal);
+    vec3 normal = normalAt(uv), colour = colourAt(uv, normal);
+    normal = hewn(normal, colour);
 #ifdef ENABLE_MIP_DEBUG
     colour *= fract(vec3(0.9, 0.37, 0.61) * (area.z + 1)) * 2;
 #endif

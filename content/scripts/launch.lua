@@ -12,6 +12,7 @@ Launch = {}
 local look <const> = 0.05                               -- seconds that she goes on a way before she looks again where it leads
 local veil, goal
 local isReady, isPlaying = false, false
+local soon                                              -- what the next frame begins with
 
 -- ---- what joins several parts ----
 
@@ -24,7 +25,7 @@ local function hangSigns()
         signs.add(above, place, "boat", function() evening.travel(place) end)
         local x = place ~= "town" and math.max(1, math.min(3.1, at.x)) or at.x
         local thing = {
-            place = { x = x, y = 1.3, z = at.z }, height = 1.2, reach = place == "town" and 5 or 1.5,
+            place = { x = x, y = 1.3, z = at.z }, height = 1.2, reach = place == "town" and 5 or 2.2,         -- less than from where she begins
             boat = place, use = function() evening.travel(place) end,
         }
         things.add(thing)
@@ -73,13 +74,15 @@ local function tell(done, name)
     end, name)
 end
 
--- Where lanterns rise it is night, whatever the player has chosen.
+-- Where lanterns rise it is night, whatever the player has chosen. Before anything else of a frame: else small map and hints would be seen over it.
 function evening.onFeast()
-    day.set(20.6, "clear")
-    tell(function()
-        day.goOn()
-        require "bay.account".say(words.theEnd)
-    end, "Feast")
+    soon = function()
+        day.set(20.6, "clear")
+        tell(function()
+            day.goOn()
+            require "bay.account".say(words.theEnd)
+        end, "Feast")
+    end
 end
 
 coast.onThere = sight.rehearse
@@ -136,6 +139,7 @@ end
 
 function Update(delta)
     if not isReady then return end
+    if soon then soon = soon() end
     local top = windows.top()
     if keys.went "Menu" or top and top.hasField and Input.wentDown(Key.escape) then     -- who writes has no other keys
         if not windows.leave() then menu.open() end

@@ -36,6 +36,9 @@ public static class App {
     /// <summary>What the program was started with.</summary>
     public static AppOptions Options { get => AppState.Options; private set => AppState.Options = value; }
 
+    /// <summary>Somebody watches: neither a test nor a picture is made.</summary>
+    public static bool HasWindow => Options.Mode == AppMode.Window;
+
     /// <summary>Starts the engine. Everything works after it; no frame has run. Throws <see cref="StartException"/> when this machine can't.</summary>
     public static void Start(AppOptions options) {
         if (IsStarted) throw new InvalidOperationException("The engine is running: call App.Stop first");

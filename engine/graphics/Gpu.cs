@@ -55,12 +55,12 @@ public static class Gpu {
         };
     }
 
-    /// <summary>Refreshes of the screen for each picture; 0: does not wait.</summary>
+    /// <summary>Refreshes of the screen for each picture; 0: does not wait. Nor does a window that is never shown.</summary>
     public static int VerticalSync {
         get => verticalSync;
         set {
             verticalSync = Math.Max(0, value);
-            GlContext.Current?.SetSwapInterval(verticalSync);
+            GlContext.Current?.SetSwapInterval(AppState.Options.Mode == AppMode.OffScreen ? 0 : verticalSync);
         }
     }
 

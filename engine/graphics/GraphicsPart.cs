@@ -13,7 +13,7 @@ internal sealed class GraphicsPart : EnginePart {
             var gl = GlContext.Current!;
             Gpu.SaveWork = gl.IsSoftware;
             if (gl.IsSoftware) SystemMemory.KeepMuch();
-            Gpu.VerticalSync = AppState.Options.Mode == AppMode.OffScreen ? 0 : 1;
+            Gpu.VerticalSync = 1;
             AppState.Device = AppState.Device with {
                 GraphicsName = AppState.Device.GraphicsName.Length > 0 ? AppState.Device.GraphicsName : gl.ProductName,
                 GraphicsMegabytes = AppState.Device.GraphicsMegabytes > 0 ? AppState.Device.GraphicsMegabytes : gl.Megabytes,

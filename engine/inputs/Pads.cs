@@ -3,7 +3,7 @@ using static SDL.SDL3;
 
 namespace Engine.Inputs;
 
-/// <summary>All pads together act as one: a button is down while it is held on any of them, and the stick that is pushed farther counts.</summary>
+/// <summary>All gamepads together act as one: a button is down while it is held on any of them, and the stick that is pushed farther counts.</summary>
 static unsafe class Pads {
     const float Play = 0.12f;                           // sticks at rest are seldom quite in the middle
 

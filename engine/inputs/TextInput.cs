@@ -3,7 +3,7 @@ using static SDL.SDL3;
 
 namespace Engine.Inputs;
 
-/// <summary>What text fields stand on: keys as they come, typed text, and what an input method is working on.</summary>
+/// <summary>What text fields stand on: keys as they come, typed text, and what an input method (IME) is working on.</summary>
 public static unsafe class TextInput {
     static List<Stroke> strokes = [], coming = [];
     static string composition = "", comingComposition = "", clipboard = "";

@@ -2,8 +2,8 @@ using Engine.Assets;
 
 namespace Engine.Sounds;
 
-/// <summary>How sounds are played.</summary>
+/// <summary>How many sounds are heard at once.</summary>
 public sealed partial class SoundSettings : Asset {
-    /// <summary>So many are heard at once; the softest others run on silently.</summary>
+    /// <summary>The loudest are heard; the others run on silently.</summary>
     [Stored] public int MostVoices = 64;
 }

@@ -70,7 +70,7 @@ sealed class ContentBuild(
     List<Imported> ImportAll(string[] files) {
         var atlases = new AtlasPlan(root, files);
         importers = [
-            new PicturesImporter(),
+            new TextureArrayImporter(),
             new MeshFileImporter(),
             new MotionFileImporter(),
             new ShaderFileImporter(),

@@ -60,7 +60,7 @@ sealed class KeptPieces(string? file) {
     }
 
     static byte[] Read(FileStream kept, Place place) {
-        var data = new byte[place.Length];
+        byte[] data = GC.AllocateUninitializedArray<byte>(place.Length);
         return RandomAccess.Read(kept.SafeFileHandle, data, place.Start) == data.Length ? data : throw new IOException($"{kept.Name} ends too early");
     }
 

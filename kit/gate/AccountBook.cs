@@ -22,6 +22,7 @@ sealed class AccountBook {
 
     readonly Lock access = new();
     readonly Dictionary<string, Account> all = [];
+    readonly Dictionary<string, string> seals = [];     // of players whose accounts have other names, once one of these has a new password
     readonly HashSet<string> faces = [], reserved = []; // what others see of these names, and of those by which others speak
     readonly Shares newNames = new(600, 0.5);           // each is kept until it is closed
     readonly IPlayerStore? store;
@@ -34,6 +35,7 @@ sealed class AccountBook {
             all[account.Name] = account;
             faces.Add(FaceOf(account.Name));
         }
+        foreach (var account in all.Values) if (account.Seal != "") Seal(account.Player!);
     }
 
     /// <summary>Whether players are who they say they are. Only for gates that this machine alone can reach.</summary>
@@ -149,6 +151,7 @@ sealed class AccountBook {
         if (store != null) await store.Forget(player, accounts);
         lock (access) {
             foreach (string account in accounts) all.Remove(account);
+            seals.Remove(player);
             faces.IntersectWith(all.Keys.Select(FaceOf));
         }
     }
@@ -161,18 +164,25 @@ sealed class AccountBook {
         string kept = await Passwords.Keep(password, IPAddress.Loopback);
         lock (access) {
             if (!all.TryGetValue(name, out Account? old)) return null;
-            var account = new Account(name, NewKey(), kept) { Player = old.Player, Way = old.Way };
+            bool isOfAnother = old.Player != null && old.Player != name;
+            var account = new Account(name, NewKey(), kept) { Player = old.Player, Way = old.Way, Seal = isOfAnother ? NewKey() : "" };
             store?.Keep(account.Write());
             all[name] = account;
+            if (isOfAnother) Seal(account.Player!);
             return password;
         }
+    }
+
+    void Seal(string player) {
+        var its = all.Values.Where(account => account.Player == player).Select(static account => account.Seal);
+        seals[player] = string.Concat(its.Order(StringComparer.Ordinal));
     }
 
     static string NewKey() => Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(KeySize));
 
     // ---- what shows that one is a player; it is worth nothing any more when her account is closed
 
-    string KeyOf(string player) { lock (access) return all.GetValueOrDefault(player)?.Key ?? ""; }
+    string KeyOf(string player) { lock (access) return all.GetValueOrDefault(player)?.Key + seals.GetValueOrDefault(player); }
 
     /// <summary>See <see cref="LoginTickets.Issue"/>.</summary>
     public byte[] Issue(string player) => LoginTickets.Issue(player, KeyOf(player));
@@ -214,6 +224,9 @@ sealed class AccountBook {
         /// <summary>How it was bound to another player.</summary>
         public int Way;
 
+        /// <summary>New with each new password, if it was bound to one.</summary>
+        public string Seal = "";
+
         /// <summary>Where she has signed in last, nobody has to wait for those who guess elsewhere.</summary>
         public Tries TriesFrom(IPAddress address) => Crowd<object>.NetworkOf(address) == home ? own : strangers;
 
@@ -223,11 +236,11 @@ sealed class AccountBook {
         }
 
         public BsonDocument Write() => new() {
-            { "_id", name }, { "key", key }, { "password", password }, { "player", (BsonValue?)Player ?? BsonNull.Value }, { "way", Way }
+            { "_id", name }, { "key", key }, { "password", password }, { "player", (BsonValue?)Player ?? BsonNull.Value }, { "way", Way }, { "seal", Seal }
         };
 
         public static Account Read(BsonDocument kept) => new(kept["_id"].AsString, kept["key"].AsString, kept["password"].AsString) {
-            Player = kept["player"].IsBsonNull ? null : kept["player"].AsString, Way = kept["way"].ToInt32()
+            Player = kept["player"].IsBsonNull ? null : kept["player"].AsString, Way = kept["way"].ToInt32(), Seal = kept.GetValue("seal", "").AsString
         };
     }
 }

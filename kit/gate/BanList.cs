@@ -9,15 +9,15 @@ sealed class BanList(string? file = null) {
 
     public bool Has(string player) { lock (access) return names.Contains(player); }
 
-    /// <summary>False when it was so before. Throws what files throw; then it holds until the gate ends.</summary>
+    /// <summary>False when it was so before. Throws what files throw; then it holds until the gate ends, or is said again.</summary>
     public bool Set(string player, bool isBanned) {
         lock (access) {
-            if (!(isBanned ? names.Add(player) : names.Remove(player))) return false;
-            if (file == null) return true;
+            bool isNew = isBanned ? names.Add(player) : names.Remove(player);
+            if (file == null) return isNew;
             string made = file + ".new";
             File.WriteAllLines(made, names);
             WholeFile.Replace(made, file);
-            return true;
+            return isNew;
         }
     }
 }

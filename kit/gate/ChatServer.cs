@@ -8,7 +8,7 @@ using ByteString = Google.Protobuf.ByteString;
 namespace Gate;
 
 /// <summary>
-/// The chat behind a practice gate: groups that anybody may join, letters between two, and what was said before. It begins with the
+/// The chat behind the gate: groups that anybody may join, letters between two, and what was said before. It begins with the
 /// text in chat/harbour.txt, and without a file forgets the rest when the gate ends. Lives on the gate's loop.
 /// </summary>
 sealed class ChatServer : IDisposable {
@@ -35,10 +35,10 @@ sealed class ChatServer : IDisposable {
     readonly Dictionary<Talk.With, LinkedListNode<Talk>> talks = [];              // by who talks: two players, or a group
     readonly LinkedList<Talk> order = [];                                      // the one that was silent for longest comes first
     readonly Dictionary<Session, Turns> turns = [];
-    readonly Shares room = new(1000, 150);                                     // for what is said, since many hear it and it is kept
+    readonly Shares room = new(1000, 150);                                     // how much may be said, since many hear it and it is kept
     readonly Dictionary<string, List<Said>> letters = [];                      // to players who are away
     readonly Dictionary<string, string> answers = [];
-    readonly List<string> never = [];
+    readonly List<string> refused = [];                                        // rude words: nobody hears what has one
     readonly List<(string Url, ByteString File)> voices = [];
     readonly ChatJournal? journal;
     ulong last;
@@ -53,7 +53,7 @@ sealed class ChatServer : IDisposable {
             if (words[0] == "said") {
                 if (before.Count == 0) Keep(New(words[2], words[1], Group, text));
             } else if (words[0] == "answers") answers[words[1]] = text;
-            else if (words[0] == "never") never.Add(words[1]);
+            else if (words[0] == "never") refused.Add(words[1]);
         }
         this.journal = journal;
         _ = journal?.WriteAll();
@@ -199,7 +199,7 @@ sealed class ChatServer : IDisposable {
         int size = 1 + said.Parts.Sum(static part => part.Text.Length / LettersOfOne + part.File.Length / BytesOfOne);
         if (!room.Take(from, size)) return new() { Code = BadRequest };
         (said.Id, said.Sender, said.Time) = (NewId, player, Now);
-        if (said.Parts.Any(part => never.Exists(word => part.Text.Contains(word, StringComparison.OrdinalIgnoreCase))))
+        if (said.Parts.Any(part => refused.Exists(word => part.Text.Contains(word, StringComparison.OrdinalIgnoreCase))))
             return new() { Code = BadWord, Messages = { said } };
         foreach (Part part in said.Parts) Store(part);
         Deliver(said);

@@ -145,7 +145,7 @@ static class GateConsole {
                 else if (town != null) Lead(gate, town, line);
                 else if (line == "help") Console.WriteLine(Command.Help);
                 else if (line != "") gate.Do(line);
-            } catch (Exception e) when (e is NotationException or IOException or UnauthorizedAccessException) {
+            } catch (Exception e) when (e is NotationException or IOException or UnauthorizedAccessException or TimeoutException) {
                 Console.WriteLine(e.Message);
             }
         }
@@ -183,16 +183,22 @@ static class GateConsole {
                 break;
             case "ban" when rest != "":
                 if (!gate.Accounts.Has(rest) && !town.Knows(rest).Result) throw new NotationException($"Nobody called {rest} has been here. Type who.");
-                gate.Accounts.Bans.Set(rest, true);
-                _ = town.SendHome(rest);
-                gate.Loop.Post(() => gate.Services.Silence(rest));
-                Console.WriteLine($"{rest} is banned.");
+                string banned = gate.Accounts.PlayerOf(rest, out _);            // an account may be that of a player with another name
+                try {
+                    gate.Accounts.Bans.Set(banned, true);
+                } finally {                             // it holds also when it can't be written
+                    _ = town.SendHome(banned);
+                    gate.Loop.Post(() => gate.Services.Silence(banned));
+                }
+                Console.WriteLine($"{banned} is banned.");
                 break;
             case "unban" when rest != "":
-                Console.WriteLine(gate.Accounts.Bans.Set(rest, false) ? $"{rest} can come in again." : $"{rest} is not banned.");
+                bool mayReturn = gate.Accounts.Bans.Set(rest, false) || gate.Accounts.Bans.Set(gate.Accounts.PlayerOf(rest, out _), false);
+                Console.WriteLine(mayReturn ? $"{rest} can come in again." : $"{rest} is not banned.");
                 break;
             case "password" when rest != "":
-                Console.WriteLine(gate.Accounts.Renew(rest).Result is { } password ? $"The password of {rest} is now {password}" : $"{rest} has no account.");
+                string? password = gate.Accounts.Renew(rest).GetAwaiter().GetResult();
+                Console.WriteLine(password == null ? $"{rest} has no account." : $"The password of {rest} is now {password}");
                 break;
             case "hotfix": Mend(town, Number(rest)); break;
             default: throw new NotationException($"'{line}' is not understood. There are:\n{TownHelp}");

@@ -8,7 +8,7 @@ using MessagePack;
 
 namespace Gate;
 
-/// <summary>The micro services behind a practice gate: login, list of servers, the gate itself, pushes, and the chat.</summary>
+/// <summary>The micro services behind the gate: login, list of servers, the gate itself, pushes, and the chat.</summary>
 sealed class GateServices(GateServer gate, string? chatFile) : IDisposable {
     readonly ChatServer chat = new(gate, chatFile);
 

@@ -15,7 +15,7 @@ using static Kestrix.Protocol.ConnectServerResp;
 namespace Gate;
 
 /// <summary>
-/// A real game behind a practice gate: the same that runs inside a client without a server. It has a thread of its own. Whoever comes in by
+/// A real game behind the gate: the same that runs inside a client without a server. It has a thread of its own. Whoever comes in by
 /// name gets that player's figure, wherever the last client of that name left it.
 /// </summary>
 sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
@@ -126,13 +126,25 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         return false;
     }
 
-    /// <summary>Lets some of those in who wait. What goes wrong with one of them doesn't end the town for all.</summary>
+    /// <summary>Lets some of those in who wait. What goes wrong with one of them ends her visit, and not the town for all.</summary>
+    // Whether she was about to come in.
+    bool TurnBack(string player) {
+        bool isComing = false;
+        for (int i = arriving.Count; i > 0 && arriving.TryDequeue(out var next); i--) {
+            if (next.Player != player) arriving.Enqueue(next);
+            else next.Session.After(TimeSpan.Zero, next.Session.Close);
+            isComing |= next.Player == player;
+        }
+        return isComing;
+    }
+
     void LetIn() {
         for (int i = 0; i < MostArrivals && arriving.TryDequeue(out (Session Session, string Player) next); i++) {
             try {
                 Enter(next.Session, next.Player);
             } catch (Exception e) {
                 ExceptionHandler.Default.HandleException(e);
+                next.Session.After(TimeSpan.Zero, next.Session.Close);          // else she would wait for her figure for ever
             }
         }
     }
@@ -213,7 +225,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     /// <summary>Sends a player home, who can come back. False when nobody is there by that name.</summary>
     public Task<bool> SendHome(string player) => Ask(world => {
-        if (world.Server.GetServerAvatars().OfType<BaseAvatar>().FirstOrDefault(one => one.GetUsername() == player) is not { } found) return false;
+        if (world.Server.GetServerAvatars().OfType<BaseAvatar>().FirstOrDefault(one => one.GetUsername() == player) is not { } found) return TurnBack(player);
         found.KickOffAndDestroy(DisconnectClientReason.OP_CMD_BEFORCE_CLOSE_SERVER, true, EntityDestroyReason.NORMAL);
         return true;
     });

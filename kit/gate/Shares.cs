@@ -4,7 +4,8 @@ using Kit;
 namespace Gate;
 
 /// <summary>
-/// What all who come may take together: so much at once, and so much a second for long. No network gets more of it than is left for the others. For any thread.
+/// A rate limit for all who come together: so much at once, and so much a second for long. No network gets more of it
+/// than is left for the others. For any thread.
 /// </summary>
 sealed class Shares(int most, double inASecond) {
     const int SlowerForOne = 30, MostNetworks = 1000;

@@ -2,7 +2,7 @@ using System.Diagnostics;
 
 namespace Gate;
 
-/// <summary>How often somebody may do something: so many times at once, and so many a second for long.</summary>
+/// <summary>A rate limit, how often somebody may do something: so many times at once, and so many a second for long.</summary>
 sealed class Turns(int most, double inASecond) {
     double left = most;
     long since = Stopwatch.GetTimestamp();

@@ -18,7 +18,7 @@ public sealed partial class GameMain {
 
     StartText? startError;
     double shownAt, tellAt;
-    bool faultRead;                                  // what is wrong with the settings
+    bool faultRead;                                     // what is wrong with the settings
 
     /// <summary>The scripts have said that the player can see the game.</summary>
     public bool IsShown { get; private set; }
@@ -96,7 +96,7 @@ public sealed partial class GameMain {
         else if (pressed == 2) App.Quit();
     }
 
-    /// <summary>Some lines at the lower edge that go by themselves.</summary>
+    /// <summary>Says at the lower edge that settings are broken, for a while.</summary>
     static void DrawNotice(StartText text, int lines) {
         float s = Screen.Height / 540f, width = (lines == 1 ? 420 : 620) * s, height = (16 + 20 * lines) * s;
         var style = new GuiStyle(GuiStyle.Window) { Align = Align.MiddleCentre, Bold = false, Wrap = lines > 1, FontSize = 14 * s, Padding = new() };

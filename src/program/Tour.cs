@@ -49,7 +49,6 @@ sealed class Tour(string folder) {
         if (App.Device.IsPhone) Click("Go ashore");
         else {
             Settings.SetInt("arrived", 0);
-            Press(Key.Down);
             Press(Key.Enter);
             App.RunFrames(240);
             Keep("arrival");
@@ -136,7 +135,7 @@ sealed class Tour(string folder) {
         Keep("shells");
         Press(Key.Escape);
         PickUp("child");
-        App.RunFrames(20);
+        App.RunFrames(50);                              // until one sees her face, and what she holds up
         Keep("found");
         foreach (string who in (ReadOnlySpan<string>)["lamplighter", "neighbour", "porter", "sailor", "miller", "angler"]) PickUp(who);
 

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Client.Base;
+using Client.Content;
 using Engine;
 using Engine.Assets;
 using Engine.Collisions;
@@ -75,8 +76,16 @@ static class AssetsByClass {
     public static Asset? Load(string name, Type type) {
         foreach (var bundle in Bundle.All) if (bundle.Load(name, type) is { } asset) return asset;
         var builtIn = Asset.BuiltIn(name, type);
-        if (builtIn == null) Log.Warning($"There is no {type.Name} \"{name}\"{Spelling.Hint(name, Asset.NamesOf(type))}");
+        if (builtIn == null) Log.Warning($"There is no {type.Name} \"{name}\"{HintFor(name, type)}");
         return builtIn;
+    }
+
+    // What lies in content/game/ is in no open bundle, however near the names of others are.
+    static string HintFor(string name, Type type) {
+        string template = Path.GetFileName(name).Split('.')[0].ToLowerInvariant() + ".prefab";
+        return type == typeof(ObjectTemplate) && AssetMetaMapper.Instance.GetAssetMeta(template, false) != null
+            ? $" in open bundles, but one in content/game/: RD_Utils.AllocGfx(\"{template}\", function(object) … end) brings it"
+            : Spelling.Hint(name, Asset.NamesOf(type));
     }
 
     /// <summary>

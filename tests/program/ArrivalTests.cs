@@ -61,7 +61,6 @@ public sealed class ArrivalTests : IDisposable {
     }
 
     static void GoAshore() {
-        Press(Key.Down);
         Press(Key.Enter);
     }
 

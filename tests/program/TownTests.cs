@@ -20,7 +20,6 @@ public sealed class TownTests : IDisposable {
     public void The_player_comes_back_to_where_she_was() {
         run.Start();
         Assert.True(App.RunUntil(() => Scene.FindAll<RD_VisibleBase>().Count > 10), "nobody lives in the town");
-        Hold(2, Key.Down);
         Hold(2, Key.Enter);
         Hold(120, Key.W);
         var before = Hero;
@@ -36,6 +35,17 @@ public sealed class TownTests : IDisposable {
         Assert.InRange(Vector3.Distance(before, Hero), 0, 0.5f);
         run.End();
         Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
+    }
+
+    /// <summary>Else the best pictures keep a fast machine busy with frames that nobody sees.</summary>
+    [Fact]
+    public void No_grade_of_the_picture_has_frames_without_end() {
+        run.Start();
+        for (int grade = 1; grade <= 5; grade++) {
+            Do($"require('bay.quality').choose({grade})");
+            Assert.True(App.FrameRate > 0 || Gpu.VerticalSync > 0, $"grade {grade}");
+        }
+        run.End();
     }
 
     /// <summary>Many in the town are asked by turns; some of them go just then, and others come.</summary>
@@ -99,11 +109,49 @@ public sealed class TownTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>Whoever brushes past barrels and rails stays on the ground, and no way leads onto a roof that meets a terrace.</summary>
+    [Fact]
+    public void She_climbs_nothing_without_a_jump() {
+        run.Start();
+        Do("""
+            hero.others = {}
+            local function walk(x, y, z, angle, isWrong)
+                hero.stand(x, y, z, 0)
+                for _ = 1, 45 do
+                    hero.move(1 / 30, math.sin(angle), math.cos(angle), false, false, false)
+                    local at = ('from %.2f, %.2f towards %.1f she comes to %.2f, %.2f, %.2f'):format(x, z, angle, hero.x, hero.y, hero.z)
+                    assert(not isWrong(), at)
+                end
+            end
+            for _, barrel in ipairs { { -2.6, 2.6 }, { -3.4, 3 } } do
+                for aside = -0.5, 0.5, 0.1 do
+                    for angle = 0, 6, 0.5 do
+                        local x, z = barrel[1] - 2 * math.sin(angle) + aside * math.cos(angle), barrel[2] - 2 * math.cos(angle) - aside * math.sin(angle)
+                        if z < 4 and z > 0.5 and x < -2 and x > -5 then walk(x, 1.25, z, angle, function() return hero.y > 1.7 end) end
+                    end
+                end
+            end
+            local s, c = math.sin(math.rad(32)), math.cos(math.rad(32))          -- the bridge lies askew
+            for along = 1, 15 do
+                for angle = -1.4, 1.4, 0.2 do
+                    walk(18.2 + along * s, 5.3, 24.6 + along * c, math.rad(32) + angle, function()
+                        local x, z = hero.x - 18.2, hero.z - 24.6
+                        local far = x * s + z * c
+                        return far > 0.5 and far < 15.5 and math.abs(x * c - z * s) > 1.1
+                    end)
+                end
+            end
+            local isThere, _, y = TqSpace.FindReachable(Vector3(2, 1.25, 2), Vector3(9.5, 5.6, 9), 150)
+            assert(isThere and y < 5, 'a way leads up to ' .. y)
+            """);
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     [Fact]
     public void Nobody_stops_her_and_no_house_takes_the_camera_in_or_pushes_it_into_her() {
         run.Start();
         Do("hero.others = { { x = hero.x, y = hero.y, z = hero.z + 3 } }");
-        Hold(2, Key.Down);
         Hold(2, Key.Enter);
         Hold(120, Key.W);
         Assert.True(Hero.Z > -5, $"she is still at {Hero}");

@@ -47,7 +47,7 @@ local function take()
 end
 
 local function build()
-    canvas = ui.canvas("Arrange", 90, LC_OnHookHelper.IsMobile() and 620)
+    canvas = ui.canvas("Arrange", 90, ui.phone)
     local isSmall = LC_OnHookHelper.IsMobile()          -- there it stands below the bar and beside the quest
     local page = ui.plate(canvas.transform, isSmall and 64 or 0, isSmall and 56 or 0, 560, 488, ui.ink, { 0.5, 0.5 })
     arrange.inside = page.transform

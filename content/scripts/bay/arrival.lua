@@ -17,16 +17,16 @@ end
 
 -- Two bars, the words between them and the picture's edge, and the way out.
 local function build()
-    local canvas = ui.canvas("Arrival", 40)
+    local canvas, high = ui.canvas("Arrival", 40, ui.phone), ui.phone and 72 or 112
     frame = canvas.sceneObject
     for _, edge in ipairs { 0, 1 } do
         local bar = SceneObject("Bar", canvas.transform):add(Image)
         bar.colour, bar.pointerTarget = dark, false
         bar.transform:setAnchors({ 0, edge }, { 1, edge })
-        bar.transform.pivot, bar.transform.sizeDelta = { 0.5, edge }, { 0, 112 }
+        bar.transform.pivot, bar.transform.sizeDelta = { 0.5, edge }, { 0, high }
     end
-    text = ui.label(canvas.transform, 28, 0, -34, 1200, ui.paper, TextAlign.centre, { 0.5, 0 })
-    local button = ui.place(ui.button(ui.room(canvas), "skip", 0, 0, 0, arrival.leave), -32, -28, 208, 56, { 1, 0 })
+    text = ui.label(canvas.transform, 28, 0, 20 - high / 2, ui.phone and 860 or 1200, ui.paper, TextAlign.centre, { 0.5, 0 })
+    local button = ui.place(ui.button(ui.room(canvas), "skip", 0, 0, 0, arrival.leave), -32, 28 - high / 2, 208, 56, { 1, 0 })
     keys.follow(button.sceneObject:getBelow(Label), function(label) label.text = keys.sign "Menu" .. words.skip end)
 end
 

@@ -14,9 +14,10 @@ local used, look, isElsewhere, hasGreeted = nil, 0, false, false            -- t
 -- What others write is no markup.
 local function plain(text) return (text:gsub("<", "<\u{2060}"):gsub("[\r\n]", " ")) end
 
--- Whoever plays without a name has a long number in its place.
+-- Whoever plays without a name has a long number in its place. Names can be as long: eight Chinese letters are.
 local function nameOf(who)
-    return folk.of[who] and folk.called(who) or #who == 24 and folk.called "hero" .. " " .. who:sub(-4) or plain(who)
+    if folk.of[who] then return (folk.called(who)) end             -- without title and guild
+    return #who == 24 and not who:find "%X" and folk.called "hero" .. " " .. who:sub(-4) or plain(who)
 end
 
 local function titleOf(one) return one.kind == talk.group and words[one.with] or nameOf(one.with) end
@@ -173,7 +174,7 @@ local function send()
 end
 
 local function build()
-    local canvas = ui.canvas("Chat", 40, isPhone and 620)
+    local canvas = ui.canvas("Chat", 40, ui.phone)
     panel = Asset.load("ui/chat", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
     if isPhone then ui.place(panel, 24, 16, 836, 288) end       -- the keyboard comes from below
     view, lines = panel:GetRectTransform(1).sceneObject:get(ScrollView), panel:GetTmpText(0)

@@ -29,7 +29,7 @@ function cinema.showRound()
     round = Asset.load("films/round", ObjectTemplate):instantiate()
     find("lanterns.avi", function(path) if round then round:getBelow(MediaPlayer360):SetUrl(path, true) end end)
     if not back then
-        local canvas = ui.canvas("Film all round", 61, LC_OnHookHelper.IsMobile() and 620)
+        local canvas = ui.canvas("Film all round", 61, ui.phone)
         back = canvas.sceneObject
         back:add(UIAutoHide)                            -- nothing lies over the film while nobody moves
         ui.place(ui.button(canvas.transform, "back", 0, 0, 0, cinema.leaveRound, true), 0, 32, 240, 56, { 0.5, 1 })

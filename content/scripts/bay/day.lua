@@ -1,4 +1,5 @@
 -- The hours of the bay and its weather. Both move on by themselves, slowly; the menu holds them for those who want them to stay.
+-- How long an hour lasts, and what weather follows, says "src/bay/server/Sky.cs".
 --     day.set("night", "rain")          at once, for whoever takes pictures
 local words = require "bay.words"
 
@@ -55,6 +56,7 @@ local flash, untilThunder, isHeard = nil, -1, false
 local rest                                              -- of the last word to the light
 local wait, holdsTime, holdsWeather, isSettled = 0, false, false, false
 local town, ahead = nil, 0                              -- whose hour and weather these are; hours by which she is ahead of it
+local past                                              -- weather of that town that she has left behind: until it changes hers stays
 
 local function numbers(hex)
     local values = {}
@@ -234,6 +236,7 @@ end
 -- What the player wants to stay. "passes" and "changes" let go. Where others are, everybody has the same.
 function day.hold(time, weather)
     if day.isShared then time, weather = "passes", "changes" end
+    past = nil
     holdsTime, holdsWeather = held[time] ~= nil, kinds[weather] ~= nil
     day.hour = held[time] or day.hour
     if holdsWeather and day.weather ~= weather then change(weather) end
@@ -241,10 +244,11 @@ function day.hold(time, weather)
     isSettled = false
 end
 
--- As the player has chosen; an evening that begins anew does so at its first hour.
+-- As the player has chosen; an evening that begins anew does so at its first hour. No rain comes at once after a clear night.
 function day.goOn(isNew)
     if isNew then day.hour = first end
     day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"])
+    past = town and not day.isShared and town.Weather or nil
 end
 
 function day.chooseTime(number)
@@ -254,7 +258,7 @@ end
 
 function day.chooseWeather(number)
     Settings.setInt("weather", number)
-    holdsWeather = not day.isShared and kinds[day.weathers[number]] ~= nil
+    holdsWeather, past = not day.isShared and kinds[day.weathers[number]] ~= nil, nil
     if holdsWeather then change(day.weathers[number]) end
 end
 
@@ -288,7 +292,8 @@ function day.update(delta)
         return
     end
     if wait > 0 then return end
-    if town and not holdsWeather and town.Weather ~= day.weather and kinds[town.Weather] then change(town.Weather) end
+    if town and town.Weather ~= past then past = nil end
+    if town and not past and not holdsWeather and town.Weather ~= day.weather and kinds[town.Weather] then change(town.Weather) end
     if isSettled then
         wait = told
         greetGlows()

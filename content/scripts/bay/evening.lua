@@ -14,7 +14,10 @@ local hero, account, ways, eye = require "bay.hero", require "bay.account", requ
 local evening = { moods = {}, places = {}, eager = {} }
 local wishes = {}
 local hears <const>, rests <const>, mole <const> = 45, 3.5, 14           -- metres; seconds between two sounds; metres from where the boat lands
+local shows <const> = 2.6                               -- seconds that she holds up what she has found
+local outskirts <const> = 150                           -- metres from the middle of the town
 local untilHeard, hasBegun = 0, false
+local bound                                             -- what she does as soon as she is back in town
 
 local function asked(one) return deeds.get("asked " .. one.who) end
 local function hasAsked(one) return asked(one) > 0 end
@@ -25,9 +28,9 @@ local function has(one) return bag.count(one.wants) > 0 end
 
 local function pickUp(one)
     bag.add(one.wants)
-    hero.wave(one.lies)
-    finds.hold(one.wants, 2)
-    eye.meet(one.lies, 2)
+    hero.wave(one.lies, shows)
+    finds.hold(one.wants, shows)
+    eye.meet(one.lies, shows)
     account.say(words.found:format(bag.thing(one.wants).names[words.number()]))
     AudioManager.PostEvent("Play_Found", hero.transform)
 end
@@ -70,8 +73,16 @@ end
 -- Where somebody is now, or lives.
 local function place(one) return evening.places[one.who] or one.home end
 
+-- From far out on the coast she rides to town first.
+local function inTown(go)
+    if hero.x ^ 2 + hero.z ^ 2 < outskirts ^ 2 then return go() end
+    coast.travel "town"
+    bound = go
+    return true
+end
+
 -- Leads her to somebody, wherever he walks.
-function evening.visit(one) return sight.visit(function() return place(one) end) end
+function evening.visit(one) return inTown(function() return sight.visit(function() return place(one) end) end) end
 
 -- Who has asked and still waits stands out on both maps.
 local function mark(one, isMarked)
@@ -88,7 +99,9 @@ local pier <const> = { x = 2.9, y = 1.33, z = -19.3 }     -- where the boat to t
 local toFeast                                           -- its mark on the maps
 
 -- To the boat, and off with it.
-function evening.goToPier() return ways.follow(function() return pier end, 1.5, function() evening.travel "feast" end) end
+function evening.goToPier()
+    return inTown(function() return ways.follow(function() return pier end, 1.5, function() evening.travel "feast" end) end)
+end
 
 -- Once all burn, both maps show the boat.
 local function markFeast()
@@ -126,6 +139,7 @@ function evening.take(who)
     local one = folk.of[who]
     if not one or not one.wants or isLit(one) or not has(one) then return end
     bag.add(one.wants, -1)
+    account.say(words.given:format(bag.thing(one.wants).names[words.number()]))         -- he may never have said what he misses
     deeds.set("lit " .. who, 1)
     if evening.isFeast() then evening.onLast() end
     return one.thanks[words.number()]
@@ -224,6 +238,11 @@ local function follow()
 end
 
 function evening.update(delta, leads)
+    if bound and not coast.isAway() then
+        local go = bound
+        bound = nil
+        if hero.x ^ 2 + hero.z ^ 2 < outskirts ^ 2 then go() end        -- she may have changed her mind
+    end
     sound(delta)
     follow()
     local stop = coast.stops.feast

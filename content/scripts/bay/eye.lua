@@ -1,7 +1,8 @@
 -- The camera: drifts before the town while the title is shown, then follows the figure, and looks at her and whoever speaks to her, or at what she has found.
 -- What is between them fades or is in its way: then it rises and looks down over her, and comes nearer only where that isn't enough.
+-- From a wall beside her it keeps away.
 -- Whose figure stands too far off to be in the picture of the title is seen from behind from the beginning.
-local hero, room, figure = require "bay.hero", require "bay.room", require "bay.figure"
+local hero, room, figure, quality = require "bay.hero", require "bay.room", require "bay.figure", require "bay.quality"
 
 local eye = { yaw = -6, pitch = 4, away = 5.2, aside = 0, isListening = false }        -- aside: metres that it looks past her shoulder
 local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
@@ -16,6 +17,9 @@ local lag, lastX, lastZ                                 -- how much the camera t
 local rested = 0                                        -- seconds that she has walked alone, and nobody has turned the view
 local again <const> = 0.1                               -- seconds between two looks for room while nothing moves
 local last, untilLook = {}, 0                           -- what was asked for room last, and what there was
+local arms <const> = 2.4                                -- metres within which a house counts as beside her
+local untilHidden = 0                                   -- seconds until it is found out again whether she is seen
+local besides, shunned, untilShun = 0, 0, 0             -- on which side houses stand, and how much the camera keeps away from them
 
 function eye.init()
     cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
@@ -72,11 +76,37 @@ local function look(delta, from, yaw, pitch, away)
     return last.free
 end
 
+-- How near houses stand on the right, less how near on the left, all along the way to the camera: from -1 to 1.
+local function housesBeside(x, y, z, yaw, away)
+    local round, sum = math.rad(yaw), 0
+    local right = Vector3(math.cos(round), 0, -math.sin(round))
+    for back = 0, away, away / 2 do
+        local at = Vector3(x - math.sin(round) * back, y, z - math.cos(round) * back)
+        for side = -1, 1, 2 do
+            local hit = Physics.hit(Ray(at, right * side), arms, UT_Layer.MASK_SCENEOBJECT)
+            if hit then sum = sum + side * (1 - hit.distance / arms) end
+        end
+    end
+    return math.max(-1, math.min(1, sum / 2))
+end
+
+-- A wall that runs along the view would cover half of it: the camera steps aside, and looks more to what is open.
+-- Not while somebody aims, or looks past her shoulder.
+local function shun(delta, x, y, z, yaw, away)
+    untilShun = untilShun - delta
+    if untilShun <= 0 then untilShun, besides = again, housesBeside(x, y, z, yaw, away) end
+    local wanted = (scene or eye.aside ~= 0) and 0 or besides
+    shunned = shunned + (wanted - shunned) * math.min(1, delta * 2.5)
+    if math.abs(wanted - shunned) < 0.001 then shunned = wanted end
+end
+
 -- Shows a point from this direction, from as far as there is room. In fast, out slowly.
 local function stand(delta, x, y, z, yaw, pitch, away)
-    local view, round = cameras:GetLuaVirtualCameraPOV(), math.rad(yaw)
-    shownAside = shownAside + (eye.aside - shownAside) * math.min(1, delta * 8)
-    if math.abs(eye.aside - shownAside) < 0.001 then shownAside = eye.aside end
+    shun(delta, x, y, z, yaw, away)
+    yaw = yaw - shunned * 8
+    local view, round, aside = cameras:GetLuaVirtualCameraPOV(), math.rad(yaw), eye.aside - shunned * 2.2
+    shownAside = shownAside + (aside - shownAside) * math.min(1, delta * 8)
+    if math.abs(aside - shownAside) < 0.001 then shownAside = aside end
     local free = look(delta, Vector3(x + shownAside * math.cos(round), y, z - shownAside * math.sin(round)), yaw, pitch, away)
     shownAway = shownAway + (free - shownAway) * math.min(1, delta * (free < shownAway and 12 or 4))
 
@@ -152,7 +182,7 @@ end
 function eye.meet(place, seconds)
     local ahead, turns = math.deg(math.atan(place.x - hero.x, place.z - hero.z)), {}
     for number, turn in ipairs { 155, -155, 125, -125, 95, -95 } do turns[number] = ahead + turn end
-    begin(Vector3(hero.x, hero.y + head, hero.z), 2.5, seconds, turns, { hero })
+    begin(Vector3(hero.x, hero.y + 1.35, hero.z), 3.1, seconds, turns, { hero })          -- from her feet to what she holds up
 end
 
 local function turnAway(seconds)
@@ -176,6 +206,16 @@ end
 -- She gets out somewhere.
 function eye.arrive(pitch)
     eye.yaw, eye.pitch, eye.aside, arrives = hero.face, pitch, 0.9, true
+end
+
+-- Whether neither her face nor her belt is seen. Who only has a post before her feet needs no outline.
+local function isHidden()
+    local from = Camera.main.transform.position
+    for _, up in ipairs { 0.95, tall } do
+        local way = Vector3(hero.x - from.x, hero.y + up - from.y, hero.z - from.z)
+        if not Physics.hit(Ray(from, way), way:length() - 0.4, walls) then return false end
+    end
+    return true
 end
 
 -- ---- each frame ----
@@ -208,6 +248,11 @@ function eye.move(delta, follows)
     back = back - delta
     if scene then lookOn(delta) end
     if not scene then stand(delta, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away) end
+    untilHidden = untilHidden - delta
+    if untilHidden <= 0 then
+        untilHidden = again
+        quality.hide(isHidden())
+    end
     hero.show(follows and math.max(0, math.min(1, (shownAway - 0.8) / 0.8)) or 1)       -- what is left too near looks through her, not into her head
     if follows then
         -- From the title to her the camera flies through the town, but not along the whole coast.
@@ -217,8 +262,8 @@ function eye.move(delta, follows)
     end
     isTitle = true
     local drift = math.sin(Time.game * 0.1)
-    local x = LC_OnHookHelper.IsMobile() and 0.45 or 1.12                                -- the lantern burns beside the menu
-    eye.look(title, { x + drift * 0.2, 3.9 + 0.15 * math.sin(Time.game * 0.17), -17 }, { 1.5, -4.5 + drift * 0.6, 0 })
+    -- The pier leads to the town, and its lantern burns before the sky.
+    eye.look(title, { -5.5 + drift * 0.2, 3.4 + 0.15 * math.sin(Time.game * 0.17), -19 }, { 0, 13 + drift * 0.6, 0 })
 end
 
 return eye

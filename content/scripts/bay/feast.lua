@@ -105,6 +105,9 @@ function feast.update(delta, x, z, guest)
     play(guest)
 end
 
+-- How many there are, those on their way along the shore too.
+function feast.people() return people and #people.people or 0 end
+
 function feast.close()
     if people then people:close() end
     for _, one in ipairs(playing or {}) do one:close() end

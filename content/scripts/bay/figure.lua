@@ -4,6 +4,8 @@
 --     mira:play("Walking", 1.2)
 --     mira:wear("hat", "cap_red")                      -- or nil
 --     mira:close()
+local quality = require "bay.quality"
+
 local figure = {}
 figure.__index = figure
 
@@ -16,9 +18,9 @@ local places <const> = {
 }
 local detail <const>, pace <const> = 1, Animator.idOf("Pace")
 local models <const> = PrefabType.PT_MODEL
-local close <const> = 1.3                               -- metres
--- Metres beside a line of sight, for those who hold a rod, too, and the longest that this is.
-local near <const>, rod <const>, sees <const> = 0.5, 1.5, 12
+-- Metres before the camera, or this part of its way to her: whoever is nearer fills the picture. In a talk nobody is nearer than those two.
+local close <const>, part <const>, talk <const> = 1.3, 0.5, 0.9
+local near <const>, sees <const> = 0.5, 12              -- metres beside a line of sight, and the longest that this is
 local last = 0
 local ground <const> = Sound.idOf("Ground")
 
@@ -105,7 +107,7 @@ function figure:expect()
     self.visual:RegisterAllAssetsLoadedCallback(function()
         if number ~= self.bodies then return end        -- an answer for a body that has gone
         self.isReady = true
-        self.visual:SetRenderColor(1, 1, 1, self.alpha) -- it comes unseen: else its shadow would be there before it
+        self:tint()                                     -- it comes unseen: else its shadow would be there before it
         self:show()
         if not self.former then return end
         giveBack(self.former[1], self.former[2])
@@ -164,26 +166,32 @@ function figure:tread(kind)
     AudioManager.SetSwitch(ground, kind, self.visual.sceneObject)
 end
 
+-- Who is half there is made of dots, and ink would draw a line round each.
+function figure:tint()
+    local alpha = self.alpha
+    if quality.isDrawn() then alpha = alpha > 0.5 and 1 or 0 end
+    self.visual:SetRenderColor(1, 1, 1, alpha)
+end
+
 function figure:fade(alpha)
     if alpha == self.alpha then return end
     self.alpha = alpha
-    if self.isReady then self.visual:SetRenderColor(1, 1, 1, alpha) end
+    if self.isReady then self:tint() end
 end
 
 -- Whom the player is to see: her own figure, and whoever speaks with her or would, if she greeted him. None of them gives way.
 local shown = {}
 function figure.keepSeen(first, second, isScene) shown = { first, second or nil, isScene = isScene } end
 
--- Whether somebody hides one of them from the camera. Wide: metres beside the middle of him.
-function figure.isBefore(one, eye, wide)
-    wide = wide or near
+-- Whether somebody hides one of them from the camera.
+function figure.isBefore(one, eye)
     local x, z, hides = one.x - eye.x, one.z - eye.z, false
     for number = 1, #shown do
         local other = shown[number]
         if other == one then return false end
         local dx, dz = other.x - eye.x, other.z - eye.z
         local far, along = dx * dx + dz * dz, x * dx + z * dz
-        local isBetween = along > 0 and along < far and (x * dz - z * dx) ^ 2 < wide * wide * far and math.abs(one.y - other.y) < 1.5
+        local isBetween = along > 0 and along < far and (x * dz - z * dx) ^ 2 < near * near * far and math.abs(one.y - other.y) < 1.5
         hides = hides or isBetween and not other.isAway and far < sees * sees
     end
     return hides
@@ -192,15 +200,17 @@ end
 -- The square of how far from the camera somebody can still be in its way. Whoever is farther, and quite there, needn't be asked to give way.
 function figure.inWay(eye)
     local most = close * close
-    for _, other in ipairs(shown) do most = math.max(most, math.min((other.x - eye.x) ^ 2 + (other.z - eye.z) ^ 2, sees * sees) + rod * rod) end
+    for _, other in ipairs(shown) do most = math.max(most, math.min((other.x - eye.x) ^ 2 + (other.z - eye.z) ^ 2, sees * sees) + near * near) end
     return most
 end
 
--- Lets the camera see past it: gone when it stands right before the camera, or before somebody whom the player is to see, if it may at all.
+-- Fades, so that the camera sees past it: gone when it stands right before the camera, or before somebody whom the player is to see, if it may at all.
 function figure:giveWay(delta, place, eye, mayHide)
-    self.isClose = (place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2 < close ^ 2 and math.abs(eye.y - place.y - 1) < 1.6
+    local first, share = shown[1], shown.isScene and talk or part
+    local far = first and math.min(5.2, math.sqrt((first.x - eye.x) ^ 2 + (first.z - eye.z) ^ 2)) or 0
+    self.isClose = (place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2 < math.max(close, far * share) ^ 2 and math.abs(eye.y - place.y - 1) < 1.6
     if shown.isScene and (place == shown[1] or place == shown[2]) then self.isClose, mayHide = false, false end           -- the camera only passes on its way
-    local wanted, step = (self.isClose or mayHide and figure.isBefore(place, eye, self.look.right == "rod_wood" and rod or near)) and 0 or 1, delta * 4
+    local wanted, step = (self.isClose or mayHide and figure.isBefore(place, eye)) and 0 or 1, delta * 8
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
 end
 

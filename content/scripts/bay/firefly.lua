@@ -3,11 +3,11 @@ local hero, eye, names = require "bay.hero", require "bay.eye", require "bay.nam
 
 local firefly = {}
 local shoulder <const>, rests <const> = { 0.55, 0.45, -0.15 }, 9
-local over <const> = { 0.1, 0.95, -0.1 }                -- where it is in nobody's face while somebody speaks
+local behind <const> = { -0.55, 0.6, -0.3 }            -- where it is in nobody's face, and not before what she holds up
 local numbers = {}                                      -- what the driver reads
 for i = 1, 17 do numbers[i] = 0 end
 local shared, driver, object, glow, still
-local isOver = false
+local isBehind = false
 
 local function tell(...)
     for i = 1, select("#", ...) do shared:SetDouble(i, (select(i, ...))) end
@@ -43,11 +43,11 @@ end
 
 function firefly.update(delta)
     glow.localPosition = { 0, 0.06 * math.sin(Time.game * 2.3), 0 }
-    if isOver ~= eye.isListening then
-        isOver = eye.isListening
-        follow(isOver and over or shoulder)
+    if isBehind ~= eye.isListening then
+        isBehind = eye.isListening
+        follow(isBehind and behind or shoulder)
     end
-    still = hero.speed < 0.1 and not isOver and still + delta or 0
+    still = hero.speed < 0.1 and not isBehind and still + delta or 0
     if still > rests then
         still = 0
         firefly.perform()

@@ -1,25 +1,28 @@
 -- What a figure stands on and bumps into.
-local ground = {}
+local ground = { step = 0.5 }                           -- metres: nobody climbs a higher one without a jump
 local fall <const>, way <const> = Ray(Vector3(), Vector3(0, -1, 0)), Ray(Vector3(), Vector3())       -- one for all: the host copies what it gets
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT        -- people are passed round, not bumped into
 
 -- Where the sole of a foot touches: its middle and four places round it, so that nobody falls between two planks.
 local sole <const> = { { 0, 0 }, { 0.12, 0 }, { -0.12, 0 }, { 0, 0.12 }, { 0, -0.12 } }
+local steep <const>, taller <const> = 0.4, 0.8          -- how much a floor looks up at least, and metres above a step where no foot gets
 
--- The height of the ground below a point, up to a depth, and the name of what lies there; nothing where there is none.
+-- The height of the ground below a point, up to a depth, and the name of what lies there; nothing where there is none. Beside the middle only a floor
+-- counts, and neither the side of a barrel nor what is inside of it: nobody climbs what a foot touches.
 function ground.below(x, y, z, depth)
     local top, on
     local from = fall.origin
-    for _, place in ipairs(sole) do
-        from.x, from.y, from.z = x + place[1], y, z + place[2]
-        local hit = Physics.hit(fall, depth, solid)
-        local height = hit and y - hit.distance
-        if hit and (not top or height > top) then top, on = height, hit end
+    for number, place in ipairs(sole) do
+        local more = number > 1 and taller or 0
+        from.x, from.y, from.z = x + place[1], y + more, z + place[2]
+        local hit = Physics.hit(fall, depth + more, solid)
+        local height = hit and y + more - hit.distance
+        if hit and (number == 1 or height <= y and hit.normal.y > steep) and (not top or height > top) then top, on = height, hit end
     end
     return top, on and on.collider.name
 end
 
-local heights <const> = { 0.55, 1.3 }                   -- at which a wall stops somebody
+local heights <const> = { ground.step + 0.05, 1.3 }     -- at which a wall stops somebody
 
 -- The way that is left of a step: it ends at a wall, and slides along it.
 function ground.slide(x, y, z, dx, dz, radius)
@@ -48,7 +51,7 @@ end
 -- Whether there is room to stand for somebody who comes back here: no edge within a step.
 function ground.isWide(x, y, z)
     for _, place in ipairs(sole) do
-        local floor = ground.below(x + place[1] * 5, y + 0.5, z + place[2] * 5, 1)
+        local floor = ground.below(x + place[1] * 5, y + ground.step, z + place[2] * 5, 1)
         if not floor then return false end
     end
     return true

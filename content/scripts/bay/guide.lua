@@ -6,7 +6,7 @@ local guide = { isOpen = false }
 local canvas, cover, plate, text, element
 
 local function build()
-    canvas = ui.canvas("Guide", 20000, LC_OnHookHelper.IsMobile() and 620)     -- over all windows
+    canvas = ui.canvas("Guide", 20000, ui.phone)      -- over all windows
     local image = SceneObject("Cover", canvas.transform):add(Image)
     image.transform:setAnchors({ 0, 0 }, { 1, 1 })
     image.transform.sizeDelta, image.colour, image.material = { 0, 0 }, "#0A0E1A99", Asset.load("ui/guide", Material)

@@ -50,18 +50,18 @@ end
 
 -- Puts her somewhere; false when one can't stand there.
 function hero.stand(x, y, z, face)
-    local floor = ground.below(x, y + 0.5, z, 3)
+    local floor = ground.below(x, y + ground.step, z, 3)
     if not floor or floor < 0.3 then return false end
-    hero.x, hero.y, hero.z, hero.face, waved = x, floor, z, face, nil
+    hero.x, hero.y, hero.z, hero.face, waving = x, floor, z, face, 0
     dry = { x = x, y = floor, z = z }
     return true
 end
 
--- She looks there.
-function hero.wave(place)
+-- She looks there. For so many seconds she holds up what she has in her hand.
+function hero.wave(place, holds)
     if hero.speed > 0.5 then return end                 -- both hands are busy
-    waving, waved = 1.8, place
-    hero.figure:play("Wave", 1, true)
+    waving, waved = holds or 1.8, place
+    hero.figure:play("Wave", 1, not holds)
 end
 
 -- A camera that is close behind her sees past her. While she is away, another plays her part.
@@ -87,7 +87,7 @@ local function squeeze(x, z, other)
     if far < 0.01 then dx, dz, far = math.random() - 0.5, math.random() - 0.5, 1 end
     local part = math.min(away - far, 0.03) / far
     local toX, toZ = x + dx * math.max(part, 0.01), z + dz * math.max(part, 0.01)
-    local floor = ground.below(toX, hero.y + 0.5, toZ, 1)
+    local floor = ground.below(toX, hero.y + ground.step, toZ, 1)
     if floor then return toX, toZ end
     return x, z
 end
@@ -118,7 +118,7 @@ function hero.fetch() wet = wet or 0 end
 -- From a shore she wades no deeper than this. Whoever falls off a pier still has to be fetched. Out on the coast ground may be on its way: she waits for it.
 local function isTooDeep(x, z)
     if under < wades then return false end
-    local floor = ground.below(x, hero.y + 0.5, z, 60)
+    local floor = ground.below(x, hero.y + ground.step, z, 60)
     if not floor then return isOut end
     return floor < wades and under - floor < bank
 end
@@ -139,7 +139,7 @@ local function go(delta, top, wantsJump)
     local dx, dz = ground.slide(hero.x, hero.y, hero.z, vx * delta, vz * delta, radius)
     local x, z = keepApart(hero.x + dx, hero.z + dz)
     if not isTooDeep(x, z) then hero.x, hero.z = x, z end
-    local floor, name = ground.below(hero.x, hero.y + 0.5, hero.z, 60)
+    local floor, name = ground.below(hero.x, hero.y + ground.step, hero.z, 60)
     floor = floor or -20
     under, on, isOut = floor, name, name == "PooledColliderObject"
 
@@ -168,7 +168,7 @@ local function canLeave()
     for number = 0, 15 do
         local dx, dz, height = math.sin(number * math.pi / 8) / 4, math.cos(number * math.pi / 8) / 4, hero.y
         for far = 1, 32 do
-            height = ground.below(hero.x + dx * far, height + 0.5, hero.z + dz * far, 3)
+            height = ground.below(hero.x + dx * far, height + ground.step, hero.z + dz * far, 3)
             if not height then break end
             if height > 0.2 then return true end
         end

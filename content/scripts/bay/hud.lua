@@ -55,8 +55,7 @@ local function refresh()
 end
 
 function hud.init()
-    local tall = LC_OnHookHelper.IsMobile() and 620
-    canvas, loose = ui.canvas("Hud", 8, tall), ui.canvas("Loose tabs", 9, tall)
+    canvas, loose = ui.canvas("Hud", 8, ui.phone), ui.canvas("Loose tabs", 9, ui.phone)
     UILayoutManager.Instance:SetOverridesFromJson(Settings.getText "arrangement")
     parts = Asset.load("ui/hud", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
     parts:GetImage(0).sprite = bag.thing "Coin".picture
@@ -80,11 +79,11 @@ function hud.init()
     row:RefreshLayoutImmediate()
     menu = ui.button(canvas.transform, "pause", 164, 24, 112, function()
         windows.close()
-        keys.press "Menu"
-        keys.release "Menu"
+        keys.openMenu()
     end)
     ui.place(menu, 164, 24, 112, 48)
     menu.sceneObject:getBelow(Label).fontSize = 20
+    HUD_Helper.HUDKeepFree(menu.transform)
     deeds.follow(refresh)
     words.follow(parts, refresh)
     hud.update()

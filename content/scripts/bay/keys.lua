@@ -1,4 +1,4 @@
--- What the player asks for. Keys, pad, mouse, and the buttons that "bay.touch" puts on the screen all say it here, by the names of the actions,
+-- What the player asks for. Keys, gamepad, mouse, and the buttons that "bay.touch" puts on the screen all say it here, by the names of the actions,
 -- whose first keys stand in "tqkeyactionmapsasset.json":
 --     keys.went "Jump"                  it began in this frame
 --     keys.isDown "Hurry"               it goes on
@@ -33,6 +33,11 @@ function keys.release(name)
     if onScreen[name] then ended[name], onScreen[name] = Time.frame, nil end
 end
 
+function keys.openMenu()
+    keys.press "Menu"
+    keys.release "Menu"
+end
+
 -- ---- how they are called ----
 
 function keys.name(name) return input and input:GetKeyCodeName(name) or "" end
@@ -58,10 +63,16 @@ function keys.way()
     return right / long, ahead / long
 end
 
+-- Which way the arrows point, or their counterparts on a pad: 1 to the right and up.
+function keys.arrows()
+    return (keys.isDown "Right" and 1 or 0) - (keys.isDown "Left" and 1 or 0), (keys.isDown "Up" and 1 or 0) - (keys.isDown "Down" and 1 or 0)
+end
+
 local function look(delta)
     local mouse, pad = Input.mouseMovement, Input.rightStick
+    local right, up = keys.arrows()
     if not Cursor.locked then mouse = Vector2(0, 0) end
-    eye.turn(mouse.x * 0.16 + pad.x * 140 * delta, mouse.y * 0.12 + pad.y * 90 * delta, MyInput.IsHoveringUI(nil) and 0 or Input.wheel.y)
+    eye.turn(mouse.x * 0.16 + (pad.x + right) * 140 * delta, mouse.y * 0.12 + (pad.y + up) * 90 * delta, MyInput.IsHoveringUI(nil) and 0 or Input.wheel.y)
 end
 
 function keys.update(delta, leads)

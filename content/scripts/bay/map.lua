@@ -16,11 +16,12 @@ local small <const>, large <const>, pool <const> = 1, 2, 1              -- numbe
 local reach <const>, opening <const> = 45, 0.15                         -- metres to the edge of the small map; seconds
 local finest <const>, turn <const>, mostSteps <const> = 12, 1.25, 160   -- units a metre; how much a notch of the wheel zooms
 local looks <const> = 15                                -- frames between two looks who has gone, and whose names meet
-local tall <const> = 30                                 -- units of a line of names
+local tall <const>, gap <const> = 36, 20                -- units of a line of names, and between two names
 local maps, objects, shown = {}, nil, {}
 local smallView, largeView, smallParts, parts, page, still, age
 local x, z, zoom = 0, 0, 9                              -- the middle of the large map, and its units for a metre
-local middle, isChosen = nil, false                     -- a mark there for pads, which have no pointer; whether their button went down on the map, not before
+-- A mark there for pads and keys, which have no pointer; whether keys move the map; whether the button or key went down on it, not before.
+local middle, isByKeys, isChosen = nil, false, false
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
 local names = {}                                        -- of places: what they are called, where they are, and what a click on them does
 -- Units beside the middle of a mark that still mean it; metres to a place that are walked, not travelled.
@@ -144,7 +145,7 @@ local function width(text)
     return units
 end
 
-local function meet(a, b) return math.abs(a.z - b.z) * zoom < tall and math.abs(a.x - b.x) * zoom < (width(a.text) + width(b.text)) / 2 end
+local function meet(a, b) return math.abs(a.z - b.z) * zoom < tall and math.abs(a.x - b.x) * zoom < (width(a.text) + width(b.text)) / 2 + gap end
 
 -- Names that would lie over each other stand in one line, below the first of them. It is longer, and may meet others that it didn't meet before.
 local function writeNames()
@@ -188,9 +189,10 @@ end
 -- What the mark nearest to a place does; nothing where there is none. Of two equally near, one with a name comes first.
 local function markAt(to)
     local best, least
+    local near = middle.sceneObject.active and thumb * 3 or thumb        -- nobody aims as well with a stick or keys
     local function take(x, z, go, more)
         local far = ((x - to.x) ^ 2 + (z - to.z) ^ 2) * zoom * zoom + more
-        if far < (least or thumb * thumb) then best, least = go, far end
+        if far < (least or near * near) then best, least = go, far end
     end
     for _, one in pairs(people) do
         local at = one.transform:alive() and one.where()
@@ -221,8 +223,9 @@ end
 
 -- What a player does here, with whatever is in the hands.
 local function tell()
-    middle.sceneObject.active = Input.usesPad
-    parts:GetTmpText(1).text = keys.tell(words[LC_OnHookHelper.IsMobile() and "mapTouchHint" or Input.usesPad and "mapPadHint" or "mapHint"])
+    middle.sceneObject.active = Input.usesPad or isByKeys
+    local hand = LC_OnHookHelper.IsMobile() and "Touch" or Input.usesPad and "Pad" or isByKeys and "Keys" or ""
+    parts:GetTmpText(1).text = keys.tell(words["map" .. hand .. "Hint"])
 end
 
 local function build()
@@ -278,7 +281,7 @@ function map.open()
     if not page then build() end
     windows.close()                                     -- they would lie over it
     windows.cover(map)
-    page.active, age, isChosen = true, 0, false
+    page.active, age, isChosen, isByKeys = true, 0, false, false
     still.active = true
     lookAtHer()
     tell()
@@ -319,6 +322,29 @@ local function showSmall(isShown)
     smallView:SetActive(isShown)
 end
 
+-- By pad and keys; false when she has gone where they led her.
+local function lead(delta)
+    delta = math.min(delta, 0.1)                        -- nobody aims in larger steps
+    local over, zooms, right, up = Input.leftStick, Input.rightStick.y, keys.arrows()
+    if keys.isDown "MoveForward" then zooms = zooms + 1 end
+    if keys.isDown "MoveBackward" then zooms = zooms - 1 end
+    local byKeys = not Input.usesPad and (right ~= 0 or up ~= 0 or zooms ~= 0 or isByKeys and Input.mouseMovement.x == 0)
+    if byKeys ~= isByKeys then
+        isByKeys = byKeys
+        tell()
+    end
+    right, up = right + over.x, up + over.y
+    if zooms ~= 0 then zoomBy(4 ^ (zooms * delta), middle.position) end
+    if right ~= 0 or up ~= 0 then
+        x, z = x + right * 700 * delta / zoom, z + up * 700 * delta / zoom
+        place()
+    end
+    if not middle.sceneObject.active then return true end
+    if keys.went "Choose" then isChosen = true end
+    if isChosen and keys.ended "Choose" then go(middle.position) end        -- she would jump if it went on
+    return map.isOpen
+end
+
 function map.update(delta)
     if not smallParts then return end
     if keys.went "Map" then
@@ -334,18 +360,7 @@ function map.update(delta)
     follow()
     if not map.isOpen then return end
     if Time.frame % looks == 0 then writeNames() end
-    local way = { (keys.isDown "Right" and 1 or 0) - (keys.isDown "Left" and 1 or 0), (keys.isDown "Up" and 1 or 0) - (keys.isDown "Down" and 1 or 0) }
-    if Input.usesPad then
-        local over, zooms = Input.leftStick, Input.rightStick.y
-        way = { way[1] + over.x, way[2] + over.y }
-        if zooms ~= 0 then zoomBy(4 ^ (zooms * delta), middle.position) end
-        if keys.went "Choose" then isChosen = true end
-        if isChosen and keys.ended "Choose" then return go(middle.position) end       -- she would jump if it went on
-    end
-    if way[1] ~= 0 or way[2] ~= 0 then
-        x, z = x + way[1] * 700 * delta / zoom, z + way[2] * 700 * delta / zoom
-        place()
-    end
+    if not lead(delta) then return end
     if age < opening then
         age = math.min(opening, age + delta)
         local come = 1 - (1 - age / opening) ^ 3

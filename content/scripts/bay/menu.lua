@@ -1,6 +1,6 @@
 -- The title screen, the menu during the game, and the settings that both open, for mouse, keys, pad and fingers.
 local ui, words, notices, quality, account = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality", require "bay.account"
-local roles = require "bay.roles"
+local roles, focus = require "bay.roles", require "bay.focus"
 local day, bag, keys, binding, arrange = require "bay.day", require "bay.bag", require "bay.keys", require "bay.binding", require "bay.arrange"
 local windows, coast, evening, tasks = require "bay.windows", require "bay.coast", require "bay.evening", require "bay.tasks"
 local shop, almanac, map, deeds, chat = require "bay.shop", require "bay.almanac", require "bay.map", require "bay.deeds", require "bay.chat"
@@ -32,6 +32,7 @@ function show(name)
     if menu.page == "keys" then binding.close() end
     still.active = name == "pause" or name == "places" or name == "anew" or (name == "settings" or name == "keys") and menu.back == "pause"
     shown, age, menu.page = name and pages[name], 0, name
+    focus.forget()
     menu.inside = shown and shown.transform
     if not name then windows.uncover(menu) elseif not menu.isOpen then windows.cover(menu) end
     canvas.sceneObject:get(UIGroup).alpha = 0
@@ -63,7 +64,14 @@ local function title()
     local name = ui.text(page.transform, "title", 64, 40, 32, 400, ui.accent)
     name.font = Asset.load("fonts/title", Font)
     ui.button(page.transform, "start", 40, 152, 368, function() account.play(menu.onStart) end, true)
-    ui.button(page.transform, "role", 40, 224, 368, function() roles.open(canvas, menu.showSheet, function() show("title") end) end)
+    local role
+    role = ui.button(page.transform, "role", 40, 224, 368, function()
+        role.interactable = false                       -- it may take them a moment
+        roles.open(canvas, menu.showSheet, function() role.interactable = true; show("title") end, function()
+            role.interactable = true
+            return menu.page == "title"
+        end)
+    end)
     if has > 0 then ui.button(page.transform, "account", 40, 296, 368, account.open) end
     ui.button(page.transform, "settings", 40, 296 + has, 368, function() show("settings") end)
     ui.button(page.transform, "leave", 40, 368 + has, 368, App.quit)
@@ -95,11 +103,11 @@ local function anew()
     ui.text(page.transform, "anew", 32, 48, 32, 464)
     local why = ui.text(page.transform, "anewWhy", 22, 48, 96, 464, ui.quiet)
     why.align, why.transform.size = "Left, Top", { 464, 80 }
-    ui.button(page.transform, "back", 48, 208, 216, function() show("pause") end)
+    ui.button(page.transform, "back", 48, 208, 216, function() show("pause") end, true)
     ui.button(page.transform, "yes", 280, 208, 232, function()
         menu.hide()
         evening.anew()
-    end, true)
+    end)
     return page.sceneObject
 end
 
@@ -183,7 +191,7 @@ local function keyPage() return binding.make(canvas.transform, function() show("
 
 -- Somebody has to say what happens then: menu.onStart.
 function menu.init()
-    canvas = ui.canvas("Menu", 100, LC_OnHookHelper.IsMobile() and 620)      -- thumbs need more room
+    canvas = ui.canvas("Menu", 100, ui.phone)
     still = ui.still(canvas)
     account.init(canvas, {
         showSheet = menu.showSheet, isOpen = function() return menu.page == "sheet" end,
@@ -206,7 +214,7 @@ end
 
 -- Letters are drawn beside the game, and come some frames after they were asked for: here before anybody opens a page with them.
 local untilLetters = 1
-local function askForLetters() words.follow(canvas, function() pages.title:getBelow(Label, true).font:add(words.letters()) end) end
+local function askForLetters() words.follow(canvas, function() Asset.load("Fonts/Default", Font):add(words.letters() .. "0123456789") end) end
 
 function menu.update(delta)
     account.update(delta)

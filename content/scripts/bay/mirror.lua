@@ -24,7 +24,7 @@ local function change(place, way)
 end
 
 local function build()
-    local canvas = ui.canvas("Mirror", 60, LC_OnHookHelper.IsMobile() and 620)
+    local canvas = ui.canvas("Mirror", 60, ui.phone)
     page = canvas.sceneObject
     local plate = ui.plate(canvas.transform, 96, 0, 420, 176 + #rows * 64, ui.ink, { 0, 0.5 })
     for number, place in ipairs(rows) do

@@ -12,7 +12,7 @@ local settling = 0                                      -- seconds in which she 
 local bodies, talker = {}, nil                          -- and the plate of whoever has spoken to her last
 local leaving = {}                                      -- bodies of those who have gone
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
-local told <const>, treads <const> = 0.2, 0.4           -- seconds between two words of where somebody is, and between two looks at what is underfoot
+local told <const>, treads <const> = 0.2, 0.4           -- seconds: a body glides so long to where the town says it is; between two looks underfoot
 local apart <const> = 0.7                               -- metres
 
 local function body(neighbour)
@@ -27,7 +27,7 @@ local function body(neighbour)
     local isTurning, changes = true, nil
     local body = {
         object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z },
-        height = 1.95 * size + (look.mount and 0.6 or 0), reach = 2.6, busy = 0,
+        height = 1.95 * size + (look.mount and 0.6 or 0), reach = 3.2, busy = 0,
     }
     body.plate, body.place.body = plates.add(object, body.height, who, which), body
     local function change() one:dress(looks.read(neighbour.Look)) end
@@ -58,7 +58,8 @@ local function body(neighbour)
         if isPlayer then body.plate:say(words.hero) else body.plate:feel(moods[who] or "heart") end
         body.busy = math.max(2.2, body.plate.speech)    -- goes on with his work when he has spoken
         sounds.greet(object, voice)
-        if not look.mount and look.rests ~= "Sitting" then one:play("Wave", 1, true) end
+        if look.mount or look.rests == "Sitting" then return end
+        if look.right then one:play("Idle") else one:play("Wave", 1, true) end         -- nobody waves a rod or a broom
     end
     neighbour.Waved:add(answer)
 
@@ -100,7 +101,7 @@ local function body(neighbour)
         untilLook = untilLook - delta
         if untilLook < 0 and speed > 0.15 then
             untilLook = treads
-            local floor, on = ground.below(x, y + 0.5, z, 2)
+            local floor, on = ground.below(x, y + ground.step, z, 2)
             if floor then one:tread(sounds.ground(on, floor)) end
         end
         return self.isNear or isTurning                 -- the town tells no oftener than that where the others are
@@ -138,7 +139,8 @@ local function stepAside()
     for try = 1, 24 do
         local angle, far = math.random() * 2 * math.pi, apart * (1 + try / 6)
         local dx, dz = ground.slide(hero.x, hero.y, hero.z, math.sin(angle) * far, math.cos(angle) * far, 0.3)
-        if isFree(hero.x + dx, hero.z + dz) and hero.stand(hero.x + dx, hero.y, hero.z + dz, hero.face) then return end
+        local x, z = hero.x + dx, hero.z + dz
+        if isFree(x, z) and TqSpace.IsWalkable(Vector3(x, hero.y, z)) and hero.stand(x, hero.y, z, hero.face) then return end         -- not on a crate
     end
 end
 

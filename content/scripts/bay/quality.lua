@@ -2,15 +2,16 @@
 local quality = {}
 local current                                           -- the number that counts now, as soon as it is known
 local lit = false                                       -- who glows; false until somebody is told
+local isHidden = false                                  -- whether something stands before the player's figure
 
--- The size of the picture against the window, shadows of the sun, the outline of the player behind walls, and the most frames a second; 0 is no limit.
--- All have the same colours and soft edges. Mirrors: the sea and wet ground show what stands over them.
+-- The size of the picture against the window, shadows of the sun, the outline of the player behind walls, and the most frames a second; with 0 as
+-- many as the display shows. All have the same colours and soft edges. Mirrors: the sea and wet ground show what stands over them.
 local grades <const> = {
-    { scale = 0.55, shadows = false, outline = false, mirrors = false, frames = 30 },
-    { scale = 0.75, shadows = false, outline = false, mirrors = false, frames = 60 },
-    { scale = 1, shadows = true, outline = true, mirrors = false, frames = 60 },
-    { scale = 1, shadows = true, outline = true, mirrors = true, frames = 0 },
-    { scale = 1.5, shadows = true, outline = true, mirrors = true, frames = 0 }
+    { scale = 0.55, shadows = false, outline = false, mirrors = false, frameRate = 30 },
+    { scale = 0.75, shadows = false, outline = false, mirrors = false, frameRate = 60 },
+    { scale = 1, shadows = true, outline = true, mirrors = false, frameRate = 60 },
+    { scale = 1, shadows = true, outline = true, mirrors = true, frameRate = 0 },
+    { scale = 1.5, shadows = true, outline = true, mirrors = true, frameRate = 0 }
 }
 
 -- A feature of the picture of the world, by the name that it has in "game/settings/universalrp-mediumquality.json".
@@ -34,9 +35,10 @@ local function apply(number)
     level:SetAntiAliasing(true)
     level:ClosePostProcess(true)                       -- on, in spite of its name: bright colours find room at each grade
     URP_RenderFeatureControl.Instance:SetEffectActive(11, grade.outline)
-    level:SetObstructedOutline(grade.outline)
+    level:SetObstructedOutline(grade.outline and isHidden)
     mirror(level, grade.mirrors)
-    level:SetFrameTime(grade.frames)
+    level:SetFrameTime(grade.frameRate)
+    if grade.frameRate == 0 then level:SetVSyncCount(1) end
 end
 
 function quality.init()
@@ -57,6 +59,13 @@ function quality.light(transform)
     if transform == lit then return end
     lit = transform
     feature("HighLightOutline").settings.target = transform
+end
+
+-- The player's figure has an outline while something hides it, where the machine has the time.
+function quality.hide(isNow)
+    if isNow == isHidden then return end
+    isHidden = isNow
+    QS_QualitySystem.Instance:GetQSType(0):SetObstructedOutline(grades[quality.number()].outline and isHidden)
 end
 
 -- The world as if somebody had gone over it with a pen. What the player chooses is kept.

@@ -1,7 +1,7 @@
 -- The stalls on the quay: things for coins. They stand in content/ui/shop.txt with all that they sell.
 --     shop.open "fishSign"              one of them; without a name all that is sold
 local ui, words, windows, rows, bag = require "bay.ui", require "bay.words", require "bay.windows", require "bay.rows", require "bay.bag"
-local deeds = require "bay.deeds"
+local deeds, account = require "bay.deeds", require "bay.account"
 
 local shop = {}
 local stalls, goods, all, list, window = {}, {}, {}, nil, nil
@@ -10,7 +10,8 @@ local function fill(row, number)
     local good, language = goods[number], words.number()
     local isCheap = good.price <= bag.count "Coin"
     row.picture.sprite, row.picture.colour = good.thing.picture, good.thing.colour
-    row.name.text, row.text.text = good.thing.names[language], good.thing.texts[language]
+    local has, text = bag.count(good.thing.key), good.thing.texts[language]
+    row.name.text, row.text.text = good.thing.names[language], has > 0 and text .. "\n" .. words.owned:format(has) or text
     row.says.text = words.price:format(good.price)
     row.button.interactable, row.button.targetGraphic.colour, row.says.colour = isCheap, isCheap and ui.accent or "#3A4563", isCheap and ui.night or ui.paper
 end
@@ -20,6 +21,7 @@ local function buy(number)
     if good.price > bag.count "Coin" then return end
     bag.add("Coin", -good.price)
     bag.add(good.thing.key)
+    account.say(words.bought:format(good.thing.names[words.number()]))
 end
 
 local function read()

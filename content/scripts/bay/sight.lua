@@ -14,6 +14,7 @@ local targets = {}
 local over, picked, sign                                -- whom the mouse is over, and what it means
 local goal, meant                                       -- where a tap was that nobody has taken, and what it means
 local frame, pointed, rests <const> = 0, Vector3(-1, -1, 0), 4        -- under a mouse that rests, it is looked once in so many frames
+local isLaid = false                                    -- she is led by keys, and the mouse lies where it was left
 local outlined                                          -- who has an outline, as it is seen now
 local talks <const> = 5                                 -- metres, from farther away she would have to shout
 local wide <const>, drawn <const> = 0.55, 0.24          -- metres beside the middle of a grown body that still mean it, and that are drawn
@@ -175,11 +176,12 @@ function sight.rehearse()
 end
 
 local function tell()
-    local at = Input.mousePosition
+    local at, right, ahead = Input.mousePosition, keys.way()
+    isLaid = Input.mouseMovement.x == 0 and (isLaid or right ~= 0 or ahead ~= 0)
     frame = frame + 1
     if at.x == pointed.x and at.y == pointed.y and frame % rests ~= 0 then return end
     pointed = at
-    if not keys.leads or MyInput.m_bIsBlockTouch or Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or MyInput.IsHoveringUI(nil) then
+    if not keys.leads or MyInput.m_bIsBlockTouch or Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or isLaid or MyInput.IsHoveringUI(nil) then
         over = nil
         LC_CursorManager.Instance:SetCursorType(enum_CursorType.NormalAble, false)
     else

@@ -18,7 +18,8 @@ function sounds.update(delta)
     untilGull = 9 + math.random() * 25
 end
 
--- The coast and the terraces are green and the shore is sand, piers, boats and the floor of the tea house are of wood, all else is paved.
+-- What steps sound like, by what is underfoot: the coast and the terraces are green and the shore is sand, piers, boats and the floor of the
+-- tea house are of wood, all else is paved.
 function sounds.ground(on, height)
     local isOut = on == "PooledColliderObject"
     return height < 0.15 and water or isOut and height < 2.2 and sand or (isOut or on == "Ground" and height > 4.6) and grass or planks[on] and wood or stone

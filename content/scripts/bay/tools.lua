@@ -6,7 +6,7 @@ if not GMCallback then
     return tools
 end
 local keys, eye, hero, ui = require "bay.keys", require "bay.eye", require "bay.hero", require "bay.ui"
-local coast, people, bag = require "bay.coast", require "bay.people", require "bay.bag"
+local coast, people, bag, feast = require "bay.coast", require "bay.people", require "bay.bag", require "bay.feast"
 local commands = require "tools.commands"
 
 local isFilled, figures, hidden = false, nil, nil
@@ -31,7 +31,9 @@ function GameLogic.OpenOldGMCallBack(flag)
 end
 
 -- How many of a kind are in use, by the numbers that the table of figures has for them. None waits in a pool: a figure is made for whoever comes.
-local counts <const> = { [2] = function() return people.count(false) end, [3] = function() return people.count(true) + 1 end }
+local counts <const> = {
+    [2] = function() return people.count(false) end, [3] = function() return people.count(true) + 1 end, [20] = feast.people
+}
 function GetUnitNowCount(kind) return counts[kind] and counts[kind]() or 0 end
 function GetUnitPoolCount() return 0 end
 

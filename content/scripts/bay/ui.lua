@@ -5,6 +5,9 @@ local ui = { ink = "#1C2333E6", slate = "#2A3349", paper = "#F4EFE6", quiet = "#
 
 local narrowest <const> = 1296                          -- units; only in a window that is narrower still letters shrink with its width
 
+-- How many units high a canvas is on a phone, where thumbs need more room. The fewer, the larger is all that lies on it.
+ui.phone = LC_OnHookHelper.IsMobile() and 620
+
 function ui.place(element, x, y, width, height, corner)
     local rect = element.rect or element.transform
     corner = corner or { 0, 1 }
@@ -15,6 +18,7 @@ function ui.place(element, x, y, width, height, corner)
     return element
 end
 
+-- What has the higher order lies over the others. Tall: its height in units, in place of 1080.
 function ui.canvas(name, order, tall)
     local canvas = SceneObject(name):add(Canvas)
     canvas.referenceSize, canvas.sortingOrder = { tall and tall * 16 / 9 or narrowest, tall or 1080 }, order or 0
@@ -126,6 +130,7 @@ function ui.button(above, key, x, y, width, action, isFirst)
     label.fontSize = 24
     words.follow(label, key)
     if isFirst then
+        button.sceneObject.name = "First"                   -- "bay.focus" knows it by that
         button.targetGraphic.colour, label.colour = ui.accent, ui.night
         button.normalTint = Colour(0.94, 0.94, 0.94)        -- the full colour, a little brighter under the pointer
     end

@@ -35,7 +35,7 @@ local function isOpen(x, y, z)
     local steps = math.ceil(math.sqrt(dx * dx + dz * dz) / 0.25)
     if Physics.hit(Ray(Vector3(hero.x, hero.y + 0.6, hero.z), Vector3(dx, y - hero.y, dz)), steps * 0.25, solid) then return false end
     for number = 1, steps do
-        height = ground.below(hero.x + dx * number / steps, height + 0.5, hero.z + dz * number / steps, 3)
+        height = ground.below(hero.x + dx * number / steps, height + ground.step, hero.z + dz * number / steps, 3)
         if not height then return false end
     end
     return math.abs(height - y) < 0.3

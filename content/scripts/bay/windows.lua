@@ -5,7 +5,7 @@
 -- Most of it are windows, which a player moves, resizes and raises as he likes. Each remembers its place.
 --     local window = windows.new("shop", 640, 720, function(inside) … end)      build is called once, when it first opens
 --     window.open()   window.close()   window.toggle()
-local ui, words, sounds, keys, choosing = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.keys", require "bay.choosing"
+local ui, words, sounds, keys, focus = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.keys", require "bay.focus"
 
 local windows = { isOpen = false }
 local near <const>, margin <const>, gap <const> = 24, 16, 8            -- units from an edge that draws a window, that stay free there, and between two
@@ -27,6 +27,7 @@ end
 function windows.cover(panel)
     windows.uncover(panel)
     panel.isOpen, covers[#covers + 1] = true, panel
+    focus.forget()
 end
 
 -- What has the keys; nothing while she is led. Of several windows it is the one that was touched last.
@@ -44,7 +45,7 @@ end
 -- ---- windows ----
 
 local function screen()
-    if not canvas then canvas = ui.canvas("Windows", 60, isPhone and 620) end
+    if not canvas then canvas = ui.canvas("Windows", 60, ui.phone) end
     return canvas
 end
 
@@ -242,7 +243,7 @@ function windows.close() for _, window in ipairs(all) do window.close() end end
 local function readKeys()
     local top = windows.top()
     if not top or ui.isWriting() then return end
-    if keys.went "Back" then top.leave() elseif top.readKeys then top.readKeys() elseif top.inside then choosing.read(top.inside) end
+    if keys.went "Back" then top.leave() elseif top.readKeys then top.readKeys() elseif top.inside then focus.read(top.inside) end
 end
 
 -- The picture is larger or smaller than before: all of them have to find their places anew.

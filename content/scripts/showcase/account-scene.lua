@@ -40,7 +40,9 @@ end
 GameLogic = {
     LoginCallBack = function(info)
         who, state = info.isSuccess and info.name or "nobody", info.isSuccess and "signed in" or "refused"
-        if info.isSuccess then say(LanguageManager.Instance:LoginSuccess() .. " " .. info.name)
+        if info.isSuccess then
+            language, Env.LangCode = 1, codes[1]        -- the first words are for whoever reads the caption
+            say(LanguageManager.Instance:LoginSuccess() .. " " .. info.name)
         else say(LanguageManager.Instance:LoginFailed(), "Idle") end
         look()
     end,

@@ -5,7 +5,7 @@ bag.init()
 almanac.init()
 almanac.open()
 
-local time, page, isTaken = 0, 1, false
+local time, page, isTaken = 3, 3, false                 -- first the months again, without the hint
 
 function Update(delta)
     windows.update(delta)

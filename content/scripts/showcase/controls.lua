@@ -10,6 +10,8 @@ local function states(page)
         { "Button", Button, 48 }, { "Toggle", Toggle, 48 }, { "Slider", Slider, 40 }, { "DropDown", DropDown, 48 },
         { "InputField", InputField, 48 }, { "ScrollBar", ScrollBar, 16 }, { "ProgressBar", Slider, 16 }
     }
+    local held, pointer = {}, PointerEvent()
+    pointer.pointerId, pointer.position = 30, { -1000, -1000 }
     for column, name in ipairs(names) do text(plate, name, 18, 28 + (column - 1) * 252, 76, 220, ui.quiet, TextAlign.centre) end
     for row, kind in ipairs(kinds) do
         for column = 1, 4 do
@@ -19,11 +21,7 @@ local function states(page)
             if kind[1] == "Button" or kind[1] == "Toggle" then label.text = column == 4 and "Not now" or "Lanterns 灯笼" end
             if kind[1] == "Toggle" then control.isOn = column ~= 1 end
             if kind[1] == "InputField" then control.text = "Anna 安娜" end
-            -- As if a pointer were there: the real one can't be everywhere.
-            local pointer = PointerEvent()
-            pointer.pointerId, pointer.position = 30, { -1000, -1000 }
-            if column == 2 or column == 3 then control:onPointerEnter(pointer) end
-            if column == 3 then control:onPointerDown(pointer) end
+            if column == 2 or column == 3 then held[#held + 1] = { control, column == 3, row % 4 == 3 or row == 6 } end
             if kind[2] == Slider then control.value = column * 0.22 end
             if kind[1] == "ScrollBar" then
                 control.direction = SlideDirection.leftToRight      -- first: the handle spans the way that it has by then
@@ -35,6 +33,20 @@ local function states(page)
             control.interactable = column ~= 4
         end
     end
+    -- As if a pointer were there, whenever the page comes: the real one can't be everywhere.
+    local frame = 0
+    parts.update(page, function()
+        if Time.frame > frame + 1 then
+            for _, one in ipairs(held) do
+                local control, isPressed, slides = table.unpack(one)
+                local value = slides and control.value
+                control:onPointerEnter(pointer)
+                if isPressed then control:onPointerDown(pointer) end
+                if slides then control.value = value end
+            end
+        end
+        frame = Time.frame
+    end)
 end
 
 -- ---- what scripts lead
@@ -81,7 +93,7 @@ local function rests(page)
     local fill = ring.sceneObject:add(CP_UIFillSoftController)
     fill:SetClockwise(false)
     local count, says = 0, text(plate, "", 20, 28, 300, 286, ui.accent, TextAlign.centre)
-    button.clicked:add(function() count = count + 1; says.text = ("Rung %d times 敲了 %d 次"):format(count, count) end)
+    button.clicked:add(function() count = count + 1; says.text = ("Rung: %d 敲响：%d"):format(count, count) end)
     button.clicked:raise()
     parts.update(page, function() fill:SetProgress(rest.RestShare) end)
 end

@@ -21,15 +21,24 @@ for i = 0, wide * deep - 1 do
 end
 finder:ClearData()
 
+-- Over all that is near, so that no slope comes through.
+local tops = {}
+for i, y in pairs(heights) do
+    for row = -wide, wide, wide do
+        for beside = i + row - 1, i + row + 1 do y = math.max(y, heights[beside] or y) end
+    end
+    tops[i] = y + 4
+end
+
 local grid = SceneObject("Plan"):add(SceneGrid)
 grid.transform.position = { west, 0, south }
 grid:SetParams(Vector3(0, 0, 0), wide, deep, tile)
 local here <const>, away <const> = Colour(1, 0.71, 0.35, 0.55), Colour(0.3, 0.42, 0.62, 0.12)
 
 local function paint()
-    for i, y in pairs(heights) do
+    for i, y in pairs(tops) do
         local column, row = i % wide, i // wide
-        grid:SetGridInfo(column, row, y + 5, finder:IsBlockLoaded(west + (column + 0.5) * tile, south + (row + 0.5) * tile) and here or away)
+        grid:SetGridInfo(column, row, y, finder:IsBlockLoaded(west + (column + 0.5) * tile, south + (row + 0.5) * tile) and here or away)
     end
     grid:ComputeMesh(false)
     panel:set(1, finder.LoadedBlockCount)

@@ -82,6 +82,9 @@ end
 require "showcase.town"(function()
     look = RD_RenderEffectController.Instance
     Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode:LiveVirtualCamera(3)      -- all of the town
+    for _, thing in ipairs(Scene.findAll(SceneModelBinding)) do            -- the lamp at the end of the pier would stand before the houses
+        if thing.sceneObject.name == "Post" and thing.transform.position.z < -12 then thing.sceneObject.active = false end
+    end
     local panel = Panel("The look")
     for _, page in ipairs(pages) do panel:link(page[1], function() show(page) end) end
     panel:link("Haze over the water", function() Scene.find(RD_SceneEffectConfig):Apply() end)

@@ -9,14 +9,15 @@ local names <const> = {
     "InCirc", "OutCirc", "InOutCirc", "InElastic", "OutElastic", "InOutElastic",
     "InBack", "OutBack", "InOutBack", "InBounce", "OutBounce", "InOutBounce",
 }
-local way <const>, high <const>, colours <const> = 500, 26, { "#FFB45A", "#3FA7A3", "#C8563C" }
+local from <const>, way <const> = 340, 440             -- with room for what swings over both ends
+local high <const>, colours <const> = 26, { "#FFB45A", "#3FA7A3", "#C8563C" }
 
 local plate = ui.plate(page, 64, 104, 1000, 872, "#1C2333")
 for number, name in ipairs(names) do
     local y, colour = 26 + (number - 1) * high + (number + 1) // 3 * 3, colours[number % 3 + 1]
     ui.label(plate.transform, 17, 32, y, 200, ui.quiet).text = name
-    ui.plate(plate.transform, 260, y + 11, way + 18, 2, "#2A3349").pointerTarget = false
-    local ball = ui.place(SceneObject("Ball", plate.transform):add(Image), 260, y + 3, 18, 18)
+    ui.plate(plate.transform, from, y + 11, way + 18, 2, "#2A3349").pointerTarget = false
+    local ball = ui.place(SceneObject("Ball", plate.transform):add(Image), from, y + 3, 18, 18)
     ball.sprite, ball.colour, ball.pointerTarget = Asset.load("UI/Round", Sprite), colour, false
     local mover, at = ball.sceneObject:add(UIAnimatorMovement), ball.transform.localPosition
     mover.InitialPosition, mover.TargetPosition = at, { at.x + way, at.y, at.z }

@@ -58,7 +58,7 @@ write()
 
 -- A gang that stands close together: names make room for each other, bars don't.
 local gang = {}
-for number, at in ipairs { { 7.2, 5.6 }, { 8.6, 6.3 }, { 10, 7 } } do
+for number, at in ipairs { { 6.6, 5.6 }, { 8.6, 6.4 }, { 10.8, 7.2 } } do
     local object = Asset.load("people/sailor", ObjectTemplate):instantiate()
     object.transform.position, object.transform.eulerAngles = { at[1], 0, at[2] }, { 0, 200, 0 }
     gang[number] = plate(head(object, 1.95), ERoleType.Monster, language == 1 and "Pirate" or "海盗", ECampRelation.EnemyActive)
@@ -69,7 +69,7 @@ end
 local wanted = ui.plate(ui.canvas("Wanted", -1).transform, 0, 0, 132, 40, "#C8563C", { 0.5, 0.5 })
 ui.label(wanted.transform, 20, 0, 6, 132, ui.paper, TextAlign.centre).text = "Wanted 悬赏"
 local bind = wanted.sceneObject:add(UI_UnitBind)
-bind.yOffset = 0.75
+bind.yOffset = 1.1
 bind:BindUnitTransoform(people[6].head, people[1].transform, Camera.main, nil)
 
 -- What is thrown goes along a curve, and its glow keeps to it.

@@ -14,8 +14,16 @@ root:fill(0)
 plate.sceneObject.name, root.sceneObject.active = name, false
 
 local card, chosen, wait, isTaken = nil, 0, 0, false
+local plain                                             -- the colour of who isn't chosen
+
+local function mark(number, colour, letters)
+    if number > 0 then panel:GetButton(number - 1).targetGraphic.colour, panel:GetTmpText(number - 1).colour = colour, letters end
+end
 
 local function choose(number)
+    plain = plain or panel:GetButton(0).targetGraphic.colour
+    mark(chosen, plain, ui.paper)
+    mark(number, ui.accent, ui.night)
     chosen = number
     local who = roles[number]
     card:GetTmpText(0).text, card:GetTmpText(1).text, card:GetTmpText(2).text = "Last seen " .. who[3], who[1], "Grade " .. who[2]

@@ -199,7 +199,7 @@ public sealed unsafe partial class CommandList {
         int part = 0;
         for (int i = 0; i < all.Length; i++) {
             if (i == 0 || all[i].Key != all[i - 1].Key) MakeBound(all[i].Set);
-            done += all[i].Corners;
+            if (all[i].Stride > 0) done += all[i].Corners;              // the others aren't among those corners
             while (part < helpers.Length && done >= corners * (part + 1) / (helpers.Length + 1)) ends[part++] = i + 1;
         }
         ends[helpers.Length] = all.Length;

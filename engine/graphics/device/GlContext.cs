@@ -111,7 +111,7 @@ internal sealed unsafe partial class GlContext {
         SeeUniforms();
     }
 
-    // What another connection has told the program that drew last on this one, Mesa doesn't send here until this one has told some program something.
+    // What another connection has told the program that drew last on this one, the driver doesn't send here until this one has told some program something.
     void SeeUniforms() {
         if (wakers.Length == 0) wakers = [
             Gl.CreateShaderProgram(ShaderType.VertexShader, 1, ["#version 450\nuniform float a; void main() { gl_Position = vec4(a); }"]),

@@ -5,7 +5,7 @@ using System.Runtime.Intrinsics;
 
 namespace Engine.Graphics;
 
-/// <summary>The two loops over all slots that each view needs.</summary>
+/// <summary>Finds what lies in a view, and sorts it: the two loops over all slots.</summary>
 internal static unsafe class Culling {
     static readonly int* counts = (int*)NativeMemory.Alloc(2048, sizeof(int));
 

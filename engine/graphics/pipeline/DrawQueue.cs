@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace Engine.Graphics;
 
-/// <summary>Takes what a renderer shows in one view.</summary>
+/// <summary>Takes what a renderer shows in one view. <see cref="VisibleObjects"/> puts all of it in order.</summary>
 public sealed class DrawQueue {
     internal struct Entry {
         public Mesh Mesh;

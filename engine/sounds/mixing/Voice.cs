@@ -2,7 +2,10 @@ using System.Runtime.CompilerServices;
 
 namespace Engine.Sounds;
 
-/// <summary>One sound that plays. The main thread says how it is heard; the mixer moves it on and tells when it is over.</summary>
+/// <summary>
+/// One of the sounds that play; <see cref="SoundSettings"/> say how many are heard. The main thread says how it is heard, the mixer moves it on
+/// and tells when it is over.
+/// </summary>
 sealed class Voice {
     const int ShortestFade = Mixer.Rate / 200;
 

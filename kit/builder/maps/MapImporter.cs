@@ -18,9 +18,10 @@ sealed class MapImporter : IImporter {
     internal static readonly string[] PictureNames = ["at", "tall", "size"];
 
     const float EyeHeight = 500, Far = 1000;
+    const int Sharp = 2;                                // pixels of the picture for one that the game's maps count
     static readonly (int, int)[] sizes = [(1024, 1024), (1024, 512), (512, 1024)];      // those that the game's maps know
 
-    public int Version => 5;
+    public int Version => 7;
     public bool NeedsMainThread => true;                // meshes
     public bool Takes(string path) => path.EndsWith(".map.json", StringComparison.Ordinal);
 
@@ -37,7 +38,7 @@ sealed class MapImporter : IImporter {
             if (!sizes.Contains(((int)size[0], (int)size[1]))) throw node.Get("size")!.Fault($"expected one of {string.Join(", ", sizes)}");
             if (!(tall >= 1)) throw node.Get("tall")!.Fault("expected a metre or more");
             var (width, height) = ((int)size[0], (int)size[1]);
-            file.AddFor($"game/maps/{name}.png", typeof(Texture2D), new MapPainter(world, middle, tall, width, height).Paint(file, name));
+            file.AddFor($"game/maps/{name}.png", typeof(Texture2D), new MapPainter(world, middle, tall, width * Sharp, height * Sharp).Paint(file, name));
             cameras.Append(Camera(++number, name, middle, tall / 2, width, height));
         }
         file.Add(typeof(TextAsset), Encoding.UTF8.GetBytes(cameras.Append("}\n").ToString()));

@@ -9,9 +9,9 @@ namespace Builder;
 /// Draws a part of a world from straight above, north up, in light from the upper left: ground and roofs, their shadows, and the sea by its depth.
 /// </summary>
 sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, int height) {
-    const int Version = 1;                              // rises when the same world looks otherwise
+    const int Version = 3;                              // rises when the same world looks otherwise
     const int Fine = 2, ShadowSteps = 28, Block = 64;   // each pixel is the mean of Fine × Fine; and the side of a square that is kept by itself
-    const float Floor = -40, Patch = 2;                 // metres from one colour of the ground to the next
+    const float Floor = -40, Patch = 2;                 // metres from one look at the kinds of ground to the next
 
     static readonly Vector3 light = Vector3.Normalize(new(-0.55f, 0.72f, 0.5f));
     static readonly Vector3 shallow = Rgb(0x6FC4B8), sea = Rgb(0x3F94A6), deep = Rgb(0x2B5F8A), foam = Rgb(0xEAF6F2);
@@ -19,8 +19,8 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
 
     readonly int across = width * Fine, up = height * Fine, columns = width / Block, rows = height / Block;
     readonly float metre = height * Fine / tall;        // fine pixels for each
-    readonly float[] tops = new float[width * height * Fine * Fine];
-    readonly Vector3[] colours = new Vector3[width * height * Fine * Fine];
+    float[] tops = [];                                  // both of all fine pixels, as soon as one is painted
+    Vector3[] colours = [];
 
     Vector2 Corner => middle - new Vector2(across, up) / metre / 2;
 
@@ -28,11 +28,15 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
     int Reach => (int)MathF.Ceiling(ShadowSteps * StepOfShadow) + 10;
     float StepOfShadow => Math.Max(1, metre * 0.3f);
 
+    // Metres from one line of equal height to the next.
+    float Rise => Math.Max(5, tall / 50);
+
     /// <summary>The picture as a texture. Only those squares are painted anew in which something has changed.</summary>
     public byte[] Paint(Source file, string name) {
         // What lies under a square is painted when it, or one beside it, needs that.
         Lazy<bool>[] painted = [.. Enumerable.Range(0, columns * rows).Select(block => new Lazy<bool>(() => PaintBlock(block)))];
-        return MapTexture.Join(file.Pieces(name, [.. ParallelEnumerable.Range(0, columns * rows).AsOrdered().Select(KeyOf)], block => {
+        return MapTexture.Join(file.Pieces(name, [.. Enumerable.Range(0, columns * rows).Select(KeyOf)], block => {
+            lock (painted) if (tops.Length == 0) (tops, colours) = (new float[across * up], new Vector3[across * up]);
             foreach (int other in Around(block)) _ = painted[other].Value;
             return MapTexture.Pack(FinishBlock(block), Block);
         }), columns, Block);
@@ -40,12 +44,13 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
 
     // Says all that a square depends on.
     string KeyOf(int block) {
-        using var key = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
-        foreach (var thing in ThingsIn(PlaceOf(block, Reach))) {
-            key.AppendData(thing.Shape.Key);
-            key.AppendData(MemoryMarshal.AsBytes([thing.Pose]));
+        var things = new List<byte>();
+        foreach (var thing in Near[block]) {
+            things.AddRange(thing.Shape.Key);
+            things.AddRange(MemoryMarshal.AsBytes([thing.Pose]));
         }
-        return $"{Version} {world.Points?.Key} {middle} {tall} {width} {height} {block} {Convert.ToHexString(key.GetHashAndReset())}";
+        string key = Convert.ToHexString(SHA256.HashData(CollectionsMarshal.AsSpan(things)));
+        return $"{Version} {world.Points?.Key} {middle} {tall} {width} {height} {block} {key}";
     }
 
     // Of a square with so much round it, in fine pixels.
@@ -58,6 +63,23 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
         var (left, low, right, top) = PlaceOf(block, Reach);
         for (int y = low / (Block * Fine); y <= top / (Block * Fine); y++)
             for (int x = left / (Block * Fine); x <= right / (Block * Fine); x++) yield return y * columns + x;
+    }
+
+    // For each square what stands in it, or so near that it shows there.
+    List<MapWorld.Thing>[] Near => field ??= Spread();
+
+    List<MapWorld.Thing>[] Spread() {
+        List<MapWorld.Thing>[] near = [.. Enumerable.Range(0, columns * rows).Select(static _ => new List<MapWorld.Thing>())];
+        foreach (var thing in InPicture) {
+            var (low, high) = (BlockAt(thing.Low, -Reach - 2), BlockAt(thing.High, Reach + 2));
+            for (int y = low.Y; y <= high.Y; y++) for (int x = low.X; x <= high.X; x++) near[y * columns + x].Add(thing);
+        }
+        return near;
+
+        (int X, int Y) BlockAt(Vector2 place, int beside) {
+            var at = ((place - Corner) * metre + new Vector2(beside)) / (Block * Fine);
+            return ((int)Math.Clamp(at.X, 0, columns - 1), (int)Math.Clamp(at.Y, 0, rows - 1));
+        }
     }
 
     List<MapWorld.Thing> InPicture => field ??= [.. Between(world.Things, (0, 0, across - 1, up - 1))];
@@ -89,27 +111,37 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
     }
 
     void PaintGround((int Left, int Low, int Right, int Top) place) {
-        // Its colour, in points a few steps apart.
+        if (world.Points is not { } points) {
+            for (int y = place.Low; y <= place.Top; y++) tops.AsSpan(y * across + place.Left, place.Right - place.Left + 1).Fill(Floor);
+            return;
+        }
         int firstX = (int)(place.Left / metre / Patch), firstY = (int)(place.Low / metre / Patch), side = (int)(Block * Fine / metre / Patch) + 3;
-        Vector3[] patches = [.. Enumerable.Range(0, world.Points == null ? 0 : side * side).Select(i => {
-            var colour = world.Points!.Colour(Corner + new Vector2(firstX + i % side, firstY + i / side) * Patch);
-            return new Vector3(colour.R, colour.G, colour.B);
-        })];
+        var looks = Enumerable.Range(0, side * side).Select(i => points.Kinds(Corner + new Vector2(firstX + i % side, firstY + i / side) * Patch)).ToArray();
         for (int y = place.Low; y <= place.Top; y++)
             for (int x = place.Left; x <= place.Right; x++) {
                 int at = y * across + x;
                 var there = Corner + new Vector2(x + 0.5f, y + 0.5f) / metre;
-                tops[at] = world.Points?.At(there).Y ?? Floor;
-                if (world.Points == null || tops[at] < Floor / 2) continue;
-                colours[at] = ColourAt((there - Corner) / Patch - new Vector2(firstX, firstY)) * Lit(world.Points.Normal(there));
+                float height = tops[at] = points.At(there).Y;
+                if (height < Floor / 2) continue;
+                var normal = points.Normal(there);
+                colours[at] = ColourAt((there - Corner) / Patch - new Vector2(firstX, firstY)) * Lit(normal);
+                float toLine = Math.Abs(height - MathF.Round(height / Rise) * Rise) * normal.Y / MathF.Sqrt(1.0001f - normal.Y * normal.Y) * metre;
+                if (height > Rise / 2) colours[at] = Vector3.Lerp(colours[at], ink, 0.2f * Math.Clamp(Fine - toLine, 0, 1));
             }
 
+        // What there is most of counts for all: meadow, sand and rock end at a line, as somebody draws them.
         Vector3 ColourAt(Vector2 at) {
             int first = (int)at.Y * side + (int)at.X;
             var part = at - new Vector2((int)at.X, (int)at.Y);
-            var near = Vector3.Lerp(patches[first], patches[first + 1], part.X);
-            var far = Vector3.Lerp(patches[first + side], patches[first + side + 1], part.X);
-            return Vector3.Lerp(near, far, part.Y);
+            float all = 0;
+            var sum = Vector3.Zero;
+            for (int kind = 0; kind < looks[first].Length; kind++) {
+                float near = float.Lerp(looks[first][kind], looks[first + 1][kind], part.X);
+                float far = float.Lerp(looks[first + side][kind], looks[first + side + 1][kind], part.X);
+                float share = MathF.Pow(float.Lerp(near, far, part.Y), 8);
+                (all, sum) = (all + share, sum + points.ColourOf(kind) * share);
+            }
+            return all > 0 ? sum / all : sum;
         }
     }
 

@@ -80,9 +80,11 @@ public static class AppConst {
     public static TimeSpan RemoteFreshTime = TimeSpan.FromMinutes(15);
     public static bool ManifestNoSave, RemoteManifestNoSave;
 
-    // Pace of downloads and loads.
-    public static int DownBufferLen = Kb16, AssetBundleNum = 1, MaxFrameInstantiateNum = 512, FrameInstantiateNum = 10, AsyncNum = 10;
-    public static int GameFrameRate = 30, MaxLogLuaCallCs;
+    // Pace of loads.
+    public static int MaxFrameInstantiateNum = 512, FrameInstantiateNum = 10, AsyncNum = 10;
+
+    // Nothing here goes by these.
+    public static int DownBufferLen = Kb16, AssetBundleNum = 1, GameFrameRate = 30, MaxLogLuaCallCs;
 
     // Switches.
     public static bool UseStreamAssets = true, PUBLIC = true, LogEnable = true, LogResEnable = true, m_bUseResources = true;

@@ -20,7 +20,7 @@ public sealed partial class VoiceCallAdapter {
     /// <summary>-1 without such a room.</summary>
     public int GetMicVolume(string channelId) => Sound(channelId)?.GetMicVolume() ?? -1;
 
-    /// <summary>That player is heard no more.</summary>
+    /// <summary>Mutes that player.</summary>
     public bool AddListenBlackList(string channelId, string userId) => Sound(channelId)?.AddAudioBlackList(userId) == QAVError.OK;
     /// <summary>That player is heard again.</summary>
     public bool RemoveListenBlackList(string channelId, string userId) => Sound(channelId)?.RemoveAudioBlackList(userId) == QAVError.OK;

@@ -63,11 +63,11 @@ public class AssetLoader : Singleton<AssetLoader> {
             else if (callback != null) _delayedCallbacks.Add(new(known, callback));
             return known;
         }
+        if (FindCarried(assetPath) is { } carried) return AddCarried(assetPath, key, carried, callback);
         if (AssetMetaMapper.Instance.GetAssetMeta(assetPath, true) is not StoredFileMeta meta) {
             Answers.Give(() => Call(callback, null));
             return null;
         }
-        if (FindCarried(assetPath, meta) is { } carried) return AddCarried(assetPath, key, carried, callback);
         var loader = BundleLoaderDependency.Instance.GetCorrectLoader(meta.FileNameHash, meta.IsBundle);
         var element = _assetPool.Get();
         (element.AssetPath, element.AssetHash, element.Priority) = (assetPath, key, priority);
@@ -80,9 +80,9 @@ public class AssetLoader : Singleton<AssetLoader> {
     }
 
     // Parts of the user interface that the program itself carries go before the shipped ones, and patched ones before both.
-    static Asset? FindCarried(string assetPath, StoredFileMeta meta) {
+    static Asset? FindCarried(string assetPath) {
         if (RodavadEzovEditorUiSources.Find(assetPath) is not { } source) return null;
-        if (PatchedCache.Instance.IsFilePatched(meta.FileName)) {
+        if (AssetMetaMapper.Instance.GetAssetMeta(assetPath, false) is { } meta && PatchedCache.Instance.IsFilePatched(meta.FileName)) {
             AssetLogger.ReleaseLog("[AndroidCdnUpdate] using patched bootstrap UI: " + assetPath);
             return null;
         }

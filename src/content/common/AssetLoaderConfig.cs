@@ -8,7 +8,6 @@ public static class AssetLoaderConfig {
     /// <summary>Milliseconds a frame for letting go of released assets.</summary>
     public static float UnloadAssetBundleBudget = 0.5f;
 
-    public static bool ForceSyncLoad;
     public static int AssetElementInitCount = 256;
 
     /// <summary>Milliseconds a frame for starting loads.</summary>
@@ -20,7 +19,9 @@ public static class AssetLoaderConfig {
     /// <summary>Starts all loads at once.</summary>
     public static bool ForceLoadAssetBundle;
 
-    public static int WaitElementMaxFrameCount = 120;
-    public static int MaxBytesLoadPerFrame = 5;
     public static int OnDemandDownloadRetryCount = 3;
+
+    // Nothing here goes by these: loads have the milliseconds above.
+    public static bool ForceSyncLoad;
+    public static int WaitElementMaxFrameCount = 120, MaxBytesLoadPerFrame = 5;
 }

@@ -9,7 +9,7 @@ namespace Vexmoor.Runtime.NewRuntimeSystem;
 public static partial class PatchManifestRuntime {
     const string VersionFile = "Version.txt", ProofFile = "tq5-patch-proof.txt", CounterFile = "tq5-patch-rollback.txt";
 
-    static VerificationProof? proof;                  // of the layer in force
+    static VerificationProof? proof;                    // of the layer in force
     static bool hasNewProof;
 
     // ---- readers of patched files; any thread. Names are relative to the patch folder ----

@@ -13,11 +13,11 @@ namespace Vexmoor.Runtime.NewRuntimeSystem;
 public static partial class PatchManifestRuntime {
     const int Threads = 4;
 
-    static PatchManifest? pendingCommit;              // of an update whose version isn't written yet
+    static PatchManifest? pendingCommit;                // of an update whose version isn't written yet
     static VerificationProof? pendingProof;
     static RetirementPlan? startPlan, pendingPlan;
     static PatchStartRecord? startRecord;
-    static bool wasInterrupted;                       // the record of patched files had to be put back
+    static bool wasInterrupted;                         // the record of patched files had to be put back
 
     /// <summary>Off, everything counts as it is on record, unchecked. Nothing in the game switches it off.</summary>
     public static bool Enabled = true;

@@ -33,6 +33,7 @@ public sealed class Launcher : Component {
 
     protected override void OnStart() {
         QorvSDKUtil.Instance.RegisterEvents();
+        StartGameProxy.SetHotUpdateReportFunc(static (step, values) => QorvSDKUtil.ReportHotUpdateData(step.ToString(), values));
         MappingServerManager.Instance.Init("", LauncherConfig.ZoneName, LauncherConfig.ChannelName);
         MappingServerManager.Instance.ReqMappingData();
         StartRoutine(LoadGameWithRecoveryCdn());

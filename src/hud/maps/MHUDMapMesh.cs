@@ -95,7 +95,7 @@ public sealed class MHUDMapMesh(string kMeshName, Action? kInitCompleteCb) : IMH
                 AddGrid(sprite, position, scale, rotation, colour);
                 break;
             case SpriteTypeData.Type.Texture:
-                var half = sprite.size * new Vector2(m_fMapScaleX, m_fMapScaleY) / 2;
+                var half = sprite.size * scale * new Vector2(m_fMapScaleX, m_fMapScaleY) / 2;
                 m_kMeshVertexData.AddRect(-half.X, -half.Y, half.X, half.Y, uv.X, uv.Y, uv.Z, uv.W, colour);
                 break;
         }

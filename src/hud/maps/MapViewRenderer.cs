@@ -100,6 +100,10 @@ public sealed class MapViewRenderer(string kName) {
 
     internal static Colour ColourOf(Vector4 colour) => colour.LengthSquared() < Nothing ? Colour.White : new(colour.X, colour.Y, colour.Z, colour.W);
 
-    static void Draw(MHUDMapMesh? mesh, string image, Vector4 uv) =>
-        mesh?.AddSprite(image, default, Vector2.One, Quaternion.Identity, uv.LengthSquared() < Nothing ? Whole : uv);
+    // As large as its camera saw it, however fine it is.
+    void Draw(MHUDMapMesh? mesh, string image, Vector4 uv) {
+        if (m_kConfig == null || mesh?.GetSpriteData(image) is not { IsLoading: false } sprite) return;
+        var scale = new Vector2(m_kConfig.CameraPixelWidth, m_kConfig.CameraPixelHeight) / sprite.size;
+        mesh.Add(sprite, image, default, scale, Quaternion.Identity, uv.LengthSquared() < Nothing ? Whole : uv, Colour.White);
+    }
 }

@@ -25,7 +25,7 @@ sealed class BoatsPanel {
             last = new(small);
             last.Normal.Text = Pieces.Accent;
         }
-        place = Gui.Window(83, place, _ => {
+        place = Pieces.Window(83, place, _ => {
             Gui.Label($"{boats} boats, each where the server says");
             for (int i = 0; i < Lines; i++) Gui.Label(i < lines.Count ? lines[i] : "", i == lines.Count - 1 ? last : small);
             Gui.Space(8);

@@ -51,8 +51,8 @@ public sealed partial class GuiShowcase : Component {
     }
 
     protected override void OnGui() {
-        tools = Gui.Window(1, tools, Tools, "Workbench 工作台");
-        if (chosen.Alive()) details = Gui.Window(2, details, Details, chosen.Name);
+        tools = Pieces.Window(1, tools, Tools, "Workbench 工作台");
+        if (chosen.Alive()) details = Pieces.Window(2, details, Details, chosen.Name);
     }
 
     void Tools(int _) {

@@ -25,7 +25,7 @@ public sealed class LoadingPanel {
             small.Margin.Top = small.Margin.Bottom = small.Padding.Top = small.Padding.Bottom = 0;
             number = new(small) { Align = Align.MiddleRight };
         }
-        place = Gui.Window(71, place, Content, "What is being loaded", minWidth: 290);
+        place = Pieces.Window(71, place, Content, "What is being loaded", minWidth: 290);
     }
 
     void Content(int id) {
@@ -43,12 +43,14 @@ public sealed class LoadingPanel {
         Learn(assets);
         loaders.Clear();
         loaders.AddRange(BundleLoaderDependency.Instance.Loaders);
+        int all = loaders.Count;
+        loaders.RemoveAll(loader => !names.ContainsKey(loader.BundleHash));          // those that nobody can name are counted
         loaders.Sort(static (a, b) => a.Refs != b.Refs ? b.Refs.CompareTo(a.Refs) : a.BundleHash.CompareTo(b.BundleHash));
         for (int i = 0; i < Math.Min(Lines, loaders.Count); i++) {
             var loader = loaders[i];
-            Row(names.GetValueOrDefault(loader.BundleHash) ?? loader.BundleHash.ToString("x"), loader.IsAllDone ? $"{loader.Refs}" : "…");
+            Row(names[loader.BundleHash], loader.IsAllDone ? $"{loader.Refs}" : "…");
         }
-        if (loaders.Count > Lines) Gui.Label($"and {loaders.Count - Lines} more", small);
+        if (all > Lines) Gui.Label($"and {all - Math.Min(Lines, loaders.Count)} more", small);
         Gui.DragWindow();
     }
 

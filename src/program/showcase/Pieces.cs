@@ -64,6 +64,12 @@ static class Pieces {
         button.SceneObject.GetBelow<Label>()!.Colour = isStressed ? Night : Paper;
     }
 
+    /// <summary>A window for developers inside OnGui. On a screen with fewer than 720 rows it is smaller, so that the scene beside it is still seen.</summary>
+    public static Rect Window(int id, Rect place, Action<int> content, string title, float minWidth = 0) {
+        Gui.Matrix = Matrix4.Pose(default, Quaternion.Identity, new(Math.Min(1, Math.Min(Engine.Screen.Width, Engine.Screen.Height) / 720f)));
+        return Gui.Window(id, place, content, title, minWidth: minWidth);
+    }
+
     public static UIRect Rect(this Component c) => (UIRect)c.Transform;
 
     /// <summary>Children one below the other, or side by side.</summary>

@@ -21,7 +21,7 @@ public sealed partial class SceneSpaceDynamic {
     /// <summary>Labels all cells of the grid as it was loaded, beside whatever else is done. Only who asks for a label before that is over waits.</summary>
     public void BeginRegionData(int centerX, int centerY) {
         SceneSpaceStatic grid = m_kBaseSpace;
-        regionWork = Task.Run(() => Label(WalkableCells(grid), centerX, centerY, 0, 0, Width, Height, false));
+        regionWork = Task.Run(() => FindRegions(WalkableCells(grid), centerX, centerY, 0, 0, Width, Height, false));
     }
 
     /// <summary>
@@ -32,10 +32,10 @@ public sealed partial class SceneSpaceDynamic {
         regionWork = null;
         bool[] walkable = m_kChunks == null ? WalkableCells(m_kBaseSpace) : WalkableCells(walkObj);
         int rightX = endX < 1 ? Width : Math.Min(endX, Width), topY = endY < 1 ? Height : Math.Min(endY, Height);
-        regions = Label(walkable, centerX, centerY, startX, startY, rightX, topY, bDebugLog);
+        regions = FindRegions(walkable, centerX, centerY, startX, startY, rightX, topY, bDebugLog);
     }
 
-    private byte[] Label(bool[] isLeft, int centerX, int centerY, int startX, int startY, int endX, int endY, bool bDebugLog) {
+    private byte[] FindRegions(bool[] isLeft, int centerX, int centerY, int startX, int startY, int endX, int endY, bool bDebugLog) {
         byte[] regions = new byte[isLeft.Length];
         Queue<int> found = new();                       // the first found goes on first: so only the edge of what is known waits, not half the map
 

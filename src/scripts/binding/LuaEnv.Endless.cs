@@ -11,8 +11,9 @@ public sealed unsafe partial class LuaEnv {
 
     const int SingleStops = 2;                          // in a frame: they end who runs on, and the next one all that wait for it, too
 
-    /// <summary>How the error ends that a script gets then, and that of a recursion without end.</summary>
+    /// <summary>How the error ends that a script gets then.</summary>
     internal const string RunsOn = "this runs on and on: it was stopped and isn't called again";
+    /// <summary>How that of a recursion without end ends.</summary>
     internal const string CallsItself = ": this calls itself without end, and isn't called again";
 
     readonly Lock watching = new();

@@ -23,7 +23,7 @@ public class SceneScripts : Component {
     LA_BriskUpdater? updater;
     LuaEnv? game;                                       // none: the scene is played alone
     LuaFunction? close;
-    bool restarts;
+    bool isAlone, restarts;
 
     /// <summary>
     /// The module that begins, such as "showcase.first" for scripts/showcase/first.lua. Its functions Update(delta) and LateUpdate()
@@ -40,6 +40,7 @@ public class SceneScripts : Component {
             return;
         }
         if (Scene.Find<LuaErrorPanel>() == null) SceneObject.Add<LuaErrorPanel>();
+        isAlone = true;
         var manager = LA_LuaManager.Instance;
         manager.Init(true);
         var globals = manager.GetLuaGlobalEnv()!.Global;
@@ -69,7 +70,7 @@ public class SceneScripts : Component {
     }
 
     protected override void OnDestroyed() {
-        if (game == null) End();
+        if (isAlone) End();                             // those of a game go on, also when these haven't begun yet
         else if (game == LA_LuaManager.Instance.GetLuaGlobalEnv()) Run(close);
     }
 

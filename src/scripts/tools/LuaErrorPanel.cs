@@ -5,7 +5,7 @@ using Engine.UI;
 
 namespace Client.Scripts;
 
-/// <summary>For developers: shows the latest errors of the scripts, with their places, over the picture, for a while.</summary>
+/// <summary>For developers: shows the latest errors of the scripts, with their places, at the lower edge of the picture, for a while.</summary>
 public sealed class LuaErrorPanel : Component {
     const int most = 5;
     const double seconds = 20;

@@ -15,14 +15,14 @@ public sealed partial class QorvSDKUtil {
     public enum ReportTarget { TLOG = 1, GPM = 2 }
 
     const int PING_REPORT_INTERVAL = 2, DOWNSPEED_REPORT_INTERVAL = 3, CBBRTT_REPORT_INTERVAL = 4, DOWNSIZE_REPORT_INTERVAL = 5;      // minutes
-    const float REPORT_INTERVAL = 60;
+    const double REPORT_INTERVAL = 60;
 
     static readonly SDK_Report_UWA _sdkReportUWA = new();
     static readonly List<string> _pingHash = [];
     static int _userExtraJobId, _userExtraGender, _userExtraMapId;
 
     long _downSizeData;
-    float _timer;
+    double _timer;                                      // when the last minute began
     int _reportIndex;
     List<ReportTask>? _reportTasks;
 
@@ -47,18 +47,20 @@ public sealed partial class QorvSDKUtil {
 
     // ---- every few minutes
 
-    public void InitializeReportTasks() => _reportTasks = [
-        new(PING_REPORT_INTERVAL, ReportPingAndFps),
-        new(DOWNSPEED_REPORT_INTERVAL, ReportDownSpeed),
-        new(CBBRTT_REPORT_INTERVAL, ReportVuvRttAndPing),
-        new(DOWNSIZE_REPORT_INTERVAL, ReportDownSize)
-    ];
+    public void InitializeReportTasks() {
+        _timer = Time.Game;
+        _reportTasks = [
+            new(PING_REPORT_INTERVAL, ReportPingAndFps),
+            new(DOWNSPEED_REPORT_INTERVAL, ReportDownSpeed),
+            new(CBBRTT_REPORT_INTERVAL, ReportVuvRttAndPing),
+            new(DOWNSIZE_REPORT_INTERVAL, ReportDownSize)
+        ];
+    }
 
-    /// <summary>Counts the minutes, and sends what is due.</summary>
+    /// <summary>Counts the minutes, however seldom it is called, and sends what is due.</summary>
     public void LoomOnRegisterUpdate() {
-        _timer += Time.Delta;
-        if (_timer < REPORT_INTERVAL) return;
-        _timer -= REPORT_INTERVAL;
+        if (Time.Game - _timer < REPORT_INTERVAL) return;
+        _timer += REPORT_INTERVAL;
         OnMinuteUpdate(++_reportIndex);
     }
 
@@ -116,6 +118,12 @@ public sealed partial class QorvSDKUtil {
     /// <summary>An event with its values as JSON, for one of the <see cref="ReportTarget"/>s.</summary>
     public static void ReportCustomEvent(int reportTarget, string name, int value, string data) {
         if ((ReportTarget)reportTarget is ReportTarget.TLOG or ReportTarget.GPM) ReportSink?.Invoke((ReportTarget)reportTarget, name, value, data);
+    }
+
+    /// <summary>A step of an update, or what went wrong there.</summary>
+    public static void ReportHotUpdateData(string step, Dictionary<string, object>? values) {
+        if (Router.AnalyticUrl.Length == 0) return;
+        ZkSDKAnalytics.ReportCustomizeEvent(step, (values ?? []).ToDictionary(static one => one.Key, static one => (object?)one.Value));
     }
 
     /// <summary>For the reports about the connection.</summary>

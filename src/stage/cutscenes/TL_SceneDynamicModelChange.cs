@@ -37,7 +37,7 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
     TimelineTrack?[] m_kDynamicTracks = [];
     SceneObject?[] m_kBoundModels = [];
     long[][] m_kBoundGfxHandles = [];
-    int[][] boundGfxNumbers = [];                    // of those that play; an object may serve others by the time that it is let go
+    int[][] boundGfxNumbers = [];                       // of those that play; an object may serve others by the time that it is let go
     Dictionary<string, int> m_tNameToIndex = [];
 
     /// <summary>Layers that scripts hide meanwhile.</summary>

@@ -8,7 +8,7 @@ public partial struct StreamingViewOverride {
     public float ViewDistance;
 }
 
-/// <summary>How far one sees in this scene, layer by layer; 0 leaves a layer as it is.</summary>
+/// <summary>The draw distance of this scene in metres, from the layer of the smallest things to that of the largest; 0 leaves a layer as it is.</summary>
 public sealed partial class StreamingViewOverrideConfig : Component {
     [Stored] public List<StreamingViewOverride>? StreamingViewOverrides;
 }

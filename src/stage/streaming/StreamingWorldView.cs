@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Client.Stage;
 
-/// <summary>How far a view sees one layer of the world.</summary>
+/// <summary>The draw distance of one layer of the world.</summary>
 public struct LayerSettings {
     public bool IsActive;
     /// <summary>Metres within which sectors are loaded.</summary>

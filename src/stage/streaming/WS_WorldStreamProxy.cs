@@ -55,6 +55,7 @@ public static class WS_WorldStreamProxy {
     public static void Init() {
         _overrideRawBufferUploaderForProblematicGPUs();
         GPUDrivenTerrainBase.EnableDebugBake = static () => false;
+        GPUDrivenTerrainBase.EnableWholeBake = static () => Gpu.SaveWork;
         CreateView(true, TracePosition);
         var devices = QS_DevicesLevel.GetInstance();
         int level = (int)devices.GetQualityLevel();

@@ -8,6 +8,7 @@ namespace Vexmoor.GPUDrivenTerrain;
 // Blended ground is baked round a place, into levels that show twice as much each time.
 public partial class GPUDrivenTerrainBase {
     const int _CLIPMAP_MAX_LEVEL_COUNT = 4, _MAX_HORIZON_BAKE_TEXTURE_SIZE = 4096, MostSavedSide = 2048;
+    const float MetresAhead = 2.6f;                     // of the camera is the middle of what is baked whole
 
     /// <summary>One baked level, as it was drawn or packed.</summary>
     protected internal readonly record struct ClipmapVT(int level, ScrollingManager RVTScrollingManager, RenderTexture? RVT, Texture2D? AstcRVT);
@@ -33,6 +34,7 @@ public partial class GPUDrivenTerrainBase {
     GPUTextureCompressor? ASTC_encoder;                 // there while baked ground is packed
     int astcBlockSize = 6;
     int side;                                           // texels of each level
+    WholeBake? wholeBake;                               // there while it takes the place of the levels
 
     public int PixelsPerMeter { get => ClipmapBaseRVTPixelsPerMeter; set => ClipmapBaseRVTPixelsPerMeter = value; }
 
@@ -53,8 +55,9 @@ public partial class GPUDrivenTerrainBase {
         if (!terrainMaterial.Alive()) return;
         var centre = CenterPositionDel?.Invoke() ?? Ahead(view.Camera);
         if (float.IsFinite(centre.X) && float.IsFinite(centre.Z)) centerPosition = centre;
-        RecreateClipmapVTs();
         using var commands = CommandList.Take("Terrain bake");
+        if (BakeWhole(view, commands)) return;
+        RecreateClipmapVTs();
         for (int i = 0; i < clipmapVTs.Count; i++) {
             var scrolling = clipmapVTs[i].RVTScrollingManager;
             scrolling.flushPatches |= refreshBakeOnce;
@@ -68,6 +71,26 @@ public partial class GPUDrivenTerrainBase {
         terrainMaterial.SetVectors(ShaderConstants.ClipmapLTRBs, LTRBs);
         HorizonBake(commands);
         commands.Run();
+    }
+
+    bool BakeWhole(RenderView view, CommandList commands) {
+        bool isWhole = EnableWholeBake?.Invoke() == true && renderParams != null;
+        if (isWhole != (wholeBake != null)) {
+            DisposeClipmapVTs();
+            wholeBake = isWhole ? new(terrainMaterial!, terrainAsset.terrainSize) : null;
+        }
+        if (wholeBake == null) return false;
+        // What is near the camera is seen largest. A little ahead of it, so that little is new when it turns round the player.
+        var (eye, land) = (view.Camera.Transform.Position, renderParams!.localToWorldTransform.C3);
+        var ahead = new Vector2(centerPosition.X - eye.X, centerPosition.Z - eye.Z);
+        wholeBake.Follow(new Vector2(eye.X - land.X, eye.Z - land.Z) + ahead * Math.Min(1, MetresAhead / Math.Max(ahead.Length(), 0.1f)));
+        while (wholeBake.Next() is var (corner, width, shown)) {
+            commands.SetTarget(wholeBake.Picture);
+            SetBake(new(width, width, corner.X, corner.Y), default, -1, Matrix4.Orthographic(shown.X, shown.Z, shown.Y, shown.W, 0.1f, 100));
+            commands.Draw(bakeMesh!, Matrix4.Identity, terrainMaterial!, 0, bakeIndex, bakeMPB);
+        }
+        commands.Run();
+        return true;
     }
 
     void AddPatches(int index, in ScrollingManager.WorldRegionToUVRegion region, int size) {
@@ -179,6 +202,8 @@ public partial class GPUDrivenTerrainBase {
         Array.Clear(LTRBs);
         ASTC_encoder?.Dispose();
         ASTC_encoder = null;
+        wholeBake?.Dispose();
+        wholeBake = null;
     }
 
     /// <summary>Bakes one region into its place in a level.</summary>

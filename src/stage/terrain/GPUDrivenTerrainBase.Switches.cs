@@ -11,6 +11,8 @@ public partial class GPUDrivenTerrainBase {
     public static Func<bool>? EnableDebugOldLOD;
     /// <summary>For a view to the horizon: several baked levels, and one texture of the whole terrain.</summary>
     public static Func<bool>? EnableHorizonViewRVT;
+    /// <summary>For machines without a graphics card: all ground is baked in full, and what is said here of levels doesn't count.</summary>
+    public static Func<bool>? EnableWholeBake;
     public static Func<bool>? EnableSRGB;
     /// <summary>Asks for packed ground, which takes less memory. It stays as it was baked where the card doesn't read that form.</summary>
     public static Func<bool>? EnableASTC;

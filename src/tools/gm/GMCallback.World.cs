@@ -21,7 +21,10 @@ public static partial class GMCallback {
         else ToolHooks.LoadMaxLimit(isOpen);
     }
 
-    public static void PrintResourceLoader() => Log.Warning("PrintResourceLoader todo!");
+    public static void PrintResourceLoader() {
+        NewResourceManager.Instance.LogHandleInfo("");
+        AssetMetaMapper.Instance.PrintMissingAssets();
+    }
 
     /// <summary>Drops all idle copies of templates.</summary>
     public static void FastClearPrefabPool(object?[]? obj) => UT_PrefabPoolManager.Instance.ClearPoolSceneNode(true);

@@ -2,6 +2,7 @@ using Client.Content;
 using Client.Scripts;
 using Client.Stage;
 using Engine;
+using Engine.Assets;
 using Engine.Graphics;
 using Engine.Scenes;
 using Vexmoor;
@@ -67,7 +68,7 @@ public static partial class GMCallback {
     public static string ShowCLVersion() {
         if (cl_version != null) return cl_version;
         cl_version = "";
-        if (ShippedText.Find("cl_version") is not { } text) Log.Error("cl_version not found");
+        if (Asset.BuiltIn<TextAsset>("cl_version")?.Text.Trim() is not { } text) Log.Error("cl_version not found");
         else if (text.Length > 0) {
             Log.Info(text);
             string protocol = LA_LuaManager.Instance.GetLuaGlobalEnv() == null ? "" : $"{LA_LuaManager.Instance.GetLuaGlobalData("__ProtoVersion")}";

@@ -110,7 +110,7 @@ public sealed partial class CP_SceneProfilerTools : Component {
 
     void LoadSceneConfig() {
         Log.Info("Start Load File");
-        if (ShippedText.Find(m_kTestSceneConfig) is { } text) {
+        if (Asset.BuiltIn<TextAsset>(m_kTestSceneConfig)?.Text.Trim() is { } text) {
             foreach (string name in text.Split(',')) m_testSceneQueue.Enqueue(name);
             Log.Info("UwaTest Message: Loaded UwaTestScene.txt Success: " + text);
         } else Log.Error("UwaTest Message: Load UwaTestScene.txt Error: there is no such file in the content");

@@ -141,8 +141,8 @@ public sealed class MapTests : EngineTest {
             App.RunFrames(1);
             stage.Frame();
             Assert.Equal(4, element.Mesh.Vertices.Count);
-            var corner = element.Mesh.Vertices[2].Position * (64 / 1024f * 5);
-            Assert.Equal(new Vector3(2, 1, 0), new Vector3(MathF.Round(corner.X), MathF.Round(corner.Y), 0));
+            var corner = element.Mesh.Vertices[2].Position;         // the picture fills it, however few pixels it has
+            Assert.Equal(new Vector3(106, 53, 0), new Vector3(MathF.Round(corner.X), MathF.Round(corner.Y), 0));
         }
         App.RunFrames(1);
         Assert.Empty(element.Mesh.Vertices);

@@ -35,36 +35,42 @@ public sealed class AccountBookTests {
         Assert.True(await book.Open("Mira", "lantern", address: home));          // and keeps her out only there
     }
 
-    [Fact]
-    public async Task Whoever_has_lost_her_password_gets_another_one_from_the_operator() {
+    [Theory]
+    [InlineData("Mira")]
+    [InlineData("Guest ABCDEFGHJK")]                    // who has bound the account to what she played before
+    public async Task Whoever_has_lost_her_password_gets_another_one_from_the_operator(string player) {
         var store = new Store();
         var book = new AccountBook(store);
         await book.Open("Mira", "lantern");
-        string player = book.PlayerOf("Mira", out _), ticket = book.TicketOf("Mira");
+        Assert.True(book.Bind("Mira", player, 1));
+        string ticket = book.TicketOf(player);
         string other = (await book.Renew("Mira"))!;
         foreach (var one in (AccountBook[])[book, new(store)]) {
             Assert.Equal((false, true), (await one.Open("Mira", "lantern"), await one.Open("Mira", other)));
             Assert.Equal(player, one.PlayerOf("Mira", out _));
             Assert.Null(one.CheckTicket(ticket));       // that of whoever knew the old one
+            Assert.Equal(player, one.CheckTicket(one.TicketOf(player)));
         }
         Assert.Null(await book.Renew("Jonas"));
     }
 
     [Fact]
     public async Task Whoever_is_banned_is_so_after_a_restart_and_can_still_close_her_account() {
-        string file = Path.Combine(Path.GetTempPath(), Path.GetRandomFileName());
+        string folder = Path.Combine(Path.GetTempPath(), Path.GetRandomFileName()), file = Path.Combine(folder, "banned");
         try {
             var store = new Store();
             var book = new AccountBook(store) { Bans = new(file) };
             await book.Open("Mira", "lantern");
             byte[] login = book.Issue("Mira");
             Assert.Equal("Mira", book.Check(login));
-            Assert.True(book.Bans.Set("Mira", true));
+            Assert.Throws<DirectoryNotFoundException>(() => book.Bans.Set("Mira", true));
+            Directory.CreateDirectory(folder);
+            book.Bans.Set("Mira", true);                // said once more, now that it can be written
             foreach (var one in (AccountBook[])[book, new(store) { Bans = new(file) }])
                 Assert.Equal((null, "Mira"), (one.Check(login), one.PlayerWith(one.TicketOf("Mira"))));
             Assert.True(book.Bans.Set("Mira", false));
             Assert.Equal("Mira", new AccountBook(store) { Bans = new(file) }.Check(login));
-        } finally { File.Delete(file); }
+        } finally { Directory.Delete(folder, true); }
     }
 
     [Theory]

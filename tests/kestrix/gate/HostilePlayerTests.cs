@@ -52,7 +52,7 @@ public sealed class HostilePlayerTests : IDisposable {
         Assert.Equal(["hi", "hi", "hi"], history.Messages.Select(said => said.Parts[0].Text));
         Assert.InRange(history.CalculateSize(), 1, 1000);
         ask.Message.Parts.Add(Enumerable.Repeat(new Part(), 1000));
-        Assert.Equal(3, Chat(client, "send", ask).Code);
+        Assert.Equal(3, Chat(client, "groups", ask).Code);          // which doesn't look at messages: it is refused before it is read
     }
 
     [Fact]

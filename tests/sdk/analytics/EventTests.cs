@@ -2,6 +2,7 @@ using System.Net;
 using System.Text;
 using Client.Content;
 using Client.Net;
+using Client.Sdk;
 using Engine;
 using Engine.Scenes;
 using Engine.Tests;
@@ -53,11 +54,12 @@ public sealed class EventTests : EngineTest {
         LauncherConfig.UpdateBuildConfig(Setting, "http://127.0.0.1:1/");       // an hour without network
         ZkSDKAnalytics.ReportRegisterEvent("guest", true);
         ZkSDKAnalytics.ReportUpdateLevelEvent(2);
+        QorvSDKUtil.ReportHotUpdateData("game_hotupdate_done", new() { ["duration"] = 3 });
         App.RunFrames(10);
         Restart();
         Collect(web);
-        Assert.True(App.RunUntil(() => Arrived(web).Length >= 5));
-        Assert.Equal(["gameplay_role_level_up", "int_client_start", "int_package_install", "place_reached", "reg"], Arrived(web));
+        Assert.True(App.RunUntil(() => Arrived(web).Length >= 6));
+        Assert.Equal(["game_hotupdate_done", "gameplay_role_level_up", "int_client_start", "int_package_install", "place_reached", "reg"], Arrived(web));
     }
 
     [Theory]

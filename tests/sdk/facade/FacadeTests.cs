@@ -60,8 +60,10 @@ public sealed class FacadeTests : EngineTest {
         QorvSDKUtil.DownloadedSize = static () => 5;
         try {
             QorvSDKUtil.Instance.InitializeReportTasks();
-            App.RunFrames(1, 0.1f);
-            for (int step = 0; step < 6050; step++) QorvSDKUtil.Instance.LoomOnRegisterUpdate();     // ten minutes
+            for (int step = 0; step < 2020; step++) {                           // ten minutes, in each third frame as in the game
+                App.RunFrames(3, 0.1f);
+                QorvSDKUtil.Instance.LoomOnRegisterUpdate();
+            }
             Assert.Equal(5, sent.Count(static s => s == """client_fps{"fps_avg":"0"}"""));
             Assert.Single(sent, static s => s == """client_downsize{"downsize":"5"}""");            // the same size isn't told again
         } finally { (QorvSDKUtil.ReportSink, QorvSDKUtil.DownloadedSize) = (null, static () => 0); }

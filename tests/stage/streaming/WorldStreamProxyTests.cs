@@ -15,7 +15,7 @@ public sealed class WorldStreamProxyTests : EngineTest {
         while (Facade.NumViews > 0) WS_WorldStreamProxy.RemoveView(0);
         QS_DevicesLevel.GetInstance().SetHardwareLevel((int)QualityGradeType.High);
         // What it tells terrains isn't meant for those of other tests.
-        (GPUDrivenTerrainBase.EnableAccurateLod, GPUDrivenTerrainBase.MaxLodBias) = (null, null);
+        (GPUDrivenTerrainBase.EnableAccurateLod, GPUDrivenTerrainBase.MaxLodBias, GPUDrivenTerrainBase.EnableWholeBake) = (null, null, null);
         base.Dispose();
     }
 

@@ -12,8 +12,8 @@ public sealed class ClickEventTests : EngineTest {
     readonly ClickEvent control;
 
     public ClickEventTests() {
-        screen = Hand.NewCanvas();
-        control = Hand.Plate(screen.Transform, 400, 300, 100, 100).SceneObject.Add<ClickEvent>();
+        screen = Mouse.NewCanvas();
+        control = Mouse.Plate(screen.Transform, 400, 300, 100, 100).SceneObject.Add<ClickEvent>();
         Listen(control.OnClickDown, "down");
         Listen(control.OnClickUp, "up");
         Listen(control.OnFixClick, "fixed");
@@ -27,7 +27,7 @@ public sealed class ClickEventTests : EngineTest {
 
     [Fact]
     public void A_tap_is_told_step_by_step_and_every_second_one_is_a_double_one() {
-        for (int i = 0; i < 3; i++) { Hand.Press(400, 300); Hand.Release(); }
+        for (int i = 0; i < 3; i++) Mouse.Click(400, 300);
         string[] tap = ["down", "up", "fixed", "click"];
         Assert.Equal([.. tap, "down", "double", .. tap[1..], .. tap], told);
     }
@@ -36,15 +36,15 @@ public sealed class ClickEventTests : EngineTest {
     public void A_long_press_is_told_once_and_then_in_every_frame_until_the_pointer_leaves() {
         int frames = 0;
         control.OnLongPress.Add(() => frames++);
-        Hand.Press(400, 300);
+        Mouse.Press(400, 300);
         App.RunFrames(30);
         Assert.Equal(["down", "press"], told);
         Assert.InRange(frames, 20, 26);
-        Hand.Move(600, 300);
+        Mouse.Move(600, 300);
         int seen = frames;
-        Hand.Move(400, 300);
+        Mouse.Move(400, 300);
         App.RunFrames(5);
-        Hand.Release();
+        Mouse.Release();
         Assert.Equal(seen, frames);
         Assert.DoesNotContain("fixed", told);
     }
@@ -60,11 +60,11 @@ public sealed class ClickEventTests : EngineTest {
         other.Active = true;
         Listen(copy.OnClickUp, "up");
         Listen(copy.OnBeginDrag, "drag");
-        Hand.Press(400, 300);
+        Mouse.Press(400, 300);
         Assert.Equal(new(0.9f, 0.9f, 1), other.Transform.LocalScale);
-        Hand.Pull(410, 300);
+        Mouse.Pull(410, 300);
         other.Active = false;
-        Hand.Release();
+        Mouse.Release();
         Assert.Equal(new(2, 2, 2), other.Transform.LocalScale);
         Assert.Equal(["drag", "up"], told);
     }
@@ -72,34 +72,32 @@ public sealed class ClickEventTests : EngineTest {
     [Theory]
     [InlineData(700), InlineData(550)]                  // from nothing, and from another control
     public void A_press_that_slides_onto_it_can_be_taken_over(float from) {
-        var taker = Hand.Plate(screen.Transform, 200, 300, 100, 100).SceneObject.Add<ClickEventExpansion>();
-        Hand.Plate(screen.Transform, 550, 300, 60, 60).SceneObject.Add<Button>();
+        var taker = Mouse.Plate(screen.Transform, 200, 300, 100, 100).SceneObject.Add<ClickEventExpansion>();
+        Mouse.Plate(screen.Transform, 550, 300, 60, 60).SceneObject.Add<Button>();
         Listen(taker.OnClickEnter, "taker enter");
         Listen(taker.OnClickUp, "taker up");
         Listen(taker.OnClick, "taker click");
-        Hand.Move(200, 300);
-        Hand.Press(from, 100);
-        Hand.Release();
-        Hand.Press(from, 300);
+        Mouse.Move(200, 300);
+        Mouse.Click(from, 100);
+        Mouse.Press(from, 300);
         told.Clear();
-        Hand.Move(200, 300);
-        Hand.Release();
+        Mouse.Move(200, 300);
+        Mouse.Release();
         Assert.Equal(["taker enter", "taker up", "taker click"], told);
     }
 
     [Fact]
     public void What_lies_behind_is_clicked_as_well_when_pointers_pass_through() {
-        var below = Hand.Plate(screen.Transform, 400, 300, 60, 60).SceneObject.Add<Button>();
+        var below = Mouse.Plate(screen.Transform, 400, 300, 60, 60).SceneObject.Add<Button>();
         below.Transform.SiblingIndex = 0;
         below.Clicked.Add(() => told.Add("below"));
         control.RaycastPassThrough = true;
-        Hand.Press(400, 300);
-        Hand.Release();
+        Mouse.Click(400, 300);
         Assert.Equal(["below", "click", "down", "fixed", "up"], told.Order());
         told.Clear();
-        Hand.Press(700, 300);
-        Hand.Pull(400, 300);
-        Hand.Release();
+        Mouse.Press(700, 300);
+        Mouse.Pull(400, 300);
+        Mouse.Release();
         Assert.Contains("click", told);
     }
 }

@@ -13,7 +13,7 @@ public sealed class TwoFingerTests : EngineTest {
     readonly Canvas screen;
     readonly List<string> told = [];
 
-    public TwoFingerTests() => screen = Hand.NewCanvas();
+    public TwoFingerTests() => screen = Mouse.NewCanvas();
 
     static void Touch(float x1, float x2, float y = 300) {
         SimulatedInput.Touch(0, x1, y);
@@ -53,7 +53,7 @@ public sealed class TwoFingerTests : EngineTest {
     SeasonMapInputer NewMap() {
         var map = new SceneObject("map", screen.Transform).Add<UIEmpty>().SceneObject.Add<SeasonMapInputer>();
         ((UIRect)map.Transform).Fill();
-        map.m_MapTrans = [.. Enumerable.Range(0, 3).Select(i => Hand.Plate(map.Transform, 400, 300, 4000, 3000, $"layer {i}"))];
+        map.m_MapTrans = [.. Enumerable.Range(0, 3).Select(i => Mouse.Plate(map.Transform, 400, 300, 4000, 3000, $"layer {i}"))];
         map.m_TransitionAction = (from, to, region) => told.Add($"{from} {to} {region}");
         return map;
     }
@@ -61,7 +61,7 @@ public sealed class TwoFingerTests : EngineTest {
     [Fact]
     public void A_map_is_gone_through_layer_by_layer() {
         var map = NewMap();
-        var region = Hand.Plate(map.m_MapTrans[1]!, 500, 350, 50, 50);
+        var region = Mouse.Plate(map.m_MapTrans[1]!, 500, 350, 50, 50);
         map.AddLayerSnapRegion(1, region, 42);
         map.SetInitLayer(1);
         map.Init();
@@ -88,9 +88,9 @@ public sealed class TwoFingerTests : EngineTest {
         map.SetInitLayer(1);
         map.Init();
         App.RunFrames(1);
-        Hand.Press(100, 300);
-        for (int i = 0; i < 10; i++) { Hand.Move(700, 300); Hand.Move(100, 300); Hand.Move(750, 300); }
-        Hand.Release();
+        Mouse.Press(100, 300);
+        for (int i = 0; i < 10; i++) { Mouse.Move(700, 300); Mouse.Move(100, 300); Mouse.Move(750, 300); }
+        Mouse.Release();
         App.RunFrames(200);
         var layer = map.m_MapTrans[1]!;
         float most = (layer.Size.X * layer.LocalScale.X - ((UIRect)screen.Transform).Size.X) / 2;

@@ -11,33 +11,33 @@ public class DragTests : EngineTest {
     readonly Canvas screen;
     readonly List<string> told = [];
 
-    public DragTests() => screen = Hand.NewCanvas();
+    public DragTests() => screen = Mouse.NewCanvas();
 
     [Fact]
     public void An_item_goes_over_everything_and_back_under_its_parent() {
-        var list = Hand.Plate(screen.Transform, 400, 300, 300, 300, "list");
-        var item = Hand.Plate(list, 400, 300, 60, 60, "item").SceneObject.Add<Draggable>();
-        var last = Hand.Plate(list, 500, 400, 10, 10, "last");
+        var list = Mouse.Plate(screen.Transform, 400, 300, 300, 300, "list");
+        var item = Mouse.Plate(list, 400, 300, 60, 60, "item").SceneObject.Add<Draggable>();
+        var last = Mouse.Plate(list, 500, 400, 10, 10, "last");
         item.m_kLuaOnDragEnd = (_, _, x, y) => told.Add($"{x} {y}");
-        Hand.Press(410, 310);
-        Hand.Pull(610, 210);
+        Mouse.Press(410, 310);
+        Mouse.Pull(610, 210);
         Assert.Equal((screen.Transform, false), (item.Transform.Parent!.Parent, item.SceneObject.Get<Image>()!.PointerTarget));
-        Hand.Release();
+        Mouse.Release();
         Assert.Equal((list, 0, true, "610 210"),
             (item.Transform.Parent, item.Transform.SiblingIndex, item.SceneObject.Get<Image>()!.PointerTarget, told.Single()));
-        var place = Hand.PlaceOf(item);
+        var place = Mouse.PlaceOf(item);
         Assert.True(Vector2.Distance(place, new(600, 200)) < 60, "It follows from where it is noticed");
         item.IsRebound = true;
-        Hand.Drag(place.X, place.Y, 300, 300);
-        Assert.Equal(place, Hand.PlaceOf(item));
+        Mouse.Drag(place.X, place.Y, 300, 300);
+        Assert.Equal(place, Mouse.PlaceOf(item));
 
-        Hand.Press(place.X, place.Y);
-        Hand.Pull(300, 300);
+        Mouse.Press(place.X, place.Y);
+        Mouse.Pull(300, 300);
         list.SceneObject.DestroyNow();
         App.RunFrames(2);
         Assert.False(item.Alive() || last.Alive());
         Assert.Equal(0, screen.Transform.ChildCount);
-        Hand.Release();
+        Mouse.Release();
     }
 
     [Fact]
@@ -45,82 +45,81 @@ public class DragTests : EngineTest {
         var rig = new ScrollRig();
         rig.Content.Size = new(300, 900);
         rig.View.Position = new(100, 600, 0);
-        var item = Hand.Plate(rig.Content, 200, 500, 80, 80).SceneObject.Add<Draggable>();
+        var item = Mouse.Plate(rig.Content, 200, 500, 80, 80).SceneObject.Add<Draggable>();
         (item.m_Mode, item.m_kOtherDragSceneNode) = (Draggable.DragMode.DragCopy, rig.View.SceneObject);
         item.m_kLuaOnDragBegin = (_, _, _, _) => told.Add("begin");
-        Hand.Press(200, 500);
-        Hand.Pull(210, 580);
+        Mouse.Press(200, 500);
+        Mouse.Pull(210, 580);
         Assert.True(rig.Scroll.IsDragging);
         item.Enabled = false;
         Assert.False(rig.Scroll.IsDragging);
-        Hand.Release();
+        Mouse.Release();
         Assert.Empty(told);
         item.Enabled = true;
         var (x, y) = (item.Transform.Position.X, item.Transform.Position.Y);
-        Hand.Press(x, y);
-        Hand.Pull(x + 100, y + 10);
+        Mouse.Press(x, y);
+        Mouse.Pull(x + 100, y + 10);
         Assert.Equal(("begin", rig.Content, false), (told.Single(), item.Transform.Parent, rig.Scroll.IsDragging));
-        Hand.Release();
+        Mouse.Release();
         Assert.Null(Scene.FindObject("TopPanel", true));
     }
 
     [Fact]
     public void A_pulled_copy_finds_where_it_can_be_dropped_and_ends_once() {
-        var button = Hand.Plate(screen.Transform, 200, 300, 100, 100).SceneObject.Add<UIDragButton>();
-        var target = Hand.Plate(screen.Transform, 600, 300, 100, 100).SceneObject.Add<UIDragTrigger>();
+        var button = Mouse.Plate(screen.Transform, 200, 300, 100, 100).SceneObject.Add<UIDragButton>();
+        var target = Mouse.Plate(screen.Transform, 600, 300, 100, 100).SceneObject.Add<UIDragTrigger>();
         button.m_kDragObj = button.SceneObject;
         button.onDragBegin = () => told.Add("begin");
         button.onDragEnd = () => told.Add("end");
         button.onPointerClick = () => told.Add("click");
         target.onPointerEnter = () => told.Add("over");
         target.onPointerExit = () => told.Add("off");
-        Hand.Press(200, 300);
-        Hand.Pull(600, 300);
+        Mouse.Press(200, 300);
+        Mouse.Pull(600, 300);
         Assert.Equal((3, true), (screen.Transform.ChildCount, button.GetIsDragging()));
-        Hand.Release();
+        Mouse.Release();
         Assert.Equal(["begin", "over", "end", "off"], told);
         Assert.Equal(2, screen.Transform.ChildCount);
 
         told.Clear();
-        Hand.Press(200, 300);
-        Hand.Pull(400, 300);
+        Mouse.Press(200, 300);
+        Mouse.Pull(400, 300);
         button.SceneObject.Active = false;
         App.RunFrames(1);
-        Hand.Release();
+        Mouse.Release();
         Assert.Equal(("begin end", 2), (string.Join(" ", told), screen.Transform.ChildCount));
 
         told.Clear();
         button.SceneObject.Active = true;
         button.m_kDragType = UIDragButton.DragType.DragByAngleVertical;
-        Hand.Drag(200, 300, 205, 340);
+        Mouse.Drag(200, 300, 205, 340);
         Assert.Equal(["click"], told);
     }
 
     [Fact]
     public void A_press_beside_a_panel_closes_it_but_not_one_in_front() {
-        var panel = Hand.NewCanvas(5);
-        var close = Hand.Plate(panel.Transform, 300, 300, 200, 200).SceneObject.Add<ExtendButton>();
-        Hand.Plate(screen.Transform, 700, 300, 100, 100);
-        Hand.Plate(Hand.NewCanvas(9).Transform, 700, 500, 100, 100);
+        var panel = Mouse.NewCanvas(5);
+        var close = Mouse.Plate(panel.Transform, 300, 300, 200, 200).SceneObject.Add<ExtendButton>();
+        Mouse.Plate(screen.Transform, 700, 300, 100, 100);
+        Mouse.Plate(Mouse.NewCanvas(9).Transform, 700, 500, 100, 100);
         close.Clicked.Add(() => told.Add("close"));
         foreach (var (x, y, count) in ((float, float, int)[])[(700, 500, 0), (700, 300, 1), (900, 100, 2), (300, 300, 3)]) {
-            Hand.Press(x, y);
-            Hand.Release();
+            Mouse.Click(x, y);
             Assert.Equal(count, told.Count);
         }
     }
 
     [Fact]
     public void Held_still_a_button_gives_a_copy_that_follows_the_press() {
-        var button = Hand.Plate(screen.Transform, 200, 300, 100, 100).SceneObject.Add<PressDragButton>();
-        (button.m_DragObj, button.m_PressTimeThreshold) = (Hand.Plate(screen.Transform, 50, 50, 20, 20).SceneObject, 0.01f);
+        var button = Mouse.Plate(screen.Transform, 200, 300, 100, 100).SceneObject.Add<PressDragButton>();
+        (button.m_DragObj, button.m_PressTimeThreshold) = (Mouse.Plate(screen.Transform, 50, 50, 20, 20).SceneObject, 0.01f);
         button.onDragEnd = () => told.Add("end");
-        Hand.Press(200, 300);
+        Mouse.Press(200, 300);
         App.RunFrames(5);
         Assert.Equal(3, screen.Transform.ChildCount);
-        Hand.Pull(400, 350);
-        Assert.Equal(new Vector2(400, 350), Hand.PlaceOf(screen.Transform.Child(2)));
-        Hand.Release();
+        Mouse.Pull(400, 350);
+        Assert.Equal(new Vector2(400, 350), Mouse.PlaceOf(screen.Transform.Child(2)));
+        Mouse.Release();
         Assert.Equal(("end", 2), (told.Single(), screen.Transform.ChildCount));
     }
 }

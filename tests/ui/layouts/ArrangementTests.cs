@@ -12,7 +12,7 @@ public class ArrangementTests : EngineTest {
     readonly UILayoutManager manager = UILayoutManager.Instance;
     readonly Engine.UI.Canvas screen;
 
-    public ArrangementTests() => screen = Hand.NewCanvas();
+    public ArrangementTests() => screen = Mouse.NewCanvas();
 
     public override void Dispose() {
         manager.SetPlayerInteractionEnabled(false);
@@ -21,7 +21,7 @@ public class ArrangementTests : EngineTest {
     }
 
     UILayoutPlugin New(string name, float x = 0, UILayoutTag tag = default) {
-        var plate = Hand.Plate(screen.Transform, 0, 0, 100, 50, name);
+        var plate = Mouse.Plate(screen.Transform, 0, 0, 100, 50, name);
         plate.SceneObject.Active = false;
         var plugin = plate.SceneObject.Add<UILayoutPlugin>();
         (plugin.pluginName, plugin.defaultAnchorPos, plugin.layoutTag) = (name, new(x, 0), tag);
@@ -77,9 +77,9 @@ public class ArrangementTests : EngineTest {
         var plugin = New("bar");
         manager.SetPlayerInteractionEnabled(true);
         App.RunFrames(1);
-        Hand.Drag(Screen.Width / 2, Screen.Height / 2, 70, 40);
+        Mouse.Drag(Screen.Width / 2, Screen.Height / 2, 70, 40);
         Assert.Equal((new Vector2(8, 8), Vector2.Zero), (plugin.RectT.AnchoredPosition, plugin.RectT.AnchorMin));
-        Assert.Equal(new Vector2(8, 8), Hand.PlaceOf(plugin));
+        Assert.Equal(new Vector2(8, 8), Mouse.PlaceOf(plugin));
         Assert.True(manager.IsModified());
         manager.SaveModified();
         Assert.False(manager.IsModified());

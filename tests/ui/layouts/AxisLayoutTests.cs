@@ -10,9 +10,9 @@ namespace Client.Tests;
 public sealed class AxisLayoutTests : EngineTest {
     readonly Canvas screen;
 
-    public AxisLayoutTests() => screen = Hand.NewCanvas();
+    public AxisLayoutTests() => screen = Mouse.NewCanvas();
 
-    static void Fill(Transform parent, int count) { for (int i = 0; i < count; i++) Hand.Plate(parent, 0, 0, 100, 40, $"{i}"); }
+    static void Fill(Transform parent, int count) { for (int i = 0; i < count; i++) Mouse.Plate(parent, 0, 0, 100, 40, $"{i}"); }
 
     static string PlacesIn(Component layout) {
         App.RunFrames(1);
@@ -23,7 +23,7 @@ public sealed class AxisLayoutTests : EngineTest {
 
     [Fact]
     public void Children_stand_one_after_the_other_and_follow_every_change() {
-        var row = Hand.Plate(screen.Transform, 400, 300, 400, 60).SceneObject.Add<UIAxisLayout>();
+        var row = Mouse.Plate(screen.Transform, 400, 300, 400, 60).SceneObject.Add<UIAxisLayout>();
         (row.Spacing, row.SpacingHeadAndTail) = (10, 1);
         Fill(row.Transform, 3);
         Assert.Equal("-140 0  -30 0  80 0", PlacesIn(row));
@@ -42,7 +42,7 @@ public sealed class AxisLayoutTests : EngineTest {
 
     [Fact]
     public void Children_stand_round_a_circle() {
-        var circle = Hand.Plate(screen.Transform, 400, 300, 300, 300).SceneObject.Add<ArcLayout>();
+        var circle = Mouse.Plate(screen.Transform, 400, 300, 300, 300).SceneObject.Add<ArcLayout>();
         (circle.m_fRadius, circle.m_bEquallySpaced, circle.m_bCenterSymmetry) = (100, true, true);
         Fill(circle.Transform, 4);
         Assert.Equal("-71 71  71 71  71 -71  -71 -71", PlacesIn(circle));

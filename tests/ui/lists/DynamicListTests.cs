@@ -15,7 +15,7 @@ public sealed class DynamicListTests : EngineTest {
 
     public DynamicListTests() {
         rig = new();
-        var template = Hand.Plate(rig.Content, 100, 300, 100, 20).SceneObject.Add<LuaCustomUIItem>();
+        var template = Mouse.Plate(rig.Content, 100, 300, 100, 20).SceneObject.Add<LuaCustomUIItem>();
         template.item = (UIRect)template.Transform;
         template.item.SetAnchors(Vector2.UnitY, Vector2.UnitY);
         (template.item.Pivot, template.item.AnchoredPosition) = (Vector2.UnitY, default);

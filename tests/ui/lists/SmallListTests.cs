@@ -14,8 +14,8 @@ public sealed class SmallListTests : EngineTest {
 
     [Fact]
     public void A_scroll_view_wants_to_be_as_large_as_its_content_within_limits_that_can_grow() {
-        var screen = Hand.NewCanvas();
-        UIRect content = Hand.Plate(screen.Transform, 100, 100, 80, 300), extra = Hand.Plate(screen.Transform, 100, 100, 10, 50);
+        var screen = Mouse.NewCanvas();
+        UIRect content = Mouse.Plate(screen.Transform, 100, 100, 80, 300), extra = Mouse.Plate(screen.Transform, 100, 100, 10, 50);
         var view = new SceneObject("view", screen.Transform) { Active = false };
         var follower = view.Add<UIAdaptionScrollRect>();
         (follower.MinHeight, follower.MaxHeight, follower.scrollContent) = (100, 250, content);
@@ -52,7 +52,7 @@ public sealed class SmallListTests : EngineTest {
 
     [Fact]
     public void Scripts_fill_copies_of_a_cell() {
-        var list = new SceneObject("list", Hand.NewCanvas().Transform).Add<CellScrollView>();
+        var list = new SceneObject("list", Mouse.NewCanvas().Transform).Add<CellScrollView>();
         var view = (UIRect)list.Transform;
         view.Size = new(300, 400);
         list.Content = new SceneObject("content", view).Add<UIRect>();
@@ -61,7 +61,7 @@ public sealed class SmallListTests : EngineTest {
         var cells = list.SceneObject.Add<LoopScrollRectLua>();
         var shown = new Dictionary<int, int>();
         cells.UpdateLoopChildCallBack = (child, item) => shown[child] = item;
-        cells.SetChild(Hand.Plate(view, 0, 0, 300, 50).SceneObject);
+        cells.SetChild(Mouse.Plate(view, 0, 0, 300, 50).SceneObject);
         cells.RefillFromStart(1000);
         App.RunFrames(2);
         Assert.InRange(shown.Count, 8, 12);
@@ -77,7 +77,7 @@ public sealed class SmallListTests : EngineTest {
         cells.Clear();
         foreach (var old in view.SceneObject.GetAllBelow<Image>(includeInactive: true)) old.SceneObject.DestroyNow();
         shown.Clear();
-        cells.SetChild(Hand.Plate(view, 0, 0, 300, 50).SceneObject);    // another template, as the first one is gone
+        cells.SetChild(Mouse.Plate(view, 0, 0, 300, 50).SceneObject);    // another template, as the first one is gone
         cells.RefillFromStart(1000);
         App.RunFrames(2);
         Assert.InRange(shown.Count, 8, 12);
@@ -85,22 +85,22 @@ public sealed class SmallListTests : EngineTest {
 
     [Fact]
     public void A_carousel_made_by_a_script_takes_its_cell_when_it_comes() {
-        var view = Hand.Plate(Hand.NewCanvas().Transform, 400, 300, 500, 100).SceneObject;
+        var view = Mouse.Plate(Mouse.NewCanvas().Transform, 400, 300, 500, 100).SceneObject;
         view.Add<Carousel>();
         var ring = view.Add<AnimationScrollView>();
         var filled = new HashSet<int>();
         ring.SetRenderWidegtFunc(item => filled.Add(item));
         ring.SetItemNum(5);
-        ring.cellPrefab = Hand.Plate(ring.Transform, 0, 0, 80, 80).SceneObject;
+        ring.cellPrefab = Mouse.Plate(ring.Transform, 0, 0, 80, 80).SceneObject;
         App.RunFrames(1);
         Assert.True(filled.IsSupersetOf([0, 1, 2]));
     }
 
     [Fact]
     public void Notices_leave_one_after_the_other_and_the_rest_close_up() {
-        var stack = Hand.Plate(Hand.NewCanvas().Transform, 400, 300, 200, 400).SceneObject.Add<UIAnimationLayout>();
+        var stack = Mouse.Plate(Mouse.NewCanvas().Transform, 400, 300, 200, 400).SceneObject.Add<UIAnimationLayout>();
         (stack.spacing, stack.playTime) = (5, 0.1f);
-        UIRect[] notices = [.. Enumerable.Range(0, 3).Select(i => Hand.Plate(stack.Transform, 0, 0, 200, 40))];
+        UIRect[] notices = [.. Enumerable.Range(0, 3).Select(i => Mouse.Plate(stack.Transform, 0, 0, 200, 40))];
         float[] Tops() { App.RunFrames(1); return [.. notices.Where(n => n.Parent == stack.Transform).Select(static n => n.AnchoredPosition.Y + 20)]; }
         Assert.Equal([0, -45, -90], Tops());
         notices[2].SiblingIndex = 0;
@@ -117,8 +117,8 @@ public sealed class SmallListTests : EngineTest {
 
     [Fact]
     public void A_text_that_is_too_long_slides_to_its_end_and_begins_again() {
-        var area = Hand.Plate(Hand.NewCanvas().Transform, 400, 300, 200, 40);
-        var text = Hand.Plate(area, 400, 300, 300, 40).SceneObject.Add<UIScrollText>();
+        var area = Mouse.Plate(Mouse.NewCanvas().Transform, 400, 300, 200, 40);
+        var text = Mouse.Plate(area, 400, 300, 300, 40).SceneObject.Add<UIScrollText>();
         (text.m_ScrollArea, text.m_ScrollSpeed, text.m_BeforeScrollWaitTime, text.m_AfterScrollWaitTime) = (area, 600, 0.1f, 0.1f);
         float At() => ((UIRect)text.Transform).AnchoredPosition.X;
         text.OnSizeChanged();

@@ -13,7 +13,7 @@ public sealed class SafeAreaTests : EngineTest {
 
     public SafeAreaTests() {
         Screen.SafeArea = new(90, 10, Screen.Width - 180, Screen.Height - 10);
-        panel = Stretched(Hand.NewCanvas().Transform);
+        panel = Stretched(Mouse.NewCanvas().Transform);
     }
 
     static UIRect Stretched(Transform parent) {

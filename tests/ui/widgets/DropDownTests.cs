@@ -13,15 +13,15 @@ public sealed class DropDownTests : EngineTest {
     readonly UIRect list;
 
     public DropDownTests() {
-        panel = Hand.NewCanvas(10);
-        var head = Hand.Plate(panel.Transform, 300, 60, 200, 40, "head");
+        panel = Mouse.NewCanvas(10);
+        var head = Mouse.Plate(panel.Transform, 300, 60, 200, 40, "head");
         choice = head.SceneObject.Add<DropDownNew>();
-        list = Hand.Plate(head, 300, -60, 200, 200, "list");
+        list = Mouse.Plate(head, 300, -60, 200, 200, "list");
         list.SetAnchors(new(0, 0), new(1, 0));
         (list.Pivot, list.SizeDelta, list.AnchoredPosition) = (new(0.5f, 1), new(0, 200), new(0, -4));
         choice.m_kLoopList = list.SceneObject.Add<LoopList>();
         choice.m_kListOpenBtn = head.SceneObject.Add<Button>();
-        choice.m_kListCloseBtn = Hand.Plate(head, 500, 60, 30, 30, "close").SceneObject.Add<Button>();
+        choice.m_kListCloseBtn = Mouse.Plate(head, 500, 60, 30, 30, "close").SceneObject.Add<Button>();
         choice.m_kUIGraphicSwitch = head.SceneObject.Add<UIGraphicSwitchGroup>();
         choice.m_kSelectNameText = new SceneObject("name", head).Add<Label>();
         choice.Init();
@@ -52,7 +52,7 @@ public sealed class DropDownTests : EngineTest {
     [Fact]
     public void Pointers_change_the_look_of_options_that_are_free() {
         var cells = new[] { 0, 1 }.Select(i => {
-            var cell = Hand.Plate(panel.Transform, 100 + i * 100, 400, 80, 40);
+            var cell = Mouse.Plate(panel.Transform, 100 + i * 100, 400, 80, 40);
             cell.SceneObject.Add<UIGraphicSwitchGroup>().stateNames = ["normal", "chosen", "under the pointer", "locked"];
             cell.SceneObject.Add<DropDownNewSwtich>();
             choice.AddItemDropDownSwitchComponent(cell, 3);
@@ -66,8 +66,8 @@ public sealed class DropDownTests : EngineTest {
         choice.SetDropDownState(12, DropDownNew.DropDownState.Select);
         choice.SetDropDownState(0, DropDownNew.DropDownState.Normal);
         Assert.Equal(DropDownNew.DropDownState.Select, cells[0].State);
-        Hand.Move(100, 400);
-        Hand.Move(200, 400);
-        Hand.Move(600, 400);
+        Mouse.Move(100, 400);
+        Mouse.Move(200, 400);
+        Mouse.Move(600, 400);
     }
 }

@@ -42,24 +42,23 @@ public sealed class PlacingTests : EngineTest {
         Vector3? top = null;
         hand.OnWorldHit = (x, y, z) => ground = new(x, y, z);
         hand.OnGridHit = (_, x, y, z) => top ??= new(x, y, z);
-        foreach (var at in (Vector2[])[See(2.5f, 0.2f), See(5.5f, 5.5f, 1)]) { Hand.Press(at.X, at.Y); Hand.Release(); }
+        foreach (var at in (Vector2[])[See(2.5f, 0.2f), See(5.5f, 5.5f, 1)]) Mouse.Click(at.X, at.Y);
         Vector2 from = See(5.5f, 5.5f, 1), to = See(1.5f, 2.5f);
-        Hand.Press(from.X, from.Y);
-        Hand.Pull(to.X, to.Y, steps: 16);
-        Hand.Release();
+        Mouse.Press(from.X, from.Y);
+        Mouse.Pull(to.X, to.Y, steps: 16);
+        Mouse.Release();
         Assert.Equal(["click 3 1", "click 42 0", "begin 42 0", "release"], told);
         Assert.True(Vector3.Distance(ground, new(1.5f, 0, 2.5f)) < 0.05f);
         Assert.Equal(1.01f, top!.Value.Y, 0.011f);      // it was over the thing at first
 
         told.Clear();
-        var button = Hand.Plate(Hand.NewCanvas().Transform, to.X, to.Y, 40, 40).SceneObject.Add<Button>();
-        Hand.Press(to.X, to.Y);
-        Hand.Release();
+        var button = Mouse.Plate(Mouse.NewCanvas().Transform, to.X, to.Y, 40, 40).SceneObject.Add<Button>();
+        Mouse.Click(to.X, to.Y);
         button.PassesClickOn = true;
-        Hand.Press(to.X, to.Y);
+        Mouse.Press(to.X, to.Y);
         hand.Enabled = false;
         hand.Enabled = true;
-        Hand.Release();
+        Mouse.Release();
         Assert.Empty(told);
     }
 }

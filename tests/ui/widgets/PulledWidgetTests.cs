@@ -14,20 +14,20 @@ public sealed class PulledWidgetTests : EngineTest {
     readonly Canvas screen;
     readonly List<string> told = [];
 
-    public PulledWidgetTests() => screen = Hand.NewCanvas();
+    public PulledWidgetTests() => screen = Mouse.NewCanvas();
 
     [Fact]
     public void A_stick_comes_to_the_finger_and_goes_home() {
-        var area = Hand.Plate(screen.Transform, 600, 300, 300, 300).SceneObject.Add<ETCRightJoyExtend>();
+        var area = Mouse.Plate(screen.Transform, 600, 300, 300, 300).SceneObject.Add<ETCRightJoyExtend>();
         var holder = new SceneObject("stick", screen.Transform);
         holder.Add<UIRect>();
         var stick = area.m_kJoyStick = holder.Add<Joystick>();
-        Hand.Press(650, 350);
-        Assert.Equal((new Vector2(650, 350), Vector2.Zero), (Hand.PlaceOf(stick), stick.Value));
-        Hand.Pull(700, 350);
+        Mouse.Press(650, 350);
+        Assert.Equal((new Vector2(650, 350), Vector2.Zero), (Mouse.PlaceOf(stick), stick.Value));
+        Mouse.Pull(700, 350);
         Assert.Equal(new(0.5f, 0), stick.Value);
-        Hand.Release();
-        Assert.Equal((new Vector2(600, 300), Vector2.Zero, -1), (Hand.PlaceOf(stick), stick.Value, stick.PointerId));
+        Mouse.Release();
+        Assert.Equal((new Vector2(600, 300), Vector2.Zero, -1), (Mouse.PlaceOf(stick), stick.Value, stick.PointerId));
     }
 
     [Fact]
@@ -35,35 +35,35 @@ public sealed class PulledWidgetTests : EngineTest {
         var rig = new ScrollRig();
         rig.Content.Size = new(300, 900);
         rig.View.Position = new(100, 600, 0);
-        var entry = Hand.Plate(rig.Content, 200, 500, 80, 80).SceneObject.Add<CP_PetListDraggable>();
+        var entry = Mouse.Plate(rig.Content, 200, 500, 80, 80).SceneObject.Add<CP_PetListDraggable>();
         (entry.m_PassThroughDragSceneNode, entry.m_UnDragArea) = (rig.View.SceneObject, rig.View);
         entry.m_LuaOnBeginDrag = () => told.Add("begin");
         entry.m_LuaOnEndDrag = () => told.Add("end");
-        Hand.Press(200, 500);
-        Hand.Pull(200, 560);
+        Mouse.Press(200, 500);
+        Mouse.Pull(200, 560);
         Assert.Equal((true, 0), (rig.Scroll.IsDragging, told.Count));
-        Hand.Pull(600, 560);
+        Mouse.Pull(600, 560);
         Assert.Equal((false, "begin", 2), (rig.Scroll.IsDragging, told.Single(), rig.View.Parent!.ChildCount));
-        Assert.Equal(new(600, 560), Hand.PlaceOf(rig.View.Parent.Child(1)));
-        Hand.Release();
+        Assert.Equal(new(600, 560), Mouse.PlaceOf(rig.View.Parent.Child(1)));
+        Mouse.Release();
         Assert.Equal(["begin", "end"], told);
         Assert.Equal((1, rig.Content), (rig.View.Parent.ChildCount, entry.Transform.Parent));
     }
 
     [Fact]
     public void A_pull_to_the_left_counts_once_it_lasts_long_enough() {
-        var pull = Hand.Plate(screen.Transform, 400, 300, 400, 100).SceneObject.Add<PetRecruitDragger>();
+        var pull = Mouse.Plate(screen.Transform, 400, 300, 400, 100).SceneObject.Add<PetRecruitDragger>();
         float part = 0;
         pull._beginDragAction = () => told.Add("begin");
         pull._dragAction = now => part = now;
         pull._InValidDragAction = () => told.Add("too short");
         pull._finishAction = () => told.Add("done");
         pull.Reset(10, 200, "");
-        Hand.Drag(500, 300, 400, 300);
+        Mouse.Drag(500, 300, 400, 300);
         Assert.Equal(0.5f, part);
         pull.Reset(0.02f, 200, "");
-        Hand.Drag(500, 300, 250, 300);
-        Hand.Drag(500, 300, 400, 300);                  // it is over
+        Mouse.Drag(500, 300, 250, 300);
+        Mouse.Drag(500, 300, 400, 300);                  // it is over
         Assert.Equal(1, part);
         Assert.Equal(["begin", "too short", "begin", "done"], told);
     }
@@ -73,11 +73,11 @@ public sealed class PulledWidgetTests : EngineTest {
         var eye = new SceneObject("eye").Add<Camera>();
         (eye.FieldOfView, eye.Transform.Position) = (25, new(0, 0, -55));
         Transform unit = new SceneObject("unit").Transform, player = new SceneObject("player").Transform;
-        var mark = Hand.Plate(screen.Transform, 0, 0, 40, 40).SceneObject.Add<UI_UnitBind>();
+        var mark = Mouse.Plate(screen.Transform, 0, 0, 40, 40).SceneObject.Add<UI_UnitBind>();
         mark.BindUnitTransoform(unit, player, eye, null);
         mark.SetUIOffset(0, 30);
         App.RunFrames(1);
-        Assert.Equal(new(Screen.Width / 2, Screen.Height / 2 + 30), Hand.PlaceOf(mark));
+        Assert.Equal(new(Screen.Width / 2, Screen.Height / 2 + 30), Mouse.PlaceOf(mark));
         Assert.Equal(1, mark.Transform.LocalScale.X, 0.001f);
         player.Position = new(0, 0, 500);
         unit.Position = new(0, 0, -60);                 // behind the camera

@@ -13,13 +13,13 @@ public sealed class SmallWidgetTests : EngineTest {
     readonly Canvas screen;
     readonly List<string> told = [];
 
-    public SmallWidgetTests() => screen = Hand.NewCanvas();
+    public SmallWidgetTests() => screen = Mouse.NewCanvas();
 
     [Fact]
     public void One_tab_of_a_group_is_chosen_and_locked_ones_stay_locked() {
-        var group = Hand.Plate(screen.Transform, 400, 300, 300, 60).SceneObject.Add<UI_TabGroup>();
+        var group = Mouse.Plate(screen.Transform, 400, 300, 300, 60).SceneObject.Add<UI_TabGroup>();
         var tabs = Enumerable.Range(1, 3).Select(i => {
-            var tab = Hand.Plate(group.Transform, 300 + i * 60, 300, 50, 50).SceneObject.Add<UI_Tab>();
+            var tab = Mouse.Plate(group.Transform, 300 + i * 60, 300, 50, 50).SceneObject.Add<UI_Tab>();
             tab.m_ullIdentifyID = (ulong)i;
             tab.m_kImageStateList.Add(new() { m_kTargetImage = tab.SceneObject.Get<Image>() });
             return tab;
@@ -35,20 +35,17 @@ public sealed class SmallWidgetTests : EngineTest {
 
     [Fact]
     public void A_button_rests_after_a_click_and_others_keep_it_locked() {
-        var button = Hand.Plate(screen.Transform, 400, 300, 80, 80).SceneObject.Add<Button>();
+        var button = Mouse.Plate(screen.Transform, 400, 300, 80, 80).SceneObject.Add<Button>();
         var rest = button.SceneObject.Add<CDButtoner>();
         rest.cooldownTime = 0.2f;
         button.Clicked.Add(() => told.Add("click"));
-        Hand.Press(400, 300);
-        Hand.Release();
-        Hand.Press(400, 300);
-        Hand.Release();
+        Mouse.Click(400, 300);
+        Mouse.Click(400, 300);
         Assert.Equal((1, true, false), (told.Count, rest.isCooldown, button.Interactable));
         button.SceneObject.Active = false;              // its end is forgotten with it
         button.SceneObject.Active = true;
         Assert.True(button.Interactable);
-        Hand.Press(400, 300);
-        Hand.Release();
+        Mouse.Click(400, 300);
         Assert.Equal(2, told.Count);
         for (int i = 0; i < 60 && rest.isCooldown; i++) App.RunFrames(1);
         Assert.True(button.Interactable);
@@ -68,11 +65,11 @@ public sealed class SmallWidgetTests : EngineTest {
         eraser.RegisterImage(picture);
         eraser.RegisterImage(picture);
         var own = (Texture2D)picture.Texture!;
-        Hand.Drag(360, 300, 440, 300);
+        Mouse.Drag(360, 300, 440, 300);
         Assert.Equal((0f, 0f, 1f, 1f), (own.GetPixel(10, 50).A, own.GetPixel(90, 50).A, own.GetPixel(50, 95).A, source.GetPixel(50, 50).A));
         Assert.Equal("begin", string.Join(" ", told));
-        Hand.Drag(360, 330, 440, 330);
-        Hand.Drag(360, 270, 440, 270);
+        Mouse.Drag(360, 330, 440, 330);
+        Mouse.Drag(360, 270, 440, 270);
         Assert.Equal((0f, true), (own.GetPixel(50, 99).A, told.Contains("end")));
         eraser.ResetAll();
         Assert.Equal(1, own.GetPixel(50, 50).A);
@@ -82,23 +79,23 @@ public sealed class SmallWidgetTests : EngineTest {
 
     [Fact]
     public void A_sticker_is_moved_turned_and_sized() {
-        var sticker = Hand.Plate(screen.Transform, 400, 300, 100, 100).SceneObject.Add<UIPositionDrag>();
-        var handle = Hand.Plate(screen.Transform, 500, 300, 20, 20).SceneObject.Add<UIRotationScaleDrag>();
+        var sticker = Mouse.Plate(screen.Transform, 400, 300, 100, 100).SceneObject.Add<UIPositionDrag>();
+        var handle = Mouse.Plate(screen.Transform, 500, 300, 20, 20).SceneObject.Add<UIRotationScaleDrag>();
         sticker.InitFromTransform();
         sticker.onDragEnd = () => told.Add("end");
         handle.BindTarget(sticker);
-        Hand.Drag(410, 310, 430, 350);
-        Assert.Equal((new Vector2(420, 340), 1), (Hand.PlaceOf(sticker), told.Count));
-        Hand.Press(500, 300);
+        Mouse.Drag(410, 310, 430, 350);
+        Assert.Equal((new Vector2(420, 340), 1), (Mouse.PlaceOf(sticker), told.Count));
+        Mouse.Press(500, 300);
         var way = new Vector2(500, 300) - new Vector2(420, 340);
-        Hand.Pull(420 - way.Y * 2, 340 + way.X * 2);    // a quarter round, twice as far away
-        Hand.Release();
+        Mouse.Pull(420 - way.Y * 2, 340 + way.X * 2);    // a quarter round, twice as far away
+        Mouse.Release();
         Assert.Equal((90, 2), (MathF.Round(sticker.GetRotation()), MathF.Round(sticker.GetScale())));
-        Hand.Press(420, 340);
-        Hand.Pull(440, 340);
+        Mouse.Press(420, 340);
+        Mouse.Pull(440, 340);
         sticker.SetCanDrag(false);
         Assert.Equal(2, told.Count);
-        Hand.Release();
+        Mouse.Release();
         Assert.Equal(2, told.Count);
         sticker.SetScale(0.02f);
         Assert.Equal(0.1f, sticker.GetScale());
@@ -120,31 +117,29 @@ public sealed class SmallWidgetTests : EngineTest {
 
     [Fact]
     public void A_swipe_tells_of_whole_steps_within_its_limits() {
-        var zone = Hand.Plate(screen.Transform, 500, 300, 900, 100).SceneObject.Add<UISwipeZone>();
+        var zone = Mouse.Plate(screen.Transform, 500, 300, 900, 100).SceneObject.Add<UISwipeZone>();
         (zone.swipeXMultiple, zone.limitLeft, zone.leftLimit) = (100, true, -50);
         zone.onSwipeXMultiple += steps => told.Add($"{steps}");
-        Hand.Press(100, 300);
-        foreach (float x in (float[])[250, 260, 399, 401, 60]) Hand.Move(x, 300);
+        Mouse.Press(100, 300);
+        foreach (float x in (float[])[250, 260, 399, 401, 60]) Mouse.Move(x, 300);
         Assert.Equal(["2", "3", "0"], told);
-        Hand.Release();
+        Mouse.Release();
     }
 
     [Fact]
     public void A_guide_leaves_a_hole_that_can_be_clicked() {
-        var button = Hand.Plate(screen.Transform, 400, 300, 80, 40).SceneObject.Add<Button>();
+        var button = Mouse.Plate(screen.Transform, 400, 300, 80, 40).SceneObject.Add<Button>();
         var cover = new SceneObject("cover", screen.Transform).Add<Image>();
         cover.Rect.Fill();
         var guide = cover.SceneObject.Add<GuideMaskRaycastFilter>();
         button.Clicked.Add(() => told.Add("button"));
         guide.m_kPointerClickEvent = _ => told.Add("cover");
         guide.m_kRaycastLocationValidEvent = (point, camera) => !guide.IsRectangleContainsScreenPoint(button.SceneObject.Get<Image>()!.Rect, point, camera);
-        foreach (var (x, y) in (ReadOnlySpan<(float, float)>)[(400, 300), (100, 100)]) { Hand.Press(x, y); Hand.Release(); }
+        foreach (var (x, y) in (ReadOnlySpan<(float, float)>)[(400, 300), (100, 100)]) Mouse.Click(x, y);
         guide.Clear();
-        Hand.Press(400, 300);
-        Hand.Release();
+        Mouse.Click(400, 300);
         guide.m_kRaycastLocationValidEvent = static (_, _) => throw new InvalidOperationException("torn");
-        Hand.Press(400, 300);
-        Hand.Release();
+        Mouse.Click(400, 300);
         Assert.Equal(["button", "cover", "button", "button"], told);
         Assert.All(Errors, static e => Assert.Contains("torn", e));
         Errors.Clear();
@@ -152,7 +147,7 @@ public sealed class SmallWidgetTests : EngineTest {
 
     [Fact]
     public void A_wheel_can_be_lit_before_it_is_opened() {
-        var plate = Hand.Plate(screen.Transform, 400, 300, 80, 80).SceneObject;
+        var plate = Mouse.Plate(screen.Transform, 400, 300, 80, 80).SceneObject;
         var material = plate.Get<Image>()!.Material = new(Shader.Find("UI/Default"));
         plate.Active = false;
         plate.Add<UIWheelHighlight>().SetHighlightSegments([1, 1, 12, 3]);
@@ -164,7 +159,7 @@ public sealed class SmallWidgetTests : EngineTest {
     public void An_element_for_phones_comes_back_as_its_author_had_it() {
         UIModeSwitchManager.ResetForEditor();
         UIModeSwitchManager.SetMode(GameOperatingMode.PCMode);
-        var rect = Hand.Plate(screen.Transform, 123, 45, 67, 89);
+        var rect = Mouse.Plate(screen.Transform, 123, 45, 67, 89);
         var content = rect.SceneObject.Add<UISmallCanvasContent>();
         var before = (rect.AnchorMin, rect.SizeDelta, rect.AnchoredPosition, rect.LocalScale);
         UIModeSwitchManager.SetMode(GameOperatingMode.MobileMode);

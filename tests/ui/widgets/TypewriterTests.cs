@@ -12,7 +12,7 @@ public sealed class TypewriterTests : EngineTest {
     readonly List<string> told = [];
 
     public TypewriterTests() {
-        label = new SceneObject("text", Hand.NewCanvas().Transform).Add<Label>();
+        label = new SceneObject("text", Mouse.NewCanvas().Transform).Add<Label>();
         writer = label.SceneObject.Add<TypewriterController>();
         App.RunFrames(1);
     }

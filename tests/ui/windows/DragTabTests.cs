@@ -14,7 +14,7 @@ public class DragTabTests : EngineTest {
     readonly List<string> told = [];
 
     public DragTabTests() {
-        screen = Hand.NewCanvas();
+        screen = Mouse.NewCanvas();
         row = new SceneObject("Row", screen.Transform).Add<UIDynamicContainer>();
         (row.m_kTargetCanvas, row.Expand, row.Spacing) = (screen, Axes.None, 10);
         (Area.Pivot, Area.Size, Area.Position) = (Vector2.UnitY, new(430, 50), new(100, 600, 0));
@@ -27,7 +27,7 @@ public class DragTabTests : EngineTest {
     UIRect Area => (UIRect)row.Transform;
 
     SceneObject NewTab() {
-        var rect = Hand.Plate(screen.Transform, 0, 0, 50, 50, $"{tabs.Count}");
+        var rect = Mouse.Plate(screen.Transform, 0, 0, 50, 50, $"{tabs.Count}");
         var tab = rect.SceneObject.Add<UIDragTab>();
         tab.m_kInteractTransform = rect;
         rect.SceneObject.Add<UIDynamicItem>().interactBase = tab;
@@ -48,41 +48,41 @@ public class DragTabTests : EngineTest {
     [Fact]
     public void Items_share_the_row_and_change_places_under_the_hand() {
         Assert.Equal("100 210 320 430", Places());
-        Hand.Press(150, 575);
-        Hand.Pull(260, 575);
+        Mouse.Press(150, 575);
+        Mouse.Pull(260, 575);
         App.RunFrames(1);
         Assert.Equal("1023", Order());
         Assert.Matches("^100 (1[5-9]|2).* 320 430$", Places());
-        Hand.Release();
+        Mouse.Release();
         Assert.Equal(("1023", "100 210 320 430", "dropped in the row"), (Order(), Places(), string.Join(", ", told)));
     }
 
     [Fact]
     public void A_tab_is_pulled_out_and_back_in() {
-        Hand.Drag(150, 575, 640, 360);
+        Mouse.Drag(150, 575, 640, 360);
         Assert.Equal(("1230", screen.Transform, 3), (Order(), tabs[0].Transform.Parent, Places().Split(' ').Length));
         Assert.Equal("out", told[0]);
         Assert.StartsWith("dropped at ", told[1]);
         Assert.Null(tabs[0].SceneObject.Get<Canvas>());
-        Hand.Drag(tabs[0].Transform.Position.X + 5, tabs[0].Transform.Position.Y - 5, 110, 575);
+        Mouse.Drag(tabs[0].Transform.Position.X + 5, tabs[0].Transform.Position.Y - 5, 110, 575);
         Assert.Equal(("0123", "100 210 320 430"), (Order(), Places()));
         Assert.Equal(["in", "dropped in the row"], told[2..]);
     }
 
     [Fact]
     public void Nothing_stays_held_when_a_tab_is_hidden_or_its_window_goes() {
-        Hand.Press(150, 575);
-        Hand.Pull(260, 575);
+        Mouse.Press(150, 575);
+        Mouse.Pull(260, 575);
         tabs[0].SetCanDrag(false);
         Assert.False(tabs[0].m_bIsDragging);
         App.RunFrames(1);
         Assert.Equal("100 210 320 430", Places());
-        Hand.Release();
-        Hand.Press(370, 575);
-        Hand.Pull(380, 300);
+        Mouse.Release();
+        Mouse.Press(370, 575);
+        Mouse.Pull(380, 300);
         row.SceneObject.DestroyNow();
-        Hand.Pull(500, 200);
-        Hand.Release();
+        Mouse.Pull(500, 200);
+        Mouse.Release();
         Assert.False(tabs[2].m_bIsDragging);
     }
 

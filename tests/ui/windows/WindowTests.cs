@@ -11,14 +11,14 @@ namespace Client.Tests;
 public class WindowTests : EngineTest {
     readonly Canvas screen;
 
-    public WindowTests() => screen = Hand.NewCanvas();
+    public WindowTests() => screen = Mouse.NewCanvas();
 
     UIWindow Open(string name, float x = 400) {
-        var plate = Hand.Plate(screen.Transform, x, 300, 200, 100, name);
+        var plate = Mouse.Plate(screen.Transform, x, 300, 200, 100, name);
         plate.SetAnchors(new(x / Screen.Width, 300f / Screen.Height), new(x / Screen.Width, 300f / Screen.Height));
         plate.SceneObject.Add<Canvas>().OwnOrder = true;
         var window = plate.SceneObject.Add<UIWindow>();
-        var handle = Hand.Plate(plate, 0, 0, 20, 20);
+        var handle = Mouse.Plate(plate, 0, 0, 20, 20);
         handle.SetAnchors(Vector2.UnitX, Vector2.UnitX);
         handle.AnchoredPosition = new(-10, 10);
         (window.m_kUIName, window.m_kDragger, window.m_kStretch) = (name, plate.SceneObject.Add<UIWindowDragger>(), handle.SceneObject.Add<UIWindowStretch>());
@@ -39,13 +39,11 @@ public class WindowTests : EngineTest {
         UIWindowManager.Instance.OnWindowLayerChanged = () => changes++;
         App.RunFrames(1);
         Assert.Equal(("1 2 3", 10004), (Order(a, b, c), effect.SortingOrder));
-        Hand.Press(200, 300);
-        Hand.Release();
+        Mouse.Click(200, 300);
         Assert.Equal(("3 1 2", 1, 10006, a), (Order(a, b, c), changes, effect.SortingOrder, UIWindowManager.Instance.GetTopWindow()));
         b.SetBindParent("c");
         c.SetBindChildren("b");
-        Hand.Press(450, 300);
-        Hand.Release();
+        Mouse.Click(450, 300);
         Assert.Equal("1 3 2", Order(a, b, c));
         a.OnHide();
         a.OnHide();
@@ -71,24 +69,24 @@ public class WindowTests : EngineTest {
     public void Windows_are_moved_and_resized_by_hand_within_their_limits() {
         var window = Open("a");
         var plate = (UIRect)window.Transform;
-        var button = Hand.Plate(plate, 330, 300, 40, 40).SceneObject.Add<Button>();
+        var button = Mouse.Plate(plate, 330, 300, 40, 40).SceneObject.Add<Button>();
         App.RunFrames(1);
-        Hand.Drag(400, 300, 500, 340);
-        Assert.Equal(new Vector2(500, 340), Hand.PlaceOf(window));
-        Hand.Drag(button.Transform.Position.X, 340, 700, 500);
-        Assert.Equal(new Vector2(500, 340), Hand.PlaceOf(window));
-        Hand.Drag(590, 300, 640, 280);
-        Assert.Equal((new Vector2(250, 120), new Vector2(525, 330)), (plate.Size, Hand.PlaceOf(window)));
-        Hand.Drag(640, 280, 1000, 900);
-        Assert.Equal((new Vector2(300, 50), new Vector2(550, 365)), (plate.Size, Hand.PlaceOf(window)));
+        Mouse.Drag(400, 300, 500, 340);
+        Assert.Equal(new Vector2(500, 340), Mouse.PlaceOf(window));
+        Mouse.Drag(button.Transform.Position.X, 340, 700, 500);
+        Assert.Equal(new Vector2(500, 340), Mouse.PlaceOf(window));
+        Mouse.Drag(590, 300, 640, 280);
+        Assert.Equal((new Vector2(250, 120), new Vector2(525, 330)), (plate.Size, Mouse.PlaceOf(window)));
+        Mouse.Drag(640, 280, 1000, 900);
+        Assert.Equal((new Vector2(300, 50), new Vector2(550, 365)), (plate.Size, Mouse.PlaceOf(window)));
         window.SetBindChildren("b");
-        Hand.Drag(500, 365, 300, 200);
-        Assert.Equal(new Vector2(550, 365), Hand.PlaceOf(window));
+        Mouse.Drag(500, 365, 300, 200);
+        Assert.Equal(new Vector2(550, 365), Mouse.PlaceOf(window));
     }
 
     [Fact]
     public void Sprite_masks_keep_their_range_each_time_the_panel_moves() {
-        var panel = Hand.NewCanvas(2000);
+        var panel = Mouse.NewCanvas(2000);
         var mask = new SceneObject("mask", panel.Transform).Add<SpriteMask>();
         var control = mask.SceneObject.Add<UI_Comm_OrderControl>();
         App.RunFrames(1);

@@ -17,6 +17,7 @@ sealed class GroundPoints(Ground ground, GroundField field, List<string> kinds) 
     static (string Key, GroundField Field)? last;
 
     readonly float step = ground.Size / (field.Side - 1);
+    readonly Vector3[] colours = [.. kinds.Select(GroundMesh.ColourOf)];
 
     /// <summary>That of a level; none when it has no "ground". Working it out takes long, so all who ask share it.</summary>
     public static GroundPoints? Of(Source file, ContentNode level) {
@@ -49,6 +50,16 @@ sealed class GroundPoints(Ground ground, GroundField field, List<string> kinds) 
         var at = Vector2.Clamp((place - ground.Corner) / step + new Vector2(0.5f), default, new(field.Side - 1));
         return kinds.IndexOf(kind) is >= 0 and var layer ? field.Cover[layer][(int)at.Y * field.Side + (int)at.X] / 255f : 0;
     }
+
+    /// <summary>How much of each kind lies there and round it: without its steps, a road that lies askew has straight edges.</summary>
+    public float[] Kinds(Vector2 place) => [.. kinds.Select(kind => {
+        float sum = 0;
+        for (int x = -1; x <= 1; x++)
+            for (int y = -1; y <= 1; y++) sum += Cover(place + new Vector2(x, y) * step, kind) * (2 - Math.Abs(x)) * (2 - Math.Abs(y)) / 16;
+        return sum;
+    })];
+
+    public Vector3 ColourOf(int kind) => colours[kind];
 
     /// <summary>The colour of what lies there, in wide warm and cool spots.</summary>
     public Colour Colour(Vector2 place) {

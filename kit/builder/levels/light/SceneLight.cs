@@ -80,12 +80,15 @@ sealed class SceneLight(List<Vector2> sun) {
         Parallel.For(0, lit.Length, i => {
             var (spots, place) = (meshes[lit[i]].Charts!.Spots, places[lit[i]]);
             var known = before.GetValueOrDefault(names[lit[i]]).Light;
-            Parallel.For(0, spots.Length, p => light[i][p] = known != null && !HasChanged(spots[p], place) ? known[p] : shade.Look(spots[p], place, LightAt));
+            var near = others.FindAll(box => SkyShade.MayMeet(box, boxes[lit[i]], suns, Lamps));
+            if (known != null && near.Count + otherLamps.Count == 0) light[i] = known;
+            else Parallel.For(0, spots.Length, p =>
+                light[i][p] = known != null && !HasChanged(spots[p], place, near) ? known[p] : shade.Look(spots[p], place, LightAt));
         });
         Note(file, names, boxes, lit, light);
         return light;
 
-        bool HasChanged(LightCharts.Spot spot, Matrix4 place) {
+        bool HasChanged(LightCharts.Spot spot, Matrix4 place, List<Bounds> others) {
             if (spot.Normal == default) return false;
             var (at, normal) = (place.Point(spot.Place), Mesh.TurnNormal(place, spot.Normal));
             return otherLamps.Exists(lamp => lamp.Reaches(at)) || others.Exists(box => SkyShade.Meets(box, at, normal, suns, Lamps));

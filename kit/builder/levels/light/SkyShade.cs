@@ -82,6 +82,15 @@ sealed class SkyShade {
         bool IsIn(Vector3 way, float limit) => new Lane(from, way).To(low, high, limit) < float.PositiveInfinity;
     }
 
+    /// <summary>The same for all places of a thing at once: whether it is worth while to ask for each.</summary>
+    public static bool MayMeet(Bounds box, Bounds thing, Vector3[] suns, List<Lamp> lamps) {
+        thing.Grow(Off * 2);
+        var (low, high, around) = (box.Min, box.Max, thing with { Extents = thing.Extents + new Vector3(Reach) });
+        return around.Overlaps(box) || Array.Exists(suns, sun => new Lane(thing.Centre, sun, thing.Extents).To(low, high, Farthest) < float.PositiveInfinity)
+            || lamps.Exists(lamp => lamp.Reaches(Vector3.Clamp(lamp.Position, thing.Min, thing.Max))
+                && new Lane(lamp.Position, thing.Centre - lamp.Position, thing.Extents).To(low, high, 1) < float.PositiveInfinity);
+    }
+
     /// <summary>When on its way the sun reaches a place. A surface that looks away from it has its own shade.</summary>
     public (float From, float To) TimesAt(Vector3 place, Vector3 normal, SunWay sun) {
         place += normal * Off;

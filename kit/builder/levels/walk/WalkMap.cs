@@ -19,6 +19,7 @@ sealed class WalkMap {
     readonly float[] heights;                           // of each slot; no number where there is none
     readonly byte[] ways;                               // the slot in the next cell along x, and along z
     readonly Top[] tops;
+    byte[]? back;                                       // the same as ways, from the cells before; when no slot goes any more
     int[] pieces = [];                                  // a slot that stands for all that hang together with this one
 
     public Vector2 Corner { get; }
@@ -53,6 +54,7 @@ sealed class WalkMap {
         Trim();
         Part();
         Trim();
+        back = WaysBack();
 
         string KeyOf(List<int> part, int tile) {
             var corners = new Vector3[part.Count * 3];
@@ -131,15 +133,30 @@ sealed class WalkMap {
 
     /// <summary>The slot that one comes to from another: 0 along x, 1 along z, 2 and 3 back; -1 when there is no way.</summary>
     public int Next(int slot, int direction) {
-        int cell = slot / Slots, x = cell % Width, z = cell / Width;
+        int cell = slot / Slots;
         if (direction < 2) {
             int way = direction == 0 ? ways[slot] & 15 : ways[slot] >> 4, to = (cell + (direction == 0 ? 1 : Width)) * Slots + way;
             return way != None && IsThere(to) ? to : -1;
         }
-        if (direction == 2 ? x == 0 : z == 0) return -1;
+        if (back != null) {
+            int way = direction == 2 ? back[slot] & 15 : back[slot] >> 4;
+            return way == None ? -1 : (cell - (direction == 2 ? 1 : Width)) * Slots + way;
+        }
+        if (direction == 2 ? cell % Width == 0 : cell < Width) return -1;
         int from = (cell - (direction == 2 ? 1 : Width)) * Slots;
         for (int i = from; i < from + Slots; i++) if (IsThere(i) && Next(i, direction - 2) == slot) return i;
         return -1;
+    }
+
+    byte[] WaysBack() {
+        var found = new byte[ways.Length];
+        Array.Fill(found, (byte)(None | None << 4));
+        for (int slot = ways.Length - 1; slot >= 0; slot--) {
+            if (!IsThere(slot)) continue;
+            if (Next(slot, 0) is >= 0 and var aside) found[aside] = (byte)(found[aside] & 0xF0 | slot % Slots);
+            if (Next(slot, 1) is >= 0 and var ahead) found[ahead] = (byte)(found[ahead] & 15 | slot % Slots << 4);
+        }
+        return found;
     }
 
     // Pieces that are too small go: the tops of barrels, the ground behind a fence.

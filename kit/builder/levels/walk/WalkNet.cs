@@ -14,6 +14,11 @@ sealed class WalkNet {
 
     sealed record Node(int Slot, string Road) { public List<(int To, int Cost)> Links { get; } = []; }
 
+    // Slots that can be reached from a waypoint, each with its cell in the square round that, and with its steps.
+    sealed record Search(List<(int Slot, int Cell, int Steps)> Open, bool[] IsKnown);
+
+    const int Side = 2 * Reach + 1;
+
     readonly WalkMap map;
     readonly List<Node> nodes = [];
     readonly Dictionary<int, int> numbers = [];         // by slot
@@ -29,7 +34,8 @@ sealed class WalkNet {
             for (int x = 0; x < map.Width; x += Square)
                 if (!taken.Contains((x / Square, z / Square)))
                     Add(Nearest(new(x + Square / 2, z + Square / 2), Square / 2 - 1), "");
-        Parallel.For(0, nodes.Count, Link);
+        Parallel.For(0, nodes.Count,
+            static () => new Search([], new bool[Side * Side * WalkMap.Slots]), (number, _, search) => Link(number, search), static _ => { });
     }
 
     (int, int) SquareOf(int slot) => (slot / WalkMap.Slots % map.Width / Square, slot / WalkMap.Slots / map.Width / Square);
@@ -46,19 +52,30 @@ sealed class WalkNet {
     }
 
     // To the others that can be walked to near by.
-    void Link(int number) {
+    Search Link(int number, Search search) {
+        const int middle = Reach * Side + Reach;
+        var (open, isKnown) = search;
         var node = nodes[number];
-        var steps = new Dictionary<int, int> { [node.Slot] = 0 };
-        var open = new Queue<int>([node.Slot]);
-        while (open.TryDequeue(out int slot)) {
-            int step = steps[slot];
-            if (slot != node.Slot && numbers.TryGetValue(slot, out int other)) {
+        open.Clear();
+        Array.Clear(isKnown);
+        open.Add((node.Slot, middle, 0));
+        isKnown[middle * WalkMap.Slots + node.Slot % WalkMap.Slots] = true;
+        for (int i = 0; i < open.Count; i++) {
+            var (slot, cell, steps) = open[i];
+            if (i > 0 && numbers.TryGetValue(slot, out int other)) {
                 float straight = Vector2.Distance(PlaceOf(slot), PlaceOf(node.Slot));
                 bool isOnRoad = node.Road != "" && node.Road == nodes[other].Road;
-                node.Links.Add((other, Math.Max(1, (int)(Math.Max(straight, step * 0.75f) * (isOnRoad ? OnRoad : 1)))));
+                node.Links.Add((other, Math.Max(1, (int)(Math.Max(straight, steps * 0.75f) * (isOnRoad ? OnRoad : 1)))));
             }
-            if (step < Reach) for (int d = 0; d < 4; d++) if (map.Next(slot, d) is >= 0 and var next && steps.TryAdd(next, step + 1)) open.Enqueue(next);
+            for (int d = 0; d < 4 && steps < Reach; d++) {
+                if (map.Next(slot, d) is not (>= 0 and var next)) continue;
+                int beside = cell + (d % 2 == 0 ? 1 : Side) * (d < 2 ? 1 : -1);
+                ref bool isHere = ref isKnown[beside * WalkMap.Slots + next % WalkMap.Slots];
+                if (!isHere) open.Add((next, beside, steps + 1));
+                isHere = true;
+            }
         }
+        return search;
     }
 
     Vector2 PlaceOf(int slot) => new(slot / WalkMap.Slots % map.Width, slot / WalkMap.Slots / map.Width);

@@ -12,7 +12,7 @@ public sealed class DownloadBufferFactory : Singleton<DownloadBufferFactory> {
 
     readonly Lock _bufferLock = new();
     Queue<byte[]> _bufferQueue = new();
-    int _currentCount, unmade;                         // lent; and those of the pool that nobody has needed so far
+    int _currentCount, unmade;                          // lent; and those of the pool that nobody has needed so far
     long _usedMemorySize;
 
     public override bool Init() {

@@ -5,7 +5,8 @@ public static class DownloadConst {
     const int KiB = 1024, MiB = 1024 * KiB;
 
     // A single request.
-    public static int JobMaxRetry = 3, ConnectionTimeoutSeconds = 20, ReadTimeoutSeconds = 25, MinSpeedKBps = 50;
+    public static int JobMaxRetry = 3, ConnectionTimeoutSeconds = 20, ReadTimeoutSeconds = 25;
+    public static int MinSpeedKBps = 50;                // changes nothing: a slow line goes on, only a silent one is left (JobDownload.SignOfLife)
     public static int ChunkSize = 3 * MiB, LargeFileThreshold = 3 * MiB, MiniFileThreshold = 100 * KiB, MaxMultiRangeCount = 10;
     public static bool EnableMultiRange = true;
 

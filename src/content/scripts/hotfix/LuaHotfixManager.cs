@@ -13,7 +13,7 @@ public static class LuaHotfixManager {
 
     const int TimeoutMs = 5000, Rounds = 3;
 
-    static readonly Lock gate = new();                // between an answer and the next request
+    static readonly Lock gate = new();                  // between an answer and the next request
     static int requested;
 
     /// <summary>Gets each patch, on the main thread. One that comes while nobody listens is dropped.</summary>

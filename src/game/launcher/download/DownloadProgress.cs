@@ -18,7 +18,7 @@ sealed class DownloadProgress(PatchPipeline pipeline, DownloadRun run) {
 
     static long Now => DateTimeOffset.UtcNow.ToUnixTimeMilliseconds();
 
-    // Also of files that aren't whole yet. What has to come again counts once.
+    // Also of files that aren't whole yet. What has to come again counts again, but never as more than there is.
     ulong Done => Math.Max(run.Downloaded, Math.Min(run.Size, (ulong)(GlobalDownRateLimiter.Instance.GetTotalDownloadedBytes() - before)));
 
     /// <summary>Once a frame.</summary>

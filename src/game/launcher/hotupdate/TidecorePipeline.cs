@@ -7,7 +7,7 @@ namespace Vexmoor.Tidecore;
 
 /// <summary>Brings the assemblies that can be replaced to the version that the delivery network has, and loads them. One run at a time. Main thread.</summary>
 public sealed class TidecorePipeline {
-    static Component? running;                         // whose life the present run shares
+    static Component? running;                          // whose life the present run shares
 
     readonly List<BaseTidecoreWork> _workflows = [];
     Action<bool>? _onComplete;

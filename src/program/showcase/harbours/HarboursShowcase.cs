@@ -142,7 +142,7 @@ public sealed partial class HarboursShowcase : Component {
         if (lines.Count > MostLines) lines.RemoveAt(0);
     }
 
-    protected override void OnGui() => place = Gui.Window(84, place, _ => {
+    protected override void OnGui() => place = Pieces.Window(84, place, _ => {
         Gui.Label(Player is FerryOnClient ferry ? $"{ferry.Flag} flag, {ferry.Trips} trips, crates aboard: {ferry.Hold.Crates}" : "Not in yet");
         foreach (string said in lines) Gui.Label(said);
         using (Gui.Row()) {

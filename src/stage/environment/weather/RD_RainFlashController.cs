@@ -25,8 +25,9 @@ public sealed partial class RD_RainFlashController : Component {
 
     [Stored] public Colour rainColor = new(4, 4, 4);
     [Stored] public Texture? targetTexture;
-    /// <summary>Rings where drops fall, water that runs down, how wet everything is.</summary>
+    /// <summary>Rings where drops fall, and water that runs down.</summary>
     [Stored] public float rainRippleScale = 0.12f, rainFlowScale = 0.15f, rainFlowSpeed = 0.35f;
+    /// <summary>How wet everything is, how much water runs down, and how strongly rings bend the surface.</summary>
     [Stored] public float rainMaskIntensity = 0.272f, rainFlowRange = 1, rainDistortedIntensity = 0.1f;
     /// <summary>The light of the object while it rains, between two flashes.</summary>
     [Stored] public Colour rainLightColor = new(0.504717f, 0.6696095f, 1);

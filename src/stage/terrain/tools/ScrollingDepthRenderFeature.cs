@@ -43,7 +43,7 @@ public sealed partial class ScrollingDepthRenderFeature : RenderFeature {
         const int Side = m_BlockRTPixelSize * m_PathCountPerRow;
         readonly RenderTexture m_ScrollingDepthRT = new(Side, Side, TextureFormat.R16, depth: true) { Name = "ScrollingDepth" };
         Vector2 m_LastRefreshPos = new(float.NegativeInfinity);
-        Vector2Int last, relocate;                    // the block looked at, and the one for which the whole picture was made
+        Vector2Int last, relocate;                      // the block looked at, and the one for which the whole picture was made
         bool m_IsRenderFullRT = true;
         Matrix4 projection;
 

@@ -6,24 +6,24 @@ namespace Client.Tools;
 
 /// <summary>Sends the file of a test to whoever collects them.</summary>
 public static class FileNetOperateManager {
+    static readonly Lazy<HttpClient> client = new(static () => new() { DefaultRequestHeaders = { Accept = { new("application/json") } } });
+
     /// <summary>Whether it arrived, and what there is to say about it. It never throws.</summary>
     public static async Task<(bool, string)> UploadFile(string url, string filePath, string content = "") {
         if (!File.Exists(filePath)) return (false, "错误: 找不到性能数据文件");
         try {
-            using var client = new HttpClient();
-            client.DefaultRequestHeaders.Accept.Add(new("application/json"));
             using var form = new MultipartFormDataContent();
             var file = new StreamContent(File.OpenRead(filePath));
             file.Headers.ContentType = new MediaTypeHeaderValue("text/plain");
             form.Add(file, "file", Path.GetFileName(filePath));
             form.Add(new StringContent(content), "tag");
-            return await Send(client, url, form);
+            return await Send(url, form);
         } catch (Exception e) { return (false, "上传发生异常: " + e.Message); }
     }
 
-    static async Task<(bool, string)> Send(HttpClient client, string url, HttpContent form) {
+    static async Task<(bool, string)> Send(string url, HttpContent form) {
         try {
-            using var response = await client.PostAsync(url, form);
+            using var response = await client.Value.PostAsync(url, form);
             string body = await response.Content.ReadAsStringAsync();
             return response.IsSuccessStatusCode ? (true, "上传成功！响应内容: " + body)
                 : (false, $"上传失败！状态码: {(int)response.StatusCode} {response.StatusCode}\n错误详情: {body}");

@@ -1,29 +1,7 @@
 using System.Text;
-using Engine.Assets;
 using Engine.Graphics;
 
 namespace Builder;
-
-/// <summary>Arrays and cubes out of several pictures. A name without an ending is a kind of ground.</summary>
-sealed class PicturesImporter : IImporter {
-    readonly TextureImporter importer = new(BlockPacking.Pack);
-
-    public int Version => 1;
-    public bool Takes(string path) => path.EndsWith(".texture.json", StringComparison.Ordinal);
-    public void Import(Source file) {
-        file.Add(file.Node.Get("type")?.Text == nameof(CubeTexture) ? typeof(CubeTexture) : typeof(TextureArray), importer.ImportMany(file.Node, Open));
-
-        byte[]? Open(string name) =>
-            GroundTile.Find(name) is { } ground ? Png.Write(ground.Paint(GroundTile.Side), GroundTile.Side, GroundTile.Side) : file.Open(name);
-    }
-}
-
-sealed class MeshFileImporter : IImporter {
-    public int Version => 3;
-    public bool NeedsMainThread => true;
-    public bool Takes(string path) => path.EndsWith(".mesh.json", StringComparison.Ordinal);
-    public void Import(Source file) => file.Add(typeof(Mesh), MeshImporter.Import(file.Node));
-}
 
 /// <summary>Shaders, which are asked for by the name in their file, and compute programs.</summary>
 sealed class ShaderFileImporter : IImporter {

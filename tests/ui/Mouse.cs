@@ -7,7 +7,7 @@ using Engine.UI;
 namespace Client.Tests;
 
 /// <summary>A mouse, and elements for it on a canvas of one unit a pixel.</summary>
-static class Hand {
+static class Mouse {
     public static Canvas NewCanvas(int order = 0) {
         var canvas = new SceneObject("Canvas").Add<Canvas>();
         canvas.SortingOrder = order;
@@ -38,6 +38,11 @@ static class Hand {
     public static void Release() {
         SimulatedInput.Release(Key.MouseLeft);
         App.RunFrames(2);
+    }
+
+    public static void Click(float x, float y) {
+        Press(x, y);
+        Release();
     }
 
     /// <summary>Goes there in small steps, as a hand does.</summary>

@@ -1,8 +1,9 @@
--- What keys and the buttons of a pad do in whatever lies in front: they go from one control to the next one that way, and a frame shows which
--- one is meant. Whatever can be tapped is found by itself, also in lists, which scroll along. A mouse needs no frame.
+-- Which control has the focus of keys and gamepad, in whatever lies in front: they go from one to the next one that way, and a frame shows which
+-- one is meant. Before they have gone anywhere it is the coloured one. Whatever can be tapped is found by itself, also in lists, which scroll
+-- along. A mouse needs no frame.
 local ui, keys = require "bay.ui", require "bay.keys"
 
-local choosing = {}
+local focus = {}
 local ways <const> = { Up = { 0, 1 }, Down = { 0, -1 }, Left = { -1, 0 }, Right = { 1, 0 } }
 local frame, chosen, page
 local spot <const> = {}                                 -- where the chosen one is
@@ -66,16 +67,21 @@ local function stay(above)
     choose(best)
 end
 
--- The nearest one that way; those straight ahead count as nearer.
-local function go(all, way)
-    local x, y = middle(chosen.transform)
-    local best, least = nil, math.huge
+-- Where keys begin on a page: at what its colour offers.
+local function first(all)
+    for _, control in ipairs(all) do if control.sceneObject.name == "First" then return control end end
+end
+
+-- The nearest one that way, if there is any; those straight ahead count as nearer.
+local function next(all, from, way)
+    local x, y = middle(from.transform)
+    local best, least = from, math.huge
     for _, control in ipairs(all) do
         local toX, toY = middle(control.transform)
         local along, across = (toX - x) * way[1] + (toY - y) * way[2], math.abs((toX - x) * way[2]) + math.abs((toY - y) * way[1])
         if along > 1 and along + across * 2 < least then best, least = control, along + across * 2 end
     end
-    if best then choose(best) end
+    return best
 end
 
 local function press(object)
@@ -93,19 +99,29 @@ local function turn(object, way)
     return slider or list
 end
 
--- Once a frame, with the transform above all that can be chosen.
-function choosing.read(above)
-    if Input.mouseMovement.x ~= 0 and frame and frame:alive() then frame.sceneObject.active = false end
-    local isShown = page == above and chosen:alive() and frame:alive() and frame.sceneObject.activeInTree
-    if isShown then stay(above) end
-    for name, way in pairs(ways) do
-        if keys.went(name) and not (isShown and chosen.canInteract and way[1] ~= 0 and turn(chosen.sceneObject, way[1])) then
-            local all = find(above)
-            if isShown then go(all, way) elseif all[1] then page = above; choose(all[1]) end
-            return
-        end
-    end
-    if isShown and keys.went "Choose" and chosen.canInteract then press(chosen.sceneObject) end
+-- The one with the frame, while that is seen.
+local function framed(above)
+    return page == above and chosen:alive() and frame:alive() and frame.sceneObject.activeInTree and chosen or nil
 end
 
-return choosing
+-- Keys begin anew: something else has opened, or a mouse is in the hand.
+function focus.forget() if frame and frame:alive() then frame.sceneObject.active = false end end
+
+-- Once a frame, with the transform above all that can be chosen.
+function focus.read(above)
+    if Input.mouseMovement.x ~= 0 then focus.forget() end
+    if framed(above) then stay(above) end
+    for name, way in pairs(ways) do
+        local now = framed(above)
+        if keys.went(name) and not (now and now.canInteract and way[1] ~= 0 and turn(now.sceneObject, way[1])) then
+            local all = find(above)
+            local from = now or first(all)
+            local to = from and next(all, from, way) or all[1]
+            if to then page = above; choose(to) end
+        end
+    end
+    local meant = keys.went "Choose" and (framed(above) or first(find(above)))
+    if meant and meant.canInteract then press(meant.sceneObject) end
+end
+
+return focus
