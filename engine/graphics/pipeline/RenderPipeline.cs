@@ -53,7 +53,7 @@ public sealed partial class RenderPipeline : Asset {
     [Stored] public bool NeedsDepth { get; set; }
     /// <summary>Every camera fills _CameraColourTexture.</summary>
     [Stored] public bool NeedsColour { get; set; }
-    /// <summary>How far from the camera the sun casts shadows.</summary>
+    /// <summary>The shadow distance, from the camera. The game's own is in "content/game/settings/universalrp-mediumquality.json".</summary>
     [Stored] public float ShadowDistance { get; set; } = 300;
     /// <summary>Pixels a side of each cascade of the shadow map, of which there are up to four: the nearest is the finest.</summary>
     [Stored] public int ShadowSize { get; set => field = Math.Clamp(value, 64, 8192); } = 2048;
