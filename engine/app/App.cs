@@ -157,7 +157,7 @@ public static class App {
         if (HasFocus == focused) return;
         HasFocus = focused;
         Component.Focuses.Run();
-        Guard.Raise(AppState.FocusChanged, focused);
+        Safely.Raise(AppState.FocusChanged, focused);
     }
 
     /// <summary>Called by the window and by tests.</summary>
@@ -165,11 +165,11 @@ public static class App {
         if (IsPaused == paused) return;
         IsPaused = paused;
         Component.Pauses.Run();
-        Guard.Raise(PauseChanged, paused);
+        Safely.Raise(PauseChanged, paused);
     }
 
     /// <summary>Called by the system and by tests.</summary>
-    public static void ReportMemoryLow() => Guard.Raise(MemoryLow);
+    public static void ReportMemoryLow() => Safely.Raise(MemoryLow);
 
     /// <summary>The window takes what is typed.</summary>
     public static bool HasFocus { get => AppState.HasFocus; private set => AppState.HasFocus = value; }
@@ -179,7 +179,7 @@ public static class App {
     /// <summary>False: no frames without focus.</summary>
     public static bool RunInBackground { get; set; } = true;
 
-    /// <summary>The most frames a second, 0 for no limit.</summary>
+    /// <summary>The frame cap: the most frames a second, 0 for no limit.</summary>
     public static int FrameRate { get; set; }
 
     /// <summary>What the program says it runs on.</summary>
@@ -243,7 +243,7 @@ public static class App {
 
     static void Shut() {
         ended = true;
-        Guard.Raise(AppState.Quitting);
+        Safely.Raise(AppState.Quitting);
         Component.Quits.Run();
         Scene.StopAll();
         Life.EndDue();                                  // what went with the scenes
@@ -252,13 +252,13 @@ public static class App {
 
     static void End() {
         Operation.Forget();                             // what was loaded goes while everything that holds it still stands
-        Guard.Run(Bundle.CloseAll);
-        Guard.Run(Asset.ReleaseUnused);
-        for (int i = parts.Count - 1; i >= 0; i--) Guard.Run(parts[i].Stop);
+        Safely.Run(Bundle.CloseAll);
+        Safely.Run(Asset.ReleaseUnused);
+        for (int i = parts.Count - 1; i >= 0; i--) Safely.Run(parts[i].Stop);
         parts.Clear();
         foreach (var signal in signals) signal.Dispose();
         signals.Clear();
-        Guard.Run(Settings.Save);
+        Safely.Run(Settings.Save);
         if (Screen.Window != 0) SdlWindow.Close(Screen.Window);
         Screen.Reset();
         Log.Flush();

@@ -2,20 +2,20 @@
 --     arrival.play(function() … end)    shows how she arrives; calls when it is over, however it ends
 --     arrival.play(function() … end, "Feast")
 local figure, looks, ui, words = require "bay.figure", require "bay.looks", require "bay.ui", require "bay.words"
-local keys, calls, windows = require "bay.keys", require "bay.calls", require "bay.windows"
+local keys, calls, windows, deeds = require "bay.keys", require "bay.calls", require "bay.windows", require "bay.deeds"
 
 local arrival = { isOpen = false, isWhole = true, veil = 0 }
 local cutscenes <const>, dark <const> = TL_Manager.Instance, "#0B0F1A"
 local id, guest, frame, text, blend, seconds, whenOver
 
--- Only where somebody watches. A test or a picture that wants it sets "arrived" to 0.
-function arrival.isDue() return Settings.getInt("arrived", App.hasWindow and 0 or 1) == 0 end
+-- Only where somebody watches, and before anybody in town knows her. A test or a picture that wants it sets "arrived" to 0.
+function arrival.isDue() return Settings.getInt("arrived", App.hasWindow and 0 or 1) == 0 and deeds.get "greeted" == 0 end
 
 local function say(number)
     text.text = number and words["arrival" .. number] or ""
 end
 
--- Two bars, the words between them and the picture's edge, and the way out.
+-- Two bars, the subtitles between them and the picture's edge, and the way out.
 local function build()
     local canvas, high = ui.canvas("Arrival", 40, ui.phone), ui.phone and 72 or 112
     frame = canvas.sceneObject

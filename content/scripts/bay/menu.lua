@@ -1,4 +1,4 @@
--- The title screen, the menu during the game, and the settings that both open, for mouse, keys, pad and fingers.
+-- The main menu on the title, the one during the game, and the settings menu that both open, for mouse, keys, pad and fingers.
 local ui, words, notices, quality, account = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality", require "bay.account"
 local roles, focus = require "bay.roles", require "bay.focus"
 local day, bag, keys, binding, arrange = require "bay.day", require "bay.bag", require "bay.keys", require "bay.binding", require "bay.arrange"
