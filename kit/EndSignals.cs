@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace Kit;
 
-/// <summary>Ctrl+C, what service managers send, and a terminal that is closed: a server hears of each, and ends by itself.</summary>
+/// <summary>Graceful shutdown: a server hears of Ctrl+C, of what service managers send and of a closed terminal, and ends by itself.</summary>
 sealed class EndSignals(Action end) : IDisposable {
     static readonly PosixSignal[] kinds = [PosixSignal.SIGINT, PosixSignal.SIGTERM, PosixSignal.SIGHUP];
 

@@ -293,8 +293,8 @@ vec3 hewn(vec3 normal, inout vec3 colour) {
         float far = dot(way, way);
         if (far < nearest) { nearest = far; own = chance; }
     }
-    colour *= 1 + 0.2 * share * own.y;
-    return normalize(normal + own * (0.27 * share));
+    colour *= 1 + 0.1 * share * own.y;
+    return normalize(normal + own * (0.18 * share));
 }
 
 #ifdef _LAYER_SURFACE

@@ -36,6 +36,9 @@ public static class App {
     /// <summary>What the program was started with.</summary>
     public static AppOptions Options { get => AppState.Options; private set => AppState.Options = value; }
 
+    /// <summary>Somebody watches: neither a test nor a picture is made.</summary>
+    public static bool HasWindow => Options.Mode == AppMode.Window;
+
     /// <summary>Starts the engine. Everything works after it; no frame has run. Throws <see cref="StartException"/> when this machine can't.</summary>
     public static void Start(AppOptions options) {
         if (IsStarted) throw new InvalidOperationException("The engine is running: call App.Stop first");
@@ -154,7 +157,7 @@ public static class App {
         if (HasFocus == focused) return;
         HasFocus = focused;
         Component.Focuses.Run();
-        Guard.Raise(AppState.FocusChanged, focused);
+        Safely.Raise(AppState.FocusChanged, focused);
     }
 
     /// <summary>Called by the window and by tests.</summary>
@@ -162,11 +165,11 @@ public static class App {
         if (IsPaused == paused) return;
         IsPaused = paused;
         Component.Pauses.Run();
-        Guard.Raise(PauseChanged, paused);
+        Safely.Raise(PauseChanged, paused);
     }
 
     /// <summary>Called by the system and by tests.</summary>
-    public static void ReportMemoryLow() => Guard.Raise(MemoryLow);
+    public static void ReportMemoryLow() => Safely.Raise(MemoryLow);
 
     /// <summary>The window takes what is typed.</summary>
     public static bool HasFocus { get => AppState.HasFocus; private set => AppState.HasFocus = value; }
@@ -176,7 +179,7 @@ public static class App {
     /// <summary>False: no frames without focus.</summary>
     public static bool RunInBackground { get; set; } = true;
 
-    /// <summary>The most frames a second, 0 for no limit.</summary>
+    /// <summary>The frame cap: the most frames a second, 0 for no limit.</summary>
     public static int FrameRate { get; set; }
 
     /// <summary>What the program says it runs on.</summary>
@@ -240,7 +243,7 @@ public static class App {
 
     static void Shut() {
         ended = true;
-        Guard.Raise(AppState.Quitting);
+        Safely.Raise(AppState.Quitting);
         Component.Quits.Run();
         Scene.StopAll();
         Life.EndDue();                                  // what went with the scenes
@@ -249,13 +252,13 @@ public static class App {
 
     static void End() {
         Operation.Forget();                             // what was loaded goes while everything that holds it still stands
-        Guard.Run(Bundle.CloseAll);
-        Guard.Run(Asset.ReleaseUnused);
-        for (int i = parts.Count - 1; i >= 0; i--) Guard.Run(parts[i].Stop);
+        Safely.Run(Bundle.CloseAll);
+        Safely.Run(Asset.ReleaseUnused);
+        for (int i = parts.Count - 1; i >= 0; i--) Safely.Run(parts[i].Stop);
         parts.Clear();
         foreach (var signal in signals) signal.Dispose();
         signals.Clear();
-        Guard.Run(Settings.Save);
+        Safely.Run(Settings.Save);
         if (Screen.Window != 0) SdlWindow.Close(Screen.Window);
         Screen.Reset();
         Log.Flush();

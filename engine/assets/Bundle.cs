@@ -1,6 +1,6 @@
 namespace Engine.Assets;
 
-/// <summary>An open file of assets, which belong to it.</summary>
+/// <summary>An open asset bundle: a file, and the assets that belong to it.</summary>
 public sealed class Bundle : EngineObject {
     static readonly List<Bundle> all = [], builtIn = [];
 

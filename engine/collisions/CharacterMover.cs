@@ -2,7 +2,7 @@ using Engine.Scenes;
 
 namespace Engine.Collisions;
 
-/// <summary>Moves its object like somebody who walks: an upright capsule that stands on the object's position.</summary>
+/// <summary>A character controller: moves its object like somebody who walks, as an upright capsule that stands on the object's position.</summary>
 public sealed partial class CharacterMover : Component {
     const float Climb = 0.3f, Steepest = 0.64f, Gravity = 9.81f;       // steepest: the height of a normal at 50 degrees
     const float Gap = 0.02f, Slack = 0.001f;            // what is left free between it and all others, and how exactly

@@ -27,7 +27,7 @@ static class Colliders {
     public static void Stop() {
         Transform.TakeMoved(moved);
         moved.Clear();
-        BoxTree.Clear();
+        ColliderTrees.Clear();
         World.Dispose();
     }
 
@@ -42,7 +42,7 @@ static class Colliders {
 
     public static void Remove(Proxy proxy) {
         if (!proxy.IsIn) return;
-        if (proxy.IsInTree) BoxTree.Remove(proxy);
+        if (proxy.IsInTree) ColliderTrees.Remove(proxy);
         if (proxy.Collider.IsTrigger) TriggerCount--;
         proxy.Carrier?.Parts.Remove(proxy);
         proxy.Collider.Transform.Unwatch();
@@ -63,7 +63,7 @@ static class Colliders {
         proxy.Shape = shape;
         var away = Vector3.Abs(box.Centre) + box.Extents;
         bool isSomewhere = away.X < Farthest && away.Y < Farthest && away.Z < Farthest;
-        if (isSomewhere) BoxTree.Put(proxy, box); else if (proxy.IsInTree) BoxTree.Remove(proxy);
+        if (isSomewhere) ColliderTrees.Put(proxy, box); else if (proxy.IsInTree) ColliderTrees.Remove(proxy);
         if (!isSomewhere && !proxy.IsLost) Log.Warning($"\"{proxy.Collider.Transform.Path}\" lies too far away to be met", proxy.Collider);
         proxy.IsLost = !isSomewhere;
     }
@@ -77,7 +77,7 @@ static class Colliders {
         foreach (var transform in moved)
             foreach (var component in transform.SceneObject.Components)
                 if (component is Collider { Proxy.IsIn: true } collider && !ChangesHands(collider)) Refresh(collider.Proxy);
-        BoxTree.PutInOrder();
+        ColliderTrees.PutInOrder();
     }
 
     /// <summary>A body came or went: the colliders from there down may belong to another one now.</summary>

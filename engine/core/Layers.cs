@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>A set of layers, one bit each.</summary>
+/// <summary>A layer mask: a set of layers, one bit each.</summary>
 public readonly record struct LayerMask(int Bits) {
     /// <summary>A mask is a number to whoever wants one.</summary>
     public static implicit operator LayerMask(int bits) => new(bits);

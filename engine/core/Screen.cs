@@ -35,7 +35,7 @@ public static unsafe class Screen {
     /// <summary>The part that no notch hides, from the lower left; set it to try one.</summary>
     public static Rect SafeArea {
         get => safeArea ?? new(0, 0, Width, Height);
-        set { safeArea = value; Guard.Raise(Changed); }
+        set { safeArea = value; Safely.Raise(Changed); }
     }
 
     /// <summary>LandscapeLeft on a desktop.</summary>
@@ -44,11 +44,11 @@ public static unsafe class Screen {
         set {
             if (field == value) return;
             field = value;
-            Guard.Raise(Changed);
+            Safely.Raise(Changed);
         }
     } = ScreenOrientation.LandscapeLeft;
 
-    /// <summary>Changes the size of the picture, and whether it fills the display.</summary>
+    /// <summary>Changes the window size, and whether it fills the display.</summary>
     public static void SetSize(int width, int height, bool fullScreen = false) {
         MainThread.Check();
         if (width < 1 || height < 1 || Math.Max(width, height) > Most)
@@ -79,7 +79,7 @@ public static unsafe class Screen {
     internal static void TakeSize(int width, int height) {
         if (width == Width && height == Height) return;
         (Width, Height) = (width, height);
-        Guard.Raise(Changed);
+        Safely.Raise(Changed);
     }
 
     internal static void Reset() {

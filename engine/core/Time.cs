@@ -10,16 +10,16 @@ public static class Time {
     static readonly Stopwatch watch = Stopwatch.StartNew();
     static double offset, exact, atFrameStart, game, sceneLoad, dueFixed;
 
-    /// <summary>Game seconds of this frame, also in its fixed steps; those take <see cref="FixedDelta"/> each.</summary>
+    /// <summary>The delta time: game seconds of this frame, also in its fixed steps; those take <see cref="FixedDelta"/> each.</summary>
     public static float Delta { get; private set; }
 
     /// <summary>Real seconds of this frame.</summary>
     public static float RealDelta { get; private set; }
 
-    /// <summary>How fast game time runs, up to 100 times; 0 stops it, never the updates.</summary>
+    /// <summary>The time scale: how fast game time runs, up to 100 times; 0 stops it, never the updates.</summary>
     public static float Scale { get; set => field = value > 0 ? Math.Min(value, 100) : 0; } = 1;
 
-    /// <summary>Game seconds of one fixed step. A new length begins anew: what a longer step has kept waiting is dropped.</summary>
+    /// <summary>The fixed timestep, in game seconds. A new length begins anew: what a longer step has kept waiting is dropped.</summary>
     public static float FixedDelta {
         get;
         set {

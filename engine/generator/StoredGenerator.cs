@@ -5,7 +5,7 @@ using Microsoft.CodeAnalysis.CSharp.Syntax;
 
 namespace Engine.Generator;
 
-/// <summary>Writes typed accessors for every partial class with stored members, so that none are made at run time.</summary>
+/// <summary>A source generator of typed accessors for every partial class with stored members, so that none are made at run time.</summary>
 [Generator]
 public sealed class StoredGenerator : IIncrementalGenerator {
     static readonly SymbolDisplayFormat full = SymbolDisplayFormat.FullyQualifiedFormat;

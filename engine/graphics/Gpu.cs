@@ -55,7 +55,7 @@ public static class Gpu {
         };
     }
 
-    /// <summary>Refreshes of the screen for each picture; 0: does not wait. Nor does a window that is never shown.</summary>
+    /// <summary>Vsync: refreshes of the screen for each picture; 0: does not wait. Nor does a window that is never shown.</summary>
     public static int VerticalSync {
         get => verticalSync;
         set {
@@ -99,7 +99,7 @@ public static class Gpu {
     /// <summary>For each view, between collecting and drawing: the last moment to send what the picture needs.</summary>
     internal static event Action<RenderView>? Collected;
 
-    internal static void RaiseCollected(RenderView view) => Guard.Raise(Collected, view);
+    internal static void RaiseCollected(RenderView view) => Safely.Raise(Collected, view);
 
     internal static void Forget() {
         (Collected, LastFrame, DrawsFrames) = (null, default, true);
@@ -133,7 +133,7 @@ public enum GpuLimit {
     ComputeBuffers,
 }
 
-/// <summary>What one frame has drawn, and what lies on the GPU.</summary>
+/// <summary>The draw calls of one frame, what they have drawn, and what lies on the GPU.</summary>
 public readonly record struct FrameCounts(
     int Draws, int MaterialChanges, long Triangles, long Vertices,
     int Textures, long TextureBytes, int Targets, long TargetBytes, long BufferBytes);

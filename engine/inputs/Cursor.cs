@@ -17,8 +17,8 @@ public static unsafe class Cursor {
     } = true;
 
     /// <summary>
-    /// It stays where it is while <see cref="Input.MouseMovement"/> goes on, for turning a camera. While another program has the focus the mouse is free,
-    /// and this is false; with the focus the lock comes back.
+    /// The mouse lock: it stays where it is while <see cref="Input.MouseMovement"/> goes on, for turning a camera. While another program has the
+    /// focus the mouse is free, and this is false; with the focus the lock comes back.
     /// </summary>
     public static bool Locked {
         get;

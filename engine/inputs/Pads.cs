@@ -5,7 +5,7 @@ namespace Engine.Inputs;
 
 /// <summary>All gamepads together act as one: a button is down while it is held on any of them, and the stick that is pushed farther counts.</summary>
 static unsafe class Pads {
-    const float Play = 0.12f;                           // sticks at rest are seldom quite in the middle
+    const float Play = 0.12f;                           // the dead zone: sticks at rest are seldom quite in the middle
 
     sealed class Pad { public nint Handle; public SDL_JoystickID Id; public uint Held; public Vector2 Left, Right; }
 

@@ -3,7 +3,7 @@ using Engine.Native;
 
 namespace Engine.Jobs;
 
-/// <summary>The threads behind <see cref="Job"/>, and the queue of jobs that may run. Idle ones sleep.</summary>
+/// <summary>The worker threads behind <see cref="Job"/>, and the queue of jobs that may run. Idle ones sleep.</summary>
 static unsafe class Workers {
     const int SpinsBeforeSleep = 30;
     // Waking takes long, for whoever calls too: each calls two, the main thread only one, and those the others.

@@ -5,7 +5,7 @@ using Engine.Scenes;
 
 namespace Engine.Navigation;
 
-/// <summary>Triangles that can be walked on. Those that share an edge are connected; surfaces are not connected with each other.</summary>
+/// <summary>A navmesh: triangles that can be walked on. Those that share an edge are connected; surfaces are not connected with each other.</summary>
 public partial class NavigationSurface : Component {
     const float EndReach = 5;                           // how far the ends of a path may lie from a surface
 
@@ -42,7 +42,7 @@ public partial class NavigationSurface : Component {
             }
         }
         built.DestroyNow();
-        Mesh = built = SurfaceBuilder.Build(CollectionsMarshal.AsSpan(triangles), NavigationAgent.All[Agent]);
+        Mesh = built = NavigationBuilder.Build(CollectionsMarshal.AsSpan(triangles), NavigationAgent.All[Agent]);
     }
 
     /// <summary>Looks for a way between two places, over areas given as bits. The corners are those of the way, both ends included.</summary>

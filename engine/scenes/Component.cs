@@ -107,7 +107,7 @@ public abstract class Component : EngineObject {
     internal void Create() {
         if (IsCreated || IsGone || !SceneObject.IsLive) return;
         IsCreated = true;
-        if ((ClassKind.Has & Callbacks.Created) == 0) return;
+        if ((ClassKind.Has & ComponentCalls.Created) == 0) return;
         try { OnCreated(); } catch (Exception e) { Log.Exception(e, this); }
     }
 
@@ -115,16 +115,16 @@ public abstract class Component : EngineObject {
         if (Stamp != 0 || !enabled || IsGone || IsOver || !IsCreated || !SceneObject.IsLive) return;
         Stamp = ++lastStamp;
         var has = ClassKind.Has;
-        if ((has & ~(Callbacks.Created | Callbacks.Destroyed | Callbacks.Disabled)) != 0) {
-            if ((has & Callbacks.Start) != 0 && !IsStarted) Starts.Add(this);
-            if ((has & Callbacks.FixedStep) != 0) FixedSteps.Add(this);
-            if ((has & Callbacks.Update) != 0) Updates.Add(this);
-            if ((has & Callbacks.LateUpdate) != 0) LateUpdates.Add(this);
-            if ((has & Callbacks.Gui) != 0) Guis.Add(this);
-            if ((has & Callbacks.Paused) != 0) Pauses.Add(this);
-            if ((has & Callbacks.Focused) != 0) Focuses.Add(this);
-            if ((has & Callbacks.Quit) != 0) Quits.Add(this);
-            if ((has & Callbacks.Enabled) == 0) return;
+        if ((has & ~(ComponentCalls.Created | ComponentCalls.Destroyed | ComponentCalls.Disabled)) != 0) {
+            if ((has & ComponentCalls.Start) != 0 && !IsStarted) Starts.Add(this);
+            if ((has & ComponentCalls.FixedStep) != 0) FixedSteps.Add(this);
+            if ((has & ComponentCalls.Update) != 0) Updates.Add(this);
+            if ((has & ComponentCalls.LateUpdate) != 0) LateUpdates.Add(this);
+            if ((has & ComponentCalls.Gui) != 0) Guis.Add(this);
+            if ((has & ComponentCalls.Paused) != 0) Pauses.Add(this);
+            if ((has & ComponentCalls.Focused) != 0) Focuses.Add(this);
+            if ((has & ComponentCalls.Quit) != 0) Quits.Add(this);
+            if ((has & ComponentCalls.Enabled) == 0) return;
             try { OnEnabled(); } catch (Exception e) { Log.Exception(e, this); }
         }
     }
@@ -132,7 +132,7 @@ public abstract class Component : EngineObject {
     internal void Disable() {
         if (Stamp == 0) return;
         Stamp = 0;
-        if ((ClassKind.Has & Callbacks.Disabled) == 0) return;
+        if ((ClassKind.Has & ComponentCalls.Disabled) == 0) return;
         try { OnDisabled(); } catch (Exception e) { Log.Exception(e, this); }
     }
 
@@ -140,14 +140,14 @@ public abstract class Component : EngineObject {
         if (!IsCreated || IsOver || IsGone) return;
         IsOver = true;                                  // from now on nothing enables it
         Disable();
-        if ((ClassKind.Has & Callbacks.Destroyed) == 0) return;
+        if ((ClassKind.Has & ComponentCalls.Destroyed) == 0) return;
         try { OnDestroyed(); } catch (Exception e) { Log.Exception(e, this); }
     }
 
-    internal void Tell(Callbacks callback) {
+    internal void Tell(ComponentCalls callback) {
         if ((ClassKind.Has & callback) == 0 || !IsCreated || IsGone || IsOver) return;
         try {
-            if (callback == Callbacks.ParentChanged) OnParentChanged(); else OnChildrenChanged();
+            if (callback == ComponentCalls.ParentChanged) OnParentChanged(); else OnChildrenChanged();
         } catch (Exception e) { Log.Exception(e, this); }
     }
 

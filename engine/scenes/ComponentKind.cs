@@ -5,7 +5,7 @@ namespace Engine.Scenes;
 
 /// <summary>The callbacks of components, as a set.</summary>
 [Flags]
-enum Callbacks {
+enum ComponentCalls {
     None = 0, Created = 1, Enabled = 2, Start = 4, FixedStep = 8, Update = 16, LateUpdate = 32, Gui = 64, Disabled = 128,
     Destroyed = 256, ParentChanged = 512, ChildrenChanged = 1024, Paused = 2048, Focused = 4096, Quit = 8192
 }
@@ -15,7 +15,7 @@ sealed class ComponentKind {
     static readonly ConcurrentDictionary<Type, ComponentKind> all = new();
 
     public readonly int Order;
-    public readonly Callbacks Has;
+    public readonly ComponentCalls Has;
     readonly Type type;
 
     /// <summary>What content files keep of it.</summary>
@@ -29,10 +29,10 @@ sealed class ComponentKind {
     ComponentKind(Type type) {
         this.type = type;
         Order = type.GetCustomAttribute<CallOrderAttribute>()?.Order ?? 0;
-        foreach (var callback in Enum.GetValues<Callbacks>()) {
-            if (callback == Callbacks.None) continue;
+        foreach (var callback in Enum.GetValues<ComponentCalls>()) {
+            if (callback == ComponentCalls.None) continue;
             var method = type.GetMethod("On" + callback, BindingFlags.Instance | BindingFlags.NonPublic | BindingFlags.Public,
-                callback is Callbacks.Paused or Callbacks.Focused ? [typeof(bool)] : []);
+                callback is ComponentCalls.Paused or ComponentCalls.Focused ? [typeof(bool)] : []);
             if (method?.DeclaringType != typeof(Component)) Has |= callback;
         }
     }

@@ -48,14 +48,14 @@ public static class FrameLoop {
     }
 
     static void Run(FrameStage stage) {
-        if (core[(int)stage] is { } first) Guard.Run(first);
+        if (core[(int)stage] is { } first) Safely.Run(first);
         Run(ref own[(int)stage]);
         Run(ref added[(int)stage]);
     }
 
     static void Run(ref Listeners<Action> steps) {
         int count = steps.Begin();
-        for (int i = 0; i < count; i++) if (steps.At(i) is { } step) Guard.Run(step);
+        for (int i = 0; i < count; i++) if (steps.At(i) is { } step) Safely.Run(step);
         steps.End();
     }
 }

@@ -2,7 +2,7 @@ using Engine.Assets;
 
 namespace Engine.Scenes;
 
-/// <summary>A tree of objects to make instances of.</summary>
+/// <summary>A prefab: a tree of objects to make instances of.</summary>
 public sealed class ObjectTemplate : Asset {
     internal ObjectTemplate() { }
 

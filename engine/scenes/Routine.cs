@@ -2,7 +2,7 @@ using System.Collections;
 
 namespace Engine.Scenes;
 
-/// <summary>An enumerator that the engine steps, frame by frame. Yield it to wait for its end.</summary>
+/// <summary>A coroutine: an enumerator that the engine steps, frame by frame. Yield it to wait for its end.</summary>
 public sealed class Routine : Wait {
     const int MostParts = 100;                          // begun in one step
 

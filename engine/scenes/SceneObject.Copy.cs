@@ -35,7 +35,7 @@ public sealed partial class SceneObject {
             copy.transform.Hang(parent, null);
             copy.transform.AfterParentChange(keepWorldPose: false);
             copy.FollowParent();
-            parent.SceneObject.Tell(Callbacks.ChildrenChanged);
+            parent.SceneObject.Tell(ComponentCalls.ChildrenChanged);
         }
         return copy;
     }

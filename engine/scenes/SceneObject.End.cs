@@ -21,7 +21,7 @@ public sealed partial class SceneObject {
         Vanish(all);
         foreach (var c in all) Routine.StopAll(c);      // their clean-up finds everything gone
         Give(all);
-        if (parent.Alive()) parent.SceneObject.Tell(Callbacks.ChildrenChanged);
+        if (parent.Alive()) parent.SceneObject.Tell(ComponentCalls.ChildrenChanged);
     }
 
     /// <summary>A callback moves it: true when that takes it out of a tree that is being destroyed.</summary>

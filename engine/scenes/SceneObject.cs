@@ -14,7 +14,7 @@ public sealed partial class SceneObject : EngineObject {
 
     /// <summary>A new object, active, at its parent's origin. Without a parent it is a root object of the active scene.</summary>
     public SceneObject(string name = "", Transform? parent = null) : this(name, parent, parent == null ? Scene.Active : parent.SceneObject.scene) {
-        if (parent != null) parent.SceneObject.Tell(Callbacks.ChildrenChanged);
+        if (parent != null) parent.SceneObject.Tell(ComponentCalls.ChildrenChanged);
     }
 
     /// <summary>With no scene: for templates, copies and loading. Nothing runs before <see cref="Enter"/>.</summary>
@@ -184,7 +184,7 @@ public sealed partial class SceneObject : EngineObject {
 
     internal void Forget(Component c) => components.Remove(c);
 
-    internal void Tell(Callbacks callback) {
+    internal void Tell(ComponentCalls callback) {
         if ((transform.Heard & callback) == 0 || !IsLive) return;
         for (int i = 0; i < components.Count; i++) components[i].Tell(callback);
     }

@@ -2,7 +2,7 @@ using System.Text;
 
 namespace Engine.Scenes;
 
-/// <summary>Place, turn and size of a scene object, and its place in the tree. Every object has exactly one.</summary>
+/// <summary>Place, turn and size of a scene object, and its place in the scene graph. Every object has exactly one.</summary>
 public unsafe class Transform : Component {
     const int MostLevels = 1000;                        // whoever goes through a tree calls itself for each, on a stack of 1 MB
 
@@ -18,7 +18,7 @@ public unsafe class Transform : Component {
     }
 
     /// <summary>The callbacks that any component of its object ever had: so whoever moves needn't ask the object.</summary>
-    internal Callbacks Heard;
+    internal ComponentCalls Heard;
 
     /// <summary>Where it was last found among its siblings, or among the root objects of its scene.</summary>
     internal int Place;
@@ -74,12 +74,12 @@ public unsafe class Transform : Component {
             SceneObject.FollowParent();
             if (isSpared) SceneObject.LiveOn();
         }
-        TellObject(Callbacks.ParentChanged);
-        old?.TellObject(Callbacks.ChildrenChanged);
-        parent?.TellObject(Callbacks.ChildrenChanged);
+        TellObject(ComponentCalls.ParentChanged);
+        old?.TellObject(ComponentCalls.ChildrenChanged);
+        parent?.TellObject(ComponentCalls.ChildrenChanged);
     }
 
-    void TellObject(Callbacks callback) { if ((Heard & callback) != 0) SceneObject.Tell(callback); }
+    void TellObject(ComponentCalls callback) { if ((Heard & callback) != 0) SceneObject.Tell(callback); }
 
     /// <summary>The place among the children of its parent, or among the root objects; too large a value means last.</summary>
     public int SiblingIndex {
@@ -91,7 +91,7 @@ public unsafe class Transform : Component {
             int to = Math.Clamp(value, 0, parent.ChildCount - 1);
             if (to == at) return;
             parent.children.Move(this, to);
-            parent.SceneObject.Tell(Callbacks.ChildrenChanged);
+            parent.SceneObject.Tell(ComponentCalls.ChildrenChanged);
         }
     }
 

@@ -1,6 +1,6 @@
 namespace Engine.Sounds;
 
-/// <summary>A place that sounds come from, with values of its own.</summary>
+/// <summary>The source of 3D sound: a place that sounds come from, with values of its own.</summary>
 sealed class Emitter(SoundObject? of) {
     public readonly Dictionary<uint, float> Parameters = [];
     public readonly Dictionary<uint, uint> Choices = [];

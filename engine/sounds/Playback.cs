@@ -2,7 +2,7 @@ using Engine.Jobs;
 
 namespace Engine.Sounds;
 
-/// <summary>Everything that plays between opening and closing: starts voices, makes them softer with distance, reports their ends.</summary>
+/// <summary>Everything that plays between opening and closing: starts voices, works out their attenuation by distance, reports their ends.</summary>
 sealed class Playback {
     const float Widest = 0.8f;                          // what is right beside one ear is heard by the other, too, 16 dB softer
 

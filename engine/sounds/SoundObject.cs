@@ -25,7 +25,7 @@ public class SoundObject : Component {
     protected override void OnEnabled() {
         Emitter.HasLeft = false;
         Emitter.Follow();
-        Guard.Raise(Registered, this);
+        Safely.Raise(Registered, this);
     }
 
     /// <inheritdoc/>
@@ -33,7 +33,7 @@ public class SoundObject : Component {
         Emitter.Follow();
         Emitter.HasLeft = true;
         Sound.Playback?.Leave(Emitter);
-        Guard.Raise(Unregistered, this);
+        Safely.Raise(Unregistered, this);
     }
 
     internal static void Forget() => (Registered, Unregistered) = (null, null);

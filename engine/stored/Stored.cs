@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Marks what content files keep: a field, a property, or all public fields of a class or struct.</summary>
+/// <summary>Marks what serialization keeps in content files: a field, a property, or all public fields of a class or struct.</summary>
 [AttributeUsage(AttributeTargets.Field | AttributeTargets.Property | AttributeTargets.Class | AttributeTargets.Struct)]
 public sealed class StoredAttribute(string? name = null) : Attribute {
     /// <summary>The name in content files; none: the member's own, with a small first letter.</summary>

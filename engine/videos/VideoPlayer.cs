@@ -187,18 +187,18 @@ public sealed class VideoPlayer : Component {
             case FilmNews.Started:
                 if (!tellsStart) break;                 // it goes on after a pause, or loops
                 tellsStart = false;
-                Guard.Raise(Started);
+                Safely.Raise(Started);
                 break;
             case FilmNews.Ended:
                 if (text.Length > 0) Log.Warning($"The film \"{Location}\" {text}", this);
                 if (Loops) { Begin(); break; }
                 state = State.Ended;
-                Guard.Raise(Finished);
+                Safely.Raise(Finished);
                 break;
             default:
                 if (Available) Log.Warning($"The film \"{Location}\" can't be shown: {text}", this);
                 Close();
-                Guard.Raise(Failed, text);
+                Safely.Raise(Failed, text);
                 break;
         }
     }

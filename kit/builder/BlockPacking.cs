@@ -4,7 +4,7 @@ using Engine.Graphics;
 
 namespace Builder;
 
-/// <summary>Packs pictures into blocks that the GPU reads as they are.</summary>
+/// <summary>Texture compression: packs pictures into blocks that the GPU reads as they are.</summary>
 static class BlockPacking {
     /// <summary>From RGBA pixels, the lowest row first.</summary>
     public static byte[] Pack(ReadOnlySpan<byte> pixels, int width, int height, TextureFormat format) {

@@ -9,7 +9,7 @@ using Tq5.Security;
 namespace Delivery;
 
 /// <summary>
-/// Makes a patch: everything in which a new build differs from the game that players have, in packages, with the signed list
+/// Makes a delta patch: everything in which a new build differs from the game that players have, in packages, with the signed list
 /// of it, and the feed that tells players' games of it. A server may offer the folder meanwhile: the feed is written last.
 /// </summary>
 sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, ShippedContent shipped, string next) {

@@ -38,7 +38,7 @@ sealed class ChatServer : IDisposable {
     readonly Shares room = new(1000, 150);                                     // how much may be said, since many hear it and it is kept
     readonly Dictionary<string, List<Said>> letters = [];                      // to players who are away
     readonly Dictionary<string, string> answers = [];
-    readonly List<string> refused = [];                                        // rude words: nobody hears what has one
+    readonly List<string> refused = [];                                        // the chat filter: nobody hears what has one of these rude words
     readonly List<(string Url, ByteString File)> voices = [];
     readonly ChatJournal? journal;
     ulong last;

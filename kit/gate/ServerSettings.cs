@@ -3,7 +3,7 @@ using Client.Content;
 
 namespace Gate;
 
-/// <summary>What the operator has written beside the servers. Options of the command line go before it.</summary>
+/// <summary>The config file of the servers: what the operator has written beside them. Options of the command line go before it.</summary>
 static class ServerSettings {
     static readonly Lazy<Dictionary<string, JsonElement>> all = new(Read);
 

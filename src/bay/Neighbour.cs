@@ -3,7 +3,10 @@ using Bay;
 
 namespace Client.Bay;
 
-/// <summary>Somebody whom the player sees in the town. The server tells a place ten times a second; "bay/people.lua" lets the body glide there.</summary>
+/// <summary>
+/// Somebody whom the player sees in the town. The server tells a place ten times a second; "bay/people.lua" does the interpolation, so that nobody
+/// jerks.
+/// </summary>
 public sealed class Neighbour {
     const float Haste = 7;
 

@@ -6,7 +6,7 @@ using Engine.Scenes;
 
 namespace Client;
 
-/// <summary>Measures a run: how long the start takes and where, then each frame's time and new memory.</summary>
+/// <summary>A profiler for whole runs: the startup time and where it goes, then frame time and new memory, frame by frame.</summary>
 sealed class Figures {
     const int Warm = 60;                                // pools grow and code is compiled in the first frames
 

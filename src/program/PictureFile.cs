@@ -3,7 +3,7 @@ using Engine.Graphics;
 
 namespace Client;
 
-/// <summary>Writes what a player would see.</summary>
+/// <summary>Writes a screenshot: what a player would see.</summary>
 static class PictureFile {
     public static void Save(string path) {
         var copy = Texture2D.CopyOf(RenderTexture.Screen);

@@ -129,7 +129,7 @@ sealed class Tour(string folder) {
 
     /// <summary>What lies in town, and at each place out on the coast.</summary>
     void LookRound() {
-        GoTo(static () => Scene.FindObject("Lighthouse")!.Transform.ToWorld(new(0, 0.4f, -4.5f)), 2.2f);
+        GoTo(static () => Scene.FindObject("Lighthouse")!.Transform.ToWorld(new(0, 0.4f, -4.5f)), 0.7f);
         Press(Key.E);
         App.RunFrames(20);
         Keep("shells");
@@ -281,7 +281,7 @@ sealed class Tour(string folder) {
         Keep("bag");
         foreach (string name in (ReadOnlySpan<string>)["Quests", "Shop", "Almanac"]) {
             Click(name);
-            App.RunFrames(20);
+            App.RunFrames(90);                          // the almanac writes letter by letter
             Keep(name.ToLowerInvariant());
         }
         for (int i = 0; i < 5; i++) Press(Key.Escape);        // the first one closes the guide

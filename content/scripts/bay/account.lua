@@ -26,7 +26,7 @@ end
 function account.say(text)
     if text == "" then return end
     if not plate then
-        plate = ui.plate(ui.canvas("Word", 110).transform, 0, -128, 640, 64, ui.ink, { 0.5, 0 })
+        plate = ui.plate(ui.canvas("Word", 110, ui.phone).transform, 0, -128, 640, 64, ui.ink, { 0.5, 0 })
         plate.pointerTarget = false
         plateText = ui.label(plate.transform, 26, 0, 0, 600, ui.accent, TextAlign.centre, { 0.5, 0.5 })
     end

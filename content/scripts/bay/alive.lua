@@ -1,4 +1,4 @@
--- What is never still in the town: smoke over the roofs, a fire on the quay, spray at its wall, fireflies by the stream, a boat in the bay.
+-- What is never still in the town: smoke over the roofs, fires on the quay and by the watchtower, spray at its wall, fireflies by the stream, a boat in the bay.
 -- All are effects by name; when there are too many for the machine, those that matter least go first.
 -- And what mirrors: the floor before the tea house, and the quay when it is wet.
 local day, quality = require "bay.day", require "bay.quality"
@@ -38,6 +38,7 @@ function alive.init()
     end
     local fire = Scene.findObject("Brazier").transform.position
     stay("cookfire.prefab", fire.x, fire.y + 0.42, fire.z)
+    stay("cookfire.prefab", -324.1, 87.4, 497.5)        -- by the watchtower
     local kettle = Scene.findObject("Tea house").transform:toWorld { 2.6, 1.55, -1.6 }
     stay("steam.prefab", kettle.x, kettle.y, kettle.z)
     stay("fireflies.prefab", 17.5, 6.2, 21)

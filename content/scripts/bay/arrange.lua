@@ -8,12 +8,17 @@ local heard <const> = setmetatable({}, { __mode = "k" })
 
 local function showText() field.text = manager:GetOverridesAsCompressedJson() end
 
--- The sliders follow the chosen part; what they tell meanwhile is no wish of the player.
+local function mark(part, isChosen)
+    part:SetSelected(isChosen)
+    part.mask:get(Image).colour = isChosen and ui.paper or ui.accent
+end
+
+-- The sliders follow the chosen part, which has a white frame; what they tell meanwhile is no wish of the player.
 local function choose(part)
-    if chosen and chosen:alive() then chosen:SetSelected(false) end
+    if chosen and chosen:alive() then mark(chosen, false) end
     chosen, isShowing = part, true
     if part then
-        part:SetSelected(true)
+        mark(part, true)
         size.value, alpha.value = (part:GetScale() - 0.5) / 1.5, (part:GetAlpha() - 0.2) / 0.8
     end
     size.interactable, alpha.interactable, isShowing = part ~= nil, part ~= nil, false
@@ -42,7 +47,7 @@ end
 -- From a friend: it counts once it is kept.
 local function take()
     manager:SetOverridesFromCompressedJson((field.text:gsub("%s", "")))
-    choose(nil)
+    choose(chosen)
     showText()
 end
 
@@ -62,14 +67,16 @@ local function build()
     ui.button(page.transform, "takeOver", 376, 236, 144, take)
     ui.button(page.transform, "keep", 40, 320, 480, save, true)
     ui.button(page.transform, "asBefore", 40, 392, 232, asKept)
-    ui.button(page.transform, "asMade", 288, 392, 232, function() manager:ResetAll(); choose(nil); showText() end)
+    ui.button(page.transform, "asMade", 288, 392, 232, function() manager:ResetAll(); choose(chosen); showText() end)
     manager:SetGlobalAlphaRange(0.2, 1)
     manager:RegisterPointerEnter(choose)
 end
 
--- Whoever is pressed is chosen, also when it is dragged at once.
+-- Whoever is pressed is chosen, also when it is dragged at once. Until then it is the first one.
 local function listen()
-    for _, part in ipairs(Scene.findAll(UILayoutPlugin)) do
+    local parts = Scene.findAll(UILayoutPlugin)
+    choose(parts[1])
+    for _, part in ipairs(parts) do
         if not heard[part] then
             heard[part] = true
             part.mask:add(PointerTrigger):on(PointerEventKind.down):add(function() choose(part) end)
@@ -92,7 +99,6 @@ end
 
 function arrange.open(whenDone)
     if not canvas then build() end
-    listen()
     windows.cover(arrange)
     done, canvas.sceneObject.active = whenDone, true
     manager:SetPlayerInteractionEnabled(true)
@@ -102,7 +108,9 @@ end
 
 -- The text is that of what is seen. The settings have the one that counts until another is kept.
 function arrange.update()
-    if not arrange.isOpen or not manager:IsModified() then return end
+    if not arrange.isOpen then return end
+    if not chosen then listen() end                     -- they are there a moment later than this page
+    if not manager:IsModified() then return end
     manager:SaveModified()
     showText()
 end

@@ -2,31 +2,31 @@
 --     arrival.play(function() … end)    shows how she arrives; calls when it is over, however it ends
 --     arrival.play(function() … end, "Feast")
 local figure, looks, ui, words = require "bay.figure", require "bay.looks", require "bay.ui", require "bay.words"
-local keys, calls, windows = require "bay.keys", require "bay.calls", require "bay.windows"
+local keys, calls, windows, deeds = require "bay.keys", require "bay.calls", require "bay.windows", require "bay.deeds"
 
 local arrival = { isOpen = false, isWhole = true, veil = 0 }
 local cutscenes <const>, dark <const> = TL_Manager.Instance, "#0B0F1A"
 local id, guest, frame, text, blend, seconds, whenOver
 
--- Only where somebody watches. A test or a picture that wants it sets "arrived" to 0.
-function arrival.isDue() return Settings.getInt("arrived", App.hasWindow and 0 or 1) == 0 end
+-- Only where somebody watches, and before anybody in town knows her. A test or a picture that wants it sets "arrived" to 0.
+function arrival.isDue() return Settings.getInt("arrived", App.hasWindow and 0 or 1) == 0 and deeds.get "greeted" == 0 end
 
 local function say(number)
     text.text = number and words["arrival" .. number] or ""
 end
 
--- Two bars, the words between them and the picture's edge, and the way out.
+-- Two bars, the subtitles between them and the picture's edge, and the way out.
 local function build()
-    local canvas = ui.canvas("Arrival", 40)
+    local canvas, high = ui.canvas("Arrival", 40, ui.phone), ui.phone and 72 or 112
     frame = canvas.sceneObject
     for _, edge in ipairs { 0, 1 } do
         local bar = SceneObject("Bar", canvas.transform):add(Image)
         bar.colour, bar.pointerTarget = dark, false
         bar.transform:setAnchors({ 0, edge }, { 1, edge })
-        bar.transform.pivot, bar.transform.sizeDelta = { 0.5, edge }, { 0, 112 }
+        bar.transform.pivot, bar.transform.sizeDelta = { 0.5, edge }, { 0, high }
     end
-    text = ui.label(canvas.transform, 28, 0, -34, 1200, ui.paper, TextAlign.centre, { 0.5, 0 })
-    local button = ui.place(ui.button(ui.room(canvas), "skip", 0, 0, 0, arrival.leave), -32, -28, 208, 56, { 1, 0 })
+    text = ui.label(canvas.transform, 28, 0, 20 - high / 2, ui.phone and 860 or 1200, ui.paper, TextAlign.centre, { 0.5, 0 })
+    local button = ui.place(ui.button(ui.room(canvas), "skip", 0, 0, 0, arrival.leave), -32, 28 - high / 2, 208, 56, { 1, 0 })
     keys.follow(button.sceneObject:getBelow(Label), function(label) label.text = keys.sign "Menu" .. words.skip end)
 end
 

@@ -1,4 +1,4 @@
--- The bag: what the player has found, bought and been given. Its things stand in content/ui/things.txt, its parts in content/ui/bag.object.json.
+-- The inventory, a bag: what the player has found, bought and been given. Its things stand in content/ui/things.txt, its parts in content/ui/bag.object.json.
 local ui, words, sounds, shells, keys = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.shells", require "bay.keys"
 local windows, deeds = require "bay.windows", require "bay.deeds"
 

@@ -1,4 +1,4 @@
--- The page of the settings where the player chooses keys. What another action has already can be swapped.
+-- The page of the settings where the player changes a key binding. What another action has already can be swapped.
 local ui, words, keys = require "bay.ui", require "bay.words", require "bay.keys"
 
 local binding = {}

@@ -64,7 +64,7 @@ local function leave()
     look()                                              -- while nobody sees it
 end
 
--- To where she was last time. Out on the coast there is no ground yet when the game begins, on a slow machine for a long time.
+-- To her spawn point, where she was last time. Out on the coast there is no ground yet when the game begins, on a slow machine for a long time.
 function coast.comeBack(x, y, z, face)
     if hero.stand(x, y, z, face) then return end
     stop, isThere, coast.veil = { x, z, face, y }, nil, 1

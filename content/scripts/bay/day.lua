@@ -1,4 +1,4 @@
--- The hours of the bay and its weather. Both move on by themselves, slowly; the menu holds them for those who want them to stay.
+-- The day-night cycle of the bay, and its weather. Both move on by themselves, slowly; the menu holds them for those who want them to stay.
 -- How long an hour lasts, and what weather follows, says "src/bay/server/Sky.cs".
 --     day.set("night", "rain")          at once, for whoever takes pictures
 local words = require "bay.words"

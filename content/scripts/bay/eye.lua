@@ -182,7 +182,7 @@ end
 function eye.meet(place, seconds)
     local ahead, turns = math.deg(math.atan(place.x - hero.x, place.z - hero.z)), {}
     for number, turn in ipairs { 155, -155, 125, -125, 95, -95 } do turns[number] = ahead + turn end
-    begin(Vector3(hero.x, hero.y + 1.35, hero.z), 3.1, seconds, turns, { hero })          -- from her feet to what she holds up
+    begin(Vector3(hero.x, hero.y + 1.2, hero.z), 3.6, seconds, turns, { hero })           -- from her feet, over the hints, to what she holds up
 end
 
 local function turnAway(seconds)

@@ -159,7 +159,7 @@ function figure:play(state, speed, once)
     self:show()
 end
 
--- On what its steps are heard from now on: one of "bay.sounds". They themselves belong to the states in "people/human.states.json".
+-- On what its footsteps are heard from now on: one of "bay.sounds". They themselves belong to the states in "people/human.states.json".
 function figure:tread(kind)
     if kind == self.treads or not self.visual then return end
     self.treads = kind

@@ -33,7 +33,7 @@ function finds.hold(key, seconds)
     held, left = finds.show(key, hero.x, hero.y, hero.z, 0.3), seconds
     local grip = hero.figure.isReady and hero.figure.visual.transform:find "Hips/Spine/Chest/Arm R/Forearm R/Hand R/DGripR"
     held.transform:setParent(grip or hero.transform)
-    held.transform.localPosition = grip and { 0, -0.04, 0 } or { 0, 1.9, 0 }
+    held.transform.localPosition = grip and { 0, 0.06, 0 } or { 0, 1.9, 0 }
 end
 
 local function letGo(delta)

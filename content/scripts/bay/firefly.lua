@@ -3,7 +3,7 @@ local hero, eye, names = require "bay.hero", require "bay.eye", require "bay.nam
 
 local firefly = {}
 local shoulder <const>, rests <const> = { 0.55, 0.45, -0.15 }, 9
-local behind <const> = { -0.3, 0.65, -0.45 }           -- where it is in nobody's face, and not before what she holds up
+local behind <const> = { -0.55, 0.6, -0.3 }            -- where it is in nobody's face, and not before what she holds up
 local numbers = {}                                      -- what the driver reads
 for i = 1, 17 do numbers[i] = 0 end
 local shared, driver, object, glow, still

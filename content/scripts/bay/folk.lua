@@ -1,4 +1,4 @@
--- What "people/town.txt" says below each of its people: names, clothes, words, and what somebody misses.
+-- What "people/town.txt" says below each of its people: names, clothes, dialogue, and what somebody misses.
 --     folk.of.angler.asks[words.number()]
 --     folk.called "angler"              name, title and guild
 local words = require "bay.words"

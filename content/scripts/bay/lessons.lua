@@ -25,7 +25,7 @@ local function write()
     if not step then return end
     local hand = LC_OnHookHelper.IsMobile() and "Touch" or Input.usesPad and "Pad" or keys.isPointing and "Mouse" or ""
     label.text = keys.tell(words[words.has(step[1] .. hand) and step[1] .. hand or step[1]])
-    local room = label:measure(label.text, plate.canvas.transform.size.x - 160)
+    local room = label:measure(label.text, plate.canvas.transform.size.x - (ui.phone and 560 or 160))       -- thumbs have the corners
     label.transform.size, plate.transform.size = { room.x + 2, room.y }, { room.x + 48, room.y + 28 }
 end
 
@@ -39,7 +39,7 @@ end
 -- As soon as she can be led.
 function lessons.begin()
     if group then return end
-    local canvas = ui.canvas("First steps", 5)
+    local canvas = ui.canvas("First steps", 5, ui.phone)
     group = canvas.sceneObject:get(UIGroup)
     group.blocksPointer, group.alpha = false, 0
     plate = ui.plate(canvas.transform, 0, -48, 0, 0, ui.ink, { 0.5, 0 })

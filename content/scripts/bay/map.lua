@@ -1,4 +1,4 @@
--- The maps. A small one in the corner turns with the view; the large one is opened with M, is zoomed and scrolled, and a click on it
+-- The maps. The minimap in the corner turns with the view; the large one is opened with M, is zoomed and scrolled, and a click on it
 -- sends her there: to whom or what a mark means, else to the nearest place that can be reached.
 --     map.add("mill", 91, 311)          a place with a name out of "bay.words", or a function that gives one;
 --                                       it stays at the edge of the small map while it is far

@@ -1,4 +1,4 @@
--- The title screen, the menu during the game, and the settings that both open, for mouse, keys, pad and fingers.
+-- The main menu on the title, the one during the game, and the settings menu that both open, for mouse, keys, pad and fingers.
 local ui, words, notices, quality, account = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality", require "bay.account"
 local roles, focus = require "bay.roles", require "bay.focus"
 local day, bag, keys, binding, arrange = require "bay.day", require "bay.bag", require "bay.keys", require "bay.binding", require "bay.arrange"
@@ -64,8 +64,13 @@ local function title()
     local name = ui.text(page.transform, "title", 64, 40, 32, 400, ui.accent)
     name.font = Asset.load("fonts/title", Font)
     ui.button(page.transform, "start", 40, 152, 368, function() account.play(menu.onStart) end, true)
-    ui.button(page.transform, "role", 40, 224, 368, function()
-        roles.open(canvas, menu.showSheet, function() show("title") end, function() return menu.page == "title" end)
+    local role
+    role = ui.button(page.transform, "role", 40, 224, 368, function()
+        role.interactable = false                       -- it may take them a moment
+        roles.open(canvas, menu.showSheet, function() role.interactable = true; show("title") end, function()
+            role.interactable = true
+            return menu.page == "title"
+        end)
     end)
     if has > 0 then ui.button(page.transform, "account", 40, 296, 368, account.open) end
     ui.button(page.transform, "settings", 40, 296 + has, 368, function() show("settings") end)

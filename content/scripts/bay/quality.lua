@@ -1,4 +1,4 @@
--- How rich the picture is: five grades, the first start takes the one that fits the machine. What the player chooses is kept.
+-- The quality settings: five grades of how rich the picture is. The first start takes the one that fits the machine. What the player chooses is kept.
 local quality = {}
 local current                                           -- the number that counts now, as soon as it is known
 local lit = false                                       -- who glows; false until somebody is told

@@ -11,7 +11,7 @@ local guests <const> = {
     { skin = "fair", hair = "hair-long_grey", hat = "scarf_rose", top = "vest_plum", legs = "skirt_green" },
     { skin = "brown", hair = "hair-knot_red", hat = "cap_red", top = "shirt_navy", legs = "trousers_slate", over = "apron_brown" },
 }
-local figures, chosen, manager, places, welcome, x, isLeaving, isComing, back = {}, 3, nil, nil, nil, 0, false, false, nil
+local figures, chosen, manager, places, welcome, x, isLeaving, isComing, back, sheet = {}, 3, nil, nil, nil, 0, false, false, nil, nil
 
 local function choose(number)
     if isLeaving then return end
@@ -30,7 +30,7 @@ end
 
 local function become()
     if isLeaving then return end
-    isLeaving = true
+    isLeaving, sheet.active = true, false
     figures[chosen]:play("Wave", 1, true)
     manager:RoleFadeOut(chosen, 0.8)
     welcome.transform.localPosition = { places:child(chosen - 1).localPosition.x, 0.75, 0 }
@@ -71,7 +71,8 @@ local function show(canvas, showSheet)
     ui.button(page.transform, "other", 24, 24, 256, function() choose(chosen + 1) end)
     ui.button(page.transform, "confirm", 304, 24, 256, become, true)
     ui.button(page.transform, "back", 584, 24, 256, leave)
-    showSheet(page.sceneObject, leave)
+    sheet = page.sceneObject
+    showSheet(sheet, leave)
     choose(chosen)
 end
 

@@ -1,4 +1,4 @@
--- How much room a camera has behind a point: it stays before the ground, and behind a house or before it, but not in it. Posts are in nobody's way.
+-- Camera collision, by the room behind a point: it stays before the ground, and behind a house or before it, but not in it. Posts are in nobody's way.
 -- One that has risen stays before houses: it would come down in an attic.
 local houses <const>, up <const> = UT_Layer.MASK_SCENEOBJECT, Vector3(0, 1, 0)
 local post <const>, frame <const>, roof <const> = 0.25, 0.5, 9          -- metres: how wide a post is, how deep a window with its flowers, and how high a roof

@@ -1,4 +1,4 @@
--- The book of quests: first whatever people miss this evening and have asked for, with their words; then the small wants of the bay, and what she has of them.
+-- The quest log: first whatever people miss this evening and have asked for, with their words; then the small wants of the bay, and what she has of them.
 -- Those stand in content/ui/tasks.txt; whoever wants something says so, and takes it when she greets him.
 local ui, words, windows, rows, bag = require "bay.ui", require "bay.words", require "bay.windows", require "bay.rows", require "bay.bag"
 local deeds, folk, keys, evening, ways = require "bay.deeds", require "bay.folk", require "bay.keys", require "bay.evening", require "bay.ways"

@@ -1,4 +1,4 @@
--- What those who make and test the game have over it, with one key: the log, figures that are alive, and a board of commands with a search. A game in the
+-- What those who make and test the game have over it, with one key: the log, figures that are alive, and a board of cheats with a search. A game in the
 -- hands of players has none of it: "GMCallback" isn't there. What the commands ask of the scripts stands here, too.
 local tools = { isFlying = false }
 if not GMCallback then

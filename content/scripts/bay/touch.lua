@@ -33,7 +33,7 @@ local function roundButton(text, x, y, size, action)
     local face = round(room, x, y, size, "#1C2333B0", { 1, 0 })
     local button = face.sceneObject:add(Button)
     button.targetGraphic = face
-    ui.text(face.transform, text, 28, 0, 0, size, ui.paper, TextAlign.centre, { 0.5, 0.5 })
+    ui.text(face.transform, text, size * 0.26, 0, 0, size, ui.paper, TextAlign.centre, { 0.5, 0.5 })
     local trigger = face.sceneObject:add(PointerTrigger)
     trigger:on(PointerEventKind.down):add(function() if not arrange.isOpen then keys.press(action) end end)         -- at once, not when the finger goes
     trigger:on(PointerEventKind.up):add(function() keys.release(action) end)

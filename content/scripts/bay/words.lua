@@ -1,4 +1,4 @@
--- The texts of "ui/words.txt" in the language of the player.
+-- Localisation: the texts of "ui/words.txt" in the language of the player.
 --     words.start                       the text in the present language
 --     words.follow(label, "start")      a label that changes with the language
 --     words.follow(list, show)          calls show(list) now and with each language

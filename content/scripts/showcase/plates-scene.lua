@@ -58,7 +58,7 @@ write()
 
 -- A gang that stands close together: names make room for each other, bars don't.
 local gang = {}
-for number, at in ipairs { { 6.6, 5.6 }, { 8.6, 6.4 }, { 10.8, 7.2 } } do
+for number, at in ipairs { { 7.5, 5.6 }, { 9.2, 6.4 }, { 10.9, 7.2 } } do
     local object = Asset.load("people/sailor", ObjectTemplate):instantiate()
     object.transform.position, object.transform.eulerAngles = { at[1], 0, at[2] }, { 0, 200, 0 }
     gang[number] = plate(head(object, 1.95), ERoleType.Monster, language == 1 and "Pirate" or "海盗", ECampRelation.EnemyActive)

@@ -35,12 +35,23 @@ uniform sampler2D _HighResShadowmask = white;
 uniform vec4 _HighResLightmapST;
 uniform vec4 _HighResUVRect;
 
-vec4 storedAt(sampler2D all, sampler2D fine) {
-    if (_HighResUVRect.z == 0) return texture(all, engine_LightmapUv);
+// How much of the finer page counts here.
+float engine_FineShare() {
+    if (_HighResUVRect.z == 0) return 0;
     vec2 size = _HighResUVRect.zw - _HighResUVRect.xy, inside = min(engine_LightmapUv - _HighResUVRect.xy, _HighResUVRect.zw - engine_LightmapUv);
-    float share = size.x > 0 ? clamp(min(inside.x / size.x, inside.y / size.y) * 10, 0, 1) : 0;
-    vec4 stored = share < 1 ? texture(all, engine_LightmapUv) : vec4(0);
-    return share > 0 ? mix(stored, texture(fine, engine_LightmapUv * _HighResLightmapST.xy + _HighResLightmapST.zw), share) : stored;
+    return size.x > 0 ? clamp(min(inside.x / size.x, inside.y / size.y) * 10, 0, 1) : 0;
+}
+
+vec4 storedLight() {
+    float share = engine_FineShare();
+    vec4 stored = share < 1 ? texture(_CustomLightmap, engine_LightmapUv) : vec4(0);
+    return share > 0 ? mix(stored, texture(_HighResLightmap, engine_LightmapUv * _HighResLightmapST.xy + _HighResLightmapST.zw), share) : stored;
+}
+
+vec4 storedMask() {
+    float share = engine_FineShare();
+    vec4 stored = share < 1 ? texture(_CustomShadowMask, engine_LightmapUv) : vec4(0);
+    return share > 0 ? mix(stored, texture(_HighResShadowmask, engine_LightmapUv * _HighResLightmapST.xy + _HighResLightmapST.zw), share) : stored;
 }
 #endif
 
@@ -200,7 +211,7 @@ vec3 lampsAt(vec3 place, vec3 normal) {
     int count = int(light.lampCount.y);
     #define engine_LiveLamp(bake) (light.lampCount.z > 0 ? liveLight(bake) : float(bake == 0))
 #else
-    int count = int(light.lampCount.x);
+    int count = int(light.lampCount.w);
     #define engine_LiveLamp(bake) liveLight(bake)
 #endif
     for (int i = 0; i < count; i++) {
@@ -208,10 +219,10 @@ vec3 lampsAt(vec3 place, vec3 normal) {
         float square = dot(way, way), left = clamp(1 - square * light.lamps[i * 2].w, 0, 1);
         if (left > 0) sum += light.lamps[i * 2 + 1].rgb * engine_LiveLamp(light.lamps[i * 2 + 1].w) * (left * left / (1 + square)) * (dot(normal, way) * inversesqrt(square + 1e-6) * 0.5 + 0.5);
     }
-    // Lamps of the game's own, with a soft edge each.
+    // Lamps of the game's own, with a soft edge each. "& 7" keeps the loop a loop: written out, all eight would be worked out where one is.
     for (int i = 0; i < int(light._FakerLightCount.x); i++) {
-        vec4 colour = light._FakerLightColorRange[i], edge = light._FakerLightSmoothStepRange[i];
-        vec3 way = light._FakerLightPositionIntensity[i].xyz - place;
+        vec4 colour = light._FakerLightColorRange[i & 7], edge = light._FakerLightSmoothStepRange[i & 7];
+        vec3 way = light._FakerLightPositionIntensity[i & 7].xyz - place;
         float square = dot(way, way), near = inversesqrt(square + 1e-6), left = clamp(clamp(1 - square * near * colour.w, 0, 1) * edge.x + edge.y, 0, 1);
         sum += colour.rgb * (left * left * (edge.z - edge.w * left) * (dot(normal, way) * near * 0.5 + 0.5));
     }
@@ -229,7 +240,7 @@ vec3 ambientAt(vec3 normal, float open) { return ambientAt(normal) * mix(0.3, 1,
 #ifdef LIGHTMAP
 // What was worked out when the content was made. Live things cast their shadow into it.
 vec3 bakedLight(vec3 normal, float sun) {
-    vec3 baked = storedAt(_CustomLightmap, _HighResLightmap).rgb;
+    vec3 baked = storedLight().rgb;
     if (light.sunColour.w == 6 || engine_HoldsTimes) return baked * engine_SunOnWay.z + ambientAt(normal, engine_Mask.b) * light._IndirectLightScale.x;
     if (engine_HasDirection) {
         vec4 from = texture(engine_LightDirection, engine_LightmapUv);
@@ -256,7 +267,7 @@ vec3 knownLamps;
 vec3 untintedLightAt(vec3 place, vec3 normal) {
     vec3 n = normalize(normal);
 #ifdef LIGHTMAP
-    engine_Mask = storedAt(_CustomShadowMask, _HighResShadowmask);
+    engine_Mask = storedMask();
 #endif
     float facing = dot(n, light.sunDirection.xyz), clouds = facing > 0 ? cloudsOver(place) : 1, sun = facing > 0 ? sunAt(place, n) : 1;
     vec3 direct = light.sunColour.rgb * sun * (1 - (1 - clouds) * light._CloudShadowColor.rgb);
@@ -382,8 +393,8 @@ vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
         float clear = mix(0.3, 1, stands);              // rough ground scatters lamps
         for (int i = 0; i < int(light.lampCount.x); i++) shine += clear * light.lamps[i * 2 + 1].rgb * glintOf(light.lamps[i * 2].xyz - place, way, light.lamps[i * 2].w);
         for (int i = 0; i < int(light._FakerLightCount.x); i++) {
-            vec4 colour = light._FakerLightColorRange[i];
-            shine += clear * colour.rgb * glintOf(light._FakerLightPositionIntensity[i].xyz - place, way, colour.w * colour.w);
+            vec4 colour = light._FakerLightColorRange[i & 7];
+            shine += clear * colour.rgb * glintOf(light._FakerLightPositionIntensity[i & 7].xyz - place, way, colour.w * colour.w);
         }
         return mix(seen, shine, mirror);
     }

@@ -6,7 +6,7 @@ namespace Engine.Graphics;
 /// <summary>Says what of the batches one view sees: starts a job that fills the output. A default handle means: nothing.</summary>
 public unsafe delegate JobHandle BatchCulling(BatchView view, BatchOutput* output);
 
-/// <summary>Draws static worlds of any size: what their instances look like lies in buffers, and jobs decide what is seen.</summary>
+/// <summary>Draws static worlds of any size by instancing: what their instances look like lies in buffers, and jobs decide what is seen.</summary>
 public sealed unsafe class BatchRenderer : IDisposable {
     static readonly List<BatchRenderer> all = [];
 

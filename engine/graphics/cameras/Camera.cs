@@ -53,7 +53,7 @@ public sealed partial class Camera : Component {
     /// <summary>When a view sees a renderer that notes where it is seen, and none saw it in the frame before: the last moment to change how it looks.</summary>
     public static event Action? Revealing;
 
-    /// <summary>The angle that it sees from bottom to top, in degrees.</summary>
+    /// <summary>The field of view from bottom to top, in degrees.</summary>
     [Stored] public float FieldOfView { get; set; } = 60;
     /// <summary>Nothing nearer is drawn.</summary>
     [Stored] public float Near { get; set; } = 0.3f;
@@ -196,7 +196,7 @@ public sealed partial class Camera : Component {
         }
         isDrawing = true;
         try {
-            Guard.Raise(Drawing, this);
+            Safely.Raise(Drawing, this);
             if (this.Alive()) CameraDrawing.Draw(this);
         } finally { isDrawing = false; }
     }
@@ -210,7 +210,7 @@ public sealed partial class Camera : Component {
         if (!EnabledInTree || AreHidden && !Target.Alive() && Time.Frame % FramesHidden != 0) return;
         isDrawing = true;
         try {
-            Guard.Raise(Drawing, this);
+            Safely.Raise(Drawing, this);
             if (EnabledInTree) CameraDrawing.Draw(this, inTurn: true);
         } finally { isDrawing = false; }
     }

@@ -5,7 +5,7 @@ using Engine.Assets;
 
 namespace Engine.Graphics;
 
-/// <summary>Records draws, copies and compute work, and runs them in order. Each command keeps all values as they are when it is recorded.</summary>
+/// <summary>A command buffer of draws, copies and compute work, which run in order. Each command keeps all values as they are when it is recorded.</summary>
 public sealed unsafe partial class CommandList : IDisposable {
     static readonly Stack<CommandList> pool = [];
 
@@ -371,13 +371,14 @@ public sealed unsafe partial class CommandList : IDisposable {
             var to = memory.AsSpan(set.Constants, file.ConstantBytes);
             to.Clear();
             source.Pack(file, to, isOfSlots);
-            if (Gpu.IsSoftware) set.Zeros = ZeroValues.Of(file, to);
         }
         foreach (var v in file.Values) {
             if (v.Use < ValueUse.Texture) continue;
             source.Find(v.Id, out _, out var e);
             objects.Add(new() { Object = e.Object, Offset = e.Offset, Bytes = e.Bytes });
         }
+        if (Gpu.IsSoftware && set.Constants >= 0)
+            set.Zeros = ZeroValues.Of(file, memory.AsSpan(set.Constants, file.ConstantBytes), CollectionsMarshal.AsSpan(objects)[set.Objects..]);
         sets.Add(set);
         return sets.Count - 1;
     }

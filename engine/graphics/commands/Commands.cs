@@ -51,7 +51,7 @@ internal struct ValueSet {
     public uint Buffer;                                 // where the constants stay; 0: they are in the memory of the list
     public int Constants;                               // from there on
     public int Objects;                                 // textures, images and buffers, in the order of the file
-    public ulong Zeros;                                 // of the constants, where that saves work
+    public UInt128 Zeros;                               // constants and textures, where that saves work
 }
 
 internal struct BoundObject { public object? Object; public int Offset, Bytes; }

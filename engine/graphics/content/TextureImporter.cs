@@ -75,7 +75,7 @@ internal sealed class TextureImporter(BlockPacker packer) {
         return packed;
     }
 
-    // Each pixel is the mean of those below it: of light, not of gamma values, and without the colour of clear ones.
+    // The next mipmap: each pixel is the mean of those below it: of light, not of gamma values, and without the colour of clear ones.
     internal static (int Width, int Height, byte[] Pixels) Half(int width, int height, byte[] pixels, bool colours) {
         int w = Math.Max(1, width / 2), h = Math.Max(1, height / 2);
         var half = new byte[w * h * 4];

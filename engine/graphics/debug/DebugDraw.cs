@@ -4,7 +4,7 @@ using Engine.Scenes;
 
 namespace Engine.Graphics;
 
-/// <summary>For components that can show what is otherwise not seen.</summary>
+/// <summary>For components that can show what is otherwise not seen, as a gizmo.</summary>
 public interface IDebugShapes {
     /// <summary>Draws with <see cref="DebugDraw"/>.</summary>
     void DrawShapes();

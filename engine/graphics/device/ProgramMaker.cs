@@ -6,7 +6,7 @@ using static SDL.SDL3;
 namespace Engine.Graphics;
 
 /// <summary>
-/// Makes programs beside the frames: threads with connections to the driver of their own, which share all objects with the main one. Many
+/// Compiles shaders beside the frames: threads with connections to the driver of their own, which share all objects with the main one. Many
 /// drivers that say they do this themselves still take long to read the text of a shader. Nobody waits for the queue: what is
 /// needed at once the main thread takes out of it. When nothing more comes for a while, one thread stays.
 /// </summary>

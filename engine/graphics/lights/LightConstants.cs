@@ -15,7 +15,9 @@ internal struct LightConstants {
     public Matrix4 ToShadow;                            // as the sun looks, in metres
     // For each part its middle, 1 / half its side and the metres of a pixel; its middle in the map, and what leads to its depth.
     public ShadowNumbers Shadows;
-    public Vector4 LampCount;                           // all; those of which not all lies in the lightmaps, which come first; those of which a part does
+    // All; those of which not all lies in the lightmaps, which come first; those of which a part does; last all whose light falls on something that is
+    // seen, without those that are only mirrored.
+    public Vector4 LampCount;
     public Vector4 ShadowColour;                        // of live shadows on what has a lightmap
     public LampNumbers Lamps;
     public SharedValues.Vectors Shared;
@@ -105,15 +107,16 @@ internal sealed unsafe class ViewLight {
         if (near.Count > LightConstants.MostLamps) near.Sort(byDistance);
         if (near.Count > LightConstants.MostLamps) near.RemoveRange(LightConstants.MostLamps, near.Count - LightConstants.MostLamps);
         int count = 0;
-        for (int pass = 0; pass < 2; pass++) {
+        for (int pass = 0; pass < 3; pass++) {
             foreach (var (_, light) in near) {
                 float baked = Baked(light);
-                if (baked == 1 != (pass == 1)) continue;
+                bool isOnlyMirrored = !Frustum.Reaches(planes, light.Transform.Position, light.Range);
+                if ((isOnlyMirrored ? 2 : baked == 1 ? 1 : 0) != pass) continue;
                 Constants.Lamps[count * 2] = new(light.Transform.Position, 1 / (light.Range * light.Range));
                 Constants.Lamps[count++ * 2 + 1] = new(light.Linear, baked);
-                if (baked > 1) Constants.LampCount.Z++;
+                if (pass == 0 && baked > 1) Constants.LampCount.Z++;
             }
-            if (pass == 0) Constants.LampCount.Y = count;
+            if (pass == 0) Constants.LampCount.Y = count; else if (pass == 1) Constants.LampCount.W = count;
         }
         Constants.LampCount.X = count;
     }

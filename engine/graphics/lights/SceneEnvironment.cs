@@ -72,7 +72,7 @@ public sealed partial class SceneEnvironment : Component {
         }
     }
 
-    /// <summary>Drawn where nothing else is; none: the background of the camera.</summary>
+    /// <summary>The skybox, drawn where nothing else is; none: the background of the camera.</summary>
     [Stored] public Material? Sky { get; set; }
     /// <summary>None: the brightest directional light.</summary>
     [Stored] public Light? Sun { get; set; }
@@ -86,7 +86,7 @@ public sealed partial class SceneEnvironment : Component {
     [Stored] public Colour EquatorColour { get; set; } = new(0.48f, 0.5f, 0.55f);
     /// <summary>Ambient light from below.</summary>
     [Stored] public Colour GroundColour { get; set; } = new(0.33f, 0.31f, 0.3f);
-    /// <summary>What shining surfaces mirror; none: the ambient light.</summary>
+    /// <summary>The picture of a reflection probe, which shining surfaces mirror; none: the ambient light.</summary>
     [Stored] public Texture? Reflection { get; set; }
     /// <summary>How strongly they do.</summary>
     [Stored] public float ReflectionIntensity { get; set; } = 1;

@@ -29,7 +29,7 @@ internal static class SharedValues {
     /// <summary>The place of the one that ends the fog by distance and height.</summary>
     public static readonly int FogEnd = IndexOf("_FogEndDistance");
 
-    static readonly int player = IndexOf("_MainPlayerPos"), nearLights = IndexOf("_FakerLightCount");
+    static readonly int player = IndexOf("_MainPlayerPos"), nearLights = IndexOf("_FakerLightCount"), rain = IndexOf("_isRain");
 
     static readonly ValueName[] lists = ["_FakerLightPositionIntensity", "_FakerLightColorRange", "_FakerLightSmoothStepRange"];
 
@@ -55,12 +55,12 @@ internal static class SharedValues {
     /// </summary>
     public static float KeepSeen(Span<Vector4> values, ReadOnlySpan<Vector4> planes) {
         var lamps = values[Count..];                    // places, then colours, then edges
-        float all = values[nearLights].X;
+        float all = values[nearLights].X, mirrored = values[rain].X > 0 ? 2 : 1;         // what is wet shows them at twice their range
         int kept = 0;
         for (int i = 0; i < Math.Min(MostNearLights, all); i++) {
             var (place, colour, edge) = (lamps[i], lamps[i + MostNearLights], lamps[i + 2 * MostNearLights]);
             float range = Math.Max(colour.W, 0.01f), scale = 1 / (edge.Y - edge.X);
-            if (!Frustum.Reaches(planes, place.AsVector3(), range * 2)) continue;
+            if (!Frustum.Reaches(planes, place.AsVector3(), range * mirrored)) continue;
             var light = new Colour(colour.X, colour.Y, colour.Z).Linear;
             lamps[kept] = place;
             lamps[kept + MostNearLights] = new(new Vector3(light.R, light.G, light.B) * place.W, 1 / range);

@@ -142,7 +142,7 @@ internal static class CameraDrawing {
     static void ShowShared() {
         if (shared.Alive()) {
             if (!enlarge.Alive()) enlarge = new(Asset.BuiltIn<Shader>("Enlarge")) { Name = "Enlarge" };
-            CommandList.Now.Blit(shared, RenderTexture.Screen, IsSmall(shared) ? enlarge : null);
+            CommandList.Now.Blit(shared, RenderTexture.Screen, IsSmall(shared) ? enlarge : null, Gpu.SaveWork && IsSmall(shared) ? 1 : 0);
             shared.Return();
         }
         shared = null;

@@ -5,7 +5,7 @@ using System.Runtime.Intrinsics;
 
 namespace Engine.Graphics;
 
-/// <summary>Finds what lies in a view, and sorts it: the two loops over all slots.</summary>
+/// <summary>Frustum culling: finds what lies in a view, and sorts it, in two loops over all slots.</summary>
 internal static unsafe class Culling {
     static readonly int* counts = (int*)NativeMemory.Alloc(2048, sizeof(int));
 

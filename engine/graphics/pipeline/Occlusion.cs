@@ -2,7 +2,7 @@ using Engine.Scenes;
 
 namespace Engine.Graphics;
 
-/// <summary>Takes out of a view what lies in the shadows that occluders would cast if the eye were a lamp.</summary>
+/// <summary>Occlusion culling: takes out of a view what lies in the shadows that occluders would cast if the eye were a lamp.</summary>
 internal static unsafe class Occlusion {
     const int Most = 16, MostPlanes = 9;
     const float Smallest = 0.05f;                       // half its size by its distance: what is smaller hides next to nothing

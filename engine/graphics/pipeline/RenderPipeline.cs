@@ -40,7 +40,7 @@ public sealed partial class RenderPipeline : Asset {
     [Stored] public List<RenderPath> Paths { get; set; } = [new()];
     /// <summary>The passes that its stages for objects draw.</summary>
     [Stored] public List<string> ForwardTags { get; set; } = ["Forward"];
-    /// <summary>The size of the picture against the window.</summary>
+    /// <summary>The render scale: the size of the picture against the window.</summary>
     [Stored] public float Scale { get; set => field = Math.Clamp(value, 0.1f, 4); } = 1;
     /// <summary>Colours may be brighter than white until the picture is done.</summary>
     [Stored] public bool Hdr { get; set; }
@@ -53,9 +53,9 @@ public sealed partial class RenderPipeline : Asset {
     [Stored] public bool NeedsDepth { get; set; }
     /// <summary>Every camera fills _CameraColourTexture.</summary>
     [Stored] public bool NeedsColour { get; set; }
-    /// <summary>How far from the camera the sun casts shadows.</summary>
+    /// <summary>The shadow distance, from the camera. The game's own is in "content/game/settings/universalrp-mediumquality.json".</summary>
     [Stored] public float ShadowDistance { get; set; } = 300;
-    /// <summary>Pixels a side of each part of the shadow map, of which there are up to four: the nearest is the finest.</summary>
+    /// <summary>Pixels a side of each cascade of the shadow map, of which there are up to four: the nearest is the finest.</summary>
     [Stored] public int ShadowSize { get; set => field = Math.Clamp(value, 64, 8192); } = 2048;
 
     static RenderPipeline BuiltInOne => builtIn.Alive() ? builtIn : builtIn = new() { Name = "Built-in" };

@@ -3,7 +3,7 @@ using System.Runtime.InteropServices;
 namespace Engine.Graphics;
 
 /// <summary>
-/// What a view draws from front to back, neighbours that differ only in their places and instance values together. It stays from frame to frame
+/// Batching: what a view draws from front to back, neighbours that differ only in their places and instance values together. It stays from frame to frame
 /// while the view sees the same things in the same order, and none of them has got another mesh, material or the like: then a draw only takes their places.
 /// </summary>
 internal sealed class SeenRuns {

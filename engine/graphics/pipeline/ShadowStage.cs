@@ -1,8 +1,8 @@
 namespace Engine.Graphics;
 
 /// <summary>
-/// Draws what the sun sees into one depth texture, in up to four parts: each reaches about three times as far from the
-/// camera as the one before. A part keeps its size and follows the camera in steps of whole pixels, so edges of shadows don't crawl.
+/// Draws what the sun sees into the shadow map, in up to four cascades: each reaches about three times as far from the
+/// camera as the one before. A cascade keeps its size and follows the camera in steps of whole pixels, so edges of shadows don't crawl.
 /// </summary>
 internal sealed class ShadowStage : RenderPass {
     const float FirstReach = 8, NextReach = 3.3f;

@@ -2,7 +2,7 @@ using Engine.Assets;
 
 namespace Engine.Graphics;
 
-/// <summary>Opaque objects from front to back, or transparent ones from back to front.</summary>
+/// <summary>Opaque objects from front to back, or those with transparency from back to front.</summary>
 internal sealed class ObjectStage : RenderPass {
     readonly ObjectFilter filter;
 
@@ -59,7 +59,7 @@ internal sealed class CopyStage : RenderPass {
     }
 }
 
-/// <summary>Softens the steps of slanted edges.</summary>
+/// <summary>Anti-aliasing: softens the steps of slanted edges.</summary>
 internal sealed class SmoothStage : RenderPass {
     static Material? material;
 

@@ -200,17 +200,17 @@ internal sealed unsafe class Look {
         return place;
     }
 
-    /// <summary>Which of its constants are 0, where that saves work.</summary>
-    public ulong Zeros {
+    /// <summary>Which of its constants are 0, and which textures missing, where that saves work.</summary>
+    public UInt128 Zeros {
         get {
             if (!Gpu.IsSoftware || zerosOf == Changes) return zeros;
             zerosOf = Changes;
             Span<byte> now = File.ConstantBytes <= 4096 ? stackalloc byte[File.ConstantBytes] : new byte[File.ConstantBytes];
             Write(now);
-            return zeros = ZeroValues.Of(File, now);
+            return zeros = ZeroValues.Of(File, now, objects);
         }
     }
-    ulong zeros;
+    UInt128 zeros;
     int zerosOf = -1;
 
     /// <summary>Writes its constants as they are now.</summary>

@@ -23,7 +23,7 @@ public sealed partial class Material : ShaderValues {
     /// <summary>It has one of its own that is there; else it is drawn as an error.</summary>
     public bool HasShader => shader.Alive();
 
-    /// <summary>Opaque up to 2500, then transparent. That of its shader until set.</summary>
+    /// <summary>Its place in the render queue: opaque up to 2500, then transparent. That of its shader until set.</summary>
     [Stored] public int Queue { get => queue >= 0 ? queue : Shader.File.Queue; set { queue = value; Changed(0); } }
 
     /// <summary>Switches a pass by its name. All are on at first.</summary>

@@ -1,6 +1,6 @@
 namespace Engine.Graphics;
 
-/// <summary>During work: shaders follow the files that they were made of.</summary>
+/// <summary>Hot reload during work: shaders follow the files that they were made of.</summary>
 internal static class ShaderReload {
     static readonly List<WeakReference<ProgramSet>> watched = [];
     static readonly Dictionary<string, DateTime> times = [];

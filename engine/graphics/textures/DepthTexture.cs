@@ -2,7 +2,7 @@ using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
 
-/// <summary>The depth of a render texture, for shaders that read it.</summary>
+/// <summary>The depth buffer of a render texture, for shaders that read it.</summary>
 internal sealed class DepthTexture : Texture {
     readonly RenderTexture owner;
 

@@ -2,7 +2,7 @@ using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
 
-/// <summary>A texture that is drawn into.</summary>
+/// <summary>A render target: a texture that is drawn into.</summary>
 public sealed partial class RenderTexture : Texture, IAfterLoad {
     const int KeptFrames = 60, MostFramebuffers = 32;
     const long KeptBytes = 64 << 20;                    // of rented ones that the last frame did not need

@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace Engine.Native;
 
-/// <summary>Memory that the garbage collector doesn't know: blocks that never move. Any thread, jobs included.</summary>
+/// <summary>The allocator of memory that the garbage collector doesn't know: blocks that never move. Any thread, jobs included.</summary>
 public static unsafe class NativeHeap {
     // Stands right before every block, so that Free needs nothing but the block.
     struct Header {

@@ -1,6 +1,6 @@
 namespace Engine.Motion;
 
-/// <summary>Mixes other sources by their weights. What these lack to 1 comes from the resting pose; inputs with weight 0 stand still.</summary>
+/// <summary>A blend tree: mixes sources by their weights. What these lack to 1 comes from the resting pose; inputs with weight 0 stand still.</summary>
 public sealed class MotionMixer : MotionSource {
     struct Input { public MotionSource? Source; public float Weight; }
 

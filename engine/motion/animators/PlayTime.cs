@@ -1,6 +1,6 @@
 namespace Engine.Motion;
 
-/// <summary>How far a clip has played, and which events that has passed.</summary>
+/// <summary>How far a clip has played, and each animation event that it has passed.</summary>
 struct PlayTime {
     const int MostPasses = 16;                          // of a short loop in one slow frame
     const double Longest = 1e9;                         // seconds; much later a frame would no longer move it

@@ -3,7 +3,7 @@ using Engine.Assets;
 namespace Engine.Motion;
 
 /// <summary>
-/// A table of named states. Each layer begins with its first one. There are no transitions: the program says what plays,
+/// A state machine: each layer begins with its first state. There are no transitions: the program says what plays,
 /// and states with <see cref="MotionState.While"/> follow their parameter.
 /// </summary>
 public sealed partial class MotionController : Asset {

@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace Engine.Motion;
 
-/// <summary>An animator's own source: plays its clip, or states of its controller, and fades from one to the next.</summary>
+/// <summary>An animator's own source: plays its clip, or states of its controller, with a crossfade from one to the next.</summary>
 sealed class StateSource(Animator animator) : MotionSource {
     const int MostFades = 8;
 

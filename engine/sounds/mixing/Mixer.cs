@@ -5,7 +5,9 @@ namespace Engine.Sounds;
 
 /// <summary>Sums all voices into blocks of stereo. It may run on a thread of its own: it takes no lock and allocates nothing.</summary>
 sealed class Mixer {
-    public const int Rate = 48_000, Block = 512, MostVoices = 1024;
+    /// <summary>The sample rate.</summary>
+    public const int Rate = 48_000;
+    public const int Block = 512, MostVoices = 1024;
     const int Second = Rate / Block, Quick = 64;
     const float Loudest = 1e6f;
 

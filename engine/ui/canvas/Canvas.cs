@@ -30,7 +30,7 @@ public sealed partial class Canvas : Component {
     /// <summary>From the camera, in the mode Camera.</summary>
     [Stored] public float PlaneDistance { get; set { field = value; Change(); } } = 100;
 
-    /// <summary>So many units fit at least on every screen; 0: one unit is one pixel.</summary>
+    /// <summary>So many units fit at least on every screen, whatever its DPI; 0: one unit is one pixel.</summary>
     [Stored] public Vector2 ReferenceSize { get => referenceSize; set { referenceSize = value; Change(); } }
 
     /// <summary>Below another canvas: it is placed by its own layer and order.</summary>

@@ -6,7 +6,7 @@ namespace Engine.UI;
 public enum ImageKind {
     /// <summary>Stretched.</summary>
     Simple,
-    /// <summary>Only what lies inside the border is stretched.</summary>
+    /// <summary>A 9-slice: only what lies inside the border is stretched.</summary>
     Sliced,
     /// <summary>What lies inside the border is repeated.</summary>
     Tiled,

@@ -3,7 +3,7 @@ using Engine.Scenes;
 
 namespace Engine.UI;
 
-/// <summary>Finds what of the UI lies under a point of the screen.</summary>
+/// <summary>The hit test of the UI: finds what lies under a point of the screen.</summary>
 static class PointerRay {
     public static void Cast(Vector2 point, List<PointerHit> into) {
         foreach (var canvas in CanvasStack.FrontToBack()) Cast(canvas, point, canvas.Root.RayCamera, into);

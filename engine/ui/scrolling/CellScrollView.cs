@@ -13,7 +13,7 @@ public interface ICellSource {
 }
 
 /// <summary>
-/// A column (or a row, if it does not scroll up and down) that takes, places and activates only the cells in view.
+/// A virtualised list: a column (or a row, if it does not scroll up and down) that takes, places and activates only the cells in view.
 /// Cells may differ in size: as long as nobody has seen them, they count as long as the others on average.
 /// </summary>
 public partial class CellScrollView : ScrollView {

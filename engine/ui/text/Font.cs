@@ -48,7 +48,7 @@ public sealed partial class Font : Asset {
     /// <summary>False: it has only the characters that were built in.</summary>
     public bool IsGrowing => source != null;
 
-    /// <summary>Asked in turn for what is missing here.</summary>
+    /// <summary>The font fallback: asked in turn for what is missing here.</summary>
     [Stored] public List<Font> Fallbacks { get; private set; } = [];
 
     /// <summary>All that it has drawn, or was built with.</summary>
@@ -160,7 +160,7 @@ public sealed partial class Font : Asset {
         GlyphPainter.Add(Sheet, source, glyph, Size);
         if (Sheet.Version != version) {
             Label.FillAgain();
-            Guard.Raise(Rebuilt, this);
+            Safely.Raise(Rebuilt, this);
         }
         return glyph;
     }

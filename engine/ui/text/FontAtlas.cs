@@ -4,7 +4,7 @@ using Engine.Graphics;
 namespace Engine.UI;
 
 /// <summary>
-/// The picture that holds the glyphs of a font. It begins low and grows upwards: places in it never move, but their share of its height changes.
+/// The glyph atlas of a font. It begins low and grows upwards: places in it never move, but their share of its height changes.
 /// </summary>
 internal sealed class FontAtlas {
     // A strip for glyphs that are about equally high.

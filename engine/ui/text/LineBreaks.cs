@@ -2,7 +2,7 @@ using System.Buffers;
 
 namespace Engine.UI;
 
-/// <summary>Where a line may end: at spaces, and beside Chinese, Japanese and Korean characters unless punctuation holds them together.</summary>
+/// <summary>Text wrapping: a line may end at spaces, and beside Chinese, Japanese and Korean characters unless punctuation holds them together.</summary>
 internal static class LineBreaks {
     // These stay with the character before them, or with the one behind.
     static readonly SearchValues<char> closing = SearchValues.Create("!%),.:;?]}¢°·ˇˉ―‖’”…‰′″›℃∶、。〃〉》」』】〕〗〞︶︺︾﹀﹄﹚﹜﹞！＂％＇），．：；？］｀｜｝～￠ぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮヵヶーヽヾ々");

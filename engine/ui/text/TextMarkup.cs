@@ -9,7 +9,7 @@ internal struct TextLook {
     public bool HasLink;
 }
 
-/// <summary>Reads the tags of a text. Each look is that of the text with all tags that are open.</summary>
+/// <summary>Reads the tags of a rich text. Each look is that of the text with all tags that are open.</summary>
 internal sealed class TextMarkup {
     enum Tag { None, Colour, Mark, Bold, Italic, Underline, Strike, Align, Link }
 

@@ -3,7 +3,7 @@ using System.Runtime.InteropServices;
 namespace Builder;
 
 /// <summary>
-/// Pictures by which a terrain chooses its levels of detail, each half as large as the one before. A pixel of the first stands
+/// Pictures by which a terrain chooses its LOD, each half as large as the one before. A pixel of the first stands
 /// for a patch: red and green are its lowest and highest place, blue how far the mesh of that level is off there, all as parts
 /// of the terrain's height and rounded outwards.
 /// </summary>

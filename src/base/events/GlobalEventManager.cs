@@ -1,7 +1,7 @@
 namespace GlobalEvent;
 
 /// <summary>
-/// Tells the whole program that something happened: a handful of numbered events between parts that do
+/// The event bus of the whole program: a handful of numbered events between parts that do
 /// not know each other. Main thread only. To send: take an argument, fill it through its Init, dispatch it.
 /// </summary>
 public static class GlobalEventManager {

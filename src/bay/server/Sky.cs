@@ -1,7 +1,7 @@
 namespace Bay;
 
 /// <summary>
-/// The hour of a town, and its weather. Both go on by themselves, the same for all who are there. What may follow stands in a text like
+/// The time of day in a town, and its weather. Both go on by themselves, the same for all who are there. What may follow stands in a text like
 /// content/people/weather.txt: a kind in each line, and indented below it "after" and the kinds that it may follow. Without one it stays clear.
 /// </summary>
 public sealed class Sky {

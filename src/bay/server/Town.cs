@@ -11,7 +11,7 @@ namespace Bay;
 /// from wherever players are.
 /// </summary>
 public class Town(string? id) : BaseSpace(id) {
-    const float Step = 0.1f, TellSeconds = 60;      // how often somebody moves, while clients smooth what lies between; and how often the hour is told
+    const float Step = 0.1f, TellSeconds = 60;      // the tick rate: clients smooth what lies between; and how often the hour is told
     const int MostDoors = 256;
 
     readonly List<Townsperson> people = [];

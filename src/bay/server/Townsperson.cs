@@ -5,7 +5,7 @@ using Kestrix.Property.Common;
 namespace Bay;
 
 /// <summary>
-/// Somebody who lives in the town: has a place, or a way to go up and down, turns to guests who come near, and answers a greeting. Where a way is closed it
+/// An NPC of the town: has a place or a way to patrol, turns to guests who come near, and answers a greeting. Where a way is closed it
 /// waits for a while, and then goes back.
 /// </summary>
 public partial class Townsperson(string? id) : ArenaEntity(id) {

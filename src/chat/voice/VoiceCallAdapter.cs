@@ -6,7 +6,7 @@ using Vexmoor.Base;
 namespace Client.Chat;
 
 /// <summary>
-/// Voices of players: rooms in which they talk, and short recordings for the chat. What happens in rooms is told to the functions of the scripts'
+/// Voice chat: rooms in which players talk, and short recordings for the chat. What happens in rooms is told to the functions of the scripts'
 /// table "VoiceCall_Util". The game has no voice service, so nobody can join a room and recording answers <see cref="ReturnCode.NotInit"/>.
 /// </summary>
 public sealed partial class VoiceCallAdapter : Singleton<VoiceCallAdapter> {

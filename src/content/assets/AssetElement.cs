@@ -6,7 +6,7 @@ using Vexmoor.Base;
 namespace Client.Content;
 
 /// <summary>
-/// One loaded asset, or one on its way, which all requests for its path share. Counted: some seconds after the last
+/// One loaded asset, or one on its way, which all requests for its path share, by reference counting: some seconds after the last
 /// user has let go, it is recycled. A routine may yield it to wait until it is done.
 /// </summary>
 public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle, IEnumerator {

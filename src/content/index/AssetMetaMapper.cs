@@ -217,6 +217,7 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
         } else AssetLogger.ReleaseLogError($"[SetCurrentLanguage] Error!!, lang: {lang}, LanguageId: {LanguageId}");
     }
 
+    /// <summary>Chooses which variants of assets this machine gets; how far away something is has no part in it.</summary>
     public void SetCurLoadLod(int lod) {
         if (lod is 1 or 2) QualityId = 12;
         else if (lod is >= 3 and <= 5) QualityId = 11;

@@ -12,7 +12,7 @@ using ZkAsset;
 
 namespace Client.Game;
 
-/// <summary>Brings the content up to date, lets the player choose when that fails, and loads the main scene.</summary>
+/// <summary>The auto-update at each start: brings the content up to date, lets the player choose when that fails, and loads the main scene.</summary>
 public sealed class Launcher : Component {
     const string MainScene = "GameMain.engine", GfxConfig = "gfxassetconfig.asset", PipelineAsset = "universalrp-mediumquality.asset";
 

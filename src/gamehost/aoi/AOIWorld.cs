@@ -6,7 +6,7 @@ using Kestrix.Logging;
 namespace Kestrix.GameHost.AOI.Internal;
 
 /// <summary>
-/// Knows which actors of one space see which, and tells each change once, when the operation that caused it is over. What a handler
+/// Interest management: knows which actors of one space see which, and tells each change once, when the operation that caused it is over. What a handler
 /// of <see cref="AOIEventCallback"/> changes is told after that, in order. When handlers answer each other without end, the rest waits for
 /// the next <see cref="Update"/>.
 /// </summary>

@@ -2,7 +2,7 @@ using Kestrix.Property.Common;
 
 namespace Kestrix.GameHost;
 
-/// <summary>Where each new value of a replicated property goes: into the journal, to those who see the entity, and to its own hook.</summary>
+/// <summary>Replication: where each new value of a property goes: into the journal, to those who see the entity, and to its own hook.</summary>
 public partial class ServerEntity : IPropertyChangePublisher {
     IPropertyOwner? IPropertyChangePublisher.LivePropertyOwner => isPropertyTreeReady ? PropertyOwner : null;
 

@@ -8,7 +8,7 @@ using MongoDB.Bson;
 namespace Kestrix.GameHost.Fake;
 
 /// <summary>
-/// The documents of a server in the process, in memory and, if wanted, in one file of Extended JSON. The file is written at most once a
+/// The documents of a server in the process, in memory and, if wanted, in one save file of Extended JSON. It is written at most once a
 /// second, and always whole: a program that dies leaves the last state or the one before. One store at a time has the file. All databases
 /// share its collections.
 /// </summary>

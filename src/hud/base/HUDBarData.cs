@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Client.Hud;
 
-/// <summary>A bar over somebody's head: how full it is, and what it is drawn with.</summary>
+/// <summary>A bar over somebody's head, such as a health bar: how full it is, and what it is drawn with.</summary>
 public sealed class HUDBarData {
     public ESpriteName m_eBgSpriteName, m_eBarSpriteName, m_eBarFadeName, m_eBarShieldName, m_eSplitLineName, m_eRoleIcon;
     public Vector3 m_kBgPosition, m_kBarPosition;

@@ -5,7 +5,7 @@ using Engine.UI;
 
 namespace Client.Hud;
 
-/// <summary>Combat words: numbers and short texts that rise from whoever they are about. It also knows the styles of all texts of the HUD.</summary>
+/// <summary>Combat words: damage numbers and other floating text over whoever it is about. It also knows the styles of all texts of the HUD.</summary>
 public sealed class HUD_JumpWordMgr : MSingleton<HUD_JumpWordMgr> {
     const int MostParts = 5000, Depth = -8;
 

@@ -23,7 +23,8 @@ public sealed partial class MeshUIManager {
 
     void InitAtlas() {
         AddTexAtlasHelper(m_kDynamicAtlasList);
-        textureArray = new(Side, Side, Math.Max(m_kConfig.textureArrayLayers, 1), DynamicAtlasFormatConfig.GetRuntimeFormat()) { Name = "Pictures of panels" };
+        var format = Gpu.IsSoftware ? TextureFormat.Rgba8 : DynamicAtlasFormatConfig.GetRuntimeFormat();        // blocks take that driver ten times as long
+        textureArray = new(Side, Side, Math.Max(m_kConfig.textureArrayLayers, 1), format) { Name = "Pictures of panels" };
         material?.SetTexture("_SpriteTex", textureArray);
     }
 
@@ -52,7 +53,11 @@ public sealed partial class MeshUIManager {
 
     /// <summary>Brings an atlas to its layer.</summary>
     internal void ShowAtlas(CompressedTextureKeyAtlas<string> atlas, int layer) {
-        if (atlas.atlas.atlas is { } texture) CommandList.Now.Copy(texture, new(0, 0, Side, Side), textureArray!, 0, 0, targetLayer: layer);
+        if (atlas.atlas.atlas is not { } texture) return;
+        var plain = texture.Format == textureArray!.Format ? null : RenderTexture.Rent(Side, Side);
+        if (plain != null) CommandList.Now.Blit(texture, plain);
+        CommandList.Now.Copy(plain ?? (Texture)texture, new(0, 0, Side, Side), textureArray, 0, 0, targetLayer: layer);
+        plain?.Return();
     }
 }
 

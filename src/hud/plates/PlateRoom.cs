@@ -16,7 +16,7 @@ namespace Client.Hud;
 /// Signs over places take part.
 /// </summary>
 sealed unsafe class PlateRoom : IDisposable {
-    const float FadesPerSecond = 5, Margin = 12;
+    const float FadesPerSecond = 5, Margin = 12, Mark = 16;                      // the last: half of a small picture
     // Metres from the head's anchor down to the middle of the face, and half of the face.
     const float HeadTop = 0.35f, FaceSize = 0.15f;
     const int LooksPerFrame = 16, LooksAtRest = 4;                               // from an eye that stands, walls come and go only with those who walk
@@ -55,8 +55,11 @@ sealed unsafe class PlateRoom : IDisposable {
         var player = NameDistance > 0 ? LC_WorldManager.Instance.GetPlayer() : null;
         foreach (var one in HUD_Helper.Live) {
             if (one is RoleEmojiComponent { HasSeat: true } picture) {           // small enough to lie over others, but not over the house before it
-                picture.Shown += Math.Clamp((picture.IsBehindWall ? 0 : 1) - picture.Shown, -step, step);
-                if (picture.Anchor(true, view) is (var over, true)) inPicture.Add((picture, over, over - new Vector3(0, HeadTop, 0)));
+                var (over, isOver) = picture.Anchor(true, view);
+                var spot = view.ToCanvas(over);
+                bool isSeenThere = !picture.IsBehindWall && !(isOver && kept.Meet(new(spot - new Vector2(Mark), spot.X + Mark, spot.Y + Mark)));
+                picture.Shown += Math.Clamp((isSeenThere ? 1 : 0) - picture.Shown, -step, step);
+                if (isOver) inPicture.Add((picture, over, over - new Vector3(0, HeadTop, 0)));
             }
             if (one is not RoleHUDComponent { HasSeat: true } role) continue;
             role.Shown += Math.Clamp(role.Wanted - role.Shown, -step, step);

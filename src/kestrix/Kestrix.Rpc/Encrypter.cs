@@ -3,7 +3,7 @@ using Kestrix.Core;
 
 namespace Kestrix.Rpc;
 
-/// <summary>RC4 in both directions, each with its own run of the same key stream.</summary>
+/// <summary>The encryption of a connection: RC4 in both directions, each with its own run of the same key stream.</summary>
 public sealed class Encrypter(byte[] key) {
     readonly Rc4 _rc4EncryptEngine = new(key);
     readonly Rc4 _rc4DecryptEngine = new(key);

@@ -3,7 +3,7 @@ using Kestrix.Core;
 
 namespace Kestrix.Rpc;
 
-/// <summary>The sending zlib stream: each piece ends with a sync flush, so that the peer can inflate it as soon as it arrives.</summary>
+/// <summary>The compression of what is sent: each piece ends with a sync flush, so that the peer can inflate it as soon as it arrives.</summary>
 sealed class ZlibCompressObj : IDisposable {
     readonly PooledOutput output = new();
     readonly ZLibStream _zst;

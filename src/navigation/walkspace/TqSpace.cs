@@ -8,8 +8,8 @@ using Vexmoor;
 namespace Client.Navigation;
 
 /// <summary>
-/// Where one can stand and walk in the present scene, and on which ways. A cell is a metre wide. What comes in numbers stands in arrays that scripts
-/// have made and handed over.
+/// Pathfinding on the maps of the game: where one can stand and walk, and on which ways. A cell is a metre wide. What comes in numbers stands in
+/// arrays that scripts have made and handed over.
 /// </summary>
 public static partial class TqSpace {
     /// <summary>The lowest height of all, and what stands for none.</summary>

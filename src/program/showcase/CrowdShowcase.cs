@@ -45,7 +45,7 @@ public sealed partial class CrowdShowcase : Component {
     }
 
     readonly RandomSource random = new(7);
-    readonly GameFiles files = new();
+    readonly ShowcaseFiles files = new();
     readonly List<Walker> walkers = [];
     Vector3 eyePlace;
     Quaternion eyeTurn;

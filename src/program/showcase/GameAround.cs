@@ -15,7 +15,7 @@ namespace Client.Showcase;
 
 /// <summary>The files and managers of the game that a scene wants, also where no game runs around it. What needs them begins when they are there.</summary>
 public sealed partial class GameAround : Component {
-    readonly GameFiles files = new();
+    readonly ShowcaseFiles files = new();
     bool isOpening;
 
     /// <summary>Inactive until then. It may leave the scene, and ends with it all the same.</summary>

@@ -10,7 +10,7 @@ namespace Client.Showcase;
 
 /// <summary>What hovers over moving people, for a scene that runs without the game around it.</summary>
 public sealed class HudShowcase : SceneScripts {
-    readonly GameFiles files = new();
+    readonly ShowcaseFiles files = new();
     bool isOpening;
 
     static LC_HUDDisplayMgrProxy Driver => LC_HUDDisplayMgrProxy.Instance;

@@ -7,7 +7,7 @@ namespace Client.Showcase;
 
 /// <summary>The static pieces of a level, one for each of its sectors that has one. Scripts say which are there, and how good they look.</summary>
 public sealed partial class LevelPieces : Component {
-    readonly GameFiles files = new();
+    readonly ShowcaseFiles files = new();
     readonly List<Piece> pieces = [];
     QualityManager? quality;
     SubsceneManager? manager;

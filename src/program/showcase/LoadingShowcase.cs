@@ -19,7 +19,7 @@ public sealed partial class LoadingShowcase : Component {
 
     readonly Queue<(int Number, List<ResHandle> Things)> pieces = new();
     readonly List<(Transform Transform, float Size, double Since)> growing = [];
-    readonly GameFiles files = new();
+    readonly ShowcaseFiles files = new();
     readonly LoadingPanel panel = new();
     int next = -Behind;
     float way, speed = Speed;

@@ -27,7 +27,7 @@ public sealed partial class TerrainShowcase : SceneScripts {
     readonly Func<Vector3>? centre = GPUDrivenTerrainBase.CenterPositionDel;
     DataLayer? data;
     UnmanagedDataView view;
-    readonly GameFiles files = new();
+    readonly ShowcaseFiles files = new();
 
     GPUDrivenTerrainController? Controller =>
         Placed != null ? Placed.terrainController

@@ -5,7 +5,7 @@ namespace Client.Showcase;
 
 /// <summary>Scripts that find ways, and may ask for files of the game, in a scene that runs without it.</summary>
 public sealed class WaysShowcase : SceneScripts {
-    readonly GameFiles files = new();
+    readonly ShowcaseFiles files = new();
     bool isOpen;
 
     protected override void OnStart() => StartRoutine(Open());

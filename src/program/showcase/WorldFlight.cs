@@ -16,7 +16,7 @@ public sealed partial class WorldFlight : Component {
 
     static readonly Colour[] Colours = LevelStreamingDebugUtilities.DebugColors;
 
-    readonly GameFiles files = new();
+    readonly ShowcaseFiles files = new();
     readonly List<LevelStreamingSectorLoader> sectors = [];
     readonly float[] frames = new float[MostFrames];
     StreamingWorldView? view;

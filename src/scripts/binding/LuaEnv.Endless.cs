@@ -4,7 +4,7 @@ using static Client.Scripts.Lua;
 
 namespace Client.Scripts;
 
-// An endless loop would hold the whole program, which then can't even be closed. So a timer looks whether frames still come.
+// An endless loop would hold the whole program, which then can't even be closed. So a watchdog looks whether frames still come.
 public sealed unsafe partial class LuaEnv {
     const int ByCount = 8, FewestSteps = 10, MostSteps = 100_000, LapTime = 5;      // one step may take long: a lap has as many as fit into some milliseconds
     const long EnoughSteps = 200_000_000;               // a second or more of nothing but Lua: who waits for files or a busy machine takes fewer

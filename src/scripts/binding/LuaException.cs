@@ -7,7 +7,7 @@ namespace Client.Scripts;
 /// program where a fault lies there.
 /// </summary>
 public sealed partial class LuaException(string message, string luaStack = "", Exception? inner = null) : Exception(message, inner) {
-    /// <summary>The calls of the script that led to the error.</summary>
+    /// <summary>The stack trace of the script.</summary>
     public string LuaStack => luaStack;
 
     /// <summary>The script ran on and on, or called itself without end. Who called it from another script only hears of it.</summary>

@@ -113,6 +113,7 @@ public sealed class QS_RenderLevel : QS_ModuleBase {
 
     public void SetMainLightShodowResolution(int size) { }
 
+    /// <summary>Given, and says no size: shadows that look real need depth. Their size is <see cref="RenderPipeline.ShadowSize"/>.</summary>
     public void SetRealShadowSize(int size) => RenderPipeline.Current.NeedsDepth = true;
 
     public void ShowDepthAndColor(bool b) => (RenderPipeline.Current.NeedsDepth, RenderPipeline.Current.NeedsColour) = (b, b);

@@ -99,6 +99,7 @@ public sealed partial class CP_SceneProfilerTools : Component {
         m_kTarget.LocalEulerAngles = new(60, 0, 0);
         var cube = new SceneObject("Target", m_kTarget).Add<MeshRenderer>();
         (cube.Mesh, cube.Material) = (Asset.BuiltIn<Mesh>("Cube"), Asset.BuiltIn<Material>("Standard"));
+        cube.OwnMaterial()!.SetColour("_Color", Engine.Maths.Colour.Parse("#FFB45A"));        // a mark of the tool, not a hole in the picture
     }
 
     void UpdateReady() {

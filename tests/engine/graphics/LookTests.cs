@@ -232,12 +232,13 @@ public sealed class LookTests : EngineTest {
             #shader Asks
             uniform float _Green = 0;
             uniform float _Blue = 0;
+            uniform sampler2D _Picture = white;
             #pass Forward
             #vertex
             void main() { gl_Position = toClip(toWorld(vertexPosition)); }
             #fragment
             void main() {
-                pixel = vec4(1, 0, 0, 1);
+                pixel = vec4(texture(_Picture, (vec2(0.5) + 0.5) * 0.5).r, 0, 0, 1);
                 if (_Green > 0) pixel = vec4(0, _Green, 0, 1);
                 if (_Blue != 0 || light._isRain.x > 0) pixel = vec4(0, 0, 1, 1);
             }
@@ -253,6 +254,10 @@ public sealed class LookTests : EngineTest {
         Assert.Equal("bbbb", Seen());
         ShaderValues.Global.Clear();
         this[1].SetFloat("_Green", 0);
+        Assert.Equal("rrbr", Seen());
+        this[3].SetTexture("_Picture", Plain(new(0, 1, 1)));
+        Assert.Equal("rrb.", Seen());
+        this[3].SetTexture("_Picture", null);
         Assert.Equal("rrbr", Seen());
     }
 }

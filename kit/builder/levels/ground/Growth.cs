@@ -5,7 +5,8 @@ using Engine.Maths;
 namespace Builder;
 
 /// <summary>
-/// Rules for what grows and lies about on a ground, and for what stands along its roads. The same rules put everything in the same places.
+/// Rules for the foliage of a ground, for what lies about on it, and for what stands along its roads. The same rules put everything in the same
+/// places.
 /// </summary>
 sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
     const int Block = 32;                               // metres

@@ -8,8 +8,8 @@ using Engine.Maths;
 namespace Builder;
 
 /// <summary>
-/// What light finds among things that stand still: less without a lamp in corners, under eaves and trees, and none of a lamp behind a wall. Any
-/// number of threads may ask.
+/// Ambient occlusion among things that stand still, in corners and under eaves and trees; and no light of a lamp behind a wall. Any number of
+/// threads may ask.
 /// </summary>
 sealed class SkyShade {
     const int Rays = 40, Probing = 8;                   // of these the ones that tell whether a place is inside of something

@@ -4,8 +4,8 @@ using Vexmoor.Base;
 namespace Client.Content;
 
 /// <summary>
-/// Fetches files of one package that lie one after another, in one request. What lies between them is passed over; of the first, only what is still missing
-/// comes.
+/// Fetches files of one package that lie one after another, in one request. What lies between them is passed over. The first one may
+/// resume: then only what is still missing comes.
 /// </summary>
 public sealed class JobDownloadFile : JobDownload {
     readonly List<DownloadMeta> current = [];

@@ -8,7 +8,7 @@ using Engine.UI;
 namespace Client.Game;
 
 /// <summary>
-/// The launcher's screen: what is being done and how far it is, questions to the player, and a button that repairs the installed game.
+/// The loading screen of the launcher: what is being done and how far it is, questions to the player, and a button that repairs the installed game.
 /// A box lies over everything else, so there is never more than one question.
 /// </summary>
 public sealed partial class LauncherUIPanel : Component, ILauncherUI {

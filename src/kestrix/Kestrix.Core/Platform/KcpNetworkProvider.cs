@@ -2,7 +2,7 @@ using Kestrix.Net;
 
 namespace Kestrix.Core.Platform;
 
-/// <summary>Connects over KCP, a reliable protocol over UDP. All its clients share one configuration.</summary>
+/// <summary>Connects over KCP, which is reliable UDP. All its clients share one configuration.</summary>
 public sealed class KcpNetworkProvider(KcpConfig? config = null) : INetworkProvider {
     readonly KcpConfig _config = config ?? new KcpConfig();
 

@@ -4,8 +4,7 @@ using Engine.Graphics;
 namespace Client.Stage;
 
 /// <summary>
-/// The last steps of a picture, for cameras that want them: light that spills over from what is bright, colours from a table, a darker rim.
-/// Where work is saved no light spills over.
+/// Post-processing, for cameras that want it: bloom, colour grading by a table, a darker rim. Where work is saved there is no bloom.
 /// Two materials say how; the look of a scene gives its own.
 /// </summary>
 [Stored]

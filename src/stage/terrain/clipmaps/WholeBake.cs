@@ -10,7 +10,7 @@ namespace Vexmoor.GPUDrivenTerrain;
 /// </summary>
 sealed class WholeBake : IDisposable {
     const int Row = 4, Rows = 3, Pieces = 8, Side = 1280;       // levels in a row of the picture; pieces and pixels along the side of a level
-    const float LeastWidth = 6, Reach = Pieces / 2 - 0.5f, Growth = 0.35f;     // metres of a level; pieces that are surely there, and how many more are shown a frame
+    const float LeastWidth = 6, Reach = Pieces / 2 - 0.5f, Growth = 0.35f;     // metres of a level; pieces surely there, and how many more are shown a frame
     const int AtOnce = 5, AtOnceFromAfar = 16;          // pieces in a frame, the second after a jump
     const int AtlasRow = 4;
     const string Keyword = "_ALL_BAKED";

@@ -35,6 +35,25 @@ public sealed partial class EditorFilesTests : IDisposable {
         }
     }
 
+    /// <summary>A member that has gone is nothing to a script, which then goes on without it and tells nobody.</summary>
+    [Fact]
+    public void Scripts_ask_classes_of_the_engine_only_for_what_they_have() {
+        ScriptAnnotations.Write(typeof(GameMain).Assembly.Location, folder, new CodeSummaries([]));
+        var (known, classes, current) = (new HashSet<string>(), new HashSet<string>(), "");
+        foreach (string line in Directory.GetFiles(folder, "Engine*.lua").SelectMany(File.ReadLines)) {
+            if (Annotation().Match(line) is not { Success: true } found) continue;
+            if (found.Groups["class"] is { Success: true, Value: var name }) classes.Add(current = name);
+            else if (found.Groups["field"] is { Success: true, Value: var field }) known.Add($"{current}.{field}");
+            else known.Add(found.Groups["function"].Value.Replace(':', '.'));
+        }
+        Assert.Contains("Screen.width", known);
+        var asked = from file in Directory.GetFiles(Path.Combine(DocumentedExamplesTests.Project, "content/scripts"), "*.lua", SearchOption.AllDirectories)
+                    from member in Member().Matches(NoCode().Replace(File.ReadAllText(file), ""))
+                    where classes.Contains(member.Groups[1].Value) && !known.Contains(member.Value)
+                    select $"{Path.GetFileName(file)}: {member.Value}";
+        Assert.Empty(asked);
+    }
+
     /// <summary>An editor shows a summary alone: "The same without a wait" then says nothing. It may name what it is the same as.</summary>
     [Fact]
     public void Summaries_stand_by_themselves() {
@@ -90,6 +109,15 @@ public sealed partial class EditorFilesTests : IDisposable {
 
     [GeneratedRegex(@"\bThe same(?:[,.:;]| (?:by|for|from|in|into|of|on|out|with|without)\b)")]
     private static partial Regex Leaning();
+
+    [GeneratedRegex(@"^---@class (?<class>\w+)|^---@field (?<field>\w+)|^function (?<function>[\w.:]+)|^(?<function>\w+\.\w+) =")]
+    private static partial Regex Annotation();
+
+    [GeneratedRegex(@"--.*|""(\\.|[^""\\\n])*""")]
+    private static partial Regex NoCode();
+
+    [GeneratedRegex(@"(?<![\w.:])([A-Z]\w*)\.[a-z]\w*")]
+    private static partial Regex Member();
 
     [GeneratedRegex("\"type\": \"(\\w+)\"")]
     private static partial Regex Type();

@@ -6,7 +6,7 @@ namespace Engine.Collisions;
 /// Puts colliders into the tree for queries and that of the solver, which compares a new one with all that lie in the same place. So those
 /// in exactly the same box share a leaf: a pool may park thousands of them. What moves has some room there, and most of its steps change nothing.
 /// </summary>
-static class BoxTree {
+static class ColliderTrees {
     const float MovingRoom = 0.3f;
 
     static readonly Proxy?[] known = new Proxy?[1024];  // by the numbers of the boxes in which they came, the last one

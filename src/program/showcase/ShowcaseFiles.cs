@@ -13,7 +13,7 @@ using ZkQS;
 namespace Client.Showcase;
 
 /// <summary>The files of the game and its way of drawing, for a showcase that also runs without the game around it.</summary>
-sealed class GameFiles {
+sealed class ShowcaseFiles {
     bool isOurs;
 
     /// <summary>No game runs around the showcase, so whatever a game does in each frame is up to it.</summary>

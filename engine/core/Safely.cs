@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>Errors are logged, the rest goes on.</summary>
-internal static class Guard {
+internal static class Safely {
     public static void Run(Action step) {
         try { step(); } catch (Exception e) { Log.Exception(e); }
     }

@@ -8,7 +8,7 @@ namespace Engine.Navigation;
 /// Finds out where somebody can walk among triangles. It looks at the heights in small columns, leaves out what is too steep, too low or too near an edge, and
 /// joins the rest to large flat pieces.
 /// </summary>
-sealed class SurfaceBuilder {
+sealed class NavigationBuilder {
     const float Finest = 0.25f, Flat = 0.06f, Same = 0.02f, Smallest = 2.5f;        // metres, and square metres of a piece worth walking on
     const int MostColumns = 1 << 20, None = -1;
 
@@ -27,7 +27,7 @@ sealed class SurfaceBuilder {
     int[] corners = [];                                 // four of each spot, from the lower left like a clock; those at one place lead to the same one
     bool[] isEnd = [];                                  // corners where a side of a piece ends
 
-    SurfaceBuilder(ReadOnlySpan<Triangle> triangles, NavigationAgent agent) {
+    NavigationBuilder(ReadOnlySpan<Triangle> triangles, NavigationAgent agent) {
         this.agent = agent;
         low = new(float.MaxValue);
         var high = new Vector3(float.MinValue);
@@ -43,7 +43,7 @@ sealed class SurfaceBuilder {
     public static Mesh Build(ReadOnlySpan<Triangle> triangles, NavigationAgent agent) {
         var mesh = new Mesh { Name = "Walkable" };
         if (triangles.IsEmpty) return mesh;
-        var builder = new SurfaceBuilder(triangles, agent);
+        var builder = new NavigationBuilder(triangles, agent);
         foreach (var triangle in triangles) builder.Cut(triangle);
         builder.Stand();
         builder.Connect();
