@@ -285,7 +285,7 @@ sealed class Tour(string folder) {
             Keep(name.ToLowerInvariant());
         }
         for (int i = 0; i < 5; i++) Press(Key.Escape);        // the first one closes the guide
-        App.RunFrames(5);
+        App.RunFrames(60);
         Keep("closed");
     }
 
