@@ -134,6 +134,7 @@ public sealed unsafe class BatchesShowcase : Component {
         var shape = new Shape();
         shape.Block(new(width, height, depth), Colour.Parse(walls[kind % 3]));
         shape.Roof(width + 0.8f, depth + 0.8f, height, height + 2, Colour.Parse(roofs[kind % 4]));
+        for (float low = 1.1f; low < height; low += 2.4f) shape.Windows(width / 4, low, depth / 2 + 0.06f, Colour.Parse("#4B4A5E"));
         return shape.ToMesh();
     }
 
@@ -141,7 +142,8 @@ public sealed unsafe class BatchesShowcase : Component {
         string[] greens = ["#2F4F46", "#5C7F5B", "#9DB35A", "#7E9A55"];
         var shape = new Shape();
         float height = 4 + kind, width = kind % 2 == 0 ? 1 : 2.2f;
-        shape.Cone(width, 0.6f, 0.6f + height * (kind % 2 == 0 ? 1 : 0.5f), Colour.Parse(greens[kind % 4]));
+        shape.Cone(0.3f, 0, 3, 3, Colour.Parse("#6E4630"));
+        shape.Cone(width, 0.8f, 0.8f + height * (kind % 2 == 0 ? 1 : 0.5f), 8, Colour.Parse(greens[kind % 4]));
         return shape.ToMesh();
     }
 
@@ -166,10 +168,19 @@ public sealed unsafe class BatchesShowcase : Component {
             Add(new(-x, low, z), new(-x, high, 0), new(-x, low, -z), Colour.Parse("#EAD5B6"));
         }
 
-        public void Cone(float radius, float low, float high, Colour colour) {
-            for (int i = 0; i < 6; i++) {
-                var (a, b) = (MathF.SinCos(i * MathF.Tau / 6), MathF.SinCos((i + 1) * MathF.Tau / 6));
-                Add(new(a.Sin * radius, low, a.Cos * radius), new(0, high, 0), new(b.Sin * radius, low, b.Cos * radius), colour);
+        /// <summary>Two on the front and two on the back.</summary>
+        public void Windows(float x, float low, float z, Colour colour) {
+            for (int side = -1; side <= 1; side += 2) {
+                float left = side * x - 0.45f, right = left + 0.9f, high = low + 1.2f;
+                Face(new(left, low, -z), new(left, high, -z), new(right, high, -z), new(right, low, -z), colour);
+                Face(new(right, low, z), new(right, high, z), new(left, high, z), new(left, low, z), colour);
+            }
+        }
+
+        public void Cone(float radius, float low, float high, int sides, Colour colour) {
+            for (int i = 0; i < sides; i++) {
+                var (a, b) = (MathF.SinCos(i * MathF.Tau / sides), MathF.SinCos((i + 1) * MathF.Tau / sides));
+                Add(new(b.Sin * radius, low, b.Cos * radius), new(0, high, 0), new(a.Sin * radius, low, a.Cos * radius), colour);
             }
         }
 
