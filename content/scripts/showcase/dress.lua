@@ -24,17 +24,20 @@ local turn, side, time, rested = 200, 0, 0, 0
 
 local clothes = Panel "What it wears"
 local function name(value) return value and value:gsub("_", ", "):gsub("-", " ") or "none" end
+local lines = {}
+local function wear(number, choice)
+    local row = wardrobe[number]
+    chosen[number] = choice
+    one:wear(row[1], row[choice] or nil)
+    clothes:set(lines[number], name(row[choice]))
+end
 for number, row in ipairs(wardrobe) do
-    local line
     clothes:link(row[1], function()
         rested = -20
-        chosen[number] = chosen[number] % (#row - 1) + 2
-        if chosen[number] > #row then chosen[number] = 2 end
-        one:wear(row[1], row[chosen[number]] or nil)
-        clothes:set(line, name(row[chosen[number]]))
+        wear(number, chosen[number] < #row and chosen[number] + 1 or 2)
     end)
-    line = clothes:line("")
-    clothes:set(line, name(row[2]))
+    lines[number] = clothes:line("")
+    clothes:set(lines[number], name(row[2]))
 end
 
 local acts = Panel "What it does"
@@ -79,7 +82,7 @@ local function rest(delta)
     rested = 0
     play(playing % #states + 1)
     for number, row in ipairs(wardrobe) do
-        if row[1] ~= "right" and row[1] ~= "left" and math.random() < 0.5 then one:wear(row[1], row[math.random(2, #row)] or nil) end
+        if row[1] ~= "right" and row[1] ~= "left" and math.random() < 0.5 then wear(number, math.random(2, #row)) end
     end
 end
 

@@ -118,7 +118,23 @@ local grid = SceneObject("Cells"):add(SceneGrid)
 grid.transform.position = { left, 0.07, low }
 grid:SetParams(Vector3(0, 0, 0), wide, deep, 1)
 local gold <const>, blue <const> = Colour(1, 0.71, 0.35, 0.42), Colour(0.25, 0.5, 0.9, 0.34)
-local red <const>, grey <const> = Colour(0.95, 0.3, 0.22, 0.62), Colour(0.3, 0.28, 0.34, 0.5)
+local red <const>, pale <const> = Colour(0.95, 0.3, 0.22, 0.62), Colour(0.96, 0.94, 0.9, 0.6)
+panel:key("in reach", "#E8B45A")
+panel:key("out of reach", "#6E96C8")
+panel:key("hit by the skill", "#E2604A")
+panel:key("shielded from it", "#E9E6DA")
+
+-- Whether something lies below a cell: not so on the rungs of a ladder, nor where it juts out over the edge of a block.
+local fall <const>, tops = Ray(Vector3(0, 30, 0), Vector3(0, -1, 0)), {}
+local function lies(cx, cz, height)
+    local id = PF_AStar.GetGridId(cx, cz)
+    if not tops[id] then
+        fall.origin.x, fall.origin.z = cx + 0.5, cz + 0.5
+        local hit = Physics.hit(fall, 40, UT_Layer.MASK_GROUND)
+        tops[id] = hit and hit.point.y or 0
+    end
+    return height - tops[id] < 0.6
+end
 
 local function colour()
     local px, pz = math.floor(x), math.floor(z)
@@ -137,8 +153,8 @@ local function colour()
         local isNear = isTop and dx >= 0 and dz >= 0 and dx <= 2 * radius and dz <= 2 * radius and reach[1 + dx + dz * (2 * radius + 1)] == 1
         if isNear then count = count + 1 end
         local isHit = hit[PF_AStar.GetGridId(cx, cz)]
-        local paint = isTop and (isHit and red or isHit == false and grey) or isNear and gold or blue
-        if cells[i + 4] == 1 then grid:SetGridInfo(cx - left, cz - low, cells[i + 2] / 1000, paint, cells[i + 3]) end
+        local paint = isTop and (isHit and red or isHit == false and pale) or isNear and gold or blue
+        if cells[i + 4] == 1 and lies(cx, cz, cells[i + 2] / 1000) then grid:SetGridInfo(cx - left, cz - low, cells[i + 2] / 1000, paint, cells[i + 3]) end
     end
     grid:ComputeMesh(false)
     panel:set(3, count)

@@ -77,6 +77,13 @@ function Panel:link(words, action)
     grow(self, 32)
 end
 
+-- What a colour of the scene means.
+function Panel:key(words, colour)
+    element(self.ground.transform, Image, 24, self.height + 6, 16, 16).colour = colour
+    label(self, words, 20, text).rect.anchoredPosition = { 52, -self.height }
+    grow(self, 32)
+end
+
 function Panel:move(x, y)
     self.ground.rect.anchoredPosition = { x, -y }
 end

@@ -14,11 +14,11 @@ local coats <const> = { "#C8563C", "#3F8A8C", "#E0B45A", "#6F7FB5", "#9DB35A", "
 local template, folk <const> = Asset.load("showcase/guest", ObjectTemplate), { "sailor", "keeper", "fisher", "gardener" }
 for i = 1, 500 do
     local column, row = (i - 1) % 25, (i - 1) // 25
-    local isNear = row < 5 and math.abs(column - 12) < 4
+    local isNear = row < 8 and math.abs(column - 12) < 4 + row * 0.7
     local body = (isNear and Asset.load("people/" .. folk[i % #folk + 1], ObjectTemplate) or template):instantiate()
     if isNear then body:get(Animator):play("Walk") else body:get(MeshRenderer).values:setColour("_Color", coats[i % #coats + 1]) end
     local head = SceneObject("Head", body.transform).transform
-    head.localPosition = { 0, 2.1, 0 }
+    head.localPosition = { 0, 2.4, 0 }
     guests[i] = {
         body = body.transform, head = head, ware = wares[i % #wares + 1],
         x = column * 3 - 36 + random(), z = row * 3 - 4 + random(), pace = 0.3 + random() * 0.4

@@ -20,6 +20,9 @@ level:Init()
 level.m_kMainCamera = Camera.main
 
 local names <const> = { [4] = "seen through the wall", [8] = "outlined", [9] = "soft blur", [10] = "speed", [16] = "outlined behind the wall" }
+local grades <const> = {
+    "a quarter as fine, no shadows", "half as fine, no shadows", "full size, with shadows", "with smooth edges too", "finer than the screen, smooth edges"
+}
 local keys <const> = { [Key.b] = 9, [Key.v] = 10, [Key.space] = 4, [Key.o] = 16, [Key.p] = 8 }
 local on, grade, turn, time, touched = {}, 4, 0, 0, false
 
@@ -42,16 +45,16 @@ local function show()
     local parts = {}
     for effect in pairs(on) do parts[#parts + 1] = names[effect] end
     local record = QS_ProfilerRecord.Instance
-    local says = "Quality %d, %d pictures a second, %d draws, %d triangles\n%s"
-    figures.text = says:format(grade, record:FPS(), record:DrawCalls(), record:Triangles(), table.concat(parts, ", "))
+    local says = "Quality %d of 5: %s\n%d pictures a second, %d draws, %d triangles"
+    figures.text = says:format(grade, #parts > 0 and table.concat(parts, ", ") or grades[grade], record:FPS(), record:DrawCalls(), record:Triangles())
 end
 
 choose(4)
 
 function Update(delta)
     time = time + delta
-    hero.transform.position = { 1.7 + math.sin(time * 0.5) * 2, 0, 4 }
-    hero.transform.eulerAngles = { 0, math.cos(time * 0.5) > 0 and 90 or 270, 0 }
+    hero.transform.position = { 1.7 - math.sin(time * 0.5) * 2, 0, 4 }
+    hero.transform.eulerAngles = { 0, math.cos(time * 0.5) < 0 and 90 or 270, 0 }
     for number = 1, 5 do
         if Input.wentDown(Key["digit" .. number]) then touched = true; choose(number) end
     end
@@ -59,11 +62,12 @@ function Update(delta)
         if Input.wentDown(key) then touched = true; switch(effect, not on[effect]) end
     end
     if not touched and time > turn * 2 then
-        local order <const> = { 10, 8, 16, 4, 9 }
-        switch(order[turn % #order + 1], false)
+        -- Coarse, plain and finest, then each effect.
+        local order <const> = { 16, 4, 8, 10, 9 }
+        local last, next = order[(turn - 4) % 8 + 1], order[(turn - 3) % 8 + 1]
+        if last then switch(last, false) end
+        if next then switch(next, true) else choose(turn % 8 * 2 + 1) end
         turn = turn + 1
-        switch(order[turn % #order + 1], true)
-        if turn % 4 == 0 then choose(turn // 4 % 5 + 1) end
     end
     level:UpdateRenderScaleInterpolation()
     QS_ProfilerRecord.Instance:Update()

@@ -3,6 +3,7 @@
 local Panel, ui = require "showcase.panel", require "bay.ui"
 
 local panel = Panel("Questions", "through", "near by", "lands at", "map", "glade", "runs into")
+panel:set(4, "click a mill")
 
 -- Each question stands where it is asked.
 local asked, words = {}, ui.canvas("Words", -1)
@@ -223,7 +224,7 @@ local function askWalls(delta)
     face = face + delta * (isStopped and 1.6 or 0.2)
     runner.transform.position = { at.x + stepX, at.y, at.z + stepZ }
     local wall = runner:DetectTargetCollider(at.x + x, at.y, at.z + z, nil)
-    panel:set(6, wall and wall.sceneObject.name or "")
+    panel:set(6, wall and wall.sceneObject.name or "nothing")
 end
 
 function Update(delta)

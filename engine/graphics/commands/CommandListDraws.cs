@@ -79,15 +79,22 @@ public sealed unsafe partial class CommandList {
     }
 
     void Draw(GlContext context, in ReadyDraw one, GpuStream.Place place) {
-        if (sharing == null) BindAll(context, one, place);
-        else lock (binding) {
+        if (sharing == null) {
+            BindAll(context, one, place);
+            Submit(context.Gl, one);
+        } else {
             // The driver looks through what all connections have bound whenever one binds something, and makes what it needs of a program: both at the
             // draw that comes next. So these come one at a time, and do nearly nothing.
-            BindAll(context, one, place);
-            var first = one.First with { Indices = Math.Min(3, one.First.Indices), Instances = 1 };
-            Submit(context.Gl, one.Kind, first);
+            lock (binding) {
+                BindAll(context, one, place);
+                var first = one.First with { Indices = Math.Min(3, one.First.Indices), Instances = 1 };
+                Submit(context.Gl, one.Kind, first);
+            }
+            // It notes what is bound only at the first triangle that is seen, which may come later: by then nobody may look there any more.
+            inStep.SignalAndWait();
+            Submit(context.Gl, one);
+            inStep.SignalAndWait();
         }
-        Submit(context.Gl, one);
         if (one.Set.File.Writes) context.Gl.MemoryBarrier(MemoryBarrierMask.AllBarrierBits);
     }
 
@@ -131,6 +138,7 @@ public sealed unsafe partial class CommandList {
 
     static readonly Action<DrawHelper> drawShare = static helper => sharing!.DrawShare(helper);
     static readonly Lock binding = new();
+    static readonly Barrier inStep = new(0);            // all who draw bind, then all draw
     static readonly SemaphoreSlim shown = new(0);       // the share of the main thread
     static readonly int[] ends = new int[GlContext.MostConnections];
     static CommandList? sharing;
@@ -204,10 +212,12 @@ public sealed unsafe partial class CommandList {
         }
         ends[helpers.Length] = all.Length;
         context.Gl.Finish();                            // what came before lies in the picture
+        inStep.AddParticipants(helpers.Length + 1);
         foreach (var helper in helpers) helper.Begin(drawShare);
         try {
             foreach (ref readonly var one in all[..ends[0]]) Draw(context, one, place);
         } finally {                                     // they wait for each other, whatever happens
+            inStep.RemoveParticipant();
             context.Gl.Finish();
             shown.Release();
             helpers[^1].WaitUntilShown();
@@ -224,6 +234,7 @@ public sealed unsafe partial class CommandList {
         try {
             foreach (ref readonly var one in CollectionsMarshal.AsSpan(ready)[ends[context.Number - 1]..ends[context.Number]]) Draw(context, one, sharedPlace);
         } finally {
+            inStep.RemoveParticipant();
             if (context.Number == 1) shown.Wait(); else GlContext.Current!.Helpers[context.Number - 2].WaitUntilShown();
             context.Gl.Finish();
             context.UseTarget(0);

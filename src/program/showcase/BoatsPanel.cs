@@ -17,6 +17,9 @@ sealed class BoatsPanel {
         if (lines.Count > Lines) lines.RemoveAt(0);
     }
 
+    /// <summary>What is told of somebody who has left can't be seen any more.</summary>
+    public void Forget(string name) => lines.RemoveAll(line => line.Contains(name));
+
     /// <summary>Inside OnGui.</summary>
     public void Draw(int boats, Action<string> paint, Action kill) {
         if (small == null) {

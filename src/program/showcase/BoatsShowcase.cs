@@ -67,7 +67,7 @@ public sealed partial class BoatsShowcase : Component {
         foreach (var boat in boats) boat.Glide(Time.Delta);
         if (restart > 0 && (restart -= Time.Delta) <= 0) ComeBack();
         if (!client.AllowSendMsg || boats.Count == 0) return;
-        if ((lamp += Time.Delta) > LampSeconds) Paint(LanternBoat.Lamps.ElementAt(random.Next(LanternBoat.Lamps.Count())));
+        if ((lamp += Time.Delta) > LampSeconds) Paint(LanternBoat.Lamps.ElementAt(random.Next(1, LanternBoat.Lamps.Count())));
         if ((life -= Time.Delta) < 0) Kill();
     }
 
@@ -93,7 +93,9 @@ public sealed partial class BoatsShowcase : Component {
     void Paint(string colour) {
         lamp = 0;
         if (boats.Count == 0 || !client!.AllowSendMsg) return;
-        var boat = boats[random.Next(boats.Count / 3, boats.Count)]; // the oldest leave soon
+        LanternBoat[] others = [.. boats.Skip(boats.Count / 3).Where(boat => boat.Lamp != colour)]; // the oldest leave soon
+        if (others.Length == 0) return;
+        var boat = others[random.Next(others.Length)];
         Send($"send propertySync2Client ownerid=\"{boat.Id}\" propertyid=0 optype=1 name=pack(\"Lamp\", \"{colour.Replace("\"", "")}\")");
     }
 
@@ -129,5 +131,8 @@ public sealed partial class BoatsShowcase : Component {
         return shown;
     }
 
-    public void Leave(LanternBoat boat) => boats.Remove(boat);
+    public void Leave(LanternBoat boat) {
+        boats.Remove(boat);
+        panel.Forget(boat.Name);
+    }
 }

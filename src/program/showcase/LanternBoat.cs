@@ -43,6 +43,9 @@ public class LanternBoat(string? entityId) : ClientArenaEntity(entityId) {
         shown = null;
     }
 
+    /// <summary>What the panel calls it.</summary>
+    public string Name => $"boat {Id[..4]}";
+
     Vector3 Place => Position * MetresPerUnit;
     Quaternion Heading => Quaternion.Euler(0, Yaw, 0);
 
@@ -56,7 +59,8 @@ public class LanternBoat(string? entityId) : ClientArenaEntity(entityId) {
 
     [PropertyCallback(nameof(Lamp))]
     void OnLamp(LanternBoat boat, PNotify op, string? old, string? now, string key) {
-        Harbour?.Say($"Lamp of boat {Id[..4]}: {old}, now {now}");
+        if (now == old) return;
+        Harbour?.Say($"Lamp of {Name}: {old}, now {now}");
         if (!shown.Alive() || !lamps.TryGetValue(now ?? "", out var colour)) return;
         shown!.GetBelow<Light>()!.Colour = colour;
         foreach (var renderer in shown.GetAllBelow<MeshRenderer>()) {

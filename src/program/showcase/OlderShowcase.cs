@@ -65,7 +65,7 @@ public sealed partial class OlderShowcase : Component {
         CloseShipped();
 
         for (int i = 0; i < 3; i++) {
-            var place = new Vector3(-1.75f, 1, 4.5f * i);
+            var place = new Vector3(-1.15f, 1.2f, 4.5f * i);
             Ask("older/lamp", found => {
                 if (found.GetCurPointAssetObj() is not SceneObject lamp) return;
                 lamp.Transform.SetParent(null);          // out of where copies wait

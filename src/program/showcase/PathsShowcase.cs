@@ -42,11 +42,11 @@ public sealed class PathsShowcase : Component {
         panel = new(Transform, Choose, TurnGate);
         Gestures.Touched += OnTouched;
 
-        SpacePosition pier = town.At(25, 3), mill = town.At(8, 40), tower = town.At(54, 36);
+        SpacePosition pier = town.At(25, 3), lookout = town.At(35, 27), mill = town.At(8, 40), tower = town.At(54, 36);
         SpacePosition garden = town.At(79, 38), laneTop = town.At(42, 57), market = town.At(36, 18);
         walks.AddRange([
-            new("From the pier to the mill, up the stairs", pier, mill),
-            new("Over the bridge", mill, tower),
+            new("From the pier up the stairs, and along the cliff", pier, lookout),
+            new("Over the bridge", lookout, tower),
             new("Through the gate", tower, garden),
             new("Back, but the gate is closed", garden, tower, GateClosed: true),
             new("Under the bridge", laneTop, market),

@@ -20,7 +20,7 @@ public sealed class ShadersShowcase : Component {
     readonly List<Asset> own = [];
 
     protected override void OnStart() {
-        var (tiles, around) = (Tiles(256, 32), Tiles(512, 4));
+        var (tiles, around) = (Tiles(256, 32), Tiles(1024, 4));
         around.Filter = TextureFilter.Point;
         var canvas = new SceneObject("Canvas").Add<Canvas>();
         canvas.ReferenceSize = new(1920, 1080);

@@ -12,12 +12,9 @@ namespace Client.Showcase;
 public sealed partial class WorldFlight : Component {
     const int Blocks = 4096, BlockBytes = 8192,
         MostFrames = 100_000, AfterWork = 20,           // frames in which what has gone is cleared away
-        FarLayer = 3;                                   // from there on sectors are larger than the picture
-
-    static readonly Colour[] Colours = LevelStreamingDebugUtilities.DebugColors;
+        RingWidth = 4;                                  // metres
 
     readonly ShowcaseFiles files = new();
-    readonly List<LevelStreamingSectorLoader> sectors = [];
     readonly float[] frames = new float[MostFrames];
     StreamingWorldView? view;
     int count, still;
@@ -49,24 +46,13 @@ public sealed partial class WorldFlight : Component {
         }
     }
 
-    /// <summary>Draws how far each layer is there, and the sectors in the colour of their layer. Those on their way are white.</summary>
-    public void DrawSectors() {
-        if (World is not { } world || view == null) return;
-        for (int layer = 0; layer < FarLayer; layer++) {
-            float range = view.GetLayerViewRange(layer);
-            UT_DebugDraw.DrawFanRing(Place, range - 1, range, Vector3.UnitZ, 360, Colours[layer + 1], fullSegmentCount: 60);
-        }
-        sectors.Clear();
-        world.GetAllSectorLoaders(sectors);
-        foreach (var sector in sectors) {
-            if (sector.WorldLayer is not { LayerIndex: < FarLayer } layer) continue;
-            var (box, colour) = (sector.SectorBounds, sector.IsLoaded ? Colours[layer.LayerIndex + 1] : Colours[0]);
-            Vector3 x = new(box.Extents.X, 0, 0), z = new(0, 0, box.Extents.Z);
-            DebugDraw.Line(box.Centre - x - z, box.Centre + x - z, colour);
-            DebugDraw.Line(box.Centre + x - z, box.Centre + x + z, colour);
-            DebugDraw.Line(box.Centre + x + z, box.Centre - x + z, colour);
-            DebugDraw.Line(box.Centre - x + z, box.Centre - x - z, colour);
-        }
+    /// <summary>How far round the place a layer is there, in metres; 0 before it is known.</summary>
+    public float RangeOf(int layer) => view?.GetLayerViewRange(layer) ?? 0;
+
+    /// <summary>Draws a ring as far as a layer is there, as high as the place.</summary>
+    public void DrawRing(int layer, Colour colour) {
+        float range = RangeOf(layer);
+        for (int i = 0; i < RingWidth; i += 2) UT_DebugDraw.DrawFanRing(Place, range - i - 1, range - i, Vector3.UnitZ, 360, colour, fullSegmentCount: 90);
     }
 
     /// <summary>Draws what the fine pages of stored light show of the ground, as high as the place.</summary>
@@ -76,7 +62,7 @@ public sealed partial class WorldFlight : Component {
         var low = new Vector3(ground.X + area.X * ground.Width, Place.Y, ground.Y + area.Y * ground.Height);
         var high = new Vector3(ground.X + area.Z * ground.Width, Place.Y, ground.Y + area.W * ground.Height);
         var centre = (low + high) / 2;
-        DebugDraw.Box(new(centre, (high - low) / 2), Colours[1]);
+        DebugDraw.Box(new(centre, (high - low) / 2), LevelStreamingDebugUtilities.DebugColors[1]);
     }
 
     /// <summary>From here on frames count.</summary>
