@@ -7,7 +7,7 @@ local roles <const> = {
     { "Emil", 18, "today" }, { "Fang 方", 22, "on Friday" }, { "Grete", 9, "last week" }, { "Hai 海", 15, "today" },
     { "Ida", 1, "never" }, { "Jun 俊", 27, "yesterday" }, { "Kaya", 5, "in summer" }, { "Lin 林", 40, "today" }
 }
-local plate = ui.plate(ui.canvas("Roles").transform, 300, 0, 1272, 488, "#1C2333", { 0.5, 0.5 })
+local plate = ui.plate(ui.canvas("Roles").transform, -24, 0, 1272, 488, "#1C2333", { 1, 0.5 })
 local panel = plate.sceneObject:add(UIContainer)
 local root = SceneObject("Group_MobileRoot_RTransform", plate.transform):add(UIRect)
 root:fill(0)
