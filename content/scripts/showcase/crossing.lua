@@ -21,25 +21,19 @@ for i = 0, wide * deep - 1 do
 end
 finder:ClearData()
 
--- Over all that is near, so that no slope comes through.
-local tops = {}
-for i, y in pairs(heights) do
-    for row = -wide, wide, wide do
-        for beside = i + row - 1, i + row + 1 do y = math.max(y, heights[beside] or y) end
-    end
-    tops[i] = y + 4
-end
-
 local grid = SceneObject("Plan"):add(SceneGrid)
 grid.transform.position = { west, 0, south }
 grid:SetParams(Vector3(0, 0, 0), wide, deep, tile)
-local here <const>, away <const> = Colour(1, 0.71, 0.35, 0.55), Colour(0.3, 0.42, 0.62, 0.12)
+local here <const>, away <const> = Colour(1, 0.71, 0.35, 0.45), Colour(0, 0, 0, 0)
 
+-- One level sheet over the highest ground of what is there, so that no slope comes through.
 local function paint()
-    for i, y in pairs(tops) do
-        local column, row = i % wide, i // wide
-        grid:SetGridInfo(column, row, y, finder:IsBlockLoaded(west + (column + 0.5) * tile, south + (row + 0.5) * tile) and here or away)
+    local isThere, top = {}, 0
+    for i, y in pairs(heights) do
+        isThere[i] = finder:IsBlockLoaded(west + (i % wide + 0.5) * tile, south + (i // wide + 0.5) * tile)
+        if isThere[i] then top = math.max(top, y + 8) end
     end
+    for i in pairs(heights) do grid:SetGridInfo(i % wide, i // wide, top, isThere[i] and here or away) end
     grid:ComputeMesh(false)
     panel:set(1, finder.LoadedBlockCount)
 end
@@ -93,12 +87,14 @@ local function walk(far)
     walker.transform.position = { x, heightAt(x, z), z }
 end
 
+local eye, above = Camera.main.transform, Camera.main.transform.position
 local untilPaint = 0
 function Update(delta)
     finder:SetLocalPlayerPos(x, z)                      -- blocks come round her, and the next part of the way is found when she gets there
     finder:DoUpdate(delta)                              -- in the game this happens by itself
     if isWhole and not way[at] then ask() end
     walk(pace * delta)
+    eye.position = { x + above.x, above.y, z + above.z }
     panel:set(3, ("%.0f"):format(walked))
     untilPaint = untilPaint - delta
     if untilPaint > 0 then return end

@@ -4,15 +4,18 @@ local ui = require "bay.ui"
 local screens <const> = { { "Phone", 420, 900 }, { "Tablet", 1180, 860 }, { "Monitor", 1600, 900 }, { "Very wide", 1840, 788 } }
 local rest <const>, move <const>, narrow <const> = 2.2, 0.8, 700              -- seconds; below this width the menu goes
 local cards <const> = {
-    { "Pier 码头", "Boats leave at six and at noon. 船早上六点和中午出发。", "#2B5F8A" },
-    { "Lighthouse 灯塔", "Ninety-eight steps, and then the whole bay at once.", "#C8563C" },
-    { "Tea house 茶馆", "Quiet until dusk. 黄昏以前很安静。", "#8A5A3C" },
-    { "Bridge 石桥", "Older than the town. Mind the third stone.", "#8D8A86" },
-    { "Market 集市", "Fish on the left, news on the right, everything else in between.", "#9DB35A" },
-    { "Tower 瞭望塔", "The bell rings on the hour. 钟声每小时响一次。", "#5C7F5B" },
-    { "Net yard 晒网场", "Green nets dry here when the wind turns.", "#3FA7A3" },
-    { "Steps 石阶", "Two hundred up, two hundred down.", "#A9A7C4" }
+    { "Pier 码头", "Boats leave at six and at noon. 船早上六点和中午出发。", "#2B5F8A", "Boat" },
+    { "Lighthouse 灯塔", "Ninety-eight steps, and then the whole bay at once.", "#C8563C", "Lantern" },
+    { "Tea house 茶馆", "Quiet until dusk. 黄昏以前很安静。", "#8A5A3C", "Cup" },
+    { "Bridge 石桥", "Older than the town. Mind the third stone.", "#8D8A86", "Snail" },
+    { "Market 集市", "Fish on the left, news on the right, everything else in between.", "#9DB35A", "Fish" },
+    { "Tower 瞭望塔", "The bell rings on the hour. 钟声每小时响一次。", "#5C7F5B", "Bell" },
+    { "Net yard 晒网场", "Green nets dry here when the wind turns.", "#3FA7A3", "Rope" },
+    { "Steps 石阶", "Two hundred up, two hundred down.", "#A9A7C4", "Feather" }
 }
+
+local pictures = {}
+for _, bundle in ipairs(Bundle.all) do for _, picture in ipairs(bundle:loadAll(Sprite, "ui/things")) do pictures[picture.name] = picture end end
 
 local axes = { both = Axes.both, width = Axes.width, height = Axes.height, none = Axes.none }
 
@@ -79,7 +82,8 @@ grid.spacing, grid.padding = { 12, 12 }, margin(4)
 for _, one in ipairs(cards) do
     local card = plate(grid.transform, ui.slate)
     line(card.sceneObject, true, 8, axes.width).padding = margin(12)
-    wants(plate(card.transform, one[3]), -1, 72)
+    local picture = SceneObject("Picture", wants(plate(card.transform, one[3]), -1, 72).transform):add(Image)
+    picture.sprite, picture.transform.size = pictures[one[4]], { 64, 64 }
     text(card.transform, one[1], 20, ui.accent)
     wants(text(card.transform, one[2], 16), -1, -1, -1, 1)
 end

@@ -7,13 +7,14 @@ local roles <const> = {
     { "Emil", 18, "today" }, { "Fang 方", 22, "on Friday" }, { "Grete", 9, "last week" }, { "Hai 海", 15, "today" },
     { "Ida", 1, "never" }, { "Jun 俊", 27, "yesterday" }, { "Kaya", 5, "in summer" }, { "Lin 林", 40, "today" }
 }
-local plate = ui.plate(ui.canvas("Roles").transform, 0, 0, 1272, 488, "#1C2333", { 0.5, 0.5 })
+local plate = ui.plate(ui.canvas("Roles").transform, 300, 0, 1272, 488, "#1C2333", { 0.5, 0.5 })
 local panel = plate.sceneObject:add(UIContainer)
 local root = SceneObject("Group_MobileRoot_RTransform", plate.transform):add(UIRect)
 root:fill(0)
 plate.sceneObject.name, root.sceneObject.active = name, false
 
 local card, chosen, wait, isTaken = nil, 0, 0, false
+local bodies <const>, figure = { "hero", "sailor", "keeper", "gardener", "fisher" }, nil
 local plain                                             -- the colour of who isn't chosen
 
 local function mark(number, colour, letters)
@@ -25,6 +26,10 @@ local function choose(number)
     mark(chosen, plain, ui.paper)
     mark(number, ui.accent, ui.night)
     chosen = number
+    if figure then figure:destroy() end
+    figure = Asset.load("people/" .. bodies[(number - 1) % #bodies + 1], ObjectTemplate):instantiate()
+    figure.transform.eulerAngles = { 0, 160, 0 }
+    figure:get(Animator):play "Wave"
     local who = roles[number]
     card:GetTmpText(0).text, card:GetTmpText(1).text, card:GetTmpText(2).text = "Last seen " .. who[3], who[1], "Grade " .. who[2]
 end

@@ -1,10 +1,10 @@
--- A bench for loads: the buttons in the middle load one panel; the words on the left do it often, through the pool,
--- or as a group of which one hears when all of it is there.
+-- A bench for loads: the words on the left load one thing, many through the pool, or a group of which one hears when all of it is there.
+-- The bench has large buttons of its own, which come when they are asked for.
 local Panel = require "showcase.panel"
 local bench = Scene.findObject("Bench"):get(TestPrefabPool)
 
 local panel = Panel("Loads", "Held")
-panel.ground.rect.anchoredPosition = { 32, -120 }       -- below the field of the bench
+panel.ground.rect.anchoredPosition = { 32, -120 }       -- below the field that comes with the buttons
 panel:link("One picture", function() bench:TestResManagerLoad() end)
 panel:link("One panel from the pool", function() bench:TestLoadPrefabPool() end)
 panel:link("Give one back", function() bench:TestUnloadLoadId(1) end)
@@ -18,6 +18,7 @@ panel:link("Again and again", begin)
 panel:link("A group of panels", function() bench:TestLoadGfx() end)
 panel:link("A group of effects", function() bench:startRoutine(bench:TestLoadLoader()) end)
 panel:link("Give the group back", function() bench:DisposeLoader() end)
+panel:link("Its own buttons", function() bench.enabled = not bench.enabled end)
 
 -- A pile on the quay, three in a row.
 local crates = {}
@@ -34,8 +35,14 @@ local function pile(count)
 end
 
 begin()
+bench.enabled = false
 
 function Update()
+    if not bench.enabled then                           -- otherwise it does this itself
+        UT_ResourceLoadManager.AsyncLoadCallBackUpdate()
+        UT_PrefabPoolManager.Instance:UpdateLogic()
+        bench:UpdateLoadTest()
+    end
     panel:show(#bench.LoadId)
     pile(#bench.LoadId)
 end

@@ -1,17 +1,16 @@
--- The panels that F2 opens in the game, over a watchman: what he sees is drawn on the ground, and where he goes. Left alone, it runs a command now and then.
+-- A watchman: what he sees is drawn on the ground, and where he goes. Beside him are the figures; the board of commands opens the rest. Left alone, it runs one now and then.
 local commands = require "tools.commands"
 
 local watchman = Asset.load("people/keeper", ObjectTemplate):instantiate()
 local shapes, blocks = UT_DebugShapeDrawer, GMDebugShape.Instance
 local way <const>, sight <const> = 4.5, 6
 local turns <const> = { "ShowCLVersion", "GetPCCanvasWidth", "GetWindowCanvasWidth", "SetSnow" }
-local time, nextTurn, turn = 0, 2, 0
+local time, nextTurn, turn, isClosed = 0, 2, 0, false
 
 shapes.m_kCamera = Camera.main
 commands.fill()
-GMCallback.ShowLogPanel()
 GMCallback.OpenProfilerPanel()
-print "Shapes, log, figures and commands: look for one in the field above the buttons"
+local _ = GMManager.Instance                            -- it keeps the figures up to date
 
 for i = 0, 3 do
     local at = math.rad(i * 90 + 45)
@@ -22,6 +21,10 @@ blocks:AddBox(-9, 0.6, -2, 20, 1.2, 1.2, 1.2)
 blocks:AddCylinder(-6, 0.8, -3, 0.6, 1.6)
 
 function Update(delta)
+    if not isClosed and GMPanel.Instance.m_Go then      -- the board comes open
+        isClosed = true
+        GMPanel.Instance:SwitchPanel()
+    end
     time = time + delta
     local angle = time * 0.5
     local x, z = math.sin(angle) * way, math.cos(angle) * way

@@ -1,7 +1,10 @@
--- A bell rings beside the house. The first two pictures go into one texture; the key 2 takes them out again and puts the third one in.
+-- A bell rings beside the house. The first two pictures go into one texture. The key 2 shows them; the next time it takes them out again and puts the third one in.
 local post, bell = Scene.findObject "Bell post", Asset.load("showcase/tools-bell", SoundClip)
 local pictures = Scene.findObject "Page"
+local page = pictures:get(Canvas)
 local time, untilBell = 0, 0
+
+page.enabled = false
 
 Sound.open()
 
@@ -12,5 +15,6 @@ function Update(delta)
         untilBell = 4
         Sound.play(bell, post)
     end
-    if Input.wentDown(Key.digit2) then pictures:call "Test2" end
+    if not Input.wentDown(Key.digit2) then return end
+    if page.enabled then pictures:call "Test2" else page.enabled = true end
 end

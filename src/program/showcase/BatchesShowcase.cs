@@ -53,6 +53,7 @@ public sealed unsafe class BatchesShowcase : Component {
         renderer = new(Cull);
         (places, kinds) = (new(Things), new(Kinds));
         var surface = Kept(new Material(Shader.Find("Standard")));
+        surface.SetTexture("_MainTex", Window());
         material = renderer.Register(surface);
         Build();
         var panel = Pieces.Plate(Pieces.Screen().Transform, Pieces.Ink with { A = 0.85f }, "Panel");
@@ -128,13 +129,22 @@ public sealed unsafe class BatchesShowcase : Component {
 
     T Kept<T>(T asset) where T : Asset { own.Add(asset); return asset; }
 
+    // What isn't a wall takes its colour from the corner, which is white.
+    Texture2D Window() {
+        const int side = 64;
+        var picture = Kept(new Texture2D(side, side, mips: true) { Filter = TextureFilter.Trilinear });
+        var (white, pane) = (Colour.White, Colour.Parse("#4B4A5E"));
+        picture.SetPixels([.. Enumerable.Range(0, side * side).Select(i => i % side is >= 22 and < 42 && i / side is >= 22 and < 48 ? pane : white)]);
+        picture.Upload();
+        return picture;
+    }
+
     static Mesh House(int kind) {
         string[] walls = ["#F4E3C8", "#EFD8BC", "#E9E0D2"], roofs = ["#C8563C", "#B5503A", "#D4644A", "#8D6A5A"];
         float width = 4.4f + kind % 3, depth = 4 + kind % 4 * 0.6f, height = 3 + kind % 2 * 2.2f;
         var shape = new Shape();
-        shape.Block(new(width, height, depth), Colour.Parse(walls[kind % 3]));
+        shape.Block(new(width, height, depth), 1 + kind % 2, Colour.Parse(walls[kind % 3]));
         shape.Roof(width + 0.8f, depth + 0.8f, height, height + 2, Colour.Parse(roofs[kind % 4]));
-        for (float low = 1.1f; low < height; low += 2.4f) shape.Windows(width / 4, low, depth / 2 + 0.06f, Colour.Parse("#4B4A5E"));
         return shape.ToMesh();
     }
 
@@ -143,7 +153,7 @@ public sealed unsafe class BatchesShowcase : Component {
         var shape = new Shape();
         float height = 4 + kind, width = kind % 2 == 0 ? 1 : 2.2f;
         shape.Cone(0.3f, 0, 3, 3, Colour.Parse("#6E4630"));
-        shape.Cone(width, 0.8f, 0.8f + height * (kind % 2 == 0 ? 1 : 0.5f), 8, Colour.Parse(greens[kind % 4]));
+        shape.Cone(width, 0.8f, 0.8f + height * (kind % 2 == 0 ? 1 : 0.5f), 6, Colour.Parse(greens[kind % 4]));
         return shape.ToMesh();
     }
 
@@ -151,13 +161,15 @@ public sealed unsafe class BatchesShowcase : Component {
     sealed class Shape {
         readonly List<Vector3> positions = [];
         readonly List<Colour> colours = [];
+        readonly List<Vector2> windows = [];
 
-        public void Block(Vector3 size, Colour colour) {
+        /// <summary>On each storey two windows to the front and the back, and one to each side.</summary>
+        public void Block(Vector3 size, int storeys, Colour colour) {
             var (x, y, z) = (size.X / 2, size.Y, size.Z / 2);
-            Face(new(-x, 0, -z), new(-x, y, -z), new(x, y, -z), new(x, 0, -z), colour);
-            Face(new(x, 0, -z), new(x, y, -z), new(x, y, z), new(x, 0, z), colour);
-            Face(new(x, 0, z), new(x, y, z), new(-x, y, z), new(-x, 0, z), colour);
-            Face(new(-x, 0, z), new(-x, y, z), new(-x, y, -z), new(-x, 0, -z), colour);
+            Face(new(-x, 0, -z), new(-x, y, -z), new(x, y, -z), new(x, 0, -z), colour, new(2, storeys));
+            Face(new(x, 0, -z), new(x, y, -z), new(x, y, z), new(x, 0, z), colour, new(1, storeys));
+            Face(new(x, 0, z), new(x, y, z), new(-x, y, z), new(-x, 0, z), colour, new(2, storeys));
+            Face(new(-x, 0, z), new(-x, y, z), new(-x, y, -z), new(-x, 0, -z), colour, new(1, storeys));
         }
 
         public void Roof(float width, float depth, float low, float high, Colour colour) {
@@ -168,15 +180,6 @@ public sealed unsafe class BatchesShowcase : Component {
             Add(new(-x, low, z), new(-x, high, 0), new(-x, low, -z), Colour.Parse("#EAD5B6"));
         }
 
-        /// <summary>Two on the front and two on the back.</summary>
-        public void Windows(float x, float low, float z, Colour colour) {
-            for (int side = -1; side <= 1; side += 2) {
-                float left = side * x - 0.45f, right = left + 0.9f, high = low + 1.2f;
-                Face(new(left, low, -z), new(left, high, -z), new(right, high, -z), new(right, low, -z), colour);
-                Face(new(right, low, z), new(right, high, z), new(left, high, z), new(left, low, z), colour);
-            }
-        }
-
         public void Cone(float radius, float low, float high, int sides, Colour colour) {
             for (int i = 0; i < sides; i++) {
                 var (a, b) = (MathF.SinCos(i * MathF.Tau / sides), MathF.SinCos((i + 1) * MathF.Tau / sides));
@@ -185,16 +188,22 @@ public sealed unsafe class BatchesShowcase : Component {
         }
 
         public Mesh ToMesh() {
-            var mesh = new Mesh { Positions = [.. positions], Colours = [.. colours], Indices = [.. Enumerable.Range(0, positions.Count)] };
+            var mesh = new Mesh { Positions = [.. positions], Colours = [.. colours], Uv = [.. windows], Indices = [.. Enumerable.Range(0, positions.Count)] };
             mesh.ComputeNormals();
             return mesh;
         }
 
-        void Face(Vector3 a, Vector3 b, Vector3 c, Vector3 d, Colour colour) { Add(a, b, c, colour); Add(a, c, d, colour); }
+        void Face(Vector3 a, Vector3 b, Vector3 c, Vector3 d, Colour colour, Vector2 count = default) {
+            Add(a, b, c, colour);
+            Add(a, c, d, colour);
+            windows.RemoveRange(windows.Count - 6, 6);
+            windows.AddRange([default, new(0, count.Y), count, default, count, new(count.X, 0)]);
+        }
 
         void Add(Vector3 a, Vector3 b, Vector3 c, Colour colour) {
             positions.AddRange([a, b, c]);
             colours.AddRange([colour, colour, colour]);
+            windows.AddRange([default, default, default]);
         }
     }
 }
