@@ -1,4 +1,4 @@
--- A flight over the coast, while the sun goes its way and the lamps come on.
+-- Before a village in the evening, and from there over the coast, while the sun goes its way and the lamps come on.
 local Panel = require "showcase.panel"
 require "showcase.harbour"
 local flight, eye = Scene.findObject("World"):get(WorldFlight), Scene.findObject("Eye").transform
@@ -9,14 +9,14 @@ local panel = Panel("Stored light", "set", "sun")
 local way <const> = {
     { 16, -56, 1.5, 0.95 }, { 32, -36, 1.8, 1 }, { 46, 0, 1.9, 1 }, { 32, 28, 1.8, 1 }, { 14, 38, 1.7, 0.95 }, { 5, 46, 0.8, 0.6 }, { 1.5, 50, 0.12, 0.34 }
 }
-local at, speed, x, z, turn, isSteered, shows, set = 4.9, 12, -520, -70, 45, false, false, "day"
+local at, speed, x, z, turn, isSteered, shows, set = 6.7, 12, 0, 0, 0, false, false, "dusk"
 
 -- Each with the sun that belongs to it: the lamps are nothing beside a high one.
 local function light(name)
     set, at = name, name == "day" and 4.9 or 6.7
     SC_MultiLightmap.SetLightMap(name)
 end
-light "day"
+light "dusk"
 
 panel:link("Day (1)", function() light "day" end)
 panel:link("Dusk, with lamps (2)", function() light "dusk" end)
@@ -44,20 +44,23 @@ function Update(delta)
     sun.transform.eulerAngles, sun.intensity, air.ambientIntensity = { now(1), now(2), 0 }, now(3), now(4)
 
     panel:show(set, math.floor(now(1) + 0.5) .. "° high")
-    if balls.IsShown then
-        round = round + delta * 5
-        local a = math.rad(round)
-        eye.position, eye.eulerAngles = { cove[1] - math.sin(a) * 48, 24, cove[3] - math.cos(a) * 48 }, { 24, round, 0 }
+    local faster, right = axis(Key.s, Key.w), axis(Key.a, Key.d)
+    isSteered = isSteered or faster ~= 0 or right ~= 0
+    if balls.IsShown or not isSteered then
+        round = round + delta * 0.15
+        turn = 20 * math.sin(round)
+        local a = math.rad(turn)
+        eye.position, eye.eulerAngles = { cove[1] - math.sin(a) * 48, 24, cove[3] - math.cos(a) * 48 }, { 24, turn, 0 }
         flight.Place = cove
+        x, z = eye.position.x, eye.position.z
+        if shows then flight:DrawLight() end
         return
     end
 
-    local faster, right = axis(Key.s, Key.w), axis(Key.a, Key.d)
-    isSteered = isSteered or faster ~= 0 or right ~= 0
     speed = math.max(0, math.min(300, speed + faster * 100 * delta))
-    turn = turn + (isSteered and right * 45 or 1.5) * delta
+    turn = turn + right * 45 * delta
     x, z = x + math.sin(math.rad(turn)) * speed * delta, z + math.cos(math.rad(turn)) * speed * delta
-    eye.position, eye.eulerAngles = { x, 84, z }, { 20, turn, 0 }
+    eye.position, eye.eulerAngles = { x, math.min(84, eye.position.y + 20 * delta), z }, { 20, turn, 0 }
     flight.Place = { x, 60, z }
     if shows then flight:DrawLight() end
 end

@@ -11,7 +11,7 @@ local cast <const> = {
     { "sailor", -4.7, 0.2, ERoleType.TeamMate, ECampRelation.FriendActive, { "Rosa", "阿红" }, { "Sailor", "水手" }, { "Quay", "码头" }, { "We leave with the wind. Not before, and never without the tea.", "风来了我们就走，不早不晚，也不能不带茶。" } },
     { "fisher", -2.1, 1.2, ERoleType.Other, ECampRelation.EnemyPassive, { "Henk", "老陈" }, { "Fisher", "渔夫" }, { "Quay", "码头" }, { "Mind the third plank.", "小心第三块木板。" } },
     { "gardener", 2, 1.2, ERoleType.EnemyPlayer, ECampRelation.EnemyActive, { "Amadi", "阿木" }, { "Gardener", "园丁" }, { "Light", "灯塔" }, { "That was my cabbage!", "那是我的白菜！" } },
-    { "keeper", 3.3, -0.8, ERoleType.NormalNpc, ECampRelation.FriendPassive, { "Mrs Lin", "林嫂" }, shop = { "Tea and cakes", "茶和点心" } },
+    { "keeper", 2.5, -1.7, ERoleType.NormalNpc, ECampRelation.FriendPassive, { "Mrs Lin", "林嫂" }, shop = { "Tea and cakes", "茶和点心" } },
     { "sailor", -5, 4.4, ERoleType.Monster, ECampRelation.EnemyPassive, { "Old pirate", "老海盗" }, says = { "Arr.", "哈！" } },
 }
 local moods <const> = { "heart", "note", "surprise", "ask", "tea" }
