@@ -83,7 +83,7 @@ public sealed unsafe partial class CommandList {
                     break;
                 case CommandKind.Clear: RunClear(context, targets[index]); break;
                 case CommandKind.Draw:
-                    if (UseTarget(context)) i += context.IsSoftware ? RunDraws(context, i, place) : RunDraw(context, draws[index], place, i + 1);
+                    if (UseTarget(context)) i += RunDraw(context, draws[index], place, i + 1);
                     break;
                 case CommandKind.Blit: RunBlit(context, draws[index], place); break;
                 case CommandKind.CopyAll: RunCopyAll(gl, copies[index]); break;
@@ -218,7 +218,7 @@ public sealed unsafe partial class CommandList {
                 : set.Buffer != 0 ? (set.Buffer, set.Constants)
                 : (place.Buffer, place.Offset + set.Constants);
             if (GlslWriter.IsLarge(file)) context.UseStorage(GlslWriter.ValueStorage, buffer, offset, file.ConstantBytes);
-            else if (context.UseConstants(GlslWriter.ValueConstants, buffer, offset, file.ConstantBytes)) Interlocked.Increment(ref GpuMemory.MaterialChanges);
+            else if (context.UseConstants(GlslWriter.ValueConstants, buffer, offset, file.ConstantBytes)) GpuMemory.MaterialChanges++;
         }
         int at = set.Objects;
         foreach (var v in file.BoundValues) {

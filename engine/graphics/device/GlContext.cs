@@ -11,9 +11,6 @@ namespace Engine.Graphics;
 internal sealed unsafe partial class GlContext {
     const int MaxTextures = 64, MaxBuffers = 32;
 
-    /// <summary>The main one, and those that draw beside it.</summary>
-    public const int MostConnections = 4;
-
     /// <summary>None when headless.</summary>
     public static GlContext? Current { get; private set; }
 
@@ -32,9 +29,6 @@ internal sealed unsafe partial class GlContext {
 #if DEBUG
     readonly DebugProc? onMessage;                      // the driver calls it: it must not be collected
 #endif
-
-    /// <summary>Its place among the connections that draw. Only the main one, 0, makes and sends things.</summary>
-    public readonly int Number;
 
     /// <summary>Whose constants and textures the last draw has used; nothing else has been bound since.</summary>
     public (long Recording, int Values) Values;
@@ -82,53 +76,6 @@ internal sealed unsafe partial class GlContext {
         SetOnce();
     }
 
-    // Another one of the same driver, for its own thread.
-    GlContext(GlContext main, int number) {
-        (Gl, Name, Vendor, Version, IsSoftware, Number) = (main.Gl, main.Name, main.Vendor, main.Version, main.IsSoftware, number);
-        (ConstantBytes, ConstantAlignment, BufferAlignment) = (main.ConstantBytes, main.ConstantAlignment, main.BufferAlignment);
-        (extensions, texels) = (main.extensions, main.texels);
-        SetOnce();
-    }
-
-    /// <summary>Those that draw beside this one, from a number of 1 on; none with a graphics card, or when the driver has no further connection.</summary>
-    public DrawHelper[] Helpers {
-        get {
-            if (!areHelpersAsked) (areHelpersAsked, helpers) = (true, DrawHelper.Start(this, (SDL_Window*)window, context));
-            return helpers;
-        }
-    }
-    DrawHelper[] helpers = [];
-    bool areHelpersAsked;
-
-    /// <summary>On its own thread, which has a connection.</summary>
-    public static GlContext Beside(GlContext main, int number) => new(main, number);
-
-    /// <summary>Others may have changed or deleted whatever it has used the last time: it forgets that, and sees it anew.</summary>
-    public void BeginTurn() {
-        foreach (uint id in dead) Gl.DeleteVertexArray(id);
-        dead.Clear();
-        ForgetState();
-        SeeUniforms();
-    }
-
-    // What another connection has told the program that drew last on this one, the driver doesn't send here until this one has told some program something.
-    void SeeUniforms() {
-        if (wakers.Length == 0) wakers = [
-            Gl.CreateShaderProgram(ShaderType.VertexShader, 1, ["#version 450\nuniform float a; void main() { gl_Position = vec4(a); }"]),
-            Gl.CreateShaderProgram(ShaderType.FragmentShader, 1, ["#version 450\nuniform float a; out vec4 colour; void main() { colour = vec4(a); }"]),
-        ];
-        wake = 1 - wake;
-        foreach (uint id in wakers) Gl.ProgramUniform1(id, Gl.GetUniformLocation(id, "a"), wake);
-    }
-    uint[] wakers = [];
-    float wake;
-
-    /// <summary>It binds vertices and programs anew the next time, and then sees what others have sent there.</summary>
-    public void EndTurn() {
-        Gl.BindVertexArray(0);
-        Gl.UseProgram(0);
-    }
-
     /// <summary>The name of the product alone, without what the driver adds about itself.</summary>
     public string ProductName => ProductNameOf(Name);
 
@@ -163,7 +110,6 @@ internal sealed unsafe partial class GlContext {
         Current = null;
         Generation++;
         c.maker?.Stop();
-        foreach (var helper in c.helpers) helper.Close();
         SDL_GL_DestroyContext(c.context);
         c.Gl.Dispose();
     }
@@ -230,19 +176,17 @@ internal sealed unsafe partial class GlContext {
         else Gl.BindBufferRange(BufferTargetARB.ShaderStorageBuffer, (uint)binding, buffer, offset, (nuint)bytes);
     }
 
-    readonly Dictionary<(uint Buffer, SizedInternalFormat Format, int Offset, int Bytes), uint> texels = [];        // of all connections
+    readonly Dictionary<(uint Buffer, SizedInternalFormat Format, int Offset, int Bytes), uint> texels = [];
 
     /// <summary>A buffer, or a part of it, as a texture of one row.</summary>
     public void UseTexels(int binding, uint buffer, SizedInternalFormat format, int offset, int bytes) =>
         UseTexture(BufferTexels.FirstUnit + binding, TexelsOf(buffer, format, offset, bytes));
 
     uint TexelsOf(uint buffer, SizedInternalFormat format, int offset, int bytes) {
-        lock (texels) {
-            if (texels.TryGetValue((buffer, format, offset, bytes), out uint texture)) return texture;
-            texels.Add((buffer, format, offset, bytes), texture = Gl.CreateTexture(TextureTarget.TextureBuffer));
-            if (bytes == 0) Gl.TextureBuffer(texture, format, buffer); else Gl.TextureBufferRange(texture, format, buffer, offset, (nuint)bytes);
-            return texture;
-        }
+        if (texels.TryGetValue((buffer, format, offset, bytes), out uint texture)) return texture;
+        texels.Add((buffer, format, offset, bytes), texture = Gl.CreateTexture(TextureTarget.TextureBuffer));
+        if (bytes == 0) Gl.TextureBuffer(texture, format, buffer); else Gl.TextureBufferRange(texture, format, buffer, offset, (nuint)bytes);
+        return texture;
     }
 
     /// <summary>OpenGL gives a number out again after its object is gone, so what is remembered under it must go too.</summary>
@@ -261,14 +205,7 @@ internal sealed unsafe partial class GlContext {
     }
     public void ForgetProgram(uint id) { if (program == id) program = 0; }
 
-    /// <summary>Those of a connection that draws beside this one go when it draws again.</summary>
-    public void DeleteVertices(int number, uint id) {
-        if (number > 0) { helpers[number - 1].Context.dead.Add(id); return; }
-        if (vertexArray == id) vertexArray = 0;
-        Gl.DeleteVertexArray(id);
-    }
-    readonly List<uint> dead = [];
-
+    public void ForgetVertices(uint id) { if (vertexArray == id) vertexArray = 0; }
     public void ForgetTarget(uint id) { if (target == id) target = 0; }
 
     /// <summary>After somebody else has used OpenGL: everything is set again when it is next needed.</summary>

@@ -5,13 +5,13 @@ namespace Engine.Graphics;
 /// <summary>How one kind of vertex data lies on the GPU. A stride of 0: there are none.</summary>
 internal readonly record struct VertexFormat(int Stride, int Width, bool IsBytes);
 
-/// <summary>Where vertices come from, and the instances beside them: a vertex array of OpenGL, of which each connection has its own.</summary>
+/// <summary>Where vertices come from, and the instances beside them: a vertex array of OpenGL, made when it is first used.</summary>
 internal sealed class VertexArray(uint indices) {
     const uint instance = Mesh.InstanceLocation, number = instance + 4, batch = instance + 5;
     const uint AllInstances = 1 << 30;
 
     readonly (VertexFormat Format, uint Buffer, int Offset)[] kinds = new (VertexFormat, uint, int)[Mesh.Kinds + 2];
-    readonly Made[] made = new Made[GlContext.MostConnections];
+    Made made;
     uint indices = indices;
     int changes = 1;
 
@@ -38,70 +38,71 @@ internal sealed class VertexArray(uint indices) {
 
     /// <summary>For the next draws, with instances from a buffer, each draw from its first one on: whole records, only numbers (4 bytes), or none.</summary>
     public void Use(GlContext context, GpuStream.Place place, int stride) {
-        ref var own = ref made[context.Number];
-        if (own.Id == 0) Make(context.Gl, ref own);
-        if (own.Changes != changes) Follow(context.Gl, ref own);
-        UseInstances(context.Gl, ref own, place, stride);
-        context.UseVertices(own.Id);
+        if (made.Id == 0) Make(context.Gl);
+        if (made.Changes != changes) Follow(context.Gl);
+        UseInstances(context.Gl, place, stride);
+        context.UseVertices(made.Id);
     }
 
     public void Delete(GlContext context) {
-        for (int i = 0; i < made.Length; i++) if (made[i].Id != 0) context.DeleteVertices(i, made[i].Id);
-        Array.Clear(made);
+        if (made.Id == 0) return;
+        context.ForgetVertices(made.Id);
+        context.Gl.DeleteVertexArray(made.Id);
+        made = default;
     }
 
-    static void Make(GL gl, ref Made own) {
-        own.Id = gl.CreateVertexArray();
-        gl.VertexArrayAttribBinding(own.Id, instance, instance);
-        gl.VertexArrayAttribIFormat(own.Id, instance, 1, VertexAttribIType.UnsignedInt, 48);
+    void Make(GL gl) {
+        made.Id = gl.CreateVertexArray();
+        gl.VertexArrayAttribBinding(made.Id, instance, instance);
+        gl.VertexArrayAttribIFormat(made.Id, instance, 1, VertexAttribIType.UnsignedInt, 48);
         for (uint i = 1; i < 4; i++) {
-            gl.VertexArrayAttribFormat(own.Id, instance + i, 4, VertexAttribType.Float, false, (i - 1) * 16);
-            gl.VertexArrayAttribBinding(own.Id, instance + i, instance);
+            gl.VertexArrayAttribFormat(made.Id, instance + i, 4, VertexAttribType.Float, false, (i - 1) * 16);
+            gl.VertexArrayAttribBinding(made.Id, instance + i, instance);
         }
-        gl.VertexArrayBindingDivisor(own.Id, instance, 1);
+        gl.VertexArrayBindingDivisor(made.Id, instance, 1);
         for (uint i = number; i <= batch; i++) {
-            gl.VertexArrayAttribIFormat(own.Id, i, i == number ? 1 : 2, VertexAttribIType.UnsignedInt, 0);
-            gl.VertexArrayAttribBinding(own.Id, i, i);
-            gl.VertexArrayBindingDivisor(own.Id, i, i == number ? 1 : AllInstances);         // the second is the same for a whole draw
+            gl.VertexArrayAttribIFormat(made.Id, i, i == number ? 1 : 2, VertexAttribIType.UnsignedInt, 0);
+            gl.VertexArrayAttribBinding(made.Id, i, i);
+            gl.VertexArrayBindingDivisor(made.Id, i, i == number ? 1 : AllInstances);         // the second is the same for a whole draw
         }
     }
 
-    void Follow(GL gl, ref Made own) {
-        own.Changes = changes;
-        gl.VertexArrayElementBuffer(own.Id, indices);
+    void Follow(GL gl) {
+        made.Changes = changes;
+        gl.VertexArrayElementBuffer(made.Id, indices);
         for (uint i = 0; i < kinds.Length; i++) {
             var (format, buffer, offset) = kinds[i];
-            if ((own.Reads >> (int)i & 1) != (format.Stride > 0 ? 1u : 0)) {
-                own.Reads ^= 1u << (int)i;
-                if (format.Stride > 0) gl.EnableVertexArrayAttrib(own.Id, i); else gl.DisableVertexArrayAttrib(own.Id, i);
+            if ((made.Reads >> (int)i & 1) != (format.Stride > 0 ? 1u : 0)) {
+                made.Reads ^= 1u << (int)i;
+                if (format.Stride > 0) gl.EnableVertexArrayAttrib(made.Id, i); else gl.DisableVertexArrayAttrib(made.Id, i);
             }
             if (format.Stride == 0) continue;
-            if (i == Mesh.BonesLocation) gl.VertexArrayAttribIFormat(own.Id, i, 4, VertexAttribIType.UnsignedByte, 0);
-            else if (i == Mesh.WeightsLocation) gl.VertexArrayAttribFormat(own.Id, i, 4, VertexAttribType.UnsignedByte, true, 0);
+            if (i == Mesh.BonesLocation) gl.VertexArrayAttribIFormat(made.Id, i, 4, VertexAttribIType.UnsignedByte, 0);
+            else if (i == Mesh.WeightsLocation) gl.VertexArrayAttribFormat(made.Id, i, 4, VertexAttribType.UnsignedByte, true, 0);
             else {
                 var type = format.IsBytes ? VertexAttribType.UnsignedShort : VertexAttribType.Float;
-                gl.VertexArrayAttribFormat(own.Id, i, format.Width, type, format.IsBytes, 0);
+                gl.VertexArrayAttribFormat(made.Id, i, format.Width, type, format.IsBytes, 0);
             }
-            gl.VertexArrayAttribBinding(own.Id, i, i);
-            gl.VertexArrayVertexBuffer(own.Id, i, buffer, offset, (uint)format.Stride);
+            gl.VertexArrayAttribBinding(made.Id, i, i);
+            gl.VertexArrayVertexBuffer(made.Id, i, buffer, offset, (uint)format.Stride);
         }
     }
 
-    static void UseInstances(GL gl, ref Made own, GpuStream.Place place, int stride) {
+    void UseInstances(GL gl, GpuStream.Place place, int stride) {
         // Records and numbers lie side by side, so that nothing is switched between draws of both kinds.
-        Switch(gl, ref own, ref own.HasRecords, stride > 0 && (own.HasRecords || stride > 4), instance, 4);
-        Switch(gl, ref own, ref own.HasNumbers, stride > 0 && (own.HasNumbers || stride == 4), number, 2);
-        if (stride == 0 || own.Chunk == place.Chunk) return;
-        own.Chunk = place.Chunk;
-        if (own.HasRecords) gl.VertexArrayVertexBuffer(own.Id, instance, place.Buffer, 0, InstanceRecord.Bytes);
-        if (!own.HasNumbers) return;
-        gl.VertexArrayVertexBuffer(own.Id, number, place.Buffer, BatchBytes, 4);
-        gl.VertexArrayVertexBuffer(own.Id, batch, place.Buffer, 0, 4);
+        Switch(gl, ref made.HasRecords, stride > 0 && (made.HasRecords || stride > 4), instance, 4);
+        Switch(gl, ref made.HasNumbers, stride > 0 && (made.HasNumbers || stride == 4), number, 2);
+        if (stride == 0 || made.Chunk == place.Chunk) return;
+        made.Chunk = place.Chunk;
+        if (made.HasRecords) gl.VertexArrayVertexBuffer(made.Id, instance, place.Buffer, 0, InstanceRecord.Bytes);
+        if (!made.HasNumbers) return;
+        gl.VertexArrayVertexBuffer(made.Id, number, place.Buffer, BatchBytes, 4);
+        gl.VertexArrayVertexBuffer(made.Id, batch, place.Buffer, 0, 4);
     }
 
-    static void Switch(GL gl, ref Made own, ref bool isOn, bool on, uint first, uint count) {
+    void Switch(GL gl, ref bool isOn, bool on, uint first, uint count) {
         if (isOn == on) return;
-        (isOn, own.Chunk) = (on, 0);
-        for (uint i = first; i < first + count; i++) if (on) gl.EnableVertexArrayAttrib(own.Id, i); else gl.DisableVertexArrayAttrib(own.Id, i);
+        (isOn, made.Chunk) = (on, 0);
+        for (uint i = first; i < first + count; i++) if (on) gl.EnableVertexArrayAttrib(made.Id, i); else gl.DisableVertexArrayAttrib(made.Id, i);
     }
 }

@@ -32,14 +32,6 @@ internal sealed unsafe class ShaderProgram(uint id, bool readsLight) {
         fixed (uint* from = all) gl.ProgramUniform1(Id, GlslWriter.AddressPlace, (uint)all.Length, from);
     }
 
-    /// <summary>False when draws that are not done yet read other arrays.</summary>
-    public bool MayTell(int now, InstanceData data) {
-        if (turn == now && addresses != data.Stamp) return false;
-        turn = now;
-        return true;
-    }
-    int turn = -1;
-
     public void Delete(GlContext context) {
         Shorter?.Delete(context);
         context.ForgetProgram(Id);

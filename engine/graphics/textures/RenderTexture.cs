@@ -153,8 +153,7 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
         return id;
     }
 
-    /// <summary>A new one for whichever connection asks. Those who draw from other threads delete it themselves.</summary>
-    internal static uint MakeFramebuffer(GL gl, RenderTexture? colour, RenderTexture? depth, int mip) {
+    static uint MakeFramebuffer(GL gl, RenderTexture? colour, RenderTexture? depth, int mip) {
         uint id = gl.CreateFramebuffer(), depthId = depth?.DepthId ?? 0;
         if (colour != null) gl.NamedFramebufferTexture(id, FramebufferAttachment.ColorAttachment0, colour.GlId, mip);
         else gl.NamedFramebufferDrawBuffer(id, ColorBuffer.None);

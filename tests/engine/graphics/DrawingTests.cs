@@ -253,7 +253,7 @@ public sealed class DrawingTests : EngineTest {
         return r;
     })];
 
-    // Of many corners at once several connections draw a part each, where there is no graphics card.
+    // Many corners go to the driver in several parts, where there is no graphics card.
     [Theory]
     [InlineData(1)]
     [InlineData(2000)]
@@ -301,7 +301,7 @@ public sealed class DrawingTests : EngineTest {
         }
     }
 
-    // So many corners go to several connections where there is no graphics card. Each sees what has changed since its last turn.
+    // So many corners go to the driver in several parts where there is no graphics card.
     [Fact]
     public void Of_many_corners_the_nearest_stay_in_the_picture() {
         Colour[] colours = [new(1, 0, 0), new(0, 1, 0), new(0, 0, 1), Colour.White];
