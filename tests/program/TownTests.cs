@@ -301,10 +301,10 @@ public sealed class TownTests : IDisposable {
             require('bay.menu').onStart()
             local bag = require 'bay.bag'
             local lying = { Shell = { x = 1.3, y = 1.4, z = -5.2 }, Rope = require('bay.folk').of.sailor.lies }
-            function Face(key, yaw)
+            function Face(key, yaw, aside)          -- past the lantern of the pier
                 local at, round = lying[key], math.rad(yaw)
                 hero.stand(at.x - 4 * math.sin(round), at.y, at.z - 4 * math.cos(round), yaw)
-                require('bay.eye').yaw, require('bay.eye').pitch = yaw + 15, 20
+                require('bay.eye').yaw, require('bay.eye').pitch = yaw + aside, 20
                 Before = bag.count(key)
             end
             function Where(key)
@@ -314,8 +314,8 @@ public sealed class TownTests : IDisposable {
             end
             function Has(key) return bag.count(key) > Before end
             """);
-        foreach (var (key, yaw) in (ReadOnlySpan<(string, int)>)[("Shell", 0), ("Rope", 90)]) {
-            Do($"Face('{key}', {yaw})");
+        foreach (var (key, yaw, aside) in (ReadOnlySpan<(string, int, int)>)[("Shell", 0, -15), ("Rope", 90, 15)]) {
+            Do($"Face('{key}', {yaw}, {aside})");
             App.RunFrames(90);
             var at = Ask($"Where '{key}'");
             SimulatedInput.Click(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]));
