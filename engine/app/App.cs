@@ -179,7 +179,7 @@ public static class App {
     /// <summary>False: no frames without focus.</summary>
     public static bool RunInBackground { get; set; } = true;
 
-    /// <summary>The frame cap: the most frames a second, 0 for no limit.</summary>
+    /// <summary>The frame cap: the highest frame rate, in frames a second; 0 for no limit.</summary>
     public static int FrameRate { get; set; }
 
     /// <summary>What the program says it runs on.</summary>

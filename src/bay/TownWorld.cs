@@ -12,7 +12,7 @@ namespace Client.Bay;
 /// their bodies, and tell it where the player goes.
 /// </summary>
 public sealed class TownWorld : ITownView {
-    const float TellSeconds = 0.1f;                     // the send rate of where the player is
+    const float TellSeconds = 0.1f;                     // the send rate of where the player is; "bay/people.lua" smooths it for others
 
     /// <summary>Lets the people of a town in this process find their ways.</summary>
     public static Ways? Ways;

@@ -18,7 +18,7 @@ function sounds.update(delta)
     untilGull = 9 + math.random() * 25
 end
 
--- What steps sound like, by what is underfoot: the coast and the terraces are green and the shore is sand, piers, boats and the floor of the
+-- What a footstep sounds like, by what is underfoot: the coast and the terraces are green and the shore is sand, piers, boats and the floor of the
 -- tea house are of wood, all else is paved.
 function sounds.ground(on, height)
     local isOut = on == "PooledColliderObject"

@@ -5,7 +5,7 @@ namespace Bay;
 /// content/people/weather.txt: a kind in each line, and indented below it "after" and the kinds that it may follow. Without one it stays clear.
 /// </summary>
 public sealed class Sky {
-    /// <summary>Seconds of an hour.</summary>
+    /// <summary>Seconds of an hour, which make the length of a day.</summary>
     public const float Hour = 300;
 
     readonly List<string> kinds = [];
