@@ -100,7 +100,7 @@ void main() {
     float edge = 1 - abs(dot(n, ray)), seen = _Alpha;
     if (_OpenGhost > 0) seen *= _BaseColor.a * (0.5 + 0.6 * edge);
     // Pixels go in a fine, even pattern, so that it needs no order among what is transparent.
-    if (seen < 1 && seen <= fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))))) discard;
+    if (seen < 1 && seen <= scattered()) discard;
     float burns = 0;
     if (_Dissolve > 0) {
         float left = leftAt(own);

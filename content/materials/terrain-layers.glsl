@@ -127,7 +127,7 @@ vec4 baked() {
     return vec4(toGamma(groundAt(uv, wander, isSteep ? even : sharp)), isSteep ? 0.5 + strongest / 32.0 : 0);
 #else
     isBaked = true;
-    float scatter = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) - 0.5;
+    float scatter = scattered() - 0.5;
     return vec4(toGamma(groundAt(uv, wanderAt(uv), fromAbove(uv, dFdx(uv), dFdy(uv)))) + scatter * _BakeSteps.rgb, 1);
 #endif
 }

@@ -81,7 +81,7 @@ void main() {
 #ifdef _USE_WATER_REFLECTION
     vec2 calm = slope(place.xz, camera.time, max(away, 90)) * 0.25;       // the smallest waves would tear it
     // Waves draw out what is mirrored. Each pixel looks a little elsewhere, and shares what it sees with its three neighbours.
-    calm.y += (fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) - 0.5) * 0.03;
+    calm.y += (scattered() - 0.5) * 0.03;
     vec4 seen = mirroredInPicture(place, reflect(look, normalize(vec3(-calm.x, 1, -calm.y))));
     vec2 toNext = 0.5 - vec2(ivec2(gl_FragCoord.xy) & 1);
     seen += dFdx(seen) * toNext.x;

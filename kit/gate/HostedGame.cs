@@ -127,17 +127,6 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     }
 
     /// <summary>Lets some of those in who wait. What goes wrong with one of them ends her visit, and not the town for all.</summary>
-    // Whether she was about to come in.
-    bool TurnBack(string player) {
-        bool isComing = false;
-        for (int i = arriving.Count; i > 0 && arriving.TryDequeue(out var next); i--) {
-            if (next.Player != player) arriving.Enqueue(next);
-            else next.Session.After(TimeSpan.Zero, next.Session.Close);
-            isComing |= next.Player == player;
-        }
-        return isComing;
-    }
-
     void LetIn() {
         for (int i = 0; i < MostArrivals && arriving.TryDequeue(out (Session Session, string Player) next); i++) {
             try {
@@ -147,6 +136,17 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
                 next.Session.After(TimeSpan.Zero, next.Session.Close);          // else she would wait for her figure for ever
             }
         }
+    }
+
+    // Whether she was about to come in.
+    bool TurnBack(string player) {
+        bool isComing = false;
+        for (int i = arriving.Count; i > 0 && arriving.TryDequeue(out var next); i--) {
+            if (next.Player != player) arriving.Enqueue(next);
+            else next.Session.After(TimeSpan.Zero, next.Session.Close);
+            isComing |= next.Player == player;
+        }
+        return isComing;
     }
 
     /// <summary>Whoever comes in again over the same connection leaves the figure that it had.</summary>

@@ -73,9 +73,11 @@ end
 -- Where somebody is now, or lives.
 local function place(one) return evening.places[one.who] or one.home end
 
+local function isInTown() return hero.x ^ 2 + hero.z ^ 2 < outskirts ^ 2 end
+
 -- From far out on the coast she rides to town first.
 local function inTown(go)
-    if hero.x ^ 2 + hero.z ^ 2 < outskirts ^ 2 then return go() end
+    if isInTown() then return go() end
     coast.travel "town"
     bound = go
     return true
@@ -241,7 +243,7 @@ function evening.update(delta, leads)
     if bound and not coast.isAway() then
         local go = bound
         bound = nil
-        if hero.x ^ 2 + hero.z ^ 2 < outskirts ^ 2 then go() end        -- she may have changed her mind
+        if isInTown() then go() end        -- she may have changed her mind
     end
     sound(delta)
     follow()

@@ -320,6 +320,11 @@ vec3 insideOfRoom(vec3 place, vec3 way) {
 uniform sampler2D _Global_ReflectionTex = black;
 uniform vec4 _ReflectionPlane;
 
+#ifdef engine_FRAGMENT
+// From 0 to 1, another number in each pixel, in a fine and even pattern.
+float scattered() { return fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))); }
+#endif
+
 // What is mirrored at this point of the picture, or the colour that is given.
 vec3 worldMirroredAt(vec3 place, vec2 shift, vec3 otherwise) {
 #ifdef engine_FRAGMENT

@@ -116,7 +116,7 @@ public partial class InputField : Selectable, IPointerDrag {
         TextInput.Stop();
         Refresh();
         ShowText();
-        Safely.Raise(FocusChanged, false);               // first: a chat takes the focus back as soon as a line has ended
+        Safely.Raise(FocusChanged, false);              // first: a chat takes the focus back as soon as a line has ended
         Ended.Raise(editor.Text);
     }
 
