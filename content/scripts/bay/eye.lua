@@ -4,7 +4,8 @@
 -- Whose figure stands too far off to be in the picture of the title is seen from behind from the beginning.
 local hero, room, figure, quality = require "bay.hero", require "bay.room", require "bay.figure", require "bay.quality"
 
-local eye = { yaw = -6, pitch = 4, away = 5.2, aside = 0, isListening = false }        -- aside: metres that it looks past her shoulder
+-- Aside: metres that it looks past her shoulder. Free: where the middle of that part of the picture is, from left to right, that no window covers.
+local eye = { yaw = -6, pitch = 4, away = 5.2, aside = 0, free = 0.5, isListening = false }
 local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
 local head <const> = 1.45
 local enough <const> = 2.2                              -- metres that show her and what is ahead of her
@@ -102,11 +103,20 @@ local function shun(delta, x, y, z, yaw, away)
     if math.abs(wanted - shunned) < 0.001 then shunned = wanted end
 end
 
+-- Beside open windows she is seen in what they leave free, if nothing stands there.
+local function past(x, y, z, yaw, away)
+    if scene or eye.free == 0.5 then return eye.aside - shunned * 2.2 end
+    local metres, round = (1 - 2 * eye.free) * away * math.tan(math.rad(wide / 2)) * Screen.width / Screen.height, math.rad(yaw)
+    local side = metres < 0 and -1 or 1
+    local hit = Physics.hit(Ray(Vector3(x, y, z), Vector3(math.cos(round) * side, 0, -math.sin(round) * side)), metres * side + 0.3, UT_Layer.MASK_SCENEOBJECT)
+    return hit and math.max(0, hit.distance - 0.3) * side or metres
+end
+
 -- Shows a point from this direction, from as far as there is room. In fast, out slowly.
 local function stand(delta, x, y, z, yaw, pitch, away)
     shun(delta, x, y, z, yaw, away)
     yaw = yaw - shunned * 8
-    local view, round, aside = cameras:GetLuaVirtualCameraPOV(), math.rad(yaw), eye.aside - shunned * 2.2
+    local view, round, aside = cameras:GetLuaVirtualCameraPOV(), math.rad(yaw), past(x, y, z, yaw, away)
     shownAside = shownAside + (aside - shownAside) * math.min(1, delta * 8)
     if math.abs(aside - shownAside) < 0.001 then shownAside = aside end
     local free = look(delta, Vector3(x + shownAside * math.cos(round), y, z - shownAside * math.sin(round)), yaw, pitch, away)
@@ -302,8 +312,8 @@ function eye.move(delta, follows)
     end
     isTitle = true
     local drift = math.sin(Time.game * 0.1)
-    -- The pier leads to the town, and its lantern burns before the sky.
-    eye.look(title, { -5.5 + drift * 0.2, 3.4 + 0.15 * math.sin(Time.game * 0.17), -19 }, { 0, 13 + drift * 0.6, 0 })
+    -- The pier leads to the town, no post hides who stands there, and its lantern burns before the sky.
+    eye.look(title, { -6.5 + drift * 0.2, 3.4 + 0.15 * math.sin(Time.game * 0.17), -18.5 }, { 0, 20.6 + drift * 0.6, 0 })
 end
 
 return eye

@@ -117,10 +117,10 @@ end
 
 function tasks.init()
     read()
-    window = windows.new("tasks", 620, 700, function(inside)
+    window = windows.new("tasks", 620, 648, function(inside)
         list = rows.new(inside, fill, go)
         words.follow(list.list, function() if window.isOpen then refresh() end end)
-    end, 0.17, 0.52)
+    end, 0.2146, 0.411)
     window.onOpen, window.onResize = refresh, function() list.refresh() end
     tasks.toggle, tasks.open = window.toggle, window.open
     deeds.follow(function()

@@ -3,7 +3,10 @@ using Engine.Assets;
 
 namespace Client.Content;
 
-/// <summary>Reads the shipped version out of the built-in text "AppVersion".</summary>
+/// <summary>
+/// Reads the version that patches go by out of content/builtin/AppVersion.txt. It stays as it is: games only take patches called 1.1.N.
+/// A new release has another version in Client.Game.Product.
+/// </summary>
 public class GameVersion : IGameVersion {
     public uint LocalResVersion { get; set; }
     public uint LocalEngineVersion { get; set; }

@@ -12,7 +12,7 @@ public enum CrashSeverity { Silent, Error, Warning, Info, Debug, Verbose }
 
 /// <summary>
 /// Collects crashes in files of their own: what failed, who played what, and the last lines of the log.
-/// Nothing leaves the machine. Any thread.
+/// Nothing leaves the machine. It begins with <see cref="CrashSightHelper.PreInit"/>, which is up to a game's scripts. Any thread.
 /// </summary>
 static class CrashReports {
     const int MostLines = 200, MostFiles = 10;

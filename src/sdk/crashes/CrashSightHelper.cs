@@ -8,7 +8,10 @@ using Log = Engine.Log;
 
 namespace Client.Sdk;
 
-/// <summary>Tells the reports of crashes who plays, where, and which version.</summary>
+/// <summary>
+/// Tells the reports of crashes who plays, where, and which version. There are reports from <see cref="PreInit"/> on, which scripts call in games that want
+/// some. Lantern Bay doesn't: its log file has every crash. They stay on this machine in any case.
+/// </summary>
 public static class CrashSightHelper {
     static readonly CsCrashCallBack _crashCallBack = new();
     static readonly List<string> sceneMap = [];
@@ -16,7 +19,7 @@ public static class CrashSightHelper {
 
     /// <summary>The service that collects crashes, and the game's name there.</summary>
     public static string? AppId { get; private set; }
-    /// <summary>Where reports go.</summary>
+    /// <summary>The address of that service. Nothing is sent there: reports lie in the player's folder "crashes".</summary>
     public static string? URL { get; private set; }
     public static string UserId { get; private set; } = "000";
 

@@ -50,7 +50,7 @@ public static class SdkSettings {
     /// <summary>Part of the "X-UA" header.</summary>
     public static string PublisherAppCode => Get("publisher_app", "practice");
 
-    /// <summary>The application at the service that collects crashes, and the host of that service; empty: crashes stay here.</summary>
+    /// <summary>The application at a service that collects crashes, and the host of it, for scripts that ask: this build sends no crashes anywhere.</summary>
     public static string CrashAppId => Get("crash_app_id", "0000000000");
     /// <summary>A host without a scheme.</summary>
     public static string CrashHost => Get("crash_host", "");
