@@ -22,11 +22,11 @@ local function hangSigns()
         local hull = Scene.findObject(boat).transform
         local above, at = SceneObject("Sign", hull).transform, hull.position
         above.localPosition = { 0, 1.95, 0 }
-        signs.add(above, place, "boat", function() evening.travel(place) end)
+        local sign = signs.add(above, place, "boat", function() evening.travel(place) end)
         local x = place ~= "town" and math.max(1, math.min(3.1, at.x)) or at.x
         local thing = {
             place = { x = x, y = 1.3, z = at.z }, height = 1.2, reach = place == "town" and 5 or 2.2,         -- less than from where she begins
-            boat = place, use = function() evening.travel(place) end,
+            boat = place, sign = sign, use = function() evening.travel(place) end,
         }
         things.add(thing)
         sight.addPlace(thing, { x = at.x, y = at.y, z = at.z }, 0.8, 2)
@@ -74,10 +74,12 @@ local function tell(done, name)
     end, name)
 end
 
--- Where lanterns rise it is night, whatever the player has chosen. Before anything else of a frame: else small map and hints would be seen over it.
+-- Where lanterns rise it is night, whatever the player has chosen; one that has begun stays as it is.
+-- Before anything else of a frame: else small map and hints would be seen over it.
 function evening.onFeast()
+    tasks.rest()
     soon = function()
-        day.set(20.6, "clear")
+        day.set(day.isNight() and day.hour or 20.6, "clear")
         tell(function()
             day.goOn()
             require "bay.account".say(words.theEnd)
@@ -90,8 +92,10 @@ coast.onThere = sight.rehearse
 -- What a click on a place of the map does.
 require "bay.map".travel = evening.travel
 
--- The bell rings, and whoever is in sight waves.
+-- Wherever she stands, she sees all the lights of the town from the water. The bell rings, and whoever is in sight waves.
 function evening.onLast()
+    arrival.cut()
+    eye.gaze(7, arrival.cut)
     things.ring()
     people.cheer()
     require "bay.account".say(words.toFeast)

@@ -55,6 +55,7 @@ public static class App {
             Screen.TakeSize(options.Width, options.Height);
             if (options.Mode != AppMode.Headless) {
                 Screen.Window = SdlWindow.Open(options.Product, options.Width, options.Height, options.Mode == AppMode.OffScreen, Hear);
+                if (options is { Mode: AppMode.Window, Icon: { } icon }) SdlWindow.SetIcon(Screen.Window, icon);
                 var size = SdlWindow.Size(Screen.Window);
                 Screen.TakeSize(size.X, size.Y);
             }

@@ -50,6 +50,16 @@ static unsafe class SdlWindow {
         throw new StartException(text);
     }
 
+    /// <summary>Task bars and window lists show it. Windows takes the one of the program file, which fits each size.</summary>
+    public static void SetIcon(nint window, byte[] file) {
+        if (OperatingSystem.IsWindows()) return;
+        fixed (byte* png = &file[BitConverter.ToInt32(file, 18)]) {
+            var picture = SDL_LoadPNG_IO(SDL_IOFromConstMem((nint)png, (nuint)BitConverter.ToInt32(file, 14)), true);
+            if (picture == null || !SDL_SetWindowIcon((SDL_Window*)window, picture)) Log.Warning($"The window has no icon: {SDL_GetError()}");
+            SDL_DestroySurface(picture);
+        }
+    }
+
     /// <summary>What to do about a missing or old driver.</summary>
     public static string DriverAdvice =>
         OperatingSystem.IsWindows() ? "Update the driver of the graphics card." : "Update the graphics driver; on Debian, install libegl1 and libgl1-mesa-dri.";

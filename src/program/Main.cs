@@ -37,7 +37,7 @@ _ = Task.Run(static () => Json.Read<RecoveryBootstrapDescriptor>("{}"));       /
 using var fresh = wanted.Picture != null || wanted.Tour != null ? new FreshFolder() : null;
 try {
     App.Start(new AppOptions {
-        Product = Product.Name, Identifier = Product.Identifier, Version = Product.Version,
+        Product = Product.Name, Identifier = Product.Identifier, Version = Product.Version, Icon = ReadIcon(),
         Mode = wanted.Headless ? AppMode.Headless : wanted.Picture != null || wanted.Tour != null ? AppMode.OffScreen : AppMode.Window,
         Width = wanted.Width, Height = wanted.Height, PersistentFolder = fresh?.Path, IsUnheard = fresh != null,
         Device = wanted.IsPhone ? DeviceProfile.Phone : DeviceProfile.Desktop
@@ -48,6 +48,7 @@ try {
 }
 
 if (fresh != null) Settings.SetInt("quality", 3);       // the same on every machine
+else Shader.SourceFolder = AppContext.GetData("ContentSource") as string;      // only where the program was built: a shader that is saved shows at once
 
 int errors = 0;
 Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warning)) errors++; };
@@ -126,6 +127,13 @@ FrameLoop.Add(FrameStage.EndOfFrame, () => {
 if (wanted.Figures) App.Quitting += () => figures.Print(wanted.Times);
 int code = App.Run();
 return errors > 0 && wanted.Frames > 0 ? 1 : code;
+
+static byte[] ReadIcon() {
+    using var stored = typeof(PlayOptions).Assembly.GetManifestResourceStream("icon")!;
+    byte[] icon = new byte[stored.Length];
+    stored.ReadExactly(icon);
+    return icon;
+}
 
 void GameIsShown() {
     figures.GameStarted();

@@ -2,6 +2,7 @@ using System.Numerics;
 using Client.Scripts;
 using Client.UI;
 using Engine;
+using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
 using Engine.Scenes;
@@ -26,6 +27,11 @@ public sealed class WindowTests : IDisposable {
                 App.RunFrames(30);
                 var boxes = Scene.FindAll<UIWindow>().ConvertAll(static window => BoxOf((UIRect)window.Transform));
                 Assert.NotEmpty(boxes);
+                if (boxes.Count == 1 && width > height) {
+                    App.RunFrames(60);
+                    var hero = Camera.Main!.WorldToScreen(Scene.FindObject("Hero")!.Transform.Position + Vector3.UnitY);
+                    Assert.True(hero.X > 0 && hero.X < width && !boxes[0].Contains(hero.AsVector2()), $"{name} hides her, who stands at {hero}");
+                }
                 Assert.All(boxes, box => Assert.True(box.X >= 0 && box.Y >= 0 && box.XMax <= width && box.YMax <= height, $"{name} lies outside, at {box}"));
                 for (int i = 1; i < boxes.Count; i++)
                     for (int k = 0; k < i; k++) Assert.False(Meet(boxes[i], boxes[k]), $"with {name}, {boxes[i]} lies on {boxes[k]}");

@@ -1,8 +1,9 @@
 -- Who plays: signs players in on the title, remembers them, and asks them what the publisher has to know.
 --     account.follow(function(info) … end)      calls with each sign-in, also one that another script has begun: isSuccess, name
+--     account.say "…"                   a line at the foot of the picture; account.above, from 0 to 1, lifts it over something that stands there
 local ui, words, windows = require "bay.ui", require "bay.words", require "bay.windows"
 
-local account = { name = "" }
+local account = { name = "", above = 0 }
 local guest <const>, publisher <const>, wrong <const> = 3, 32, 401
 local accountWays <const> = { [guest] = "wayGuest", [15] = "wayName", [publisher] = "wayPage" }
 local canvas, menu, start                               -- start: what happens when she is in
@@ -39,6 +40,7 @@ end
 function account.update(delta)
     if not plateTime then return end
     plateTime = isOfGame and windows.isWhole() and 0 or plateTime - delta
+    plate.transform.anchoredPosition = { 0, 48 + 80 * account.above }
     if plateTime <= 0 then plateTime, plate.sceneObject.active = nil, false end
 end
 

@@ -117,7 +117,7 @@ end
 
 -- Who opens it for the first time is shown the ticket.
 function almanac.init()
-    window = windows.new("almanac", 880, 660, build, 0.5, 0.5, { 880, 560 })
+    window = windows.new("almanac", 880, 648, build, 0.718, 0.411, { 880, 560 })
     window.readKeys = readKeys
     window.onOpen = function()
         if Settings.getInt("almanac.seen", 0) == 1 then return end

@@ -206,7 +206,7 @@ end
 function bag.init()
     read()
     readShells()
-    window = windows.new("bag", 1080, 760, build, 0.605, 0.5, { 1000, 420 })          -- the quests have room beside it
+    window = windows.new("bag", 1080, 648, build, 0.666, 0.411, { 1000, 420 })         -- the quests have room beside it
     window.onOpen, window.readKeys = function() show(kind) end, readKeys
     bag.toggle, bag.open, bag.window = window.toggle, window.open, window
     deeds.follow(refresh)

@@ -1,6 +1,7 @@
 -- The first minutes: what to press, one thing at a time. Each goes when it has been done, and comes no more; nobody is told what she has found out by herself.
 local ui, words, keys, deeds = require "bay.ui", require "bay.words", require "bay.keys", require "bay.deeds"
 local hero, bag, map, evening, account = require "bay.hero", require "bay.bag", require "bay.map", require "bay.evening", require "bay.account"
+local eye = require "bay.eye"
 
 local lessons = {}
 local walks <const>, pier <const> = 5, 20               -- metres
@@ -63,13 +64,14 @@ function lessons.update(delta, leads)
         deeds.set("learned", learned + 1)
         step = nil                                      -- the next one comes when this one has gone
     end
-    local isSeen = leads and step and (not step[3] or step[3]()) and (shown == learned + 1 or group.alpha == 0)
+    local isSeen = leads and not eye.isListening and step and (not step[3] or step[3]()) and (shown == learned + 1 or group.alpha == 0)
     if isSeen and shown ~= learned + 1 then
         shown = learned + 1
         write()
     end
     group.blocksPointer = isSeen and step[4] ~= nil or false
     group.alpha = math.max(0, math.min(1, group.alpha + (isSeen and delta or -delta) * fade))
+    account.above = group.alpha
 end
 
 return lessons

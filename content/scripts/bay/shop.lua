@@ -45,10 +45,10 @@ function shop.toggle() if window.isOpen then window.close() else shop.open() end
 
 function shop.init()
     read()
-    window = windows.new("shop", 560, 640, function(inside)
+    window = windows.new("shop", 560, 648, function(inside)
         list = rows.new(inside, fill, buy)
         words.follow(list.list, function() if window.isOpen then list.refresh() end end)
-    end, 0.78, 0.48)
+    end, 0.801, 0.411)
     window.onOpen, window.onResize = function() list.show(#goods) end, function() list.refresh() end
     deeds.follow(function() if window.isOpen then list.refresh() end end)
 end

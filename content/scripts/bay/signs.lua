@@ -1,13 +1,15 @@
 -- Signs over places and things, also those that move: a picture, words, and a button to tap. Hundreds cost no more than one.
 --     signs.add(boat.transform, "cove", "boat", function() … end)
 -- The second is a key of "bay.words", the third a picture in content/game/hud/panels. They are there as soon as all is loaded.
-local words, eye, sight = require "bay.words", require "bay.eye", require "bay.sight"
+local words, eye, sight, windows = require "bay.words", require "bay.eye", require "bay.sight", require "bay.windows"
+local things = require "bay.things"
 local panels <const>, kind <const>, picture <const>, text <const> = HUDUberMeshUIUtils, 1, 3, 4
 
 local signs = {}
 local sign = {}
 sign.__index = sign
 local waiting, byId, areAway = {}, {}, false
+local told                                              -- the one over something that a hint is about
 
 function sign:alive() return not self.isClosed end
 
@@ -59,11 +61,15 @@ function sign:close()
     self.id, self.isClosed = nil, true
 end
 
--- While somebody speaks to her nothing lies over the face.
+-- None lies over the face of somebody who speaks to her, or half behind a window, and none says what a hint says already.
 local function giveWay()
-    if areAway == eye.isListening then return end
-    areAway = eye.isListening
-    for id in pairs(byId) do panels.Fade(id, areAway and 1 or 0, areAway and 0 or 1, 0.3) end
+    local isTime, one = eye.isListening or windows.isOpen, things.sign()
+    if isTime == areAway and one == told then return end
+    for id, each in pairs(byId) do
+        local was, is = areAway or each == told, isTime or each == one
+        if was ~= is then panels.Fade(id, was and 0 or 1, is and 0 or 1, 0.3) end
+    end
+    areAway, told = isTime, one
 end
 
 function signs.update()

@@ -83,9 +83,15 @@ end
 -- What he still wants, in his words.
 function tasks.ask(one)
     for _, task in ipairs(all) do
-        if task.who.who == one and not isDone(task) then return task.texts[words.number()] end
+        if task.who.who == one and not isDone(task) then
+            tasks.isAsked = true
+            return task.texts[words.number()]
+        end
     end
 end
+
+-- At its end the evening is over: nothing small is left to do until somebody asks her for it.
+function tasks.rest() tasks.isAsked = false end
 
 -- The first one that is still to be done, and how far it is.
 function tasks.next()
@@ -111,10 +117,10 @@ end
 
 function tasks.init()
     read()
-    window = windows.new("tasks", 620, 700, function(inside)
+    window = windows.new("tasks", 620, 648, function(inside)
         list = rows.new(inside, fill, go)
         words.follow(list.list, function() if window.isOpen then refresh() end end)
-    end, 0.17, 0.52)
+    end, 0.2146, 0.411)
     window.onOpen, window.onResize = refresh, function() list.refresh() end
     tasks.toggle, tasks.open = window.toggle, window.open
     deeds.follow(function()

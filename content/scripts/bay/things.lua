@@ -78,7 +78,7 @@ function things.init()
     HUD_Helper.HUDKeepFree(hint.place)
 end
 
--- Says: a key of "bay.words"; or boat: where it goes. Place and reach say from where it can be used.
+-- Says: a key of "bay.words"; or boat: where it goes. Sign: one that hangs over it. Place and reach say from where it can be used.
 function things.add(thing)
     thing.isInReach = thing.isInReach or isInReach
     all[#all + 1] = thing
@@ -109,6 +109,9 @@ function things.use() if near then near:use() end end
 function things.ring() for _, thing in ipairs(all) do if thing.rings then thing:use() end end end
 
 function things.canUse() return near ~= nil end
+
+-- The sign over what the hint is about, if it has one.
+function things.sign() return near and hint.text ~= "" and near.sign or nil end
 
 -- What she could use now, or whom she could greet: he is seen then, unless the camera stands in him.
 local function find()

@@ -5,11 +5,14 @@
 -- Most of it are windows, which a player moves, resizes and raises as he likes. Each remembers its place.
 --     local window = windows.new("shop", 640, 720, function(inside) … end)      build is called once, when it first opens
 --     window.open()   window.close()   window.toggle()
+-- They open below what else is seen while one plays, side by side, and she is seen beside them.
 local ui, words, sounds, keys, focus = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.keys", require "bay.focus"
+local eye = require "bay.eye"
 
 local windows = { isOpen = false }
-local near <const>, margin <const>, gap <const> = 24, 16, 8            -- units from an edge that draws a window, that stay free there, and between two
+local near <const>, margin <const>, gap <const> = 24, 24, 16           -- units from an edge that draws a window, that stay free there, and between two
 local grip <const> = 160                                -- of a window that was pushed out so much is left
+local narrow <const> = 0.2                              -- of the picture: she isn't shown in less
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local blocks <const> = MUIBlockMgr.Instance
 local all, byName, canvas = {}, {}, nil
@@ -59,6 +62,23 @@ local function edges(window)
     local room, frame = canvas.transform.size, window.frame
     local x, y, width, height = frame.iPosX * room.x, frame.iPosY * room.y, window.rect.size.x, window.rect.size.y
     return x - width / 2, y - height / 2, x + width / 2, y + height / 2
+end
+
+-- The middle of the widest part that none of them covers, as a fraction of the screen; just the middle if she has no room there.
+local function free()
+    local wide, from, to = canvas.transform.size.x, 0, 0
+    for number = 0, #all do
+        local start, stop = 0, wide
+        if number > 0 then start = all[number].isOpen and select(3, edges(all[number])) or wide end
+        for _, other in ipairs(all) do
+            if other.isOpen then
+                local left, _, right = edges(other)
+                if right > start + 1 then stop = math.min(stop, left) end
+            end
+        end
+        if stop - start > to - from then from, to = start, stop end
+    end
+    return to - from > wide * narrow and (from + to) / 2 / wide or 0.5
 end
 
 -- How far to go so that one of both sides meets an edge.
@@ -258,6 +278,7 @@ end
 function windows.update()
     readKeys()
     if canvas then followScreen() end
+    eye.free = windows.isOpen and free() or 0.5
     local isLetGo = Input.wentUp(Key.mouseLeft)
     for _, window in ipairs(all) do
         if window.isOpen then

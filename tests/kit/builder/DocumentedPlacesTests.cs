@@ -14,11 +14,11 @@ public sealed partial class DocumentedPlacesTests {
             string? path = null, text = null;
             foreach (Match word in PathOrName().Matches(page[i])) {
                 if (word.Groups["path"] is { Success: true } place) {
-                    (path, text, places) = (place.Value, null, places + 1);
+                    (path, places) = (place.Value, places + 1);
                     string file = Path.Combine(DocumentedExamplesTests.Project, path);
                     text = File.Exists(file) ? File.ReadAllText(file) : Directory.Exists(file) ? "" : null;
                     if (text == null) faults.Add($"docs/where.md:{i + 1}: there is no {path}");
-                } else if (text?.Contains(word.Groups["name"].Value, StringComparison.Ordinal) == false)
+                } else if (text != null && !IsIn(text, word.Groups["name"].Value))
                     faults.Add($"docs/where.md:{i + 1}: {path} doesn't have {word.Groups["name"].Value}");
             }
             if (path == null && !page[i].Contains("none", StringComparison.Ordinal)) faults.Add($"docs/where.md:{i + 1}: no place, and no \"none\"");
@@ -26,6 +26,9 @@ public sealed partial class DocumentedPlacesTests {
         Assert.True(places > 300);
         Assert.True(faults.Count == 0, string.Join('\n', faults));
     }
+
+    // Not as a part of another name.
+    static bool IsIn(string text, string name) => Regex.IsMatch(text, $@"(?:(?<!\w)|(?!\w)){Regex.Escape(name)}(?:(?!\w)|(?<!\w))");
 
     // Commands may stand before the first path.
     [GeneratedRegex("`(?<name>[^`]+)`|(?<!\\S)(?<path>[^\\s`]*/[^\\s`;:,)]*)")]
