@@ -130,28 +130,27 @@ sealed class Tour(string folder) {
         OpenOverStill(static () => Press(Key.M));
         Keep("map");
         Press(Key.M);
-        Tap("shop", new(8.2f, 2.85f, 0.5f), new(2, 1.33f, -6), 0);
-        Tap("almanac", new(-1.2f, 2.82f, 2.4f), new(-8, 1.3f, 1.2f), 80);
+        GoShopping();
     }
 
-    /// <summary>A sign leads her to where a window opens, unless somebody walks before it just then.</summary>
-    void Tap(string name, Vector3 sign, Vector3 from, float yaw) {
-        for (int tries = 0; tries < 5 && !IsOpen(name); tries++) {
-            GoTo(() => from, 0.6f);
-            Face(yaw);
-            var at = Camera.Main!.WorldToScreen(sign);
-            SimulatedInput.Click(at.X, at.Y);
-            for (int i = 0; i < 200 && !IsOpen(name); i++) App.RunFrames(1, Stride);
+    /// <summary>From the pier the sign over the fish leads her to them, unless somebody walks before it just then.</summary>
+    void GoShopping() {
+        for (int tries = 0; tries < 5 && !IsOpen("shop"); tries++) {
+            GoTo(static () => new(2, 1.33f, -6), 0.6f);
+            Face(0);
+            var sign = Camera.Main!.WorldToScreen(new(8.2f, 2.85f, 0.5f));
+            SimulatedInput.Click(sign.X, sign.Y);
+            for (int i = 0; i < 200 && !IsOpen("shop"); i++) App.RunFrames(1, Stride);
         }
         SimulatedInput.MoveMouse(0, 0);
-        KeepWindow(name, name);
+        KeepWindow("shop", "shop");
     }
 
     static bool IsOpen(string window) => Scene.FindAll<UIWindow>().Exists(one => one.kUIName == window);
 
     void KeepWindow(string name, string window) {
         if (!IsOpen(window)) { Log.Error($"There is no window for the picture of the {name}"); return; }
-        App.RunFrames(120);                             // until the view has made room for her, and the almanac is written
+        App.RunFrames(120);                             // until the view has made room for her
         Keep(name);
         Press(Key.Escape);
     }
@@ -225,12 +224,18 @@ sealed class Tour(string folder) {
         App.RunFrames(50);
         Keep("thanks");
         foreach (string who in others) Greet(who, "lit");
+        App.RunFrames(90);
+        Keep("lights");                                 // all of them, from the water
     }
 
     void Celebrate() {
         GoTo(static () => new(2.6f, 1.33f, -19.2f), 0.6f);
         Face(-36);
-        Keep("lights");
+        OpenMenu();
+        Click("历书");
+        App.RunFrames(20);
+        Click("星空");
+        KeepWindow("almanac", "almanac");
         Ride("feast", static () => Press(Key.E), keeps: false);
         App.RunFrames(80, Stride);
         Keep("stage");
