@@ -84,14 +84,15 @@ public sealed unsafe class VisibleObjects {
 
     /// <summary>Finds what lies before a camera, and lets it say what it shows.</summary>
     internal void Fill(
-        RenderView view, in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, bool leavesOutHidden, in ShadowCover finer = default) {
+        RenderView view, in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, bool leavesOutHidden,
+        in ShadowCover finer = default, in Horizon horizon = default) {
         Clear();
         IsShadow = isShadow;
         Queue.Begin(view);
         Make(Drawables.Count);
         Span<Vector4> planes = stackalloc Vector4[6];
         Frustum.Planes(projection * worldToView, planes);
-        BatchRenderer.Cull(planes, layers, isShadow, Batches);          // its jobs run while the rest is looked at
+        BatchRenderer.Cull(planes, layers, isShadow, Batches, horizon);         // its jobs run while the rest is looked at
         int found = Culling.Cull(planes, seen, finer);
         if (Drawables.Follow(seen, found)) {
             Make(Drawables.Count);

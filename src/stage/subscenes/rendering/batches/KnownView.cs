@@ -10,7 +10,7 @@ namespace Vexmoor.CustomScene.Runtime.Rendering;
 sealed unsafe class KnownView : IDisposable {
     readonly Vector4[] planes = new Vector4[6];
     LayerMask layers;
-    bool isShadow, isKnown;
+    bool isShadow, isKnown, hasHorizon;
     byte* memory;
     int room;
     BatchOutput output;
@@ -22,7 +22,8 @@ sealed unsafe class KnownView : IDisposable {
     /// <summary>Gives what it saw, if it is that view.</summary>
     public bool Answer(in BatchView view, BatchOutput* into, out JobHandle job) {
         job = this.job;
-        if (!isKnown || isShadow != view.IsShadow || layers != view.Layers || !view.Planes.Span.SequenceEqual(planes)) return false;
+        if (!isKnown || (isShadow, hasHorizon, layers) != (view.IsShadow, view.Horizon.IsThere, view.Layers)) return false;
+        if (!view.Planes.Span.SequenceEqual(planes)) return false;
         (*into, LastFrame) = (output, Time.Frame);
         return true;
     }
@@ -40,7 +41,7 @@ sealed unsafe class KnownView : IDisposable {
     public void Keep(in BatchView view, in BatchOutput seen, JobHandle by) {
         if (view.Planes.Length != planes.Length) return;
         view.Planes.Span.CopyTo(planes);
-        (layers, isShadow, output, job, isKnown) = (view.Layers, view.IsShadow, seen, by, true);
+        (layers, isShadow, hasHorizon, output, job, isKnown) = (view.Layers, view.IsShadow, view.Horizon.IsThere, seen, by, true);
     }
 
     public void Forget() => isKnown = false;
