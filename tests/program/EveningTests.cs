@@ -75,14 +75,14 @@ public sealed class EveningTests : IDisposable {
         var hidden = new List<string>();
         string[] all = ["angler", "child", "fisher", "friend", "gardener", "lamplighter", "neighbour", "porter", "sailor", "watchman"];
         foreach (string who in all)
-            foreach (int side in (ReadOnlySpan<int>)[0, 90, 180, 270]) {
+            foreach (int side in (ReadOnlySpan<int>)[20, 80, 140, 200, 260, 320]) {
                 if (!Is($"standBeside('{who}', {side})")) continue;
                 App.RunFrames(2);
                 Do($"evening.places.{who}.body:use()");
                 App.RunFrames(70);
                 if (IsHidden(Hero) || IsHidden(PlaceOf(who))) hidden.Add($"{who} from {side}");
                 Do("require('bay.eye').goOn()");
-                App.RunFrames(60);
+                App.RunFrames(52);
             }
         foreach (string who in (ReadOnlySpan<string>)["angler", "neighbour", "porter", "sailor", "child"]) {
             Do($"local at = folk.of.{who}.lies require('bay.hero').stand(at.x, at.y + 0.2, at.z, 0) find '{who}'");
@@ -90,7 +90,7 @@ public sealed class EveningTests : IDisposable {
             if (IsHidden(Hero)) hidden.Add($"what the {who} misses");
             App.RunFrames(160);
         }
-        Assert.Equal("", string.Join(", ", hidden));
+        Assert.True(hidden.Count == 0, string.Join(", ", hidden));
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -129,7 +129,8 @@ public sealed class EveningTests : IDisposable {
         end
         local function standBeside(who, side)
             local at, hero, round = evening.places[who], require "bay.hero", math.rad(side)
-            local x, z = at.x + 1.1 * math.sin(round), at.z + 1.1 * math.cos(round)
+            local x, z = at.x + 1.5 * math.sin(round), at.z + 1.5 * math.cos(round)
+            require("bay.eye").yaw = side + 180
             return TqSpace.IsWalkable(Vector3(x, at.y, z)) and hero.stand(x, at.y + 0.3, z, side + 180) and math.abs(hero.y - at.y) < 0.8
         end
 
