@@ -16,7 +16,7 @@ for i = 0, 3 do
     local at = math.rad(i * 90 + 45)
     blocks:AddLine(math.cos(at) * 7, 1.4, math.sin(at) * 7)
 end
-blocks:AddFan(9, 0.05, -2, 2, 0, 120)
+blocks:AddFan(-8, 0.05, -5.6, 1.6, 0, 120)
 blocks:AddBox(-9, 0.6, -2, 20, 1.2, 1.2, 1.2)
 blocks:AddCylinder(-6, 0.8, -3, 0.6, 1.6)
 
