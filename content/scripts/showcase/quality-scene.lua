@@ -43,16 +43,6 @@ local function choose(number)
     level:SetAntiAliasing(number > 3)
 end
 
-local function show()
-    local parts = {}
-    for effect in pairs(on) do parts[#parts + 1] = names[effect] end
-    local record = QS_ProfilerRecord.Instance
-    local says = "Quality %d of 5: %s\n%d pictures a second, %d draws, %d triangles"
-    split.sceneObject.active = #parts == 0              -- effects are over the whole picture
-    right.text = "Quality " .. grade
-    figures.text = says:format(grade, #parts > 0 and table.concat(parts, ", ") or grades[grade], record:FPS(), record:DrawCalls(), record:Triangles())
-end
-
 -- The left half stays as coarse as can be, to compare with.
 local coarse, split = SceneObject("Coarse eye", Camera.main.transform):add(Camera), ui.canvas("Split", -1)
 coarse:copyFrom(Camera.main)
@@ -72,6 +62,16 @@ local function sign(x)
 end
 sign(-90).text = "Quality 1"
 local right = sign(90)
+
+local function show()
+    local parts = {}
+    for effect in pairs(on) do parts[#parts + 1] = names[effect] end
+    local record = QS_ProfilerRecord.Instance
+    local says = "Quality %d of 5: %s\n%d pictures a second, %d draws, %d triangles"
+    split.sceneObject.active, coarse.enabled = #parts == 0, #parts == 0          -- effects are over the whole picture
+    right.text = "Quality " .. grade
+    figures.text = says:format(grade, #parts > 0 and table.concat(parts, ", ") or grades[grade], record:FPS(), record:DrawCalls(), record:Triangles())
+end
 
 choose(4)
 

@@ -11,7 +11,8 @@ local function list()
     for piece = 0, pieces.Count - 1 do
         local place = pieces:PlaceOf(piece)
         local distance = math.sqrt((place.x - middle.x) ^ 2 + (place.z - middle.z) ^ 2)
-        local turn = distance < 20 and 0 or 1 + piece * 37 % 101        -- here and there, so that one sees them come
+        -- Here and there, and most of the near ones late, so that one sees them come.
+        local turn = distance < 20 and 0 or (distance < 150 and 70 or 1) + piece * 37 % 101
         if distance < far then order[#order + 1] = { piece = piece, place = place, distance = distance, turn = turn } end
     end
     table.sort(order, function(a, b) return a.turn < b.turn end)

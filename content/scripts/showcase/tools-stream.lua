@@ -3,7 +3,7 @@ local Panel = require "showcase.panel"
 local test, panel, lanterns = Scene.find(WorldStreamTest), Panel("The streamed coast", "eyes", "sectors there"), {}
 local mesh, looks = Asset.load("town/lantern", Mesh), { Asset.load("materials/painted", Material), Asset.load("materials/lantern", Material) }
 
-test:AddEye { 91, 122, 322 }
+test:AddEye { 91, 118, 322 }
 
 local function lantern()
     local lantern = SceneObject("Lantern"):add(MeshRenderer)
@@ -18,7 +18,7 @@ function Update()
         if eye < test.Eyes then
             local place = test:PlaceOf(eye)
             lanterns[eye].transform.position = place
-            UT_DebugDraw.DrawFanRing({ place.x, place.y - 12, place.z }, test:RangeOf(eye) - 1, test:RangeOf(eye), { 0, 0, 1 }, 360, "#FFE08A", 0, 90)
+            UT_DebugDraw.DrawFanRing({ place.x, place.y - 32, place.z }, test:RangeOf(eye) - 1, test:RangeOf(eye), { 0, 0, 1 }, 360, "#FFE08A", 0, 90)
         end
     end
     panel:show(test.Eyes, test.Loaded)
