@@ -29,7 +29,25 @@ public static class PlacesRun {
     [Bench("one/places", "the same with a driver that draws nothing")]
     public static void RunIdle(BenchReport report) => Play(report);
 
-    static void Play(BenchReport report) {
+    static void Play(BenchReport report) => Start(() => {
+        foreach (var (name, go) in places) {
+            Do(go);
+            App.RunFrames(30);
+            Wait(static () => Do("return require('bay.coast').isAway()") is [false, ..]);
+            App.RunFrames(Settling);
+            var before = Times();
+            long start = Stopwatch.GetTimestamp();
+            App.RunFrames(Frames);
+            double clock = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+            var after = Times();
+            report.Line(string.Create(CultureInfo.InvariantCulture,
+                $"{name} {clock / Frames:0.00} {(after.Main - before.Main) / Frames:0.00} "
+                + $"{(after.Driver - before.Driver) / Frames:0.00} {Gpu.LastFrame.Triangles}"));
+        }
+    });
+
+    /// <summary>Does something in the game, as soon as its player stands on the pier.</summary>
+    internal static void Start(Action play) {
         string folder = Directory.CreateTempSubdirectory("bench").FullName, content = Path.Combine(AppContext.BaseDirectory, "../../Program/release/content");
         App.Start(new AppOptions {
             Mode = AppMode.OffScreen, Identifier = Product.Identifier, PersistentFolder = folder, ShippedFolder = Path.GetFullPath(content), IsUnheard = true
@@ -44,29 +62,16 @@ public static class PlacesRun {
             Scene.Load("start")!.Finish();
             Wait(static () => GameMain.Instance is { IsShown: true });
             Do("require('bay.menu').onStart()");
-            foreach (var (name, go) in places) {
-                Do(go);
-                App.RunFrames(30);
-                Wait(static () => Do("return require('bay.coast').isAway()") is [false, ..]);
-                App.RunFrames(Settling);
-                var before = Times();
-                long start = Stopwatch.GetTimestamp();
-                App.RunFrames(Frames);
-                double clock = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
-                var after = Times();
-                report.Line(string.Create(CultureInfo.InvariantCulture,
-                    $"{name} {clock / Frames:0.00} {(after.Main - before.Main) / Frames:0.00} "
-                    + $"{(after.Driver - before.Driver) / Frames:0.00} {Gpu.LastFrame.Triangles}"));
-            }
+            play();
         } finally {
             App.Stop();
             Directory.Delete(folder, true);
         }
     }
 
-    static void Wait(Func<bool> done) { if (!App.RunUntil(done, 600)) throw new TimeoutException("The game never came so far"); }
+    internal static void Wait(Func<bool> done) { if (!App.RunUntil(done, 600)) throw new TimeoutException("The game never came so far"); }
 
-    static object?[]? Do(string what) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(what);
+    internal static object?[]? Do(string what) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(what);
 
     // Milliseconds of a processor since the start, as the system counts them for each thread.
     static (double Main, double Driver) Times() {

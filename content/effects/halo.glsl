@@ -4,6 +4,7 @@
 #cull off
 #depth less-equal off
 #blend source-alpha one
+#include "give-way.glsl"
 uniform colour _Color = vec4(1);
 uniform float _Size = 1.1;                              // metres from the middle to the edge
 varying vec2 uv;
@@ -18,4 +19,7 @@ void main() {
     gl_Position = toClip(middle + ray * 0.4 + (side * uv.x + cross(ray, side) * uv.y) * _Size);
 }
 #fragment
-void main() { pixel = vec4(_Color.rgb, shows * pow(clamp(1 - length(uv), 0, 1), 2.4)); }
+void main() {
+    giveWay();
+    pixel = vec4(_Color.rgb, shows * pow(clamp(1 - length(uv), 0, 1), 2.4));
+}

@@ -132,4 +132,4 @@ void main() {
     gl_Position = toClip(toWorld(vertexPosition));
 }
 #fragment
-void main() { if (_Alpha < 0.3 || _Dissolve > 0 && leftAt(own) < 0) discard; }
+void main() { if (_Alpha < 1 && _Alpha <= scattered() || _Dissolve > 0 && leftAt(own) < 0) discard; }

@@ -1,5 +1,6 @@
 // Paper round a flame. By day it is dark; lit, it is brightest in the middle, glows orange towards its rim, and shows its ribs.
 #shader Bay/Lantern
+#include "give-way.glsl"
 instance colour _Color = vec4(1);
 instance colour _Glow = vec4(0);                         // the colour of its flame, as bright as the hour makes it: below half of the light of an evening it is out
 varying vec3 normal;
@@ -20,6 +21,7 @@ void main() {
 const float ribs = 5;                                   // from the middle to an end
 
 void main() {
+    giveWay();
     vec3 n = normalize(normal), ray = normalize(camera.position - place);
     float high = asin(clamp(normalize(own).y, -1, 1)) / 1.5708 * ribs + 0.5, line = abs(fract(high) - 0.5);
     float rib = (1 - smoothstep(0.06, 0.06 + max(fwidth(high), 0.05), 0.5 - line)) * clamp(1 - fwidth(high) * 1.6, 0, 1);

@@ -74,10 +74,12 @@ local function tell(done, name)
     end, name)
 end
 
--- Where lanterns rise it is night, whatever the player has chosen. Before anything else of a frame: else small map and hints would be seen over it.
+-- Where lanterns rise it is night, whatever the player has chosen; one that has begun stays as it is.
+-- Before anything else of a frame: else small map and hints would be seen over it.
 function evening.onFeast()
+    tasks.rest()
     soon = function()
-        day.set(20.6, "clear")
+        day.set(day.isNight() and day.hour or 20.6, "clear")
         tell(function()
             day.goOn()
             require "bay.account".say(words.theEnd)
@@ -90,8 +92,10 @@ coast.onThere = sight.rehearse
 -- What a click on a place of the map does.
 require "bay.map".travel = evening.travel
 
--- The bell rings, and whoever is in sight waves.
+-- Wherever she stands, she sees all the lights of the town from the water. The bell rings, and whoever is in sight waves.
 function evening.onLast()
+    arrival.cut()
+    eye.gaze(7, arrival.cut)
     things.ring()
     people.cheer()
     require "bay.account".say(words.toFeast)
@@ -144,7 +148,7 @@ function Update(delta)
     if keys.went "Menu" or top and top.hasField and Input.wentDown(Key.escape) then     -- who writes has no other keys
         if not windows.leave() then menu.open() end
     end
-    local leads = not windows.top() and not coast.isAway() and not tools.isFlying
+    local leads = not windows.top() and not coast.isAway() and not tools.isFlying and not eye.isGazing()
     for number = 1, #parts do                           -- a third faster than "ipairs", which is a call for each
         local update = parts[number].update
         if update then update(delta, leads) end

@@ -32,6 +32,7 @@ internal sealed class GraphicsPart : EnginePart {
     public override void Stop() {
         Drawables.Forget();
         BatchRenderer.Forget();
+        Hills.Forget();
         Camera.Forget();
         SortingGroup.Forget();
         SpriteMask.Forget();

@@ -4,6 +4,9 @@ using System.Numerics;
 public static class LanternDance {
     public static string Words => "Code 1 has come from the server: now the lanterns dance in a ring";
 
+    /// <summary>What is new in it.</summary>
+    public static string Line => "new(Cos(angle), 0.25 * Sin(3 * angle + time), Sin(angle))";
+
     /// <summary>Where one of them is, between -1 and 1.</summary>
     public static Vector3 PlaceOf(int lantern, int count, float time) {
         float angle = MathF.Tau * lantern / count + time * 0.4f;

@@ -48,6 +48,7 @@ try {
 }
 
 if (fresh != null) Settings.SetInt("quality", 3);       // the same on every machine
+else Shader.SourceFolder = AppContext.GetData("ContentSource") as string;      // only where the program was built: a shader that is saved shows at once
 
 int errors = 0;
 Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warning)) errors++; };

@@ -16,6 +16,7 @@ namespace Client.Stage;
 [Export(typeof(QS_QualitySystem), typeof(QS_ModuleBase), typeof(QS_RenderLevel), typeof(QS_RenderLevel_PostEffect), typeof(QS_RenderLevel_RT), typeof(QS_Stability), typeof(QS_ProfilerRecord))]
 [Export(typeof(RecorderGroup), typeof(Recorder), typeof(RecordResult))]
 [Export(typeof(CP_ColliderBase), typeof(CP_ObjectCollider), typeof(SceneStaticModelManager), typeof(SceneStaticModelManager.enum_EnableFlag), typeof(LC_CamOcclusionManager), typeof(SC_SimpleMotion), typeof(SceneModelBinding))]
+[Export(typeof(HideOcclusionModel))]
 [Export(typeof(SC_SceneParticleSystemController), typeof(SC_CameraParticleSystemController), typeof(SC_AnimationEventComponent), typeof(LC_Parabola), typeof(PS_Physics))]
 [Export(typeof(RD_VisibleBase), Without = "OnGetFromPool OnReleaseToPool Tick_Process GetUuid GetFrameIndex GetLayerCount"
     + " ForcetReplayCurrentAnime OnAnimEnd SetRenderEnable")]

@@ -52,6 +52,10 @@ public sealed class EveningTests : IDisposable {
         Assert.True(Is("not evening.isOver() and select(2, evening.goal()) == 0 and say('keeper') == 'asks' and find('keeper')"));
         Assert.Equal(first, Next());
         Assert.True(FindsShell(), "what lay about is gone on the second evening");
+        // Who has it before he asks still hears the whole story.
+        Do("find('angler') require('bay.hero').stand(1.2, 1.35, -17, 0)");
+        Do("asks, more = evening.greet 'angler'");
+        Assert.True(Is("asks == folk.of.angler.asks[1] and more() == folk.of.angler.thanks[1]"));
         run.End();
         Assert.Empty(run.Errors);
     }

@@ -31,7 +31,7 @@ local function build()
 end
 
 -- The picture comes back at once, from behind a veil, and not on a flight through the town.
-local function cut()
+function arrival.cut()
     arrival.veil = 1
     if blend then return end
     blend = Camera.main.sceneObject:get(CameraBrain).defaultBlend
@@ -84,7 +84,7 @@ end
 
 function arrival.leave()
     if not arrival.isOpen then return end
-    cut()
+    arrival.cut()
     cutscenes:Stop(id)
     finish()                                            -- one that was still on its way tells nobody
 end

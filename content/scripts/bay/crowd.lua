@@ -45,7 +45,7 @@ local function paint(one)
     local act, picture = acts[one.act], RD_Utils.GetCharacterCopyRender()
     for part, name in pairs(one.sheets) do
         local data = picture:AddRender()
-        data:SetTextureData(part, name, sheet(name), nil)
+        data:SetTextureData(part, name, sheet(name), sheet(name .. " frames"))
         data:SetArrayData1(act[2] * one.pace, 0, -1)    -- seen from the side that it turns to the camera
         data:SetArrayData2(act[1], 8, 24, 0)
         data:SetArrayData3(one.colour)

@@ -262,6 +262,9 @@ function day.chooseWeather(number)
     if holdsWeather then change(day.weathers[number]) end
 end
 
+-- When lanterns are the brightest.
+function day.isNight() return day.hour > 20.6 or day.hour < 4.5 end
+
 -- All at once.
 function day.set(hour, weather)
     day.hour, holdsTime, holdsWeather = held[hour] or hour, true, true

@@ -1,6 +1,8 @@
 -- The evening. Twelve people miss one thing each; for each that is brought back a lantern burns, and when all of them do, the feast begins.
 -- Who misses what, and where it lies, stands in "people/town.txt"; what has happened already, in "bay.deeds".
---     evening.greet "angler"            what he says now; he takes what he misses if she has it, asked or not
+--     evening.greet "angler"            what he says now, and perhaps a function to be called when he has said it, which gives the same again;
+--                                       he takes what he misses if she has it, but first he says what it is
+--     evening.hasNews "angler"          whether he has never asked yet, or she has what he misses: nothing smaller comes before that
 --     evening.wants()                   who has asked for what and still waits, those first to whom she can bring it
 --     evening.moods.angler              what shows over his head
 --     evening.places.angler             where he is, if he is in sight
@@ -16,6 +18,7 @@ local wishes = {}
 local hears <const>, rests <const>, mole <const> = 45, 3.5, 14           -- metres; seconds between two sounds; metres from where the boat lands
 local shows <const> = 2.6                               -- seconds that she holds up what she has found
 local outskirts <const> = 150                           -- metres from the middle of the town
+local stays <const> = 5                                 -- metres from whoever speaks that she still listens
 local untilHeard, hasBegun = 0, false
 local bound                                             -- what she does as soon as she is back in town
 
@@ -28,9 +31,8 @@ local function has(one) return bag.count(one.wants) > 0 end
 
 local function pickUp(one)
     bag.add(one.wants)
-    hero.wave(one.lies, shows)
+    hero.wave(eye.meet(shows), shows)
     finds.hold(one.wants, shows)
-    eye.meet(one.lies, shows)
     account.say(words.found:format(bag.thing(one.wants).names[words.number()]))
     AudioManager.PostEvent("Play_Found", hero.transform)
 end
@@ -123,7 +125,7 @@ local function look()
         if lies and not one.thing then lay(one) elseif not lies and one.thing then clear(one) end
         burn(one, isLit(one))
         mark(one, hasAsked(one) and not isLit(one))
-        evening.eager[one.who] = not isLit(one) and (has(one) or not hasAsked(one))
+        evening.eager[one.who] = evening.hasNews(one.who)
         evening.moods[one.who] = not isLit(one) and (hasAsked(one) and "ask" or "surprise") or nil
     end
     hasBegun = true
@@ -136,30 +138,36 @@ function evening.isLit(who) return folk.of[who] ~= nil and isLit(folk.of[who]) e
 
 -- ---- what is said ----
 
--- What he says when she has what he misses, and brings it.
-function evening.take(who)
-    local one = folk.of[who]
-    if not one or not one.wants or isLit(one) or not has(one) then return end
+local function take(one)
+    if isLit(one) or not has(one) then return end
     bag.add(one.wants, -1)
-    account.say(words.given:format(bag.thing(one.wants).names[words.number()]))         -- he may never have said what he misses
-    deeds.set("lit " .. who, 1)
-    if evening.isFeast() then evening.onLast() end
-    return one.thanks[words.number()]
+    account.say(words.given:format(bag.thing(one.wants).names[words.number()]))
+    deeds.set("lit " .. one.who, 1)
+    return one.thanks[words.number()], evening.isFeast() and evening.onLast or nil
+end
+
+-- She may have had it with her already.
+local function ask(one)
+    local last = 0
+    for _, other in ipairs(wishes) do last = math.max(last, asked(other)) end
+    deeds.set("asked " .. one.who, last + 1)
+    return one.asks[words.number()], function()
+        local at = place(one)
+        if (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < stays ^ 2 then return take(one) end
+    end
+end
+
+function evening.hasNews(who)
+    local one = folk.of[who]
+    return one ~= nil and one.wants ~= nil and not isLit(one) and (has(one) or not hasAsked(one))
 end
 
 function evening.greet(who)
     local one = folk.of[who]
     if not one then return end
-    local brought, says = evening.take(who), one.says
-    if brought then return brought end
-    if one.wants and isLit(one) then says = one.after
-    elseif one.wants and hasAsked(one) then says = one.waits
-    elseif one.wants then
-        local last = 0
-        for _, other in ipairs(wishes) do last = math.max(last, asked(other)) end
-        deeds.set("asked " .. who, last + 1)
-        says = one.asks
-    end
+    if one.wants and not hasAsked(one) and not isLit(one) then return ask(one) end
+    if one.wants and has(one) and not isLit(one) then return take(one) end
+    local says = one.wants and (isLit(one) and one.after or one.waits) or one.says
     return says and says[words.number()]
 end
 

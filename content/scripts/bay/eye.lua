@@ -7,11 +7,13 @@ local hero, room, figure, quality = require "bay.hero", require "bay.room", requ
 -- Aside: metres that it looks past her shoulder. Free: where the middle of that part of the picture is, from left to right, that no window covers.
 local eye = { yaw = -6, pitch = 4, away = 5.2, aside = 0, free = 0.5, isListening = false }
 local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
-local head <const> = 1.45
+local head <const>, grown <const> = 1.45, 1.95         -- metres up to where it looks, and to the name of somebody as tall as she is
 local enough <const> = 2.2                              -- metres that show her and what is ahead of her
 local steepest <const>, wide <const> = 76, 48           -- degrees, the last from the lower edge of the picture to the upper
 local cameras, shownAway, shownAside, lift = nil, 5.2, 0, 0
 local scene, hasBegun, isTitle                          -- what she is seen with for a moment: from where, and how long still
+local gaze                                              -- while she sees the whole town: for how long still, and what comes then
+local drifts <const> = 1.5                              -- degrees in a second, so that such a picture lives
 local back = 0                                          -- seconds until the view is hers again, after such a moment
 local arrives = false                                   -- she has just got out somewhere, and what is there is seen past her shoulder until she walks
 local lag, lastX, lastZ                                 -- how much the camera trails her, and where she was in the frame before
@@ -133,46 +135,64 @@ end
 -- ---- a moment that is looked at ----
 
 local walls <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT
-local tall <const>, face <const>, arm <const> = 1.5, 0.14, 1.1          -- metres up to a face, half as wide as it is, and how far a lantern hangs from its post
+local tall <const>, chest <const>, body <const> = 1.5, 1.3, Probe.sphere(0.3)           -- metres up to a face and to a chest; what has to be seen of somebody
 local pitches <const> = { 8, 22, 38 }
+local stays <const>, narrow <const> = 4, 3              -- how much the ground counts that hides somebody, which never fades, and each metre that lacks
 
--- How freely a face is seen: 0 when anything solid stands before it, be it a post; 1 when nothing does; a little more when there is no post beside that
--- either, since a lantern may hang from it.
-local function isFree(eye, place)
-    local way = Vector3(place.x - eye.x, place.y + tall - eye.y, place.z - eye.z)
-    local long, wide = way:length(), math.max(0.1, math.sqrt(way.x * way.x + way.z * way.z))
-    local aside = Vector3(way.z / wide, 0, -way.x / wide)
-    for side = -face, face, face do
-        if Physics.hit(Ray(eye, way + aside * side), long - 0.2, walls) then return 0 end
-    end
-    for side = -arm, arm, arm / 2 do
-        if Physics.hit(Ray(eye + aside * side, way), long - 0.2, walls) then return 1 end
-    end
-    return 1.1
+-- All that stands between the camera and somebody's chest and face.
+local function between(eye, place)
+    local way = Vector3(place.x - eye.x, place.y + chest - eye.y, place.z - eye.z)
+    return Physics.sweepAll(body, Ray(eye, way), math.max(0.1, way:length() - 0.6), walls)
 end
 
--- The first of these directions from which the camera sees all whom it is to show; or most of them.
+local function placeOf(middle, yaw, pitch, away)
+    local round, up = math.rad(yaw), math.rad(pitch)
+    return middle + Vector3(-math.sin(round) * math.cos(up), math.sin(up), -math.cos(round) * math.cos(up)) * away
+end
+
+-- The first of these directions from which nothing hides those who are to be seen, and what is between them; or the one from which the least does.
 local function choose(middle, away, turns, places)
-    local yaw, pitch, most = turns[1], pitches[1], -1
+    local yaw, pitch, least = turns[1], pitches[1], math.huge
     for _, up in ipairs(pitches) do
         for _, turn in ipairs(turns) do
-            local round, rise, free = math.rad(turn), math.rad(up), 0
-            local eye = middle + Vector3(-math.sin(round) * math.cos(rise), math.sin(rise), -math.cos(round) * math.cos(rise)) * away
-            for _, place in ipairs(places) do free = free + isFree(eye, place) end
-            if free > most + 0.01 then yaw, pitch, most = turn, up, free end
-            if free > #places * 1.09 then return yaw, pitch end
+            local free = roomBehind(middle, turn, up, away)
+            local eye, hidden = placeOf(middle, turn, up, free), (away - free) * narrow
+            for _, place in ipairs(places) do
+                for _, hit in ipairs(between(eye, place)) do hidden = hidden + (hit.collider.sceneObject.layer == UT_Layer.ID_GROUND and stays or 1) end
+            end
+            if hidden < least then yaw, pitch, least = turn, up, hidden end
+            if least == 0 then return yaw, pitch end
         end
     end
     return yaw, pitch
 end
 
--- The other one of the two cameras takes over.
+-- What still stands before them fades until the moment is over.
+local function clear()
+    local eye = placeOf(scene.middle, scene.yaw + scene.since * drifts, scene.pitch, scene.away)
+    for _, place in ipairs(scene.places) do
+        for _, hit in ipairs(between(eye, place)) do
+            local node = hit.collider.transform
+            scene.faded[#scene.faded + 1] = node
+            HideOcclusionModel.Instance:AddFadeTrans(node)
+        end
+    end
+end
+
+local function unclear()
+    for _, node in ipairs(scene.faded) do if node:alive() then HideOcclusionModel.Instance:RemoveFadeTrans(node) end end
+end
+
+-- The other one of the two cameras takes over. Whoever speaks next is looked at next.
 local function begin(middle, away, seconds, turns, places)
-    if scene or cameras:GetWhichIsLive() ~= CA_VirtualCameraNode.enumVirtualCamera.VC_LUA then return end
+    if cameras:GetWhichIsLive() ~= CA_VirtualCameraNode.enumVirtualCamera.VC_LUA then return end
+    if scene then unclear() end
     local yaw, pitch = choose(middle, away, turns, places)
-    scene = { middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds }
+    away = roomBehind(middle, yaw, pitch, away)
+    scene = { middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds, places = places, faded = {} }
     eye.isListening = true
-    figure.keepSeen(places[1], places[2], true)
+    figure.keepSeen(places[1], places[2], placeOf(middle, yaw, pitch, away))
+    clear()
     cameras:TransitionLuaVirtualCamera(0.9)
     cameras:SetLuaVirtualCameraOffset(0, 0, 0)
     cameras:SetLuaVirtualCameraFollowDefine(Vector3(middle.x, middle.y - 0.2, middle.z))
@@ -180,22 +200,27 @@ end
 
 -- To somebody who speaks for so long: over the shoulder that is nearer to where it was, if both are seen from there.
 function eye.listen(place, seconds)
+    if scene and scene.places[2] == place then scene.seconds = scene.since + seconds; return end        -- he goes on
     local dx, dz = place.x - hero.x, place.z - hero.z
     local ahead = math.deg(math.atan(dx, dz))
     local side = (eye.yaw - ahead + 540) % 360 - 180 < 0 and -1 or 1
-    local turns = {}
-    for number, turn in ipairs { 48, -48, 75, -75, 25, -25, 105, -105 } do turns[number] = ahead + side * turn end
-    begin(Vector3((hero.x + place.x) / 2, hero.y + head + 0.2, (hero.z + place.z) / 2), 2.6 + math.sqrt(dx * dx + dz * dz) / 2, seconds, turns, { hero, place })
+    local turns, middle = {}, Vector3((hero.x + place.x) / 2, (hero.y + place.y) / 2, (hero.z + place.z) / 2)
+    local over = math.max(0, place.y + place.body.height - hero.y - grown)         -- one who rides or stands on a terrace, with room for his words
+    for number, turn in ipairs { 66, -66, 88, -88, 45, -45, 112, -112 } do turns[number] = ahead + side * turn end
+    begin(middle + Vector3(0, head + 0.2 + over * 0.3, 0), 2.6 + math.sqrt(dx * dx + dz * dz) / 2 + over, seconds, turns, { hero, place, middle })
 end
 
--- At her face while she looks there, and at what she holds up.
-function eye.meet(place, seconds)
-    local ahead, turns = math.deg(math.atan(place.x - hero.x, place.z - hero.z)), {}
-    for number, turn in ipairs { 155, -155, 125, -125, 95, -95 } do turns[number] = ahead + turn end
-    begin(Vector3(hero.x, hero.y + 1.2, hero.z), 3.6, seconds, turns, { hero })           -- from her feet, over the hints, to what she holds up
+-- At her, who turns to it with what she holds up: from where it is, if there is room. It gives where she has to look.
+function eye.meet(seconds)
+    local turns = {}
+    for number, turn in ipairs { 0, 30, -30, 60, -60, 90, -90, 120, -120, 150, -150, 180 } do turns[number] = eye.yaw + turn end
+    begin(Vector3(hero.x, hero.y + 1.6, hero.z), 2.8, seconds, turns, { hero })           -- from her knees, over the hints, to what she holds up
+    local round = math.rad((scene and scene.yaw or eye.yaw) + 25)
+    return { x = hero.x - math.sin(round), z = hero.z - math.cos(round) }
 end
 
 local function turnAway(seconds)
+    unclear()
     scene, eye.isListening, back = nil, false, seconds or 0.8
     figure.keepSeen(hero)
     cameras:TransitionLuaVirtualCamera(seconds or 0.8)
@@ -204,13 +229,13 @@ local function turnAway(seconds)
 end
 
 -- Whether the camera is behind her, and neither in such a moment nor on its way back from it; and ends that.
-function eye.isHers() return not scene and back <= 0 end
-function eye.goOn() if scene then turnAway() end end
+function eye.isHers() return not scene and not gaze and back <= 0 end
+function eye.goOn() if scene then turnAway() elseif gaze then gaze.seconds = 0 end end
 
 local function lookOn(delta)
     scene.since = scene.since + delta
     if scene.since > scene.seconds or scene.since > 0.4 and hero.speed > 0.5 then return turnAway() end         -- she may have come running
-    stand(delta, scene.middle.x, scene.middle.y, scene.middle.z, scene.yaw + scene.since * 1.5, scene.pitch, scene.away)
+    stand(delta, scene.middle.x, scene.middle.y, scene.middle.z, scene.yaw + scene.since * drifts, scene.pitch, scene.away)
 end
 
 -- She gets out somewhere.
@@ -247,9 +272,26 @@ local function jump()
     if isFar then lag, body.damping = body.damping, Vector3(0, 0, 0) else lag, body.damping = nil, lag end
 end
 
+-- The whole town, seen from the water, for so many seconds or until a click, while nobody leads her. Calls at its end.
+function eye.gaze(seconds, done)
+    if scene then turnAway(0) end
+    gaze, eye.isListening = { seconds = seconds, done = done }, true
+end
+
+function eye.isGazing() return gaze ~= nil end
+
+local function gazeOn(delta)
+    gaze.seconds = gaze.seconds - delta
+    if gaze.seconds > 0 then return end
+    local done = gaze.done
+    gaze, eye.isListening = nil, false
+    done()
+end
+
 function eye.move(delta, follows)
     jump()
-    follows = follows or (hero.x - 2) ^ 2 + (hero.z + 9) ^ 2 > 10 ^ 2
+    if gaze then gazeOn(delta) end
+    follows = not gaze and (follows or (hero.x - 2) ^ 2 + (hero.z + 9) ^ 2 > 10 ^ 2)
     if not hasBegun then
         hasBegun = true
         if follows then eye.yaw = hero.face end
@@ -261,6 +303,7 @@ function eye.move(delta, follows)
     untilHidden = untilHidden - delta
     if untilHidden <= 0 then
         untilHidden = again
+        if scene then clear() end
         quality.hide(isHidden())
     end
     hero.show(follows and math.max(0, math.min(1, (shownAway - 0.8) / 0.8)) or 1)       -- what is left too near looks through her, not into her head

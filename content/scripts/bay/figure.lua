@@ -18,8 +18,8 @@ local places <const> = {
 }
 local detail <const>, pace <const> = 1, Animator.idOf("Pace")
 local models <const> = PrefabType.PT_MODEL
--- Metres before the camera, or this part of its way to her: whoever is nearer fills the picture. In a talk nobody is nearer than those two.
-local close <const>, part <const>, talk <const> = 1.3, 0.5, 0.9
+-- Metres before the camera, or this part of its way to her: whoever is nearer fills the picture.
+local close <const>, part <const>, apart <const> = 1.3, 0.5, 0.3
 local near <const>, sees <const> = 0.5, 12              -- metres beside a line of sight, and the longest that this is
 local last = 0
 local ground <const> = Sound.idOf("Ground")
@@ -180,11 +180,15 @@ function figure:fade(alpha)
 end
 
 -- Whom the player is to see: her own figure, and whoever speaks with her or would, if she greeted him. None of them gives way.
+-- From: where the camera goes to look at them, for a moment in which nobody stands nearer to it than they do.
 local shown = {}
-function figure.keepSeen(first, second, isScene) shown = { first, second or nil, isScene = isScene } end
+function figure.keepSeen(first, second, from) shown = { first, second or nil, from = from } end
+
+local function away(one, eye) return math.sqrt((one.x - eye.x) ^ 2 + (one.z - eye.z) ^ 2) end
 
 -- Whether somebody hides one of them from the camera.
 function figure.isBefore(one, eye)
+    eye = shown.from or eye
     local x, z, hides = one.x - eye.x, one.z - eye.z, false
     for number = 1, #shown do
         local other = shown[number]
@@ -201,15 +205,16 @@ end
 function figure.inWay(eye)
     local most = close * close
     for _, other in ipairs(shown) do most = math.max(most, math.min((other.x - eye.x) ^ 2 + (other.z - eye.z) ^ 2, sees * sees) + near * near) end
-    return most
+    return shown.from and (math.sqrt(most) + away(shown.from, eye)) ^ 2 or most
 end
 
 -- Fades, so that the camera sees past it: gone when it stands right before the camera, or before somebody whom the player is to see, if it may at all.
 function figure:giveWay(delta, place, eye, mayHide)
-    local first, share = shown[1], shown.isScene and talk or part
-    local far = first and math.min(5.2, math.sqrt((first.x - eye.x) ^ 2 + (first.z - eye.z) ^ 2)) or 0
-    self.isClose = (place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2 < math.max(close, far * share) ^ 2 and math.abs(eye.y - place.y - 1) < 1.6
-    if shown.isScene and (place == shown[1] or place == shown[2]) then self.isClose, mayHide = false, false end           -- the camera only passes on its way
+    local first, from, least = shown[1], shown.from, close
+    if from then least = math.min(away(first, from), shown[2] and away(shown[2], from) or math.huge) - apart
+    elseif first then least = math.max(close, math.min(5.2, away(first, eye)) * part) end
+    self.isClose = (away(place, from or eye) < least or from and away(place, eye) < close) and math.abs((from and first.y or eye.y - 1) - place.y) < 1.6
+    if from and (place == first or place == shown[2]) then self.isClose, mayHide = false, false end           -- the camera only passes on its way
     local wanted, step = (self.isClose or mayHide and figure.isBefore(place, eye)) and 0 or 1, delta * 8
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
 end

@@ -14,12 +14,12 @@ local windows, coast, sight = require "bay.windows", require "bay.coast", requir
 local map = { isOpen = false, isWhole = true }
 local small <const>, large <const>, pool <const> = 1, 2, 1              -- numbers of the views, and of what stands on both
 local reach <const>, opening <const> = 45, 0.15                         -- metres to the edge of the small map; seconds
-local finest <const>, turn <const>, mostSteps <const> = 12, 1.25, 160   -- units a metre; how much a notch of the wheel zooms
+local finest <const>, turn <const>, mostSteps <const> = 24, 1.25, 160   -- units a metre; how much a notch of the wheel zooms
 local looks <const> = 15                                -- frames between two looks who has gone, and whose names meet
 local tall <const>, gap <const> = 36, 20                -- units of a line of names, and between two names
 local maps, objects, shown = {}, nil, {}
 local smallView, largeView, smallParts, parts, page, still, age
-local x, z, zoom = 0, 0, 9                              -- the middle of the large map, and its units for a metre
+local x, z, zoom = 0, 0, 12                             -- the middle of the large map, and its units for a metre
 -- A mark there for pads and keys, which have no pointer; whether keys move the map; whether the button or key went down on it, not before.
 local middle, isByKeys, isChosen = nil, false, false
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false

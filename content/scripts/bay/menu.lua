@@ -150,41 +150,43 @@ local function held(setting)
 end
 
 local function settings()
-    local isPhone = LC_OnHookHelper.IsMobile()
-    local rows, gap, wide = isPhone and 3 or 6, isPhone and 160 or 224, isPhone and 288 or 320       -- a phone is low: it has two columns
-    local below = 144 + rows * 64
-    local page = ui.plate(canvas.transform, 0, 0, isPhone and 1040 or 640, below + (isPhone and 104 or 176), ui.ink, { 0.5, 0.5 })
-    ui.text(page.transform, "settings", 44, 48, 32, 400)
-    local function row(number, key)
-        local x, y = 48 + (number - 1) // rows * 496, 128 + (number - 1) % rows * 64
-        ui.text(page.transform, key, 24, x, y, gap - 8)
-        return x + gap, y
-    end
-    local function choice(number, key, ...)
-        local x, y = row(number, key)
-        return ui.choice(page.transform, x, y - 6, wide, ...)
-    end
+    local isPhone, page = LC_OnHookHelper.IsMobile(), nil
+    local gap, wide = isPhone and 160 or 224, isPhone and 288 or 320
+    local function choice(x, y, ...) return ui.choice(page, x, y - 6, wide, ...) end
 
-    local x, y = row(1, "sound")
-    ui.slider(page.transform, x, y - 4, wide, AudioManager.GetVolume("RPTC_Volume_Master") / 100, soundTo)
-    if isPhone then x, y = row(2, "ink") else                               -- a phone has no window
-        x, y = row(2, "window")
-        ui.toggle(page.transform, x, y - 4, ResolutionManager.Instance.IsFullScreen, function(on) ResolutionManager.Instance:SetFullScreen(on) end)
-        ui.text(page.transform, "ink", 24, 376, y, 160)
-        x = 552
+    -- A row for each: its word, and what stands beside it.
+    local rows = {
+        { "sound", function(x, y) ui.slider(page, x, y - 4, wide, AudioManager.GetVolume("RPTC_Volume_Master") / 100, soundTo) end },
+        { isPhone and "ink" or "window", function(x, y)
+            if not isPhone then                         -- a phone has no window
+                ui.toggle(page, x, y - 4, ResolutionManager.Instance.IsFullScreen, function(on) ResolutionManager.Instance:SetFullScreen(on) end)
+                ui.text(page, "ink", 24, x + 104, y, 160)
+                x = x + 280
+            end
+            ui.toggle(page, x, y - 4, quality.isDrawn(), quality.draw)
+        end },
+        { "language", function(x, y) choice(x, y, words.names, words.number(), words.choose) end },
+        { "picture", function(x, y) words.follow(choice(x, y, {}, 1, quality.choose), grades) end },
+        { "time", function(x, y) words.follow(choice(x, y, {}, 1, day.chooseTime), held "time") end },
+        { "weather", function(x, y) words.follow(choice(x, y, {}, 1, day.chooseWeather), held "weather") end },
+    }
+    local high = isPhone and (#rows + 1) // 2 or #rows                      -- a phone is low: it has two columns
+    local below = 144 + high * 64
+    local plate = ui.plate(canvas.transform, 0, 0, isPhone and 1040 or 640, below + (isPhone and 104 or 176), ui.ink, { 0.5, 0.5 })
+    page = plate.transform
+    ui.text(page, "settings", 44, 48, 32, 400)
+    for number, row in ipairs(rows) do
+        local x, y = 48 + (number - 1) // high * 496, 128 + (number - 1) % high * 64
+        ui.text(page, row[1], 24, x, y, gap - 8)
+        row[2](x + gap, y)
     end
-    ui.toggle(page.transform, x, y - 4, quality.isDrawn(), quality.draw)
-    choice(3, "language", words.names, words.number(), words.choose)
-    words.follow(choice(4, "picture", {}, 1, quality.choose), grades)
-    words.follow(choice(5, "time", {}, 1, day.chooseTime), held "time")
-    words.follow(choice(6, "weather", {}, 1, day.chooseWeather), held "weather")
-    ui.button(page.transform, "back", 48, below, 200, function() show(menu.back) end)
-    if not isPhone then ui.button(page.transform, "keys", 272, below, 320, function() show("keys") end) end
-    ui.button(page.transform, "arrange", 272, isPhone and below or below + 72, 320, function()
+    ui.button(page, "back", 48, below, 200, function() show(menu.back) end)
+    if not isPhone then ui.button(page, "keys", 272, below, 320, function() show("keys") end) end
+    ui.button(page, "arrange", 272, isPhone and below or below + 72, 320, function()
         show(nil)
         arrange.open(function() show("settings") end)
     end)
-    return page.sceneObject
+    return plate.sceneObject
 end
 
 local function keyPage() return binding.make(canvas.transform, function() show("settings") end) end

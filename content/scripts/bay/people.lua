@@ -43,16 +43,25 @@ local function body(neighbour)
         hero.wave(self.place)
         world:Greet(neighbour)
         if isPlayer then return eye.listen(self.place, 3) end            -- another player, who says something or doesn't
-        local says = evening.take(who) or tasks.greet(who) or self.isTold and tasks.ask(who) or evening.greet(who) or words.hero
+        local small = not evening.hasNews(who) and (tasks.greet(who) or self.isTold and tasks.ask(who))
+        local says, after = small, nil
+        if not says then says, after = evening.greet(who) end
         self.isTold = not self.isTold and evening.isLit(who)             -- whose lantern burns speaks of smaller things every other time
-        local seconds = 2.5 + utf8.len(says) * 0.05
-        eye.listen(self.place, seconds)
         if talker and talker ~= self.plate and talker:alive() then talker:hush() end          -- she listens to one at a time
         talker = self.plate
-        self.plate:say(says, seconds)
+        self:tell(says or words.hero, after)
         if look.right == "rod_wood" then one:wear("right", "rod-upright_wood") end
         diary.talked(who)
         deeds.add("greeted", 1)
+    end
+    -- What follows may have something to say, too.
+    function body:tell(says, after)
+        local seconds = 2.5 + #says * 0.05              -- bytes: a Chinese character says more than a letter
+        eye.listen(self.place, seconds)
+        self.plate:say(says, seconds, after and function()
+            local more, last = after()
+            if more then self:tell(more, last) end
+        end)
     end
     local function answer()
         if isPlayer then body.plate:say(words.hero) else body.plate:feel(moods[who] or "heart") end

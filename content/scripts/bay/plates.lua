@@ -1,6 +1,7 @@
 -- What hovers over people and things: name, guild and title, what somebody says, a small picture for a mood, and a bar for somebody's patience.
 --     local plate = plates.add(object, 1.95, "fisher", 2)             the second of them, by name
---     plate:say("Mind the third plank.")
+--     plate:say("Mind the third plank.", 4, function() … end)         seconds; calls once he has said it or she turns to go,
+--                                       unless somebody else is listened to
 --     plate:feel "heart"
 --     plate:close()
 --     plate.wish = "ask"                stays over the head whenever nothing else does
@@ -69,9 +70,9 @@ function plate:call(name)
     HUD_Helper.HUDSetTitle(self.id, "")
 end
 
-function plate:say(text, seconds)
+function plate:say(text, seconds, after)
     self:calm()
-    self.speech = seconds or 4
+    self.speech, self.after = seconds or 4, after
     telling:wake(self)
     HUD_Helper.HUDSetBubbleText(self.id, text, 0)
 end
@@ -79,7 +80,7 @@ end
 -- Has said enough.
 function plate:hush()
     if self.speech <= 0 then return end
-    self.speech = 0
+    self.speech, self.after = 0, nil
     HUD_Helper.HUDClearBubbleTexts(self.id)
 end
 
@@ -147,8 +148,13 @@ end
 
 local function tell(one, delta)
     if one.speech > 0 then
-        one.speech = one.speech - delta
-        if one.speech <= 0 then HUD_Helper.HUDClearBubbleTexts(one.id) end
+        one.speech = one.after and hero.speed > 0.5 and 0 or one.speech - delta         -- who is about to go hears the rest at once
+        if one.speech <= 0 then
+            local after = one.after
+            HUD_Helper.HUDClearBubbleTexts(one.id)
+            one.after = nil
+            if after then after() end
+        end
     end
     one.mood = math.max(0, one.mood - delta)
     one:show(one.speech <= 0 and (one.mood > 0 and one.feels or wish(one)) or nil)

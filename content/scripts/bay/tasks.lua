@@ -83,9 +83,15 @@ end
 -- What he still wants, in his words.
 function tasks.ask(one)
     for _, task in ipairs(all) do
-        if task.who.who == one and not isDone(task) then return task.texts[words.number()] end
+        if task.who.who == one and not isDone(task) then
+            tasks.isAsked = true
+            return task.texts[words.number()]
+        end
     end
 end
+
+-- At its end the evening is over: nothing small is left to do until somebody asks her for it.
+function tasks.rest() tasks.isAsked = false end
 
 -- The first one that is still to be done, and how far it is.
 function tasks.next()

@@ -1,5 +1,5 @@
 -- A large map that is never there as a whole: blocks of it come round who walks, and go again behind. The way is found from waypoint to waypoint while
--- she is on it. The plan below shows in gold what is there at the moment.
+-- she is on it. A plan leaves bright what is there at the moment.
 local Panel = require "showcase.panel"
 
 local map <const>, tile <const>, west <const>, south <const>, wide <const>, deep <const> = "coastdata.bytes", 16, -640, -376, 115, 62
@@ -21,19 +21,23 @@ for i = 0, wide * deep - 1 do
 end
 finder:ClearData()
 
-local grid = SceneObject("Plan"):add(SceneGrid)
-grid.transform.position = { west, 0, south }
-grid:SetParams(Vector3(0, 0, 0), wide, deep, tile)
-local here <const>, away <const> = Colour(1, 0.71, 0.35, 0.45), Colour(0, 0, 0, 0)
+-- A small sheet near the eye covers the same as a large one at a height of the land, and no hill comes through. It is larger than the map.
+local grid, here <const>, away <const> = SceneObject("Plan"):add(SceneGrid), Colour(0, 0, 0, 0), Colour(0.08, 0.1, 0.19, 0.55)
+local near <const>, cell <const>, columns <const>, rows <const>, left <const>, front <const> = 0.3, 32, 90, 63, west - 512, south - 512
+local unit <const> = 10000                              -- of the sheet itself: between its cells is a gap that shall be nothing
+grid:SetParams(Vector3(0, 0, 0), columns, rows, unit)
+grid.transform.localScale = { near * cell / unit, 1, near * cell / unit }
 
--- One level sheet over the highest ground of what is there, so that no slope comes through.
+local function cover(eye, height)
+    grid.transform.position = { eye.x + (left - eye.x) * near, eye.y + (height - eye.y) * near, eye.z + (front - eye.z) * near }
+end
+
 local function paint()
-    local isThere, top = {}, 0
-    for i, y in pairs(heights) do
-        isThere[i] = finder:IsBlockLoaded(west + (i % wide + 0.5) * tile, south + (i // wide + 0.5) * tile)
-        if isThere[i] then top = math.max(top, y + 8) end
+    for row = 0, rows - 1 do
+        for column = 0, columns - 1 do
+            grid:SetGridInfo(column, row, 0, finder:IsBlockLoaded(left + (column + 0.5) * cell, front + (row + 0.5) * cell) and here or away)
+        end
     end
-    for i in pairs(heights) do grid:SetGridInfo(i % wide, i // wide, top, isThere[i] and here or away) end
     grid:ComputeMesh(false)
     panel:set(1, finder.LoadedBlockCount)
 end
@@ -88,13 +92,15 @@ local function walk(far)
 end
 
 local eye, above = Camera.main.transform, Camera.main.transform.position
-local untilPaint = 0
+local untilPaint, level = 0, 0
 function Update(delta)
     finder:SetLocalPlayerPos(x, z)                      -- blocks come round her, and the next part of the way is found when she gets there
     finder:DoUpdate(delta)                              -- in the game this happens by itself
     if isWhole and not way[at] then ask() end
     walk(pace * delta)
     eye.position = { x + above.x, above.y, z + above.z }
+    level = level + (heightAt(x, z) - level) * math.min(1, delta * 2)
+    cover(eye.position, level)
     panel:set(3, ("%.0f"):format(walked))
     untilPaint = untilPaint - delta
     if untilPaint > 0 then return end

@@ -101,6 +101,7 @@ function Update(delta)
     if next and wait < 0 then
         wait = 0.5
         if effects[next] then switch(effects[next]) else blow(2.5, 1.2, -0.6) end
+        if next == 4 then switch(effects[3]) end        -- the arc takes the place of the beam
         next = next + 1
     end
     local hidden = 0

@@ -60,6 +60,22 @@ end
 
 local home = Scene.findObject("Page")
 local canvas = home:getAbove(Canvas)
+
+-- All the screens, faintly, behind the one that is shown.
+for _, screen in ipairs(screens) do
+    local frame = SceneObject(screen[1], home.transform):add(UIRect)
+    frame.size = { screen[2], screen[3] }
+    for side = 1, 4 do
+        local edge, x, y = SceneObject("Edge", frame):add(Image), side == 1 and 0 or side == 2 and 1, side == 3 and 0 or side == 4 and 1
+        edge.colour, edge.pointerTarget = "#4A5878", false
+        edge.transform:setAnchors({ x or 0, y or 0 }, { x or 1, y or 1 })
+        edge.transform.sizeDelta = { x and 2 or 0, y and 2 or 0 }
+    end
+    local name = text(frame, screen[1], 16, ui.quiet)
+    name.transform:setAnchors({ 0, 1 }, { 0, 1 })
+    name.transform.pivot = { 0, 1 }
+    name.transform.size, name.transform.anchoredPosition = { 200, 20 }, { 12, -1 }
+end
 local page = plate(home.transform, "#1C2333").transform
 local rows = line(page.sceneObject, true, 16, axes.width)
 rows.padding = margin(24, 20)

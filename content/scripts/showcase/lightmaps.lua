@@ -22,6 +22,12 @@ panel:link("Day (1)", function() light "day" end)
 panel:link("Dusk, with lamps (2)", function() light "dusk" end)
 panel:link("Fine pages (3)", function() shows = not shows end)
 
+-- The sea has no stored light: its colours by day, and when the sun has gone.
+local water <const>, seas <const> = Asset.load("materials/water", Material), {
+    _Near = { Colour(0.25, 0.65, 0.64, 1), Colour(0.12, 0.27, 0.34, 1) }, _Far = { Colour(0.17, 0.37, 0.54, 1), Colour(0.1, 0.18, 0.3, 1) },
+    _Sky = { Colour(0.72, 0.72, 0.78, 1), Colour(0.36, 0.33, 0.45, 1) }, _Foam = { Colour(0.92, 0.96, 0.95, 1), Colour(0.42, 0.43, 0.5, 1) }
+}
+
 -- The probes of a village and of the wood behind it, as white balls.
 local balls, cove <const>, round = Scene.findObject("Balls"):get(ProbeBalls), { -428, 3, 18 }, 0
 local function switchBalls()
@@ -43,14 +49,16 @@ function Update(delta)
     local function now(i) return from[i] + (to[i] - from[i]) * part end
     sun.transform.eulerAngles, sun.intensity, air.ambientIntensity = { now(1), now(2), 0 }, now(3), now(4)
 
+    for name, colours in pairs(seas) do water:setColour(name, Colour.lerp(colours[1], colours[2], (0.95 - now(4)) / 0.55)) end
+
     panel:show(set, math.floor(now(1) + 0.5) .. "° high")
     local faster, right = axis(Key.s, Key.w), axis(Key.a, Key.d)
     isSteered = isSteered or faster ~= 0 or right ~= 0
     if balls.IsShown or not isSteered then
         round = round + delta * 0.15
-        turn = 20 * math.sin(round)
+        turn = 24 + 16 * math.sin(round)
         local a = math.rad(turn)
-        eye.position, eye.eulerAngles = { cove[1] - math.sin(a) * 48, 24, cove[3] - math.cos(a) * 48 }, { 24, turn, 0 }
+        eye.position, eye.eulerAngles = { cove[1] - math.sin(a) * 44, 25, cove[3] - math.cos(a) * 44 }, { 28, turn, 0 }
         flight.Place = cove
         x, z = eye.position.x, eye.position.z
         if shows then flight:DrawLight() end

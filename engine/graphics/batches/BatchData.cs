@@ -11,6 +11,8 @@ public struct BatchView {
     public LayerMask Layers;
     /// <summary>It looks for what casts shadows.</summary>
     public bool IsShadow;
+    /// <summary>What hills and occluders hide from it.</summary>
+    public Horizon Horizon;
 }
 
 /// <summary>What a view sees. The memory stays for the rest of the frame, or until the renderer goes.</summary>

@@ -92,9 +92,9 @@ public sealed unsafe class BatchRenderer : IDisposable {
     internal static void Forget() => all.Clear();
 
     /// <summary>Asks every batch renderer what a view sees.</summary>
-    internal static void Cull(ReadOnlySpan<Vector4> planes, LayerMask layers, bool isShadow, List<Seen> into) {
+    internal static void Cull(ReadOnlySpan<Vector4> planes, LayerMask layers, bool isShadow, List<Seen> into, in Horizon horizon = default) {
         if (all.Count == 0) return;
-        var view = new BatchView { Planes = new(planes.Length, Lifetime.Frame, clear: false), Layers = layers, IsShadow = isShadow };
+        var view = new BatchView { Planes = new(planes.Length, Lifetime.Frame, clear: false), Layers = layers, IsShadow = isShadow, Horizon = horizon };
         planes.CopyTo(view.Planes.Span);
         foreach (var renderer in all.Snapshot()) {
             if (!renderer.HasBatches) continue;

@@ -81,7 +81,7 @@ public sealed partial class Camera : Component {
     [Stored] public bool PostProcessing { get; set; } = true;
     /// <summary>The sun casts shadows in its picture.</summary>
     [Stored] public bool Shadows { get; set; } = true;
-    /// <summary>Leaves out what lies behind an <see cref="Occluder"/>.</summary>
+    /// <summary>Leaves out what lies behind an <see cref="Occluder"/> or <see cref="Hills"/>.</summary>
     [Stored] public bool OcclusionCulling { get; set; } = true;
     /// <summary>Smooths edges.</summary>
     [Stored] public bool Smooth { get; set; }

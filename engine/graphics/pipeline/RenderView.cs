@@ -18,6 +18,9 @@ public sealed class RenderView {
     /// <summary>What the camera sees.</summary>
     public VisibleObjects Visible { get; private set; } = null!;
 
+    /// <summary>What hills and occluders hide from it.</summary>
+    public Horizon Horizon { get; private set; }
+
     /// <summary>Something will read _CameraDepthTexture; to be set while passes are added.</summary>
     public bool NeedsDepth { get; set; }
     /// <summary>Something will read _CameraColourTexture; to be set while passes are added.</summary>
@@ -77,7 +80,8 @@ public sealed class RenderView {
         Area = picture == whole ? area : new(area.X * picture.Width / whole.Width, area.Y * picture.Height / whole.Height,
             area.Width * picture.Width / whole.Width, area.Height * picture.Height / whole.Height);
         if (!picture.HasDepth) picture.LentDepth = lentDepth = RenderTexture.Rent(picture.Width, picture.Height, TextureFormat.R8, depth: true);
-        Visible = Cull(WorldToView, Projection, camera.Layers, isShadow: false, camera.OcclusionCulling && !camera.Orthographic);
+        Horizon = camera.OcclusionCulling && !camera.Orthographic ? Hills.From(camera).With(new Occlusion(WorldToView.Inverse.C3.AsVector3())) : default;
+        Visible = Cull(WorldToView, Projection, camera.Layers, isShadow: false, horizon: Horizon);
     }
 
     internal void End() {
@@ -95,10 +99,10 @@ public sealed class RenderView {
     internal void Drop() { foreach (var objects in culled) objects.Queue.Drop(); }
 
     VisibleObjects Cull(
-        in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, bool leavesOutHidden = false, in ShadowCover finer = default) {
+        in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, in ShadowCover finer = default, in Horizon horizon = default) {
         if (culledInUse == culled.Count) culled.Add(new());
         var objects = culled[culledInUse++];
-        objects.Fill(this, worldToView, projection, layers, isShadow, leavesOutHidden, finer);
+        objects.Fill(this, worldToView, projection, layers, isShadow, finer, horizon);
         return objects;
     }
 }

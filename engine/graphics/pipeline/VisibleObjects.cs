@@ -84,20 +84,21 @@ public sealed unsafe class VisibleObjects {
 
     /// <summary>Finds what lies before a camera, and lets it say what it shows.</summary>
     internal void Fill(
-        RenderView view, in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, bool leavesOutHidden, in ShadowCover finer = default) {
+        RenderView view, in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow,
+        in ShadowCover finer = default, in Horizon horizon = default) {
         Clear();
         IsShadow = isShadow;
         Queue.Begin(view);
         Make(Drawables.Count);
         Span<Vector4> planes = stackalloc Vector4[6];
         Frustum.Planes(projection * worldToView, planes);
-        BatchRenderer.Cull(planes, layers, isShadow, Batches);          // its jobs run while the rest is looked at
+        BatchRenderer.Cull(planes, layers, isShadow, Batches, horizon);         // its jobs run while the rest is looked at
         int found = Culling.Cull(planes, seen, finer);
         if (Drawables.Follow(seen, found)) {
             Make(Drawables.Count);
             found = Culling.Cull(planes, seen, finer);
         }
-        if (leavesOutHidden) found = Occlusion.Hide(worldToView.Inverse.C3.AsVector3(), seen, found);
+        found = horizon.Blocks.Hide(seen, found);
         ahead = new(-worldToView.C0.Z, -worldToView.C1.Z, -worldToView.C2.Z, -worldToView.C3.Z);
         var (hidden, empty) = isShadow ? (Drawables.Sight.NotInShadows, Drawables.Sight.NoShadow) : (Drawables.Sight.NotInPictures, Drawables.Sight.NoPicture);
         bool areNew = false;

@@ -37,7 +37,7 @@ public sealed class Shader : Asset {
     /// <summary>Whether its file lists the keyword.</summary>
     public bool HasKeyword(string keyword) => File.Keywords.IndexOf(keyword) >= ShaderFile.EngineKeywords.Length;
 
-    /// <summary>During work: a file saved below this folder is in use one frame later.</summary>
+    /// <summary>During work: a file saved below this folder is in use within half a second.</summary>
     public static string? SourceFolder { get => ShaderReload.Folder; set => ShaderReload.Folder = value; }
 
     /// <summary>The one that nobody overlooks.</summary>

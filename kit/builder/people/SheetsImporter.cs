@@ -10,7 +10,8 @@ namespace Builder;
 /// <summary>
 /// Small pictures of people, for crowds that are far away. Each sheet shows bodies or clothes in eight steps of each clip, beside each other, from
 /// five sides, above each other; the three others are mirrored. "shirt_teal" gives crowd/shirt_teal.png.
-/// Sheets with "fine" have so many times as many pixels each way.
+/// Sheets with "fine" have so many times as many pixels each way. "crowd/shirt_teal frames.png" has a pixel for each picture of the sheet: between which
+/// columns and rows something is seen there, from the left, from below, to the right, to the top.
 /// </summary>
 sealed class SheetsImporter : IImporter {
     internal static readonly string[] Names = ["bones", "clips", "sheets"];
@@ -20,14 +21,19 @@ sealed class SheetsImporter : IImporter {
     const int Width = 36, Height = 64, Foot = 3, Steps = 8, Sides = 5, Samples = 4;
     const float PixelsPerMetre = 29;
 
-    static readonly ContentNode options = ContentNode.Read("crowd", Encoding.UTF8.GetBytes("""{ "format": "Bc3", "wrap": "Clamp" }"""));
+    const int Margin = 2;                               // pixels round what is seen: smaller copies of a sheet are blurred
+    const float LeastSeen = 0.1f;                       // of a pixel: what is clearer than that isn't drawn
+
+    static readonly ContentNode
+        options = ContentNode.Read("crowd", Encoding.UTF8.GetBytes("""{ "format": "Bc3", "wrap": "Clamp" }""")),
+        optionsOfFrames = ContentNode.Read("crowd", Encoding.UTF8.GetBytes("""{ "linear": true, "mips": false, "filter": "Point", "wrap": "Clamp" }"""));
 
     readonly TextureImporter importer = new(BlockPacking.Pack);
 
     sealed record Triangle(int A, int B, int C, Vector3 Colour);
     sealed record Piece(Mesh Mesh, Vector3[] Places, List<Triangle> Triangles);
 
-    public int Version => 2;
+    public int Version => 3;
     public bool NeedsMainThread => true;
     public bool Takes(string path) => path.EndsWith(".sheets.json", StringComparison.Ordinal);
 
@@ -48,7 +54,9 @@ sealed class SheetsImporter : IImporter {
             foreach (var sheet in Needed(group, "show").List) {
                 var shown = sheet.List.ConvertAll(PieceOf);
                 string name = string.Join(' ', sheet.List.Select(static part => part.Text));
-                file.AddFor($"crowd/{name}.png", typeof(Texture2D), importer.Import(file.Path, Paint(poses, shown, over, fine), options), compress: true);
+                var (painted, frames) = Paint(poses, shown, over, fine);
+                file.AddFor($"crowd/{name}.png", typeof(Texture2D), importer.Import(file.Path, painted, options), compress: true);
+                file.AddFor($"crowd/{name} frames.png", typeof(Texture2D), importer.Import(file.Path, frames, optionsOfFrames));
             }
         }
     }
@@ -85,17 +93,30 @@ sealed class SheetsImporter : IImporter {
 
     // ---- painting ----
 
-    static byte[] Paint(List<Matrix4[]> poses, List<Piece> shown, List<Piece> over, int fine) {
+    static (byte[] Sheet, byte[] Frames) Paint(List<Matrix4[]> poses, List<Piece> shown, List<Piece> over, int fine) {
         int width = Width * fine, height = Height * fine, across = poses.Count * width;
-        var pixels = new byte[across * height * Sides * 4];
+        byte[] pixels = new byte[across * height * Sides * 4], frames = new byte[poses.Count * Sides * 4];
         Parallel.For(0, poses.Count * Sides, cell => {
             var (side, column) = Math.DivRem(cell, poses.Count);
             var canvas = new Canvas(side, fine);
             foreach (var piece in over) canvas.Draw(piece, poses[column], isShown: false);
             foreach (var piece in shown) canvas.Draw(piece, poses[column], isShown: true);
-            for (int y = 0; y < height; y++) canvas.Row(y, pixels.AsSpan(((side * height + y) * across + column * width) * 4, width * 4));
+            int left = width, low = height, right = 0, top = 0;
+            for (int y = 0; y < height; y++) {
+                var row = pixels.AsSpan(((side * height + y) * across + column * width) * 4, width * 4);
+                canvas.Row(y, row);
+                for (int x = 0; x < width; x++) {
+                    if (row[x * 4 + 3] < LeastSeen * 255) continue;
+                    (left, low, right, top) = (Math.Min(left, x), Math.Min(low, y), Math.Max(right, x + 1), y + 1);
+                }
+            }
+            if (right == 0) (left, low) = (0, 0);       // nothing at all
+            frames[cell * 4] = (byte)Math.Max(0, left / fine - Margin);
+            frames[cell * 4 + 1] = (byte)Math.Max(0, low / fine - Margin);
+            frames[cell * 4 + 2] = (byte)Math.Min(Width, (right + fine - 1) / fine + Margin);
+            frames[cell * 4 + 3] = (byte)Math.Min(Height, (top + fine - 1) / fine + Margin);
         });
-        return Png.Write(pixels, across, height * Sides);
+        return (Png.Write(pixels, across, height * Sides), Png.Write(frames, poses.Count, Sides));
     }
 
     // One picture, in finer points than it has pixels. What is not shown hides what lies behind it.

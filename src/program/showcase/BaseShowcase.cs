@@ -5,6 +5,7 @@ using System.Net.Http.Headers;
 using Client.Base;
 using Client.Content;
 using Engine;
+using Engine.Graphics;
 using Engine.Scenes;
 using GlobalEvent;
 using Vexmoor;
@@ -19,8 +20,11 @@ namespace Client.Showcase;
 /// What every other part stands on, at work: events, timers, pools, jobs, the log, tables, downloads and archives.
 /// Without a window it runs for 10,000 frames, then the program ends.
 /// </summary>
-public sealed class BaseShowcase : Component {
+public sealed partial class BaseShowcase : Component {
     const int Frames = 10000, WarmFrames = 1000;
+
+    /// <summary>One for each card.</summary>
+    [Stored] public List<Sprite> Pictures { get; private set; } = [];
 
     BasePage page = null!;
     string folder = "";
@@ -29,7 +33,7 @@ public sealed class BaseShowcase : Component {
     bool told;
 
     protected override void OnCreated() {
-        page = new(Transform, "What carries the rest 基础");
+        page = new(Transform, "What carries the rest 基础", Pictures, "Jobs", "Log", "Table", "Download", "Archive", "Events");
         folder = Directory.CreateTempSubdirectory("showcase").FullName;
         GlobalEventManager.Init(8);
         GlobalEventManager.SetTypeMapping(new() { [Bell.Id] = typeof(Bell) });
@@ -51,11 +55,11 @@ public sealed class BaseShowcase : Component {
         HObjectPool<Boat>.Push(boat);
         if (++frames > WarmFrames) allocated += GC.GetAllocatedBytesForCurrentThread() - before;
 
-        if (frames % 30 == 0) page.Count(Figures);
+        if (frames % 30 == 0) page.Tell("Events", Figures);
         if (frames >= Frames && told && App.Options.Mode == AppMode.Headless) App.Quit();
     }
 
-    string Figures => $"{frames:N0} frames: {events:N0} events, {firings:N0} timer firings and {frames:N0} pooled boats took {allocated} bytes of new memory";
+    string Figures => $"{frames:N0} frames: {events:N0} events, {firings:N0} timers and {frames:N0} pooled boats took {allocated} bytes of new memory";
 
     protected override void OnDestroyed() {
         Log.Info(Figures);
@@ -87,7 +91,7 @@ public sealed class BaseShowcase : Component {
         yield return Until(() => boats.IsCompleted);
         GS_Debug.UnregisterLogMessageReceive();
         var lines = File.ReadAllLines(GS_Debug.m_kFilePath!);
-        Say($"The log file {GS_Debug.m_kFileName} has {lines.Length:N0} lines; the last one is \"{lines[^1]}\"");
+        Say("Log", $"{lines.Length:N0} lines in the file of this run; the last one is \"{lines[^1]}\"");
         Expect(lines.Count(l => l.StartsWith("Boat ", StringComparison.Ordinal)) == count, "the log file");
     }
 
@@ -107,7 +111,7 @@ public sealed class BaseShowcase : Component {
             if (delivered > before) portions.Add(delivered - before);
             yield return null;
         }
-        Say($"{count} jobs came back to the main thread in portions of {string.Join(", ", portions)}");
+        Say("Jobs", $"{count} came back to the main thread in portions of {string.Join(", ", portions)}");
         Expect(portions.Max() <= portion, "the job queue");
     }
 
@@ -124,7 +128,7 @@ public sealed class BaseShowcase : Component {
         var found = new List<string>();
         using (var rows = table.SelectOrderDESC("boat", "crew"))
             while (rows.Read()) found.Add($"{rows.GetString(0)} with a crew of {rows.GetInt32(1)}");
-        Say($"The table of boats holds {string.Join(" and ", found)}");
+        Say("Table", $"Boats: {string.Join(" and ", found)}");
         tables.CloseDataBase(name);
         File.Delete(tables.dbFolderPath + name);        // it lay among those of the player
         Expect(found is ["Old Tom's with a crew of 3", _], "the table");
@@ -138,7 +142,7 @@ public sealed class BaseShowcase : Component {
         File.WriteAllBytes(served + "/harbour.pack", file);
         using var server = PracticeDelivery.Open(served, size);
         if (server == null) {
-            Say("There is no delivery server beside this program");
+            Say("Download", "There is no delivery server beside this program");
             yield break;
         }
         var received = new byte[size];
@@ -151,7 +155,7 @@ public sealed class BaseShowcase : Component {
             yield return Until(() => watch.Elapsed.TotalSeconds > until || parts.All(p => p.IsCompleted));
             long bytes = GlobalDownRateLimiter.Instance.GetTotalDownloadedBytes() - before;
             JobDefine.DownSpeed = (float)(bytes / 1024.0 / watch.Elapsed.TotalSeconds);
-            Say($"Downloading {bytes * 100 / size,3} %, {JobDefine.DownSpeed,6:N0} KiB/s");
+            Say("Download", $"{bytes * 100 / size} % of 4 MiB, {JobDefine.DownSpeed:N0} KiB/s");
         }
         foreach (var fetch in parts) if (fetch.Exception is { } e) Log.Exception(e.InnerException!);
         Expect(received.AsSpan().SequenceEqual(file), "the downloaded file");
@@ -173,13 +177,13 @@ public sealed class BaseShowcase : Component {
             }
         int refused = ZipUtils.UnZip(packed.ToArray(), folder + "/unpacked", true);
         var files = Directory.GetFiles(folder + "/unpacked", "*", SearchOption.AllDirectories);
-        Say($"An archive gave {files.Length} files; {refused} entry that leaves the folder was refused");
+        Say("Archive", $"{files.Length} files unpacked; {refused} entry that leaves the folder was refused");
         Expect(files.Length == 2 && refused == 1 && !File.Exists(folder + "/outside.txt"), "the archive");
     }
 
-    void Say(string text) {
-        Log.Info(text);
-        page.Tell(text);
+    void Say(string part, string text) {
+        Log.Info($"{part}: {text}");
+        page.Tell(part, text);
     }
 
     static void Expect(bool holds, string what) {

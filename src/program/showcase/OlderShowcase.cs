@@ -17,7 +17,7 @@ namespace Client.Showcase;
 /// <summary>Switches the older resource manager on, with an empty folder and a server that has everything, and shows what comes.</summary>
 public sealed partial class OlderShowcase : Component {
     const int BytesPerSecond = 4 << 20;
-    const float LanguageSeconds = 4;
+    const float LanguageSeconds = 6;
     const string Scene = "older/islet";
     static readonly (string Slot, string Text)[] greetings = [
         ("english", "Welcome ashore"), ("portuguese", "Bem-vindos ao porto"), ("indonesian", "Selamat datang")
@@ -27,21 +27,23 @@ public sealed partial class OlderShowcase : Component {
     readonly string folder = Directory.CreateTempSubdirectory("older").FullName, served = Directory.CreateTempSubdirectory("served").FullName;
     readonly bool isAlone = !NewResourceManager.Instance.IsInited;
     PracticeDelivery? server;
-    Label greeting = null!;
+    Label greeting = null!, state = null!;
     Image picture = null!;
     long greeted;
-    int language, waiting;
+    int language, asked, waiting;
     float time;
 
     static ResourceManager Manager => ResourceManager.Instance;
 
     protected override void OnStart() {
         var plate = Pieces.Plate(Transform, Pieces.Ink with { A = 0.85f });
-        plate.Rect.At(60, 60, 620, 130);
+        plate.Rect.At(32, 32, 620, 144);
         picture = Pieces.Plate(plate.Transform, Pieces.Paper);
-        picture.Rect.At(20, 20, 90, 90);
-        greeting = Pieces.Text(plate.Transform, "", 40);
-        greeting.Rect.At(135, 20, 470, 90);
+        picture.Rect.At(24, 24, 96, 96);
+        greeting = Pieces.Text(plate.Transform, "", 44);
+        greeting.Rect.At(144, 16, 456, 64);
+        state = Pieces.Text(plate.Transform, "", 20, Pieces.Accent);
+        state.Rect.At(144, 84, 456, 36);
 
         server = PracticeDelivery.Open(served, BytesPerSecond);
         if (server == null) {
@@ -58,7 +60,7 @@ public sealed partial class OlderShowcase : Component {
             [AppConst.Common] = Slot(AppConst.Common,
                 ("older", Shipped("older"), "older/lamp", LoadType.SceneNode),
                 ("islet", Shipped(Scene + ".scene"), Scene, LoadType.Engine),
-                ("pictures", Shipped("ui"), "ui/player", LoadType.Sprite)),
+                ("pictures", Shipped("ui"), "ui/things", LoadType.Sprite)),
             [greetings[0].Slot] = Greeting(0), [greetings[1].Slot] = Greeting(1), [greetings[2].Slot] = Greeting(2)
         }));
         Manager.SetCurrentLanguage(greetings[0].Slot);
@@ -72,18 +74,23 @@ public sealed partial class OlderShowcase : Component {
                 (lamp.Transform.Position, lamp.Active) = (place, true);
             });
         }
-        Ask("ui/player", found => picture.Sprite = found.GetCurPointAssetObj() as Sprite);
+        Ask("ui/things", found => picture.Sprite = found.GetCurPointAssetObj() as Sprite);
         Ask(Scene, static _ => { });
         Greet();
     }
 
     void Ask(string name, Action<Vexmoor.ZkAsset.ResHandle> take) {
         waiting++;
+        asked++;
+        Tell();
         Manager.AsyncLoadAsset(name, callback: found => {
             waiting--;
+            Tell();
             take(found);
         });
     }
+
+    void Tell() => state.Text = $"{asked - waiting} of {asked} things have come over the network";
 
     void Greet() => Ask("greeting.bytes", found => {
         if (found.GetProviderDataById(found.CurProviderPoint)!.GetDataObject() is byte[] text) greeting.Text = Encoding.UTF8.GetString(text);

@@ -103,10 +103,16 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
     public void ResetRoleFade() {
         roleFadeOutTime = m_fInitialFadeOutTime = 0;
         foreach (var place in roleMaterialList) foreach (var info in place) Apply(info, 1);
+        for (int i = 0; i < PlaceCount; i++) FadeShadow(i, 1);
     }
 
     int PlaceCount => selectRoleNodeSceneNode.Alive() ? selectRoleNodeSceneNode.Transform.ChildCount : 0;
     float AlphaNow => m_fInitialFadeOutTime > 0 ? Math.Clamp(roleFadeOutTime / m_fInitialFadeOutTime, 0, 1) : 0;
+
+    // All shadows are drawn together, whatever the materials of a figure are like.
+    void FadeShadow(int place, float alpha) {
+        foreach (var figure in selectRoleNodeSceneNode!.Transform.Child(place).SceneObject.GetAllBelow<RD_VisibleBase>()) figure.FadeShadow(alpha);
+    }
 
     void Collect(int place, bool onlyNew) {
         var character = selectRoleNodeSceneNode!.Transform.Child(place).SceneObject;
@@ -142,7 +148,11 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
         }
         if (roleFadeOutTime <= 0) return;
         roleFadeOutTime -= Time.Delta;
-        for (int i = 0; i < roleMaterialList.Count; i++) if (i != selectedRoleIndex - 1) foreach (var info in roleMaterialList[i]) Apply(info, AlphaNow);
+        for (int i = 0; i < Math.Min(PlaceCount, roleMaterialList.Count); i++) {
+            if (i == selectedRoleIndex - 1) continue;
+            foreach (var info in roleMaterialList[i]) Apply(info, AlphaNow);
+            FadeShadow(i, AlphaNow);
+        }
     }
 
     protected override void OnDestroyed() {

@@ -79,6 +79,9 @@ public partial class RD_VisibleBase {
     }
 
     /// <summary>Lays it flat below the figure, however that leans.</summary>
+    /// <summary>How much of it is left beside somebody whose materials fade by themselves.</summary>
+    internal void FadeShadow(float alpha) => _setShadowColor(m_kShadowMaterialColor with { A = alpha });
+
     internal virtual void _refreshShadowTransform() {
         if (m_bHasShadow && m_kShadow.Alive()) m_kShadow.SetPose(m_kParentPosition, m_kParentRotation * ShadowDefaultQuaternion);
     }

@@ -109,12 +109,14 @@ public partial class GPUDrivenTerrainBase : IDisposable {
         terrainMaterial.SetKeyword("ENABLE_PATCH_DEBUG", renderParams.patchDebug);
         terrainMaterial.SetKeyword("ENABLE_NODE_DEBUG", renderParams.nodeDebug);
         terrainMaterial.SetKeyword("_SSBO_SUPPORTED", computeMode == GPUComputeMode.GPU);
-        terrainMaterial.SetKeyword("_ALPHATEST_ON", terrainMaterial.GetTexture(terrainHoleMap) != null);
+        terrainMaterial.SetKeyword("_ALPHATEST_ON", HasHoles);
         var scale = renderParams.localToWorldTransform.Scale;
         nodeEvaluation.X = Math.Max(scale.X, scale.Z) * terrainMaterial.GetFloat(evaluationFactorName);
         terrainMaterial.SetMatrix(ShaderConstants.ObjectToWorldMatrix, renderParams.localToWorldTransform);
         InitRenderParams();
     }
+
+    private protected bool HasHoles => terrainMaterial.Alive() && terrainMaterial.GetTexture(terrainHoleMap) != null;
 
     public virtual void InitRenderParams() {
         if (!terrainMaterial.Alive()) return;

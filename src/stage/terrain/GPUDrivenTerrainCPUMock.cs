@@ -19,7 +19,9 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
     readonly int topLOD;
     readonly Vector4[] _PatchPositionListBuffer = [], _PatchLODTransListBuffer = [];
     readonly List<ShaderValues> batches = [];           // what each draw brings; it stays on the GPU as long as the choice does
+    readonly PatchesInSight? sight;
     bool buildLOD, isLarge = true, isChoiceNew = true;
+    int horizon;                                        // that they were chosen before
     (bool, bool, bool, bool) kindsOfLight;              // that the draws bring
 
     // [2] final nodes, [3] visible patches
@@ -48,6 +50,7 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
         levels = new(topLOD + 2);
         parents = new(maxNodeCount / 3 + 1, clear: false);             // a quarter for the first level, a sixteenth for the next …
         FillLevels();
+        sight = new(levels, asset.terrainSize.Y);
     }
 
     unsafe void FillLevels() {
@@ -124,7 +127,12 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
     }
 
     public override bool Render(RenderView view, CommandList commands) {
-        var patches = VisiblePatches;
+        if (isChoiceNew || horizon != view.Horizon.Mark) {
+            (isChoiceNew, horizon) = (true, view.Horizon.Mark);
+            sight!.Choose(VisiblePatches, renderParams!.localToWorldTransform, HasHoles, view.Horizon);
+        }
+        sight!.Show();
+        var patches = sight.Patches;
         for (int first = 0, batch = 0; first < patches.Length; first += maxDrawNumInOneBatch, batch++) {
             int count = Math.Min(maxDrawNumInOneBatch, patches.Length - first);
             if (batch == batches.Count) {

@@ -62,6 +62,37 @@ public sealed class CrowdTests : EngineTest {
     }
 
     [Fact]
+    public void Those_in_view_are_drawn_and_the_nearest_first() {
+        const int head = (int)CharacterAnimationEnum.CharacterPartType.Head;
+        var shader = Asset.Parse<Shader>("""
+            #shader People
+            readonly buffer CharacterOrder { uint order[]; };
+            #pass Forward
+            #vertex
+            void main() { gl_Position = vec4(order[instanceNumber]); }
+            #fragment
+            void main() { pixel = vec4(1); }
+            """);
+        var crowd = CharacterGpuManager.Instance;
+        crowd.Init();
+        crowd.RegConfig(head, Asset.BuiltIn<Mesh>("Quad"), new Material(shader));
+        float[] places = [30, 12, -50, 20, 400, 11];
+        for (int id = 0; id < places.Length; id++) {
+            crowd.RegInfo(id, head, "cap", null, null);
+            crowd.RegInfo(id, Matrix4.Pose(new(0, 0, places[id]), Quaternion.Identity, Vector3.One));
+        }
+        crowd.AsyncState = false;
+        var batch = crowd.InitCharacterGpuRenderInfo(head)![0];
+        Vector4[] planes = [new(0, 0, 1, 0), new(0, 0, -1, 100)];
+        Assert.Equal(4, batch.Choose(planes, default, CommandList.Now));
+        var chosen = new List<float>();
+        foreach (uint one in batch.Chosen) chosen.Add(batch.Built[(int)one].Z.W);
+        Assert.Equal([11, 12, 20, 30], chosen);
+        crowd.AsyncState = true;
+        crowd.Uninit();
+    }
+
+    [Fact]
     public void Who_changes_somebody_never_waits_for_a_late_worker() {
         const int dress = (int)CharacterAnimationEnum.CharacterPartType.Dress;
         var crowd = CharacterGpuManager.Instance;

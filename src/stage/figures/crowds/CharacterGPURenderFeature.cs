@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 using Engine.Graphics;
 using PartType = Client.Stage.CharacterAnimationEnum.CharacterPartType;
@@ -22,10 +23,15 @@ public sealed partial class CharacterGPURenderFeature : RenderFeature {
     }
 
     sealed class PartPass(PartType part) : RenderPass {
+        readonly Vector4[] planes = new Vector4[6];
+
         protected override void Draw(RenderView view, CommandList commands) {
             if (CharacterGpuManager.Instance.InitCharacterGpuRenderInfo((int)part) is not { } batches) return;
-            foreach (var batch in batches)
-                if (batch.Count > 0 && batch.Mesh.Alive() && batch.Material.Alive()) commands.DrawMany(batch.Mesh, batch.Count, batch.Material);
+            view.Camera.GetPlanes(planes);
+            foreach (var batch in batches) {
+                if (batch.Count == 0 || !batch.Mesh.Alive() || !batch.Material.Alive()) continue;
+                commands.DrawMany(batch.Mesh, batch.Choose(planes, view.Camera.Transform.Position, commands), batch.Material);
+            }
         }
     }
 }

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -6,10 +7,15 @@ namespace Client.Stage;
 
 /// <summary>One draw: everybody whose part has a sheet of the same group.</summary>
 sealed class CharacterGpuConfigIndex(int typePart, int index, Mesh mesh, Material mat) {
-    static readonly ValueName dataVector = "_DataVector", atlasArray = "_AtlasArray", dataArray = "_DataArray", instances = "CharacterInstances";
+    static readonly ValueName
+        dataVector = "_DataVector", atlasArray = "_AtlasArray", dataArray = "_DataArray", instances = "CharacterInstances", order = "CharacterOrder";
 
     Collection collection = new(typePart, index), other = new(typePart, index);       // the other one may still be the worker's
-    GpuBuffer? buffer;
+    GpuBuffer? buffer, orderBuffer;
+    ulong[] seen = [];                                  // how far away, and which
+    uint[] numbers = [];
+    int found;
+    bool isSent;                                        // what is collected: else the worker may be writing to it
     int firstMoved = int.MaxValue, lastMoved = -1;
 
     public Mesh Mesh => mesh;
@@ -24,12 +30,12 @@ sealed class CharacterGpuConfigIndex(int typePart, int index, Mesh mesh, Materia
     /// <summary>Collects them, here or on the worker.</summary>
     public Action Rebuild(ArraySegment<CharacterData> characters) {
         collection.Characters = characters;
-        (firstMoved, lastMoved) = (int.MaxValue, -1);
+        (firstMoved, lastMoved, isSent) = (int.MaxValue, -1, false);
         return collection.Run;
     }
 
     /// <summary>The worker is late, and what it still brings isn't wanted any more. It gets nothing new before it is done with that.</summary>
-    public void Abandon() => (collection, other) = (other, collection);
+    public void Abandon() => (collection, other, isSent) = (other, collection, false);
 
     /// <summary>Somebody stands elsewhere, and nothing else has changed; false when nobody knows where he is drawn. Not while the worker collects.</summary>
     public bool Move(CharacterData character) {
@@ -46,6 +52,36 @@ sealed class CharacterGpuConfigIndex(int typePart, int index, Mesh mesh, Materia
         CommandList.Now.Write<CharacterInstance>(buffer!, Built[firstMoved..(lastMoved + 1)], firstMoved * CharacterInstance.Vectors * 16);
         (firstMoved, lastMoved) = (int.MaxValue, -1);
     }
+
+    /// <summary>
+    /// How many are drawn: all of them, or where the shader asks for their order those in view, the nearest first. What they hide costs next to nothing then.
+    /// </summary>
+    public int Choose(ReadOnlySpan<Vector4> planes, Vector3 eye, CommandList commands) {
+        if (Count == 0 || !mat.Has(order)) return Count;
+        if (!isSent) return found;                      // the picture of before is drawn once more
+        if (numbers.Length < Count) (seen, numbers) = (new ulong[Count * 2], new uint[Count * 2]);
+        found = 0;
+        for (int i = 0; i < Count; i++) {
+            ref readonly var one = ref collection.Instances[i];
+            var place = new Vector3(one.X.W, one.Y.W, one.Z.W);
+            float reach = CharacterGpuManager.Reach * new Vector3(one.X.Y, one.Y.Y, one.Z.Y).Length();
+            bool isSeen = true;
+            foreach (var plane in planes) isSeen &= Vector4.Dot(plane, new(place, 1)) > -reach;
+            if (isSeen) seen[found++] = (ulong)BitConverter.SingleToUInt32Bits(Vector3.DistanceSquared(place, eye)) << 32 | (uint)i;
+        }
+        if (found == 0) return 0;
+        seen.AsSpan(0, found).Sort();
+        for (int i = 0; i < found; i++) numbers[i] = (uint)seen[i];     // the lower half
+        if (orderBuffer == null || orderBuffer.Count < found) {
+            orderBuffer?.DestroyNow();
+            mat.SetBuffer(order, orderBuffer = new(numbers.Length, 4, "CharacterOrder"));
+        }
+        commands.Write<uint>(orderBuffer, Chosen);
+        return found;
+    }
+
+    /// <summary>Who was chosen last, by their place among those who are collected.</summary>
+    public ReadOnlySpan<uint> Chosen => numbers.AsSpan(0, found);
 
     /// <summary>One place to collect in, which nobody else writes to.</summary>
     sealed class Collection {
@@ -86,7 +122,7 @@ sealed class CharacterGpuConfigIndex(int typePart, int index, Mesh mesh, Materia
     /// <summary>Sends what was collected.</summary>
     public void Apply(Texture2DRenderData sheets) {
         var built = Built;
-        Count = built.Length;
+        (Count, isSent) = (built.Length, true);
         if (Count == 0) return;
         if (buffer == null || buffer.Count < Count * CharacterInstance.Vectors) {
             buffer?.DestroyNow();
@@ -101,6 +137,7 @@ sealed class CharacterGpuConfigIndex(int typePart, int index, Mesh mesh, Materia
 
     public void Release() {
         buffer?.DestroyNow();
+        orderBuffer?.DestroyNow();
         mat.DestroyNow();
     }
 }

@@ -15,6 +15,9 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
     static readonly ValueName parentAnchor = "_DataParentAnchor";
     static readonly Comparison<CharacterData> _compareCharacter = static (a, b) => ViewOrder.Compare(a.matrix, a.place, b.matrix, b.place, -Vector3.UnitZ);
 
+    /// <summary>Metres from where somebody stands: nobody's pictures reach farther.</summary>
+    internal const float Reach = 4;
+
     readonly Dictionary<int, CharacterData> _entities = [];
     readonly List<CharacterData> _entitiesSortedSet = [];
     readonly Texture2DRenderData[] _dataDict = new Texture2DRenderData[CharacterData.Parts];
@@ -73,9 +76,8 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
         Box = With(Box, matrix);
     }
 
-    // Nobody's pictures reach farther.
     static Bounds With(Bounds box, in Matrix4 matrix) {
-        var own = new Bounds(matrix.C3.AsVector3(), new(4 * matrix.C1.AsVector3().Length()));
+        var own = new Bounds(matrix.C3.AsVector3(), new(Reach * matrix.C1.AsVector3().Length()));
         if (box.Extents == default) return own;
         box.Include(own);
         return box;

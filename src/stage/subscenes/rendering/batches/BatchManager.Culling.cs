@@ -65,7 +65,7 @@ public sealed unsafe partial class BatchManager {
         int* seesAny = (int*)NativeHeap.Allocate(sizeof(int), Lifetime.Frame);
         var cull = new MeshRendererCullingJob {
             SeesAny = seesAny, CullingInputs = inputs, CullingOutputs = visible,
-            CullingFrustumPlanes = planes, CullingLayerMask = layers,
+            CullingFrustumPlanes = planes, CullingLayerMask = layers, Horizon = view.Horizon,
         };
         var culling = Job.Each(cull, inputs.Length, 4);
 

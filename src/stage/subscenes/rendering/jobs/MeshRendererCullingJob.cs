@@ -1,3 +1,4 @@
+using Engine.Graphics;
 using Engine.Jobs;
 using Engine.Native;
 using Format;
@@ -10,6 +11,7 @@ public unsafe struct MeshRendererCullingJob : IItemJob {
     public ulong* CullingOutputs;
     public PlanesSideBySide* CullingFrustumPlanes;
     public uint CullingLayerMask;
+    public Horizon Horizon;
     /// <summary>Becomes 1 with the first that is seen.</summary>
     public int* SeesAny;
 
@@ -22,7 +24,7 @@ public unsafe struct MeshRendererCullingJob : IItemJob {
 
     void Process(in CullingInput input, in PlanesSideBySide planes, BvhNodeData.Unmanaged* nodes, int index) {
         var node = nodes + index;
-        if (IsHidden(input, node->DataIndex)) return;
+        if (IsHidden(input, node->DataIndex) || Horizon.Hides(node->Center, node->Extents)) return;
         switch (planes.Intersect(node->Center, node->Extents)) {
             case FrustumPlanes.IntersectResult.In: Add(input, nodes, index); break;
             case FrustumPlanes.IntersectResult.Partial when node->DataIndex >= 0: Add(input, nodes, index); break;
@@ -37,6 +39,7 @@ public unsafe struct MeshRendererCullingJob : IItemJob {
     void Add(in CullingInput input, BvhNodeData.Unmanaged* nodes, int index) {
         while (index >= 0) {
             var node = nodes + index;
+            if (Horizon.Hides(node->Center, node->Extents)) return;
             if ((uint)node->DataIndex < (uint)input.NumMeshRenderers) {
                 int bit = input.FirstVisibleIndex + node->DataIndex;
                 if (IsHidden(input, node->DataIndex)) return;
