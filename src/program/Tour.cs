@@ -2,6 +2,7 @@ using System.Numerics;
 using Client.Game;
 using Client.Navigation;
 using Client.Scripts;
+using Client.UI;
 using Engine;
 using Engine.Graphics;
 using Engine.Inputs;
@@ -96,11 +97,14 @@ sealed class Tour(string folder) {
     }
 
     void PlayWithKeys() {
+        Face(250);
+        SimulatedInput.MoveMouse(Screen.Width * 0.59f, Screen.Height * 0.35f);         // the water beside the boat
         SimulatedInput.Press(Key.Q);
         App.RunFrames(30);
         Keep("aim");
         SimulatedInput.Release(Key.Q);
         App.RunFrames(5);
+        SimulatedInput.MoveMouse(0, 0);
         OpenWindows();
         OpenKeys();
 
@@ -122,28 +126,56 @@ sealed class Tour(string folder) {
         App.RunFrames(50);                              // until the camera has come round them
         Keep("greeting");
         foreach (string who in others) Greet(who, "asked");
+        GoTo(static () => new(2, 8.8f, 25.5f), 1);       // the middle of the town
         OpenOverStill(static () => Press(Key.M));
         Keep("map");
         Press(Key.M);
+        GoShopping();
+    }
+
+    /// <summary>From the pier the sign over the fish leads her to them, unless somebody walks before it just then.</summary>
+    void GoShopping() {
+        for (int tries = 0; tries < 5 && !IsOpen("shop"); tries++) {
+            GoTo(static () => new(2, 1.33f, -6), 0.6f);
+            Face(0);
+            var sign = Camera.Main!.WorldToScreen(new(8.2f, 2.85f, 0.5f));
+            SimulatedInput.Click(sign.X, sign.Y);
+            for (int i = 0; i < 200 && !IsOpen("shop"); i++) App.RunFrames(1, Stride);
+        }
+        SimulatedInput.MoveMouse(0, 0);
+        KeepWindow("shop", "shop");
+    }
+
+    static bool IsOpen(string window) => Scene.FindAll<UIWindow>().Exists(one => one.kUIName == window);
+
+    void KeepWindow(string name, string window) {
+        if (!IsOpen(window)) { Log.Error($"There is no window for the picture of the {name}"); return; }
+        App.RunFrames(120);                             // until the view has made room for her
+        Keep(name);
+        Press(Key.Escape);
     }
 
     /// <summary>What lies in town, and at each place out on the coast.</summary>
     void LookRound() {
         GoTo(static () => Scene.FindObject("Lighthouse")!.Transform.ToWorld(new(0, 0.4f, -4.5f)), 0.7f);
+        Face(45);
         Press(Key.E);
-        App.RunFrames(20);
-        Keep("shells");
-        Press(Key.Escape);
-        PickUp("child");
-        App.RunFrames(50);                              // until one sees her face, and what she holds up
-        Keep("found");
-        foreach (string who in (ReadOnlySpan<string>)["lamplighter", "neighbour", "porter", "sailor", "miller", "angler"]) PickUp(who);
+        KeepWindow("shells", "bag");
+        foreach (string who in (ReadOnlySpan<string>)["child", "lamplighter", "neighbour", "porter", "sailor", "miller", "angler"]) PickUp(who);
 
         GoTo(static () => new(2.9f, 1.35f, -7), 0.5f);
         Ride("cove", static () => Press(Key.E));
         PickUp("friend");
+        App.RunFrames(50);                              // until one sees her face, and what she holds up
+        Keep("found");
         PickUp("fisher");
+        App.RunFrames(100, Stride);                     // until nobody tells her any more what she has
+        Press(Key.J);
+        KeepWindow("quests", "tasks");
         Travel("Mill on the hill", "mill");
+        OpenMenu();
+        Keep("menu");
+        Press(Key.Escape);
         Greet("miller", "lit");                         // she gets what she hasn't asked for yet
         App.RunFrames(50);
         Keep("lantern");
@@ -152,13 +184,20 @@ sealed class Tour(string folder) {
         PickUp("watchman");
         Travel("Shrine on the headland", "shrine");
         PickUp("gardener");
-        Travel("Lantern Bay", "town");
+        Press(Key.I);
+        Click("All");
+        App.RunFrames(180);                             // until nobody tells her any more what she has
+        KeepWindow("bag", "bag");
+        Travel("Lantern Bay", "town", keeps: false);
+        GoTo(static () => new(1, 1.3f, 3), 0.6f);
+        Face(40);
+        Keep("town");
+        GoTo(static () => new(2, 1.33f, -9), 0.6f);
     }
 
-    /// <summary>After a pause at the title, and in another language, everything is as it was.</summary>
+    /// <summary>After a pause at the title, in another language and at another hour, everything is as it was.</summary>
     void BringBack() {
         OpenMenu();
-        Keep("menu");
         Click("Settings");
         App.RunFrames(15);
         Click("English");
@@ -166,25 +205,48 @@ sealed class Tour(string folder) {
         Click("简体中文");
         App.RunFrames(15);
         Keep("settings");
-        Click("返回");
-        App.RunFrames(15);
+        ChooseTime("自然流逝", "清晨");
         Click("回到标题");
         App.RunFrames(5);
         if (!App.RunUntil(() => GameMain.Instance is { IsShown: true }, 60)) Log.Error("The game did not come back after a restart");
         App.RunFrames(60);
+        if (!Is("math.abs(require('bay.day').hour - 6.3) < 0.1")) Log.Error("The morning that was chosen is over after a restart");
         Keep("again");
         Click("上岸");
         App.RunFrames(60);
+        OpenMenu();
+        Click("设置");
+        App.RunFrames(15);
+        ChooseTime("清晨", "夜晚");                     // lanterns are the brightest then
+        Press(Key.Escape);
 
         Greet("angler", "lit");
         App.RunFrames(50);
         Keep("thanks");
         foreach (string who in others) Greet(who, "lit");
+        static bool IsFarOff() => Vector3.Distance(Camera.Main!.Transform.Position, Scene.FindObject("Hero")!.Transform.Position) > 14;
+        if (!App.RunUntil(IsFarOff, 20)) Log.Error("All lanterns burn, and nobody sees them from the water");
+        App.RunFrames(60);
+        Keep("lights");
+    }
+
+    static void ChooseTime(string from, string to) {
+        Click(from);
+        App.RunFrames(15);
+        Click(to);
+        App.RunFrames(15);
+        Click("返回");
+        App.RunFrames(15);
     }
 
     void Celebrate() {
         GoTo(static () => new(2.6f, 1.33f, -19.2f), 0.6f);
-        Keep("lights");
+        Face(-36);
+        OpenMenu();
+        Click("历书");
+        App.RunFrames(20);
+        Click("星空");
+        KeepWindow("almanac", "almanac");
         Ride("feast", static () => Press(Key.E), keeps: false);
         App.RunFrames(80, Stride);
         Keep("stage");
@@ -274,19 +336,30 @@ sealed class Tour(string folder) {
 
     static Vector2 Flat(Vector3 v) => new(v.X, v.Z);
 
-    /// <summary>The bag, and the others from the bar, one over the other, until Escape has closed them all.</summary>
-    void OpenWindows() {
+    /// <summary>Turns the view with the arrow keys; at 0 it is that from the pier to the town.</summary>
+    static void Face(float yaw) {
+        for (int i = 0; i < MostSteps; i++) {
+            float off = MathF.IEEERemainder(yaw - Place("{ x = require('bay.eye').yaw, y = 0, z = 0 }").X, 360);
+            if (MathF.Abs(off) < 4) {
+                App.RunFrames(60);                      // until it has come to rest
+                return;
+            }
+            Hold(1, off > 0 ? Key.Right : Key.Left);
+        }
+        Log.Error($"The arrow keys don't turn the view to {yaw} degrees");
+    }
+
+    /// <summary>The bag, and the others from the bar, one beside the other, until Escape has closed them all.</summary>
+    static void OpenWindows() {
         Press(Key.I);
-        App.RunFrames(20);
-        Keep("bag");
-        foreach (string name in (ReadOnlySpan<string>)["Quests", "Shop", "Almanac"]) {
-            Click(name);
-            App.RunFrames(90);                          // the almanac writes letter by letter
-            Keep(name.ToLowerInvariant());
+        foreach (var (says, name) in (ReadOnlySpan<(string, string)>)[("Quests", "tasks"), ("Shop", "shop"), ("Almanac", "almanac")]) {
+            App.RunFrames(20);
+            Click(says);
+            if (!IsOpen(name)) Log.Error($"\"{says}\" in the bar opens nothing");
         }
         for (int i = 0; i < 5; i++) Press(Key.Escape);        // the first one closes the guide
+        if (Scene.FindAll<UIWindow>().Count > 0) Log.Error("Escape didn't close all the windows");
         App.RunFrames(60);
-        Keep("closed");
     }
 
     void OpenKeys() {
@@ -306,11 +379,11 @@ sealed class Tour(string folder) {
     }
 
     /// <summary>To another place of the coast, by the menu.</summary>
-    void Travel(string place, string name) {
+    void Travel(string place, string name, bool keeps = true) {
         OpenMenu();
         Click("Travel");
         App.RunFrames(20);
-        Ride(name, () => Click(place));
+        Ride(name, () => Click(place), keeps);
     }
 
     /// <summary>Where she gets out all of it must be there when the picture comes back.</summary>

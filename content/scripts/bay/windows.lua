@@ -218,6 +218,7 @@ function windows.new(name, width, height, build, x, y, least)
         if window.isOpen then return window.frame:OnShow() end
         if window.parts then arrange(window) else make(window) end
         windows.cover(window)
+        eye.goOn()                                      -- to her, if somebody was looked at
         window.parts.sceneObject.active = true
         window.frame:OnShow()
         count()

@@ -11,7 +11,7 @@ public struct BatchView {
     public LayerMask Layers;
     /// <summary>It looks for what casts shadows.</summary>
     public bool IsShadow;
-    /// <summary>What hills hide from it.</summary>
+    /// <summary>What hills and occluders hide from it.</summary>
     public Horizon Horizon;
 }
 

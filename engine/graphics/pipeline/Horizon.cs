@@ -3,8 +3,8 @@ using System.Runtime.CompilerServices;
 namespace Engine.Graphics;
 
 /// <summary>
-/// What hills hide from an eye. For each column of its picture it knows how steeply one must look to see over the ground, up to each of many distances.
-/// Jobs may ask it.
+/// What hills and occluders hide from an eye. For each column of its picture it knows how steeply one must look to see over the ground, up to each of
+/// many distances. Jobs may ask it.
 /// </summary>
 public readonly unsafe struct Horizon {
     internal const int Columns = 256, Steps = 88;
@@ -16,6 +16,9 @@ public readonly unsafe struct Horizon {
     readonly Vector2 ahead, aside;                      // on the map
     readonly float widest;                              // how far aside the picture reaches, for each metre ahead
     readonly float* slopes;                             // the steepest so far: a row of columns for each distance
+
+    /// <summary>The occluders.</summary>
+    internal Occlusion Blocks { get; init; }
 
     /// <summary>Hides nothing when it looks too steeply up or down to tell, or from below the ground.</summary>
     internal Horizon(Hills hills, in Matrix4 worldToView, in Matrix4 projection, float* room) {
@@ -53,12 +56,14 @@ public readonly unsafe struct Horizon {
         }
     }
 
-    /// <summary>False when nothing is hidden.</summary>
-    public bool IsThere => slopes != null;
+    internal Horizon With(Occlusion blocks) => this with { Blocks = blocks };
 
-    /// <summary>Whether a box lies wholly behind hills.</summary>
+    /// <summary>Another number when something else hides, or from elsewhere; 0: nothing is hidden. What moves with the camera alone doesn't count.</summary>
+    public int Mark => Blocks.Mark * 2 + (slopes == null ? 0 : 1);
+
+    /// <summary>Whether a box lies wholly behind them.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
-    public bool Hides(Vector3 centre, Vector3 extents) => slopes != null && IsHidden(centre - eye, extents);
+    public bool Hides(Vector3 centre, Vector3 extents) => slopes != null && IsHidden(centre - eye, extents) || Blocks.Hides(centre, extents, ~0);
 
     bool IsHidden(Vector3 centre, Vector3 extents) {
         Vector2 at = new(centre.X, centre.Z), half = new(extents.X, extents.Z);

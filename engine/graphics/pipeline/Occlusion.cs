@@ -1,41 +1,66 @@
+using System.Runtime.InteropServices;
 using Engine.Scenes;
 
 namespace Engine.Graphics;
 
-/// <summary>Occlusion culling: takes out of a view what lies in the shadows that occluders would cast if the eye were a lamp.</summary>
-internal static unsafe class Occlusion {
+/// <summary>Occlusion culling: what lies in the shadows that occluders would cast if the eye were a lamp. Jobs may ask it until the frame ends.</summary>
+internal readonly unsafe struct Occlusion {
     const int Most = 16, MostPlanes = 9;
     const float Smallest = 0.05f;                       // half its size by its distance: what is smaller hides next to nothing
 
-    static readonly Vector4[] planes = new Vector4[Most * MostPlanes];
-    static readonly int[] counts = new int[Most], layers = new int[Most];
+    struct Block { public fixed float Planes[MostPlanes * 4]; public int Sides, Layers; }
 
-    /// <summary>Keeps the slots that may be seen from there, and gives their number.</summary>
-    public static int Hide(Vector3 eye, int* seen, int count) {
-        int blocks = 0;
+    readonly Block* blocks;
+    readonly int count;
+
+    /// <summary>Of the occluders that hide something from there.</summary>
+    public Occlusion(Vector3 eye) {
+        if (Occluder.All.Count == 0) return;
+        blocks = (Block*)NativeHeap.Allocate(Most * sizeof(Block), Lifetime.Frame);
         foreach (var one in Occluder.All) {
-            if (blocks == Most) break;
-            int sides = Shadow(one, eye, planes.AsSpan(blocks * MostPlanes, MostPlanes));
-            if (sides <= 0) continue;
-            counts[blocks] = sides;
-            layers[blocks++] = one.Hides.Bits;
+            if (count == Most) break;
+            ref var block = ref blocks[count];
+            block.Sides = Shadow(one, eye, PlanesOf(ref block));
+            block.Layers = one.Hides.Bits;
+            if (block.Sides > 0) count++;
         }
-        if (blocks == 0) return count;
+    }
+
+    static Span<Vector4> PlanesOf(ref Block block) => MemoryMarshal.Cast<float, Vector4>(MemoryMarshal.CreateSpan(ref block.Planes[0], MostPlanes * 4));
+
+    /// <summary>Another number when they are others, or stand elsewhere.</summary>
+    public int Mark {
+        get {
+            var all = new HashCode();
+            all.AddBytes(new(blocks, count * sizeof(Block)));
+            return count == 0 ? 0 : all.ToHashCode();
+        }
+    }
+
+    /// <summary>Keeps the slots that may be seen, and gives their number.</summary>
+    public int Hide(int* seen, int found) {
+        if (count == 0) return found;
         int left = 0;
-        for (int i = 0; i < count; i++) if (!IsHidden(seen[i], blocks)) seen[left++] = seen[i];
+        for (int i = 0; i < found; i++) {
+            int slot = seen[i];
+            var centre = new Vector3(Drawables.CentreX[slot], Drawables.CentreY[slot], Drawables.CentreZ[slot]);
+            var extents = new Vector3(Drawables.ExtentX[slot], Drawables.ExtentY[slot], Drawables.ExtentZ[slot]);
+            if (!Hides(centre, extents, 1 << Drawables.Traits[slot].Layer)) seen[left++] = slot;
+        }
         return left;
     }
 
-    static bool IsHidden(int slot, int blocks) {
-        int layer = 1 << Drawables.Traits[slot].Layer;
-        var centre = new Vector3(Drawables.CentreX[slot], Drawables.CentreY[slot], Drawables.CentreZ[slot]);
-        var extent = new Vector3(Drawables.ExtentX[slot], Drawables.ExtentY[slot], Drawables.ExtentZ[slot]);
-        for (int b = 0; b < blocks; b++) if ((layers[b] & layer) != 0 && IsInside(planes.AsSpan(b * MostPlanes, counts[b]), centre, extent)) return true;
+    /// <summary>Whether a box on these layers lies wholly behind one of them.</summary>
+    public bool Hides(Vector3 centre, Vector3 extents, int layers) {
+        for (int b = 0; b < count; b++) {
+            ref var block = ref blocks[b];
+            if ((layers & ~block.Layers) == 0 && IsInside(PlanesOf(ref block)[..block.Sides], centre, extents)) return true;
+        }
         return false;
     }
 
-    static bool IsInside(ReadOnlySpan<Vector4> shadow, Vector3 centre, Vector3 extent) {
-        foreach (var plane in shadow) if (Vector4.Dot(plane, new(centre, 1)) < Vector3.Dot(Vector3.Abs(plane.AsVector3()), extent)) return false;
+    static bool IsInside(ReadOnlySpan<Vector4> shadow, Vector3 centre, Vector3 extents) {
+        foreach (var plane in shadow) if (Vector4.Dot(plane, new(centre, 1)) < Vector3.Dot(Vector3.Abs(plane.AsVector3()), extents)) return false;
         return true;
     }
 

@@ -18,7 +18,7 @@ public sealed class RenderView {
     /// <summary>What the camera sees.</summary>
     public VisibleObjects Visible { get; private set; } = null!;
 
-    /// <summary>What hills hide from it.</summary>
+    /// <summary>What hills and occluders hide from it.</summary>
     public Horizon Horizon { get; private set; }
 
     /// <summary>Something will read _CameraDepthTexture; to be set while passes are added.</summary>
@@ -80,9 +80,8 @@ public sealed class RenderView {
         Area = picture == whole ? area : new(area.X * picture.Width / whole.Width, area.Y * picture.Height / whole.Height,
             area.Width * picture.Width / whole.Width, area.Height * picture.Height / whole.Height);
         if (!picture.HasDepth) picture.LentDepth = lentDepth = RenderTexture.Rent(picture.Width, picture.Height, TextureFormat.R8, depth: true);
-        bool leavesOutHidden = camera.OcclusionCulling && !camera.Orthographic;
-        Horizon = leavesOutHidden ? Hills.From(camera) : default;
-        Visible = Cull(WorldToView, Projection, camera.Layers, isShadow: false, leavesOutHidden, horizon: Horizon);
+        Horizon = camera.OcclusionCulling && !camera.Orthographic ? Hills.From(camera).With(new Occlusion(WorldToView.Inverse.C3.AsVector3())) : default;
+        Visible = Cull(WorldToView, Projection, camera.Layers, isShadow: false, horizon: Horizon);
     }
 
     internal void End() {
@@ -100,11 +99,10 @@ public sealed class RenderView {
     internal void Drop() { foreach (var objects in culled) objects.Queue.Drop(); }
 
     VisibleObjects Cull(
-        in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, bool leavesOutHidden = false, in ShadowCover finer = default,
-        in Horizon horizon = default) {
+        in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, in ShadowCover finer = default, in Horizon horizon = default) {
         if (culledInUse == culled.Count) culled.Add(new());
         var objects = culled[culledInUse++];
-        objects.Fill(this, worldToView, projection, layers, isShadow, leavesOutHidden, finer, horizon);
+        objects.Fill(this, worldToView, projection, layers, isShadow, finer, horizon);
         return objects;
     }
 }

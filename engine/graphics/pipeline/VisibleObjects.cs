@@ -84,7 +84,7 @@ public sealed unsafe class VisibleObjects {
 
     /// <summary>Finds what lies before a camera, and lets it say what it shows.</summary>
     internal void Fill(
-        RenderView view, in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, bool leavesOutHidden,
+        RenderView view, in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow,
         in ShadowCover finer = default, in Horizon horizon = default) {
         Clear();
         IsShadow = isShadow;
@@ -98,7 +98,7 @@ public sealed unsafe class VisibleObjects {
             Make(Drawables.Count);
             found = Culling.Cull(planes, seen, finer);
         }
-        if (leavesOutHidden) found = Occlusion.Hide(worldToView.Inverse.C3.AsVector3(), seen, found);
+        found = horizon.Blocks.Hide(seen, found);
         ahead = new(-worldToView.C0.Z, -worldToView.C1.Z, -worldToView.C2.Z, -worldToView.C3.Z);
         var (hidden, empty) = isShadow ? (Drawables.Sight.NotInShadows, Drawables.Sight.NoShadow) : (Drawables.Sight.NotInPictures, Drawables.Sight.NoPicture);
         bool areNew = false;

@@ -20,7 +20,8 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
     readonly Vector4[] _PatchPositionListBuffer = [], _PatchLODTransListBuffer = [];
     readonly List<ShaderValues> batches = [];           // what each draw brings; it stays on the GPU as long as the choice does
     readonly PatchesInSight? sight;
-    bool buildLOD, isLarge = true, isChoiceNew = true, hadHorizon;
+    bool buildLOD, isLarge = true, isChoiceNew = true;
+    int horizon;                                        // that they were chosen before
     (bool, bool, bool, bool) kindsOfLight;              // that the draws bring
 
     // [2] final nodes, [3] visible patches
@@ -126,8 +127,8 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
     }
 
     public override bool Render(RenderView view, CommandList commands) {
-        if (isChoiceNew || hadHorizon != view.Horizon.IsThere) {
-            (isChoiceNew, hadHorizon) = (true, view.Horizon.IsThere);
+        if (isChoiceNew || horizon != view.Horizon.Mark) {
+            (isChoiceNew, horizon) = (true, view.Horizon.Mark);
             sight!.Choose(VisiblePatches, renderParams!.localToWorldTransform, HasHoles, view.Horizon);
         }
         sight!.Show();

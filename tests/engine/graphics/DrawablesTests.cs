@@ -169,7 +169,7 @@ public sealed class DrawablesTests() : EngineTest(new AppOptions { Mode = AppMod
         foreach (var eye in (Vector3[])[new(0, 0, -15), new(11, 9, -13), new(0, 1, 0.5f), new(-20, 2, 1)]) {
             block.Transform.EulerAngles = new(random.Range(-20f, 20), random.Range(-60f, 60), 0);
             int[] all = [.. Enumerable.Range(0, Drawables.Count).Where(static s => Drawables.ExtentX[s] >= 0)], seen = [.. all];
-            fixed (int* slots = seen) Array.Resize(ref seen, Occlusion.Hide(eye, slots, seen.Length));
+            fixed (int* slots = seen) Array.Resize(ref seen, new Occlusion(eye).Hide(slots, seen.Length));
             foreach (int slot in all) {
                 var centre = new Vector3(Drawables.CentreX[slot], Drawables.CentreY[slot], Drawables.CentreZ[slot]);
                 var corners = Enumerable.Range(0, 8).Select(c => centre + new Vector3((c & 1) - 0.5f, (c >> 1 & 1) - 0.5f, (c >> 2) - 0.5f));

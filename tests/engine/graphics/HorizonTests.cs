@@ -32,7 +32,7 @@ public sealed class HorizonTests() : EngineTest(new AppOptions { Mode = AppMode.
         ]) {
             camera.Transform.SetPose(eye, Quaternion.Euler(down, turn, 0));
             var horizon = Hills.From(camera);
-            Assert.True(horizon.IsThere);
+            Assert.NotEqual(0, horizon.Mark);
             for (int i = 0; i < 500; i++) {
                 var centre = new Vector3(random.Range(-100f, 400), random.Range(0f, 110), random.Range(-190f, 300));
                 var half = new Vector3(random.Range(0.5f, 9), random.Range(0.5f, 9), random.Range(0.5f, 9));
@@ -49,9 +49,9 @@ public sealed class HorizonTests() : EngineTest(new AppOptions { Mode = AppMode.
         Assert.InRange(hidden, behind * 0.6, behind);
 
         camera.Transform.Position = new(150, 3, -180);
-        Assert.False(Hills.From(camera).IsThere, "from below the ground all of it can be seen");
+        Assert.Equal(0, Hills.From(camera).Mark);       // from below the ground all of it can be seen
         App.RunFrames(3);
         camera.Transform.Position = new(150, 8, -180);
-        Assert.False(Hills.From(camera).IsThere, "nobody draws them any more");
+        Assert.Equal(0, Hills.From(camera).Mark);       // nobody draws them any more
     }
 }

@@ -10,7 +10,8 @@ namespace Vexmoor.CustomScene.Runtime.Rendering;
 sealed unsafe class KnownView : IDisposable {
     readonly Vector4[] planes = new Vector4[6];
     LayerMask layers;
-    bool isShadow, isKnown, hasHorizon;
+    bool isShadow, isKnown;
+    int horizon;
     byte* memory;
     int room;
     BatchOutput output;
@@ -22,7 +23,7 @@ sealed unsafe class KnownView : IDisposable {
     /// <summary>Gives what it saw, if it is that view.</summary>
     public bool Answer(in BatchView view, BatchOutput* into, out JobHandle job) {
         job = this.job;
-        if (!isKnown || (isShadow, hasHorizon, layers) != (view.IsShadow, view.Horizon.IsThere, view.Layers)) return false;
+        if (!isKnown || (isShadow, horizon, layers) != (view.IsShadow, view.Horizon.Mark, view.Layers)) return false;
         if (!view.Planes.Span.SequenceEqual(planes)) return false;
         (*into, LastFrame) = (output, Time.Frame);
         return true;
@@ -41,7 +42,7 @@ sealed unsafe class KnownView : IDisposable {
     public void Keep(in BatchView view, in BatchOutput seen, JobHandle by) {
         if (view.Planes.Length != planes.Length) return;
         view.Planes.Span.CopyTo(planes);
-        (layers, isShadow, hasHorizon, output, job, isKnown) = (view.Layers, view.IsShadow, view.Horizon.IsThere, seen, by, true);
+        (layers, isShadow, horizon, output, job, isKnown) = (view.Layers, view.IsShadow, view.Horizon.Mark, seen, by, true);
     }
 
     public void Forget() => isKnown = false;
