@@ -133,7 +133,7 @@ sealed class Tour(string folder) {
         GoShopping();
     }
 
-    /// <summary>From the pier the sign over the fish leads her to them, unless somebody walks before it just then.</summary>
+    /// <summary>From the pier the sign over the fish leads her to them, unless somebody walks before it just then; there a key opens the shop, too.</summary>
     void GoShopping() {
         for (int tries = 0; tries < 5 && !IsOpen("shop"); tries++) {
             GoTo(static () => new(2, 1.33f, -6), 0.6f);
@@ -143,6 +143,13 @@ sealed class Tour(string folder) {
             for (int i = 0; i < 200 && !IsOpen("shop"); i++) App.RunFrames(1, Stride);
         }
         SimulatedInput.MoveMouse(0, 0);
+        if (!IsOpen("shop")) { Log.Error("The sign over the fish leads nowhere"); return; }
+        Press(Key.Escape);
+        Face(25);
+        for (int tries = 0; tries < 9 && !IsOpen("shop"); tries++) {
+            Press(Key.E);
+            App.RunFrames(40, Stride);                  // somebody was nearer, and has his say
+        }
         KeepWindow("shop", "shop");
     }
 
@@ -189,8 +196,8 @@ sealed class Tour(string folder) {
         App.RunFrames(180);                             // until nobody tells her any more what she has
         KeepWindow("bag", "bag");
         Travel("Lantern Bay", "town", keeps: false);
-        GoTo(static () => new(1, 1.3f, 3), 0.6f);
-        Face(40);
+        GoTo(static () => new(16, 1.3f, 1.8f), 0.6f);
+        Face(275);
         Keep("town");
         GoTo(static () => new(2, 1.33f, -9), 0.6f);
     }
