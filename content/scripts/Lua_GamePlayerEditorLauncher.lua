@@ -43,7 +43,8 @@ local function use(number, level)
     local skill = skills[number]
     if not skill then return print("There is no skill " .. tostring(number)) end
     if not role or playing then return end
-    playing = { ends = time + skill.seconds, tool = skill.tool }
+    playing, launcher.m_iSkillId = { ends = time + skill.seconds, tool = skill.tool }, number
+    tell()
     if skill.tool then role:wear("right", skill.tool) end
     role:play(skill.state, 1, true)
     for _, effect in ipairs(skill.effects) do due[#due + 1] = { at = time + effect[1], effect = effect[2], size = 1 + (skill.grows or 0) * (level - 1) } end
@@ -121,16 +122,11 @@ end)
 panel:link("Read the skills again", function() launcher:ReloadSkillData() end)
 
 local keys <const> = { Key.digit1, Key.digit2, Key.digit3, Key.digit4 }
-local idle, slot = 0, 0
 
 function Update(delta)
-    time, idle = time + delta, idle + delta
+    time = time + delta
     for place, key in ipairs(keys) do
-        if Input.wentDown(key) and slots[place] then idle = -20; use(slots[place][1], slots[place][2]) end
-    end
-    if idle > 3 and role then                           -- whoever touches nothing sees them one after another
-        idle, slot = 0, slot % #slots + 1
-        use(slots[slot][1], slots[slot][2])
+        if Input.wentDown(key) and slots[place] then use(slots[place][1], slots[place][2]) end
     end
     for place = #due, 1, -1 do
         if time >= due[place].at then begin(due[place].effect, due[place].size); table.remove(due, place) end

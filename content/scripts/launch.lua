@@ -148,7 +148,7 @@ function Update(delta)
     if keys.went "Menu" or top and top.hasField and Input.wentDown(Key.escape) then     -- who writes has no other keys
         if not windows.leave() then menu.open() end
     end
-    local leads = not windows.top() and not coast.isAway() and not tools.isFlying
+    local leads = not windows.top() and not coast.isAway() and not tools.isFlying and not eye.isGazing()
     for number = 1, #parts do                           -- a third faster than "ipairs", which is a call for each
         local update = parts[number].update
         if update then update(delta, leads) end

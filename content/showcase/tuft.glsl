@@ -17,7 +17,7 @@ void main() {
     float tall = place.y - root.y, gust = 0.5 + 0.5 * sin(dot(root.xz, wind) * 0.9 - camera.time * windSpeed());
     place += vec3(wind.x, -0.3, wind.y) * (gust * windForce() * tall * 0.35);
     ground = textureLod(_GroundMap, at, 0).rgb;
-    tip = vec4(vertexColour.rgb, clamp(tall * 0.8, 0, 0.25));
+    tip = vec4(vertexColour.rgb, clamp(tall * 2, 0, 0.6));
     gl_Position = toClip(place);
 }
 #fragment

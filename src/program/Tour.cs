@@ -189,8 +189,8 @@ sealed class Tour(string folder) {
         App.RunFrames(180);                             // until nobody tells her any more what she has
         KeepWindow("bag", "bag");
         Travel("Lantern Bay", "town", keeps: false);
-        GoTo(static () => new(-9, 1.3f, 1.2f), 0.6f);
-        Face(60);
+        GoTo(static () => new(1, 1.3f, 3), 0.6f);
+        Face(40);
         Keep("town");
         GoTo(static () => new(2, 1.33f, -9), 0.6f);
     }
@@ -205,27 +205,38 @@ sealed class Tour(string folder) {
         Click("简体中文");
         App.RunFrames(15);
         Keep("settings");
-        Click("自然流逝");
-        App.RunFrames(15);
-        Click("夜晚");
-        App.RunFrames(15);
-        Click("返回");
-        App.RunFrames(15);
+        ChooseTime("自然流逝", "清晨");
         Click("回到标题");
         App.RunFrames(5);
         if (!App.RunUntil(() => GameMain.Instance is { IsShown: true }, 60)) Log.Error("The game did not come back after a restart");
         App.RunFrames(60);
-        if (!Is("math.abs(require('bay.day').hour - 22) < 0.1")) Log.Error("The night that was chosen is over after a restart");
+        if (!Is("math.abs(require('bay.day').hour - 6.3) < 0.1")) Log.Error("The morning that was chosen is over after a restart");
         Keep("again");
         Click("上岸");
         App.RunFrames(60);
+        OpenMenu();
+        Click("设置");
+        App.RunFrames(15);
+        ChooseTime("清晨", "夜晚");                     // lanterns are the brightest then
+        Press(Key.Escape);
 
         Greet("angler", "lit");
         App.RunFrames(50);
         Keep("thanks");
         foreach (string who in others) Greet(who, "lit");
-        App.RunFrames(90);
-        Keep("lights");                                 // all of them, from the water
+        static bool IsFarOff() => Vector3.Distance(Camera.Main!.Transform.Position, Scene.FindObject("Hero")!.Transform.Position) > 14;
+        if (!App.RunUntil(IsFarOff, 20)) Log.Error("All lanterns burn, and nobody sees them from the water");
+        App.RunFrames(60);
+        Keep("lights");
+    }
+
+    static void ChooseTime(string from, string to) {
+        Click(from);
+        App.RunFrames(15);
+        Click(to);
+        App.RunFrames(15);
+        Click("返回");
+        App.RunFrames(15);
     }
 
     void Celebrate() {

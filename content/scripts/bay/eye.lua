@@ -7,12 +7,12 @@ local hero, room, figure, quality = require "bay.hero", require "bay.room", requ
 -- Aside: metres that it looks past her shoulder. Free: where the middle of that part of the picture is, from left to right, that no window covers.
 local eye = { yaw = -6, pitch = 4, away = 5.2, aside = 0, free = 0.5, isListening = false }
 local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
-local head <const> = 1.45
+local head <const>, grown <const> = 1.45, 1.95         -- metres up to where it looks, and to the name of somebody as tall as she is
 local enough <const> = 2.2                              -- metres that show her and what is ahead of her
 local steepest <const>, wide <const> = 76, 48           -- degrees, the last from the lower edge of the picture to the upper
 local cameras, shownAway, shownAside, lift = nil, 5.2, 0, 0
 local scene, hasBegun, isTitle                          -- what she is seen with for a moment: from where, and how long still
-local gaze                                              -- what she sees of the whole town: since when, for how long, and what comes then
+local gaze                                              -- while she sees the whole town: for how long still, and what comes then
 local drifts <const> = 1.5                              -- degrees in a second, so that such a picture lives
 local back = 0                                          -- seconds until the view is hers again, after such a moment
 local arrives = false                                   -- she has just got out somewhere, and what is there is seen past her shoulder until she walks
@@ -205,8 +205,9 @@ function eye.listen(place, seconds)
     local ahead = math.deg(math.atan(dx, dz))
     local side = (eye.yaw - ahead + 540) % 360 - 180 < 0 and -1 or 1
     local turns, middle = {}, Vector3((hero.x + place.x) / 2, (hero.y + place.y) / 2, (hero.z + place.z) / 2)
-    for number, turn in ipairs { 48, -48, 75, -75, 25, -25, 105, -105 } do turns[number] = ahead + side * turn end
-    begin(middle + Vector3(0, head + 0.2, 0), 2.6 + math.sqrt(dx * dx + dz * dz) / 2, seconds, turns, { hero, place, middle })
+    local over = math.max(0, place.y + place.body.height - hero.y - grown)         -- one who rides or stands on a terrace, with room for his words
+    for number, turn in ipairs { 66, -66, 88, -88, 45, -45, 112, -112 } do turns[number] = ahead + side * turn end
+    begin(middle + Vector3(0, head + 0.2 + over * 0.3, 0), 2.6 + math.sqrt(dx * dx + dz * dz) / 2 + over, seconds, turns, { hero, place, middle })
 end
 
 -- At her, who turns to it with what she holds up: from where it is, if there is room. It gives where she has to look.
@@ -271,15 +272,17 @@ local function jump()
     if isFar then lag, body.damping = body.damping, Vector3(0, 0, 0) else lag, body.damping = nil, lag end
 end
 
--- The whole town, seen from the water, for so many seconds or until she walks on. Calls at its end.
+-- The whole town, seen from the water, for so many seconds or until a click, while nobody leads her. Calls at its end.
 function eye.gaze(seconds, done)
     if scene then turnAway(0) end
-    gaze, eye.isListening = { since = 0, seconds = seconds, done = done }, true
+    gaze, eye.isListening = { seconds = seconds, done = done }, true
 end
 
+function eye.isGazing() return gaze ~= nil end
+
 local function gazeOn(delta)
-    gaze.since = gaze.since + delta
-    if gaze.since < gaze.seconds and (gaze.since < 0.4 or hero.speed < 0.5) then return end
+    gaze.seconds = gaze.seconds - delta
+    if gaze.seconds > 0 then return end
     local done = gaze.done
     gaze, eye.isListening = nil, false
     done()

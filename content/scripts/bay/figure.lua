@@ -213,7 +213,7 @@ function figure:giveWay(delta, place, eye, mayHide)
     local first, from, least = shown[1], shown.from, close
     if from then least = math.min(away(first, from), shown[2] and away(shown[2], from) or math.huge) - apart
     elseif first then least = math.max(close, math.min(5.2, away(first, eye)) * part) end
-    self.isClose = (away(place, from or eye) < least or from and away(place, eye) < close) and math.abs((from or eye).y - place.y - 1) < 1.6
+    self.isClose = (away(place, from or eye) < least or from and away(place, eye) < close) and math.abs((from and first.y or eye.y - 1) - place.y) < 1.6
     if from and (place == first or place == shown[2]) then self.isClose, mayHide = false, false end           -- the camera only passes on its way
     local wanted, step = (self.isClose or mayHide and figure.isBefore(place, eye)) and 0 or 1, delta * 8
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end

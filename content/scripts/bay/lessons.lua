@@ -64,7 +64,7 @@ function lessons.update(delta, leads)
         deeds.set("learned", learned + 1)
         step = nil                                      -- the next one comes when this one has gone
     end
-    local isSeen = leads and not eye.isListening and step and (not step[3] or step[3]()) and (shown == learned + 1 or group.alpha == 0)
+    local isSeen = leads and not eye.isListening and step and not evening.isOver() and (not step[3] or step[3]()) and (shown == learned + 1 or group.alpha == 0)
     if isSeen and shown ~= learned + 1 then
         shown = learned + 1
         write()

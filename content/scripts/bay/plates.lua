@@ -1,6 +1,7 @@
 -- What hovers over people and things: name, guild and title, what somebody says, a small picture for a mood, and a bar for somebody's patience.
 --     local plate = plates.add(object, 1.95, "fisher", 2)             the second of them, by name
---     plate:say("Mind the third plank.", 4, function() … end)         seconds; calls once he has said it, unless somebody else is listened to
+--     plate:say("Mind the third plank.", 4, function() … end)         seconds; calls once he has said it or she turns to go,
+--                                       unless somebody else is listened to
 --     plate:feel "heart"
 --     plate:close()
 --     plate.wish = "ask"                stays over the head whenever nothing else does
@@ -147,7 +148,7 @@ end
 
 local function tell(one, delta)
     if one.speech > 0 then
-        one.speech = one.speech - delta
+        one.speech = one.after and hero.speed > 0.5 and 0 or one.speech - delta         -- who is about to go hears the rest at once
         if one.speech <= 0 then
             local after = one.after
             HUD_Helper.HUDClearBubbleTexts(one.id)

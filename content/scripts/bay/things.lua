@@ -113,14 +113,15 @@ function things.canUse() return near ~= nil end
 -- The sign over what the hint is about, if it has one.
 function things.sign() return near and hint.text ~= "" and near.sign or nil end
 
--- What she could use now, or whom she could greet: he is seen then, unless the camera stands in him.
+-- What she could use now, or whom she could greet: he is seen then, unless the camera stands in him. In a talk others give way, and can be greeted next.
 local function find()
     near = nil
     local best, x, z = math.huge, hero.x, hero.z
     for _, thing in ipairs(all) do
         local place, reach = thing.place, thing.reach
         local dx, dz = place.x - x, place.z - z
-        if dx * dx + dz * dz < reach * reach and not (thing.figure and thing.figure.isClose) then       -- few are: only these are looked at closely
+        local isOut = thing.figure and thing.figure.isClose and not eye.isListening
+        if dx * dx + dz * dz < reach * reach and not isOut then         -- few are: only these are looked at closely
             local far = away(thing)
             local counts = far * (thing.weight or thing.plate and 0.5 or 1)     -- whoever stands beside somebody before a door means him
             if far < reach * reach and counts < best then near, best = thing, counts end

@@ -16,8 +16,9 @@ local function make(kind, x, y, z, turn)
     local size = math.min(1, 0.94 / math.max(box.extents.x, box.extents.z) / 2)         -- nothing is larger than its cell
     collider.centre, collider.size = box.centre, { box.extents.x * 2, box.extents.y * 2, box.extents.z * 2 }
     object.transform.localScale = { size, size, size }
+    local tassel = kind == "lantern" and 0.33 or 0                                       -- goes into what it stands on
     local thing = {
-        id = count, object = object, turn = turn or 0, angle = turn or 0, low = (box.centre.y - box.extents.y) * size,
+        id = count, object = object, turn = turn or 0, angle = turn or 0, low = (box.centre.y - box.extents.y + tassel) * size,
         half = { box.extents.x * size, box.extents.y * size, box.extents.z * size },
     }
     thing.x, thing.y, thing.z = x, y, z

@@ -29,6 +29,7 @@ local function plate(head, role, name, side)
 end
 
 local panel = Panel("Plates", "shown", "taps", "last")
+panel:set(3, "–")
 
 local function tapped(name) return function() taps = taps + 1; panel:set(3, name) end end
 
@@ -77,7 +78,7 @@ local flight = Scene.findObject "Thrown":add(CP_BezierMove)
 
 local function throw(from, to)
     local a, b = from.position, to.position
-    flight:SetInfo(1.1, Vector3(a.x, 1.4, a.z), Vector3((a.x + b.x) / 2, 4, (a.z + b.z) / 2), Vector3(b.x, 0.2, b.z), nil)
+    flight:SetInfo(1.1, Vector3(a.x, 1.4, a.z), Vector3((a.x + b.x) / 2, 4, (a.z + b.z) / 2), Vector3(b.x + 0.9, 0, b.z - 0.7), nil)     -- beside him
 end
 
 -- Somebody is busy, somebody is about to speak, one leads in a fight, one has lost it.
@@ -97,7 +98,7 @@ local function act()
     local speaker, feels, chosen = people[turn % 4 + 1], people[(turn + 2) % #cast + 1], people[turn % #cast + 1]
     for _, one in ipairs(people) do
         HUD_Helper.HUDClearBubbleTexts(one.id)
-        HUD_Helper.HUDSetIsSelected(one.id, one == chosen, 150, 170, -70)
+        HUD_Helper.HUDSetIsSelected(one.id, one == chosen, 150, 280, -150)
         if one.emoji then HUD_Helper.StopEmoji(one.emoji) end
         one.emoji = nil
     end

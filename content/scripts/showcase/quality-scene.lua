@@ -1,4 +1,6 @@
 -- The grades of quality, and the effects over the whole picture. Without a key they take turns by themselves.
+local ui = require "bay.ui"
+
 local figures = Scene.findObject("Figures"):get(Label)
 local hero = Asset.load("people/hero", ObjectTemplate):instantiate()
 hero.transform.position = { 1.7, 0, 4 }
@@ -41,11 +43,33 @@ local function choose(number)
     level:SetAntiAliasing(number > 3)
 end
 
+-- The left half stays as coarse as can be, to compare with.
+local coarse, split = SceneObject("Coarse eye", Camera.main.transform):add(Camera), ui.canvas("Split", -1)
+coarse:copyFrom(Camera.main)
+coarse.target, coarse.shadows, coarse.smooth = RenderTexture(320, 180, TextureFormat.rgba8, true), false, false
+coarse.target.filter = TextureFilter.point
+local half = SceneObject("Coarse", split.transform):add(RawImage)
+half.texture, half.uV, half.pointerTarget = coarse.target, { 0, 0, 0.5, 1 }, false
+half.transform:setAnchors({ 0, 0 }, { 0.5, 1 })
+half.transform.sizeDelta = { 0, 0 }
+local line = SceneObject("Line", split.transform):add(Image)
+line.colour, line.pointerTarget = ui.accent, false
+line.transform:setAnchors({ 0.5, 0 }, { 0.5, 1 })
+line.transform.sizeDelta = { 4, 0 }
+local function sign(x)
+    local plate = ui.plate(split.transform, x, -100, 150, 44, ui.ink, { 0.5, 0 })
+    return ui.label(plate.transform, 24, 0, 6, 150, ui.paper, TextAlign.centre)
+end
+sign(-90).text = "Quality 1"
+local right = sign(90)
+
 local function show()
     local parts = {}
     for effect in pairs(on) do parts[#parts + 1] = names[effect] end
     local record = QS_ProfilerRecord.Instance
     local says = "Quality %d of 5: %s\n%d pictures a second, %d draws, %d triangles"
+    split.sceneObject.active, coarse.enabled = #parts == 0, #parts == 0          -- effects are over the whole picture
+    right.text = "Quality " .. grade
     figures.text = says:format(grade, #parts > 0 and table.concat(parts, ", ") or grades[grade], record:FPS(), record:DrawCalls(), record:Triangles())
 end
 

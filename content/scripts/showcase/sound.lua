@@ -16,7 +16,7 @@ local bell = Scene.findObject("Bell")
 local walker = Asset.load("people/hero", ObjectTemplate):instantiate()
 local animator = walker:get(Animator)
 local x, z, face, next, byHand, stride = way[1][1], way[1][2], 90, 2, 0, 0
-local isWalking, sinceBell = false, bellSeconds - 1
+local isWalking, sinceBell = false, bellSeconds - 4.2
 local languages, speaks, untilSwitch = { "English", "ChineseSimplified" }, 1, nil
 
 local function ring()

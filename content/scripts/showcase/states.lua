@@ -9,43 +9,69 @@ Language = { CodeTrans = function(key) return says[key] end }
 LanguageMain.Decode()
 
 local above = Scene.findObject("Page").transform
-local board = Asset.load("ui/states-board", ObjectTemplate):instantiate(above):get(UIContainer)
-ui.place(board, 0, 20, 1280, 720, { 0.5, 0.5 })
 
 -- What one can do, and when: by day, by night, or always.
 local entries <const> = { { "Fish", "Go fishing\n捕鱼", 1 }, { "Bread", "Bake\n烤面包" }, { "Candle", "Light up\n点灯", 2 } }
-local pictures, day, phone = {}, 1, false
+local pictures, pages, phone = {}, {}, true
 for _, bundle in ipairs(Bundle.all) do for _, picture in ipairs(bundle:loadAll(Sprite, "ui/things")) do pictures[picture.name] = picture end end
-for _, entry in ipairs(entries) do
-    entry.parts = Asset.load("ui/states-button", ObjectTemplate):instantiate(board:GetRectTransform(0)):get(UIContainer)
-    entry.parts:GetImage(0).sprite, entry.parts:GetTmpText(0).text = pictures[entry[1]], entry[2]
-    entry.parts:GetButton(0).clicked:add(sounds.click)
+
+-- The same page twice: where one has the day, the other has the night, and where one is wide, the other is for a phone.
+for day = 1, 2 do
+    local board = Asset.load("ui/states-board", ObjectTemplate):instantiate(above):get(UIContainer)
+    local page = { board = board, day = day, entries = {} }
+    for number, entry in ipairs(entries) do
+        local parts = Asset.load("ui/states-button", ObjectTemplate):instantiate(board:GetRectTransform(0)):get(UIContainer)
+        parts:GetImage(0).sprite, parts:GetTmpText(0).text = pictures[entry[1]], entry[2]
+        parts:GetButton(0).clicked:add(sounds.click)
+        page.entries[number] = parts
+    end
+    pages[day] = page
 end
 
 local function turnDay()
-    day = 3 - day
-    board:GetGraphicSwitchGroup(0):GraphicSwitch(day - 1)
-    for _, entry in ipairs(entries) do
-        entry.parts:GetGraphicSwitchGroup(0):GraphicSwitch((entry[3] or day) == day and day - 1 or 2)
-        entry.parts.sceneObject:getBelow(UI_Comm_ImageSwitchComponent).Key = day == 1 and "day" or "night"
+    for _, page in ipairs(pages) do
+        local day = 3 - page.day
+        page.day = day
+        page.board:GetGraphicSwitchGroup(0):GraphicSwitch(day - 1)
+        for number, parts in ipairs(page.entries) do
+            parts:GetGraphicSwitchGroup(0):GraphicSwitch((entries[number][3] or day) == day and day - 1 or 2)
+            parts.sceneObject:getBelow(UI_Comm_ImageSwitchComponent).Key = day == 1 and "day" or "night"
+        end
     end
 end
 
+local wide <const>, narrow <const>, gap <const> = 1126, 437, 48     -- units
+
+local function put(object, x, y) object.transform.anchoredPosition = { x, -y } end
+
+-- The first page goes by the mode of the game, the second by the other one.
 local function turnPhone()
     phone = not phone
     UIModeSwitchManager.SetMode(phone and GameOperatingMode.MobileMode or GameOperatingMode.PCMode)
+    for _, group in ipairs(pages[2].board.sceneObject:getAllBelow(UIModeSwitchGroup)) do group.Group:GraphicSwitch(phone and 0 or 1) end
+    local left = -(wide + gap + narrow) / 2
+    for number, page in ipairs(pages) do
+        local isWide = (number == 1) ~= phone
+        local width, scale = isWide and wide or narrow, isWide and 0.88 or 0.95
+        page.board.transform.localScale = { scale, scale, 1 }
+        put(page.board, left + width / 2, isWide and -107 or 4)
+        if isWide then                                  -- below it there is room
+            put(Scene.findObject "Corner", left + 275, 332)
+            put(Scene.findObject "Reach", left + wide - 275, 332)
+        end
+        left = left + width + gap
+    end
 end
 
 for number, link in ipairs { { "Day, night 昼夜", turnDay }, { "Wide, phone 宽屏与手机", turnPhone } } do
     local label = ui.label(above, 24, 0, 0, 360, ui.accent, TextAlign.centre)
-    ui.place(label, number == 1 and -200 or 200, 24, 360, 40, { 0.5, 1 })
+    ui.place(label, number == 1 and -200 or 200, 18, 360, 40, { 0.5, 1 })
     label.text, label.pointerTarget = "<link=it><u>" .. link[1] .. "</u></link>", true
     label.linkClicked:add(function() sounds.click(); link[2]() end)
 end
 
-UIModeSwitchManager.SetMode(GameOperatingMode.PCMode)
-day = 2
 turnDay()
+turnPhone()
 
 -- By itself until somebody takes over.
 local wait, turn, isTaken = 2, 0, false

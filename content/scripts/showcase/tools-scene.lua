@@ -16,9 +16,9 @@ for i = 0, 3 do
     local at = math.rad(i * 90 + 45)
     blocks:AddLine(math.cos(at) * 7, 1.4, math.sin(at) * 7)
 end
-blocks:AddFan(9, 0.05, -2, 2, 0, 120)
-blocks:AddBox(-9, 0.6, -2, 20, 1.2, 1.2, 1.2)
-blocks:AddCylinder(-6, 0.8, -3, 0.6, 1.6)
+blocks:AddFan(-4.8, 0.05, -7, 1.5, 0, 120)
+blocks:AddBox(-9, 0.66, -2, 20, 1.2, 1.2, 1.2)
+blocks:AddCylinder(-6, 0.9, -3, 0.6, 1.6)
 
 function Update(delta)
     if not isClosed and GMPanel.Instance.m_Go then      -- the board comes open
@@ -38,8 +38,9 @@ function Update(delta)
     shapes.DrawSector({ x, 0.07, z }, sight, -35, 35, 16, "#FFB45A", ahead, false, 0.06)
     shapes.DrawRect({ x, 0.08, z }, { 0.8, 0.8 }, "#E2604A", ahead, 0.06)
     shapes.DrawLine({ x, 1.6, z }, { x + ahead.x * sight, 1.6, z + ahead.z * sight }, "#E2604A", 0.05)
-    blocks:RefreshBox(0, -9, 0.6, -2, time * 30, 1.2, 1.2, 1.2)
-    blocks:RefreshCylinder(0, -6, 0.8, -3, 0.6, 1.6 + math.sin(time) * 0.4)
+    blocks:RefreshBox(0, -9, 0.66, -2, time * 30, 1.2, 1.2, 1.2)
+    local tall = 1.6 + math.sin(time) * 0.4
+    blocks:RefreshCylinder(0, -6, tall / 2 + 0.05, -3, 0.6, tall)
 
     if time < nextTurn then return end
     nextTurn, turn = time + 3, turn % #turns + 1

@@ -3,6 +3,7 @@ local post, bell = Scene.findObject "Bell post", Asset.load("showcase/tools-bell
 local pictures = Scene.findObject "Page"
 local page = pictures:get(Canvas)
 local time, untilBell = 0, 0
+local rings = Scene.findObject("Sound"):get(MeshRenderer).material
 
 page.enabled = false
 
@@ -15,6 +16,7 @@ function Update(delta)
         untilBell = 4
         Sound.play(bell, post)
     end
+    rings:setFloat("_Age", 4 - untilBell)
     if not Input.wentDown(Key.digit2) then return end
     if page.enabled then pictures:call "Test2" else page.enabled = true end
 end

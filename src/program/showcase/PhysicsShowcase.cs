@@ -13,7 +13,7 @@ namespace Client.Showcase;
 
 /// <summary>A ray shows what lies under the pointer, and a click drops a float there. It goes on by itself while nobody points.</summary>
 public sealed partial class PhysicsShowcase : Component {
-    const float IdleSeconds = 5, DropSeconds = 0.75f, DropHeight = 3, Radius = 0.3f, Sea = 0.05f;
+    const float IdleSeconds = 5, DropSeconds = 0.5f, DropHeight = 3, Radius = 0.3f, Sea = 0.05f;
     const int MostFloats = 90;
 
     // Roofs, stairs, crates, boats: where it drops them by itself.
@@ -75,9 +75,6 @@ public sealed partial class PhysicsShowcase : Component {
         plate.Rect.Size = new(340, 48);
         words = Pieces.Text(plate.Transform, "", align: TextAlign.Centre | TextAlign.Middle);
         words.Rect.Fill();
-        var help = Pieces.Plate(Transform, Pieces.Ink with { A = 0.85f });
-        help.Rect.At(32, 32, 464, 56);
-        Pieces.Text(help.Transform, "Click to drop a float  点击抛下浮球", align: TextAlign.Centre | TextAlign.Middle).Rect.Fill();
     }
 
     protected override void OnUpdate() {

@@ -7,6 +7,7 @@ using Engine;
 using Engine.Graphics;
 using Engine.Scenes;
 using Vexmoor;
+using Vexmoor.GPUDrivenTerrain;
 using Vexmoor.MuliThreadJobWork;
 using ZkQS;
 
@@ -32,6 +33,7 @@ sealed class ShowcaseFiles {
             yield return new DownloadPatchListWork().StartWorkInternal();
             NewResourceManager.Instance.Init();
             ResMgr.Instance.Init(new VexaResManagerImpl());
+            GPUDrivenTerrainBase.EnableWholeBake = static () => Gpu.SaveWork;        // as in the game, or each picture blends all ground anew
             QS_LoadJson.LoadStringFromFile = NewResourceManager.Instance.LoadStringFromFile;
             if (withLook) {
                 NewResourceManager.Instance.AsyncLoadAsset("universalrp-mediumquality.asset",
@@ -53,6 +55,7 @@ sealed class ShowcaseFiles {
         Scene.Find<PF_AStar>(true)?.ClearData();         // its map lies in memory that goes before it
         RenderPipeline.Current = null;
         QS_LoadJson.LoadStringFromFile = null;
+        GPUDrivenTerrainBase.EnableWholeBake = null;
         ResMgr.Instance.Init(null);
         NewResourceManager.Instance.ClearAllHandles();
         NewResourceManager.Instance.Uninit();

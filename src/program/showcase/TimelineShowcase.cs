@@ -10,7 +10,7 @@ namespace Client.Showcase;
 
 /// <summary>Shows the tracks of the cutscene that plays, with a bar that runs over them. Space pauses and resumes; a click on the tracks jumps.</summary>
 public sealed class TimelineShowcase : Component {
-    const float Left = 264, Width = 1568, Top = 16, Row = 16;
+    const float Left = 264, Width = 1568, Top = 16, Row = 19;
 
     TimelineDirector? director;
     uint id;                                            // of what is shown
@@ -41,7 +41,7 @@ public sealed class TimelineShowcase : Component {
     // ---- the panel ----
 
     void MakePanel(TimelineDirector director, List<TimelineTrack> tracks) {
-        var plate = Pieces.Plate(Transform, Pieces.Ink with { A = 0.85f }, "Plate");
+        var plate = Pieces.Plate(Transform, Pieces.Ink with { A = 1 }, "Plate");
         panel = plate.SceneObject;
         plate.Rect.Fill();
         var lanes = Pieces.Plate(plate.Transform, Pieces.Night, "Lanes");
@@ -49,7 +49,7 @@ public sealed class TimelineShowcase : Component {
         lanes.SceneObject.Add<Scrubber>().Moved = part => director.Time = part * director.Duration;
         for (int i = 0; i < tracks.Count; i++) {
             float y = i * Row;
-            Pieces.Text(plate.Transform, tracks[i].Name, 13, Pieces.Quiet).Rect.At(172, Top + y, 84, Row);
+            Pieces.Text(plate.Transform, tracks[i].Name, 16, Pieces.Quiet).Rect.At(172, Top + y, 84, Row);
             // One sees through them where they overlap.
             foreach (var clip in tracks[i].Clips) Bar(lanes.Transform, clip.Start, clip.Duration, y, Pieces.Accent with { A = 0.4f });
             foreach (var marker in tracks[i].Markers) Bar(lanes.Transform, marker.Time, 0.08, y, Pieces.Warning);

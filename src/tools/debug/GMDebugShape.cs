@@ -3,6 +3,7 @@ using System.Numerics;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
+using Engine.Maths;
 using Engine.Scenes;
 using Vexmoor.Base;
 
@@ -124,14 +125,20 @@ public sealed class GMDebugShape : SingletonBehaviour<GMDebugShape> {
     SceneObject MakeClear(string mesh) {
         var thing = Make(mesh, "", default, Vector3.One);
         var renderer = thing.Get<MeshRenderer>()!;
-        (renderer.Material, renderer.Shadows) = (ClearLook(), ShadowMode.Off);
+        (renderer.Mesh, renderer.Material, renderer.Shadows) = (Shaded(renderer.Mesh!), ClearLook(), ShadowMode.Off);
         return thing;
     }
+
+    /// <summary>Its look knows no light: each side has a tone of its own, so that one sees the shape.</summary>
+    static Mesh Shaded(Mesh shape) => new() {
+        Name = shape.Name, Positions = shape.Positions, Normals = shape.Normals, Indices = shape.Indices,
+        Colours = [.. shape.Normals.Select(static n => Colour.Lerp(new(0.45f, 0.42f, 0.5f), Colour.White, 0.5f + 0.4f * n.Y + 0.25f * n.X))],
+    };
 
     /// <summary>Half seen through.</summary>
     static Material ClearLook() {
         var look = new Material(Shader.Find("Unlit/Glass")) { Name = "Half clear" };
-        look.SetColour("_Color", new(1, 1, 1, 0.5f));
+        look.SetColour("_Color", Colour.Parse("#FFB45A90"));
         return look;
     }
 

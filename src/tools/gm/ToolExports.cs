@@ -7,4 +7,5 @@ namespace Client.Tools;
 [Export(typeof(GMCallback), typeof(GMManager), typeof(GMPanel), typeof(ConsolePanel), typeof(GMProfilerPanel), typeof(GMFxTestPanel), typeof(GM_ResourceStatPanel))]
 [Export(typeof(GMSeniorButton.ItemData), Name = "GMSBItemData")]
 [Export(typeof(UT_DebugShapeDrawer), typeof(GMDebugShape), typeof(UT_MemoryAnalyzer), typeof(UT_ConnectGm), typeof(CP_SceneProfilerTools), typeof(GamePlayerEditorLauncher), typeof(TestUpdateAnchorPos), typeof(TestPrefabPool))]
+[Export(typeof(WorldStreamTest))]
 static partial class ToolExports;

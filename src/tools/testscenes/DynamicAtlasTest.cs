@@ -36,7 +36,7 @@ public sealed partial class DynamicAtlasTest : Component {
         foreach (var image in (RawImage?[])[RawImage1, RawImage2]) {
             if (!image.Alive()) continue;
             DynamicAtlasConst.ClearTextureAtlas(image);
-            image.Texture = null;
+            (image.Texture, image.Enabled) = (null, false);     // without a texture it would be a white plate
         }
         buildInfosDic.Clear();
         Add(3, RawImage3);

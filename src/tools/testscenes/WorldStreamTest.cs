@@ -22,6 +22,16 @@ public sealed class WorldStreamTest : Component {
 
     static WorldStreamFacade Facade => WorldStreamFacade.Instance;
 
+    /// <summary>The first is the camera.</summary>
+    public int Eyes => Facade.NumViews;
+    public Vector3 PlaceOf(int eye) => Facade.GetViewByIndex(eye)?.GetViewPosition() ?? default;
+    /// <summary>Metres round an eye within which even small things are there.</summary>
+    public float RangeOf(int eye) => Facade.GetViewByIndex(eye)?.GetLayerViewRange(0) ?? 0;
+    public int Loaded => Facade.World is { IsInitialized: true } world ? world.CollectSectorStats.Loaded : 0;
+
+    /// <summary>One that stays where it is.</summary>
+    public void AddEye(Vector3 place) => AddView(false, () => place);
+
     protected override void OnCreated() {
         if (Camera.Main == null) {
             var eye = new SceneObject("Main Camera") { Tag = "MainCamera" };
@@ -48,10 +58,7 @@ public sealed class WorldStreamTest : Component {
         if (Input.WentDown(Key.Digit0)) Facade.ChangeQuality(0);
         if (Input.WentDown(Key.Digit1)) Facade.ChangeQuality(1);
         if (Input.WentDown(Key.Digit2)) Facade.ChangeQuality(2);
-        if (Input.WentDown(Key.Equal) && Facade.MainView is { } main) {
-            var here = main.GetViewPosition();
-            AddView(false, () => here);
-        }
+        if (Input.WentDown(Key.Equal) && Facade.MainView is { } main) AddEye(main.GetViewPosition());
         if (Input.WentDown(Key.Minus) && Facade.NumViews > 1) Facade.DestroyView(Facade.GetViewByIndex(Facade.NumViews - 1)!);
         if (Input.WentDown(Key.Enter)) VexaResStatistics.DumpResourceReferences();
         if (Input.WentDown(Key.Home) && _levelStreaming.Alive()) _levelStreaming.SceneObject.Active = true;
