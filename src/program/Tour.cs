@@ -133,17 +133,30 @@ sealed class Tour(string folder) {
         GoShopping();
     }
 
-    /// <summary>From the pier the sign over the fish leads her to them, unless somebody walks before it just then.</summary>
+    /// <summary>From the pier the sign over the fish leads her to them; there it opens the shop at once, or a key does.</summary>
     void GoShopping() {
         for (int tries = 0; tries < 5 && !IsOpen("shop"); tries++) {
             GoTo(static () => new(2, 1.33f, -6), 0.6f);
             Face(0);
-            var sign = Camera.Main!.WorldToScreen(new(8.2f, 2.85f, 0.5f));
-            SimulatedInput.Click(sign.X, sign.Y);
+            TapFish();
             for (int i = 0; i < 200 && !IsOpen("shop"); i++) App.RunFrames(1, Stride);
+        }
+        if (!IsOpen("shop")) { Log.Error("The sign over the fish leads nowhere"); return; }
+        Press(Key.Escape);
+        Face(25);
+        for (int tries = 0; tries < 9 && !IsOpen("shop"); tries++) {
+            Press(Key.E);                               // unless somebody is nearer, and has his say
+            App.RunFrames(40, Stride);
+            if (!IsOpen("shop")) TapFish();
         }
         SimulatedInput.MoveMouse(0, 0);
         KeepWindow("shop", "shop");
+    }
+
+    static void TapFish() {
+        var sign = Camera.Main!.WorldToScreen(new(8.2f, 2.85f, 0.5f));
+        SimulatedInput.Click(sign.X, sign.Y);
+        App.RunFrames(20);
     }
 
     static bool IsOpen(string window) => Scene.FindAll<UIWindow>().Exists(one => one.kUIName == window);
@@ -189,8 +202,8 @@ sealed class Tour(string folder) {
         App.RunFrames(180);                             // until nobody tells her any more what she has
         KeepWindow("bag", "bag");
         Travel("Lantern Bay", "town", keeps: false);
-        GoTo(static () => new(-9, 1.3f, 1.2f), 0.6f);
-        Face(60);
+        GoTo(static () => new(16, 1.3f, 1.8f), 0.6f);
+        Face(275);
         Keep("town");
         GoTo(static () => new(2, 1.33f, -9), 0.6f);
     }
@@ -205,27 +218,38 @@ sealed class Tour(string folder) {
         Click("简体中文");
         App.RunFrames(15);
         Keep("settings");
-        Click("自然流逝");
-        App.RunFrames(15);
-        Click("夜晚");
-        App.RunFrames(15);
-        Click("返回");
-        App.RunFrames(15);
+        ChooseTime("自然流逝", "清晨");
         Click("回到标题");
         App.RunFrames(5);
         if (!App.RunUntil(() => GameMain.Instance is { IsShown: true }, 60)) Log.Error("The game did not come back after a restart");
         App.RunFrames(60);
-        if (!Is("math.abs(require('bay.day').hour - 22) < 0.1")) Log.Error("The night that was chosen is over after a restart");
+        if (!Is("math.abs(require('bay.day').hour - 6.3) < 0.1")) Log.Error("The morning that was chosen is over after a restart");
         Keep("again");
         Click("上岸");
         App.RunFrames(60);
+        OpenMenu();
+        Click("设置");
+        App.RunFrames(15);
+        ChooseTime("清晨", "夜晚");                     // lanterns are the brightest then
+        Press(Key.Escape);
 
         Greet("angler", "lit");
         App.RunFrames(50);
         Keep("thanks");
         foreach (string who in others) Greet(who, "lit");
-        App.RunFrames(90);
-        Keep("lights");                                 // all of them, from the water
+        static bool IsFarOff() => Vector3.Distance(Camera.Main!.Transform.Position, Scene.FindObject("Hero")!.Transform.Position) > 14;
+        if (!App.RunUntil(IsFarOff, 20)) Log.Error("All lanterns burn, and nobody sees them from the water");
+        App.RunFrames(60);
+        Keep("lights");
+    }
+
+    static void ChooseTime(string from, string to) {
+        Click(from);
+        App.RunFrames(15);
+        Click(to);
+        App.RunFrames(15);
+        Click("返回");
+        App.RunFrames(15);
     }
 
     void Celebrate() {

@@ -28,15 +28,20 @@ public sealed class BodiesTests : IDisposable {
         Do("require('bay.hero').stand(26.5, 4.35, 36.2, 0)");
         Assert.True(App.RunUntil(static () => Scene.FindObject("anchor(Clone)") != null, 60), "what lies before the lighthouse never came");
         App.RunFrames(60);
-        Assert.Equal("", string.Join(", ", WithoutBodies()));
+        Check("town");
         foreach (string place in (ReadOnlySpan<string>)["cove", "mill", "tower", "shrine", "feast"]) {
             Do($"require('bay.coast').travel '{place}'");
             Assert.True(App.RunUntil(static () => Is("not require('bay.coast').isAway()"), 60));
             App.RunFrames(30);
-            Assert.Equal("", string.Join(", ", WithoutBodies().Select(name => $"{name} at {place}")));
+            Check(place);
         }
         run.End();
         Assert.Empty(run.Errors);
+    }
+
+    static void Check(string place) {
+        var found = WithoutBodies();
+        Assert.True(found.Count == 0, $"{place}: {string.Join(", ", found)}");
     }
 
     static SortedSet<string> WithoutBodies() {

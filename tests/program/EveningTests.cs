@@ -1,5 +1,11 @@
+using System.Numerics;
+using Client.Base;
 using Client.Scripts;
+using Client.Stage;
 using Engine;
+using Engine.Collisions;
+using Engine.Graphics;
+using Engine.Scenes;
 
 namespace Client.Tests;
 
@@ -60,6 +66,50 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>Whatever stands there has faded, or the camera has found another side.</summary>
+    [Fact]
+    public void Nothing_hides_those_who_talk_nor_her_with_what_she_has_found() {
+        run.Start();
+        Do("require('bay.menu').onStart()");
+        App.RunFrames(120);
+        var hidden = new List<string>();
+        string[] all = ["angler", "child", "fisher", "friend", "gardener", "lamplighter", "neighbour", "porter", "sailor", "watchman"];
+        foreach (string who in all)
+            foreach (int side in (ReadOnlySpan<int>)[20, 80, 140, 200, 260, 320]) {
+                if (!Is($"standBeside('{who}', {side})")) continue;
+                App.RunFrames(2);
+                Do($"evening.places.{who}.body:use()");
+                App.RunFrames(70);
+                if (IsHidden(Hero) || IsHidden(PlaceOf(who))) hidden.Add($"{who} from {side}");
+                Do("require('bay.eye').goOn()");
+                App.RunFrames(52);
+            }
+        foreach (string who in (ReadOnlySpan<string>)["angler", "neighbour", "porter", "sailor", "child"]) {
+            Do($"local at = folk.of.{who}.lies require('bay.hero').stand(at.x, at.y + 0.2, at.z, 0) find '{who}'");
+            App.RunFrames(70);
+            if (IsHidden(Hero)) hidden.Add($"what the {who} misses");
+            App.RunFrames(160);
+        }
+        Assert.True(hidden.Count == 0, string.Join(", ", hidden));
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    static Vector3 Hero => Scene.FindObject("Hero")!.Transform.Position;
+
+    static Vector3 PlaceOf(string who) {
+        var at = LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString($"local at = require('bay.evening').places.{who} return at.x, at.y, at.z")!;
+        return new(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]), Convert.ToSingle(at[2]));
+    }
+
+    static bool IsHidden(Vector3 place) {
+        Vector3 eye = Camera.Main!.Transform.Position, way = place + new Vector3(0, 1.4f, 0) - eye;
+        int walls = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT;
+        return Physics.RayCastAll(new(eye, way), way.Length() - 0.4f, walls).Exists(static hit =>
+            HideOcclusionModel.GetBindingFromTransform(hit.Collider!.Transform)?.SceneObject.GetBelow<MeshRenderer>() is not { } model
+            || model.Values.GetFloat("_Occlude_FadeHalf_Intansity") > 0.1f || !model.Values.HasKeyword("_OCCLUDE_FADEHALF_ON"));
+    }
+
     /// <summary>Greets somebody and gives which of his answers it was; picks up what he misses; names all who miss something.</summary>
     const string means = """
         local evening, folk, coast = require "bay.evening", require "bay.folk", require "bay.coast"
@@ -76,6 +126,12 @@ public sealed class EveningTests : IDisposable {
             local thing = folk.of[who].thing
             if thing then thing:use() end
             return thing ~= nil
+        end
+        local function standBeside(who, side)
+            local at, hero, round = evening.places[who], require "bay.hero", math.rad(side)
+            local x, z = at.x + 1.5 * math.sin(round), at.z + 1.5 * math.cos(round)
+            require("bay.eye").yaw = side + 180
+            return TqSpace.IsWalkable(Vector3(x, at.y, z)) and hero.stand(x, at.y + 0.3, z, side + 180) and math.abs(hero.y - at.y) < 0.8
         end
 
         """;
