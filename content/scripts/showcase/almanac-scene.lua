@@ -5,12 +5,15 @@ bag.init()
 almanac.init()
 almanac.open()
 
-local time, page, isTaken = 3, 3, false                 -- first the months again, without the hint
+Scene.findObject("Windows"):get(Canvas).referenceSize = { 1360, 765 }          -- it is all there is to see
+local window <const> = UIWindowManager.Instance:GetTopWindow()
+local time, page, isTaken = 6, 2, false                 -- first the sky
 
 function Update(delta)
     windows.update(delta)
     almanac.update(delta)
     isTaken = isTaken or Input.mouseMovement.x ~= 0 or #Input.touches > 0
+    if not isTaken then window:SetInitPos(0.5, 0.54) end
     time = time + delta
     if isTaken or time < 6 then return end
     time, page = 0, page % 3 + 1

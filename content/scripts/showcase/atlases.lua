@@ -23,6 +23,15 @@ local sheet = place(SceneObject("The atlas", canvas.transform):add(RawImage), 0,
 sheet.rect:setAnchors({ 1, 1 }, { 1, 1 })
 sheet.rect.pivot, sheet.rect.anchoredPosition = { 1, 1 }, { -24, -16 }
 
+local function tell(words, y)
+    local label = place(SceneObject("Words", canvas.transform):add(Label), 0, 0, 168, 20)
+    label.rect:setAnchors({ 1, 1 }, { 1, 1 })
+    label.rect.pivot, label.rect.anchoredPosition = { 1, 1 }, { -6, -y }
+    label.text, label.fontSize, label.colour, label.align = words, 13, "#A9A7C4", TextAlign.centre
+end
+tell("Icons of the maps", 154)
+tell("Pictures out of files", 240)
+
 -- All icons of the maps in turn, out of the atlas that has them.
 local icons = place(SceneObject("Icons of the maps", canvas.transform):add(Image), 0, 0, 64, 64)
 icons.rect:setAnchors({ 1, 1 }, { 1, 1 })

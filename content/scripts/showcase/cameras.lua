@@ -31,6 +31,7 @@ local function aim(yaw, pitch, distance)
     local view = cameras:GetLuaVirtualCameraPOV()
     view.yaw, view.pitch = yaw, pitch
     cameras:SetLuaVirtualCameraDistance(distance)
+    panel:set(1, ("%.1f m"):format(distance))
 end
 
 local function carry()
@@ -61,11 +62,10 @@ local function squeeze(delta)
     local free = room(from, Vector3(-math.sin(round) * math.cos(up), math.sin(up), -math.cos(round) * math.cos(up)), 8)
     away = free < away and free or away + (free - away) * math.min(1, delta * 4)
     aim(yaw, pitch, away)
-    panel:set(1, ("%.1f m"):format(away))
 end
 
 for number, name in ipairs(names) do panel:link(number .. "  " .. name, function() if cameras then begin(number) end end) end
-panel:line "Room"
+panel:line "Distance"
 
 town(function()
     cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode

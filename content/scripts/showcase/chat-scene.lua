@@ -4,10 +4,11 @@ local net = NW_VUVNetworkManager.Instance
 
 local lines <const> = {
     { "harbour", talk.group, "Is anybody out tonight?" },
-    { "keeper", talk.player, "Is there still tea?" },
+    { "harbour", talk.group, "The lanterns are beautiful from out here." },
     { "harbour", talk.group, "My boat has a barnacle." },
-    { "crew", talk.group, "We leave at dawn." },
-    { "harbour", talk.group, "The lanterns are beautiful from out here." }
+    { "harbour", talk.group, "There is still room at the pier." },
+    { "keeper", talk.player, "Is there still tea?" },
+    { "crew", talk.group, "We leave at dawn." }
 }
 local next, wait = 1, 1.5
 
@@ -23,7 +24,7 @@ function Update(delta)
     wait = wait - delta
     if wait > 0 then return end
     local line = lines[next]
-    next, wait = next % #lines + 1, next == #lines and 20 or 2.5
+    next, wait = next % #lines + 1, next == #lines and 20 or 1.1
     chat.show(line[1], line[2])
     talk.say(line[1], line[2], line[3])
 end

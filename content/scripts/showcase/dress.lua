@@ -44,6 +44,7 @@ local acts = Panel "What it does"
 acts:move(1580, 32)
 local playing = 1
 local line = acts:line "plays"
+acts:set(line, states[playing])
 local function play(number)
     playing = number
     local state = states[number]
@@ -78,7 +79,7 @@ local faces = acts:line "side"
 -- Left alone, it shows something else every few seconds.
 local function rest(delta)
     rested = rested + delta
-    if rested < 4 then return end
+    if rested < 6 then return end
     rested = 0
     play(playing % #states + 1)
     for number, row in ipairs(wardrobe) do

@@ -3,7 +3,7 @@ local flight, eye = Scene.findObject("World"):get(WorldFlight), Scene.findObject
 local walker = Asset.load("people/gardener", ObjectTemplate):instantiate()
 local animator = walker:get(Animator)
 local down <const>, speed <const>, every <const> = Vector3(0, -1, 0), 1.4, 4
-local x, z, face, untilDrop = 78, 314.9, -60, 1
+local x, z, face, untilDrop = 78, 314.9, -60, 0
 local crates = {}
 
 local function axis(less, more) return (Input.isDown(more) and 1 or 0) - (Input.isDown(less) and 1 or 0) end
@@ -14,10 +14,10 @@ local function height(atX, atZ)
     return hit and hit.point.y
 end
 
+-- Where the eye sees it, to the right of the walker. The first one lies there already, where she comes by.
 local function drop(y)
-    local side = math.rad(face + 50)
-    local crate = Asset.load("showcase/loose-crate", ObjectTemplate):instantiate()
-    crate.transform.position = { x + math.sin(side) * 3, y + 5, z + math.cos(side) * 3 }
+    local crate, atX, atZ = Asset.load("showcase/loose-crate", ObjectTemplate):instantiate(), x + 3.9, z + (crates[1] and 1.5 or 6.4)
+    crate.transform.position = { atX, (height(atX, atZ) or y) + (crates[1] and 5 or 0.1), atZ }
     crates[#crates + 1] = crate
     if #crates > 12 then table.remove(crates, 1):destroy() end
 end
@@ -38,6 +38,6 @@ function Update(delta)
         untilDrop = every
         drop(y)
     end
-    local eyeX, eyeZ = x - 2.6, z - 4.6
+    local eyeX, eyeZ = x - 0.6, z - 5.2
     eye.position = { eyeX, math.max(y + 1.5, (height(eyeX, eyeZ) or y) + 0.9), eyeZ }
 end

@@ -101,10 +101,10 @@ local controls = plate(page, 1264, 128, 592, 432, ink).transform
 text(controls, "What keys press", 28, 32, 24, 400)
 for i, name in ipairs { "Jump", "Use", "Bag" } do
     local count = 0
-    local tip = plate(controls, 456, 40 + i * 88, 104, 44, slate)
+    local tip = plate(controls, 456, 24 + i * 80, 104, 44, slate)
     local key = text(tip.transform, "", 20, 0, 8, 104, accent, TextAlign.centre)
     local made, label
-    made, label = button(controls, name, 32, 40 + i * 88, 400, function()
+    made, label = button(controls, name, 32, 24 + i * 80, 400, function()
         count = count + 1
         label.text = count == 1 and name .. ", once" or ("%s, %d times"):format(name, count)
     end)
@@ -115,7 +115,7 @@ end
 
 -- One more, which stands in a template with its key.
 local lamp, isLit = Asset.load("showcase/lamp-button", ObjectTemplate):instantiate(controls), false
-place(lamp:get(Image), 32, 376, 528, 44)
+place(lamp:get(Image), 32, 356, 528, 44)
 lamp:get(Button).clicked:add(function()
     isLit = not isLit
     lamp:get(Image).colour, lamp:getBelow(Label).colour = isLit and accent or "#39445F", isLit and night or paper

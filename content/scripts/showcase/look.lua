@@ -36,8 +36,11 @@ local function keep()
     Log.info("The look stands in " .. path)
 end
 
+-- "fogDensity" is "fog density" to those who read.
+local function told(name) return name:gsub("^m_f", ""):gsub("(%l)(%u)", "%1 %2"):lower() end
+
 local function number(panel, name, least, most)
-    local line = panel:line(name)
+    local line = panel:line(told(name))
     panel:set(line, text(look[name]))
     panel:slider((look[name] - least) / (most - least), function(part)
         look[name] = least + part * (most - least)
@@ -46,7 +49,7 @@ local function number(panel, name, least, most)
 end
 
 local function colour(panel, name)
-    local line = panel:line(name)
+    local line = panel:line(told(name))
     panel:set(line, text(look[name]))
     for _, part in ipairs { "r", "g", "b" } do
         panel:slider(look[name][part], function(value)
@@ -59,7 +62,7 @@ local function colour(panel, name)
 end
 
 local function switch(panel, name)
-    local line = panel:line(name)
+    local line = panel:line(told(name))
     panel:set(line, text(look[name]))
     panel:link("change", function()
         look[name] = not look[name]

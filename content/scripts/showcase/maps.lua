@@ -1,7 +1,7 @@
 -- Somebody walks round the town. The small map goes along, the large one shows all of the coast; both have the same things on them.
 local Panel = require "showcase.panel"
 
-local env, language, time, zoom, count = {}, 1, 0, 5, 0
+local env, language, time, zoom, count = {}, 1, 0, 3, 0
 load(Asset.load("ui/maps/coast", TextAsset).text, "maps", "t", env)()
 local manager = MapObjMgr.singleton
 local objects, walker = manager:GetOrCreateMapObjectPool(1), SceneObject("Walker").transform

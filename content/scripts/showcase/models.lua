@@ -27,8 +27,8 @@ local time, turn = 0, 0
 -- What a card shows, below it.
 local function tell(card, words)
     local size = card.transform.size
-    local plate = ui.plate(card.transform, size.x / 2 - 130, size.y + 12, 260, 40)
-    ui.label(plate.transform, 20, 0, 6, 260, ui.paper, TextAlign.centre).text = words
+    local plate = ui.plate(card.transform, size.x / 2 - 142, size.y + 12, 284, 40)
+    ui.label(plate.transform, 20, 0, 6, 284, ui.paper, TextAlign.centre).text = words
 end
 tell(under.plate, "Behind 在后面")
 tell(over.plate, "In front 在前面")

@@ -21,7 +21,7 @@ for number, name in ipairs(names) do
     ball.sprite, ball.colour, ball.pointerTarget = Asset.load("UI/Round", Sprite), colour, false
     local mover, at = ball.sceneObject:add(UIAnimatorMovement), ball.transform.localPosition
     mover.InitialPosition, mover.TargetPosition = at, { at.x + way, at.y, at.z }
-    mover.EaseTypes, mover.LoopMode, mover.AnimationLength, mover.LoopInterval = { EaseType[name] }, ELoopMode.PINGPONG, 1.6, 0.4
+    mover.EaseTypes, mover.LoopMode, mover.AnimationLength, mover.LoopInterval = { EaseType[name] }, ELoopMode.PINGPONG, 1.6, 0.6
     mover:Play(true)
 end
 

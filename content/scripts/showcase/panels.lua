@@ -18,7 +18,7 @@ for i = 1, 500 do
     local body = (isNear and Asset.load("people/" .. folk[i % #folk + 1], ObjectTemplate) or template):instantiate()
     if isNear then body:get(Animator):play("Walk") else body:get(MeshRenderer).values:setColour("_Color", coats[i % #coats + 1]) end
     local head = SceneObject("Head", body.transform).transform
-    head.localPosition = { 0, 2.4, 0 }
+    head.localPosition = { 0, 2.05, 0 }
     guests[i] = {
         body = body.transform, head = head, ware = wares[i % #wares + 1],
         x = column * 3 - 36 + random(), z = row * 3 - 4 + random(), pace = 0.3 + random() * 0.4
@@ -27,6 +27,7 @@ end
 LC_WorldManager.Instance:SetPlayer(guests[13].body)
 
 local panel = Panel("Panels", "shown", "taps", "last")
+panel:set(3, "none")
 
 local function hang(guest)
     local id = panels.AddMeshUI(guest.head, 1)

@@ -13,7 +13,7 @@ namespace Client.Showcase;
 
 /// <summary>An entity of the practice gate: a boat whose place and lamp the server decides.</summary>
 public class LanternBoat(string? entityId) : ClientArenaEntity(entityId) {
-    const float MetresPerUnit = 3.1f, Haste = 5;
+    const float MetresPerUnit = 3.3f, Haste = 5;
 
     static readonly Dictionary<string, Colour> lamps = new() {
         ["amber"] = Colour.Parse("#FF9A45"),
