@@ -133,17 +133,30 @@ sealed class Tour(string folder) {
         GoShopping();
     }
 
-    /// <summary>From the pier the sign over the fish leads her to them, unless somebody walks before it just then.</summary>
+    /// <summary>From the pier the sign over the fish leads her to them; there it opens the shop at once, or a key does.</summary>
     void GoShopping() {
         for (int tries = 0; tries < 5 && !IsOpen("shop"); tries++) {
             GoTo(static () => new(2, 1.33f, -6), 0.6f);
             Face(0);
-            var sign = Camera.Main!.WorldToScreen(new(8.2f, 2.85f, 0.5f));
-            SimulatedInput.Click(sign.X, sign.Y);
+            TapFish();
             for (int i = 0; i < 200 && !IsOpen("shop"); i++) App.RunFrames(1, Stride);
+        }
+        if (!IsOpen("shop")) { Log.Error("The sign over the fish leads nowhere"); return; }
+        Press(Key.Escape);
+        Face(25);
+        for (int tries = 0; tries < 9 && !IsOpen("shop"); tries++) {
+            Press(Key.E);                               // unless somebody is nearer, and has his say
+            App.RunFrames(40, Stride);
+            if (!IsOpen("shop")) TapFish();
         }
         SimulatedInput.MoveMouse(0, 0);
         KeepWindow("shop", "shop");
+    }
+
+    static void TapFish() {
+        var sign = Camera.Main!.WorldToScreen(new(8.2f, 2.85f, 0.5f));
+        SimulatedInput.Click(sign.X, sign.Y);
+        App.RunFrames(20);
     }
 
     static bool IsOpen(string window) => Scene.FindAll<UIWindow>().Exists(one => one.kUIName == window);
@@ -189,8 +202,8 @@ sealed class Tour(string folder) {
         App.RunFrames(180);                             // until nobody tells her any more what she has
         KeepWindow("bag", "bag");
         Travel("Lantern Bay", "town", keeps: false);
-        GoTo(static () => new(1, 1.3f, 3), 0.6f);
-        Face(40);
+        GoTo(static () => new(16, 1.3f, 1.8f), 0.6f);
+        Face(275);
         Keep("town");
         GoTo(static () => new(2, 1.33f, -9), 0.6f);
     }

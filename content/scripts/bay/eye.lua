@@ -304,7 +304,8 @@ function eye.move(delta, follows)
     if untilHidden <= 0 then
         untilHidden = again
         if scene then clear() end
-        quality.hide(isHidden())
+        quality.hide(not gaze and isHidden())
+        RD_RenderEffectController.Instance.enableModelFade = not gaze        -- no house fades for her while all of the town is looked at
     end
     hero.show(follows and math.max(0, math.min(1, (shownAway - 0.8) / 0.8)) or 1)       -- what is left too near looks through her, not into her head
     if follows then

@@ -15,7 +15,7 @@ local names <const> = {
     "Up", "Down", "Left", "Right", "NextPage", "PageBefore", "Chat", "Tools", "Map", "Quests",
 }
 local input, stick
-local began, ended, onScreen, followers = {}, {}, {}, setmetatable({}, { __mode = "k" })
+local began, ended, onScreen, followers = {}, {}, {}, {}
 local isRenamed, tilted, wasTilted = false, nil, false
 
 -- ---- actions ----

@@ -154,7 +154,7 @@ function ui.toggle(above, x, y, isOn, changed)
     return toggle
 end
 
-local fields, lists = setmetatable({}, { __mode = "k" }), setmetatable({}, { __mode = "k" })
+local fields, lists = {}, {}                            -- not weak: a key that is being collected would still be found there, and can't be asked any more
 
 function ui.choice(above, x, y, width, options, number, changed)
     local list = control(above, DropDown, "DropDown", x, y, width, 44)
@@ -169,7 +169,8 @@ end
 -- What is open over a page goes before the page does. False when there was none.
 function ui.closeList()
     for list in pairs(lists) do
-        if list:alive() and list.isOpen then
+        if not list:alive() then lists[list] = nil
+        elseif list.isOpen then
             list:close()
             return true
         end
@@ -179,7 +180,9 @@ end
 
 -- Keys are letters now.
 function ui.isWriting()
-    for field in pairs(fields) do if field:alive() and field.hasFocus then return true end end
+    for field in pairs(fields) do
+        if not field:alive() then fields[field] = nil elseif field.hasFocus then return true end
+    end
     return false
 end
 

@@ -19,15 +19,16 @@ public sealed partial class TerrainSwitches : Component {
         var canvas = new SceneObject("Canvas").Add<Canvas>();
         canvas.ReferenceSize = new(1920, 1080);
         var panel = Pieces.Plate(canvas.Transform, Pieces.Ink with { A = 0.85f }, "Panel");
-        panel.Rect.At(32, 32, 304, 176);
+        panel.Rect.At(32, 32, 304, 208);
+        Pieces.Text(panel.Transform, "Drawn by").Rect.At(24, 16, 256, 32);
         var kinds = Pieces.Control<DropDown>(panel.Transform).SceneObject.Add<ButtonSwitch>();
-        ((UIRect)kinds.Transform).At(24, 24, 256, 48);
+        ((UIRect)kinds.Transform).At(24, 56, 256, 48);
         (kinds.GPUDrivenTerrain, kinds.MeshTerrain) = (Terrain, Mesh);
         var button = Pieces.Control<Button>(panel.Transform, "Change the view");
-        button.Rect().At(24, 88, 256, 48);
+        button.Rect().At(24, 120, 256, 48);
         button.SceneObject.Name = "Button";
         var view = Pieces.Text(panel.Transform, "");
-        view.Rect.At(24, 140, 256, 28);
+        view.Rect.At(24, 172, 256, 28);
         view.SceneObject.Name = "TextView";
         SceneObject.Add<SwitchView>();
     }
