@@ -133,30 +133,22 @@ sealed class Tour(string folder) {
         GoShopping();
     }
 
-    /// <summary>From the pier the sign over the fish leads her to them; there it opens the shop at once, or a key does.</summary>
+    /// <summary>From the pier the sign over the fish leads her to them, unless somebody walks before it just then. The menu opens the shop, too.</summary>
     void GoShopping() {
         for (int tries = 0; tries < 5 && !IsOpen("shop"); tries++) {
             GoTo(static () => new(2, 1.33f, -6), 0.6f);
             Face(0);
-            TapFish();
+            var sign = Camera.Main!.WorldToScreen(new(8.2f, 2.85f, 0.5f));
+            SimulatedInput.Click(sign.X, sign.Y);
             for (int i = 0; i < 200 && !IsOpen("shop"); i++) App.RunFrames(1, Stride);
         }
+        SimulatedInput.MoveMouse(0, 0);
         if (!IsOpen("shop")) { Log.Error("The sign over the fish leads nowhere"); return; }
         Press(Key.Escape);
         Face(25);
-        for (int tries = 0; tries < 9 && !IsOpen("shop"); tries++) {
-            Press(Key.E);                               // unless somebody is nearer, and has his say
-            App.RunFrames(40, Stride);
-            if (!IsOpen("shop")) TapFish();
-        }
-        SimulatedInput.MoveMouse(0, 0);
+        OpenMenu();
+        Click("Shop");
         KeepWindow("shop", "shop");
-    }
-
-    static void TapFish() {
-        var sign = Camera.Main!.WorldToScreen(new(8.2f, 2.85f, 0.5f));
-        SimulatedInput.Click(sign.X, sign.Y);
-        App.RunFrames(20);
     }
 
     static bool IsOpen(string window) => Scene.FindAll<UIWindow>().Exists(one => one.kUIName == window);

@@ -39,11 +39,12 @@ end
 
 -- The collection of her grandmother, in a drawer of its own.
 local function readShells()
-    local texts = { "Out of a drawer in the lighthouse. No two are alike.", "来自灯塔的抽屉，没有两枚是一样的。" }
     for number = 1, shells.count do
+        local names = {}
+        for language, text in ipairs(words.translations "shellName") do names[language] = text:format(number) end
         things[#things + 1] = {
             key = "shell " .. number, kind = "shells", shell = number, colour = "#FFFFFF",
-            names = { "Shell No. " .. number, "贝壳 " .. number .. " 号" }, texts = texts,
+            names = names, texts = words.translations "shellText",
         }
     end
 end

@@ -266,7 +266,7 @@ end
 local function jump()
     local isFar = lastX and math.max(math.abs(hero.x - lastX), math.abs(hero.z - lastZ)) > 5 or false
     lastX, lastZ = hero.x, hero.z
-    if isFar and scene then turnAway(0) end
+    if isFar and scene then turnAway(0) elseif isFar and gaze then gaze.seconds = 0 end
     if isFar == (lag ~= nil) then return end
     local body = cameras:GetLuaVirtualCameraBody()
     if isFar then lag, body.damping = body.damping, Vector3(0, 0, 0) else lag, body.damping = nil, lag end

@@ -57,10 +57,10 @@ local function body(neighbour)
     -- What follows may have something to say, too.
     function body:tell(says, after)
         local seconds = 2.5 + #says * 0.05              -- bytes: a Chinese character says more than a letter
-        eye.listen(self.place, seconds)
+        eye.listen(self.place, seconds + 0.2)           -- he may go on
         self.plate:say(says, seconds, after and function()
-            local more, last = after()
-            if more then self:tell(more, last) end
+            local more = after()
+            if more then self:tell(more) end
         end)
     end
     local function answer()

@@ -3,13 +3,7 @@ local ui, words = require "bay.ui", require "bay.words"
 
 local stars = {}
 
--- Stars as x and y from -1 to 1 with their names, and which of them belong together.
-local figures <const> = {
-    { x = -560, y = 190, names = { "The Boat", "小船座" }, stars = { { -1, 0.1, "Stern", "船尾" }, { -0.5, -0.6, "Keel", "龙骨" }, { 0.5, -0.6, "Anchor", "船锚" }, { 1, 0.15, "Bow", "船头" }, { 0, 0.05, "Mast", "桅杆" }, { 0, 1, "Masthead", "桅顶" } }, lines = { 1, 2, 2, 3, 3, 4, 4, 1, 5, 6, 6, 4 } },
-    { x = 120, y = 240, names = { "The Lantern", "灯笼座" }, stars = { { 0, 1, "Hook", "挂钩" }, { -0.6, 0.4, "Left Rib", "左骨" }, { 0.6, 0.4, "Right Rib", "右骨" }, { -0.45, -0.6, "Ember", "余烬" }, { 0.45, -0.6, "Spark", "火花" }, { 0, -0.05, "The Flame", "灯芯" } }, lines = { 1, 2, 1, 3, 2, 4, 3, 5, 4, 5 } },
-    { x = 640, y = -60, names = { "The Herring", "鲱鱼座" }, stars = { { -1, 0, "Snout", "鱼嘴" }, { -0.2, 0.5, "Fin", "鱼鳍" }, { 0.5, 0, "Tail Root", "尾根" }, { -0.2, -0.45, "Belly", "鱼腹" }, { 1, 0.5, "Upper Tail", "上尾" }, { 1, -0.5, "Lower Tail", "下尾" } }, lines = { 1, 2, 2, 3, 3, 4, 4, 1, 3, 5, 3, 6, 5, 6 } },
-    { x = -190, y = -260, names = { "The Kettle", "茶壶座" }, stars = { { -0.55, -0.6, "Left Foot", "左足" }, { 0.5, -0.6, "Right Foot", "右足" }, { 0.5, 0.3, "Shoulder", "壶肩" }, { -0.55, 0.3, "Handle", "壶把" }, { -0.05, 0.75, "Lid", "壶盖" }, { 1.1, 0.55, "Spout", "壶嘴" } }, lines = { 1, 2, 2, 3, 3, 4, 4, 1, 4, 5, 5, 3, 3, 6 } }
-}
+local figures <const> = Asset.rows "ui/stars"
 local fading <const> = 0.35
 
 local map, layers, tell, slider
@@ -39,8 +33,8 @@ end
 
 local function draw(above, one, size, thick, lines)
     local at = {}
-    for number, star in ipairs(one.stars) do at[number] = { x = star[1] * size, y = star[2] * size } end
-    for i = 1, #one.lines, 2 do line(above, at[one.lines[i]], at[one.lines[i + 1]], lines) end
+    for number, star in ipairs(one.below) do at[number] = { x = star.x * size, y = star.y * size } end
+    for from, to in one.lines:gmatch "(%d+)-(%d+)" do line(above, at[tonumber(from)], at[tonumber(to)], lines) end
     local dots = {}
     for number, place in ipairs(at) do
         dot(above, place.x, place.y, thick * 14, "#FFE9D222")
@@ -67,7 +61,8 @@ local function showFigure(number)
     dust(layers[2], 60, 1700, 1100, number * 77)
     for i, dot in ipairs(draw(layers[2], figures[number], 330, 4, 4)) do
         map:AddLayerSnapRegion(1, dot, i)
-        name(layers[2], { table.unpack(figures[number].stars[i], 3) }, figures[number].stars[i][1] * 330, figures[number].stars[i][2] * 330 - 44, 26)
+        local one = figures[number].below[i]
+        name(layers[2], one.name, one.x * 330, one.y * 330 - 44, 26)
     end
 end
 
@@ -81,8 +76,8 @@ end
 
 local function describe(layer)
     local language = words.number()
-    local text = layer == 0 and words[LC_OnHookHelper.IsMobile() and "skyTouchHint" or "skyHint"] or figures[figure].names[language]
-    if layer == 2 then text = text .. ": " .. figures[figure].stars[star][2 + language] end
+    local text = layer == 0 and words[LC_OnHookHelper.IsMobile() and "skyTouchHint" or "skyHint"] or figures[figure].name[language]
+    if layer == 2 then text = text .. ": " .. figures[figure].below[star].name[language] end
     tell:Play(text, 40, nil)
 end
 
@@ -92,10 +87,10 @@ function stars.init(view, text, near)
     layers = { view:child(0), view:child(1), view:child(2) }
     dust(layers[1], 220, 2200, 1300, 5)
     for number, one in ipairs(figures) do
-        local place = SceneObject(one.names[1], layers[1]):add(UIRect)
+        local place = SceneObject(one.name[1], layers[1]):add(UIRect)
         place.anchoredPosition = { one.x, one.y }
         draw(place, one, 150, 3, 6)
-        name(place, one.names, 0, -190, 34)
+        name(place, one.name, 0, -190, 34)
         map:AddLayerSnapRegion(0, place, number)
     end
     slider = ui.slider(near, 0, 0, 260, 0, function(value) if not isTold then map:SetSlider(value) end end)

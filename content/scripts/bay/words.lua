@@ -51,6 +51,9 @@ end
 
 function words.has(key) return texts[key] ~= nil end
 
+-- A text in all languages.
+function words.translations(key) return texts[key] end
+
 return setmetatable(words, { __index = function(_, key)
     local text = texts[key]
     if text then return text[words.number()] end
