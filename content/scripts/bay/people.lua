@@ -174,6 +174,7 @@ local function leave(neighbour)
     looks.giveBack(bodies[neighbour].look)
     bodies[neighbour]:forget()
     bodies[neighbour].place.body = nil                  -- whoever still looks there finds nobody
+    bodies[neighbour].plate:hush()                      -- and hears nothing more
     leaving[#leaving + 1] = bodies[neighbour]
     if evening.places[neighbour.Who] == bodies[neighbour].place then evening.places[neighbour.Who] = nil end
     bodies[neighbour] = nil

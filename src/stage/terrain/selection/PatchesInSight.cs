@@ -36,7 +36,9 @@ sealed unsafe class PatchesInSight(NativeArray<TerrainLevel> levels, float heigh
     Hills Find(Vector3 corner) {
         ref readonly var finest = ref levels.Pointer[0];
         var lowest = new float[finest.PatchRow * finest.PatchRow];
-        for (int i = 0; i < lowest.Length; i++) lowest[i] = finest.PatchHeights[i].X * height;
+        Array.Fill(lowest, float.MinValue);             // beyond its edge there is nothing
+        for (int z = 0; z < finest.PatchesZ; z++)
+            for (int x = 0, at = z * finest.PatchRow; x < finest.PatchesX; x++, at++) lowest[at] = finest.PatchHeights[at].X * height;
         return new(lowest, finest.PatchSize, corner);
     }
 }
