@@ -53,7 +53,7 @@ public sealed class TownPeopleTests {
     /// <summary>It stops for her, waits a while, and never walks through her or stays for good; two who have stopped in one place part.</summary>
     [Fact]
     public void Nobody_stands_in_a_guest_or_in_her_way_for_ever() {
-        using var world = LocalWorld.Start(Town.Of("sailor 0 1 0 0 0 > 20 0 0\nporter 0 1 0 0 0 > 20 0 0", new Ways(static (_, _) => null, static () => 0, static _ => false)));
+        using var world = LocalWorld.Start(Town.Of("sailor 0 1 0 0 0 > 20 0 0\nporter 0 1 0 0 0 > 20 0 0"));
         Waiting.Until(() => world.Player is GuestOnClient { Arrivals: 1 }, () => world.Update(0.01f));
         var town = world.Server.GetEntity<Town>(nameof(Town))!;
         var guest = town.GetEntities<Guest>().Single();
