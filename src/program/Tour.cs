@@ -100,7 +100,7 @@ sealed class Tour(string folder) {
         Face(250);
         SimulatedInput.MoveMouse(Screen.Width * 0.59f, Screen.Height * 0.35f);         // the water beside the boat
         SimulatedInput.Press(Key.Q);
-        App.RunFrames(30);
+        App.RunFrames(45);                              // until the lesson that fits has come
         Keep("aim");
         SimulatedInput.Release(Key.Q);
         App.RunFrames(5);
@@ -126,7 +126,7 @@ sealed class Tour(string folder) {
         App.RunFrames(50);                              // until the camera has come round them
         Keep("greeting");
         foreach (string who in others) Greet(who, "asked");
-        GoTo(static () => new(2, 8.8f, 25.5f), 1);       // the middle of the town
+        GoTo(static () => new(2, 4.9f, 11.3f), 1);       // the middle of the town
         OpenOverStill(static () => Press(Key.M));
         Keep("map");
         Press(Key.M);
