@@ -146,7 +146,7 @@ sealed class Tour(string folder) {
         if (!IsOpen("shop")) { Log.Error("The sign over the fish leads nowhere"); return; }
         App.RunFrames(30);
         Press(Key.Escape);
-        Face(25);
+        Face(-25);
         OpenMenu();
         Click("Shop");
         KeepWindow("shop", "shop");
@@ -195,8 +195,8 @@ sealed class Tour(string folder) {
         App.RunFrames(180);                             // until nobody tells her any more what she has
         KeepWindow("bag", "bag");
         Travel("Lantern Bay", "town", keeps: false);
-        GoTo(static () => new(16, 1.3f, 1.8f), 0.6f);
-        Face(275);
+        GoTo(static () => new(-3, 1.3f, 1.8f), 0.6f);
+        Face(300);
         Keep("town");
         GoTo(static () => new(2, 1.33f, -9), 0.6f);
     }
