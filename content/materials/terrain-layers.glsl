@@ -248,10 +248,12 @@ vec3 colourAt(vec2 uv, vec3 normal) {
 // Baked ground as far as it reaches and is as fine as the pixels; what is seen closer, is steep or lies beyond is blended here.
 vec3 colourAt(vec2 uv, vec3 normal) {
     vec3 across = dFdx(place), up = dFdy(place);
-    vec3 face = normalize(cross(across, up));           // the slopes are smoothed, which hides how steep the foot of a cliff is; on lesser slopes one would see the corners of faces
+    // The slopes are smoothed, which hides how steep the foot of a cliff is. On lesser slopes one would see the corners of faces.
+    vec3 face = normalize(cross(across, up));
     vec2 size = _SquareTerrainSize.xz, wander = wanderAt(uv);
     float wide = max(dot(across.xz, across.xz), dot(up.xz, up.xz)), area = abs(across.x * up.z - across.z * up.x);
-    float seen = 0.5 * log2(max(max(area, wide / 64), 1e-9)), lod = seen - log2(patchScale.x / _RVTSize), steep = max(length(normal.xz), length(face.xz) - 0.12), even = 1 - smoothstep(0.6, 0.8, steep), left = 1;
+    float seen = 0.5 * log2(max(max(area, wide / 64), 1e-9)), lod = seen - log2(patchScale.x / _RVTSize);
+    float steep = max(length(normal.xz), length(face.xz) - 0.12), even = 1 - smoothstep(0.6, 0.8, steep), left = 1;
     vec3 colour = vec3(0);
     for (int level = 0; level < levels && left > 0; level++) {
         float part = left * even * insideOf(level, place.xz) * clamp(level + 1.5 - max(lod, 0), 0, 1) * clamp(lod + 1.3 - level, 0, 1);

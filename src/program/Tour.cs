@@ -144,7 +144,6 @@ sealed class Tour(string folder) {
         }
         SimulatedInput.MoveMouse(0, 0);
         if (!IsOpen("shop")) { Log.Error("The sign over the fish leads nowhere"); return; }
-        App.RunFrames(30);
         Press(Key.Escape);
         Face(-25);
         OpenMenu();

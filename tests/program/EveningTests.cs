@@ -5,7 +5,9 @@ using Client.Stage;
 using Engine;
 using Engine.Collisions;
 using Engine.Graphics;
+using Engine.Inputs;
 using Engine.Scenes;
+using HUDUber;
 
 namespace Client.Tests;
 
@@ -52,6 +54,9 @@ public sealed class EveningTests : IDisposable {
 
         Assert.True(FindsShell());
         string first = Next();
+        Do("require('bay.tasks').ask 'child'");
+        Assert.Equal("Five stars", Next());             // what was asked for, not what stands first
+        Do("require('bay.tasks').rest()");
         Do("require('bay.deeds').set('task ' .. require('bay.tasks').next(), 1) evening.anew()");
         Assert.True(Next() != first && Is("evening.isOver()"));         // who leaves now has lost nothing of it
         Assert.True(App.RunUntil(static () => Is("not coast.isAway()"), 60));
@@ -64,6 +69,52 @@ public sealed class EveningTests : IDisposable {
         Assert.True(Is("asks == folk.of.angler.asks[1] and more() == folk.of.angler.thanks[1]"));
         run.End();
         Assert.Empty(run.Errors);
+    }
+
+    /// <summary>Somebody comes running, presses the key again and again, and clicks when she has seen enough.</summary>
+    [Fact]
+    public void Who_is_impatient_misses_neither_what_is_asked_nor_the_last_lantern() {
+        run.Start();
+        Do("require('bay.menu').onStart()");
+        App.RunFrames(120);
+        Do("for _, who in ipairs(wishes()) do if who ~= 'angler' then say(who) find(who) say(who) end end find 'angler'");
+        App.RunFrames(200);
+        Assert.True(Is("standBeside('angler', 20) or standBeside('angler', 80) or standBeside('angler', 140) or standBeside('angler', 200)"));
+        SimulatedInput.Press(Key.S);
+        App.RunFrames(8);
+        Greet(1);
+        SimulatedInput.Release(Key.S);
+        App.RunFrames(30);
+        Assert.False(Is("evening.isLit 'angler'"), "nobody can have read what he asks");
+        Greet(30);
+        Assert.True(Is("evening.isLit 'angler'"));
+        Greet(30);
+        Assert.True(App.RunUntil(static () => Is("require('bay.eye').isGazing()"), 20), "all lanterns burn, and she doesn't see them");
+        App.RunFrames(30);
+        SimulatedInput.Click(Screen.Width / 2f, Screen.Height * 0.8f);
+        App.RunFrames(5);
+        Assert.False(Is("require('bay.eye').isGazing()"));
+
+        // A sign that gives way to whoever speaks takes her nowhere.
+        Do("require('bay.hero').stand(2.2, 1.33, -14, 0) require('bay.eye').yaw, require('bay.eye').isListening = 0, true");
+        App.RunFrames(200);
+        Assert.True(TapsBoat() && Is("not coast.isAway()"));
+        Do("require('bay.eye').isListening = false");
+        App.RunFrames(60);
+        Assert.True(TapsBoat() && Is("coast.isAway()"));
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    static void Greet(int frames) {
+        Do("evening.places.angler.body:use()");
+        App.RunFrames(frames);
+    }
+
+    static bool TapsBoat() {
+        var sign = Camera.Main!.WorldToScreen(Scene.FindObject("Boat 1")!.Transform.Find("Sign")!.Position);
+        for (int up = -60; up <= 60; up += 20) if (MeshUIUtils.MeshUIManagerInst!.OnClick(sign + new Vector3(0, up, 0))) return true;
+        return false;
     }
 
     /// <summary>Whatever stands there has faded, or the camera has found another side.</summary>

@@ -1,6 +1,6 @@
 -- The evening. Twelve people miss one thing each; for each that is brought back a lantern burns, and when all of them do, the feast begins.
 -- Who misses what, and where it lies, stands in "people/town.txt"; what has happened already, in "bay.deeds".
---     evening.greet "angler"            what he says now, and perhaps a function to be called when he has said it, which gives the same again;
+--     evening.greet "angler"            what he says now, and perhaps a function to be called when he has said it, which may give more of it;
 --                                       he takes what he misses if she has it, but first he says what it is
 --     evening.hasNews "angler"          whether he has never asked yet, or she has what he misses: nothing smaller comes before that
 --     evening.wants()                   who has asked for what and still waits, those first to whom she can bring it
@@ -20,6 +20,7 @@ local shows <const> = 2.6                               -- seconds that she hold
 local outskirts <const> = 150                           -- metres from the middle of the town
 local stays <const> = 5                                 -- metres from whoever speaks that she still listens
 local untilHeard, hasBegun = 0, false
+local isLast = false                                    -- the last lantern has been lit, and she hasn't seen all of them yet
 local bound                                             -- what she does as soon as she is back in town
 
 local function asked(one) return deeds.get("asked " .. one.who) end
@@ -143,7 +144,8 @@ local function take(one)
     bag.add(one.wants, -1)
     account.say(words.given:format(bag.thing(one.wants).names[words.number()]))
     deeds.set("lit " .. one.who, 1)
-    return one.thanks[words.number()], evening.isFeast() and evening.onLast or nil
+    isLast = evening.isFeast()
+    return one.thanks[words.number()]
 end
 
 -- She may have had it with her already.
@@ -216,6 +218,7 @@ end
 -- Everything as on the first evening, but for what she has learned: all of it once the picture is dark, or nothing if she leaves before.
 function evening.anew()
     coast.travel("town", function()
+        isLast = false
         evening.onAnew()
         for _, one in ipairs(wishes) do
             deeds.set("asked " .. one.who, 0)
@@ -257,8 +260,12 @@ function evening.update(delta, leads)
     follow()
     local stop = coast.stops.feast
     if leads and not evening.isOver() and (hero.x - stop[1]) ^ 2 + (hero.z - stop[2]) ^ 2 < mole ^ 2 and evening.isFeast() then
+        isLast = false
         deeds.set("feast", 1)
         evening.onFeast()
+    elseif isLast and leads and not eye.isListening then         -- however she has left whoever thanked her
+        isLast = false
+        evening.onLast()
     end
 end
 

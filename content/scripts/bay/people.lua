@@ -56,11 +56,11 @@ local function body(neighbour)
     end
     -- What follows may have something to say, too.
     function body:tell(says, after)
-        local seconds = 2.5 + #says * 0.05              -- bytes: a Chinese character says more than a letter
-        eye.listen(self.place, seconds)
+        local seconds = 4 + #says * 0.05                -- bytes: a Chinese character says more than a letter; a slow picture shows them late
+        eye.listen(self.place, seconds + 0.2)           -- he may go on
         self.plate:say(says, seconds, after and function()
-            local more, last = after()
-            if more then self:tell(more, last) end
+            local more = after()
+            if more then self:tell(more) end
         end)
     end
     local function answer()
@@ -174,6 +174,7 @@ local function leave(neighbour)
     looks.giveBack(bodies[neighbour].look)
     bodies[neighbour]:forget()
     bodies[neighbour].place.body = nil                  -- whoever still looks there finds nobody
+    bodies[neighbour].plate:hush()                      -- and hears nothing more
     leaving[#leaving + 1] = bodies[neighbour]
     if evening.places[neighbour.Who] == bodies[neighbour].place then evening.places[neighbour.Who] = nil end
     bodies[neighbour] = nil

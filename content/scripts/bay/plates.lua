@@ -148,7 +148,7 @@ end
 
 local function tell(one, delta)
     if one.speech > 0 then
-        one.speech = one.after and hero.speed > 0.5 and 0 or one.speech - delta         -- who is about to go hears the rest at once
+        one.speech = one.after and hero.speed > 0.5 and not eye.isListening and 0 or one.speech - delta         -- who goes away hears the rest at once
         if one.speech <= 0 then
             local after = one.after
             HUD_Helper.HUDClearBubbleTexts(one.id)

@@ -118,9 +118,10 @@ end
 
 -- Every tap. What hovers over the world may take it; else it means what is seen there.
 local function click(at)
-    if not keys.leads or MyInput.m_bIsBlockTouch or SkillInputManager.Instance:IsInMoveCooldown() then return end
+    if not (keys.leads or eye.isGazing()) or MyInput.m_bIsBlockTouch or SkillInputManager.Instance:IsInMoveCooldown() then return end
     if Cursor.locked then at = pointer() end
     if #Pointer.cast(Vector2(at.x, at.y)) > 0 then return end
+    if eye.isGazing() then return eye.goOn() end
     sight.tap(at)
     if not LC_OnHookHelper.IsMobile() then MyInput.PointerSelection(at) end
 end

@@ -33,7 +33,7 @@ end
 
 function signs.init()
     panels.InitMeshuiMgr(function(id)
-        if not byId[id] then return end
+        if not byId[id] or areAway then return end      -- nobody means what she doesn't see
         sight.take()
         byId[id].tapped()
     end)

@@ -16,6 +16,7 @@ public readonly unsafe struct Horizon {
     readonly Vector2 ahead, aside;                      // on the map
     readonly float widest;                              // how far aside the picture reaches, for each metre ahead
     readonly float* slopes;                             // the steepest so far: a row of columns for each distance
+    readonly int ground;                                // another number for other hills
 
     /// <summary>The occluders.</summary>
     internal Occlusion Blocks { get; init; }
@@ -40,6 +41,7 @@ public readonly unsafe struct Horizon {
         hills.Lowest(new(eye.X, eye.Z), default, new(ref here));
         if (widest > Widest || eye.Y < here) return;
         slopes = room;
+        ground = hills.GetHashCode();
         Look(hills);
     }
 
@@ -59,7 +61,7 @@ public readonly unsafe struct Horizon {
     internal Horizon With(Occlusion blocks) => this with { Blocks = blocks };
 
     /// <summary>Another number when something else hides, or from elsewhere; 0: nothing is hidden. What moves with the camera alone doesn't count.</summary>
-    public int Mark => Blocks.Mark * 2 + (slopes == null ? 0 : 1);
+    public int Mark => Blocks.Mark ^ ground;
 
     /// <summary>Whether a box lies wholly behind them.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]

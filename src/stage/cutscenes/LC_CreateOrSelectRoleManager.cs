@@ -25,6 +25,7 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
 
     readonly List<List<MaterialFadeInfo>> roleMaterialList = [];
     readonly Dictionary<Material, float> initialAlphaCache = [];
+    readonly List<RD_VisibleBase> figures = [];
     bool isPlayingTimeline, hasFilm;
     double timelineTotalTime;
     Action? timelineFinishAction;
@@ -97,22 +98,21 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
         foreach (var renderer in sceneNode.GetAllBelow<Renderer>())
             for (int i = 0; i < renderer.Materials.Count; i++)
                 if (renderer.OwnMaterial(i) is { } material) Apply(InfoOf(material), 1);
+        FadeShadows(sceneNode, 1);
     }
 
     /// <summary>Shows all characters.</summary>
     public void ResetRoleFade() {
         roleFadeOutTime = m_fInitialFadeOutTime = 0;
         foreach (var place in roleMaterialList) foreach (var info in place) Apply(info, 1);
-        for (int i = 0; i < PlaceCount; i++) FadeShadow(i, 1);
+        if (selectRoleNodeSceneNode.Alive()) FadeShadows(selectRoleNodeSceneNode, 1);
     }
 
     int PlaceCount => selectRoleNodeSceneNode.Alive() ? selectRoleNodeSceneNode.Transform.ChildCount : 0;
     float AlphaNow => m_fInitialFadeOutTime > 0 ? Math.Clamp(roleFadeOutTime / m_fInitialFadeOutTime, 0, 1) : 0;
 
     // All shadows are drawn together, whatever the materials of a figure are like.
-    void FadeShadow(int place, float alpha) {
-        foreach (var figure in selectRoleNodeSceneNode!.Transform.Child(place).SceneObject.GetAllBelow<RD_VisibleBase>()) figure.FadeShadow(alpha);
-    }
+    void FadeShadows(SceneObject below, float alpha) { foreach (var figure in below.GetAllBelow(true, figures)) figure.FadeShadow(alpha); }
 
     void Collect(int place, bool onlyNew) {
         var character = selectRoleNodeSceneNode!.Transform.Child(place).SceneObject;
@@ -151,7 +151,7 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
         for (int i = 0; i < Math.Min(PlaceCount, roleMaterialList.Count); i++) {
             if (i == selectedRoleIndex - 1) continue;
             foreach (var info in roleMaterialList[i]) Apply(info, AlphaNow);
-            FadeShadow(i, AlphaNow);
+            FadeShadows(selectRoleNodeSceneNode!.Transform.Child(i).SceneObject, AlphaNow);
         }
     }
 

@@ -78,10 +78,10 @@ public partial class RD_VisibleBase {
         if (m_ShadowIndex >= 0) RoleShadowManager.UpdateAlpha(m_ShadowIndex, color.A);
     }
 
-    /// <summary>Lays it flat below the figure, however that leans.</summary>
     /// <summary>How much of it is left beside somebody whose materials fade by themselves.</summary>
     internal void FadeShadow(float alpha) => _setShadowColor(m_kShadowMaterialColor with { A = alpha });
 
+    /// <summary>Lays it flat below the figure, however that leans.</summary>
     internal virtual void _refreshShadowTransform() {
         if (m_bHasShadow && m_kShadow.Alive()) m_kShadow.SetPose(m_kParentPosition, m_kParentRotation * ShadowDefaultQuaternion);
     }

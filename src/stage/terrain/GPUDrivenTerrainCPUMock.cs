@@ -129,10 +129,10 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
     public override bool Render(RenderView view, CommandList commands) {
         if (isChoiceNew || horizon != view.Horizon.Mark) {
             (isChoiceNew, horizon) = (true, view.Horizon.Mark);
-            sight!.Choose(VisiblePatches, renderParams!.localToWorldTransform, HasHoles, view.Horizon);
+            sight!.Choose(VisiblePatches, renderParams!.localToWorldTransform, view.Horizon);
         }
-        sight!.Show();
-        var patches = sight.Patches;
+        if (!HasHoles) sight!.Show();                   // through holes one sees what lies behind
+        var patches = sight!.Patches;
         for (int first = 0, batch = 0; first < patches.Length; first += maxDrawNumInOneBatch, batch++) {
             int count = Math.Min(maxDrawNumInOneBatch, patches.Length - first);
             if (batch == batches.Count) {

@@ -48,7 +48,7 @@ public partial class LoopGridLayoutGroup {
         for (; playedAnimaIndex < slots.Count && playedAnimaIndex < limit; playedAnimaIndex++) {
             if (slots[playedAnimaIndex].Cell is not { } cell || !cell.Alive()) continue;
             if (cell.SceneObject.Active) CellTriggers.PlayAll(cell.SceneObject, m_triggerType, true);
-            else CellTriggers.FinishAll(cell.SceneObject, m_triggerType, true);
+            else CellTriggers.FinishAll(cell.SceneObject, m_triggerType);
         }
     }
 }

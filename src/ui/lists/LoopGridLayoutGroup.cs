@@ -123,7 +123,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
         slots[id] = new() { Cell = cell, Id = -1 };
         cell.SceneObject.Active = false;
         if (m_IsOpenLoopGridAnimation) CellTriggers.ResetAll(cell.SceneObject, m_triggerType, true);
-        else CellTriggers.FinishAll(cell.SceneObject, m_triggerType, true);
+        else CellTriggers.FinishAll(cell.SceneObject, m_triggerType);
     }
 
     /// <summary>All cells are there: they show their items.</summary>

@@ -48,6 +48,11 @@ public sealed class HorizonTests() : EngineTest(new AppOptions { Mode = AppMode.
         }
         Assert.InRange(hidden, behind * 0.6, behind);
 
+        int mark = Hills.From(camera).Mark;
+        new Hills([.. Enumerable.Repeat(0f, Side * Side)], Cell, corner).Show();
+        Assert.NotEqual(mark, Hills.From(camera).Mark); // who knows what the others hid looks again
+
+        hills.Show();
         camera.Transform.Position = new(150, 3, -180);
         Assert.Equal(0, Hills.From(camera).Mark);       // from below the ground all of it can be seen
         App.RunFrames(3);

@@ -29,6 +29,7 @@ public sealed class RoleSceneTests : EngineTest {
 
     [Fact]
     public void All_but_the_chosen_one_fade_and_come_back() {
+        var shadow = characters[0].SceneObject.Add<RD_VisibleBase>();
         manager.ResetRoleFade();
         manager.RoleFadeOut(2, 1);
         Pass(0.5f);
@@ -37,9 +38,10 @@ public sealed class RoleSceneTests : EngineTest {
         manager.RefreshRoleRenderers();                 // came in the middle of it
         Assert.InRange(Seen()[3], 0.4f, 0.6f);
         Pass(0.7f);
-        Assert.Equal([0, 0, 0], [Seen()[0], Seen()[2], Seen()[3]]);
+        Assert.Equal([0, 0, 0, 0], [Seen()[0], Seen()[2], Seen()[3], shadow.ShadowAlpha()]);
+        manager.selectRoleNodeSceneNode!.Active = false;        // who leaves switches all of it off first
         manager.ResetRoleFade();
-        Assert.Equal([1, 1, 1], [Seen()[0], Seen()[2], Seen()[3]]);
+        Assert.Equal([1, 1, 1, 1], [Seen()[0], Seen()[2], Seen()[3], shadow.ShadowAlpha()]);
     }
 
     [Fact]

@@ -46,6 +46,17 @@ public sealed class MirrorPictureTests() : EngineTest(new AppOptions { Mode = Ap
         }
     }
 
+    [Fact]
+    public void What_lies_below_a_mirror_hides_nothing_in_it() {
+        new SceneObject("Eye") { Tag = "MainCamera", Transform = { Position = new(0, 2, 0) } }.Add<Camera>();
+        new SceneObject("Rock") { Transform = { Position = new(0, -1, 0) } }.Add<Occluder>().Size = new(100, 0.5f, 100);
+        Cube(new(0, 0.8f, 8), new(1, 0, 0));
+        var mirror = new SceneObject("Water").Add<RD_SharedPlaneReflection>();
+        (mirror.m_settings.ReflectionLayer, mirror.m_settings.m_ReflectionQuality) = (-1, MirrorQuality.High);
+        App.RunFrames(2);
+        Assert.Contains(Texture2D.CopyOf(mirror.Picture!).GetPixels(), static seen => seen is { R: > 0.5f, G: < 0.2f });
+    }
+
     static void Cube(Vector3 place, Colour colour) {
         var cube = new SceneObject("Cube") { Transform = { Position = place } }.Add<MeshRenderer>();
         (cube.Mesh, cube.Material) = (Asset.BuiltIn<Mesh>("Cube"), new(Shader.Find("Unlit/Colour")));

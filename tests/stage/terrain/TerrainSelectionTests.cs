@@ -93,6 +93,36 @@ public sealed class TerrainSelectionTests : EngineTest {
         if (x == 0) Assert.True(expected.Select(static p => p.lod).Distinct().Count() == Levels + 1, "the picture has all levels");
     }
 
+    sealed class Drawing(GPUDrivenTerrainBase terrain) : RenderFeature {
+        public Horizon Horizon;
+
+        protected override void Draw(RenderView view, CommandList commands) {
+            Horizon = view.Horizon;
+            terrain.Render(view, commands);
+        }
+    }
+
+    /// <summary>Its heights go on beyond its edge, where nothing is drawn, and holes let one see through it.</summary>
+    [Fact]
+    public void Only_ground_that_is_drawn_hides_what_lies_behind() {
+        using var terrain = new GPUDrivenTerrainCPUMock(asset, GPUComputeMode.CPUInstance);
+        terrain.ApplySettings(new() { localToWorldTransform = place });
+        terrain.Dispatch(camera);
+        terrain.BuildPatchs();
+        var drawing = new Drawing(terrain);
+        RenderPipeline.Current = new() { Paths = [new() { Features = [drawing] }] };
+        camera.SceneObject.Tag = "MainCamera";
+        bool Hides(float turn, Vector3 what) {
+            camera.Transform.SetPose(new(200, 25, 748), Quaternion.Euler(0, turn, 0));
+            App.RunFrames(3);
+            return drawing.Horizon.Hides(what, new(2));
+        }
+        Assert.True(Hides(180, new(200, -60, 150)));
+        Assert.False(Hides(0, new(200, -60, 1050)));
+        asset.terrainMaterial!.SetTexture("_TerrainHoleMap", new Texture2D(1, 1));
+        Assert.False(Hides(180, new(200, -60, 150)));
+    }
+
     internal static string Project([CallerFilePath] string file = "") => Path.GetFullPath(Path.Combine(Path.GetDirectoryName(file)!, "../../.."));
 
     static List<RenderPatch> Sorted(RenderPatch[] patches) =>

@@ -97,4 +97,22 @@ public class LoopListEntryTests : EngineTest {
         list.SceneObject.Active = false;
         Assert.True(rig.Scroll.Enabled);
     }
+
+    [Theory, InlineData(0), InlineData(1), InlineData(2)]
+    public void Rows_are_seen_after_the_list_was_closed_while_they_came_in(int frames) {
+        list.m_IsOpenLoopGridAnimation = true;
+        list.renderFunc = static cell => cell < 8 ? cell : -1;
+        list.SceneObject.Active = false;
+        foreach (int count in new[] { 4, 30 }) {        // more than before, but no new children
+            list.SceneObject.Active = true;
+            list.SetItemNum(count);
+            App.RunFrames(frames);
+            list.SceneObject.Active = false;
+        }
+        list.SceneObject.Active = true;
+        list.SetItemNum(60);
+        double start = Time.Game;
+        Until(() => Time.Game - start > 1);
+        for (int i = 0; i < 8; i++) Assert.NotEqual($"reset {i}", calls.FindLast(call => call.EndsWith($" {i}")));
+    }
 }

@@ -42,6 +42,7 @@ public abstract partial class RD_MirrorCamera : Component {
         if (!reflectionCam.Alive()) {
             Close();                                    // it may have gone with its scene
             reflectionCam = new SceneObject(CameraName).Add<Camera>();
+            reflectionCam.OcclusionCulling = false;     // what lies behind the mirror is before its eye, and isn't drawn
             Camera.Drawing += Prepare;
         }
         int shift = (int)Wanted.Quality + 1;

@@ -17,11 +17,11 @@ sealed unsafe class PatchesInSight(NativeArray<TerrainLevel> levels, float heigh
     /// <summary>They are in the picture that is drawn now.</summary>
     public void Show() => hills?.Show();
 
-    public void Choose(ReadOnlySpan<RenderPatch> among, in Matrix4 place, bool hasHoles, in Horizon horizon) {
+    public void Choose(ReadOnlySpan<RenderPatch> among, in Matrix4 place, in Horizon horizon) {
         if (this.place != place) {
             this.place = place;
-            // Through holes one sees what lies behind. Ground that is turned or stretched isn't looked at.
-            hills = hasHoles || place != Matrix4.Pose(place.C3.AsVector3(), Quaternion.Identity, Vector3.One) ? null : Find(place.C3.AsVector3());
+            // Ground that is turned or stretched isn't looked at.
+            hills = place != Matrix4.Pose(place.C3.AsVector3(), Quaternion.Identity, Vector3.One) ? null : Find(place.C3.AsVector3());
         }
         seen.Clear();
         foreach (ref readonly var patch in among) {
@@ -36,7 +36,9 @@ sealed unsafe class PatchesInSight(NativeArray<TerrainLevel> levels, float heigh
     Hills Find(Vector3 corner) {
         ref readonly var finest = ref levels.Pointer[0];
         var lowest = new float[finest.PatchRow * finest.PatchRow];
-        for (int i = 0; i < lowest.Length; i++) lowest[i] = finest.PatchHeights[i].X * height;
+        Array.Fill(lowest, float.MinValue);             // beyond its edge there is nothing
+        for (int z = 0; z < finest.PatchesZ; z++)
+            for (int x = 0, at = z * finest.PatchRow; x < finest.PatchesX; x++, at++) lowest[at] = finest.PatchHeights[at].X * height;
         return new(lowest, finest.PatchSize, corner);
     }
 }
