@@ -54,6 +54,9 @@ public sealed class EveningTests : IDisposable {
 
         Assert.True(FindsShell());
         string first = Next();
+        Do("require('bay.tasks').ask 'child'");
+        Assert.Equal("Five stars", Next());             // what was asked for, not what stands first
+        Do("require('bay.tasks').rest()");
         Do("require('bay.deeds').set('task ' .. require('bay.tasks').next(), 1) evening.anew()");
         Assert.True(Next() != first && Is("evening.isOver()"));         // who leaves now has lost nothing of it
         Assert.True(App.RunUntil(static () => Is("not coast.isAway()"), 60));

@@ -20,9 +20,10 @@ local lag, lastX, lastZ                                 -- how much the camera t
 local rested = 0                                        -- seconds that she has walked alone, and nobody has turned the view
 local again <const> = 0.1                               -- seconds between two looks for room while nothing moves
 local last, untilLook = {}, 0                           -- what was asked for room last, and what there was
-local arms <const> = 2.4                                -- metres within which a house counts as beside her
+local arms <const> = 2.4                                -- metres within which a wall counts as beside her
+local sides <const> = UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_GROUND
 local untilHidden = 0                                   -- seconds until it is found out again whether she is seen
-local besides, shunned, untilShun = 0, 0, 0             -- on which side houses stand, and how much the camera keeps away from them
+local besides, shunned, untilShun = 0, 0, 0             -- on which side walls stand, and how much the camera keeps away from them
 
 function eye.init()
     cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
@@ -79,14 +80,14 @@ local function look(delta, from, yaw, pitch, away)
     return last.free
 end
 
--- How near houses stand on the right, less how near on the left, all along the way to the camera: from -1 to 1.
-local function housesBeside(x, y, z, yaw, away)
+-- How near walls stand on the right, less how near on the left, all along the way to the camera: from -1 to 1.
+local function wallsBeside(x, y, z, yaw, away)
     local round, sum = math.rad(yaw), 0
     local right = Vector3(math.cos(round), 0, -math.sin(round))
     for back = 0, away, away / 2 do
         local at = Vector3(x - math.sin(round) * back, y, z - math.cos(round) * back)
         for side = -1, 1, 2 do
-            local hit = Physics.hit(Ray(at, right * side), arms, UT_Layer.MASK_SCENEOBJECT)
+            local hit = Physics.hit(Ray(at, right * side), arms, sides)
             if hit then sum = sum + side * (1 - hit.distance / arms) end
         end
     end
@@ -97,7 +98,7 @@ end
 -- Not while somebody aims, or looks past her shoulder.
 local function shun(delta, x, y, z, yaw, away)
     untilShun = untilShun - delta
-    if untilShun <= 0 then untilShun, besides = again, housesBeside(x, y, z, yaw, away) end
+    if untilShun <= 0 then untilShun, besides = again, wallsBeside(x, y, z, yaw, away) end
     local wanted = (scene or eye.aside ~= 0) and 0 or besides
     shunned = shunned + (wanted - shunned) * math.min(1, delta * 2.5)
     if math.abs(wanted - shunned) < 0.001 then shunned = wanted end
@@ -108,7 +109,7 @@ local function past(x, y, z, yaw, away)
     if scene or eye.free == 0.5 then return eye.aside - shunned * 2.2 end
     local metres, round = (1 - 2 * eye.free) * away * math.tan(math.rad(wide / 2)) * Screen.width / Screen.height, math.rad(yaw)
     local side = metres < 0 and -1 or 1
-    local hit = Physics.hit(Ray(Vector3(x, y, z), Vector3(math.cos(round) * side, 0, -math.sin(round) * side)), metres * side + 0.3, UT_Layer.MASK_SCENEOBJECT)
+    local hit = Physics.hit(Ray(Vector3(x, y, z), Vector3(math.cos(round) * side, 0, -math.sin(round) * side)), metres * side + 0.3, sides)
     return hit and math.max(0, hit.distance - 0.3) * side or metres
 end
 
@@ -122,9 +123,11 @@ local function stand(delta, x, y, z, yaw, pitch, away)
     local free = look(delta, Vector3(x + shownAside * math.cos(round), y, z - shownAside * math.sin(round)), yaw, pitch, away)
     shownAway = shownAway + (free - shownAway) * math.min(1, delta * (free < shownAway and 12 or 4))
 
-    -- From above it looks past her: she stands lower in a wider picture, which has more of what is ahead.
-    local past = math.min(1, lift / 40)
-    local lean, half = math.rad(13 * past), math.rad((wide + 10 * past) / 2)
+    -- From above it looks past her: she stands lower in a wider picture, which has more of what is ahead. Her feet stay in it.
+    local past, down = math.min(1, lift / 40), math.rad(pitch + lift)
+    local half = math.rad((wide + 10 * past) / 2)
+    local feet = math.atan(head * math.cos(down), shownAway + head * math.sin(down))
+    local lean = math.max(0, math.min(math.rad(13 * past), half - feet - math.rad(5)))
     view.yaw, view.pitch = yaw, pitch + lift - math.deg(lean)
     cameras:SetLuaVirtualCameraFov(math.deg(half) * 2)
     cameras:SetLuaVCFramingTransposerScreenOffset(0.5, 0.5 - math.tan(lean) / math.tan(half) / 2)

@@ -18,8 +18,8 @@ local places <const> = {
 }
 local detail <const>, pace <const> = 1, Animator.idOf("Pace")
 local models <const> = PrefabType.PT_MODEL
--- Metres before the camera, or this part of its way to her: whoever is nearer fills the picture.
-local close <const>, part <const>, apart <const> = 1.3, 0.5, 0.3
+-- Metres before the camera, or this part of its way to her: whoever is nearer fills the picture, unless she is as near.
+local close <const>, part <const>, apart <const> = 2, 0.5, 0.3
 local near <const>, sees <const> = 0.5, 12              -- metres beside a line of sight, and the longest that this is
 local last = 0
 local ground <const> = Sound.idOf("Ground")
@@ -212,7 +212,10 @@ end
 function figure:giveWay(delta, place, eye, mayHide)
     local first, from, least = shown[1], shown.from, close
     if from then least = math.min(away(first, from), shown[2] and away(shown[2], from) or math.huge) - apart
-    elseif first then least = math.max(close, math.min(5.2, away(first, eye)) * part) end
+    elseif first then
+        local far = away(first, eye)
+        least = math.min(math.max(close, math.min(5.2, far) * part), math.max(1.3, far - apart))
+    end
     self.isClose = (away(place, from or eye) < least or from and away(place, eye) < close) and math.abs((from and first.y or eye.y - 1) - place.y) < 1.6
     if from and (place == first or place == shown[2]) then self.isClose, mayHide = false, false end           -- the camera only passes on its way
     local wanted, step = (self.isClose or mayHide and figure.isBefore(place, eye)) and 0 or 1, delta * 8
@@ -221,6 +224,9 @@ end
 
 -- Whether the player sees it: outlines, plates, hints and the pointer mean nobody else.
 function figure:isVisible() return self.isReady and self.isSeen and self.alpha > 0.5 end
+
+-- Her right hand, as soon as there is one.
+function figure:grip() return self.isReady and self.visual.transform:find "Hips/Spine/Chest/Arm R/Forearm R/Hand R/DGripR" or nil end
 
 function figure:see(isSeen)
     if isSeen == self.isSeen then return end

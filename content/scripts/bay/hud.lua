@@ -49,7 +49,7 @@ end
 local function refresh()
     parts:GetTmpText(0).text = tostring(bag.count "Coin")
     local name, has, all = evening.goal()
-    if not name and tasks.isAsked then name, has, all = tasks.next() end         -- the evening has ended
+    if not name and tasks.isAsked() then name, has, all = tasks.next() end         -- the evening has ended
     parts:GetTmpText(1).text, parts:GetTmpText(2).text = name or words.nobodyElse, name and ("%d / %d"):format(has, all) or ""
     parts:GetImage(1).transform.size = { name and 288 * has / all or 288, 4 }
 end

@@ -1,5 +1,5 @@
 -- The evening market on the quay: people who sell, talk, work, sit and stroll, each dressed otherwise. They come and go while nobody looks.
-local figure, hero, day, quality = require "bay.figure", require "bay.hero", require "bay.day", require "bay.quality"
+local figure, hero, day, quality, turns = require "bay.figure", require "bay.hero", require "bay.day", require "bay.quality", require "bay.turns"
 
 local market = {}
 local opens <const>, ends <const>, quay <const>, square <const> = 15.5, 19.8, 1.25, 4.87
@@ -60,7 +60,7 @@ end
 -- Somebody on a stool with something to sell, and somebody who looks at it.
 local function sell(x, z, goods)
     add(x, z, 180, "Sitting", goods)
-    add(x + 0.25, z - 1, -10, "Standby Talking")
+    add(x + 0.25, z - 1, -10, "Idle")                  -- who talks reaches out, into the face of whoever sits there
 end
 
 -- Both ways lead round the fire, and what is stacked beside the bell.
@@ -167,8 +167,10 @@ local function stepAside(one, delta)
     return isAside
 end
 
--- Needs each frame, and not only his turn.
-local function needsAll(one) return one.begins or one.isTurning or one.asideX ~= 0 or one.asideZ ~= 0 or one.figure.alpha ~= 1 end
+-- Needs each frame, and not only his turn: all do when frames are slow.
+local function needsAll(one, delta)
+    return delta * glances > turns.longest or one.begins or one.isTurning or one.asideX ~= 0 or one.asideZ ~= 0 or one.figure.alpha ~= 1
+end
 
 function market.init()
     places, busy = {}, {}
@@ -176,7 +178,7 @@ function market.init()
 end
 
 local function live(number, one, delta, eye, inWay)
-    local isBusy = needsAll(one)
+    local isBusy = needsAll(one, delta)
     one.lived, busy[number] = frame, isBusy or nil
     local next = isBusy and delta or delta * ((number - glance - 1) % glances + 1)
     if one.way then stroll(one, delta, next) end

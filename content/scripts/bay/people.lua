@@ -56,7 +56,7 @@ local function body(neighbour)
     end
     -- What follows may have something to say, too.
     function body:tell(says, after)
-        local seconds = 2.5 + #says * 0.05              -- bytes: a Chinese character says more than a letter
+        local seconds = 4 + #says * 0.05                -- bytes: a Chinese character says more than a letter; a slow picture shows them late
         eye.listen(self.place, seconds + 0.2)           -- he may go on
         self.plate:say(says, seconds, after and function()
             local more = after()

@@ -82,20 +82,23 @@ end
 
 -- What he still wants, in his words.
 function tasks.ask(one)
-    for _, task in ipairs(all) do
+    for number, task in ipairs(all) do
         if task.who.who == one and not isDone(task) then
-            tasks.isAsked = true
+            deeds.set("small", number)
             return task.texts[words.number()]
         end
     end
 end
 
 -- At its end the evening is over: nothing small is left to do until somebody asks her for it.
-function tasks.rest() tasks.isAsked = false end
+function tasks.rest() deeds.set("small", 0) end
 
--- The first one that is still to be done, and how far it is.
+local function asked() return all[deeds.get "small"] end
+function tasks.isAsked() return asked() ~= nil and not isDone(asked()) end
+
+-- What she was asked for last, or else the first one that is still to be done, and how far it is.
 function tasks.next()
-    for _, task in ipairs(all) do if not isDone(task) then return task.names[words.number()], has(task), task.wanted end end
+    for _, task in ipairs(tasks.isAsked() and { asked() } or all) do if not isDone(task) then return task.names[words.number()], has(task), task.wanted end end
 end
 
 -- What she had done before towns kept it comes along, once.

@@ -1,10 +1,10 @@
--- Many of whom few are busy at a time: each is asked once in so many frames, and whoever is busy in every one.
+-- Many of whom few are busy at a time: each is asked once in so many frames, sooner if these are slow, and whoever is busy in every one.
 --     local all = turns.new(4)
 --     all:add(one)
 --     all:each(delta, function(one, passed) return one.isMoving end)       seconds since he was asked last; whether he is busy now
 --     all:wake(one)                     something has begun: he is busy until he says otherwise
 --     all:remove(one)
-local turns = {}
+local turns = { longest = 0.3 }                         -- seconds that anybody waits
 turns.__index = turns
 
 function turns.new(frames) return setmetatable({ frames = frames, frame = 0, time = 0, all = {}, busy = {}, asked = {}, now = {} }, turns) end
@@ -27,7 +27,7 @@ function turns:remove(one)
 end
 
 function turns:each(delta, step)
-    local all, busy, asked, frames = self.all, self.busy, self.asked, self.frames
+    local all, busy, asked, frames = self.all, self.busy, self.asked, math.max(1, math.min(self.frames, turns.longest // math.max(delta, 0.001)))
     local time, frame = self.time + delta, self.frame + 1
     self.time, self.frame = time, frame
     for number = #all - frame % frames, 1, -frames do           -- from the end: who goes meanwhile makes nobody else wait
