@@ -14,5 +14,5 @@ void main() {
 }
 #fragment
 void main() {
-    pixel = vec4(_Color.rgb, _Color.a * smoothstep(0, 0.15, uv.x) * smoothstep(0, 0.5, 0.5 - abs(uv.y - 0.5)) * (0.6 + 0.4 * sin(uv.x * 60 - camera.time * 6)));
+    pixel = vec4(_Color.rgb, _Color.a * smoothstep(0, 0.03, uv.x) * smoothstep(0, 0.5, 0.5 - abs(uv.y - 0.5)) * (0.6 + 0.4 * sin(uv.x * 60 - camera.time * 6)));
 }

@@ -92,7 +92,8 @@ void main() {
 #ifdef _USE_WATER_CAUSTIC
     own *= 1 + 1.5 * netOfLight(place.xz) * smoothstep(24, 4, away) * facing * sun;
 #endif
-    vec3 colour = mix(own * (0.55 + 0.45 * sun), above, mirror);
+    // A low sun glances off: little of it gets below, so that hardly a shadow is seen there.
+    vec3 colour = mix(own * (1 - 0.45 * (1 - sun) * smoothstep(0.1, 0.3, light.sunDirection.y)), above, mirror);
     vec3 shine = reflect(look, n);
     colour += light.sunColour.rgb * pow(max(dot(shine, light.sunDirection.xyz), 0), 160) * 1.6;
     // Each lamp has a path of light on the waves.

@@ -16,13 +16,13 @@ sealed class MarkerWorld(string type, int count) {
     public void Show(Session session) {
         var markers = new Queue<int>();
         int next = 0;
-        for (int i = 0; i < count; i++) Come();
+        for (int i = 0; i < count; i++) Come(0);
         Step(0);
 
         void Step(int number) => session.After(step, () => {
             if (number % (life / step) == life / step - 1) {
                 session.Call("DelegateDestroyEntity", Id(session, markers.Dequeue()));
-                Come();
+                Come(number);
             }
             foreach (int marker in markers) {
                 (Vector3 position, float yaw) = Place(marker, number + 1);
@@ -36,9 +36,9 @@ sealed class MarkerWorld(string type, int count) {
             Step(number + 1);
         });
 
-        void Come() {
+        void Come(int number) {
             markers.Enqueue(next);
-            (Vector3 position, float yaw) = Place(next, 0);
+            (Vector3 position, float yaw) = Place(next, number);
             session.Send("createClientEntity", new ClientEntityInfo {
                 Type = ByteString.CopyFromUtf8(type),
                 EntityId = ByteString.CopyFromUtf8(Id(session, next++)),
@@ -49,10 +49,10 @@ sealed class MarkerWorld(string type, int count) {
 
     static string Id(Session session, int marker) => LoginTickets.IdOf($"{session.Name} {marker}", "marker");
 
-    /// <summary>Rings of different sizes and speeds, so that the way of each can be followed.</summary>
-    static (Vector3 Position, float Yaw) Place(int marker, int step) {
-        float radius = 2 + marker % 4 * 1.5f;
-        float angle = marker * 2.4f + step * 0.06f / radius;
+    /// <summary>All go round at one speed and never meet. One place stays free: the next one comes there.</summary>
+    (Vector3 Position, float Yaw) Place(int marker, int step) {
+        float radius = 4 + marker % 3 * 0.5f;
+        float angle = marker % (count + 1) * MathF.Tau / (count + 1) + step * 0.012f;
         return (new Vector3(radius * MathF.Sin(angle), 0, radius * MathF.Cos(angle)), angle * 180 / MathF.PI + 90);
     }
 }

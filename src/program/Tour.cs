@@ -100,7 +100,7 @@ sealed class Tour(string folder) {
         Face(250);
         SimulatedInput.MoveMouse(Screen.Width * 0.59f, Screen.Height * 0.35f);         // the water beside the boat
         SimulatedInput.Press(Key.Q);
-        App.RunFrames(30);
+        App.RunFrames(45);                              // until the lesson that fits has come
         Keep("aim");
         SimulatedInput.Release(Key.Q);
         App.RunFrames(5);
@@ -126,7 +126,7 @@ sealed class Tour(string folder) {
         App.RunFrames(50);                              // until the camera has come round them
         Keep("greeting");
         foreach (string who in others) Greet(who, "asked");
-        GoTo(static () => new(2, 8.8f, 25.5f), 1);       // the middle of the town
+        GoTo(static () => new(2, 4.9f, 11.3f), 1);       // the middle of the town
         OpenOverStill(static () => Press(Key.M));
         Keep("map");
         Press(Key.M);
@@ -145,7 +145,7 @@ sealed class Tour(string folder) {
         SimulatedInput.MoveMouse(0, 0);
         if (!IsOpen("shop")) { Log.Error("The sign over the fish leads nowhere"); return; }
         Press(Key.Escape);
-        Face(25);
+        Face(-25);
         OpenMenu();
         Click("Shop");
         KeepWindow("shop", "shop");
@@ -194,8 +194,8 @@ sealed class Tour(string folder) {
         App.RunFrames(180);                             // until nobody tells her any more what she has
         KeepWindow("bag", "bag");
         Travel("Lantern Bay", "town", keeps: false);
-        GoTo(static () => new(16, 1.3f, 1.8f), 0.6f);
-        Face(275);
+        GoTo(static () => new(-3, 1.3f, 1.8f), 0.6f);
+        Face(300);
         Keep("town");
         GoTo(static () => new(2, 1.33f, -9), 0.6f);
     }
@@ -253,9 +253,9 @@ sealed class Tour(string folder) {
         Click("星空");
         KeepWindow("almanac", "almanac");
         Ride("feast", static () => Press(Key.E), keeps: false);
-        App.RunFrames(80, Stride);
+        App.RunFrames(50, Stride);                      // before lanterns rise, which hide those behind them
         Keep("stage");
-        App.RunFrames(240, Stride);
+        App.RunFrames(270, Stride);
         Keep("feast");
         Press(Key.Escape);
         App.RunFrames(60);

@@ -1,6 +1,6 @@
 -- Who plays: signs players in on the title, remembers them, and asks them what the publisher has to know.
 --     account.follow(function(info) … end)      calls with each sign-in, also one that another script has begun: isSuccess, name
---     account.say "…"                   a line at the foot of the picture; account.above, from 0 to 1, lifts it over something that stands there
+--     account.say "…"                   a line at the foot of the picture, beside her; account.above, from 0 to 1, lifts it over something that stands there
 local ui, words, windows = require "bay.ui", require "bay.words", require "bay.windows"
 
 local account = { name = "", above = 0 }
@@ -27,7 +27,7 @@ end
 function account.say(text)
     if text == "" then return end
     if not plate then
-        plate = ui.plate(ui.canvas("Word", 110, ui.phone).transform, 0, -128, 640, 64, ui.ink, { 0.5, 0 })
+        plate = ui.plate(ui.canvas("Word", 110, ui.phone).transform, 0, -128, 640, 64, ui.ink, { ui.phone and 0.5 or 1, 0 })
         plate.pointerTarget = false
         plateText = ui.label(plate.transform, 26, 0, 0, 600, ui.accent, TextAlign.centre, { 0.5, 0.5 })
     end
@@ -40,7 +40,7 @@ end
 function account.update(delta)
     if not plateTime then return end
     plateTime = isOfGame and windows.isWhole() and 0 or plateTime - delta
-    plate.transform.anchoredPosition = { 0, 48 + 80 * account.above }
+    plate.transform.anchoredPosition = { ui.phone and 0 or -24, 48 + 80 * account.above }       -- in the middle it hides legs, in the corner thumbs
     if plateTime <= 0 then plateTime, plate.sceneObject.active = nil, false end
 end
 

@@ -225,6 +225,9 @@ end
 -- Whether the player sees it: outlines, plates, hints and the pointer mean nobody else.
 function figure:isVisible() return self.isReady and self.isSeen and self.alpha > 0.5 end
 
+-- Her right hand, as soon as there is one.
+function figure:grip() return self.isReady and self.visual.transform:find "Hips/Spine/Chest/Arm R/Forearm R/Hand R/DGripR" or nil end
+
 function figure:see(isSeen)
     if isSeen == self.isSeen then return end
     self.isSeen = isSeen

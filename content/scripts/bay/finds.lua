@@ -31,7 +31,7 @@ local held, left                                        -- the picture in her ha
 function finds.hold(key, seconds)
     if held then finds.hide(held) end
     held, left = finds.show(key, hero.x, hero.y, hero.z, 0.36), seconds
-    local grip = hero.figure.isReady and hero.figure.visual.transform:find "Hips/Spine/Chest/Arm R/Forearm R/Hand R/DGripR"
+    local grip = hero.figure:grip()
     held.transform:setParent(grip or hero.transform)
     held.transform.localPosition = grip and { 0, 0.06, 0 } or { 0, 1.9, 0 }
 end

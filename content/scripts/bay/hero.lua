@@ -2,13 +2,14 @@
 local ground, sounds, figure, looks = require "bay.ground", require "bay.sounds", require "bay.figure", require "bay.looks"
 
 -- Veil: how much hides the picture while the sea brings her back. Others: the places of those whom she walks round.
+-- Act: what she does while she stands, such as "Aim".
 local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0, veil = 0, others = {} }
 local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const> = 1.5, 4, 6.4, 4.6, 13
 local radius <const>, away <const> = 0.3, 0.62          -- metres: of her, and that she keeps from others
 local wades <const>, deep <const>, bank <const> = -0.5, -0.6, 1.2           -- how deep she wades and where she is fetched; what is higher is a pier
 local short <const>, longest <const> = 1 / 30, 1        -- seconds of a way, and the most that a frame counts
 local state, landed, leavesGhosts
-local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump = "Jump", Land = "Land" }
+local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump = "Jump", Land = "Land", Aim = "Aim", Throw = "Throw" }
 local vx, vy, vz = 0, 0, 0
 local under, isOut = 0, false                           -- the height of the ground below her, and whether it is that of the coast
 local dry, untilDry, wet                                -- the last place with dry feet from which a way leads on; wet: seconds since she fell into the sea
@@ -224,7 +225,7 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     elseif landed and hero.speed < 0.5 then play("Land")
     elseif hero.speed > 2.2 then play("Run")
     elseif hero.speed > 0.15 then play("Walk")
-    else play("Idle") end
+    else play(hero.act or "Idle") end
     local pace = state == "Run" and hero.speed / 4 or state == "Walk" and hero.speed / 1.3 or 1
     if waving <= 0 then hero.figure:play(states[state], pace) end
     trail(hero.speed > 5)

@@ -1,7 +1,7 @@
 -- The first minutes: what to press, one thing at a time. Each goes when it has been done, and comes no more; nobody is told what she has found out by herself.
 local ui, words, keys, deeds = require "bay.ui", require "bay.words", require "bay.keys", require "bay.deeds"
 local hero, bag, map, evening, account = require "bay.hero", require "bay.bag", require "bay.map", require "bay.evening", require "bay.account"
-local eye = require "bay.eye"
+local eye, stones = require "bay.eye", require "bay.stones"
 
 local lessons = {}
 local walks <const>, pier <const> = 5, 20               -- metres
@@ -19,10 +19,11 @@ local steps <const> = {
     { "stepMap", function() return map.isOpen end, nil, map.open },
     { "stepRest", function() return rested > rests end, nil, keys.openMenu },
 }
+local throws <const> = { "stepThrow" }                  -- in place of the others while she aims
 local group, plate, label, shown
 
 local function write()
-    local step = steps[shown]
+    local step = shown
     if not step then return end
     local hand = LC_OnHookHelper.IsMobile() and "Touch" or Input.usesPad and "Pad" or keys.isPointing and "Mouse" or ""
     label.text = keys.tell(words[words.has(step[1] .. hand) and step[1] .. hand or step[1]])
@@ -45,7 +46,7 @@ function lessons.begin()
     group.blocksPointer, group.alpha = false, 0
     plate = ui.plate(canvas.transform, 0, -48, 0, 0, ui.ink, { 0.5, 0 })
     label = ui.label(plate.transform, 26, 0, 0, 0, ui.paper, TextAlign.centre, { 0.5, 0.5 })
-    plate.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(function() steps[shown][4]() end)
+    plate.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(function() shown[4]() end)
     HUD_Helper.HUDKeepFree(plate.transform)
     keys.follow(label, write)
 end
@@ -64,9 +65,10 @@ function lessons.update(delta, leads)
         deeds.set("learned", learned + 1)
         step = nil                                      -- the next one comes when this one has gone
     end
-    local isSeen = leads and not eye.isListening and step and not evening.isOver() and (not step[3] or step[3]()) and (shown == learned + 1 or group.alpha == 0)
-    if isSeen and shown ~= learned + 1 then
-        shown = learned + 1
+    if stones.isAiming then step = throws end
+    local isSeen = leads and not eye.isListening and step and not evening.isOver() and (not step[3] or step[3]()) and (shown == step or group.alpha == 0)
+    if isSeen and shown ~= step then
+        shown = step
         write()
     end
     group.blocksPointer = isSeen and step[4] ~= nil or false

@@ -16,10 +16,11 @@ local small <const>, large <const>, pool <const> = 1, 2, 1              -- numbe
 local reach <const>, opening <const> = 45, 0.15                         -- metres to the edge of the small map; seconds
 local finest <const>, turn <const>, mostSteps <const> = 24, 1.25, 160   -- units a metre; how much a notch of the wheel zooms
 local looks <const> = 15                                -- frames between two looks who has gone, and whose names meet
-local tall <const>, gap <const> = 36, 20                -- units of a line of names, and between two names
+local tall <const>, icon <const>, below <const> = 22, 24, 28          -- units: of a name, of a mark, from its middle down to its name
+local sides <const> = { { 0, 0 }, { 1, 1 }, { -1, 1 }, { 0, 2 }, { 1, 0.4 }, { -1, 0.4 }, { 1, 1.6 }, { -1, 1.6 } }       -- where else a name can stand
 local maps, objects, shown = {}, nil, {}
 local smallView, largeView, smallParts, parts, page, still, age
-local x, z, zoom = 0, 0, 12                             -- the middle of the large map, and its units for a metre
+local x, z, zoom = 0, 0, 10                             -- the middle of the large map, and its units for a metre
 -- A mark there for pads and keys, which have no pointer; whether keys move the map; whether the button or key went down on it, not before.
 local middle, isByKeys, isChosen = nil, false, false
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
@@ -145,26 +146,33 @@ local function width(text)
     return units
 end
 
-local function meet(a, b) return math.abs(a.z - b.z) * zoom < tall and math.abs(a.x - b.x) * zoom < (width(a.text) + width(b.text)) / 2 + gap end
-
--- Names that would lie over each other stand in one line, below the first of them. It is longer, and may meet others that it didn't meet before.
+-- Below its mark if there is room, else beside or above it. A name that would lie over another one, or over a mark, comes when one looks closer.
 local function writeNames()
-    local all, lines = {}, {}
-    for _, one in pairs(names) do all[#all + 1] = one end
-    table.sort(all, function(a, b) return a.id < b.id end)
-    for _, one in ipairs(all) do
-        local line, i = { id = one.id, x = one.x, z = one.z, text = one.text }, 1
-        while lines[i] do
-            if meet(lines[i], line) then
-                local first = table.remove(lines, i)
-                first.text = first.text .. ", " .. line.text
-                line, i = first, 1
-            else i = i + 1 end
-        end
-        lines[#lines + 1] = line
-        objects:SetObjText(one.id, "")
+    local all, taken = {}, { { x = hero.x * zoom, y = hero.z * zoom, wide = icon, tall = icon } }
+    for _, one in pairs(names) do
+        all[#all + 1] = one
+        taken[#taken + 1] = { x = one.x * zoom, y = one.z * zoom, wide = icon, tall = icon }
     end
-    for _, line in ipairs(lines) do objects:SetObjText(line.id, line.text) end
+    table.sort(all, function(a, b) return a.id > b.id end)         -- places were there first
+    local function isFree(x, y, wide)
+        for _, other in ipairs(taken) do
+            if math.abs(x - other.x) < (wide + other.wide) / 2 and math.abs(y - other.y) < (tall + other.tall) / 2 then return false end
+        end
+        return true
+    end
+    for _, one in ipairs(all) do
+        local x, y, wide, text = one.x * zoom, one.z * zoom - below, width(one.text), ""
+        local beside = (wide + icon) / 2 + 2
+        for _, way in ipairs(sides) do
+            local right, up = way[1] * beside, way[2] * below
+            if isFree(x + right, y + up, wide) then
+                text, taken[#taken + 1] = one.text, { x = x + right, y = y + up, wide = wide, tall = tall }
+                objects:SetObjTextOffset(one.id, right, up)
+                break
+            end
+        end
+        objects:SetObjText(one.id, text)
+    end
 end
 
 -- What of the world lies at a place of the screen.

@@ -60,7 +60,7 @@ end
 -- Somebody on a stool with something to sell, and somebody who looks at it.
 local function sell(x, z, goods)
     add(x, z, 180, "Sitting", goods)
-    add(x + 0.25, z - 1, -10, "Standby Talking")
+    add(x + 0.25, z - 1, -10, "Idle")                  -- who talks reaches out, into the face of whoever sits there
 end
 
 -- Both ways lead round the fire, and what is stacked beside the bell.

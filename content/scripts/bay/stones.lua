@@ -9,6 +9,7 @@ local solid <const> = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local none <const> = Vector3(0, 0, 0)
 local line, mark, ring, water
 local flying, held = {}, 0                              -- held: seconds that she has been aiming
+local inHand, swings = nil, 0                           -- the stone before it flies; seconds that her arm still swings
 
 function stones.init()
     line = SceneObject("Throw"):add(LC_Parabola)
@@ -28,24 +29,34 @@ function stones.init()
     SkillInputManager.Instance:AddOnSkillReleaseListener(function(...) stones.release(...) end)
 end
 
+-- Where it leaves her: whose figure isn't there yet has no hand.
+local function start()
+    local grip = hero.figure:grip()
+    return grip and grip.position or Vector3(hero.x, hero.y + 1.4, hero.z)
+end
+
 -- So that it lands where the mouse points, or as near as she can throw; else where the camera looks.
 local function aim()
-    local yaw, up = math.rad(eye.yaw), math.rad(24 - eye.pitch)
+    local yaw, up, from, face = math.rad(eye.yaw), math.rad(24 - eye.pitch), start(), eye.yaw
     if keys.isPointing and not Cursor.locked and not Input.usesPad and not LC_OnHookHelper.IsMobile() then
         local hit = Physics.hit(Camera.main:screenRay(Input.mousePosition), 200, solid)
         if hit then
-            local dx, dz, dy = hit.point.x - hero.x, hit.point.z - hero.z, hit.point.y - hero.y - 1.2
+            local dx, dz, dy = hit.point.x - from.x, hit.point.z - from.z, hit.point.y - from.y
             local far = math.max(0.1, math.sqrt(dx * dx + dz * dz))
             local root = speed ^ 4 - gravity * (gravity * far * far + 2 * dy * speed * speed)
             yaw, up = math.atan(dx, dz), root > 0 and math.atan((speed * speed - math.sqrt(root)) / (gravity * far)) or math.pi / 4
+            face = math.deg(math.atan(hit.point.x - hero.x, hit.point.z - hero.z))
         end
     end
     local s, c = math.sin(yaw), math.cos(yaw)
-    return Vector3(hero.x + 0.3 * c, hero.y + 1.2, hero.z - 0.3 * s), Vector3(s * math.cos(up), math.sin(up), c * math.cos(up)), math.deg(yaw)
+    return from, Vector3(s * math.cos(up), math.sin(up), c * math.cos(up)), face
 end
 
 local function begin()
-    stones.isAiming, eye.aside = true, 0.7
+    stones.isAiming, eye.aside, hero.act = true, 0.7, "Aim"
+    inHand = Asset.load("town/stone", ObjectTemplate):instantiate(hero.figure:grip() or hero.transform)
+    inHand:get(TrailRenderer).enabled = false
+    inHand.transform.localScale = { 0.12, 0.06, 0.12 }  -- it looks larger so close to her
     water.active = true
     line.m_kRangeGfxTrans = mark
     ring:Init(mark, none, 0, Vector3(0.7, 1, 0.7), 1, 0, SkillIndicatorCom.GfxRole.Bg, false, none)
@@ -54,12 +65,14 @@ end
 local function throw(from, way)
     local stone = Asset.load("town/stone", ObjectTemplate):instantiate().transform
     flying[#flying + 1] = { transform = stone, p = from, v = way * speed, age = 0 }
+    hero.act, swings = "Throw", 0.45
 end
 
 -- Lets the stone be.
 function stones.drop()
     if not stones.isAiming then return end
-    stones.isAiming, eye.aside = false, 0
+    stones.isAiming, eye.aside, hero.act = false, 0, nil
+    if inHand:alive() then inHand:destroy() end         -- other clothes may have taken it along
     line:OnRelease()
     ring:Reset()
     ring:Hide()
@@ -125,6 +138,8 @@ local function fly(stone, delta)
 end
 
 function stones.update(delta)
+    swings = swings - delta
+    if swings <= 0 and hero.act == "Throw" then hero.act = nil end
     for i = #flying, 1, -1 do
         local stone = flying[i]
         stone.age = stone.age + delta

@@ -121,7 +121,7 @@ public sealed partial class MapView {
 
     // ---- names ----
 
-    // Below the icon, or above it where the picture ends below.
+    // Below the icon, or above it where the picture ends below; from there as far away as it is told to be.
     void DrawName(ulong id, MapObjData data, in BigMapFactors factors) {
         var mesh = m_kRenderer!.TxtMesh!;
         if (!m_kTextNodeByObjId.TryGetValue(id, out var node)) m_kTextNodeByObjId[id] = node = mesh.GetTxtData();
@@ -135,7 +135,8 @@ public sealed partial class MapView {
             ? pixel + (away + new Vector2(0, 20) / (data.m_kScale * factors.IconScale)) / factors.s6
             : pixel - new Vector2(away.X, away.Y + m_fTextFontSize) / factors.s6;
         text.Visible = true;
-        text.Position = new(factors.Place(place + new Vector2(right / factors.s5, 0), new(m_kConfig.CenterOffsetX, m_kConfig.CenterOffsetY)), 0);
+        var at = factors.Place(place + new Vector2(right / factors.s5, 0), new(m_kConfig.CenterOffsetX, m_kConfig.CenterOffsetY));
+        text.Position = new(at + data.m_kBigMapTextOffset * (Pixels / Window), 0);
         m_kActiveTextObjIds.Add(id);
     }
 
