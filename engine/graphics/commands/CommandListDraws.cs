@@ -6,7 +6,7 @@ namespace Engine.Graphics;
 public sealed unsafe partial class CommandList {
     // Without a graphics card the driver works out corners on this thread and fills pixels on all others, but only once it is told to begin:
     // after so many corners it is, and does the one beside the other.
-    const int CornersAtOnce = 100_000;
+    const int CornersAtOnce = 50_000;
     static int waitingCorners;
 
     // Takes along those of the following commands that one call can draw too, and gives their number.
