@@ -20,17 +20,22 @@ blocks:AddFan(-4.8, 0.05, -7, 1.5, 0, 120)
 blocks:AddBox(-9, 0.66, -2, 20, 1.2, 1.2, 1.2)
 blocks:AddCylinder(-6, 0.9, -3, 0.6, 1.6)
 
-local canvas = SceneObject("Names"):add(Canvas)
+local canvas, names = SceneObject("Names"):add(Canvas), {}
 for words, place in pairs { Box = { -9, 1.75, -2 }, Cylinder = { -5.9, 2.25, -3 }, Fan = { -4.2, 0, -7 } } do
-    local name, at = SceneObject("Name", canvas.transform):add(Label), Camera.main:worldToScreen(place)
+    local name = SceneObject("Name", canvas.transform):add(Label)
     name.text, name.colour, name.fontSize, name.align = words, "#1C2333", 16, TextAlign.centre | TextAlign.middle
-    name.transform.size, name.transform.position = { 220, 24 }, { at.x, at.y, 0 }
+    name.transform.size = { 220, 24 }
+    names[name.transform] = place
 end
 
 function Update(delta)
     if not isClosed and GMPanel.Instance.m_Go then      -- the board comes open
         isClosed = true
         GMPanel.Instance:SwitchPanel()
+    end
+    for name, place in pairs(names) do                  -- the window may change
+        local at = Camera.main:worldToScreen(place)
+        name.position = { at.x, at.y, 0 }
     end
     time = time + delta
     local angle = time * 0.5 - 2.1
