@@ -253,9 +253,9 @@ sealed class Tour(string folder) {
         Click("星空");
         KeepWindow("almanac", "almanac");
         Ride("feast", static () => Press(Key.E), keeps: false);
-        App.RunFrames(80, Stride);
+        App.RunFrames(50, Stride);                      // before lanterns rise, which hide those behind them
         Keep("stage");
-        App.RunFrames(240, Stride);
+        App.RunFrames(270, Stride);
         Keep("feast");
         Press(Key.Escape);
         App.RunFrames(60);

@@ -1,5 +1,7 @@
 using System.Numerics;
 using Bay;
+using Kestrix.Common;
+using Kestrix.Common.Entity;
 using Kestrix.GameHost;
 
 namespace Client.Tests;
@@ -46,6 +48,27 @@ public sealed class TownPeopleTests {
             }
             return (farthest, nearest);
         }
+    }
+
+    /// <summary>It stops for her, waits a while, and never walks through her or stays for good; two who have stopped in one place part.</summary>
+    [Fact]
+    public void Nobody_stands_in_a_guest_or_in_her_way_for_ever() {
+        using var world = LocalWorld.Start(Town.Of("sailor 0 1 0 0 0 > 20 0 0\nporter 0 1 0 0 0 > 20 0 0"));
+        Waiting.Until(() => world.Player is GuestOnClient { Arrivals: 1 }, () => world.Update(0.01f));
+        var town = world.Server.GetEntity<Town>(nameof(Town))!;
+        var guest = town.GetEntities<Guest>().Single();
+        var people = town.GetEntities<Townsperson>().ToList();
+        ((GuestOnClient)world.Player!).CallServer(nameof(Guest.Go), 10f, 0f, 0f, 0f, 0f);
+        Waiting.Until(() => guest.Position.X == 10, () => world.Update(0.01f));
+        bool hasStopped = false, hasParted = false, hasLeft = false;
+        for (int i = 0; i < 1200; i++) {
+            world.Update(0.1f);
+            foreach (var person in people) Assert.True(Vector3.Distance(person.Position, guest.Position) > 0.85f, "it walks into her");
+            hasStopped |= people.Exists(static person => person.Speed == 0);
+            hasParted |= Vector3.Distance(people[0].Position, people[1].Position) > 0.9f;
+            hasLeft |= hasStopped && people.TrueForAll(static person => person.Position.X < 5);
+        }
+        Assert.Equal((true, true, true), (hasStopped, hasParted, hasLeft));
     }
 
     [Fact]

@@ -289,6 +289,11 @@ public sealed class TownTests : IDisposable {
         App.RunFrames(10);
         Assert.Equal([false], Ask("Point(0, 0)"));
         Assert.True(App.RunUntil(static () => Hero.Z > -20, 10), $"she is still at {Hero}");
+        // To the water: she comes to the end of the quay, not to its very edge.
+        App.RunFrames(60);
+        Do("hero.stand(14, 1.35, 2.4, 90) require('bay.ways').go(Vector3(26, 1.2, 2))");
+        App.RunFrames(300);
+        Assert.InRange(Hero.X, 18, 19.5f);
         run.End();
         Assert.Empty(run.Errors);
     }

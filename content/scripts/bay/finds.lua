@@ -33,7 +33,7 @@ function finds.hold(key, seconds)
     held, left = finds.show(key, hero.x, hero.y, hero.z, 0.36), seconds
     local grip = hero.figure:grip()
     held.transform:setParent(grip or hero.transform)
-    held.transform.localPosition = grip and { 0, 0.06, 0 } or { 0, 1.9, 0 }
+    held.transform.localPosition = grip and { 0, 0, 0 } or { 0, 1.9, 0 }
 end
 
 local function letGo(delta)

@@ -1,9 +1,9 @@
--- A lantern fly that keeps the player company: it hovers at her shoulder, and now and then, when she stands still, flies out and round.
+-- A lantern fly that keeps the player company: it hovers over her shoulder, and now and then, when she stands still, flies out and round.
 local hero, eye, names = require "bay.hero", require "bay.eye", require "bay.names"
 
 local firefly = {}
-local shoulder <const>, rests <const> = { 0.55, 0.45, -0.15 }, 9
-local behind <const> = { -0.55, 0.6, -0.3 }            -- where it is in nobody's face, and not before what she holds up
+local shoulder <const>, rests <const> = { 0.5, 0.85, -0.15 }, 9           -- over it: seen from any side, it is in nobody's face
+local behind <const> = { -0.55, 0.85, -0.3 }           -- where it isn't before what she holds up
 local numbers = {}                                      -- what the driver reads
 for i = 1, 17 do numbers[i] = 0 end
 local shared, driver, object, glow, still

@@ -93,12 +93,12 @@ local function squeeze(x, z, other)
     return x, z
 end
 
--- People stand firm: whoever walks into them goes round them.
+-- People stand firm: whoever walks into them goes round them, and farther round who rides.
 local function keepApart(x, z)
     local others = hero.others
     for number = 1, #others do
         local other = others[number]
-        local dx, dz = x - other.x, z - other.z
+        local dx, dz, away = x - other.x, z - other.z, other.room or away
         local far = dx < away and dx > -away and math.sqrt(dx * dx + dz * dz) or away
         if far < away and other.givesWay then
             if math.abs(hero.y - other.y) < 1.7 then x, z = squeeze(x, z, other) end

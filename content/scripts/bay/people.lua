@@ -26,7 +26,7 @@ local function body(neighbour)
     local mover, x, y, z, untilLook, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, 0, { 0, nil, 0 }
     local isTurning, changes = true, nil
     local body = {
-        object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z },
+        object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z, room = look.mount and 0.95 },
         height = 1.95 * size + (look.mount and 0.6 or 0), reach = 3.2, busy = 0,
     }
     body.plate, body.place.body = plates.add(object, body.height, who, which), body

@@ -149,7 +149,7 @@ end
 function ui.toggle(above, x, y, isOn, changed)
     local toggle = control(above, Toggle, "Toggle", x, y, 40, 40)
     toggle.sceneObject:getBelow(Label).text = ""
-    toggle.isOn, toggle.targetGraphic.colour = isOn, "#7A8BB5"
+    toggle.isOn, toggle.targetGraphic.colour = isOn, "#101624"            -- a well: one sees that it is empty
     toggle.changed:add(changed)
     return toggle
 end

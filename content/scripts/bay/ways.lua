@@ -106,10 +106,25 @@ local function setOut(place)
     return true
 end
 
+-- Who points at the water comes to the shore, but a step or two short of its edge.
+local function inland(place)
+    local from = beginning()
+    if not from then return place end
+    local isThere, x, y, z = TqSpace.FindReachable(from, place, around)
+    local dx, dz = x - place.x, z - place.z
+    local far = math.sqrt(dx * dx + dz * dz)
+    if not isThere or far < 0.5 then return place end
+    for back = 0, 1.6, 0.4 do
+        local inner = Vector3(x + dx / far * back, y, z + dz / far * back)
+        if TqSpace.IsWalkable(inner) and ground.isWide(inner.x, y, inner.z) then return inner end
+    end
+    return place
+end
+
 -- Sets out to a place, or as near to it as one gets; false when no way leads anywhere near.
 function ways.go(place)
     ways.stop()
-    return setOut(place)
+    return setOut(inland(place))
 end
 
 -- Goes to somebody, up to so many metres: where() says where he is now, or nothing once he has gone. Calls when she is there and has come to rest.

@@ -57,7 +57,7 @@ public class Town(string? id) : BaseSpace(id) {
     public override void OnUpdate(float seconds) {
         float each = Step / people.Count;           // one after the other, or every tenth of a second one frame would wait for all
         for (time += seconds; time >= each; time -= each) {
-            people[next].Live(Step, guests, ways);
+            people[next].Live(Step, guests, people, ways);
             next = (next + 1) % people.Count;
         }
         untilDoorsTold -= seconds;

@@ -5,16 +5,16 @@ using Kestrix.Property.Common;
 namespace Bay;
 
 /// <summary>
-/// An NPC of the town: has a place or a way to patrol, turns to guests who come near, and answers a greeting. Where a way is closed it
-/// waits for a while, and then goes back.
+/// An NPC of the town: has a place or a way to patrol, turns to guests who come near, and answers a greeting. Where a way is closed, or a guest
+/// stands in it, it waits for a while, and then goes elsewhere.
 /// </summary>
 public partial class Townsperson(string? id) : ArenaEntity(id) {
-    const float Near = 2.65f, SameFloor = 2, AnswerSeconds = 2.2f, LeastRest = 3, MostRest = 12, Ahead = 0.6f;
+    const float Near = 2.65f, SameFloor = 2, AnswerSeconds = 2.2f, LeastRest = 3, MostRest = 12, Ahead = 0.6f, Room = 1, Patience = 20, Listens = 15;
 
     Folk folk = null!;
     IReadOnlyList<Vector3> way = [];
     int next = 1, direction = 1, changes;
-    float busy, rest;
+    float busy, rest, waited;                       // seconds, the last beside a guest since he arrived, or heard an answer
 
     /// <summary>What it looks like, and what it has to say.</summary>
     [Property(PropertyFlag.OTHER_CLIENTS)] public partial string Who { get; set; } = "";
@@ -32,17 +32,19 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
 
     /// <summary>Waves, for all who see it.</summary>
     public void Answer() {
-        busy = AnswerSeconds;
+        (busy, waited) = (AnswerSeconds, -Listens);
         this.CallOther(nameof(TownspersonOnClient.Wave));
     }
 
-    internal void Live(float seconds, List<Guest> guests, Ways? ways) {
+    internal void Live(float seconds, List<Guest> guests, List<Townsperson> people, Ways? ways) {
         busy -= seconds;
         Vector3 place = Position;
         if (folk.HasErrands && next < way.Count && ways != null && changes != ways.Changes()) Find(place, way[^1], ways);
         float face = folk.Face;
         float speed = 0;
-        if (WhoIsNear(place, guests) is { } near) {
+        Guest? near = WhoIsNear(place, guests);
+        waited = near == null ? 0 : waited + seconds;
+        if (near != null && (folk.Way.Count < 2 || waited < 0 || waited < Patience && !IsTaken(place, people))) {
             face = Towards(near.Position - place);
         } else if (busy > 0) {
             face = Yaw;
@@ -53,10 +55,10 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
             Vector3 left = way[next] - place;
             float step = folk.Speed * seconds;
             (face, speed) = (Towards(left), folk.Speed);
-            if (!folk.HasErrands && ways != null && IsClosed(place, left, ways)) {
+            if (near != null && IsInWay(near.Position - place, left) || !folk.HasErrands && ways != null && IsClosed(place, left, ways)) {
                 speed = 0;
                 rest += seconds;
-                if (rest > LeastRest) (rest, next, direction) = (0, next - direction, -direction);
+                if (rest > LeastRest) GoElsewhere();
             } else if (left.Length() > step) {
                 place += left / left.Length() * step;
             } else {
@@ -78,6 +80,23 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
 
     /// <summary>Without a way it stays, and rests.</summary>
     void Find(Vector3 place, Vector3 goal, Ways ways) => (way, next, changes) = (ways.Find(place, goal) ?? [], 1, ways.Changes());
+
+    void GoElsewhere() {
+        if (folk.HasErrands) (rest, way) = (1, []);
+        else (rest, next, direction) = (0, next - direction, -direction);
+    }
+
+    /// <summary>Whether it has to leave the place to somebody else, who stays: the first of them does, or whoever never goes anywhere.</summary>
+    bool IsTaken(Vector3 place, List<Townsperson> people) {
+        bool comesLater = true;
+        foreach (Townsperson other in people) {
+            if (other == this) comesLater = false;
+            else if ((comesLater || other.folk.Way.Count < 2) && Vector3.DistanceSquared(other.Position, place) < Room * Room) return true;
+        }
+        return false;
+    }
+
+    static bool IsInWay(Vector3 guest, Vector3 left) => guest.X * guest.X + guest.Z * guest.Z < Room * Room && guest.X * left.X + guest.Z * left.Z > 0;
 
     /// <summary>Whoever stands where something came down walks on.</summary>
     static bool IsClosed(Vector3 place, Vector3 left, Ways ways) => ways.IsClosed(place + left * MathF.Min(1, Ahead / left.Length())) && !ways.IsClosed(place);
