@@ -40,6 +40,7 @@ void main() {
     }
     float left = bright - max(_DissolveStrength, _DissolveTex_ST.w) * 1.05;
     if (left < 0) discard;
+    float facing = abs(dot(normalize(cross(dFdx(place), dFdy(place))), normalize(camera.position - place)));      // where it turns away, it fades
     float rim = _DissolveStrength + _DissolveTex_ST.w > 0 ? smoothstep(0.12, 0, left) : 0;
-    pixel = limited(vec4(mix(tint.rgb, _DissolveColor.rgb * 1.5, rim), tint.a * max(bright, rim) * smoothstep(0, 0.7, uv.y) * smoothstep(1, 0.6, uv.y)), place);
+    pixel = limited(vec4(mix(tint.rgb, _DissolveColor.rgb * 1.5, rim), tint.a * max(bright, rim) * smoothstep(0, 0.7, uv.y) * smoothstep(1, 0.6, uv.y) * smoothstep(0.1, 0.9, facing)), place);
 }

@@ -4,9 +4,9 @@ require "showcase.harbour"
 local flight, eye, lantern = Scene.findObject("World"):get(WorldFlight), Scene.findObject("Eye").transform, Scene.findObject("Lantern").transform
 
 -- A round over the coast, in metres, at 50 metres a second.
-local way <const>, speed <const> = { { 0, 60 }, { 118, 322 }, { -60, 372 }, { -318, 508 }, { -428, 120 }, { -262, 40 } }, 50
-local x, z, to, rounds, shows, told = 0, 0, 1, 0, true, 0
-local height <const> = 40                               -- of the lantern and the rings round it
+local way <const>, speed <const> = { { 64, 201 }, { 118, 322 }, { -60, 372 }, { -318, 508 }, { -428, 120 }, { -262, 40 }, { 0, 60 } }, 50
+local x, z, to, rounds, shows, told = 39, 146, 1, 0, true, 0
+local height = 40                                       -- of the lantern and the rings round it
 local panel = Panel("Streaming", "Sectors there", "On their way", "Memory")
 
 -- Each ring says at its far edge how large things are that are there only inside it.
@@ -50,9 +50,10 @@ function Update(delta)
     local right, ahead = axis(Key.left, Key.right), axis(Key.down, Key.up)
     if right == 0 and ahead == 0 then right, ahead = fly(speed * delta) end
     x, z = x + right * speed * delta, z + ahead * speed * delta
+    height = 40 + 55 * math.exp(-((x - 91) ^ 2 + (z - 318) ^ 2) / 5000)      -- over the hill of the mill, too
     flight.Place = { x, height, z }
     lantern.position = { x, height, z }
-    eye.position = { x, 250, z - 190 }
+    eye.position = { x, height + 210, z - 190 }
     if shows then drawRings() end
     told = told - delta
     if told > 0 then return end                         -- nobody reads faster, and new words would take their time just when something comes

@@ -3,7 +3,7 @@ local commands = require "tools.commands"
 
 local watchman = Asset.load("people/keeper", ObjectTemplate):instantiate()
 local shapes, blocks = UT_DebugShapeDrawer, GMDebugShape.Instance
-local way <const>, sight <const> = 4.5, 6
+local way <const>, sight <const> = 3.6, 4.6
 local turns <const> = { "ShowCLVersion", "GetPCCanvasWidth", "GetWindowCanvasWidth", "SetSnow" }
 local time, nextTurn, turn, isClosed = 0, 2, 0, false
 
@@ -20,13 +20,25 @@ blocks:AddFan(-4.8, 0.05, -7, 1.5, 0, 120)
 blocks:AddBox(-9, 0.66, -2, 20, 1.2, 1.2, 1.2)
 blocks:AddCylinder(-6, 0.9, -3, 0.6, 1.6)
 
+local canvas, names = SceneObject("Names"):add(Canvas), {}
+for words, place in pairs { Box = { -9, 1.75, -2 }, Cylinder = { -5.9, 2.25, -3 }, Fan = { -4.2, 0, -7 } } do
+    local name = SceneObject("Name", canvas.transform):add(Label)
+    name.text, name.colour, name.fontSize, name.align = words, "#1C2333", 16, TextAlign.centre | TextAlign.middle
+    name.transform.size = { 220, 24 }
+    names[name.transform] = place
+end
+
 function Update(delta)
     if not isClosed and GMPanel.Instance.m_Go then      -- the board comes open
         isClosed = true
         GMPanel.Instance:SwitchPanel()
     end
+    for name, place in pairs(names) do                  -- the window may change
+        local at = Camera.main:worldToScreen(place)
+        name.position = { at.x, at.y, 0 }
+    end
     time = time + delta
-    local angle = time * 0.5
+    local angle = time * 0.5 - 2.1
     local x, z = math.sin(angle) * way, math.cos(angle) * way
     local ahead = Vector3(math.cos(angle), 0, -math.sin(angle))
     watchman.transform.position = { x, 0, z }

@@ -1,9 +1,10 @@
--- Every eye that stays somewhere is a lantern, with a ring as far as small things are there. One waits over the mill.
+-- Every eye that stays somewhere is a lantern, with a ring as far as small things are there. One waits over the mill, one over the fields.
 local Panel = require "showcase.panel"
-local test, panel, lanterns = Scene.find(WorldStreamTest), Panel("The streamed coast", "eyes", "sectors there"), {}
+local test, panel, lanterns = Scene.find(WorldStreamTest), Panel("The streamed coast", "lanterns", "sectors there"), {}
 local mesh, looks = Asset.load("town/lantern", Mesh), { Asset.load("materials/painted", Material), Asset.load("materials/lantern", Material) }
 
 test:AddEye { 91, 118, 322 }
+test:AddEye { 226, 76, 372 }
 
 local function lantern()
     local lantern = SceneObject("Lantern"):add(MeshRenderer)
@@ -21,5 +22,5 @@ function Update()
             UT_DebugDraw.DrawFanRing({ place.x, place.y - 32, place.z }, test:RangeOf(eye) - 1, test:RangeOf(eye), { 0, 0, 1 }, 360, "#FFE08A", 0, 90)
         end
     end
-    panel:show(test.Eyes, test.Loaded)
+    panel:show(test.Eyes - 1, test.Loaded)
 end

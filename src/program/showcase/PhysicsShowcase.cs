@@ -13,13 +13,14 @@ namespace Client.Showcase;
 
 /// <summary>A ray shows what lies under the pointer, and a click drops a float there. It goes on by itself while nobody points.</summary>
 public sealed partial class PhysicsShowcase : Component {
-    const float IdleSeconds = 5, DropSeconds = 0.5f, DropHeight = 3, Radius = 0.3f, Sea = 0.05f;
+    const float IdleSeconds = 5, DropSeconds = 0.35f, DropHeight = 3, Radius = 0.3f, Sea = 0.05f;
     const int MostFloats = 90;
 
     // Roofs, stairs, crates, boats: where it drops them by itself.
     static readonly Vector3[] places = [
-        new(-8, 6, 7), new(9.5f, 6, 7), new(1.5f, 4.6f, 11), new(5.6f, 3, 1.6f), new(6.2f, 0, -7),
-        new(-2.8f, 4, 5.2f), new(10, 4, 5), new(-3.2f, 0, -4), new(-6, 6, 7.4f), new(2, 1, -3), new(12, 6, 8)
+        new(-8, 6, 7), new(9.5f, 6, 7), new(1.5f, 4.6f, 11), new(6.2f, 0, -7),
+        new(-2.8f, 4, 5.2f), new(10, 4, 5), new(-3.2f, 0, -4), new(-6, 6, 7.4f), new(2, 1, -3),
+        new(5.4f, 5.05f, 1.6f), new(6.9f, 5.05f, 1.6f), new(12, 6, 8)
     ];
 
     static readonly Colour[] paints = [
@@ -67,9 +68,10 @@ public sealed partial class PhysicsShowcase : Component {
         held = Make(0);
         held.Get<RigidBody>()!.DestroyNow();
         held.Get<Collider>()!.DestroyNow();
-        for (int row = 0; row < 3; row++)
-            for (int i = 0; i < 3 - row; i++)
-                Crate!.Instantiate().Transform.SetPose(new(4.6f + i * 1.02f + row * 0.5f, 1.3f + row * 0.93f, 1.6f), Quaternion.Euler(0, row * 3 - 2, 0));
+        // Two towers that lean as far as they can without falling.
+        for (int row = 0; row < 4; row++)
+            for (int i = 0; i < 2; i++)
+                Crate!.Instantiate().Transform.SetPose(new(4.5f + i * 1.5f + row * 0.19f, 1.3f + row * 0.93f, 1.6f), Quaternion.Euler(0, row * 3 - 2, 0));
 
         plate = Pieces.Plate(Transform, Pieces.Ink with { A = 0.85f });
         plate.Rect.Size = new(340, 48);
@@ -108,7 +110,7 @@ public sealed partial class PhysicsShowcase : Component {
     }
 
     static Vector2 PlaceOf(int number) {
-        var beside = new Vector3(Calc.Noise(number * 0.73f, 0) - 0.5f, 0, Calc.Noise(0, number * 0.91f) - 0.5f) * 2.4f;
+        var beside = new Vector3(Calc.Noise(number * 0.73f, 0) - 0.5f, 0, Calc.Noise(0, number * 0.91f) - 0.5f) * 1.2f;
         var at = Camera.Main!.WorldToScreen(places[number % places.Length] + beside);
         return new(at.X, at.Y);
     }
