@@ -17,25 +17,24 @@ internal readonly unsafe struct Occlusion {
     public Occlusion(Vector3 eye) {
         if (Occluder.All.Count == 0) return;
         blocks = (Block*)NativeHeap.Allocate(Most * sizeof(Block), Lifetime.Frame);
+        var all = new HashCode();
         foreach (var one in Occluder.All) {
             if (count == Most) break;
             ref var block = ref blocks[count];
             block.Sides = Shadow(one, eye, PlanesOf(ref block));
             block.Layers = one.Hides.Bits;
-            if (block.Sides > 0) count++;
+            if (block.Sides <= 0) continue;
+            all.AddBytes(MemoryMarshal.AsBytes(PlanesOf(ref block)[..block.Sides]));
+            all.Add(block.Layers);
+            count++;
         }
+        if (count > 0) Mark = all.ToHashCode();
     }
 
     static Span<Vector4> PlanesOf(ref Block block) => MemoryMarshal.Cast<float, Vector4>(MemoryMarshal.CreateSpan(ref block.Planes[0], MostPlanes * 4));
 
     /// <summary>Another number when they are others, or stand elsewhere.</summary>
-    public int Mark {
-        get {
-            var all = new HashCode();
-            all.AddBytes(new(blocks, count * sizeof(Block)));
-            return count == 0 ? 0 : all.ToHashCode();
-        }
-    }
+    public int Mark { get; }
 
     /// <summary>Keeps the slots that may be seen, and gives their number.</summary>
     public int Hide(int* seen, int found) {

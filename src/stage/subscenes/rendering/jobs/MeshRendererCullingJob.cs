@@ -24,18 +24,18 @@ public unsafe struct MeshRendererCullingJob : IItemJob {
 
     void Process(in CullingInput input, in PlanesSideBySide planes, BvhNodeData.Unmanaged* nodes, int index) {
         var node = nodes + index;
-        if (IsHidden(input, node->DataIndex) || Horizon.Hides(node->Center, node->Extents)) return;
+        if (IsHidden(input, node->DataIndex)) return;
         switch (planes.Intersect(node->Center, node->Extents)) {
             case FrustumPlanes.IntersectResult.In: Add(input, nodes, index); break;
             case FrustumPlanes.IntersectResult.Partial when node->DataIndex >= 0: Add(input, nodes, index); break;
-            case FrustumPlanes.IntersectResult.Partial:
+            case FrustumPlanes.IntersectResult.Partial when !Horizon.Hides(node->Center, node->Extents):
                 if (node->LeftNode >= 0) Process(input, planes, nodes, node->LeftNode);
                 if (node->RightNode >= 0) Process(input, planes, nodes, node->RightNode);
                 break;
         }
     }
 
-    // Everything below a node, without further tests.
+    // Everything below a node that neither hills nor occluders hide.
     void Add(in CullingInput input, BvhNodeData.Unmanaged* nodes, int index) {
         while (index >= 0) {
             var node = nodes + index;
