@@ -72,7 +72,8 @@ local flight = Scene.findObject "Thrown":add(CP_BezierMove)
 
 local function throw(from, to)
     local a, b = from.position, to.position
-    flight:SetInfo(1.1, Vector3(a.x, 1.4, a.z), Vector3((a.x + b.x) / 2, 4, (a.z + b.z) / 2), Vector3(b.x, 0.9, b.z), function() flight.transform.position = { 0, -5, 0 } end)
+    local function land() flight.transform.position = { 0, -5, 0 } end
+    flight:SetInfo(1.1, Vector3(a.x, 1.4, a.z), Vector3((a.x + b.x) / 2, 4, (a.z + b.z) / 2), Vector3(b.x, 0.9, b.z), land)
 end
 
 -- Somebody is busy, somebody is about to speak, and the pirate has a fight that he loses now and then.

@@ -18,7 +18,9 @@ blocks:AddBox(0.3, 0.64, -0.2, 24, 1.2, 1.1, 1.2)
 blocks:AddCylinder(2, 0.68, 0.9, 0.52, 1.2)
 
 local canvas, names = ui.canvas("Names", 1), {}
-for words, place in pairs { Box = { 0.3, 1.2, -0.2 }, Cylinder = { 2, 1.3, 0.9 }, ["What he sees"] = { 1.9, 0.05, -0.9 }, ["Where he looks"] = { -1.2, 1.5, 0 } } do
+for words, place in pairs {
+    Box = { 0.3, 1.2, -0.2 }, Cylinder = { 2, 1.3, 0.9 }, ["What he sees"] = { 1.9, 0.05, -0.9 }, ["Where he looks"] = { -1.2, 1.5, 0 }
+} do
     local sign = ui.sign(canvas.transform, 22, 300)
     sign.set(words)
     names[sign] = place

@@ -36,8 +36,8 @@ function Update(delta)
         if not lanterns[eye] then lantern().position = test:PlaceOf(eye) end
         lanterns[eye].sceneObject.active = eye < test.Eyes
         if eye < test.Eyes then
-            local place = test:PlaceOf(eye)
-            for width = 0, 0.3, 0.06 do UT_DebugDraw.DrawFanRing({ place.x, 0.1, place.z }, test:RangeOf(eye) - width, test:RangeOf(eye) - width, { 0, 0, 1 }, 360, "#FFE08A", 0, 90) end
+            local place, range = test:PlaceOf(eye), test:RangeOf(eye)
+            for width = range - 0.3, range, 0.06 do UT_DebugDraw.DrawFanRing({ place.x, 0.1, place.z }, width, width, { 0, 0, 1 }, 360, "#FFE08A", 0, 90) end
         end
     end
     panel:show(test.Eyes - 1, ("%d of 12"):format(test.Loaded))
