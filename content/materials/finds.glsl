@@ -28,6 +28,6 @@ void main() {
 #fragment
 void main() {
     pixel = texture(_MainTex, uv) * tint;
-    float shine = smoothstep(0.12, 0, abs(fract(camera.time * 0.3 + place.x * 0.13) * 5 - at.x - at.y));
-    pixel.rgb = fogged(pixel.rgb * lightAt(place, vec3(0, 1, 0)) + shine * vec3(1, 0.8, 0.5), place);
+    float shine = smoothstep(0.45, 0, abs(fract(camera.time * 0.3 + place.x * 0.13) * 5 - at.x - at.y));
+    pixel.rgb = fogged(pixel.rgb * (lightAt(place, vec3(0, 1, 0)) + shine * vec3(0.9, 0.7, 0.4)), place);
 }

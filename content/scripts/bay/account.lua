@@ -1,6 +1,7 @@
 -- Who plays: signs players in on the title, remembers them, and asks them what the publisher has to know.
 --     account.follow(function(info) … end)      calls with each sign-in, also one that another script has begun: isSuccess, name
---     account.say "…"                   a line at the foot of the picture, beside her; account.above, from 0 to 1, lifts it over something that stands there
+--     account.say("…", 1)               a line at the foot of the picture, beside her, perhaps after some seconds;
+--                                       account.above, from 0 to 1, lifts it over something that stands there
 local ui, words, windows = require "bay.ui", require "bay.words", require "bay.windows"
 
 local account = { name = "", above = 0 }
@@ -8,6 +9,7 @@ local guest <const>, publisher <const>, wrong <const> = 3, 32, 401
 local accountWays <const> = { [guest] = "wayGuest", [15] = "wayName", [publisher] = "wayPage" }
 local canvas, menu, start                               -- start: what happens when she is in
 local line, plate, plateText, plateTime                 -- the line on the title; words that go by themselves
+local stays <const> = 5                                 -- seconds
 local isOfGame                                          -- they go at once when a menu covers the game
 local open
 
@@ -24,24 +26,25 @@ function account.status()
     return account.name ~= "" and words.signedIn:format(account.name) or words.nobody
 end
 
-function account.say(text)
+function account.say(text, wait)
     if text == "" then return end
     if not plate then
         plate = ui.plate(ui.canvas("Word", 110, ui.phone).transform, 0, -128, 640, 64, ui.ink, { ui.phone and 0.5 or 1, 0 })
         plate.pointerTarget = false
         plateText = ui.label(plate.transform, 26, 0, 0, 600, ui.accent, TextAlign.centre, { 0.5, 0.5 })
     end
-    plateText.text, plateTime, isOfGame = text, 5, not windows.isWhole()
+    plateText.text, plateTime, isOfGame = text, stays + (wait or 0), not windows.isWhole()
     plate.transform.size = { plateText:measure(text, 1200).x + 64, 64 }
     plateText.rect.size = { plateText:measure(text, 1200).x + 8, 36 }
-    plate.sceneObject.active = true
+    plate.sceneObject.active = not wait
 end
 
 function account.update(delta)
     if not plateTime then return end
     plateTime = isOfGame and windows.isWhole() and 0 or plateTime - delta
     plate.transform.anchoredPosition = { ui.phone and 0 or -24, 48 + 80 * account.above }       -- in the middle it hides legs, in the corner thumbs
-    if plateTime <= 0 then plateTime, plate.sceneObject.active = nil, false end
+    plate.sceneObject.active = plateTime > 0 and plateTime <= stays
+    if plateTime <= 0 then plateTime = nil end
 end
 
 -- ---- sheets

@@ -3,7 +3,7 @@ local hero, coast = require "bay.hero", require "bay.coast"
 
 local diary, wait = {}, 0
 local places <const> = {
-    { "pier", 1.2, -18.6 }, { "tea house", 8.2, 5 }, { "ship", -21, 2.2 }, { "garden", 13.9, 13.6 }, { "terrace", 2, 26 }, { "lighthouse", 23, 32 }
+    { "pier", 1.2, -19.4 }, { "tea house", 8.2, 5 }, { "ship", -21, 2.2 }, { "garden", 13.9, 13.6 }, { "terrace", 2, 26 }, { "lighthouse", 23, 32 }
 }
 for name, stop in pairs(coast.stops) do
     local at = stop.view or stop

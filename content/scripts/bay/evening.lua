@@ -142,7 +142,7 @@ function evening.isLit(who) return folk.of[who] ~= nil and isLit(folk.of[who]) e
 local function take(one)
     if isLit(one) or not has(one) then return end
     bag.add(one.wants, -1)
-    account.say(words.given:format(bag.thing(one.wants).names[words.number()]))
+    account.say(words.given:format(bag.thing(one.wants).names[words.number()]), 0.8)       -- the thanks come first
     deeds.set("lit " .. one.who, 1)
     isLast = evening.isFeast()
     return one.thanks[words.number()]

@@ -201,6 +201,25 @@ function figure.isBefore(one, eye)
     return hides
 end
 
+-- From where the picture is seen, found once in a frame; tall and wide: how much of what is a metre ahead lies above the middle, and beside it.
+local view = {}
+local function look()
+    if view.frame == Time.frame then return view end
+    local node, tall = Camera.main.transform, math.tan(math.rad(Camera.main.fieldOfView / 2))
+    view = { frame = Time.frame, at = node.position, ahead = node.forward, right = node.right, up = node.up }
+    view.tall, view.wide = tall, tall * Screen.width / Screen.height
+    return view
+end
+
+-- Whether the edge of the picture cuts somebody, at a side or at the feet. Whoever comes in is there once all of him is.
+local function isCut(one, isThere)
+    local seen, room = look(), isThere and 0.3 or 0.45
+    local at, ahead, right, up = seen.at, seen.ahead, seen.right, seen.up
+    local x, y, z = one.x - at.x, one.y - at.y, one.z - at.z
+    local far = x * ahead.x + y * ahead.y + z * ahead.z
+    return math.abs(x * right.x + y * right.y + z * right.z) + room > far * seen.wide or room - 0.3 - x * up.x - y * up.y - z * up.z > far * seen.tall
+end
+
 -- The square of how far from the camera somebody can still be in its way. Whoever is farther, and quite there, needn't be asked to give way.
 function figure.inWay(eye)
     local most = close * close
@@ -208,17 +227,19 @@ function figure.inWay(eye)
     return shown.from and (math.sqrt(most) + away(shown.from, eye)) ^ 2 or most
 end
 
--- Fades, so that the camera sees past it: gone when it stands right before the camera, or before somebody whom the player is to see, if it may at all.
+-- Fades, so that the camera sees past it: gone when it stands right before the camera, or nearer than she does and half outside of the picture,
+-- or before somebody whom the player is to see, if it may at all.
 function figure:giveWay(delta, place, eye, mayHide)
-    local first, from, least = shown[1], shown.from, close
+    local first, from, least, cuts = shown[1], shown.from, close, false
     if from then least = math.min(away(first, from), shown[2] and away(shown[2], from) or math.huge) - apart
     elseif first then
         local far = away(first, eye)
         least = math.min(math.max(close, math.min(5.2, far) * part), math.max(1.3, far - apart))
+        cuts = far < sees and place ~= first and place ~= shown[2] and away(place, eye) < far - apart and isCut(place, self.alpha > 0.5)
     end
     self.isClose = (away(place, from or eye) < least or from and away(place, eye) < close) and math.abs((from and first.y or eye.y - 1) - place.y) < 1.6
     if from and (place == first or place == shown[2]) then self.isClose, mayHide = false, false end           -- the camera only passes on its way
-    local wanted, step = (self.isClose or mayHide and figure.isBefore(place, eye)) and 0 or 1, delta * 8
+    local wanted, step = (self.isClose or cuts or mayHide and figure.isBefore(place, eye)) and 0 or 1, delta * 8
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
 end
 

@@ -25,6 +25,7 @@ public sealed partial class MapView {
     readonly HashSet<ulong> m_kActiveTextObjIds = [];
     readonly List<ulong> m_kTextReleaseList = [];
     readonly List<Placed> placed = [];
+    (Vector2 A, Vector2 B) pictured;                    // two ends of what the picture shows of the world
     Vector2 m_kTextUIOffset;
     float m_fTextFontSize = 1;
 
@@ -34,7 +35,7 @@ public sealed partial class MapView {
 
     public void Draw() {
         if (!m_bActive || m_kRenderer == null) return;
-        if (m_kRenderer.BgMesh?.Awaits(m_kConfig.BackgroundImage) == true) return;      // no empty map between two pictures
+        if (HasSize && m_kRenderer.BgMesh?.Awaits(m_kConfig.BackgroundImage) == true && IsPictured()) return;
         m_kActiveTextObjIds.Clear();
         m_kRenderer.BeginDraw();
         if (HasSize) {
@@ -42,11 +43,25 @@ public sealed partial class MapView {
             m_kRenderer.SetFlipType(m_kConfig.FlipType);
             if (m_kConfig.DecorateImage.Length > 0) m_kRenderer.DrawDecorate(m_kConfig.DecorateImage, part);
             if (m_kConfig.BackgroundImage.Length > 0) m_kRenderer.DrawBackground(m_kConfig.BackgroundImage, part);
+            pictured = (WorldAt(Vector2.Zero), WorldAt(Vector2.One));
             DrawObjects();
         }
         foreach (ulong id in m_kTextNodeByObjId.Keys) if (!m_kActiveTextObjIds.Contains(id)) m_kTextReleaseList.Add(id);
         ReleaseTexts();
         m_kRenderer.EndDraw();
+    }
+
+    // Between two pictures of a place the first one stays, and no map is empty. That of another place would mislead: then there is none for a while.
+    bool IsPictured() {
+        var (part, (a, b)) = (PartOfPicture(), pictured);
+        var middle = WorldAt(new Vector2(part.X + part.Z, part.Y + part.W) / 2);
+        return (middle.X - a.X) * (middle.X - b.X) < 0 && (middle.Y - a.Y) * (middle.Y - b.Y) < 0;
+    }
+
+    // What lies there on the picture, from 0 to 1.
+    Vector2 WorldAt(Vector2 part) {
+        var at = ManualScreenToWorldPoint(part.X * Pixels.X, part.Y * Pixels.Y, 10, 1);
+        return new(at.X, at.Z);
     }
 
     // Left, bottom, right, top, from 0 to 1.

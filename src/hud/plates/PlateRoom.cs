@@ -57,7 +57,8 @@ sealed unsafe class PlateRoom : IDisposable {
             if (one is RoleEmojiComponent { HasSeat: true } picture) {           // small enough to lie over others, but not over the house before it
                 var (over, isOver) = picture.Anchor(true, view);
                 var spot = view.ToCanvas(over);
-                bool isSeenThere = !picture.IsBehindWall && !(isOver && kept.Meet(new(spot - new Vector2(Mark), spot.X + Mark, spot.Y + Mark)));
+                var mark = new Vector4(spot - new Vector2(Mark), spot.X + Mark, spot.Y + Mark);
+                bool isSeenThere = !picture.IsBehindWall && !(isOver && (IsCut(mark, view.HalfCanvasSize) || kept.Meet(mark)));
                 picture.Shown += Math.Clamp((isSeenThere ? 1 : 0) - picture.Shown, -step, step);
                 if (isOver) inPicture.Add((picture, over, over - new Vector3(0, HeadTop, 0)));
             }
@@ -89,7 +90,8 @@ sealed unsafe class PlateRoom : IDisposable {
                 continue;
             }
             // A step farther to lose it than to read it.
-            bool isFar = !role.ComesFirst && player != null && Vector3.Distance(at, player.Position) > NameDistance + role.Wanted;
+            bool isFar = !role.ComesFirst && (IsCut(box + Slack(role.Wanted), view.HalfCanvasSize)
+                || player != null && Vector3.Distance(at, player.Position) > NameDistance + role.Wanted);
             Add(role, new() {
                 Box = BoxOf(role.PlateExtent), Wanted = role.Wanted, IsFirst = role.ComesFirst, IsFar = isFar, Depth = depth, Face = face, FaceSize = faceSize
             });
@@ -103,7 +105,7 @@ sealed unsafe class PlateRoom : IDisposable {
             var place = view.ToCanvas(at);
             float metre = unitsPerMetre / Math.Max(depth, eye.Near);
             inPicture.Add((one, End(box.X), End(box.Z)));
-            if (one.IsBehindWall) one.Wanted = 0;
+            if (one.IsBehindWall || IsCut(box + Slack(one.Wanted), view.HalfCanvasSize)) one.Wanted = 0;
             else Add(one, new() { Box = box, Wanted = one.Wanted, Depth = depth });
 
             Vector3 End(float x) => at + (eye.Transform.Right * (x - place.X) + eye.Transform.Up * ((box.Y + box.W) / 2 - place.Y)) / metre;
@@ -134,6 +136,9 @@ sealed unsafe class PlateRoom : IDisposable {
         float length = way.Length() - FaceSize;
         return length > 0 && Physics.RayCast(new(eye, Vector3.Normalize(way)), out _, length, walls, triggers: false);
     }
+
+    // The edge of the picture would cut what stands there: half a name tells nothing.
+    static bool IsCut(Vector4 box, Vector2 half) => box.X < -half.X || box.Y < -half.Y || box.Z > half.X || box.W > half.Y;
 
     // How far a box must move to lie in the picture. One that is too large shows its left and upper end.
     static Vector2 IntoPicture(Vector4 box, Vector2 half) => new(

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Client.Hud;
 using Engine;
+using Engine.Maths;
 using Engine.Scenes;
 using Engine.Tests;
 using Engine.UI;
@@ -57,6 +58,23 @@ public sealed class MapTests : EngineTest {
         Assert.Equal((1, 1), Shown("late.png"));
         Assert.Equal((0, 1), Shown("missing.png"));
         Assert.Equal("missing.png load sprite failed", TakeError());
+    }
+
+    [Fact]
+    public void After_a_journey_the_old_place_is_gone_at_once() {
+        using var stage = new MapStage();
+        int Pictures() {
+            stage.Frame();
+            stage.Frame();
+            return stage.View.Renderer!.BgMesh!.GetMeshVertexData().Vertices.Length / 4;
+        }
+        Assert.Equal(1, Pictures());
+        stage.View.SetBg("late.png", "");
+        stage.View.SetMapCameraInfo(new(300, 100, 0), Quaternion.Euler(90, 0, 0), Matrix4.Orthographic(-50, 50, -50, 50, 0.3f, 1000), 1024, 1024, 50, 1, 0);
+        stage.Player.Position = new(300, 0, 0);
+        Assert.Equal(0, Pictures());
+        stage.Bring!();
+        Assert.Equal(1, Pictures());
     }
 
     [Fact]
