@@ -39,6 +39,8 @@ local function body(neighbour)
     if not isPlayer then map.draw(body.dot, evening.dot(who)) end
 
     function body:says() return "greet" end
+    -- She is on her way to him.
+    function body:wait() world:Approach(neighbour) end
     function body:use()
         hero.wave(self.place)
         world:Greet(neighbour)

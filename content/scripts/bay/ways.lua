@@ -174,6 +174,7 @@ function ways.update(delta)
     if long < nearest - 0.5 then nearest, waits, most = long, 0, gives end
     most = math.max(most, gives + (long - nearest) / pace)            -- she may have to go round
     if waits > most then return ways.stop() end
+    if to and to.body then to.body:wait() end
     -- Told too often, she has no time to go round who stands in her way.
     if not guest or goal and (to.x - guest.x) ^ 2 + (to.z - guest.z) ^ 2 < 1 then return end
     guest.x, guest.z = to.x, to.z
