@@ -153,7 +153,8 @@ public sealed class EveningTests : IDisposable {
         return new(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]), Convert.ToSingle(at[2]));
     }
 
-    static bool IsHidden(Vector3 place) {
+    /// <summary>By anything that hasn't faded.</summary>
+    internal static bool IsHidden(Vector3 place) {
         Vector3 eye = Camera.Main!.Transform.Position, way = place + new Vector3(0, 1.4f, 0) - eye;
         int walls = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT;
         return Physics.RayCastAll(new(eye, way), way.Length() - 0.4f, walls).Exists(static hit =>
