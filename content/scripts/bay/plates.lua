@@ -1,7 +1,6 @@
 -- What hovers over people and things: name, guild and title, what somebody says, a small picture for a mood, and a bar for somebody's patience.
 --     local plate = plates.add(object, 1.95, "fisher", 2)             the second of them, by name
---     plate:say("Mind the third plank.", 4, function() … end)         seconds; calls once he has said it or she turns to go,
---                                       unless somebody else is listened to
+--     plate:say("Mind the third plank.", 4)       seconds
 --     plate:feel "heart"
 --     plate:close()
 --     plate.wish = "ask"                stays over the head whenever nothing else does
@@ -26,11 +25,13 @@ end
 
 function plate:name() return self.called or own(folk.called(self.who), self.which) end
 
+-- While somebody speaks his name is enough: the rest would lie before his face.
 local function write(one)
     local _, title, guild = folk.called(one.who)
+    local hasMore = one.speech <= 0 and not one.called
     HUD_Helper.HUDSetName(one.id, one:name())
-    HUD_Helper.HUDSetTitle(one.id, not one.called and title or "")
-    HUD_Helper.HUDSetGuildName(one.id, guild or "")
+    HUD_Helper.HUDSetTitle(one.id, hasMore and title or "")
+    HUD_Helper.HUDSetGuildName(one.id, hasMore and guild or "")
 end
 
 local function hang(object, height, role)
@@ -66,22 +67,23 @@ end
 -- Another player has a name of her own, and needs no title. What she has put into it is no markup.
 function plate:call(name)
     self.called = name:gsub("[<\r\n]", "")
-    HUD_Helper.HUDSetName(self.id, self.called)
-    HUD_Helper.HUDSetTitle(self.id, "")
+    write(self)
 end
 
-function plate:say(text, seconds, after)
+function plate:say(text, seconds)
     self:calm()
-    self.speech, self.after = seconds or 4, after
+    self.speech = seconds or 4
     telling:wake(self)
     HUD_Helper.HUDSetBubbleText(self.id, text, 0)
+    write(self)
 end
 
 -- Has said enough.
 function plate:hush()
     if self.speech <= 0 then return end
-    self.speech, self.after = 0, nil
+    self.speech = 0
     HUD_Helper.HUDClearBubbleTexts(self.id)
+    write(self)
 end
 
 function plate:feel(mood, seconds)
@@ -148,13 +150,7 @@ end
 
 local function tell(one, delta)
     if one.speech > 0 then
-        one.speech = one.after and hero.speed > 0.5 and not eye.isListening and 0 or one.speech - delta         -- who goes away hears the rest at once
-        if one.speech <= 0 then
-            local after = one.after
-            HUD_Helper.HUDClearBubbleTexts(one.id)
-            one.after = nil
-            if after then after() end
-        end
+        if one.speech > delta then one.speech = one.speech - delta else one:hush() end
     end
     one.mood = math.max(0, one.mood - delta)
     one:show(one.speech <= 0 and (one.mood > 0 and one.feels or wish(one)) or nil)
