@@ -145,7 +145,8 @@ sealed class Tour(string folder) {
         SimulatedInput.MoveMouse(0, 0);
         if (!IsOpen("shop")) { Log.Error("The sign over the fish leads nowhere"); return; }
         Press(Key.Escape);
-        Face(-25);
+        GoTo(static () => new(2, 1.33f, -6), 0.6f);         // from where one sees the quay, and the fish
+        Face(0);
         OpenMenu();
         Click("Shop");
         KeepWindow("shop", "shop");
@@ -245,13 +246,14 @@ sealed class Tour(string folder) {
     }
 
     void Celebrate() {
-        GoTo(static () => new(2.6f, 1.33f, -19.2f), 0.6f);
+        GoTo(static () => new(2, 1.33f, -13), 0.6f);
         Face(-36);
         OpenMenu();
         Click("历书");
         App.RunFrames(20);
         Click("星空");
         KeepWindow("almanac", "almanac");
+        GoTo(static () => new(2.6f, 1.33f, -19.2f), 0.6f);
         Ride("feast", static () => Press(Key.E), keeps: false);
         App.RunFrames(50, Stride);                      // before lanterns rise, which hide those behind them
         Keep("stage");
