@@ -272,14 +272,14 @@ public sealed class TownTests : IDisposable {
         Assert.True(Vector3.Distance(shown, Walker) > 3, "he stands still");
         SimulatedInput.Click(mark.X + 40, mark.Y);
         App.RunFrames(5);
-        Assert.Equal([false, true], Ask("map.isOpen, Where == nil"));
+        Assert.Equal([false, true], Ask("map.isOpen, Where == nil or Where() ~= evening.places.porter"));
         Do("map.open()");
         App.RunFrames(5);
         mark = OnMap(Walker);
         App.RunFrames(400);
         SimulatedInput.Click(mark.X, mark.Y);
         App.RunFrames(5);
-        Assert.Equal([false, true], Ask("map.isOpen, Where ~= nil"));
+        Assert.Equal([false, true], Ask("map.isOpen, Where ~= nil and Where() == evening.places.porter"));
         Assert.True(App.RunUntil(static () => Ask("evening.places.porter.body.plate.speech > 0") is [true], 40), $"she is at {Hero}, and he at {Walker}");
         Do("hero.x = hero.x - 200");                    // out of sight he is still somewhere
         Assert.True(App.RunUntil(static () => Ask("evening.places.porter == nil") is [true], 2));

@@ -98,6 +98,12 @@ function map.draw(id, icon, reach)
     people[id].thumb = reach
 end
 
+local function forgetGone()
+    for id, one in pairs(people) do
+        if not one.transform:alive() then objects:DelObjById(id); people[id] = nil end
+    end
+end
+
 local function hold(isHeld)
     for id, one in pairs(people) do
         local at = one.transform:alive() and one.transform.position
@@ -307,6 +313,7 @@ function map.open()
     windows.cover(map)
     page.active, age, isChosen, isByKeys = true, 0, false, false
     still.active = true
+    forgetGone()
     hold(true)
     lookAtHer()
     tell()
@@ -377,11 +384,7 @@ function map.update(delta)
         if map.isOpen then map.leave() elseif not windows.top() then map.open() end
     end
     showSmall(not windows.isWhole())
-    if Time.frame % looks == 0 and not map.isOpen then
-        for id, one in pairs(people) do
-            if not one.transform:alive() then objects:DelObjById(id); people[id] = nil end
-        end
-    end
+    if Time.frame % looks == 0 and not map.isOpen then forgetGone() end
     showWay()
     follow()
     if not map.isOpen then return end

@@ -155,9 +155,18 @@ local function recall()
     hero.figure:dress(looks.mine())
 end
 
+-- Of several of a kind the first one counts, by whose name they go.
+local function place(who)
+    local first
+    for neighbour, body in pairs(bodies) do
+        if neighbour.Who == who and (not first or body.plate.which < first.plate.which) then first = body end
+    end
+    evening.places[who] = first and first.place
+end
+
 local function come(neighbour)
     bodies[neighbour] = body(neighbour)
-    evening.places[neighbour.Who] = bodies[neighbour].place
+    place(neighbour.Who)
     things.add(bodies[neighbour])
     sight.add(bodies[neighbour])
     keepApart()
@@ -171,8 +180,8 @@ local function leave(neighbour)
     bodies[neighbour].place.body = nil                  -- whoever still looks there finds nobody
     bodies[neighbour].plate:hush()                      -- and hears nothing more
     leaving[#leaving + 1] = bodies[neighbour]
-    if evening.places[neighbour.Who] == bodies[neighbour].place then evening.places[neighbour.Who] = nil end
     bodies[neighbour] = nil
+    place(neighbour.Who)
     keepApart()
 end
 

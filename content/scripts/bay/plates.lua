@@ -15,6 +15,7 @@ local readable <const> = 9                              -- metres from her: whoe
 local marks <const> = 14                                -- metres from where one sees what somebody wishes; the map has the others
 local all = {}
 local telling = turns.new(4)
+local isQuiet
 
 -- One of several names that stand with "/" between them.
 local function own(names, which)
@@ -25,13 +26,16 @@ end
 
 function plate:name() return self.called or own(folk.called(self.who), self.which) end
 
--- While somebody speaks his name is enough: the rest would lie before his face.
 local function write(one)
     local _, title, guild = folk.called(one.who)
-    local hasMore = one.speech <= 0 and not one.called
     HUD_Helper.HUDSetName(one.id, one:name())
-    HUD_Helper.HUDSetTitle(one.id, hasMore and title or "")
-    HUD_Helper.HUDSetGuildName(one.id, hasMore and guild or "")
+    HUD_Helper.HUDSetTitle(one.id, not one.called and title or "")
+    HUD_Helper.HUDSetGuildName(one.id, guild or "")
+end
+
+local function showName(one, isShown)
+    HUD_Helper.HUDShowNameLine(one.id, isShown)
+    HUD_Helper.HUDShowTitleLine(one.id, isShown)
 end
 
 local function hang(object, height, role)
@@ -47,7 +51,6 @@ end
 
 function plates.init()
     LC_HUDDisplayMgrProxy.Instance:Init()
-    HUD_Helper.HUDSetNameDistance(readable)
     if LC_OnHookHelper.IsMobile() then                  -- a small screen has larger names
         UT_ResourceUtils.LoadUObjectToID("hudconfig.asset", function(id) UT_ResourceUtils.GetIDObject(id).HUDGlobalScale = 24 end)
     end
@@ -57,10 +60,7 @@ end
 function plates.add(object, height, who, which, isPlayer)
     local one = hang(object, height, isPlayer and ERoleType.Player or ERoleType.Other)
     one.who, one.which, one.isStruck = who, which, not isPlayer
-    if isPlayer then                                    -- she knows her name, and would like to see who stands before her
-        HUD_Helper.HUDShowNameLine(one.id, false)
-        HUD_Helper.HUDShowTitleLine(one.id, false)
-    end
+    if isPlayer then showName(one, false) end           -- she knows her name, and would like to see who stands before her
     return words.follow(one, write)
 end
 
@@ -70,12 +70,13 @@ function plate:call(name)
     write(self)
 end
 
+-- His name stands before it for as long: nobody else is taken for him, and his face is free.
 function plate:say(text, seconds)
     self:calm()
     self.speech = seconds or 4
     telling:wake(self)
-    HUD_Helper.HUDSetBubbleText(self.id, text, 0)
-    write(self)
+    showName(self, false)
+    HUD_Helper.HUDSetBubbleText(self.id, self:name() .. ": " .. text, 0)
 end
 
 -- Has said enough.
@@ -83,7 +84,7 @@ function plate:hush()
     if self.speech <= 0 then return end
     self.speech = 0
     HUD_Helper.HUDClearBubbleTexts(self.id)
-    write(self)
+    showName(self, self.isStruck)
 end
 
 function plate:feel(mood, seconds)
@@ -164,11 +165,16 @@ end
 
 function plates.update(delta)
     LC_WorldManager.Instance.m_kUIHUDNode.sceneObject.active = not windows.isWhole()        -- none lie over a menu
+    if isQuiet ~= eye.isListening then
+        isQuiet = eye.isListening
+        HUD_Helper.HUDSetNameDistance(isQuiet and 0.01 or readable)         -- in a talk nobody else is named
+    end
     telling:each(delta, tell)
 end
 
 function plates.close()
     for one in pairs(all) do one:close() end
+    isQuiet = nil
     HUD_Helper.HUDSetNameDistance(0)
     LC_HUDDisplayMgrProxy.Instance:Uninit()
 end

@@ -101,12 +101,13 @@ sealed unsafe class PlateRoom : IDisposable {
             bool isFar = !role.Speaks && IsCut(box + Slack(role.Wanted), view.HalfCanvasSize)
                 || !role.ComesFirst && player != null && Vector3.Distance(at, player.Position) > NameDistance + role.Wanted;
             Add(role, new() {
-                Box = BoxOf(role.PlateExtent), Wanted = role.Wanted, IsFirst = role.ComesFirst, Speaks = role.Speaks, IsFar = isFar, Depth = depth,
-                Face = face, FaceSize = faceSize
+                Box = BoxOf(role.PlateExtent), Wanted = role.Wanted, Shown = role.Shown, IsFirst = role.ComesFirst, Speaks = role.Speaks, IsFar = isFar,
+                Depth = depth, Face = face, FaceSize = faceSize
             });
             foreach (var sign in role.Signs)
                 if (sign.IsThere) Add(sign, new() {
-                    Box = BoxOf(sign.Extent), Wanted = sign.Wanted, IsFirst = role.ComesFirst, Speaks = role.Speaks, IsFar = isFar, Depth = depth
+                    Box = BoxOf(sign.Extent), Wanted = sign.Wanted, Shown = sign.Shown, IsFirst = role.ComesFirst, Speaks = role.Speaks, IsFar = isFar,
+                    Depth = depth
                 });
 
             Vector4 BoxOf(Vector4 extent) =>
@@ -117,7 +118,7 @@ sealed unsafe class PlateRoom : IDisposable {
             float metre = unitsPerMetre / Math.Max(depth, eye.Near);
             inPicture.Add((one, End(box.X), End(box.Z)));
             if (one.IsBehindWall || IsCut(box + Slack(one.Wanted), view.HalfCanvasSize)) one.Wanted = 0;
-            else Add(one, new() { Box = box, Wanted = one.Wanted, Depth = depth });
+            else Add(one, new() { Box = box, Wanted = one.Wanted, Shown = -1, Depth = depth });
 
             Vector3 End(float x) => at + (eye.Transform.Right * (x - place.X) + eye.Transform.Up * ((box.Y + box.W) / 2 - place.Y)) / metre;
         }
@@ -174,6 +175,8 @@ sealed unsafe class PlateRoom : IDisposable {
         /// <summary>Only with the first of somebody's plates.</summary>
         public Vector2 Face;
         public float FaceSize, Depth, Wanted;
+        /// <summary>How much of it is seen now; below 0 where nobody knows.</summary>
+        public float Shown;
         public bool IsFirst, Speaks, IsFar;
 
         // Who is seen keeps the place for a while, though somebody else has come a little nearer.
@@ -200,6 +203,14 @@ sealed unsafe class PlateRoom : IDisposable {
                 plate.Wanted = plate.IsFar ? 0 : Room(box, plate.Depth, taken, plate.IsFirst);
                 if (plate.Wanted > 0) (Order[taken++], Order[i]) = (Order[i], Order[taken - 1]);
             }
+            // Whoever comes waits until the one before has gone: of two names over each other none can be read.
+            for (int i = 0; i < Count; i++) if (Plates[i].Wanted > 0 && Plates[i].Shown == 0 && IsLeft(Plates[i])) Plates[i].Wanted = 0;
+        }
+
+        readonly bool IsLeft(in Plate plate) {
+            for (int i = 0; i < Count; i++)
+                if (Plates[i].Shown > 0 && Plates[i].Wanted == 0 && Plates[i].Depth != plate.Depth && Meet(plate.Box, Plates[i].Box)) return true;
+            return false;
         }
 
         readonly float Room(Vector4 box, float depth, int taken, bool isFirst) {
