@@ -248,7 +248,7 @@ sealed class Tour(string folder) {
 
     void Celebrate() {
         GoTo(static () => new(2, 1.33f, -13), 0.6f);
-        Face(-36);
+        Face(-44);
         OpenMenu();
         Click("历书");
         App.RunFrames(20);
