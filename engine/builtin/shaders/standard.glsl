@@ -19,6 +19,7 @@ void main() {
     normal = toWorldDirection(vertexNormal);
     place = toWorld(vertexPosition);
     tint = vertexColour * _Color;
+    thinOut();
     gl_Position = toClip(place);
 }
 #fragment

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Stage;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -269,6 +270,37 @@ public sealed class SubsceneManagerTests : EngineTest {
         Assert.Equal(first, Picture());
         manager.UnloadSubscene(piece);
         Assert.Equal("........", Picture());
+    }
+
+    [Fact]
+    public void A_crown_before_the_player_fades_and_comes_back() {
+        MeshRendererData.Source Tree(float x) {
+            var leaves = Paint(1, new(0, 0, 0, 1));
+            (leaves.VectorProperties!["_Glow"], leaves.VectorProperties["_Crown"]) = (new(0, 1, 0, 1), new(0.5f, -0.5f, 9, 0));
+            leaves.Keywords = ["_OCCLUDE_FADEHALF_ON"];
+            return Block(x, leaves);
+        }
+        files.Assets["bay_a_low_resources.asset"] = Package((Shader, Engine.Graphics.Shader.Find("Standard")!), (Cube, Asset.BuiltIn<Mesh>("Cube")!));
+        files["bay.vsf"] = DataFileWriter.Write([Piece(Tree(-0.5f), Tree(2.5f), Tree(40))]);
+        new SceneObject("Look").Add<RD_RenderEffectController>().enableModelFade = true;
+        var player = new SceneObject("Player").Transform;
+        RD_RenderSetting.GetPlayerTr = () => player;
+        try {
+            var piece = Load("bay_a");
+            files.Deliver();
+            string Seen(float x, float z) {
+                player.Position = new(x, -1.3f, z);
+                for (int i = 0; i < 8; i++) Picture();
+                return Picture();
+            }
+            Assert.Equal("...g..g.", Seen(-0.5f, -3));          // she stands before it
+            Assert.Equal("......g.", Seen(-0.5f, 3));
+            Assert.Equal("...g....", Seen(5, 5));
+            Assert.Equal("...g..g.", Seen(500, 0));
+            Seen(-0.5f, 3);
+            manager.UnloadSubscene(piece);                      // while one of them fades
+            Assert.Equal("........", Picture());
+        } finally { RD_RenderSetting.GetPlayerTr = null; }
     }
 
     [Fact]

@@ -21,6 +21,7 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
     HeapBlock block;                                    // its bits among those that views set
     int _grassProxyId = -1;
     int shown;                                          // of the draw infos: the others are still to come
+    readonly List<(int Draw, bool IsNear)> givingWay = [];          // those that fade before whom the camera follows
 
     public Subscene Subscene { get; } = subscene;
 
@@ -163,6 +164,7 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
             DrawInfos.Add(material == null
                 ? new() { MeshRendererProxy = proxy }
                 : new() { MeshRendererProxy = proxy, MaterialID = (ulong)data.MaterialID, SubMeshIndex = part, NumSubMeshes = 1 });
+            if (material != null && Renderer.MaterialManager.FadingOf(material) != null) givingWay.Add((Materials.Count, false));
             Materials.Add(material);
         }
     }
@@ -276,7 +278,22 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
         return DrawInfos.Span.Slice(proxy->DrawInfoOffset, proxy->DrawInfoCount);
     }
 
+    /// <summary>Gives those so near to a place the material that can fade, and takes it from the others.</summary>
+    internal void GiveWay(Vector3 place, float near) {
+        foreach (ref var one in CollectionsMarshal.AsSpan(givingWay)) {
+            var draw = DrawInfos.Pointer + one.Draw;
+            bool isNear = Vector3.DistanceSquared(draw->MeshRendererProxy->ObjectToWorld.c3, place) < near * near;
+            if (isNear == one.IsNear || Materials[one.Draw] is not { } material) continue;
+            one.IsNear = isNear;
+            uint next = Batches.RendererGroup.Register(isNear ? Renderer!.MaterialManager.FadingOf(material)! : material);
+            Batches.RendererGroup.UnregisterMaterial(draw->BatchMaterialID);
+            draw->BatchMaterialID = next;
+            Batches.InvalidateDrawInfoRenderState(draw);
+        }
+    }
+
     void DestroyMeshRendererProxies() {
+        givingWay.Clear();
         if (!MeshRendererProxies.IsCreated) return;
         Batches.RemoveDrawInfos(DrawInfos.Pointer, DrawInfos.Count);
         foreach (var proxy in MeshRendererProxies) if (proxy.BatchMeshID != 0) Batches.RendererGroup.UnregisterMesh(proxy.BatchMeshID);

@@ -1,3 +1,5 @@
+using System.Numerics;
+using Client.Stage;
 using Engine;
 using Format;
 
@@ -5,6 +7,9 @@ namespace Vexmoor.CustomScene.Runtime.Rendering;
 
 /// <summary>Draws the pieces of a world that are attached to it.</summary>
 public class SubsceneRenderer : IDisposable {
+    const int LookEvery = 8;                            // frames
+    const float Near = 16, Chest = 1.3f;                // metres: more than the camera is away from whom it follows, with the widest crown; above the ground
+
     readonly List<SubsceneProxy> _subsceneProxies = [];
 
     public SubsceneRenderer() => BatchManager.Init(this);
@@ -21,11 +26,19 @@ public class SubsceneRenderer : IDisposable {
     /// <summary>Once in each late update, after pieces have come and gone.</summary>
     public void Update() {
         UpdateSimpleMotion();
+        GiveWay();
         BatchManager.UpdateBatches();
     }
 
     /// <summary>Nothing is left to do: the engine asks what each view sees while it draws.</summary>
     public void Render() { }
+
+    // What hides whom the camera follows fades, if its material says so.
+    void GiveWay() {
+        var player = RD_RenderEffectController.Instance is { enableModelFade: true } ? RD_RenderSetting.GetPlayerTr?.Invoke() : null;
+        MaterialManager.Follow(player == null ? default : new(player.Position + new Vector3(0, Chest, 0), 1));
+        if (player != null && Time.Frame % LookEvery == 0) foreach (var proxy in _subsceneProxies) proxy.GiveWay(player.Position, Near);
+    }
 
     void UpdateSimpleMotion() {
         foreach (var proxy in _subsceneProxies) proxy.RefreshSimpleMotions(Time.Delta);

@@ -10,11 +10,13 @@ namespace Vexmoor.CustomScene.Runtime.Rendering;
 
 /// <summary>Makes materials of what files say, and shares them. Main thread only.</summary>
 public sealed class MaterialManager : IDisposable {
-    const string NotManaged = "Material not managed by MaterialManager";
+    const string NotManaged = "Material not managed by MaterialManager", Fades = "_OCCLUDE_FADEHALF_ON";
+    static readonly ValueName followed = "_Followed";
 
     readonly Dictionary<MaterialKey, Material> _materialDict = new(256);
     readonly Dictionary<MaterialKey, int> _refCountDict = new(256);
     readonly Dictionary<Material, MaterialKey> _materialKeyDict = new(256);
+    readonly Dictionary<Material, Material> fading = [];
     (MaterialKey Key, Material? Material) latest;       // thousands are asked for at once, and neighbours are mostly alike
 
     /// <summary>One more hold on the material of a record; none for a record that says nothing.</summary>
@@ -31,8 +33,21 @@ public sealed class MaterialManager : IDisposable {
         _materialDict.Add(key, made);
         _refCountDict.Add(key, 1);
         _materialKeyDict.Add(made, key);
+        if (made.HasKeyword(Fades)) {
+            fading.Add(made, made.Copy());
+            made.SetKeyword(Fades, false);
+        }
         return made;
     }
+
+    /// <summary>
+    /// What a material becomes near the camera, where things may hide whom it follows; none for most. It takes the card longer, so that nothing
+    /// has it that is far away.
+    /// </summary>
+    internal Material? FadingOf(Material material) => fading.GetValueOrDefault(material);
+
+    /// <summary>Whom the camera follows; the last number is 0 while it follows nobody.</summary>
+    internal void Follow(Vector4 place) { foreach (var one in fading.Values) one.SetVector(followed, place); }
 
     static Material CreateMaterial(MaterialData data, CustomLightingMode lightingMode, List<EngineObject?> assets) {
         var shader = AssetAt<Shader>(assets, data.ShaderAssetIndex);
@@ -94,11 +109,14 @@ public sealed class MaterialManager : IDisposable {
         _refCountDict.Remove(key);
         if (!_materialDict.Remove(key, out var material)) return;
         _materialKeyDict.Remove(material);
+        if (fading.Remove(material, out var twin)) twin.Destroy();
         material.Destroy();
     }
 
     public void Dispose() {
         foreach (var material in _materialDict.Values) material.Destroy();
+        foreach (var material in fading.Values) material.Destroy();
+        fading.Clear();
         latest = default;
         _materialDict.Clear();
         _refCountDict.Clear();
