@@ -320,6 +320,51 @@ public sealed class TownTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>Under the bridge and over it, on piers, stairs and terraces: wherever a way leads on, she comes to its end.</summary>
+    [Fact]
+    public void From_every_level_of_the_town_she_comes_to_each_far_place() {
+        run.Start();
+        Do("""
+            require('bay.menu').onStart()
+            local ways = require 'bay.ways'
+            local goals, walks, number = { Vector3(14, 1.35, 2.4), Vector3(-17, 4.86, 13.4), Vector3(36, 1.5, 33) }, {}, 0
+            local function add(x, z)
+                local last
+                for y = 14, 0, -0.5 do
+                    local at = TqSpace.GetNearlyWalkHeight(Vector3(x, y, z), false)
+                    if at > 0 and at ~= last then for _, goal in ipairs(goals) do walks[#walks + 1] = { x, at, z, goal } end end
+                    last = at
+                end
+            end
+            for x = 18.5, 36, 2 do for z = 24.5, 42, 2 do add(x, z) end end
+            for x = -29.5, 18, 6 do for z = -17.5, 24, 6 do add(x, z) end end
+            add(24.5, 33.5)                             -- where the boat lies, below the bridge
+
+            -- Where a walk that ended elsewhere began and ended; "" after one that didn't, and nothing after the last.
+            function Walk()
+                number = number + 1
+                if not walks[number] then return end
+                local x, y, z, goal = table.unpack(walks[number])
+                if not hero.stand(x, y, z, 0) or not ways.reaches(goal.x, goal.y, goal.z) then return "" end
+                assert(ways.go(goal))
+                for frame = 1, 3000 do
+                    ways.update(0.04)
+                    local toX, toZ = ways.lead(0.04, 0, 0)
+                    hero.move(0.04, toX or 0, toZ or 0, false, false)
+                    if not toX and frame > 5 then break end
+                end
+                if (hero.x - goal.x) ^ 2 + (hero.z - goal.z) ^ 2 < 4 and math.abs(hero.y - goal.y) < 1.5 then Arrived = (Arrived or 0) + 1 return "" end
+                return ("%.1f %.1f %.1f to %.1f %.1f: %.1f %.1f %.1f  "):format(x, y, z, goal.x, goal.z, hero.x, hero.y, hero.z)
+            end
+            """);
+        string lost = "";
+        for (; Ask("Walk()") is [string end, ..]; App.RunFrames(1)) lost += end;
+        Assert.Equal("", lost);
+        Assert.InRange(Convert.ToInt32(Ask("Arrived")[0]), 150, 1000);
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     [Fact]
     public void Who_points_where_no_way_leads_is_told() {
         run.Start();

@@ -29,10 +29,9 @@ local function has(one) return bag.count(one.wants) > 0 end
 -- ---- what stands and lies in the world ----
 
 local function pickUp(one)
-    bag.add(one.wants)
+    bag.take(one.wants)
     hero.wave(eye.meet(shows), shows)
     finds.hold(one.wants, shows)
-    account.say(words.found:format(bag.thing(one.wants).names[words.number()]))
     AudioManager.PostEvent("Play_Found", hero.transform)
 end
 

@@ -5,6 +5,8 @@ local ui = { ink = "#1C2333E6", slate = "#2A3349", paper = "#F4EFE6", quiet = "#
 
 local narrowest <const> = 1296                          -- units; only in a window that is narrower still letters shrink with its width
 
+ui.told = 15000                                         -- order of what is told for a while: over all windows
+
 -- How many units high a canvas is on a phone, where thumbs need more room. The fewer, the larger is all that lies on it.
 ui.phone = LC_OnHookHelper.IsMobile() and 620
 

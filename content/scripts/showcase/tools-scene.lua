@@ -1,31 +1,44 @@
--- A watchman: what he sees is drawn on the ground, and where he goes. Beside him are the figures; the board of commands opens the rest. Left alone, it runs one now and then.
-local commands = require "tools.commands"
+-- A watchman: what he sees is drawn on the ground, and the room that things take round them. Beside him are the figures; the board of commands opens
+-- the rest. Left alone, it runs one now and then.
+local commands, ui = require "tools.commands", require "bay.ui"
 
-local watchman = Asset.load("people/keeper", ObjectTemplate):instantiate()
+local watchman = Asset.load("people/sailor", ObjectTemplate):instantiate()
 local shapes, blocks = UT_DebugShapeDrawer, GMDebugShape.Instance
-local way <const>, sight <const> = 3.6, 4.6
 local turns <const> = { "ShowCLVersion", "GetPCCanvasWidth", "GetWindowCanvasWidth", "SetSnow" }
+local x <const>, z <const>, sight <const>, half <const> = -2.6, 0.2, 5.6, 23
 local time, nextTurn, turn, isClosed = 0, 2, 0, false
 
 shapes.m_kCamera = Camera.main
+watchman.transform.position = { x, 0, z }
 commands.fill()
 GMCallback.OpenProfilerPanel()
 local _ = GMManager.Instance                            -- it keeps the figures up to date
 
-for i = 0, 3 do
-    local at = math.rad(i * 90 + 45)
-    blocks:AddLine(math.cos(at) * 7, 1.4, math.sin(at) * 7)
-end
-blocks:AddFan(-4.8, 0.05, -7, 1.5, 0, 120)
-blocks:AddBox(-9, 0.66, -2, 20, 1.2, 1.2, 1.2)
-blocks:AddCylinder(-6, 0.9, -3, 0.6, 1.6)
+blocks:AddBox(0.3, 0.64, -0.2, 24, 1.2, 1.1, 1.2)
+blocks:AddCylinder(2, 0.68, 0.9, 0.52, 1.2)
 
-local canvas, names = SceneObject("Names"):add(Canvas), {}
-for words, place in pairs { Box = { -9, 1.75, -2 }, Cylinder = { -5.9, 2.25, -3 }, Fan = { -4.2, 0, -7 } } do
-    local name = SceneObject("Name", canvas.transform):add(Label)
-    name.text, name.colour, name.fontSize, name.align = words, "#1C2333", 16, TextAlign.centre | TextAlign.middle
-    name.transform.size = { 220, 24 }
-    names[name.transform] = place
+local canvas, names = ui.canvas("Names", 1), {}
+for words, place in pairs {
+    Box = { 0.3, 1.2, -0.2 }, Cylinder = { 2, 1.3, 0.9 }, ["What he sees"] = { 1.9, 0.05, -0.9 }, ["Where he looks"] = { -1.2, 1.5, 0 }
+} do
+    local sign = ui.sign(canvas.transform, 22, 300)
+    sign.set(words)
+    names[sign] = place
+end
+
+-- Without a server and a world many figures are nothing: those aren't shown, and the others are larger.
+local function chooseFigures()
+    local panel = GMProfilerPanel.Instance.m_Go
+    if not panel then return end
+    local ground, shown = panel.transform:find "ImgBg", 0
+    local rows = ground:find "Scroll View/Viewport/Content"
+    for i = 0, rows.childCount - 1 do
+        local row = rows:child(i)
+        local tells = row:find("TextValue").sceneObject:get(Label).text:find "[1-9]" ~= nil
+        row.sceneObject.active = tells
+        if tells then shown = shown + 1 end
+    end
+    ground.size, ground.localScale = { 520, 92 + 36 * shown }, { 1.3, 1.3, 1 }
 end
 
 function Update(delta)
@@ -33,26 +46,19 @@ function Update(delta)
         isClosed = true
         GMPanel.Instance:SwitchPanel()
     end
-    for name, place in pairs(names) do                  -- the window may change
-        local at = Camera.main:worldToScreen(place)
-        name.position = { at.x, at.y, 0 }
-    end
+    chooseFigures()
+    for sign, place in pairs(names) do sign.stand(table.unpack(place)) end
     time = time + delta
-    local angle = time * 0.5 - 2.1
-    local x, z = math.sin(angle) * way, math.cos(angle) * way
-    local ahead = Vector3(math.cos(angle), 0, -math.sin(angle))
-    watchman.transform.position = { x, 0, z }
+    local angle = math.rad(90 + 5 * math.sin(time * 0.8))
+    local ahead = Vector3(math.sin(angle), 0, math.cos(angle))
     watchman.transform.forward = ahead
 
     shapes.ClearAll()
-    shapes.DrawPolygon({ 0, 0.04, 0 }, way, 48, "#F4EFE6A0", ahead, false, 0.08)
-    shapes.DrawSector({ x, 0.06, z }, sight, -35, 35, 16, "#FFB45A60", ahead, true)
-    shapes.DrawSector({ x, 0.07, z }, sight, -35, 35, 16, "#FFB45A", ahead, false, 0.06)
-    shapes.DrawRect({ x, 0.08, z }, { 0.8, 0.8 }, "#E2604A", ahead, 0.06)
-    shapes.DrawLine({ x, 1.6, z }, { x + ahead.x * sight, 1.6, z + ahead.z * sight }, "#E2604A", 0.05)
-    blocks:RefreshBox(0, -9, 0.66, -2, time * 30, 1.2, 1.2, 1.2)
-    local tall = 1.6 + math.sin(time) * 0.4
-    blocks:RefreshCylinder(0, -6, tall / 2 + 0.05, -3, 0.6, tall)
+    shapes.DrawSector({ x, 0.06, z }, sight, -half, half, 24, "#FFB45A60", ahead, true)
+    shapes.DrawSector({ x, 0.07, z }, sight, -half, half, 24, "#FFB45A", ahead, false, 0.06)
+    shapes.DrawLine({ x + 0.2, 1.6, z }, { 0.3, 0.9, -0.2 }, "#E2604A", 0.04)
+    blocks:RefreshBox(0, 0.3, 0.64, -0.2, 24, 1.2, 1.1, 1.2)
+    blocks:RefreshCylinder(0, 2, 0.68, 0.9, 0.52, 1.2)
 
     if time < nextTurn then return end
     nextTurn, turn = time + 3, turn % #turns + 1
@@ -61,8 +67,6 @@ end
 
 function Close()
     shapes.ClearAll()
-    blocks:ClearLine()
-    blocks:ClearFan()
     blocks:ClearBox()
     blocks:ClearCylinder()
     for _, panel in ipairs { ConsolePanel.Instance, GMProfilerPanel.Instance } do panel:Hide() end

@@ -36,6 +36,7 @@ sealed unsafe class PlateRoom : IDisposable {
     readonly List<IGivesWay> owners = [];
     readonly List<(IGivesWay One, Vector3 A, Vector3 B)> inPicture = [];          // and two places of it: seen with either, it isn't hidden
     List<Vector4> talking = [], wereTalking = [];                                // faces of those who speak and of the player, now and in the last frame
+    readonly List<Vector2> marks = [];                   // where small pictures hover: of two at one place the one that came first is seen
     int nextLook;
     Vector3 lastEye;
     NativeList<Plate> plates;
@@ -53,6 +54,7 @@ sealed unsafe class PlateRoom : IDisposable {
         inPicture.Clear();
         (talking, wereTalking) = (wereTalking, talking);
         talking.Clear();
+        marks.Clear();
         float step = Time.Delta * FadesPerSecond, unitsPerMetre = view.HalfCanvasSize.Y * eye.Projection.C1.Y;
         var ahead = eye.Transform.Forward;
         var player = NameDistance > 0 ? LC_WorldManager.Instance.GetPlayer() : null;
@@ -61,7 +63,8 @@ sealed unsafe class PlateRoom : IDisposable {
                 var (over, isOver) = picture.Anchor(true, view);
                 var spot = view.ToCanvas(over);
                 var mark = new Vector4(spot - new Vector2(Mark), spot.X + Mark, spot.Y + Mark);
-                bool isSeenThere = !picture.IsBehindWall && !(isOver && (IsCut(mark, view.HalfCanvasSize) || kept.Meet(mark)));
+                bool isSeenThere = !picture.IsBehindWall && !(isOver && (IsCut(mark, view.HalfCanvasSize) || kept.Meet(mark) || IsTaken(spot)));
+                if (isOver && isSeenThere) marks.Add(spot);
                 picture.Shown += Math.Clamp((isSeenThere ? 1 : 0) - picture.Shown, -step, step);
                 if (isOver) inPicture.Add((picture, over, over - new Vector3(0, HeadTop, 0)));
             }
@@ -151,6 +154,11 @@ sealed unsafe class PlateRoom : IDisposable {
 
     // The edge of the picture would cut what stands there: half a name tells nothing.
     static bool IsCut(Vector4 box, Vector2 half) => box.X < -half.X || box.Y < -half.Y || box.Z > half.X || box.W > half.Y;
+
+    bool IsTaken(Vector2 spot) {
+        foreach (var mark in marks) if (Math.Abs(mark.X - spot.X) < Mark && Math.Abs(mark.Y - spot.Y) < 2 * Mark) return true;
+        return false;
+    }
 
     // How far a box must move to lie in the picture. One that is too large shows its left and upper end.
     static Vector2 IntoPicture(Vector4 box, Vector2 half) => new(

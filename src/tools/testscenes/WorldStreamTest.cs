@@ -13,7 +13,7 @@ using Vexmoor.Base;
 namespace Client.Tools;
 
 /// <summary>Looks at a streamed world from several places at once. The keys stand in <see cref="OnUpdate"/>.</summary>
-public sealed class WorldStreamTest : Component {
+public sealed partial class WorldStreamTest : Component {
     const string Picture = "lm_sc_alb2trea_001_0_1_1_0_0.png";
 
     LevelStreaming? _levelStreaming;
@@ -22,6 +22,9 @@ public sealed class WorldStreamTest : Component {
 
     static WorldStreamFacade Facade => WorldStreamFacade.Instance;
 
+    /// <summary>Metres round each eye within which even the smallest things are there, and more for larger ones; 0 leaves them as they are.</summary>
+    [Stored] public float Range { get; set; }
+
     /// <summary>The first is the camera.</summary>
     public int Eyes => Facade.NumViews;
     public Vector3 PlaceOf(int eye) => Facade.GetViewByIndex(eye)?.GetViewPosition() ?? default;
@@ -29,8 +32,8 @@ public sealed class WorldStreamTest : Component {
     public float RangeOf(int eye) => Facade.GetViewByIndex(eye)?.GetLayerViewRange(0) ?? 0;
     public int Loaded => Facade.World is { IsInitialized: true } world ? world.CollectSectorStats.Loaded : 0;
 
-    /// <summary>One that stays where it is.</summary>
-    public void AddEye(Vector3 place) => AddView(false, () => place);
+    /// <summary>One that goes with something.</summary>
+    public void AddEye(Transform with) => AddView(false, () => with.Alive() ? with.Position : default);
 
     protected override void OnCreated() {
         if (Camera.Main == null) {
@@ -50,6 +53,7 @@ public sealed class WorldStreamTest : Component {
     void AddView(bool isMain, Func<Vector3> place) {
         var view = Facade.CreateView(isMain);
         view.ViewPositionFunc = place;
+        if (Range > 0) view.ViewRangeScale = Range / view.GetLayerViewRange(0);
         views.Add(view);
     }
 
@@ -58,7 +62,7 @@ public sealed class WorldStreamTest : Component {
         if (Input.WentDown(Key.Digit0)) Facade.ChangeQuality(0);
         if (Input.WentDown(Key.Digit1)) Facade.ChangeQuality(1);
         if (Input.WentDown(Key.Digit2)) Facade.ChangeQuality(2);
-        if (Input.WentDown(Key.Equal) && Facade.MainView is { } main) AddEye(main.GetViewPosition());
+        if (Input.WentDown(Key.Equal) && Facade.MainView?.GetViewPosition() is { } here) AddView(false, () => here);
         if (Input.WentDown(Key.Minus) && Facade.NumViews > 1) Facade.DestroyView(Facade.GetViewByIndex(Facade.NumViews - 1)!);
         if (Input.WentDown(Key.Enter)) VexaResStatistics.DumpResourceReferences();
         if (Input.WentDown(Key.Home) && _levelStreaming.Alive()) _levelStreaming.SceneObject.Active = true;
