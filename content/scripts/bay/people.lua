@@ -38,6 +38,7 @@ local function body(neighbour)
     body.dot = map.follow(object.transform, function() return object:alive() and body.place end)
     if not isPlayer then map.draw(body.dot, evening.dot(who)) end
 
+    map.call(body.dot, function() return body.plate:name() end)
     function body:says() return "greet" end
     function body:use()
         hero.wave(self.place)
