@@ -6,6 +6,7 @@
 --                                       with a picture, and what a click on it does; it gives whether she goes, or nothing when it has said why not
 --     map.move(id, 91, 311)   map.remove(id)
 --     map.follow(transform, where)      somebody who walks about; where() gives the place to which a click leads her, wherever he is by then
+--     map.call(id, function() … end)    how he is called there
 --     map.draw(id, "map_lantern.png", 22)         looks like this from now on; so many units beside its middle a click still means it
 -- While the large one is open all marks stand still: nobody would hit one that walks away.
 -- Its pictures and their cameras are made by the builder: content/ui/maps/coast.map.json.
@@ -28,6 +29,10 @@ local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, 
 local names = {}                                        -- of places: what they are called, where they are, and what a click on them does
 -- Units beside the middle of a mark that still mean it, unless it says so itself; metres to a place that are walked, not travelled.
 local thumb <const>, walked <const> = 22, 150
+local meanings <const> = {
+    { "map_img_player_team", "greet" }, { "map_lantern", "markMisses" }, { "map_img_drop_001", "markLit" },
+    { "map_icon_mini_transfer_point", "markPlace" },
+}
 local drawn <const> = {}                                -- from where the small one shows the world, and which way up; none when something is new on it
 
 -- ---- the pictures ----
@@ -112,6 +117,8 @@ local function hold(isHeld)
     end
 end
 
+function map.call(id, name) if people[id] then people[id].name = name end end
+
 -- The way that is being walked: steps evenly far apart, counted from its end, so that they stay where they are.
 local function showWay()
     if wayNumber == ways.number then return end
@@ -165,6 +172,18 @@ local function width(text)
     return units
 end
 
+-- Behind all marks with names come those people who have none of their own.
+local function nameOthers(all)
+    local known, others = {}, {}
+    for _, one in ipairs(all) do known[one.text] = true end
+    for id, one in pairs(people) do
+        one.id, one.text, one.sign = id, one.name and one.name() or "", nil
+        if one.x and not known[one.text] then others[#others + 1] = one else objects:SetObjText(id, "") end
+    end
+    table.sort(others, function(a, b) return a.id < b.id end)
+    table.move(others, 1, #others, #all + 1, all)
+end
+
 -- Below its mark if there is room, else beside or above it. A name that would lie over another one, or over a mark, comes when one looks closer.
 local function writeNames()
     local all, taken = {}, { { x = hero.x * zoom, y = hero.z * zoom, wide = icon, tall = icon } }
@@ -173,6 +192,7 @@ local function writeNames()
         taken[#taken + 1] = { x = one.x * zoom, y = one.z * zoom, wide = icon, tall = icon }
     end
     table.sort(all, function(a, b) return a.id > b.id end)         -- places were there first
+    nameOthers(all)
     local function isFree(x, y, wide)
         for _, other in ipairs(taken) do
             if math.abs(x - other.x) < (wide + other.wide) / 2 and math.abs(y - other.y) < (tall + other.tall) / 2 then return false end
@@ -222,12 +242,10 @@ local function markAt(to)
     local function take(one, go, near)
         local far = ((one.x * zoom - atX) ^ 2 + (one.z * zoom - atY) ^ 2) / (near * wider) ^ 2
         if far < least then best, least = go, far end
+        local sign = one.sign
+        if sign and least > 0.5 and math.abs(sign.x - atX) < sign.wide / 2 and math.abs(sign.y - atY) < sign.tall / 2 then best, least = go, 0.5 end
     end
-    for _, one in pairs(names) do
-        if one.go then take(one, one.go, thumb) end
-        local sign = one.go and one.sign
-        if sign and least > 0.5 and math.abs(sign.x - atX) < sign.wide / 2 and math.abs(sign.y - atY) < sign.tall / 2 then best, least = one.go, 0.5 end
-    end
+    for _, one in pairs(names) do if one.go then take(one, one.go, thumb) end end
     for _, one in pairs(people) do if one.x then take(one, function() return sight.visit(one.where) end, one.thumb) end end
     return best
 end
@@ -258,6 +276,23 @@ local function tell()
     parts:GetTmpText(1).text = keys.tell(words["map" .. hand .. "Hint"])
 end
 
+-- What the marks mean, in a corner.
+local function explain(isPhone)
+    local size, edge = isPhone and 25 or 20, 12
+    local row = size * 1.6
+    local plate = ui.plate(parts:GetRectTransform(1), edge, -edge, size * 12, row * #meanings + edge * 2, ui.ink, { 0, 0 })
+    plate.pointerTarget = false
+    for number, one in ipairs(meanings) do
+        local y = edge + (number - 1) * row
+        local image = ui.place(SceneObject("Mark", plate.transform):add(Image), edge, y, row, row)
+        image.pointerTarget, image.sceneObject.active = false, false
+        UT_ResourceUtils.LoadUObjectToID(one[1] .. ".sprite", 2, function(id)
+            if image:alive() then image.sprite, image.sceneObject.active = UT_ResourceUtils.GetIDObject(id), true end
+        end)
+        ui.text(plate.transform, one[2], size, edge * 2 + row, y + size * 0.1, size * 11)
+    end
+end
+
 local function build()
     local canvas = ui.canvas("Large map", 60, LC_OnHookHelper.IsMobile() and 960)
     if not LC_OnHookHelper.IsMobile() then canvas.referenceSize = { 1632, 1080 } end        -- all of it is seen in a narrow window, too
@@ -271,6 +306,7 @@ local function build()
         close.sceneObject:getBelow(Label).fontSize, note.fontSize = 34, 25
         note.transform.anchoredPosition, note.transform.sizeDelta = { -312, -32 }, { 1080, 40 }
     end
+    explain(isPhone)
     local trigger = parts:GetRectTransform(1).sceneObject:get(PointerTrigger)
     trigger:on(PointerEventKind.beginDrag):add(function() isDragged = true end)
     trigger:on(PointerEventKind.drag):add(function(event)

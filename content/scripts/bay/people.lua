@@ -41,6 +41,7 @@ local function body(neighbour)
     end)
     if not isPlayer then map.draw(body.dot, evening.dot(who)) end
 
+    map.call(body.dot, function() return body.plate:name() end)
     function body:says() return "greet" end
     function body:use()
         hero.wave(self.place)
