@@ -164,7 +164,7 @@ sealed class Tour(string folder) {
     /// <summary>What lies in town, and at each place out on the coast.</summary>
     void LookRound() {
         GoTo(static () => Scene.FindObject("Lighthouse")!.Transform.ToWorld(new(0, 0.4f, -4.5f)), 0.7f);
-        Face(45);
+        Face(110);
         Press(Key.E);
         KeepWindow("shells", "bag");
         foreach (string who in (ReadOnlySpan<string>)["child", "lamplighter", "neighbour", "porter", "sailor", "miller", "angler"]) PickUp(who);
@@ -190,13 +190,14 @@ sealed class Tour(string folder) {
         PickUp("watchman");
         Travel("Shrine on the headland", "shrine");
         PickUp("gardener");
+        Face(165);
         Press(Key.I);
         Click("All");
         App.RunFrames(180);                             // until nobody tells her any more what she has
         KeepWindow("bag", "bag");
         Travel("Lantern Bay", "town", keeps: false);
-        GoTo(static () => new(-3, 1.3f, 1.8f), 0.6f);
-        Face(300);
+        GoTo(static () => new(14, 1.3f, 1.8f), 0.6f);
+        Face(290);                                      // along the quay, where the sun goes down
         Keep("town");
         GoTo(static () => new(2, 1.33f, -9), 0.6f);
     }
@@ -247,7 +248,7 @@ sealed class Tour(string folder) {
 
     void Celebrate() {
         GoTo(static () => new(2, 1.33f, -13), 0.6f);
-        Face(-36);
+        Face(-44);
         OpenMenu();
         Click("历书");
         App.RunFrames(20);

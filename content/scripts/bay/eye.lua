@@ -210,14 +210,14 @@ function eye.listen(place, seconds)
     local turns, middle = {}, Vector3((hero.x + place.x) / 2, (hero.y + place.y) / 2, (hero.z + place.z) / 2)
     local over = math.max(0, place.y + place.body.height - hero.y - grown)         -- one who rides or stands on a terrace, with room for his words
     for number, turn in ipairs { 66, -66, 88, -88, 45, -45, 112, -112 } do turns[number] = ahead + side * turn end
-    begin(middle + Vector3(0, head + 0.2 + over * 0.3, 0), 2.6 + math.sqrt(dx * dx + dz * dz) / 2 + over, seconds, turns, { hero, place, middle })
+    begin(middle + Vector3(0, head + 0.2 + over * 0.3, 0), 3.1 + math.sqrt(dx * dx + dz * dz) / 2 + over, seconds, turns, { hero, place, middle })
 end
 
 -- At her, who turns to it with what she holds up: from where it is, if there is room. It gives where she has to look.
 function eye.meet(seconds)
     local turns = {}
     for number, turn in ipairs { 0, 30, -30, 60, -60, 90, -90, 120, -120, 150, -150, 180 } do turns[number] = eye.yaw + turn end
-    begin(Vector3(hero.x, hero.y + 1.6, hero.z), 2.8, seconds, turns, { hero })           -- from her knees, over the hints, to what she holds up
+    begin(Vector3(hero.x, hero.y + 1.55, hero.z), 3.5, seconds, turns, { hero })          -- from her boots to what she holds up
     local round = math.rad((scene and scene.yaw or eye.yaw) + 25)
     return { x = hero.x - math.sin(round), z = hero.z - math.cos(round) }
 end

@@ -1,6 +1,7 @@
 -- A long list of rows, of which only those exist that are seen:
 --     local list = rows.new(above, function(row, number) row.name.text = … end, function(number) … end)      what a row shows, and its button does
---     list.show(count)
+--     list.open(count)                  from its top
+--     list.show(count)                  the same place of it, if there still is one
 local sounds = require "bay.sounds"
 
 local rows = {}
@@ -8,12 +9,12 @@ local rows = {}
 function rows.new(above, fill, press)
     local list = Asset.load("ui/rows", ObjectTemplate):instantiate(above):get(UIContainer):GetLoopList(0)
     local template, made, free, shown = Asset.load("ui/row", ObjectTemplate), {}, {}, {}
-    local self, length = {}, 0
+    local self, view, length = {}, list.sceneObject:get(ScrollView), 0
 
     local function make()
         local parts = template:instantiate():get(UIContainer)
         local row = {
-            rect = parts:GetRectTransform(0), picture = parts:GetImage(0), plate = parts:GetImage(1), button = parts:GetButton(0),
+            object = parts.sceneObject, rect = parts:GetRectTransform(0), picture = parts:GetImage(0), plate = parts:GetImage(1), button = parts:GetButton(0),
             name = parts:GetTmpText(0), text = parts:GetTmpText(1), says = parts:GetTmpText(2),
         }
         row.button.clicked:add(function() sounds.click(); press(row.number) end)
@@ -27,7 +28,7 @@ function rows.new(above, fill, press)
     list.renderFunc = function(item)
         local slot = table.remove(free) or make()
         local row = made[slot]
-        shown[item], row.number = slot, item + 1
+        shown[item], row.number, row.object.active = slot, item + 1, true
         fill(row, item + 1)
         local width = row.rect.size.x
         local title = math.max(32, row.name:measure(row.name.text, width - 264).y)
@@ -36,12 +37,20 @@ function rows.new(above, fill, press)
         return slot - 1
     end
     list.recoverFunc = function(item) free[#free + 1], shown[item] = shown[item], nil end
+    -- The list leaves where they are those that show nothing any more.
+    list.afterContentUpdateFunc = function() for _, slot in ipairs(free) do made[slot].object.active = false end end
 
     -- So many rows from now on; all are filled again.
     function self.show(count)
         length = count
         list:RefreshPrefabSize()
         list:SetItemNum(count)
+    end
+
+    -- They begin at the top.
+    function self.open(count)
+        view.position = { 0, 1 }
+        self.show(count)
     end
 
     function self.refresh() self.show(length) end

@@ -197,6 +197,7 @@ local function make(window)
     window.parts.sceneObject.name, window.group = window.name, window.parts.sceneObject:get(UIGroup)
     window.frame, window.rect, window.inside = window.parts.m_Window, window.parts:GetRectTransform(0), window.parts:GetRectTransform(1)
     window.frame.kUIName = window.name
+    HUD_Helper.HUDKeepFree(window.rect)                 -- nobody's name looks out from under it
     words.follow(window.parts:GetTmpText(0), window.name)
     window.parts:GetButton(0).clicked:add(window.close)
     if isPhone then                                     -- a finger that misses a button by a little doesn't push it away
