@@ -74,7 +74,7 @@ end
 function ui.sign(above, size, widest)
     local plate = ui.plate(above, 0, 0, 0, 0, ui.ink, { 0, 0 })
     local label = ui.label(plate.transform, size, 0, 0, 0, ui.paper, TextAlign.centre)
-    local sign, edge = { text = "", place = plate.transform }, size * 0.6
+    local sign, edge, aside = { text = "", place = plate.transform }, size * 0.6, Vector2(0, 0)
     plate.transform.pivot, plate.pointerTarget, plate.sceneObject.active = { 0.5, 0 }, false, false
 
     function sign.set(text)
@@ -107,7 +107,7 @@ function ui.sign(above, size, widest)
         sign.at(at.x, at.y)
     end
 
-    -- At somebody's side, so high above the ground: away from the other one, and never on either.
+    -- At somebody's side, so high above the ground: away from the other one, never on either, nor on what one taps.
     function sign.beside(place, other, height)
         if sign.text == "" then return end
         local yaw = math.rad(Camera.main.transform.eulerAngles.y)
@@ -116,6 +116,9 @@ function ui.sign(above, size, widest)
         sign.stand(x, place.y + height, z)
         local at = plate.transform.position
         sign.at(at.x + to * plate.transform.size.x * plate.transform.worldScale.x / 2, at.y)
+        aside = HUD_Helper.HUDWayOut(plate.transform, aside)
+        at = plate.transform.position
+        sign.at(at.x + aside.x, at.y + aside.y)
     end
 
     return sign
