@@ -21,8 +21,11 @@ function stalls.init()
     end
     stand(crate[1], crate[2], crate[3], "leaf", almanac.open, "almanac", "star")
     finds.show("Book#B49AD8", crate[1], crate[2] + 0.9, crate[3], 0.5)
-    local steps, drawers = Scene.findObject("Lighthouse").transform:toWorld { 0, 0.4, -4.5 }, Scene.findObject "Drawers"
-    sight.addThing(stand(steps.x, steps.y, steps.z, "drawer", bag.takeShells), drawers, { 0, 0.5, -0.1 }, { 1, 1, 0.9 })
+    local drawers = Scene.findObject "Drawers"
+    local at = drawers.transform.position
+    local thing = stand(at.x, at.y, at.z, "drawer", bag.takeShells)
+    thing.reach = 3.2                                   -- also from the end of the bridge
+    sight.addThing(thing, drawers, { 0, 0.5, -0.1 }, { 1, 1, 0.9 })
 end
 
 return stalls
