@@ -191,7 +191,7 @@ sealed class Tour(string folder) {
         Travel("Shrine on the headland", "shrine");
         PickUp("gardener");
         GoTo(static () => new(621, 52, -173), 0.6f);
-        Face(145);                                      // the shrine, and no tree before it
+        Face(178);                                      // the shrine, and no tree before it
         Press(Key.I);
         Click("All");
         App.RunFrames(180);                             // until nobody tells her any more what she has
