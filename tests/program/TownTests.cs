@@ -1,5 +1,6 @@
 using System.Numerics;
 using Client.Game;
+using Client.Hud;
 using Client.Scripts;
 using Client.Stage;
 using Engine;
@@ -251,6 +252,59 @@ public sealed class TownTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>Whoever looks for a while at the map taps where somebody was; and beside a mark there are places, too.</summary>
+    [Fact]
+    public void A_mark_on_the_map_means_him_wherever_he_has_gone() {
+        run.Start();
+        Do("""
+            require('bay.menu').onStart()
+            evening, map = require 'bay.evening', require 'bay.map'
+            local sight = require 'bay.sight'
+            local visit = sight.visit
+            sight.visit = function(where) Where = where return visit(where) end
+            """);
+        App.RunFrames(200);
+        Do("map.open()");
+        App.RunFrames(5);
+        var shown = Walker;
+        var mark = OnMap(shown);
+        App.RunFrames(400);
+        Assert.True(Vector3.Distance(shown, Walker) > 3, "he stands still");
+        SimulatedInput.Click(mark.X + 40, mark.Y);
+        App.RunFrames(5);
+        Assert.Equal([false, true], Ask("map.isOpen, Where == nil or Where() ~= evening.places.porter"));
+        Do("map.open()");
+        App.RunFrames(5);
+        mark = OnMap(Walker);
+        App.RunFrames(400);
+        SimulatedInput.Click(mark.X, mark.Y);
+        App.RunFrames(5);
+        Assert.Equal([false, true], Ask("map.isOpen, Where ~= nil and Where() == evening.places.porter"));
+        Assert.True(App.RunUntil(static () => Ask("evening.places.porter.body.plate.speech > 0") is [true], 40), $"she is at {Hero}, and he at {Walker}");
+        Do("hero.x = hero.x - 200");                    // out of sight he is still somewhere
+        Assert.True(App.RunUntil(static () => Ask("evening.places.porter == nil") is [true], 2));
+        Assert.Equal([true], Ask("Where() ~= nil"));
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    static Vector3 Walker {
+        get {
+            var at = Ask("evening.places.porter.x, evening.places.porter.y, evening.places.porter.z");
+            return new(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]), Convert.ToSingle(at[2]));
+        }
+    }
+
+    /// <summary>Where the large map has a place, in pixels of the screen.</summary>
+    static Vector2 OnMap(Vector3 place) {
+        var view = MapObjMgr.singleton.GetMapView(2)!;
+        var content = new Vector2(view.Config.ContentWidth, view.Config.ContentHeight);
+        var window = Scene.FindAll<CP_UIMapScroll>()[0].Transform.Find("Window")!;
+        var from = new Vector2(view.Config.CenterOffsetX, view.Config.CenterOffsetY);
+        var at = from + (view.WorldToMiniMapUV(new Vector2(place.X, place.Z)) - new Vector2(0.5f)) * content;
+        return window.ToWorld(new(at, 0)).AsVector2();
+    }
+
     /// <summary>From the first terrace to the road below it: the stairs are on the other side of the town.</summary>
     [Fact]
     public void She_comes_to_somebody_also_by_a_way_that_leads_away_from_him_first() {
@@ -262,6 +316,51 @@ public sealed class TownTests : IDisposable {
             assert(require('bay.ways').follow(function() return there end, 1.9, function() HasCome = true end))
             """);
         Assert.True(App.RunUntil(static () => Ask("HasCome") is [true], 60), $"she has come no farther than {Hero}");
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    /// <summary>Under the bridge and over it, on piers, stairs and terraces: wherever a way leads on, she comes to its end.</summary>
+    [Fact]
+    public void From_every_level_of_the_town_she_comes_to_each_far_place() {
+        run.Start();
+        Do("""
+            require('bay.menu').onStart()
+            local ways = require 'bay.ways'
+            local goals, walks, number = { Vector3(14, 1.35, 2.4), Vector3(-17, 4.86, 13.4), Vector3(36, 1.5, 33) }, {}, 0
+            local function add(x, z)
+                local last
+                for y = 14, 0, -0.5 do
+                    local at = TqSpace.GetNearlyWalkHeight(Vector3(x, y, z), false)
+                    if at > 0 and at ~= last then for _, goal in ipairs(goals) do walks[#walks + 1] = { x, at, z, goal } end end
+                    last = at
+                end
+            end
+            for x = 18.5, 36, 2 do for z = 24.5, 42, 2 do add(x, z) end end
+            for x = -29.5, 18, 6 do for z = -17.5, 24, 6 do add(x, z) end end
+            add(24.5, 33.5)                             -- where the boat lies, below the bridge
+
+            -- Where a walk that ended elsewhere began and ended; "" after one that didn't, and nothing after the last.
+            function Walk()
+                number = number + 1
+                if not walks[number] then return end
+                local x, y, z, goal = table.unpack(walks[number])
+                if not hero.stand(x, y, z, 0) or not ways.reaches(goal.x, goal.y, goal.z) then return "" end
+                assert(ways.go(goal))
+                for frame = 1, 3000 do
+                    ways.update(0.04)
+                    local toX, toZ = ways.lead(0.04, 0, 0)
+                    hero.move(0.04, toX or 0, toZ or 0, false, false)
+                    if not toX and frame > 5 then break end
+                end
+                if (hero.x - goal.x) ^ 2 + (hero.z - goal.z) ^ 2 < 4 and math.abs(hero.y - goal.y) < 1.5 then Arrived = (Arrived or 0) + 1 return "" end
+                return ("%.1f %.1f %.1f to %.1f %.1f: %.1f %.1f %.1f  "):format(x, y, z, goal.x, goal.z, hero.x, hero.y, hero.z)
+            end
+            """);
+        string lost = "";
+        for (; Ask("Walk()") is [string end, ..]; App.RunFrames(1)) lost += end;
+        Assert.Equal("", lost);
+        Assert.InRange(Convert.ToInt32(Ask("Arrived")[0]), 150, 1000);
         run.End();
         Assert.Empty(run.Errors);
     }

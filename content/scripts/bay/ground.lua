@@ -22,7 +22,7 @@ function ground.below(x, y, z, depth)
     return top, on and on.collider.name
 end
 
-local heights <const> = { ground.step + 0.05, 1.3 }     -- at which a wall stops somebody
+local heights <const> = { ground.step, 1.3 }            -- at which a wall stops somebody: whatever is too high for a foot does
 
 -- The way that is left of a step: it ends at a wall, and slides along it.
 function ground.slide(x, y, z, dx, dz, radius)

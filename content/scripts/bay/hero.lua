@@ -81,6 +81,9 @@ local function swim(delta)
     if wet > 1.1 then wet = nil end
 end
 
+-- Where her feet really are: to the eye she rises softly over steps, and what a foot gets onto doesn't wait for that.
+local function sole() return vy == 0 and math.abs(under - hero.y) < ground.step and under or hero.y end
+
 -- Out of somebody who gives way, little by little, and never off a pier.
 local function squeeze(x, z, other)
     local dx, dz = x - other.x, z - other.z
@@ -119,7 +122,7 @@ function hero.fetch() wet = wet or 0 end
 -- From a shore she wades no deeper than this. Whoever falls off a pier still has to be fetched. Out on the coast ground may be on its way: she waits for it.
 local function isTooDeep(x, z)
     if under < wades then return false end
-    local floor = ground.below(x, hero.y + ground.step, z, 60)
+    local floor = ground.below(x, sole() + ground.step, z, 60)
     if not floor then return isOut end
     return floor < wades and under - floor < bank
 end
@@ -137,10 +140,10 @@ local function go(delta, top, wantsJump)
     local s, c = math.sin(math.rad(hero.face)), math.cos(math.rad(hero.face))
     vx, vz = vx + (s * top - vx) * grip, vz + (c * top - vz) * grip
 
-    local dx, dz = ground.slide(hero.x, hero.y, hero.z, vx * delta, vz * delta, radius)
+    local dx, dz = ground.slide(hero.x, sole(), hero.z, vx * delta, vz * delta, radius)
     local x, z = keepApart(hero.x + dx, hero.z + dz)
     if not isTooDeep(x, z) then hero.x, hero.z = x, z end
-    local floor, name = ground.below(hero.x, hero.y + ground.step, hero.z, 60)
+    local floor, name = ground.below(hero.x, sole() + ground.step, hero.z, 60)
     floor = floor or -20
     under, on, isOut = floor, name, name == "PooledColliderObject"
 

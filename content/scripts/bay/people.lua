@@ -36,33 +36,29 @@ local function body(neighbour)
         body.plate:call(neighbour.Name)
         neighbour.Dressed:add(change)
     end
-    body.dot = map.follow(object.transform, function() return object:alive() and body.place end)
+    -- Out of sight he is still somewhere: she goes on to where he was, and sees him again on the way.
+    body.dot = map.follow(object.transform, function()
+        return object:alive() and body.place or not isPlayer and (evening.places[who] or body.place) or nil
+    end)
     if not isPlayer then map.draw(body.dot, evening.dot(who)) end
 
+    map.call(body.dot, function() return body.plate:name() end)
     function body:says() return "greet" end
     function body:use()
         hero.wave(self.place)
         world:Greet(neighbour)
         if isPlayer then return eye.listen(self.place, 3) end            -- another player, who says something or doesn't
         local small = not evening.hasNews(who) and (tasks.greet(who) or self.isTold and tasks.ask(who))
-        local says, after = small, nil
-        if not says then says, after = evening.greet(who) end
+        local says = small or evening.greet(who) or words.hero
         self.isTold = not self.isTold and evening.isLit(who)             -- whose lantern burns speaks of smaller things every other time
         if talker and talker ~= self.plate and talker:alive() then talker:hush() end          -- she listens to one at a time
         talker = self.plate
-        self:tell(says or words.hero, after)
+        local seconds = 4 + #says * 0.05                -- bytes: a Chinese character says more than a letter; a slow picture shows them late
+        eye.listen(self.place, seconds + 0.2)
+        self.plate:say(says, seconds)
         if look.right == "rod_wood" then one:wear("right", "rod-upright_wood") end
         diary.talked(who)
         deeds.add("greeted", 1)
-    end
-    -- What follows may have something to say, too.
-    function body:tell(says, after)
-        local seconds = 4 + #says * 0.05                -- bytes: a Chinese character says more than a letter; a slow picture shows them late
-        eye.listen(self.place, seconds + 0.2)           -- he may go on
-        self.plate:say(says, seconds, after and function()
-            local more = after()
-            if more then self:tell(more) end
-        end)
     end
     local function answer()
         if isPlayer then body.plate:say(words.hero) else body.plate:feel(moods[who] or "heart") end
@@ -161,10 +157,19 @@ local function recall()
     hero.figure:dress(looks.mine())
 end
 
+-- Of several of a kind the first one counts, by whose name they go.
+local function place(who)
+    local first
+    for neighbour, body in pairs(bodies) do
+        if neighbour.Who == who and (not first or body.plate.which < first.plate.which) then first = body end
+    end
+    evening.places[who] = first and first.place
+end
+
 local function come(neighbour)
     bodies[neighbour] = body(neighbour)
     if settling and neighbour.Who == "hero" then settling = settles end
-    evening.places[neighbour.Who] = bodies[neighbour].place
+    place(neighbour.Who)
     things.add(bodies[neighbour])
     sight.add(bodies[neighbour])
     keepApart()
@@ -178,8 +183,8 @@ local function leave(neighbour)
     bodies[neighbour].place.body = nil                  -- whoever still looks there finds nobody
     bodies[neighbour].plate:hush()                      -- and hears nothing more
     leaving[#leaving + 1] = bodies[neighbour]
-    if evening.places[neighbour.Who] == bodies[neighbour].place then evening.places[neighbour.Who] = nil end
     bodies[neighbour] = nil
+    place(neighbour.Who)
     keepApart()
 end
 

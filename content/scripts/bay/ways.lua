@@ -2,16 +2,20 @@
 local hero, ground, account, words = require "bay.hero", require "bay.ground", require "bay.account", require "bay.words"
 
 local ways = { number = 0 }                             -- rises whenever the way that is left is another one
-local map <const>, most <const>, step <const> = "coastdata.bytes", 400, 0.05
+local map <const>, longest <const>, step <const> = "coastdata.bytes", 400, 0.05
 local near <const>, slow <const>, patience <const> = 0.35, 1.6, 1.2     -- metres to a point, and to the end; seconds without getting on
--- Metres to an end where somebody stands already, and from a place to the nearest one that can be reached.
-local taken <const>, around <const> = 1.2, 150
+-- Metres to a place where somebody stands already, seconds until she knows, and metres from a place to the nearest one that can be reached.
+local taken <const>, crowded <const>, around <const> = 1.2, 0.4, 150
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local points, path = {}, nil
 local dodges, side = 0, 1                               -- seconds that she still goes round somebody who stands in the way, and on which side
 local goal, at, best, since                             -- where to, which point is next, how near she has come to it, and when
 local guest                                             -- somebody to whom she goes, who may walk on himself
-local looks <const>, gives <const> = 0.7, 8             -- seconds between two looks where he is now, and until she gives up when she comes no nearer
+local looks <const>, gives <const> = 0.7, 8             -- seconds between two looks how far it is still, and until she gives up when she comes no nearer
+-- How near she has come to where she is bound, for how long she has come no nearer and may do so, and until she looks again.
+local nearest, waits, most, untilLook = math.huge, 0, 0, 0
+local pace <const> = 3                                  -- metres a second
+local level <const> = 1                                 -- metres between her feet and what the map knows there: farther down she is under a bridge
 local mark, ring
 
 -- The map is the largest thing that a start reads: it may begin while the town loads.
@@ -19,7 +23,7 @@ function ways.prepare() TqSpace.PrepareMap(map) end
 
 function ways.init()
     if not TqSpace.IsInitialized then TqSpace.Initialize() end
-    for i = 1, 4 * most + 1 do points[i] = 0 end
+    for i = 1, 4 * longest + 1 do points[i] = 0 end
     path = LuaArrAccessAPI.CreateLuaShareAccess()
     lua_safe_pin_bind(points, path)
     TqSpace.SetSharedPathDataAccess(path)
@@ -41,15 +45,17 @@ local function isOpen(x, y, z)
     return math.abs(height - y) < 0.3
 end
 
+-- Whether the map knows the ground on which she stands, and not only a bridge over her.
+local function isKnown(x, y, z) return math.abs(TqSpace.GetNearlyWalkHeight(Vector3(x, y, z), false) - y) < level end
+
 -- Where her way begins: where she stands, or the nearest place that she steps to from behind a house, from its foot, or out of the shallows.
 local function beginning()
-    local here = Vector3(hero.x, hero.y, hero.z)
-    if TqSpace.IsWalkable(here) then return here end
+    if isKnown(hero.x, hero.y, hero.z) then return Vector3(hero.x, hero.y, hero.z) end
     for far = 0.5, 6, 0.5 do
         for angle = 0, 2 * math.pi, 0.5 / far do
             local x, z = hero.x + far * math.sin(angle), hero.z + far * math.cos(angle)
             local y = ground.below(x, hero.y + 1.2, z, 4)
-            if y and TqSpace.IsWalkable(Vector3(x, y, z)) and isOpen(x, y, z) then return Vector3(x, y, z), true end
+            if y and isKnown(x, y, z) and isOpen(x, y, z) then return Vector3(x, y, z), true end
         end
     end
 end
@@ -84,7 +90,7 @@ end
 
 -- Wherever she was bound: the place, the person and the way there.
 function ways.stop()
-    guest = nil
+    guest, nearest, waits, most, untilLook = nil, math.huge, 0, gives, looks
     rest()
 end
 
@@ -132,7 +138,7 @@ function ways.follow(where, near, call)
     ways.stop()
     local to = where()
     if not to or not setOut(Vector3(to.x, to.y, to.z)) then return false end
-    guest = { where = where, near = near, call = call, x = to.x, z = to.z, untilLook = looks, nearest = math.huge, waits = 0 }
+    guest = { where = where, near = near, call = call, x = to.x, z = to.z }
     return true
 end
 
@@ -148,30 +154,35 @@ local function left()
 end
 
 function ways.update(delta)
-    if not guest then return end
-    local to = guest.where()
-    if not to then return ways.stop() end
-    local far = math.sqrt((to.x - hero.x) ^ 2 + (to.z - hero.z) ^ 2) + math.max(0, math.abs(to.y - hero.y) - 1)
-    if far < guest.near then
-        rest()
-        if hero.speed > 0.5 then return end             -- out of breath
-        local call = guest.call
-        guest = nil
-        return call and call()
+    if not goal and not guest then return end
+    local to, far = guest and guest.where(), nil
+    if guest then
+        if not to then return ways.stop() end
+        far = math.sqrt((to.x - hero.x) ^ 2 + (to.z - hero.z) ^ 2) + math.max(0, math.abs(to.y - hero.y) - 1)
+        if far < guest.near then
+            rest()
+            if hero.speed > 0.5 then return end         -- out of breath
+            local call = guest.call
+            ways.stop()
+            return call and call()
+        end
     end
-    guest.waits, guest.untilLook = guest.waits + delta, guest.untilLook - delta
-    if guest.untilLook > 0 then return end
-    guest.untilLook = looks
+    waits, untilLook = waits + delta, untilLook - delta
+    if untilLook > 0 then return end
+    untilLook = looks
     local long = goal and left() or far
-    if long < guest.nearest - 0.5 then guest.nearest, guest.waits = long, 0 end
-    if guest.waits > gives then return ways.stop() end
-    if goal and (to.x - guest.x) ^ 2 + (to.z - guest.z) ^ 2 < 1 then return end          -- told too often, she has no time to go round who stands in her way
+    if long < nearest - 0.5 then nearest, waits, most = long, 0, gives end
+    most = math.max(most, gives + (long - nearest) / pace)            -- she may have to go round
+    if waits > most then return ways.stop() end
+    -- Told too often, she has no time to go round who stands in her way.
+    if not guest or goal and (to.x - guest.x) ^ 2 + (to.z - guest.z) ^ 2 < 1 then return end
     guest.x, guest.z = to.x, to.z
     if not set(Vector3(to.x, to.y, to.z)) then ways.stop() end
 end
 
 -- Something has changed on the way: she finds another one, or stays.
 function ways.look()
+    nearest = math.huge
     if goal and not find(goal) then rest() end
 end
 
@@ -180,7 +191,7 @@ function ways.tell(goes) if not goes then account.say(words.noWay) end end
 
 -- To what lies in the middle of the picture, or under a finger.
 function ways.point(ray)
-    local hit = Physics.hit(ray, most, solid)
+    local hit = Physics.hit(ray, longest, solid)
     if hit then ways.tell(ways.go(hit.point)) end
 end
 
@@ -189,6 +200,16 @@ function ways.points()
     local left = {}
     for i = goal and math.max(1, at - 1) or 1, goal and points[1] or 0 do left[#left + 1] = { points[4 * i - 2] / 100, points[4 * i] / 100 } end
     return left
+end
+
+-- Round somebody who stands in the way, on the other side than last time; never off a terrace.
+local function dodge(toX, toZ)
+    for _ = 1, 2 do
+        side = -side
+        local isOn = true
+        for far = 0.7, 2.1, 0.7 do isOn = isOn and ground.below(hero.x + far * side * toZ, hero.y + ground.step, hero.z - far * side * toX, 1) end
+        if isOn then dodges = 0.5 return end
+    end
 end
 
 -- Where to go now, as the keys would say it; she who leads herself needs no way.
@@ -204,10 +225,10 @@ function ways.lead(delta, right, ahead)
     end
     since = since + delta
     if far < best - 0.1 then best, since = far, 0 end
-    if far < near or since > patience then
+    if far < near or since > patience or since > crowded and far < taken and isDetail and not isLast then
         if isLast and far < (since > patience and taken or near) or since > patience and not isDetail then return rest() end
         -- The rest of a long way is worked out when she gets there.
-        if since > patience then dodges, side = 0.5, -side end
+        if since > patience then dodge(dx / far, dz / far) end
         if since > patience or points[slot + 7] ~= 0 then
             if not find(goal) then rest() end
         else at, best, since, ways.number = at + 1, math.huge, 0, ways.number + 1 end
