@@ -111,7 +111,6 @@ uniform sampler2D _SlopeMap = grey;
 
 vec3 normalAt(vec2 uv) {
     vec2 slope = texture(_SlopeMap, uv).rg * 2 - 1;
-    slope *= abs(slope);
     float tall = _ObjectToWorldMatrix[1].y / _ObjectToWorldMatrix[0].x;
     return normalize(vec3(slope.x * tall, sqrt(max(1 - dot(slope, slope), 0.01)), slope.y * tall));
 }

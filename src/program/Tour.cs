@@ -190,13 +190,14 @@ sealed class Tour(string folder) {
         PickUp("watchman");
         Travel("Shrine on the headland", "shrine");
         PickUp("gardener");
-        Face(165);
+        GoTo(static () => new(621, 52, -173), 0.6f);
+        Face(178);                                      // the shrine, and no tree before it
         Press(Key.I);
         Click("All");
         App.RunFrames(180);                             // until nobody tells her any more what she has
         KeepWindow("bag", "bag");
         Travel("Lantern Bay", "town", keeps: false);
-        GoTo(static () => new(14, 1.3f, 1.8f), 0.6f);
+        GoTo(static () => new(15.6f, 1.3f, 1.8f), 0.6f);
         Face(290);                                      // along the quay, where the sun goes down
         Keep("town");
         GoTo(static () => new(2, 1.33f, -9), 0.6f);
@@ -398,6 +399,7 @@ sealed class Tour(string folder) {
     void Ride(string name, Action setOut, bool keeps = true) {
         var before = Scene.FindObject("Hero")!.Transform.Position;
         setOut();
+        SimulatedInput.MoveMouse(0, 0);                 // from the menu: it would point at something in the picture
         if (!App.RunUntil(() => Vector3.Distance(before, Scene.FindObject("Hero")!.Transform.Position) > 50, 60)) Log.Error($"She never came to {name}");
         if (!App.RunUntil(static () => Is("not require('bay.coast').isAway()"), 60)) Log.Error($"The picture of {name} never came back");
         App.RunFrames(30);

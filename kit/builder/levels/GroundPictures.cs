@@ -5,10 +5,7 @@ namespace Builder;
 
 /// <summary>What shaders read of a ground beside its heights.</summary>
 sealed class GroundPictures(GroundField field, Vector3 size) {
-    /// <summary>
-    /// Red and green: which way the ground leans, as x and z of its normal; as roots, from 0 to 1, for of all ground the flat one shows each step when
-    /// the sun is low.
-    /// </summary>
+    /// <summary>Red and green: which way the ground leans, as x and z of its normal, from 0 to 1.</summary>
     public TextureFile Slopes(int mostPixels) {
         int step = Step(mostPixels), side = (field.Side - 1) / step + 1;
         var pixels = new byte[side * side * 2];
@@ -20,13 +17,12 @@ sealed class GroundPictures(GroundField field, Vector3 size) {
                 var normal = Vector3.Normalize(new(
                     (At(left, y * step) - At(right, y * step)) * rise / ((right - left) * across), 1,
                     (At(x * step, low) - At(x * step, top)) * rise / ((top - low) * along)));
-                (pixels[(y * side + x) * 2], pixels[(y * side + x) * 2 + 1]) = (Byte(Root(normal.X)), Byte(Root(normal.Z)));
+                (pixels[(y * side + x) * 2], pixels[(y * side + x) * 2 + 1]) = (Byte(normal.X), Byte(normal.Z));
             }
         });
         return new() { Width = side, Height = side, Format = TextureFormat.Rg8, Pixels = pixels };
 
         int At(int x, int y) => field.Heights[y * field.Side + x];
-        static float Root(float part) => MathF.CopySign(MathF.Sqrt(MathF.Abs(part)), part);
         static byte Byte(float part) => (byte)MathF.Round((part * 0.5f + 0.5f) * 255);
     }
 

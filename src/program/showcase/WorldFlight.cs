@@ -52,7 +52,7 @@ public sealed partial class WorldFlight : Component {
     /// <summary>Draws a ring as far as a layer is there, as high as the place.</summary>
     public void DrawRing(int layer, Colour colour) {
         float range = RangeOf(layer);
-        for (int i = 0; i < RingWidth; i++) UT_DebugDraw.DrawFanRing(Place, range - i * 0.15f, range - i * 0.15f, Vector3.UnitZ, 360, colour, fullSegmentCount: 90);
+        for (int i = 0; i < RingWidth; i++, range -= 0.15f) UT_DebugDraw.DrawFanRing(Place, range, range, Vector3.UnitZ, 360, colour, fullSegmentCount: 90);
     }
 
     /// <summary>Draws what the fine pages of stored light show of the ground, as high as the place.</summary>
