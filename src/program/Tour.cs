@@ -4,6 +4,7 @@ using Client.Navigation;
 using Client.Scripts;
 using Client.UI;
 using Engine;
+using Engine.Assets;
 using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
@@ -45,6 +46,7 @@ sealed class Tour(string folder) {
     public void Play() {
         Directory.CreateDirectory(folder);
         LookAway();
+        Asset.BuiltIn<ShaderVariants>("Shader/Title")?.Expect().Finish();       // the small pictures before the real ones are drawn with others
         App.RunFrames(90);
         Keep("title");
         if (App.Device.IsPhone) Click("Go ashore");
@@ -191,7 +193,7 @@ sealed class Tour(string folder) {
         Travel("Shrine on the headland", "shrine");
         PickUp("gardener");
         GoTo(static () => new(621, 52, -173), 0.6f);
-        Face(145);                                      // the shrine, and no tree before it
+        Face(178);                                      // the shrine, and no tree before it
         Press(Key.I);
         Click("All");
         App.RunFrames(180);                             // until nobody tells her any more what she has
