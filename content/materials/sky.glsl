@@ -43,9 +43,10 @@ void main() {
     float open = 1 - _Cover;
     if (_Stars > 0) colour += stars(d) * (_Stars * open);
     colour += _Sun.rgb * (pow(towards, 8) * 0.18 + mix(pow(towards, 900) * 4, smoothstep(0.9993, 0.9996, towards) * 0.9, _Stars)) * mix(1, 0.1, _Cover);
-    // Long flat clouds that drift, brighter on the side of the sun.
+    // Clouds that drift, brighter on the side of the sun; wherever one looks, they lie long and flat across.
     if (d.y > 0.02) {
-        vec2 at = d.xz / (d.y + 0.12) * vec2(0.9, 1.6) + camera.time * 0.004;
+        vec2 at = d.xz / (d.y + 0.12);
+        at = at * (0.32 * length(at)) + camera.time * 0.004;
         float thick = clouds(at), there = smoothstep(mix(0.52, 0.05, _Cover), mix(0.72, 0.4, _Cover), thick) * smoothstep(0.02, mix(0.16, 0.08, _Cover), d.y);
         float lit = clamp(0.6 + (thick - clouds(at + light.sunDirection.xz * 0.25)) * 3, 0, 1);
         colour = mix(colour, mix(_Shade.rgb, _Cloud.rgb, lit), there * mix(0.85, 1, _Cover));

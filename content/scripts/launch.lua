@@ -23,12 +23,12 @@ local function hangSigns()
         local hull = Scene.findObject(boat).transform
         local above, at = SceneObject("Sign", hull).transform, hull.position
         above.localPosition = { 0, 1.95, 0 }
-        local sign = signs.add(above, place, "boat", function() evening.travel(place) end)
         local x = place ~= "town" and math.max(1, math.min(3.1, at.x)) or at.x
         local thing = {
             place = { x = x, y = 1.3, z = at.z }, height = 1.2, reach = place == "town" and 5 or 2.2,         -- less than from where she begins
-            boat = place, sign = sign, use = function() evening.travel(place) end,
+            boat = place, use = function() evening.travel(place) end,
         }
+        thing.sign = signs.add(above, place, "boat", function() sight.meet(thing) end)         -- she goes there first, and may still think better of it
         things.add(thing)
         sight.addPlace(thing, { x = at.x, y = at.y, z = at.z }, 0.8, 2)
     end

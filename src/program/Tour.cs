@@ -4,6 +4,7 @@ using Client.Navigation;
 using Client.Scripts;
 using Client.UI;
 using Engine;
+using Engine.Assets;
 using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
@@ -45,6 +46,7 @@ sealed class Tour(string folder) {
     public void Play() {
         Directory.CreateDirectory(folder);
         LookAway();
+        Asset.BuiltIn<ShaderVariants>("Shader/Title")?.Expect().Finish();       // the small pictures before the real ones are drawn with others
         App.RunFrames(90);
         Keep("title");
         if (App.Device.IsPhone) Click("Go ashore");
@@ -190,13 +192,14 @@ sealed class Tour(string folder) {
         PickUp("watchman");
         Travel("Shrine on the headland", "shrine");
         PickUp("gardener");
-        Face(165);
+        GoTo(static () => new(621, 52, -173), 0.6f);
+        Face(178);                                      // the shrine, and no tree before it
         Press(Key.I);
         Click("All");
         App.RunFrames(180);                             // until nobody tells her any more what she has
         KeepWindow("bag", "bag");
         Travel("Lantern Bay", "town", keeps: false);
-        GoTo(static () => new(14, 1.3f, 1.8f), 0.6f);
+        GoTo(static () => new(15.6f, 1.3f, 1.8f), 0.6f);
         Face(290);                                      // along the quay, where the sun goes down
         Keep("town");
         GoTo(static () => new(2, 1.33f, -9), 0.6f);
@@ -248,7 +251,7 @@ sealed class Tour(string folder) {
 
     void Celebrate() {
         GoTo(static () => new(2, 1.33f, -13), 0.6f);
-        Face(-36);
+        Face(-44);
         OpenMenu();
         Click("历书");
         App.RunFrames(20);
@@ -398,6 +401,7 @@ sealed class Tour(string folder) {
     void Ride(string name, Action setOut, bool keeps = true) {
         var before = Scene.FindObject("Hero")!.Transform.Position;
         setOut();
+        SimulatedInput.MoveMouse(0, 0);                 // from the menu: it would point at something in the picture
         if (!App.RunUntil(() => Vector3.Distance(before, Scene.FindObject("Hero")!.Transform.Position) > 50, 60)) Log.Error($"She never came to {name}");
         if (!App.RunUntil(static () => Is("not require('bay.coast').isAway()"), 60)) Log.Error($"The picture of {name} never came back");
         App.RunFrames(30);

@@ -63,10 +63,8 @@ public sealed class EveningTests : IDisposable {
         Assert.True(Is("not evening.isOver() and select(2, evening.goal()) == 0 and say('keeper') == 'asks' and find('keeper')"));
         Assert.Equal(first, Next());
         Assert.True(FindsShell(), "what lay about is gone on the second evening");
-        // Who has it before he asks still hears the whole story.
-        Do("find('angler') require('bay.hero').stand(1.2, 1.35, -17, 0)");
-        Do("asks, more = evening.greet 'angler'");
-        Assert.True(Is("asks == folk.of.angler.asks[1] and more() == folk.of.angler.thanks[1]"));
+        // Who has it before he asks needn't be told where to look, nor greet him twice.
+        Assert.True(Is("find('angler') and say('angler') == 'thanks' and evening.isLit 'angler' and say('angler') == 'after'"));
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -85,8 +83,6 @@ public sealed class EveningTests : IDisposable {
         Greet(1);
         SimulatedInput.Release(Key.S);
         App.RunFrames(30);
-        Assert.False(Is("evening.isLit 'angler'"), "nobody can have read what he asks");
-        Greet(30);
         Assert.True(Is("evening.isLit 'angler'"));
         Greet(30);
         Assert.True(App.RunUntil(static () => Is("require('bay.eye').isGazing()"), 20), "all lanterns burn, and she doesn't see them");
@@ -98,10 +94,11 @@ public sealed class EveningTests : IDisposable {
         // A sign that gives way to whoever speaks takes her nowhere.
         Do("require('bay.hero').stand(2.2, 1.33, -14, 0) require('bay.eye').yaw, require('bay.eye').isListening = 0, true");
         App.RunFrames(200);
-        Assert.True(TapsBoat() && Is("not coast.isAway()"));
+        Assert.True(TapsBoat() && Is("not coast.isAway() and #require('bay.ways').points() == 0"));
         Do("require('bay.eye').isListening = false");
         App.RunFrames(60);
-        Assert.True(TapsBoat() && Is("coast.isAway()"));
+        Assert.True(TapsBoat() && Is("not coast.isAway()"));            // she can still think better of it
+        Assert.True(App.RunUntil(static () => Is("coast.isAway()"), 10));
         run.End();
         Assert.Empty(run.Errors);
     }

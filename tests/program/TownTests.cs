@@ -1,5 +1,6 @@
 using System.Numerics;
 using Client.Game;
+using Client.Hud;
 using Client.Scripts;
 using Client.Stage;
 using Engine;
@@ -250,6 +251,59 @@ public sealed class TownTests : IDisposable {
         Assert.InRange(Vector3.Distance(there, Hero), 0, 0.1f);
         run.End();
         Assert.Empty(run.Errors);
+    }
+
+    /// <summary>Whoever looks for a while at the map taps where somebody was; and beside a mark there are places, too.</summary>
+    [Fact]
+    public void A_mark_on_the_map_means_him_wherever_he_has_gone() {
+        run.Start();
+        Do("""
+            require('bay.menu').onStart()
+            evening, map = require 'bay.evening', require 'bay.map'
+            local sight = require 'bay.sight'
+            local visit = sight.visit
+            sight.visit = function(where) Where = where return visit(where) end
+            """);
+        App.RunFrames(200);
+        Do("map.open()");
+        App.RunFrames(5);
+        var shown = Walker;
+        var mark = OnMap(shown);
+        App.RunFrames(400);
+        Assert.True(Vector3.Distance(shown, Walker) > 3, "he stands still");
+        SimulatedInput.Click(mark.X + 40, mark.Y);
+        App.RunFrames(5);
+        Assert.Equal([false, true], Ask("map.isOpen, Where == nil or Where() ~= evening.places.porter"));
+        Do("map.open()");
+        App.RunFrames(5);
+        mark = OnMap(Walker);
+        App.RunFrames(400);
+        SimulatedInput.Click(mark.X, mark.Y);
+        App.RunFrames(5);
+        Assert.Equal([false, true], Ask("map.isOpen, Where ~= nil and Where() == evening.places.porter"));
+        Assert.True(App.RunUntil(static () => Ask("evening.places.porter.body.plate.speech > 0") is [true], 40), $"she is at {Hero}, and he at {Walker}");
+        Do("hero.x = hero.x - 200");                    // out of sight he is still somewhere
+        Assert.True(App.RunUntil(static () => Ask("evening.places.porter == nil") is [true], 2));
+        Assert.Equal([true], Ask("Where() ~= nil"));
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    static Vector3 Walker {
+        get {
+            var at = Ask("evening.places.porter.x, evening.places.porter.y, evening.places.porter.z");
+            return new(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]), Convert.ToSingle(at[2]));
+        }
+    }
+
+    /// <summary>Where the large map has a place, in pixels of the screen.</summary>
+    static Vector2 OnMap(Vector3 place) {
+        var view = MapObjMgr.singleton.GetMapView(2)!;
+        var content = new Vector2(view.Config.ContentWidth, view.Config.ContentHeight);
+        var window = Scene.FindAll<CP_UIMapScroll>()[0].Transform.Find("Window")!;
+        var from = new Vector2(view.Config.CenterOffsetX, view.Config.CenterOffsetY);
+        var at = from + (view.WorldToMiniMapUV(new Vector2(place.X, place.Z)) - new Vector2(0.5f)) * content;
+        return window.ToWorld(new(at, 0)).AsVector2();
     }
 
     /// <summary>From the first terrace to the road below it: the stairs are on the other side of the town.</summary>

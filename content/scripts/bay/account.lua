@@ -29,7 +29,7 @@ end
 function account.say(text, wait)
     if text == "" then return end
     if not plate then
-        plate = ui.plate(ui.canvas("Word", 110, ui.phone).transform, 0, -128, 640, 64, ui.ink, { ui.phone and 0.5 or 1, 0 })
+        plate = ui.plate(ui.canvas("Word", ui.told, ui.phone).transform, 0, -128, 640, 64, ui.slate, { ui.phone and 0.5 or 1, 0 })
         plate.pointerTarget = false
         plateText = ui.label(plate.transform, 26, 0, 0, 600, ui.accent, TextAlign.centre, { 0.5, 0.5 })
     end

@@ -73,7 +73,7 @@ local function buildTicket()
         if prize.isTaken then return end
         prize.isTaken = true
         sounds.click()
-        bag.add(prize.thing.key)
+        bag.take(prize.thing.key)
     end
     rest = { button = new.sceneObject:get(UIButtonTool), ring = parts:GetImage(1).sceneObject:get(CP_UIFillSoftController) }
     words.follow(parts:GetTmpText(1), "newTicket")

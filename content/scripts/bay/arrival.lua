@@ -15,7 +15,7 @@ local function say(number)
     text.text = number and words["arrival" .. number] or ""
 end
 
--- Two bars, the subtitles between them and the picture's edge, and the way out.
+-- Two bars: the lower one has the subtitles, the upper one the way out, where no line is too long for it.
 local function build()
     local canvas, high = ui.canvas("Arrival", 40, ui.phone), ui.phone and 72 or 112
     frame = canvas.sceneObject
@@ -25,8 +25,8 @@ local function build()
         bar.transform:setAnchors({ 0, edge }, { 1, edge })
         bar.transform.pivot, bar.transform.sizeDelta = { 0.5, edge }, { 0, high }
     end
-    text = ui.label(canvas.transform, 28, 0, 20 - high / 2, ui.phone and 860 or 1200, ui.paper, TextAlign.centre, { 0.5, 0 })
-    local button = ui.place(ui.button(ui.room(canvas), "skip", 0, 0, 0, arrival.leave), -32, 28 - high / 2, 208, 56, { 1, 0 })
+    text = ui.label(canvas.transform, 28, 0, 20 - high / 2, ui.phone and 1040 or 1200, ui.paper, TextAlign.centre, { 0.5, 0 })
+    local button = ui.place(ui.button(ui.room(canvas), "skip", 0, 0, 0, arrival.leave), -32, (high - 56) / 2, 208, 56, { 1, 1 })
     keys.follow(button.sceneObject:getBelow(Label), function(label) label.text = keys.sign "Menu" .. words.skip end)
 end
 

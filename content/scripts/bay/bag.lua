@@ -1,6 +1,6 @@
 -- The inventory, a bag: what the player has found, bought and been given. Its things stand in content/ui/things.txt, its parts in content/ui/bag.object.json.
 local ui, words, sounds, shells, keys = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.shells", require "bay.keys"
-local windows, deeds = require "bay.windows", require "bay.deeds"
+local windows, deeds, account = require "bay.windows", require "bay.deeds", require "bay.account"
 
 local bag = {}
 local kinds <const> = { "all", "sea", "food", "tools", "keepsakes", "shells" }
@@ -37,7 +37,7 @@ local function read()
     end
 end
 
--- The collection of her grandmother, in a drawer of its own.
+-- The collection of the lighthouse, on a page of its own.
 local function readShells()
     for number = 1, shells.count do
         local names = {}
@@ -60,6 +60,12 @@ function bag.count(key) return count(bag.thing(key)) end
 
 -- One more of something, or so many; less than none takes them out.
 function bag.add(key, number) deeds.give(key, number or 1) end
+
+-- Whatever she picks up, wins or buys: she is told what it is.
+function bag.take(key)
+    bag.add(key)
+    account.say(words.got:format(bag.thing(key).names[words.number()]))
+end
 
 -- What she arrives with on the first evening.
 function bag.pack()
@@ -215,6 +221,7 @@ end
 
 -- The shells of the lighthouse are hers from now on.
 function bag.takeShells()
+    if deeds.get "shells" == 0 then account.say(words.shellsAreYours:format(shells.count)) end
     deeds.set("shells", 1)
     window.open()
     show(#kinds)

@@ -1,7 +1,7 @@
 -- A drop-down whose options can be locked:
 --     local months = choice.new(above, function(number) return names[number] end, function(number) … end, function(number) return number > 6 end)
 --     months.show(12, 3)               so many options, and the chosen one
-local sounds = require "bay.sounds"
+local sounds, rows = require "bay.sounds", require "bay.rows"
 
 local choice = {}
 local normal <const>, selected <const>, locked <const> = 0, 1, 3
@@ -9,7 +9,7 @@ local normal <const>, selected <const>, locked <const> = 0, 1, 3
 function choice.new(above, nameOf, choose, isLocked)
     local parts = Asset.load("ui/choice", ObjectTemplate):instantiate(above):get(UIContainer)
     local drop, list, template = parts:GetDropDownNew(0), parts:GetLoopList(0), Asset.load("ui/option", ObjectTemplate)
-    local self, free, shown, cells = { transform = parts.transform, number = 1, count = 0 }, {}, {}, {}
+    local self = { transform = parts.transform, number = 1, count = 0 }
 
     local function pick(number)
         sounds.click()
@@ -19,25 +19,17 @@ function choice.new(above, nameOf, choose, isLocked)
     end
 
     local function make()
-        local one = template:instantiate():get(UIContainer)
-        local cell = { parts = one }
-        one:GetButton(0).clicked:add(function() pick(cell.number) end)
-        cells[#cells + 1] = cell
-        list:AddChild()
-        list:SetChild(#cells - 1, one.sceneObject)
-        return #cells
+        local parts = template:instantiate():get(UIContainer)
+        local cell = { parts = parts, object = parts.sceneObject }
+        parts:GetButton(0).clicked:add(function() pick(cell.number) end)
+        return cell
     end
 
-    list.renderFunc = function(item)
-        local slot = table.remove(free) or make()
-        local cell = cells[slot]
-        cell.number, shown[item] = item + 1, slot
-        cell.parts:GetTmpText(0).text = nameOf(item + 1)
-        drop:AddItemDropDownSwitchComponent(cell.parts.transform, item)
-        drop:SetDropDownState(item, item + 1 == self.number and selected or isLocked and isLocked(item + 1) and locked or normal)
-        return slot - 1
-    end
-    list.recoverFunc = function(item) free[#free + 1], shown[item] = shown[item], nil end
+    rows.serve(list, make, function(cell, number)
+        cell.parts:GetTmpText(0).text = nameOf(number)
+        drop:AddItemDropDownSwitchComponent(cell.parts.transform, number - 1)
+        drop:SetDropDownState(number - 1, number == self.number and selected or isLocked and isLocked(number) and locked or normal)
+    end)
 
     function self.show(count, number)
         self.count, self.number = count, number

@@ -1,7 +1,6 @@
 -- The evening. Twelve people miss one thing each; for each that is brought back a lantern burns, and when all of them do, the feast begins.
 -- Who misses what, and where it lies, stands in "people/town.txt"; what has happened already, in "bay.deeds".
---     evening.greet "angler"            what he says now, and perhaps a function to be called when he has said it, which may give more of it;
---                                       he takes what he misses if she has it, but first he says what it is
+--     evening.greet "angler"            what he says now; he takes what he misses as soon as she greets him with it, also before he has ever asked
 --     evening.hasNews "angler"          whether he has never asked yet, or she has what he misses: nothing smaller comes before that
 --     evening.wants()                   who has asked for what and still waits, those first to whom she can bring it
 --     evening.moods.angler              what shows over his head
@@ -18,7 +17,6 @@ local wishes = {}
 local hears <const>, rests <const>, mole <const> = 45, 3.5, 14           -- metres; seconds between two sounds; metres from where the boat lands
 local shows <const> = 2.6                               -- seconds that she holds up what she has found
 local outskirts <const> = 150                           -- metres from the middle of the town
-local stays <const> = 5                                 -- metres from whoever speaks that she still listens
 local untilHeard, hasBegun = 0, false
 local isLast = false                                    -- the last lantern has been lit, and she hasn't seen all of them yet
 local unseen                                            -- whose lantern is to be lit as soon as she can look there
@@ -33,10 +31,9 @@ local function has(one) return bag.count(one.wants) > 0 end
 -- ---- what stands and lies in the world ----
 
 local function pickUp(one)
-    bag.add(one.wants)
+    bag.take(one.wants)
     hero.wave(eye.meet(shows), shows)
     finds.hold(one.wants, shows)
-    account.say(words.found:format(bag.thing(one.wants).names[words.number()]))
     AudioManager.PostEvent("Play_Found", hero.transform)
 end
 
@@ -154,15 +151,17 @@ local function look()
     hasBegun = true
 end
 
--- How somebody looks on the maps: a spark for those whose lanterns burn.
-function evening.dot(who) return evening.isLit(who) and "map_img_drop_001.png" or "map_img_player_team.png" end
+-- How somebody looks on the maps, and from how near he is meant there: a spark for those whose lanterns burn.
+function evening.dot(who)
+    if evening.isLit(who) then return "map_img_drop_001.png", 12 end
+    return "map_img_player_team.png", 22
+end
 
 function evening.isLit(who) return folk.of[who] ~= nil and isLit(folk.of[who]) end
 
 -- ---- what is said ----
 
 local function take(one)
-    if isLit(one) or not has(one) then return end
     bag.add(one.wants, -1)
     account.say(words.given:format(bag.thing(one.wants).names[words.number()]), 0.8)       -- the thanks come first
     if unseen then reveal() end
@@ -172,15 +171,11 @@ local function take(one)
     return one.thanks[words.number()]
 end
 
--- She may have had it with her already.
 local function ask(one)
     local last = 0
     for _, other in ipairs(wishes) do last = math.max(last, asked(other)) end
     deeds.set("asked " .. one.who, last + 1)
-    return one.asks[words.number()], function()
-        local at = place(one)
-        if (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < stays ^ 2 then return take(one) end
-    end
+    return one.asks[words.number()]
 end
 
 function evening.hasNews(who)
@@ -191,8 +186,8 @@ end
 function evening.greet(who)
     local one = folk.of[who]
     if not one then return end
-    if one.wants and not hasAsked(one) and not isLit(one) then return ask(one) end
-    if one.wants and has(one) and not isLit(one) then return take(one) end
+    if one.wants and not isLit(one) and has(one) then return take(one) end
+    if one.wants and not isLit(one) and not hasAsked(one) then return ask(one) end
     local says = one.wants and (isLit(one) and one.after or one.waits) or one.says
     return says and says[words.number()]
 end

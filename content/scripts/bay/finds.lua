@@ -135,7 +135,7 @@ function finds.update(delta)
             clear(find)
             table.remove(lying, i)
             sounds.click()
-            bag.add(find.name)
+            bag.take(find.name)
         end
     end
 end

@@ -1,13 +1,14 @@
 -- The first minutes: what to press, one thing at a time. Each goes when it has been done, and comes no more; nobody is told what she has found out by herself.
 local ui, words, keys, deeds = require "bay.ui", require "bay.words", require "bay.keys", require "bay.deeds"
 local hero, bag, map, evening, account = require "bay.hero", require "bay.bag", require "bay.map", require "bay.evening", require "bay.account"
-local eye, stones = require "bay.eye", require "bay.stones"
+local eye, stones, menu = require "bay.eye", require "bay.stones", require "bay.menu"
 
 local lessons = {}
 local walks <const>, pier <const> = 5, 20               -- metres
 local rests <const>, fade <const> = 14, 3               -- seconds that the last one stays; how fast they come and go
 local far <const> = 200                                 -- metres, where the town is out of sight
 local walked, rested, done = 0, 0, {}
+local group, plate, label, shown
 
 local function hasLeft(metres) return (hero.x - 2) ^ 2 + (hero.z + 9) ^ 2 > metres ^ 2 end
 
@@ -17,10 +18,9 @@ local steps <const> = {
     { "stepGreet", function() return deeds.get "greeted" > 0 end, function() return next(evening.places) ~= nil end },
     { "stepBag", function() return bag.window.isOpen end, nil, function() bag.open() end },
     { "stepMap", function() return map.isOpen end, nil, map.open },
-    { "stepRest", function() return rested > rests end, nil, keys.openMenu },
+    { "stepRest", function() return rested > rests or menu.isOpen and shown ~= nil and shown[1] == "stepRest" end, nil, keys.openMenu },
 }
 local throws <const> = { "stepThrow" }                  -- in place of the others while she aims
-local group, plate, label, shown
 
 local function write()
     local step = shown

@@ -59,7 +59,7 @@ local function watchDisk(delta, leads)
 end
 
 function line.init()
-    notice = ui.plate(ui.canvas("Line", 105).transform, 0, 212, 640, 64, ui.ink, { 0.5, 1 })     -- also over the title
+    notice = ui.plate(ui.canvas("Line", ui.told).transform, 0, 212, 640, 64, ui.ink, { 0.5, 1 })     -- also over the title
     text = keys.follow(ui.label(notice.transform, 24, 0, 0, 600, ui.accent, TextAlign.centre, { 0.5, 0.5 }), refresh)
     notice.sceneObject:add(Button).clicked:add(comeBack)
     notice.sceneObject.active = false

@@ -5,8 +5,10 @@
 --     map.add("mill", 91, 311, "map_lantern.png", function() … end)
 --                                       with a picture, and what a click on it does; it gives whether she goes, or nothing when it has said why not
 --     map.move(id, 91, 311)   map.remove(id)
---     map.follow(transform, where)      somebody who walks about; where() gives the place to which a click leads her
---     map.draw(id, "map_lantern.png")   looks like this from now on
+--     map.follow(transform, where)      somebody who walks about; where() gives the place to which a click leads her, wherever he is by then
+--     map.call(id, function() … end)    how he is called there
+--     map.draw(id, "map_lantern.png", 22)         looks like this from now on; so many units beside its middle a click still means it
+-- While the large one is open all marks stand still: nobody would hit one that walks away.
 -- Its pictures and their cameras are made by the builder: content/ui/maps/coast.map.json.
 local ui, words, keys, hero, eye, ways = require "bay.ui", require "bay.words", require "bay.keys", require "bay.hero", require "bay.eye", require "bay.ways"
 local windows, coast, sight = require "bay.windows", require "bay.coast", require "bay.sight"
@@ -25,8 +27,12 @@ local x, z, zoom = 0, 0, 10                             -- the middle of the lar
 local middle, isByKeys, isChosen = nil, false, false
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
 local names = {}                                        -- of places: what they are called, where they are, and what a click on them does
--- Units beside the middle of a mark that still mean it; metres to a place that are walked, not travelled.
+-- Units beside the middle of a mark that still mean it, unless it says so itself; metres to a place that are walked, not travelled.
 local thumb <const>, walked <const> = 22, 150
+local meanings <const> = {
+    { "map_img_player_team", "greet" }, { "map_lantern", "markMisses" }, { "map_img_drop_001", "markLit" },
+    { "map_icon_mini_transfer_point", "markPlace" },
+}
 local drawn <const> = {}                                -- from where the small one shows the world, and which way up; none when something is new on it
 
 -- ---- the pictures ----
@@ -72,7 +78,7 @@ function map.add(name, atX, atZ, icon, go)
 end
 
 function map.move(id, toX, toZ)
-    if not id then return end
+    if not id or map.isOpen then return end
     objects:SetObjWorldPosition(id, toX, toZ)
     names[id].x, names[id].z = toX, toZ
 end
@@ -87,11 +93,31 @@ end
 function map.follow(transform, where)
     if not objects then return end
     local id = objects:AddObj(MapObjType.NPC, 0, transform, nil)
-    people[id] = { transform = transform, where = where }
+    people[id] = { transform = transform, where = where, thumb = thumb }
     return id
 end
 
-function map.draw(id, icon) if id then objects:SetObjSpriteName(id, icon) end end
+function map.draw(id, icon, reach)
+    if not people[id] then return end
+    objects:SetObjSpriteName(id, icon)
+    people[id].thumb = reach
+end
+
+local function forgetGone()
+    for id, one in pairs(people) do
+        if not one.transform:alive() then objects:DelObjById(id); people[id] = nil end
+    end
+end
+
+local function hold(isHeld)
+    for id, one in pairs(people) do
+        local at = one.transform:alive() and one.transform.position
+        one.x, one.z = at and at.x, at and at.z
+        objects:SetObjTransform(id, not isHeld and at and one.transform or nil)
+    end
+end
+
+function map.call(id, name) if people[id] then people[id].name = name end end
 
 -- The way that is being walked: steps evenly far apart, counted from its end, so that they stay where they are.
 local function showWay()
@@ -146,6 +172,18 @@ local function width(text)
     return units
 end
 
+-- Behind all marks with names come those people who have none of their own.
+local function nameOthers(all)
+    local known, others = {}, {}
+    for _, one in ipairs(all) do known[one.text] = true end
+    for id, one in pairs(people) do
+        one.id, one.text, one.sign = id, one.name and one.name() or "", nil
+        if one.x and not known[one.text] then others[#others + 1] = one else objects:SetObjText(id, "") end
+    end
+    table.sort(others, function(a, b) return a.id < b.id end)
+    table.move(others, 1, #others, #all + 1, all)
+end
+
 -- Below its mark if there is room, else beside or above it. A name that would lie over another one, or over a mark, comes when one looks closer.
 local function writeNames()
     local all, taken = {}, { { x = hero.x * zoom, y = hero.z * zoom, wide = icon, tall = icon } }
@@ -154,6 +192,7 @@ local function writeNames()
         taken[#taken + 1] = { x = one.x * zoom, y = one.z * zoom, wide = icon, tall = icon }
     end
     table.sort(all, function(a, b) return a.id > b.id end)         -- places were there first
+    nameOthers(all)
     local function isFree(x, y, wide)
         for _, other in ipairs(taken) do
             if math.abs(x - other.x) < (wide + other.wide) / 2 and math.abs(y - other.y) < (tall + other.tall) / 2 then return false end
@@ -163,10 +202,12 @@ local function writeNames()
     for _, one in ipairs(all) do
         local x, y, wide, text = one.x * zoom, one.z * zoom - below, width(one.text), ""
         local beside = (wide + icon) / 2 + 2
+        one.sign = nil
         for _, way in ipairs(sides) do
             local right, up = way[1] * beside, way[2] * below
             if isFree(x + right, y + up, wide) then
-                text, taken[#taken + 1] = one.text, { x = x + right, y = y + up, wide = wide, tall = tall }
+                one.sign = { x = x + right, y = y + up, wide = wide, tall = tall }
+                text, taken[#taken + 1] = one.text, one.sign
                 objects:SetObjTextOffset(one.id, right, up)
                 break
             end
@@ -194,19 +235,18 @@ local function zoomBy(factor, screen)
     writeNames()
 end
 
--- What the mark nearest to a place does; nothing where there is none. Of two equally near, one with a name comes first.
+-- What the mark or name at a place does; nothing where there is none. Of two equally near marks, one with a name comes first.
 local function markAt(to)
-    local best, least
-    local near = middle.sceneObject.active and thumb * 3 or thumb        -- nobody aims as well with a stick or keys
-    local function take(x, z, go, more)
-        local far = ((x - to.x) ^ 2 + (z - to.z) ^ 2) * zoom * zoom + more
-        if far < (least or near * near) then best, least = go, far end
+    local best, least, atX, atY = nil, 1, to.x * zoom, to.z * zoom
+    local wider = middle.sceneObject.active and 3 or 1                   -- nobody aims as well with a stick or keys
+    local function take(one, go, near)
+        local far = ((one.x * zoom - atX) ^ 2 + (one.z * zoom - atY) ^ 2) / (near * wider) ^ 2
+        if far < least then best, least = go, far end
+        local sign = one.sign
+        if sign and least > 0.5 and math.abs(sign.x - atX) < sign.wide / 2 and math.abs(sign.y - atY) < sign.tall / 2 then best, least = go, 0.5 end
     end
-    for _, one in pairs(people) do
-        local at = one.transform:alive() and one.where()
-        if at then take(at.x, at.z, function() return sight.visit(one.where) end, 1) end
-    end
-    for _, one in pairs(names) do if one.go then take(one.x, one.z, one.go, 0) end end
+    for _, one in pairs(names) do if one.go then take(one, one.go, thumb) end end
+    for _, one in pairs(people) do if one.x then take(one, function() return sight.visit(one.where) end, one.thumb) end end
     return best
 end
 
@@ -236,6 +276,23 @@ local function tell()
     parts:GetTmpText(1).text = keys.tell(words["map" .. hand .. "Hint"])
 end
 
+-- What the marks mean, in a corner.
+local function explain(isPhone)
+    local size, edge = isPhone and 25 or 20, 12
+    local row = size * 1.6
+    local plate = ui.plate(parts:GetRectTransform(1), edge, -edge, size * 12, row * #meanings + edge * 2, ui.ink, { 0, 0 })
+    plate.pointerTarget = false
+    for number, one in ipairs(meanings) do
+        local y = edge + (number - 1) * row
+        local image = ui.place(SceneObject("Mark", plate.transform):add(Image), edge, y, row, row)
+        image.pointerTarget, image.sceneObject.active = false, false
+        UT_ResourceUtils.LoadUObjectToID(one[1] .. ".sprite", 2, function(id)
+            if image:alive() then image.sprite, image.sceneObject.active = UT_ResourceUtils.GetIDObject(id), true end
+        end)
+        ui.text(plate.transform, one[2], size, edge * 2 + row, y + size * 0.1, size * 11)
+    end
+end
+
 local function build()
     local canvas = ui.canvas("Large map", 60, LC_OnHookHelper.IsMobile() and 960)
     if not LC_OnHookHelper.IsMobile() then canvas.referenceSize = { 1632, 1080 } end        -- all of it is seen in a narrow window, too
@@ -249,6 +306,7 @@ local function build()
         close.sceneObject:getBelow(Label).fontSize, note.fontSize = 34, 25
         note.transform.anchoredPosition, note.transform.sizeDelta = { -312, -32 }, { 1080, 40 }
     end
+    explain(isPhone)
     local trigger = parts:GetRectTransform(1).sceneObject:get(PointerTrigger)
     trigger:on(PointerEventKind.beginDrag):add(function() isDragged = true end)
     trigger:on(PointerEventKind.drag):add(function(event)
@@ -291,6 +349,8 @@ function map.open()
     windows.cover(map)
     page.active, age, isChosen, isByKeys = true, 0, false, false
     still.active = true
+    forgetGone()
+    hold(true)
     lookAtHer()
     tell()
     place()
@@ -303,6 +363,7 @@ function map.leave()
     if not map.isOpen then return end
     windows.uncover(map)
     page.active, still.active = false, false
+    hold(false)
     largeView:SetActive(false)
 end
 
@@ -359,11 +420,7 @@ function map.update(delta)
         if map.isOpen then map.leave() elseif not windows.top() then map.open() end
     end
     showSmall(not windows.isWhole())
-    if Time.frame % looks == 0 then
-        for id, one in pairs(people) do
-            if not one.transform:alive() then objects:DelObjById(id); people[id] = nil end
-        end
-    end
+    if Time.frame % looks == 0 and not map.isOpen then forgetGone() end
     showWay()
     follow()
     if not map.isOpen then return end

@@ -8,7 +8,8 @@ local deeds, evening, tasks = require "bay.deeds", require "bay.evening", requir
 
 local people = {}
 local world, hasArrived
-local settling = 0                                      -- seconds in which she may still find out that somebody stands where she has arrived
+local settles <const> = 3                               -- seconds in which she finds out that somebody stands where she has arrived,
+local settling = false                                  -- from then on and from each guest who comes into sight, until she has taken a step
 local bodies, talker = {}, nil                          -- and the plate of whoever has spoken to her last
 local leaving = {}                                      -- bodies of those who have gone
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
@@ -35,9 +36,13 @@ local function body(neighbour)
         body.plate:call(neighbour.Name)
         neighbour.Dressed:add(change)
     end
-    body.dot = map.follow(object.transform, function() return object:alive() and body.place end)
+    -- Out of sight he is still somewhere: she goes on to where he was, and sees him again on the way.
+    body.dot = map.follow(object.transform, function()
+        return object:alive() and body.place or not isPlayer and (evening.places[who] or body.place) or nil
+    end)
     if not isPlayer then map.draw(body.dot, evening.dot(who)) end
 
+    map.call(body.dot, function() return body.plate:name() end)
     function body:says() return "greet" end
     -- She is on her way to him.
     function body:wait() world:Approach(neighbour) end
@@ -46,24 +51,16 @@ local function body(neighbour)
         world:Greet(neighbour)
         if isPlayer then return eye.listen(self.place, 3) end            -- another player, who says something or doesn't
         local small = not evening.hasNews(who) and (tasks.greet(who) or self.isTold and tasks.ask(who))
-        local says, after = small, nil
-        if not says then says, after = evening.greet(who) end
+        local says = small or evening.greet(who) or words.hero
         self.isTold = not self.isTold and evening.isLit(who)             -- whose lantern burns speaks of smaller things every other time
         if talker and talker ~= self.plate and talker:alive() then talker:hush() end          -- she listens to one at a time
         talker = self.plate
-        self:tell(says or words.hero, after)
+        local seconds = 4 + #says * 0.05                -- bytes: a Chinese character says more than a letter; a slow picture shows them late
+        eye.listen(self.place, seconds + 0.2)
+        self.plate:say(says, seconds)
         if look.right == "rod_wood" then one:wear("right", "rod-upright_wood") end
         diary.talked(who)
         deeds.add("greeted", 1)
-    end
-    -- What follows may have something to say, too.
-    function body:tell(says, after)
-        local seconds = 4 + #says * 0.05                -- bytes: a Chinese character says more than a letter; a slow picture shows them late
-        eye.listen(self.place, seconds + 0.2)           -- he may go on
-        self.plate:say(says, seconds, after and function()
-            local more = after()
-            if more then self:tell(more) end
-        end)
     end
     local function answer()
         if isPlayer then body.plate:say(words.hero) else body.plate:feel(moods[who] or "heart") end
@@ -161,9 +158,19 @@ local function recall()
     hero.figure:dress(looks.mine())
 end
 
+-- Of several of a kind the first one counts, by whose name they go.
+local function place(who)
+    local first
+    for neighbour, body in pairs(bodies) do
+        if neighbour.Who == who and (not first or body.plate.which < first.plate.which) then first = body end
+    end
+    evening.places[who] = first and first.place
+end
+
 local function come(neighbour)
     bodies[neighbour] = body(neighbour)
-    evening.places[neighbour.Who] = bodies[neighbour].place
+    if settling and neighbour.Who == "hero" then settling = settles end
+    place(neighbour.Who)
     things.add(bodies[neighbour])
     sight.add(bodies[neighbour])
     keepApart()
@@ -177,8 +184,8 @@ local function leave(neighbour)
     bodies[neighbour].place.body = nil                  -- whoever still looks there finds nobody
     bodies[neighbour].plate:hush()                      -- and hears nothing more
     leaving[#leaving + 1] = bodies[neighbour]
-    if evening.places[neighbour.Who] == bodies[neighbour].place then evening.places[neighbour.Who] = nil end
     bodies[neighbour] = nil
+    place(neighbour.Who)
     keepApart()
 end
 
@@ -204,7 +211,7 @@ function people.init()
     world.Left:add(leave)
     world.Arrived:add(function()
         if hasArrived then return end                   -- after a lost line the town hears where she is, and what she has done meanwhile
-        hasArrived, settling = true, 3
+        hasArrived, settling = true, settles
         deeds.recall()
         recall()
         if world.IsKnown then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
@@ -217,9 +224,9 @@ end
 function people.update(delta)
     for _ = 1, math.ceil(#leaving / 10) do part() end   -- of a crowd that leaves at once, nobody stands about for seconds
     world:Update(delta, hero.x, hero.y, hero.z, hero.face, hero.speed)
-    if settling <= 0 or coast.isAway() then return end
-    settling = hero.speed > 0.5 and 0 or settling - delta
-    stepAside()
+    if not settling or coast.isAway() then return end
+    settling = hero.speed <= 0.5 and settling - delta
+    if settling and settling > 0 then stepAside() end
 end
 
 -- Somebody in sight begins to talk: they have numbers by their names. False when nobody has this one.

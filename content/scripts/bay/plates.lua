@@ -1,7 +1,6 @@
 -- What hovers over people and things: name, guild and title, what somebody says, a small picture for a mood, and a bar for somebody's patience.
 --     local plate = plates.add(object, 1.95, "fisher", 2)             the second of them, by name
---     plate:say("Mind the third plank.", 4, function() … end)         seconds; calls once he has said it or she turns to go,
---                                       unless somebody else is listened to
+--     plate:say("Mind the third plank.", 4)       seconds
 --     plate:feel "heart"
 --     plate:close()
 --     plate.wish = "ask"                stays over the head whenever nothing else does
@@ -16,6 +15,7 @@ local readable <const> = 9                              -- metres from her: whoe
 local marks <const> = 14                                -- metres from where one sees what somebody wishes; the map has the others
 local all = {}
 local telling = turns.new(4)
+local isQuiet
 
 -- One of several names that stand with "/" between them.
 local function own(names, which)
@@ -33,6 +33,11 @@ local function write(one)
     HUD_Helper.HUDSetGuildName(one.id, guild or "")
 end
 
+local function showName(one, isShown)
+    HUD_Helper.HUDShowNameLine(one.id, isShown)
+    HUD_Helper.HUDShowTitleLine(one.id, isShown)
+end
+
 local function hang(object, height, role)
     local head = SceneObject("Head", object.transform).transform
     head.localPosition = { 0, height, 0 }
@@ -46,7 +51,6 @@ end
 
 function plates.init()
     LC_HUDDisplayMgrProxy.Instance:Init()
-    HUD_Helper.HUDSetNameDistance(readable)
     if LC_OnHookHelper.IsMobile() then                  -- a small screen has larger names
         UT_ResourceUtils.LoadUObjectToID("hudconfig.asset", function(id) UT_ResourceUtils.GetIDObject(id).HUDGlobalScale = 24 end)
     end
@@ -56,32 +60,31 @@ end
 function plates.add(object, height, who, which, isPlayer)
     local one = hang(object, height, isPlayer and ERoleType.Player or ERoleType.Other)
     one.who, one.which, one.isStruck = who, which, not isPlayer
-    if isPlayer then                                    -- she knows her name, and would like to see who stands before her
-        HUD_Helper.HUDShowNameLine(one.id, false)
-        HUD_Helper.HUDShowTitleLine(one.id, false)
-    end
+    if isPlayer then showName(one, false) end           -- she knows her name, and would like to see who stands before her
     return words.follow(one, write)
 end
 
 -- Another player has a name of her own, and needs no title. What she has put into it is no markup.
 function plate:call(name)
     self.called = name:gsub("[<\r\n]", "")
-    HUD_Helper.HUDSetName(self.id, self.called)
-    HUD_Helper.HUDSetTitle(self.id, "")
+    write(self)
 end
 
-function plate:say(text, seconds, after)
+-- His name stands before it for as long: nobody else is taken for him, and his face is free.
+function plate:say(text, seconds)
     self:calm()
-    self.speech, self.after = seconds or 4, after
+    self.speech = seconds or 4
     telling:wake(self)
-    HUD_Helper.HUDSetBubbleText(self.id, text, 0)
+    showName(self, false)
+    HUD_Helper.HUDSetBubbleText(self.id, self:name() .. ": " .. text, 0)
 end
 
 -- Has said enough.
 function plate:hush()
     if self.speech <= 0 then return end
-    self.speech, self.after = 0, nil
+    self.speech = 0
     HUD_Helper.HUDClearBubbleTexts(self.id)
+    showName(self, self.isStruck)
 end
 
 function plate:feel(mood, seconds)
@@ -148,13 +151,7 @@ end
 
 local function tell(one, delta)
     if one.speech > 0 then
-        one.speech = one.after and hero.speed > 0.5 and not eye.isListening and 0 or one.speech - delta         -- who goes away hears the rest at once
-        if one.speech <= 0 then
-            local after = one.after
-            HUD_Helper.HUDClearBubbleTexts(one.id)
-            one.after = nil
-            if after then after() end
-        end
+        if one.speech > delta then one.speech = one.speech - delta else one:hush() end
     end
     one.mood = math.max(0, one.mood - delta)
     one:show(one.speech <= 0 and (one.mood > 0 and one.feels or wish(one)) or nil)
@@ -168,11 +165,16 @@ end
 
 function plates.update(delta)
     LC_WorldManager.Instance.m_kUIHUDNode.sceneObject.active = not windows.isWhole()        -- none lie over a menu
+    if isQuiet ~= eye.isListening then
+        isQuiet = eye.isListening
+        HUD_Helper.HUDSetNameDistance(isQuiet and 0.01 or readable)         -- in a talk nobody else is named
+    end
     telling:each(delta, tell)
 end
 
 function plates.close()
     for one in pairs(all) do one:close() end
+    isQuiet = nil
     HUD_Helper.HUDSetNameDistance(0)
     LC_HUDDisplayMgrProxy.Instance:Uninit()
 end

@@ -1,47 +1,68 @@
 -- A long list of rows, of which only those exist that are seen:
 --     local list = rows.new(above, function(row, number) row.name.text = … end, function(number) … end)      what a row shows, and its button does
---     list.show(count)
+--     list.open(count)                  from its top
+--     list.show(count)                  the same place of it, if there still is one
+-- Other lists with rows of their own: how one is made, with its "object", and what it shows
+--     rows.serve(list, function() return { object = … } end, function(row, number) … end)
 local sounds = require "bay.sounds"
 
 local rows = {}
 
+function rows.serve(list, make, fill)
+    local made, free, shown = {}, {}, {}
+    list.renderFunc = function(item)
+        local slot = table.remove(free)
+        if not slot then
+            slot = #made + 1
+            made[slot] = make()
+            list:AddChild()
+            list:SetChild(slot - 1, made[slot].object)
+        end
+        local row = made[slot]
+        shown[item], row.number, row.object.active = slot, item + 1, true
+        fill(row, item + 1)
+        return slot - 1
+    end
+    list.recoverFunc = function(item) free[#free + 1], shown[item] = shown[item], nil end
+    -- The list leaves where they are those that show nothing any more.
+    list.afterContentUpdateFunc = function() for _, slot in ipairs(free) do made[slot].object.active = false end end
+end
+
 function rows.new(above, fill, press)
     local list = Asset.load("ui/rows", ObjectTemplate):instantiate(above):get(UIContainer):GetLoopList(0)
-    local template, made, free, shown = Asset.load("ui/row", ObjectTemplate), {}, {}, {}
+    local template, view = Asset.load("ui/row", ObjectTemplate), list.sceneObject:get(ScrollView)
     local self, length = {}, 0
 
     local function make()
         local parts = template:instantiate():get(UIContainer)
         local row = {
-            rect = parts:GetRectTransform(0), picture = parts:GetImage(0), plate = parts:GetImage(1), button = parts:GetButton(0),
+            object = parts.sceneObject, rect = parts:GetRectTransform(0), picture = parts:GetImage(0), plate = parts:GetImage(1), button = parts:GetButton(0),
             name = parts:GetTmpText(0), text = parts:GetTmpText(1), says = parts:GetTmpText(2),
         }
         row.button.clicked:add(function() sounds.click(); press(row.number) end)
-        made[#made + 1] = row
-        list:AddChild()
-        list:SetChild(#made - 1, parts.sceneObject)
-        return #made
+        return row
     end
 
     -- As high as its text needs.
-    list.renderFunc = function(item)
-        local slot = table.remove(free) or make()
-        local row = made[slot]
-        shown[item], row.number = slot, item + 1
-        fill(row, item + 1)
+    rows.serve(list, make, function(row, number)
+        fill(row, number)
         local width = row.rect.size.x
         local title = math.max(32, row.name:measure(row.name.text, width - 264).y)
         row.name.transform.size, row.text.transform.anchoredPosition = { width - 264, title }, { 104, -16 - title }
         row.rect.size = { width, math.max(104, 32 + title + row.text:measure(row.text.text, width - 264).y) }
-        return slot - 1
-    end
-    list.recoverFunc = function(item) free[#free + 1], shown[item] = shown[item], nil end
+    end)
 
     -- So many rows from now on; all are filled again.
     function self.show(count)
         length = count
         list:RefreshPrefabSize()
         list:SetItemNum(count)
+    end
+
+    -- They begin at the top.
+    function self.open(count)
+        view.position = { 0, 1 }
+        self.show(count)
     end
 
     function self.refresh() self.show(length) end

@@ -1,7 +1,7 @@
 -- The stalls on the quay: things for coins. They stand in content/ui/shop.txt with all that they sell.
 --     shop.open "fishSign"              one of them; without a name all that is sold
 local ui, words, windows, rows, bag = require "bay.ui", require "bay.words", require "bay.windows", require "bay.rows", require "bay.bag"
-local deeds, account = require "bay.deeds", require "bay.account"
+local deeds = require "bay.deeds"
 
 local shop = {}
 local stalls, goods, all, list, window = {}, {}, {}, nil, nil
@@ -20,8 +20,7 @@ local function buy(number)
     local good = goods[number]
     if good.price > bag.count "Coin" then return end
     bag.add("Coin", -good.price)
-    bag.add(good.thing.key)
-    account.say(words.bought:format(good.thing.names[words.number()]))
+    bag.take(good.thing.key)
 end
 
 local function read()
@@ -37,7 +36,7 @@ end
 
 function shop.open(sign)
     goods = stalls[sign] or all
-    if window.isOpen then list.show(#goods) end
+    if window.isOpen then list.open(#goods) end
     window.open()
 end
 
@@ -49,7 +48,7 @@ function shop.init()
         list = rows.new(inside, fill, buy)
         words.follow(list.list, function() if window.isOpen then list.refresh() end end)
     end, 0.801, 0.411)
-    window.onOpen, window.onResize = function() list.show(#goods) end, function() list.refresh() end
+    window.onOpen, window.onResize = function() list.open(#goods) end, function() list.refresh() end
     deeds.follow(function() if window.isOpen then list.refresh() end end)
 end
 

@@ -151,7 +151,7 @@ function sight.visit(where)
 end
 
 -- To whatever was meant, wherever it goes, and to what one does there.
-local function meet(one)
+function sight.meet(one)
     local at = targets[one].at
     if not one.use then return ways.tell(ways.go(Vector3(at.x, at.y, at.z))) end
     if one.plate and away(one) < talks or one:isInReach() then return one:use() end
@@ -223,7 +223,7 @@ function sight.update(delta)
     view, moment = Camera.main.transform.position, delta
     fading:each(delta, fade)
     tell()
-    if goal and meant and targets[meant] then meet(meant)
+    if goal and meant and targets[meant] then sight.meet(meant)
     elseif goal and eye.isHers() then ways.point(Camera.main:screenRay(Vector2(goal.x, goal.y)))
     elseif goal then eye.goOn() end                     -- she has heard enough; nobody means the ground behind somebody who speaks
     goal, meant = nil, nil

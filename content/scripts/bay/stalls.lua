@@ -1,6 +1,6 @@
--- Where the windows are found out in the town: the stalls of "ui/shop.txt", the almanac on its crate, and the drawer of the lighthouse.
+-- Where the windows are found out in the town: the stalls of "ui/shop.txt", the almanac on its crate, and the drawers at the lighthouse.
 local things, signs, ways, finds = require "bay.things", require "bay.signs", require "bay.ways", require "bay.finds"
-local shop, almanac, bag = require "bay.shop", require "bay.almanac", require "bay.bag"
+local sight, shop, almanac, bag = require "bay.sight", require "bay.shop", require "bay.almanac", require "bay.bag"
 
 local stalls = {}
 local crate <const> = { -1.2, 1.27, 2.4 }
@@ -9,7 +9,7 @@ local crate <const> = { -1.2, 1.27, 2.4 }
 local function stand(x, y, z, says, open, sign, picture)
     local thing = { place = { x = x, y = y, z = z }, height = 1.2, reach = sign and 1.9 or 2.5, says = function() return says end, use = open }
     things.add(thing)
-    if not sign then return end
+    if not sign then return thing end
     thing.sign = signs.at(x, y + 1.55, z, sign, picture, function()
         if thing:isInReach() then open() else ways.tell(ways.follow(function() return thing.place end, thing.reach, open)) end
     end, picture == "tea-1" and "Tea" or nil)
@@ -21,8 +21,11 @@ function stalls.init()
     end
     stand(crate[1], crate[2], crate[3], "leaf", almanac.open, "almanac", "star")
     finds.show("Book#B49AD8", crate[1], crate[2] + 0.9, crate[3], 0.5)
-    local door = Scene.findObject("Lighthouse").transform:toWorld { 0, 0.4, -4.5 }         -- also from the end of the bridge
-    stand(door.x, door.y, door.z, "drawer", bag.takeShells)
+    local drawers = Scene.findObject "Drawers"
+    local at = drawers.transform.position
+    local thing = stand(at.x, at.y, at.z, "drawer", bag.takeShells)
+    thing.reach = 3.2                                   -- also from the end of the bridge
+    sight.addThing(thing, drawers, { 0, 0.5, -0.1 }, { 1, 1, 0.9 })
 end
 
 return stalls

@@ -90,7 +90,9 @@ function stars.init(view, text, near)
         local place = SceneObject(one.name[1], layers[1]):add(UIRect)
         place.anchoredPosition = { one.x, one.y }
         draw(place, one, 150, 3, 6)
-        name(place, one.name, 0, -190, 34)
+        local lowest = 0
+        for _, star in ipairs(one.below) do lowest = math.min(lowest, star.y) end
+        name(place, one.name, 0, lowest * 150 - 48, 34)
         map:AddLayerSnapRegion(0, place, number)
     end
     slider = ui.slider(near, 0, 0, 260, 0, function(value) if not isTold then map:SetSlider(value) end end)

@@ -18,7 +18,7 @@ local function has(task) return math.min(task.wanted, bag.count(task.key)) end
 
 local function press(row, text, isLit)
     row.says.text, row.button.interactable = text, true
-    row.button.targetGraphic.colour, row.says.colour = isLit and ui.accent or "#3A4563", isLit and ui.night or ui.paper
+    row.button.targetGraphic.colour, row.says.colour = isLit and ui.accent or "#5C6C94", isLit and ui.night or ui.paper
 end
 
 -- All lanterns burn: the feast comes before everything else.
@@ -44,12 +44,12 @@ local function fill(row, number)
     if task == feast then return fillFeast(row) end
     if task.wants then return fillWant(row, task) end
     local thing, isIt = bag.thing(task.key), isDone(task)
-    local isReady = not isIt and has(task) == task.wanted
+    local who, counts = folk.short(task.who), ("%s: %d / %d"):format(thing.names[language], has(task), task.wanted)
     row.picture.sprite, row.picture.colour = thing.picture, thing.colour
-    row.name.text, row.text.text = task.names[language], task.texts[language]
+    row.name.text, row.text.text = who .. ": " .. task.names[language], isIt and task.texts[language] or task.texts[language] .. "\n" .. counts
     row.name.colour, row.text.colour = isIt and ui.quiet or ui.paper, ui.quiet
-    row.says.text = isIt and words.taskDone or isReady and words.goTo:format(folk.short(task.who)) or ("%d / %d"):format(has(task), task.wanted)
-    row.button.interactable, row.button.targetGraphic.colour, row.says.colour = isReady, isReady and ui.accent or "#3A4563", isReady and ui.night or ui.paper
+    press(row, isIt and words.taskDone or words.goTo:format(who), not isIt and has(task) == task.wanted)
+    row.button.interactable = not isIt
 end
 
 -- To whoever wants it, wherever he walks.
@@ -59,13 +59,13 @@ local function go(number)
     if task == feast then ways.tell(evening.goToPier()) else ways.tell(evening.visit(task.wants and task or task.who)) end
 end
 
-local function refresh()
+local function refresh(isNew)
     shown = evening.wants()
     if evening.isFeast() and not evening.isOver() then shown[1] = feast end
     for _, isOver in ipairs { false, true } do
         for _, task in ipairs(all) do if isDone(task) == isOver then shown[#shown + 1] = task end end
     end
-    list.show(#shown)
+    if isNew then list.open(#shown) else list.show(#shown) end
 end
 
 -- What he says when she has all of what he wants; he takes it.
@@ -124,7 +124,7 @@ function tasks.init()
         list = rows.new(inside, fill, go)
         words.follow(list.list, function() if window.isOpen then refresh() end end)
     end, 0.2146, 0.411)
-    window.onOpen, window.onResize = refresh, function() list.refresh() end
+    window.onOpen, window.onResize = function() refresh(true) end, function() list.refresh() end
     tasks.toggle, tasks.open = window.toggle, window.open
     deeds.follow(function()
         bringFormer()

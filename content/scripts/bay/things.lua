@@ -157,7 +157,7 @@ function things.update(delta, isPlaying)
         if near.update then lively:wake(near) end
     end
     if before and before.plate and before ~= near then before.plate:choose(false) end
-    if near and near.plate then near.plate:choose(true) end
+    if near and near.plate then near.plate:choose(not eye.isListening) end
     local isTold = isPlaying and near and not eye.isListening and (not near.figure or near.figure:isVisible())
     quality.light(isTold and near.figure and near.figure.visual.transform or nil)        -- whoever would answer now
     local says = near and (near.plate and words.greetWhom:format(near.plate:name())

@@ -5,6 +5,8 @@ local ui = { ink = "#1C2333E6", slate = "#2A3349", paper = "#F4EFE6", quiet = "#
 
 local narrowest <const> = 1296                          -- units; only in a window that is narrower still letters shrink with its width
 
+ui.told = 15000                                         -- order of what is told for a while: over all windows
+
 -- How many units high a canvas is on a phone, where thumbs need more room. The fewer, the larger is all that lies on it.
 ui.phone = LC_OnHookHelper.IsMobile() and 620
 
@@ -72,7 +74,7 @@ end
 function ui.sign(above, size, widest)
     local plate = ui.plate(above, 0, 0, 0, 0, ui.ink, { 0, 0 })
     local label = ui.label(plate.transform, size, 0, 0, 0, ui.paper, TextAlign.centre)
-    local sign, edge = { text = "", place = plate.transform }, size * 0.6
+    local sign, edge, aside = { text = "", place = plate.transform }, size * 0.6, Vector2(0, 0)
     plate.transform.pivot, plate.pointerTarget, plate.sceneObject.active = { 0.5, 0 }, false, false
 
     function sign.set(text)
@@ -105,7 +107,7 @@ function ui.sign(above, size, widest)
         sign.at(at.x, at.y)
     end
 
-    -- At somebody's side, so high above the ground: away from the other one, and never on either.
+    -- At somebody's side, so high above the ground: away from the other one, never on either, nor on what one taps.
     function sign.beside(place, other, height)
         if sign.text == "" then return end
         local yaw = math.rad(Camera.main.transform.eulerAngles.y)
@@ -114,6 +116,9 @@ function ui.sign(above, size, widest)
         sign.stand(x, place.y + height, z)
         local at = plate.transform.position
         sign.at(at.x + to * plate.transform.size.x * plate.transform.worldScale.x / 2, at.y)
+        aside = HUD_Helper.HUDWayOut(plate.transform, aside)
+        at = plate.transform.position
+        sign.at(at.x + aside.x, at.y + aside.y)
     end
 
     return sign

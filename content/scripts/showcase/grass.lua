@@ -14,7 +14,7 @@ local function height(atX, atZ)
     return hit and hit.point.y
 end
 
--- Where the eye sees it, to the right of the walker. The first one lies there already, where she comes by.
+-- Where the eye sees it, to the right of the walker. The first one lies there already, where he comes by.
 local function drop(y)
     local crate, atX, atZ = Asset.load("showcase/loose-crate", ObjectTemplate):instantiate(), x + 3.9, z + (crates[1] and 1.5 or 6.4)
     crate.transform.position = { atX, (height(atX, atZ) or y) + (crates[1] and 5 or 0.1), atZ }

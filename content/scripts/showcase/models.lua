@@ -24,13 +24,13 @@ local over = panel(2, 980, 220, "#3A2E48", {
 }, "Standby Hammering")
 local time, turn = 0, 0
 
--- What a card shows, below it.
-local function tell(card, words)
+-- What a card shows, below it: in the middle, or so far from its left edge.
+local function tell(card, words, x)
     local size = card.transform.size
-    local plate = ui.plate(card.transform, size.x / 2 - 142, size.y + 12, 284, 40)
+    local plate = ui.plate(card.transform, x or size.x / 2 - 142, size.y + 12, 284, 40)
     ui.label(plate.transform, 20, 0, 6, 284, ui.paper, TextAlign.centre).text = words
 end
-tell(under.plate, "Behind 在后面")
+tell(under.plate, "Behind 在后面", 0)
 tell(over.plate, "In front 在前面")
 local stage = UIModelRenderManager.Instance
 

@@ -2,7 +2,7 @@
 local Panel = require "showcase.panel"
 
 local eye, people = Scene.findObject("Eye").transform, {}
-local time, wait, turn, flood, hits, chosen = 0, 0, 1, 0, 0, nil
+local time, wait, turn, flood, hits, chosen = 0, 0, 1, 0, 0, false
 local random = math.random
 
 local kinds <const> = {
@@ -20,13 +20,13 @@ local kinds <const> = {
 }
 local keys <const> = { Key.digit1, Key.digit2, Key.digit3, Key.digit4, Key.digit5, Key.digit6, Key.digit7, Key.digit8, Key.digit9, Key.digit0, Key.minus }
 
-for i, name in ipairs { "hero", "sailor", "keeper", "fisher", "gardener", "hero", "sailor", "fisher", "keeper", "gardener", "sailor", "hero" } do
+for i, name in ipairs { "sailor", "fisher", "hero", "keeper", "gardener" } do
     local object = Asset.load("people/" .. name, ObjectTemplate):instantiate()
     local head = SceneObject("Head", object.transform).transform
     head.localPosition = { 0, 1.95, 0 }
-    people[i] = { transform = object.transform, head = head, x = (i - 1) % 4 * 2.4 - 3.6, z = (i - 1) // 4 * 2.4 - 1.6, pace = 0.5 + 0.06 * i }
+    people[i] = { transform = object.transform, head = head, x = (i - 3) * 1.62, pace = 0.5 + 0.06 * i }
 end
-LC_WorldManager.Instance:SetPlayer(people[1].transform)
+LC_WorldManager.Instance:SetPlayer(people[3].transform)
 HUD_Helper.SetJumpWordScaleRangeState(true)
 
 local function show(kind, who, from)
@@ -39,7 +39,7 @@ function Update(delta)
     time = time + delta
     for i, who in ipairs(people) do
         local angle = time * who.pace + i
-        who.transform.position = { who.x + 0.5 * math.sin(angle), 0, who.z + 0.4 * math.cos(angle * 1.3) }
+        who.transform.position = { who.x + 0.12 * math.sin(angle), 0, 0.1 * math.cos(angle * 1.3) }
         who.transform.eulerAngles = { 0, 180 + 40 * math.sin(angle * 0.7), 0 }
     end
     for i, key in ipairs(keys) do if Input.wentDown(key) then chosen, turn = true, i end end
@@ -48,16 +48,14 @@ function Update(delta)
     if step ~= 0 then eye.position = eye.position + eye.forward * (step * 6 * delta) end
 
     wait = wait - delta
-    if wait <= 0 and CountWords() >= 0 then
-        wait, hits = 0.42, hits + 1
-        if not chosen then turn = math.floor(time / 1.2) % #kinds + 1 end
-        local a, b = people[hits * 5 % #people + 1], people[(hits * 5 + 6) % #people + 1]       -- each number has gone before the next one over the same head
-        show(kinds[turn], a, b)
-        if not chosen then show(kinds[random(#kinds)], b, a) end
+    if wait <= 0 and CountWords() >= 0 then             -- one after the other, so that each number has gone before the next one over the same head
+        wait, hits = 0.26, hits + 1
+        if not chosen then turn = hits % #kinds + 1 end
+        show(kinds[turn], people[hits % #people + 1], people[(hits + 1) % #people + 1])
     end
     if flood > 0 then
         for _ = 1, 5000 do show(kinds[random(3)], people[random(#people)], people[random(#people)]) end
         flood = 0
     end
-    panel:show(math.max(0, CountWords()), kinds[turn][2])
+    panel:show(math.max(0, CountWords()), chosen and kinds[turn][2] or "all")
 end

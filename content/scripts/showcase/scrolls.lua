@@ -1,5 +1,5 @@
 -- Lists with a turn of their own: a carousel, a table whose columns scroll together, a letter that grows, and the plain list that scripts fill.
-local ui, parts = require "bay.ui", require "showcase.parts"
+local ui, rows, parts = require "bay.ui", require "bay.rows", require "showcase.parts"
 local text, panel, image, drawn = parts.text, parts.panel, parts.image, parts.drawn
 
 local function reel(page)
@@ -29,22 +29,14 @@ local function reel(page)
     end)
 end
 
--- Gives a list rows out of one template.
+-- Gives a list rows of one line.
 local function fill(list, count, says)
-    local free, shown, made = {}, {}, {}
-    list.renderFunc = function(item)
-        local slot = table.remove(free)
-        if not slot then
-            local row = text(nil, "", 20, 0, 0, list.transform.size.x - 24)
-            row.transform.size = { list.transform.size.x - 24, 40 }
-            made[#made + 1], slot = row, #made + 1
-            list:AddChild()
-            list:SetChild(slot - 1, row.sceneObject)
-        end
-        shown[item], made[slot].text = slot, says(item + 1)
-        return slot - 1
-    end
-    list.recoverFunc = function(item) free[#free + 1], shown[item] = shown[item], nil end
+    local wide = list.transform.size.x - 24
+    rows.serve(list, function()
+        local line = text(nil, "", 20, 0, 0, wide)
+        line.transform.size = { wide, 40 }
+        return { object = line.sceneObject, line = line }
+    end, function(row, number) row.line.text = says(number) end)
     list:RefreshPrefabSize()
     list:SetItemNum(count)
 end

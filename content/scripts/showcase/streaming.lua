@@ -53,7 +53,7 @@ function Update(delta)
     height = 40 + 55 * math.exp(-((x - 91) ^ 2 + (z - 318) ^ 2) / 5000)      -- over the hill of the mill, too
     flight.Place = { x, height, z }
     lantern.position = { x, height, z }
-    eye.position = { x, height + 210, z - 190 }
+    eye.position = { x, height + 46, z - 76 }
     if shows then drawRings() end
     told = told - delta
     if told > 0 then return end                         -- nobody reads faster, and new words would take their time just when something comes

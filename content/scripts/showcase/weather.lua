@@ -1,4 +1,4 @@
--- A day in half a minute, and each weather in turn. Whoever presses a key decides.
+-- A day in half a minute, and each weather in turn, snow first. Whoever presses a key decides.
 local Panel, day = require "showcase.panel", require "bay.day"
 
 local views <const> = {
@@ -7,7 +7,7 @@ local views <const> = {
     { { 30, 22, -38 }, { 14, -28, 0 } },                -- from the sea
 }
 local order <const> = table.move(day.weathers, 2, #day.weathers, 1, {})         -- the first one is "changes"
-local hour, weather, view, wait, isChosen, eye, panel = 18, 1, 1, 0, false, nil, nil
+local hour, weather, view, wait, isChosen, eye, panel = 12, #order, 1, 0, false, nil, nil
 
 -- One camera of the town stands still where it is put.
 local function look(number)

@@ -9,8 +9,9 @@ sealed class KeptPlaces {
     const float Gap = 6;
 
     readonly List<UIRect> elements = [];
-    readonly List<Vector4> boxes = [];
+    readonly List<Vector4> boxes = [], around = [];
     readonly Vector3[] corners = new Vector3[4];
+    Vector2 canvas;
 
     public bool IsEmpty => boxes.Count == 0;
 
@@ -18,34 +19,65 @@ sealed class KeptPlaces {
 
     /// <summary>Finds where they are now; hidden ones take no room.</summary>
     public void Update(Vector2 canvas) {
-        boxes.Clear();
-        var unit = canvas / new Vector2(Math.Max(Screen.Width, 1), Math.Max(Screen.Height, 1));
-        for (int i = elements.Count - 1; i >= 0; i--) {
-            if (!elements[i].Alive()) { elements.RemoveAt(i); continue; }
-            if (!elements[i].SceneObject.ActiveInTree) continue;
-            elements[i].GetCorners(corners);
-            Vector2 min = new Vector2(corners[0].X, corners[0].Y) * unit - canvas / 2, max = new Vector2(corners[2].X, corners[2].Y) * unit - canvas / 2;
-            boxes.Add(new(min, max.X, max.Y));
-        }
+        this.canvas = canvas;
+        elements.RemoveAll(static one => !one.Alive());
+        List(boxes, null);
     }
 
-    /// <summary>The shortest move that brings a box off the elements and leaves it on the canvas; none when there is no room beside them.</summary>
-    public Vector2 WayOut(Vector4 box, Vector2 half) {
-        if (!Meet(box)) return default;
-        var (best, shortest) = (default(Vector2), float.MaxValue);
-        foreach (var kept in boxes)
-            foreach (var way in (ReadOnlySpan<Vector2>)[
-                new(kept.Z - box.X + Gap, 0), new(kept.X - box.Z - Gap, 0), new(0, kept.W - box.Y + Gap), new(0, kept.Y - box.W - Gap)]) {
+    void List(List<Vector4> found, UIRect? except) {
+        found.Clear();
+        foreach (var one in elements) if (one != except && one.Alive() && one.SceneObject.ActiveInTree) found.Add(BoxOf(one));
+    }
+
+    Vector2 Unit => canvas / new Vector2(Math.Max(Screen.Width, 1), Math.Max(Screen.Height, 1));
+
+    Vector4 BoxOf(UIRect element) {
+        element.GetCorners(corners);
+        Vector2 min = corners[0].AsVector2() * Unit - canvas / 2, max = corners[2].AsVector2() * Unit - canvas / 2;
+        return new(min, max.X, max.Y);
+    }
+
+    /// <summary>
+    /// The shortest move that brings a box off the elements, and off these faces if it can be, and leaves it on the canvas; none when there is no room.
+    /// It changes to another side only for good reason.
+    /// </summary>
+    public Vector2 WayOut(Vector4 box, Vector2 half, Vector2 before, List<Vector4> faces) {
+        around.Clear();
+        around.AddRange(boxes);
+        around.AddRange(faces);
+        if (Find(box, half, before) is { } way) return way;
+        around.RemoveRange(boxes.Count, faces.Count);
+        return Find(box, half, before) ?? default;
+    }
+
+    /// <summary>The same for an element that may be one of them, in pixels.</summary>
+    public Vector2 WayOut(UIRect element, Vector2 before) {
+        if (canvas == default) return default;
+        List(around, element);
+        return (Find(BoxOf(element), canvas / 2, before * Unit) ?? default) / Unit;
+    }
+
+    Vector2? Find(Vector4 box, Vector2 half, Vector2 before) {
+        if (!Meet(before == default ? box : box + new Vector4(-Gap, -Gap, Gap, Gap), around)) return default(Vector2);
+        var (best, least) = (default(Vector2?), float.MaxValue);
+        for (int x = -1; x < 2 * around.Count; x++)
+            for (int y = x < 0 ? 0 : -1; y < 2 * around.Count; y++) {
+                var way = new Vector2(
+                    x < 0 ? 0 : x % 2 == 0 ? around[x / 2].Z - box.X + Gap : around[x / 2].X - box.Z - Gap,
+                    y < 0 ? 0 : y % 2 == 0 ? around[y / 2].W - box.Y + Gap : around[y / 2].Y - box.W - Gap);
+                float counts = way.Length() + (way - before).Length() / 2;
                 var moved = box + new Vector4(way, way.X, way.Y);
-                if (way.Length() >= shortest || moved.X < -half.X || moved.Y < -half.Y || moved.Z > half.X || moved.W > half.Y || Meet(moved)) continue;
-                (best, shortest) = (way, way.Length());
+                if (counts >= least || moved.X < -half.X || moved.Y < -half.Y || moved.Z > half.X || moved.W > half.Y || Meet(moved, around)) continue;
+                (best, least) = (way, counts);
             }
         return best;
     }
 
     /// <summary>Whether something of this size, from the middle of the canvas, would lie under one.</summary>
-    public bool Meet(Vector4 box) {
-        foreach (var kept in boxes) if (box.X < kept.Z && kept.X < box.Z && box.Y < kept.W && kept.Y < box.W) return true;
+    public bool Meet(Vector4 box) => Meet(box, boxes);
+
+    static bool Meet(Vector4 box, List<Vector4> others) {
+        foreach (var other in others) if (box.X < other.Z && other.X < box.Z && box.Y < other.W && other.Y < box.W) return true;
         return false;
     }
 }

@@ -88,6 +88,10 @@ public sealed class MapObjectPool {
 
     /// <summary>X and z of the world.</summary>
     public void SetObjWorldPosition(ulong iId, float x, float y) { if (GetObjData(iId) is { } data) data.m_kWorldPosition = new(x, y); }
+    /// <summary>It goes with an object from now on; with none it stays where it is.</summary>
+    public void SetObjTransform(ulong iId, Transform? kTrans) {
+        if (GetObjData(iId) is { } data) (data.m_kWorldPosition, data.m_kTrans) = (data.WorldPos, kTrans);
+    }
     public void SetObjTextOffset(ulong iId, float x, float y) { if (GetObjData(iId) is { } data) data.m_kBigMapTextOffset = new(x, y); }
     public void SetObjRotation(ulong iId, float x, float y, float z, float w) { if (GetObjData(iId) is { } data) data.m_kRotation = new(x, y, z, w); }
 

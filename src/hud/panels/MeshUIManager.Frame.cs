@@ -141,7 +141,7 @@ public sealed partial class MeshUIManager {
         var half = m_kCanvasRect.Size / 2;
         var (x, y) = (at.X, at.Y);
         if ((Screen.Width, Screen.Height) != (1920, 1080)) (x, y) = (x * 2 * half.X / Screen.Width, y * 2 * half.Y / Screen.Height);
-        float finger = Pointer.FingerSize * 2 * half.Y / Screen.Height;
+        float finger = Pointer.FingerSize * half.Y / Screen.Height;          // half of what a button gets: beside a panel one means what is seen there
         var hit = NodeAt(x - half.X, y - half.Y, 0);
         if (hit.Panel < 0 && finger > 0) hit = NodeAt(x - half.X, y - half.Y, finger);
         if (hit.Panel < 0) return false;

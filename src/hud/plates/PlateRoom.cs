@@ -12,7 +12,7 @@ namespace Client.Hud;
 /// <summary>
 /// Sees to it that plates leave faces free, and that each can be read: a name that would lie over a nearer plate or face goes, one over a face
 /// farther away lets it shine through; bars and marks stay, as one fights by them. Behind walls and under the interface there are none. All that happens
-/// slowly. Whoever speaks or is selected comes first, and what is said lies beside the interface.
+/// slowly. Whoever speaks comes first, then who is selected, and what is said lies beside the interface and the faces of those who talk.
 /// Signs over places take part.
 /// </summary>
 sealed unsafe class PlateRoom : IDisposable {
@@ -35,6 +35,7 @@ sealed unsafe class PlateRoom : IDisposable {
 
     readonly List<IGivesWay> owners = [];
     readonly List<(IGivesWay One, Vector3 A, Vector3 B)> inPicture = [];          // and two places of it: seen with either, it isn't hidden
+    List<Vector4> talking = [], wereTalking = [];                                // faces of those who speak and of the player, now and in the last frame
     readonly List<Vector2> marks = [];                   // where small pictures hover: of two at one place the one that came first is seen
     int nextLook;
     Vector3 lastEye;
@@ -51,6 +52,8 @@ sealed unsafe class PlateRoom : IDisposable {
         plates.Clear();
         LookForWalls(view.MainCameraPos);
         inPicture.Clear();
+        (talking, wereTalking) = (wereTalking, talking);
+        talking.Clear();
         marks.Clear();
         float step = Time.Delta * FadesPerSecond, unitsPerMetre = view.HalfCanvasSize.Y * eye.Projection.C1.Y;
         var ahead = eye.Transform.Forward;
@@ -77,29 +80,38 @@ sealed unsafe class PlateRoom : IDisposable {
             float depth = Vector3.Dot(at - view.MainCameraPos, ahead), scale = view.ScaleAt(at), metre = unitsPerMetre / Math.Max(depth, eye.Near);
             var place = view.ToCanvas(at);
             var (face, faceSize) = (place - new Vector2(0, HeadTop * metre), role.HeadHUDTransform != null ? FaceSize * metre : 0);
+            if (faceSize > 0 && (role.Speaks || role.RoleType == ERoleType.Player))
+                talking.Add(new(face - new Vector2(faceSize), face.X + faceSize, face.Y + faceSize));
             if (role.Extent == default) {
                 if (faceSize > 0) Add(role, new() { Box = nowhere, Wanted = 1, Depth = depth, Face = face, FaceSize = faceSize });
                 continue;
             }
             if (role.Anchor(role.HeadHUDTransform != null, view) is (var head, true)) inPicture.Add((role, head, head - new Vector3(0, HeadTop, 0)));
             var box = role.Extent * scale + new Vector4(place, place.X, place.Y);
-            role.Shift = role.Speaks ? IntoPicture(box, view.HalfCanvasSize - new Vector2(Margin)) : default;
-            if (role.ComesFirst) role.Shift += kept.WayOut(box + new Vector4(role.Shift, role.Shift.X, role.Shift.Y), view.HalfCanvasSize);
+            if (role.Speaks) {
+                var inside = IntoPicture(box, view.HalfCanvasSize - new Vector2(Margin));
+                role.Aside = kept.WayOut(box + new Vector4(inside, inside.X, inside.Y), view.HalfCanvasSize, role.Aside, wereTalking);
+                role.Shift = inside + role.Aside;
+            } else role.Shift = role.Aside = default;
             box += new Vector4(role.Shift, role.Shift.X, role.Shift.Y);
-            role.BarsWanted = role.ComesFirst || !role.IsBehindWall && !kept.Meet(box + Slack(role.BarsWanted)) ? 1 : 0;
+            role.BarsWanted = role.Speaks || (role.ComesFirst || !role.IsBehindWall) && !kept.Meet(box + Slack(role.BarsWanted)) ? 1 : 0;
             if (role.BarsWanted == 0) {
                 role.Wanted = 0;
                 foreach (var sign in role.Signs) sign.Wanted = 0;
                 continue;
             }
             // A step farther to lose it than to read it.
-            bool isFar = !role.ComesFirst && (IsCut(box + Slack(role.Wanted), view.HalfCanvasSize)
-                || player != null && Vector3.Distance(at, player.Position) > NameDistance + role.Wanted);
+            bool isFar = !role.Speaks && IsCut(box + Slack(role.Wanted), view.HalfCanvasSize)
+                || !role.ComesFirst && player != null && Vector3.Distance(at, player.Position) > NameDistance + role.Wanted;
             Add(role, new() {
-                Box = BoxOf(role.PlateExtent), Wanted = role.Wanted, IsFirst = role.ComesFirst, IsFar = isFar, Depth = depth, Face = face, FaceSize = faceSize
+                Box = BoxOf(role.PlateExtent), Wanted = role.Wanted, Shown = role.Shown, IsFirst = role.ComesFirst, Speaks = role.Speaks, IsFar = isFar,
+                Depth = depth, Face = face, FaceSize = faceSize
             });
             foreach (var sign in role.Signs)
-                if (sign.IsThere) Add(sign, new() { Box = BoxOf(sign.Extent), Wanted = sign.Wanted, IsFirst = role.ComesFirst, IsFar = isFar, Depth = depth });
+                if (sign.IsThere) Add(sign, new() {
+                    Box = BoxOf(sign.Extent), Wanted = sign.Wanted, Shown = sign.Shown, IsFirst = role.ComesFirst, Speaks = role.Speaks, IsFar = isFar,
+                    Depth = depth
+                });
 
             Vector4 BoxOf(Vector4 extent) =>
                 isFar || extent == default ? nowhere : extent * scale + new Vector4(place + role.Shift, place.X + role.Shift.X, place.Y + role.Shift.Y);
@@ -109,7 +121,7 @@ sealed unsafe class PlateRoom : IDisposable {
             float metre = unitsPerMetre / Math.Max(depth, eye.Near);
             inPicture.Add((one, End(box.X), End(box.Z)));
             if (one.IsBehindWall || IsCut(box + Slack(one.Wanted), view.HalfCanvasSize)) one.Wanted = 0;
-            else Add(one, new() { Box = box, Wanted = one.Wanted, Depth = depth });
+            else Add(one, new() { Box = box, Wanted = one.Wanted, Shown = -1, Depth = depth });
 
             Vector3 End(float x) => at + (eye.Transform.Right * (x - place.X) + eye.Transform.Up * ((box.Y + box.W) / 2 - place.Y)) / metre;
         }
@@ -171,10 +183,12 @@ sealed unsafe class PlateRoom : IDisposable {
         /// <summary>Only with the first of somebody's plates.</summary>
         public Vector2 Face;
         public float FaceSize, Depth, Wanted;
-        public bool IsFirst, IsFar;
+        /// <summary>How much of it is seen now; below 0 where nobody knows.</summary>
+        public float Shown;
+        public bool IsFirst, Speaks, IsFar;
 
         // Who is seen keeps the place for a while, though somebody else has come a little nearer.
-        public readonly float Rank => IsFirst ? Depth - 1e6f : Wanted > 0 ? Depth * 0.85f : Depth;
+        public readonly float Rank => Speaks ? Depth - 2e6f : IsFirst ? Depth - 1e6f : Wanted > 0 ? Depth * 0.85f : Depth;
     }
 
     struct NearestFirst : IComparer<int> {
@@ -197,6 +211,14 @@ sealed unsafe class PlateRoom : IDisposable {
                 plate.Wanted = plate.IsFar ? 0 : Room(box, plate.Depth, taken, plate.IsFirst);
                 if (plate.Wanted > 0) (Order[taken++], Order[i]) = (Order[i], Order[taken - 1]);
             }
+            // Whoever comes waits until the one before has gone: of two names over each other none can be read.
+            for (int i = 0; i < Count; i++) if (Plates[i].Wanted > 0 && Plates[i].Shown == 0 && IsLeft(Plates[i])) Plates[i].Wanted = 0;
+        }
+
+        readonly bool IsLeft(in Plate plate) {
+            for (int i = 0; i < Count; i++)
+                if (Plates[i].Shown > 0 && Plates[i].Wanted == 0 && Plates[i].Depth != plate.Depth && Meet(plate.Box, Plates[i].Box)) return true;
+            return false;
         }
 
         readonly float Room(Vector4 box, float depth, int taken, bool isFirst) {

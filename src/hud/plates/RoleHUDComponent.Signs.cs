@@ -60,18 +60,21 @@ public sealed partial class RoleHUDComponent {
             Ground(m_kBarHelper, m_kBubbleBgCellIndex, _getSpriteTypeData(ESpriteName.Bubble, ERoleType.NormalNpc, false), 170, new(60));
     }
 
-    /// <summary>What somebody says.</summary>
+    /// <summary>What somebody says. However much it is, it stands above the name, or over the head if that isn't shown.</summary>
     public void SetBubbleText(string? text, int bgIndex) {
         bubble = (text ??= "", bgIndex);
         if (!CanWrite || !Take(Display.m_kBubbleTextHelper, m_kBubbleTextCellIndex) || !Take(m_kBarHelper, m_kBubbleBgCellIndex)) return;
         var config = m_kHudConfig!;
         var size = Write(Display.m_kBubbleTextHelper, m_kBubbleTextCellIndex, Display.m_kBubbleTextHUDMesh, text, "BubbleText.asset");
-        Display.m_kBubbleTextHelper.WordMove(m_kBubbleTextCellIndex, -size.X / 2, size.Y / 2 + config.NpcDialogTextHeightOffset);
+        float middle = (size.Y + config.NpcDialogHeightSize) / 2 + BetweenLines;
+        if (IsShowNameLine()) middle = Math.Max(middle + config.NamePlateExtraOffset, config.NpcDialogHeightOffset);
+        float up = middle - config.NpcDialogHeightOffset;
+        Display.m_kBubbleTextHelper.WordMove(m_kBubbleTextCellIndex, -size.X / 2, size.Y / 2 + config.NpcDialogTextHeightOffset + up);
         EmptyGround(m_kBarHelper, m_kBubbleBgCellIndex);
         if (text == "") return;
         var ground = bgIndex > 0 ? (ESpriteName)bgIndex : ESpriteName.SkillNameBg;
         size += new Vector2(ground == ESpriteName.Hud_DialogBg_1 ? config.NpcDialogSurpriseWidthSize : config.NpcDialogWidthSize, config.NpcDialogHeightSize);
-        Ground(m_kBarHelper, m_kBubbleBgCellIndex, _getSpriteTypeData(ground, ERoleType.NormalNpc, m_bIsEnemy), config.NpcDialogHeightOffset, size);
+        Ground(m_kBarHelper, m_kBubbleBgCellIndex, _getSpriteTypeData(ground, ERoleType.NormalNpc, m_bIsEnemy), config.NpcDialogHeightOffset + up, size);
     }
 
     public void ClearBubbleTexts() {

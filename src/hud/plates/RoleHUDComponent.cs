@@ -51,6 +51,8 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
         Signs = [stallSign, shopSign, new(m_kBubbleBgCellIndex, m_kBubbleTextCellIndex), new(m_kSkillNameBgSpriteCellIdx, m_kSkillNameWordCellIdx)];
     }
 
+    /// <summary>How much of its <see cref="BaseHUDComponent.Shift"/> keeps it off the interface and faces.</summary>
+    internal Vector2 Aside;
     internal bool Speaks => !string.IsNullOrEmpty(bubble.Text);
     internal override bool ComesFirst => m_bSelected || Speaks;
     internal override float ShownOf(HUDBaseHelper.CellIndexRecorder? cell) {

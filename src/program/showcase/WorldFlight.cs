@@ -12,7 +12,7 @@ namespace Client.Showcase;
 public sealed partial class WorldFlight : Component {
     const int Blocks = 4096, BlockBytes = 8192,
         MostFrames = 100_000, AfterWork = 20,           // frames in which what has gone is cleared away
-        RingWidth = 4;                                  // metres
+        RingWidth = 4;                                  // lines
 
     readonly ShowcaseFiles files = new();
     readonly float[] frames = new float[MostFrames];
@@ -52,7 +52,7 @@ public sealed partial class WorldFlight : Component {
     /// <summary>Draws a ring as far as a layer is there, as high as the place.</summary>
     public void DrawRing(int layer, Colour colour) {
         float range = RangeOf(layer);
-        for (int i = 0; i < RingWidth; i += 2) UT_DebugDraw.DrawFanRing(Place, range - i - 1, range - i, Vector3.UnitZ, 360, colour, fullSegmentCount: 90);
+        for (int i = 0; i < RingWidth; i++, range -= 0.15f) UT_DebugDraw.DrawFanRing(Place, range, range, Vector3.UnitZ, 360, colour, fullSegmentCount: 90);
     }
 
     /// <summary>Draws what the fine pages of stored light show of the ground, as high as the place.</summary>

@@ -6,6 +6,7 @@ using Engine;
 using Engine.Collisions;
 using Engine.Scenes;
 using Engine.Tests;
+using Engine.UI;
 
 namespace Hud.Tests;
 
@@ -332,6 +333,27 @@ public sealed class PlateTests : EngineTest {
         var ground = Display.m_kBarHelper.Vertices[..(4 * Display.m_kBarHelper.QuadCount)].ToArray();
         Assert.InRange(ground.Max(static v => v.Y), 400, 490);
         Assert.InRange(ground.Min(static v => v.X), -490, -400);
+    }
+
+    [Fact]
+    public void What_is_said_lies_on_no_button_and_on_the_face_of_nobody_who_talks() {
+        stage.Arrive();
+        Screen.SetSize(1000, 1000);
+        var button = new SceneObject("Interface").Add<Canvas>().SceneObject.Transform;
+        var area = new SceneObject("Button", button).Add<Engine.UI.Image>().Rect;
+        (area.Size, area.AnchoredPosition) = (new(300, 300), new(0, 250));           // up from a little below the words
+        HUD_Helper.HUDKeepFree(area);
+        int id = stage.Show(PlateStage.At(0, 2, 10), "");
+        HUD_Helper.HUDSetBubbleText(id, "Mind the plank", 0);
+        stage.Settle();
+        var ground = Display.m_kBarHelper.Vertices[..4].ToArray();
+        var (left, right, bottom, top) = (ground.Min(static v => v.X), ground.Max(static v => v.X), ground.Min(static v => v.Y), ground.Max(static v => v.Y));
+        Assert.True(right - left > 100);
+        Assert.False(left < 150 && right > -150 && top > 100, $"it lies on the button, from {left}, {bottom} to {right}, {top}");
+        Assert.False(left < 7 && right > -7 && top > 76 && bottom < 89, $"it lies on the face, from {left}, {bottom} to {right}, {top}");
+        HUD_Helper.HUDSetIsSelected(stage.Show(PlateStage.At(0, 2, 9), "beside"), true, 0, 0, 0);            // nobody's name wanders to somebody else
+        stage.Settle();
+        Assert.Equal((default, 0f), (HUD_Helper.GetRoleHUDComp(id + 1)!.Shift, HUD_Helper.GetRoleHUDComp(id + 1)!.Shown));
     }
 
     [Fact]
