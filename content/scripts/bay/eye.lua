@@ -183,7 +183,8 @@ local stays <const>, narrow <const> = 4, 3              -- how much the ground c
 
 -- All that stands between the camera and somebody's chest and face.
 local function between(eye, place)
-    local way = Vector3(place.x - eye.x, place.y + chest - eye.y, place.z - eye.z)
+    local up = place.body and math.min(chest, place.body.height * 0.6) or chest               -- children are lower
+    local way = Vector3(place.x - eye.x, place.y + up - eye.y, place.z - eye.z)
     return Physics.sweepAll(body, Ray(eye, way), math.max(0.1, way:length() - 0.6), walls)
 end
 

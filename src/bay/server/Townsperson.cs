@@ -9,7 +9,8 @@ namespace Bay;
 /// stands in it, it waits for a while, and then goes elsewhere.
 /// </summary>
 public partial class Townsperson(string? id) : ArenaEntity(id) {
-    const float Near = 3.3f, SameFloor = 2, AnswerSeconds = 2.2f, WaitSeconds = 1.5f, LeastRest = 3, MostRest = 12, Ahead = 0.6f, Room = 1, Patience = 20, Listens = 15;
+    const float WaitSeconds = 1.5f;                 // for a guest who says again and again that he is on the way
+    const float Near = 3.3f, SameFloor = 2, AnswerSeconds = 2.2f, LeastRest = 3, MostRest = 12, Ahead = 0.6f, Room = 1, Patience = 20, Listens = 15;
 
     Folk folk = null!;
     IReadOnlyList<Vector3> way = [];
