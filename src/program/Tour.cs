@@ -4,6 +4,7 @@ using Client.Navigation;
 using Client.Scripts;
 using Client.UI;
 using Engine;
+using Engine.Assets;
 using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
@@ -45,6 +46,7 @@ sealed class Tour(string folder) {
     public void Play() {
         Directory.CreateDirectory(folder);
         LookAway();
+        Asset.BuiltIn<ShaderVariants>("Shader/Title")?.Expect().Finish();       // the small pictures before the real ones are drawn with others
         App.RunFrames(90);
         Keep("title");
         if (App.Device.IsPhone) Click("Go ashore");

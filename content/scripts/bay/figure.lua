@@ -16,6 +16,7 @@ local places <const> = {
     left = RoleModelPartType.WeaponL, right = RoleModelPartType.WeaponR, mount = RoleModelPartType.Mount,
     top = RoleModelPartType.Special1, legs = RoleModelPartType.Special2, over = RoleModelPartType.Special3, seat = RoleModelPartType.Special4,
 }
+local decent <const> = { top = "shirt_cream", legs = "trousers_cream" }              -- nobody goes without: bodies have only what these leave bare
 local detail <const>, pace <const> = 1, Animator.idOf("Pace")
 local models <const> = PrefabType.PT_MODEL
 -- Metres before the camera, or this part of its way to her: whoever is nearer fills the picture, unless she is as near.
@@ -50,7 +51,9 @@ function figure.make(look, isPlayer)
         look = {}, id = figure.number(), state = "Idle", loops = true, speed = 1, alpha = 1,
         isSeen = true, byJobs = figure.byJobs and not isPlayer, followers = {},
     }, figure)
-    for place, name in pairs(look) do one.look[place] = name end
+    for _, worn in ipairs { decent, look } do
+        for place, name in pairs(worn) do one.look[place] = name end
+    end
     one.object = SceneObject(isPlayer and "Hero" or "Figure")
     one.transform = one.object.transform
     RD_Utils.UpdateUnitInfo(one.id, one.transform, isPlayer or false, false)
@@ -118,6 +121,7 @@ function figure:expect()
 end
 
 function figure:wear(place, name)
+    name = name or decent[place]
     if self.look[place] == name then return end
     self.look[place] = name
     if place == "skin" then

@@ -8,7 +8,8 @@ local deeds, evening, tasks = require "bay.deeds", require "bay.evening", requir
 
 local people = {}
 local world, hasArrived
-local settling = 0                                      -- seconds in which she may still find out that somebody stands where she has arrived
+local settles <const> = 3                               -- seconds in which she finds out that somebody stands where she has arrived,
+local settling = false                                  -- from then on and from each guest who comes into sight, until she has taken a step
 local bodies, talker = {}, nil                          -- and the plate of whoever has spoken to her last
 local leaving = {}                                      -- bodies of those who have gone
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
@@ -167,6 +168,7 @@ end
 
 local function come(neighbour)
     bodies[neighbour] = body(neighbour)
+    if settling and neighbour.Who == "hero" then settling = settles end
     place(neighbour.Who)
     things.add(bodies[neighbour])
     sight.add(bodies[neighbour])
@@ -208,7 +210,7 @@ function people.init()
     world.Left:add(leave)
     world.Arrived:add(function()
         if hasArrived then return end                   -- after a lost line the town hears where she is, and what she has done meanwhile
-        hasArrived, settling = true, 3
+        hasArrived, settling = true, settles
         deeds.recall()
         recall()
         if world.IsKnown then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
@@ -221,9 +223,9 @@ end
 function people.update(delta)
     for _ = 1, math.ceil(#leaving / 10) do part() end   -- of a crowd that leaves at once, nobody stands about for seconds
     world:Update(delta, hero.x, hero.y, hero.z, hero.face, hero.speed)
-    if settling <= 0 or coast.isAway() then return end
-    settling = hero.speed > 0.5 and 0 or settling - delta
-    stepAside()
+    if not settling or coast.isAway() then return end
+    settling = hero.speed <= 0.5 and settling - delta
+    if settling and settling > 0 then stepAside() end
 end
 
 -- Somebody in sight begins to talk: they have numbers by their names. False when nobody has this one.

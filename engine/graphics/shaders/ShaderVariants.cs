@@ -11,6 +11,20 @@ public sealed partial class ShaderVariant {
     public string[] Keywords = [];
     /// <summary>The names of the passes that are needed; without any, all are.</summary>
     public string[] Passes = [];
+    /// <summary>The machines that draw with it.</summary>
+    public ShaderUse Use;
+
+    internal bool IsUsed => Use == ShaderUse.Always || (Use == ShaderUse.Spared) == Gpu.SaveWork;
+}
+
+/// <summary>On which machines a form of a shader is drawn with: a driver takes a megabyte for each.</summary>
+public enum ShaderUse {
+    /// <summary>On all.</summary>
+    Always,
+    /// <summary>Where the picture is drawn in full.</summary>
+    Full,
+    /// <summary>Where <see cref="Gpu.SaveWork"/> is set.</summary>
+    Spared,
 }
 
 /// <summary>
@@ -76,7 +90,7 @@ public sealed partial class ShaderVariants : Asset {
         public Work(ShaderVariants wanted, bool atLeisure, bool isSoon = false) {
             (this.atLeisure, this.isSoon) = (atLeisure, isSoon);
             foreach (var v in wanted.Variants) {
-                if (!v.Shader.Alive()) continue;
+                if (!v.Shader.Alive() || !v.IsUsed) continue;
                 ulong keywords = v.Shader.File.KeywordBits([.. v.Keywords]);
                 for (int pass = 0; pass < v.Shader.PassCount; pass++)
                     if (v.Passes.Length == 0 || v.Passes.Contains(v.Shader.File.Passes[pass].Name))
