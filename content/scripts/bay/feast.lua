@@ -70,7 +70,7 @@ local function lane(way) return width / 2 - 0.6 - way * 0.35 end
 local function stroll(one, delta)
     local x, far = one.x + one.way * 1.2 * delta, one.x - landing.x
     local room = toFloor(x, one.z)
-    if room < floor and room < toFloor(one.x, one.z) then one.way = -one.way return end         -- nobody walks between her and those who play
+    if room < floor * 2 and room < toFloor(one.x, one.z) then one.way = -one.way return end         -- nobody walks between her and those who play
     local aside = far < 10 and far > -10 and 3.2 * math.min(1, (10 - math.abs(far)) / 5) or 0        -- behind whoever lands there, not before her face
     local drift = feast.z + lane(one.way) - aside - one.z
     one.x, one.z = x, one.z + (drift > delta and delta or drift < -delta and -delta or drift)

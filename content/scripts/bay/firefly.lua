@@ -3,7 +3,7 @@ local hero, eye, names = require "bay.hero", require "bay.eye", require "bay.nam
 
 local firefly = {}
 local shoulder <const>, rests <const> = { 0.5, 0.85, -0.15 }, 9           -- over it: seen from any side, it is in nobody's face
-local behind <const> = { -0.65, 0.5, -0.35 }           -- where it is neither before what she holds up nor over what is said
+local behind <const> = { -0.55, 0.55, -0.8 }           -- where it is neither before what she holds up nor over what is said
 local numbers = {}                                      -- what the driver reads
 for i = 1, 17 do numbers[i] = 0 end
 local shared, driver, object, glow, still

@@ -15,16 +15,15 @@ for x = -1.5, 1.5 do for z = -1, 1 do put("Frame", "showcase/plot-frame", line, 
 
 local looks = { Asset.load("materials/painted", Material), Asset.load("materials/lantern", Material) }
 local function lantern()
-    local lantern = put("Lantern", "town/lantern", looks, 0, height, 0)
+    local lantern = put("Lantern", "town/lantern", looks, 0, 0, 0)
     lantern.transform.localScale = { 5, 5, 5 }
     local ray = put("Ray", "Cylinder", { looks[2] }, 0, 0, 0).transform         -- down to the middle of its ring
     ray:setParent(lantern.transform)
     ray.localPosition, ray.localScale = { 0, -height / 10, 0 }, { 0.03, height / 10, 0.03 }
-    lanterns[#lanterns + 1] = lantern
-    return lantern.transform
+    return lantern
 end
 
-local wanderers <const> = { lantern(), lantern() }
+local wanderers <const> = { SceneObject("Wanderer").transform, SceneObject("Other wanderer").transform }
 for _, wanderer in ipairs(wanderers) do test:AddEye(wanderer) end
 
 function Update(delta)
@@ -33,10 +32,11 @@ function Update(delta)
     wanderers[1].position = { -12 - 5 * math.cos(angle), height, 4 + 9 * math.sin(angle) }
     wanderers[2].position = { 18 + 4 * math.sin(angle), height, -12 * math.cos(angle) }
     for eye = 1, math.max(test.Eyes - 1, #lanterns) do
-        if not lanterns[eye] then lantern().position = test:PlaceOf(eye) end
+        lanterns[eye] = lanterns[eye] or lantern()
         lanterns[eye].sceneObject.active = eye < test.Eyes
         if eye < test.Eyes then
             local place, range = test:PlaceOf(eye), test:RangeOf(eye)
+            lanterns[eye].transform.position = place
             for width = range - 0.3, range, 0.06 do UT_DebugDraw.DrawFanRing({ place.x, 0.1, place.z }, width, width, { 0, 0, 1 }, 360, "#FFE08A", 0, 90) end
         end
     end
