@@ -78,7 +78,7 @@ end
 
 -- Somebody is busy, somebody is about to speak, and the pirate has a fight that he loses now and then.
 local function fight(speaker)
-    HUD_Helper.HUDSetSkillDisplayText(people[3].id, turn % 3 == 1 and (language == 1 and "Mends a net" or "补渔网") or "")
+    HUD_Helper.HUDSetSkillDisplayText(people[3].id, speaker ~= people[3] and turn % 3 == 1 and (language == 1 and "Mends a net" or "补渔网") or "")
     HUD_Helper.HUDSetBubble(people[2].id, speaker ~= people[2] and turn % 4 == 0 and 1 or 0)
     HUD_Helper.HUDUpdateByMonsterStatus(pirate.id, turn % 2 == 0 and EMonsterBattleStatus.Battle or EMonsterBattleStatus.Normal)
     HUD_Helper.HUDSetDeath(pirate.id, turn % 4 == 0)
