@@ -7,7 +7,7 @@ namespace Client;
 
 /// <summary>Tells whoever made a scene why nothing of it can be seen.</summary>
 static class SceneHints {
-    const int FramesToSetUp = 10;                       // scenes may build themselves first
+    const int FramesToSetUp = 50;                       // scenes may build themselves first, and load what they need
 
     /// <summary>Looks at the scene once it had the time to set itself up.</summary>
     public static void LookAt(string name) {

@@ -271,7 +271,7 @@ public sealed class TownTests : IDisposable {
         var mark = OnMap(shown);
         App.RunFrames(400);
         Assert.True(Vector3.Distance(shown, Walker) > 3, "he stands still");
-        SimulatedInput.Click(mark.X + 40, mark.Y);
+        SimulatedInput.Click(mark.X, mark.Y - 40);      // below his name, too
         App.RunFrames(5);
         Assert.Equal([false, true], Ask("map.isOpen, Where == nil or Where() ~= evening.places.porter"));
         Do("map.open()");

@@ -2,7 +2,7 @@
 --     account.follow(function(info) … end)      calls with each sign-in, also one that another script has begun: isSuccess, name
 --     account.say("…", 1)               a line at the foot of the picture, beside her, perhaps after some seconds;
 --                                       account.above, from 0 to 1, lifts it over something that stands there
-local ui, words, windows = require "bay.ui", require "bay.words", require "bay.windows"
+local ui, words, windows, eye = require "bay.ui", require "bay.words", require "bay.windows", require "bay.eye"
 
 local account = { name = "", above = 0 }
 local guest <const>, publisher <const>, wrong <const> = 3, 32, 401
@@ -42,7 +42,10 @@ end
 function account.update(delta)
     if not plateTime then return end
     plateTime = isOfGame and windows.isWhole() and 0 or plateTime - delta
-    plate.transform.anchoredPosition = { ui.phone and 0 or -24, 48 + 80 * account.above }       -- in the middle it hides legs, in the corner thumbs
+    local wide = plate.canvas.transform.size.x
+    local room = math.max(0, wide - plate.transform.size.x) / 2
+    local beside = math.max(-room, math.min(room, (eye.free - 0.5) * wide))         -- windows, if it fits there
+    plate.transform.anchoredPosition = { ui.phone and beside or -24, 48 + 80 * account.above }       -- in the middle it hides legs, in the corner thumbs
     plate.sceneObject.active = plateTime > 0 and plateTime <= stays
     if plateTime <= 0 then plateTime = nil end
 end

@@ -21,12 +21,8 @@ sealed class KeptPlaces {
     public void Update(Vector2 canvas) {
         this.canvas = canvas;
         elements.RemoveAll(static one => !one.Alive());
-        List(boxes, null);
-    }
-
-    void List(List<Vector4> found, UIRect? except) {
-        found.Clear();
-        foreach (var one in elements) if (one != except && one.Alive() && one.SceneObject.ActiveInTree) found.Add(BoxOf(one));
+        boxes.Clear();
+        foreach (var one in elements) if (one.SceneObject.ActiveInTree) boxes.Add(BoxOf(one));
     }
 
     Vector2 Unit => canvas / new Vector2(Math.Max(Screen.Width, 1), Math.Max(Screen.Height, 1));
@@ -50,10 +46,13 @@ sealed class KeptPlaces {
         return Find(box, half, before) ?? default;
     }
 
-    /// <summary>The same for an element that may be one of them, in pixels.</summary>
+    /// <summary>The same for an element that may be one of them, in pixels, and only off those that one taps: else it would flee from the pointer.</summary>
     public Vector2 WayOut(UIRect element, Vector2 before) {
         if (canvas == default) return default;
-        List(around, element);
+        around.Clear();
+        foreach (var one in elements)
+            if (one != element && one.Alive() && one.SceneObject is { ActiveInTree: true } other && other.Get<Graphic>() is { PointerTarget: true })
+                around.Add(BoxOf(one));
         return (Find(BoxOf(element), canvas / 2, before * Unit) ?? default) / Unit;
     }
 

@@ -57,7 +57,7 @@ public static partial class HUD_Helper {
     /// <summary>What hovers over the world stays out of this element of the interface while it is shown.</summary>
     public static void HUDKeepFree(UIRect element) => HUD_DisplayMgr.singleton.Kept.Add(element);
 
-    /// <summary>How many pixels an element that follows something in the world must move to lie on none of those. Before: the last answer.</summary>
+    /// <summary>How many pixels an element that follows something in the world must move to lie on nothing that one taps. Before: the last answer.</summary>
     public static Vector2 HUDWayOut(UIRect element, Vector2 before) => HUD_DisplayMgr.singleton.Kept.WayOut(element, before);
 
     static int Add(BaseHUDComponent one) {

@@ -53,6 +53,10 @@ public sealed class PanelTests : EngineTest {
         Assert.True(PanelStage.Manager.OnClick(new(500 + button.X - 1, 500 + button.Y - 1, 0)));
         Assert.False(PanelStage.Manager.OnClick(new(500 + button.X + 2, 500 + button.Y - 1, 0)));
         Assert.Equal([(id, 5)], taps);
+        App.Device = DeviceProfile.Phone;               // a finger needn't meet it, but means what is seen beside it
+        Assert.True(PanelStage.Manager.OnClick(new(500 + button.X + 10, 500 + button.Y - 1, 0)));
+        Assert.False(PanelStage.Manager.OnClick(new(500 + button.X + 35, 500 + button.Y - 1, 0)));
+        App.Device = DeviceProfile.Desktop;
         MeshUIUtils.SetMeshCanvasRectVisible(false);
         Assert.False(PanelStage.Manager.OnClick(new(500 + button.X - 1, 500 + button.Y - 1, 0)));
     }

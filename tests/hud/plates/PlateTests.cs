@@ -351,6 +351,10 @@ public sealed class PlateTests : EngineTest {
         Assert.True(right - left > 100);
         Assert.False(left < 150 && right > -150 && top > 100, $"it lies on the button, from {left}, {bottom} to {right}, {top}");
         Assert.False(left < 7 && right > -7 && top > 76 && bottom < 89, $"it lies on the face, from {left}, {bottom} to {right}, {top}");
+        var hint = new SceneObject("Hint", button).Add<Engine.UI.Image>().Rect;
+        (hint.Size, hint.AnchoredPosition) = (new(100, 40), new(0, 120));
+        HUD_Helper.HUDKeepFree(hint);
+        Assert.Equal(new Vector2(0, -46), HUD_Helper.HUDWayOut(hint, default));
         HUD_Helper.HUDSetIsSelected(stage.Show(PlateStage.At(0, 2, 9), "beside"), true, 0, 0, 0);            // nobody's name wanders to somebody else
         stage.Settle();
         Assert.Equal((default, 0f), (HUD_Helper.GetRoleHUDComp(id + 1)!.Shift, HUD_Helper.GetRoleHUDComp(id + 1)!.Shown));
