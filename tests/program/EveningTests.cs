@@ -111,7 +111,8 @@ public sealed class EveningTests : IDisposable {
         App.RunFrames(120);
         Assert.True(Is("find 'lamplighter'"));
         App.RunFrames(200);
-        Assert.True(Is("standBeside('lamplighter', 20) or standBeside('lamplighter', 110) or standBeside('lamplighter', 200) or standBeside('lamplighter', 290)"));
+        int[] sides = [20, 110, 200, 290];
+        Assert.Contains(sides, static side => Is($"standBeside('lamplighter', {side})"));
         App.RunFrames(5);
         Do("evening.places.lamplighter.body:use()");
         App.RunFrames(30);
