@@ -40,6 +40,7 @@ void main() {
     vec3 own = vec3(dot(place, right) / dot(right, right), dot(place, up) / dot(up, up), dot(place, ahead) / dot(ahead, ahead));
     float away = length(own.xz), soft = 0.04 / clamp(min(_ScaleX, _ScaleY), 1, 8);
     if (away > 1 || abs(own.y) > 1.5) discard;
+    lies *= smoothstep(0.3, 0.2, abs(place.y) - 0.8 * away * length(right));         // on slopes and steps, but on nobody who stands there
     vec3 filling = mix(_Color.rgb, _ScalColor.rgb, _ScalColor.a), rim = mix(_Color.rgb, _HighLightColor.rgb, _HighLightColor.a);
     if (_ScalRange >= 0) {
         float reach = _ScalRange * 2, front = smoothstep(reach - 4 * soft, reach, away);

@@ -16,7 +16,7 @@ varying vec3 place;
 #vertex
 void main() {
     vec4 size = _ExtraArrayData1[instanceNumber], area = _ExtraArrayData3[instanceNumber];
-    tint = _ExtraArrayData2[instanceNumber];
+    tint = pow(_ExtraArrayData2[instanceNumber], vec4(2.2, 2.2, 2.2, 1));
     at = vertexPosition.xy + 0.5;
     uv = mix(area.xy, area.zw, at);
     vec3 foot = toWorld(vec3(0)), away = foot - camera.position;
@@ -29,5 +29,7 @@ void main() {
 void main() {
     pixel = texture(_MainTex, uv) * tint;
     float shine = smoothstep(0.45, 0, abs(fract(camera.time * 0.3 + place.x * 0.13) * 5 - at.x - at.y));
-    pixel.rgb = fogged(pixel.rgb * (lightAt(place, vec3(0, 1, 0)) + shine * vec3(0.9, 0.7, 0.4)), place);
+    vec3 light = lightAt(place, vec3(0, 1, 0));
+    light = mix(light, vec3(dot(light, vec3(0.3, 0.59, 0.11))), 0.7);             // what words call violet is violet in the evening, too
+    pixel.rgb = fogged(pixel.rgb * (light + shine * vec3(0.9, 0.7, 0.4)), place);
 }

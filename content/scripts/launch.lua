@@ -5,6 +5,7 @@ local signs, coast, feast, films = require "bay.signs", require "bay.coast", req
 local chat, people, windows, menu, arrival = require "bay.chat", require "bay.people", require "bay.windows", require "bay.menu", require "bay.arrival"
 local roles, tools, figure, evening = require "bay.roles", require "bay.tools", require "bay.figure", require "bay.evening"
 local day, lessons, deeds, tasks, line = require "bay.day", require "bay.lessons", require "bay.deeds", require "bay.tasks", require "bay.line"
+local folk = require "bay.folk"
 local touch = LC_OnHookHelper.IsMobile() and require "bay.touch" or {}
 
 Launch = {}
@@ -57,7 +58,16 @@ local function steer(delta, leads)
     stones.drop()
 end
 
+-- Twelve whose lanterns burn came early.
+local function invite()
+    for _, one in ipairs(folk.all) do
+        local look = one.looks[1]
+        if one.wants then feast.invite(look, function(object) return plates.add(object, 1.95 * (look.size or 1), one.who, 1) end) end
+    end
+end
+
 local function celebrate(delta)
+    if feast.friends == 0 and hero.z < feast.z + 30 and evening.isFeast() then invite() end
     local view = Camera.main.transform
     local from, ahead = view.position, view.forward
     feast.update(delta, from.x + ahead.x * 4, from.z + ahead.z * 4, hero)         -- whoever stands behind the camera needs no body

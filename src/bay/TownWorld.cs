@@ -160,6 +160,9 @@ public sealed class TownWorld : ITownView {
         if (isOpen ? doors.Add(door) : doors.Remove(door)) Heard?.CallServer(nameof(Guest.Swing), door, isOpen);
     }
 
+    /// <summary>The player is on the way to somebody, who may wait.</summary>
+    public void Approach(Neighbour neighbour) => Player?.CallServer(nameof(Guest.Approach), neighbour.Id);
+
     /// <summary>The player greets somebody.</summary>
     public void Greet(Neighbour neighbour) => Player?.CallServer(nameof(Guest.Greet), neighbour.Id);
 

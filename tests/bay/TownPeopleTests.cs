@@ -72,6 +72,29 @@ public sealed class TownPeopleTests {
     }
 
     [Fact]
+    public void Who_is_on_his_way_waits_while_somebody_comes_to_greet_him() {
+        using var world = LocalWorld.Start(Town.Of("sailor 0 1 10 0 0 > 90 0 0"));
+        var town = new Seen();
+        world.Client.SetGlobalContext(town);
+        Waiting.Until(() => town.Person != null && world.Player != null, () => world.Update(0.1f));
+        var (person, player) = (town.Person!, (GuestOnClient)world.Player!);
+        player.CallServer(nameof(Guest.Go), person.Position.X + 9, 0f, 0f, 0f, 4f);
+        for (int i = 0; i < 10; i++) world.Update(0.1f);
+        float before = Approach(5);
+        Assert.InRange(Approach(30) - before, 0, 0.1f);
+        for (int i = 0; i < 50; i++) world.Update(0.1f);
+        Assert.True(person.Position.X - before > 1, "it waits for nobody");
+
+        float Approach(int times) {
+            for (int i = 0; i < times; i++) {
+                player.CallServer(nameof(Guest.Approach), person.Id);
+                world.Update(0.1f);
+            }
+            return person.Position.X;
+        }
+    }
+
+    [Fact]
     public void All_weather_that_may_follow_comes_by_and_by() {
         var sky = new Sky("""
             clear  Clear | 晴

@@ -103,6 +103,29 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>His stands at the top of the town, and he speaks of it on the quay.</summary>
+    [Fact]
+    public void A_lantern_far_off_is_seen_as_it_is_lit_and_then_she_is() {
+        run.Start();
+        Do("require('bay.menu').onStart() require('bay.deeds').set('asked lamplighter', 1)");
+        App.RunFrames(120);
+        Assert.True(Is("find 'lamplighter'"));
+        App.RunFrames(200);
+        Assert.True(Is("standBeside('lamplighter', 20) or standBeside('lamplighter', 110) or standBeside('lamplighter', 200) or standBeside('lamplighter', 290)"));
+        App.RunFrames(5);
+        Do("evening.places.lamplighter.body:use()");
+        App.RunFrames(30);
+        Assert.True(Is("evening.isLit 'lamplighter' and not folk.of.lamplighter.burns"));
+        Do("require('bay.eye').goOn()");
+        App.RunFrames(30);
+        const string away = "(Camera.main.transform.position.x - {0}.x) ^ 2 + (Camera.main.transform.position.z - {0}.z) ^ 2 < 10 ^ 2";
+        Assert.True(Is("folk.of.lamplighter.burns and " + string.Format(away, "folk.of.lamplighter.lantern")));
+        App.RunFrames(240);
+        Assert.True(Is(string.Format(away, "require('bay.hero')")));
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     static void Greet(int frames) {
         Do("evening.places.angler.body:use()");
         App.RunFrames(frames);
@@ -150,7 +173,8 @@ public sealed class EveningTests : IDisposable {
         return new(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]), Convert.ToSingle(at[2]));
     }
 
-    static bool IsHidden(Vector3 place) {
+    /// <summary>By anything that hasn't faded.</summary>
+    internal static bool IsHidden(Vector3 place) {
         Vector3 eye = Camera.Main!.Transform.Position, way = place + new Vector3(0, 1.4f, 0) - eye;
         int walls = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT;
         return Physics.RayCastAll(new(eye, way), way.Length() - 0.4f, walls).Exists(static hit =>

@@ -159,8 +159,9 @@ public sealed class TownTests : IDisposable {
 
         Do("hero.stand(2, 8.81, 26, 180) require('bay.eye').yaw = 180");             // before a door, and looks away from it
         App.RunFrames(90);
-        Assert.InRange(Camera.Main!.Transform.Position.Z, 26, 27.2f);
-        Assert.True(Vector3.Distance(Hero + new Vector3(0, 1.45f, 0), Camera.Main.Transform.Position) > 1.8f, "it is too close to her");
+        Assert.False(EveningTests.IsHidden(Hero), "a house hides her");
+        Assert.True(Vector3.Distance(Hero + new Vector3(0, 1.45f, 0), Camera.Main!.Transform.Position) > 1.8f, "it is too close to her");
+        Assert.InRange(Camera.Main.Transform.EulerAngles.X, 0, 50);                  // nobody looks down on her head
         run.End();
         Assert.Empty(run.Errors);
     }

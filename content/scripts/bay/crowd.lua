@@ -2,6 +2,7 @@
 -- clothes. Nobody needs to see where one ends and the other begins.
 --     local feast = crowd.open()
 --     feast:add(12, 1.2, 40, 180, "wave")              -- x, y, z, where it looks, what it does
+--     feast:add(…).friend = { look = …, call = … }     who wears these clothes, and what gives a new body its name: see "bay.feast"
 --     feast:update(eye.x, eye.z, delta)                -- in each frame: who is near that place
 --     feast:letPass(hero, delta)                       -- those with bodies step aside for somebody, and don't hide her
 --     feast:close()
@@ -86,7 +87,8 @@ end
 -- The picture stays until the body is whole.
 function crowd:embody(one)
     self.embodied[one] = true
-    one.figure, one.asideX, one.asideZ = figure.make(look(one)), 0, 0
+    one.figure, one.asideX, one.asideZ = figure.make(one.friend and one.friend.look or look(one)), 0, 0
+    if one.friend then one.plate = one.friend.call(one.figure.object) end
     one.figure.transform.position = { one.x, one.y, one.z }
     one.figure.transform.eulerAngles = { 0, one.turn, 0 }
     one.figure:play(acts[one.act][3], one.pace)
@@ -97,6 +99,7 @@ end
 function crowd:disembody(one)
     self.embodied[one] = nil
     if not one.picture then paint(one) end
+    if one.plate then one.plate:close() end
     one.figure:close()
     one.figure = nil
 end

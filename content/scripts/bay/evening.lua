@@ -19,6 +19,8 @@ local shows <const> = 2.6                               -- seconds that she hold
 local outskirts <const> = 150                           -- metres from the middle of the town
 local untilHeard, hasBegun = 0, false
 local isLast = false                                    -- the last lantern has been lit, and she hasn't seen all of them yet
+local unseen                                            -- whose lantern is to be lit as soon as she can look there
+local shown <const>, plain <const> = 2.8, 25            -- seconds that she looks there; metres from which she sees it anyway
 local bound                                             -- what she does as soon as she is back in town
 
 local function asked(one) return deeds.get("asked " .. one.who) end
@@ -68,6 +70,26 @@ local function burn(one, isBurning)
     one.light:find "Dark".sceneObject.active, one.light:find "Lit".sceneObject.active = not isBurning, isBurning
     one.light:find "Sparks".sceneObject.active = isNew
     if isNew then AudioManager.PostEvent("Play_Lantern", one.light) end
+end
+
+-- In the middle of its paper.
+local function paper(one) return one.light:toWorld { 0.9, 2.35, 0 } end
+
+-- Whether the lantern is in the picture, and nothing before it.
+local function isSeen(one)
+    local at, view = paper(one), Camera.main
+    local on, from = view:worldToScreen(at), view.transform.position
+    local way = Vector3(at.x - from.x, at.y - from.y, at.z - from.z)
+    local isIn = on.z > 0 and on.z < plain and on.x > 0 and on.x < Screen.width and on.y > 0 and on.y < Screen.height
+    return isIn and not Physics.hit(Ray(from, way), way:length() - 1, UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT)
+end
+
+-- She sees it come on, wherever it stands.
+local function reveal()
+    local one = unseen
+    unseen = nil
+    if hero.speed < 0.5 then eye.show(paper(one), shown) end
+    burn(one, isLit(one))
 end
 
 -- Where somebody is now, or lives.
@@ -121,7 +143,7 @@ local function look()
     for _, one in ipairs(wishes) do
         local lies = not isLit(one) and not has(one)
         if lies and not one.thing then lay(one) elseif not lies and one.thing then clear(one) end
-        burn(one, isLit(one))
+        if one ~= unseen then burn(one, isLit(one)) end
         mark(one, hasAsked(one) and not isLit(one))
         evening.eager[one.who] = evening.hasNews(one.who)
         evening.moods[one.who] = not isLit(one) and (hasAsked(one) and "ask" or "surprise") or nil
@@ -142,6 +164,8 @@ function evening.isLit(who) return folk.of[who] ~= nil and isLit(folk.of[who]) e
 local function take(one)
     bag.add(one.wants, -1)
     account.say(words.given:format(bag.thing(one.wants).names[words.number()]), 0.8)       -- the thanks come first
+    if unseen then reveal() end
+    if not isSeen(one) then unseen = one end
     deeds.set("lit " .. one.who, 1)
     isLast = evening.isFeast()
     return one.thanks[words.number()]
@@ -258,6 +282,7 @@ function evening.update(delta, leads)
         isLast = false
         deeds.set("feast", 1)
         evening.onFeast()
+    elseif unseen and leads and not eye.isListening then reveal()
     elseif isLast and leads and not eye.isListening then         -- however she has left whoever thanked her
         isLast = false
         evening.onLast()

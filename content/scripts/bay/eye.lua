@@ -9,7 +9,7 @@ local eye = { yaw = -6, pitch = 4, away = 5.2, aside = 0, free = 0.5, isListenin
 local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
 local head <const>, grown <const> = 1.45, 1.95         -- metres up to where it looks, and to the name of somebody as tall as she is
 local enough <const> = 2.2                              -- metres that show her and what is ahead of her
-local steepest <const>, wide <const> = 76, 48           -- degrees, the last from the lower edge of the picture to the upper
+local steepest <const>, wide <const> = 50, 48           -- degrees, the last from the lower edge of the picture to the upper
 local cameras, shownAway, shownAside, lift = nil, 5.2, 0, 0
 local scene, hasBegun, isTitle                          -- what she is seen with for a moment: from where, and how long still
 local gaze                                              -- while she sees the whole town: for how long still, and what comes then
@@ -17,10 +17,14 @@ local drifts <const> = 1.5                              -- degrees in a second, 
 local back = 0                                          -- seconds until the view is hers again, after such a moment
 local arrives = false                                   -- she has just got out somewhere, and what is there is seen past her shoulder until she walks
 local lag, lastX, lastZ                                 -- how much the camera trails her, and where she was in the frame before
+local untouched = 0                                     -- seconds since the player has turned the view
 local rested = 0                                        -- seconds that she has walked alone, and nobody has turned the view
 local again <const> = 0.1                               -- seconds between two looks for room while nothing moves
+local aim                                               -- where it comes round to, by itself
 local last, untilLook = {}, 0                           -- what was asked for room last, and what there was
 local arms <const> = 2.4                                -- metres within which a wall counts as beside her
+local seen <const>, slim <const> = { 1.45, 0.8 }, Probe.sphere(0.2)          -- metres up to her face and her hips, and what has to be seen round them
+local settles <const>, swings <const> = 0.6, 110        -- seconds after the player has turned the view, and degrees a second
 local sides <const> = UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_GROUND
 local untilHidden = 0                                   -- seconds until it is found out again whether she is seen
 local besides, shunned, untilShun = 0, 0, 0             -- on which side walls stand, and how much the camera keeps away from them
@@ -32,7 +36,7 @@ function eye.init()
 end
 
 function eye.turn(right, up, wheel)
-    if right ~= 0 or up ~= 0 then rested = 0 end
+    if right ~= 0 or up ~= 0 then rested, untouched = 0, 0 end
     eye.yaw = eye.yaw + right
     eye.pitch = math.max(-15, math.min(70, eye.pitch - up))
     eye.away = math.max(2.4, math.min(11, eye.away * 0.88 ^ wheel))
@@ -54,15 +58,50 @@ local function roomBehind(from, yaw, pitch, away, hasRisen)
     return room(from, Vector3(-math.sin(round) * math.cos(up), math.sin(up), -math.cos(round) * math.cos(up)), away, hasRisen)
 end
 
--- How many degrees higher there is room enough, or the most of it. Once it has risen it comes down before the house, not behind it.
+local function placeOf(middle, yaw, pitch, away)
+    local round, up = math.rad(yaw), math.rad(pitch)
+    return middle + Vector3(-math.sin(round) * math.cos(up), math.sin(up), -math.cos(round) * math.cos(up)) * away
+end
+
+-- How much of her a pier, the edge of a terrace or the top of a stair hides, which never fade: 2 her face, 1 what is below, 0 nothing.
+local function sunk(from, yaw, pitch, away)
+    local eye = placeOf(from, yaw, pitch, away)
+    for number, up in ipairs(seen) do
+        local way = Vector3(hero.x - eye.x, hero.y + up - eye.y, hero.z - eye.z)
+        if #Physics.sweepAll(slim, Ray(eye, way), math.max(0.1, way:length() - 0.5), UT_Layer.MASK_GROUND) > 0 then return 3 - number end
+    end
+    return 0
+end
+
+-- How many degrees higher there is room enough and she is seen, or the most room. Once it has risen it comes down before the house, not behind it.
+-- And whether there is a height from which her face is seen.
 local function rise(from, yaw, pitch, away)
-    local best, most = 0, 0
+    local best, most, hasRoom = 0, 0, false
     for more = 0, math.max(0, steepest - pitch), 8 do
         local free = roomBehind(from, yaw, pitch + more, away, more > 0 or lift > 1)
+        local hides = scene and 0 or sunk(from, yaw, pitch + more, free)
+        hasRoom = hasRoom or free >= math.min(enough, away) and hides < 2
+        if hides > 0 then free = math.min(free, enough) / (1 + hides) end
         if free > most + 0.1 then best, most = more, free end
         if free >= math.min(enough, away) then break end
     end
-    return best
+    return best, hasRoom
+end
+
+-- With her back to a wall, no height helps: the view comes round to where there is room, unless the player turns or leads her.
+local function swing(delta, from)
+    untouched = untouched + delta
+    if last.hasRoom ~= false or scene or untouched < settles or rested == 0 and hero.speed > 0.5 then aim = nil return end
+    for off = 20, 160, 20 do
+        for side = -1, 1, 2 do
+            if aim then break end
+            local _, hasRoom = rise(from, eye.yaw + off * side, eye.pitch, eye.away)
+            if hasRoom then aim = eye.yaw + off * side end
+        end
+    end
+    if not aim then return end
+    eye.yaw = eye.yaw + math.max(-swings * delta, math.min(swings * delta, aim - eye.yaw))
+    if eye.yaw == aim then aim = nil end                -- if that isn't enough, it goes on
 end
 
 -- How many degrees higher, and how much room there is. While neither she nor the view moves both are as they were a moment ago.
@@ -71,7 +110,7 @@ local function look(delta, from, yaw, pitch, away)
     local isSame = last.x == from.x and last.y == from.y and last.z == from.z and last.yaw == yaw and last.pitch == pitch and last.away == away
     if not isSame or untilLook <= 0 then
         last.x, last.y, last.z, last.yaw, last.pitch, last.away, untilLook = from.x, from.y, from.z, yaw, pitch, away, again
-        last.more = rise(from, yaw, pitch, away)
+        last.more, last.hasRoom = rise(from, yaw, pitch, away)
         last.free = nil
     end
     lift = lift + (last.more - lift) * math.min(1, delta * 5)
@@ -144,13 +183,9 @@ local stays <const>, narrow <const> = 4, 3              -- how much the ground c
 
 -- All that stands between the camera and somebody's chest and face.
 local function between(eye, place)
-    local way = Vector3(place.x - eye.x, place.y + chest - eye.y, place.z - eye.z)
+    local up = place.body and math.min(chest, place.body.height * 0.6) or chest               -- children are lower
+    local way = Vector3(place.x - eye.x, place.y + up - eye.y, place.z - eye.z)
     return Physics.sweepAll(body, Ray(eye, way), math.max(0.1, way:length() - 0.6), walls)
-end
-
-local function placeOf(middle, yaw, pitch, away)
-    local round, up = math.rad(yaw), math.rad(pitch)
-    return middle + Vector3(-math.sin(round) * math.cos(up), math.sin(up), -math.cos(round) * math.cos(up)) * away
 end
 
 -- The first of these directions from which nothing hides those who are to be seen, and what is between them; or the one from which the least does.
@@ -186,17 +221,17 @@ local function unclear()
     for _, node in ipairs(scene.faded) do if node:alive() then HideOcclusionModel.Instance:RemoveFadeTrans(node) end end
 end
 
--- The other one of the two cameras takes over. Whoever speaks next is looked at next.
-local function begin(middle, away, seconds, turns, places)
+-- The other one of the two cameras takes over. Whoever speaks next is looked at next. Of what is far off she is no part: it doesn't fly there.
+local function begin(middle, away, seconds, turns, places, isFar)
     if cameras:GetWhichIsLive() ~= CA_VirtualCameraNode.enumVirtualCamera.VC_LUA then return end
     if scene then unclear() end
     local yaw, pitch = choose(middle, away, turns, places)
     away = roomBehind(middle, yaw, pitch, away)
-    scene = { middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds, places = places, faded = {} }
+    scene = { middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds, places = places, faded = {}, isFar = isFar }
     eye.isListening = true
     figure.keepSeen(places[1], places[2], placeOf(middle, yaw, pitch, away))
     clear()
-    cameras:TransitionLuaVirtualCamera(0.9)
+    cameras:TransitionLuaVirtualCamera(isFar and 0 or 0.9)
     cameras:SetLuaVirtualCameraOffset(0, 0, 0)
     cameras:SetLuaVirtualCameraFollowDefine(Vector3(middle.x, middle.y - 0.2, middle.z))
 end
@@ -222,11 +257,19 @@ function eye.meet(seconds)
     return { x = hero.x - math.sin(round), z = hero.z - math.cos(round) }
 end
 
+-- Something elsewhere in town, for so many seconds or until she goes on.
+function eye.show(at, seconds)
+    local turns, ahead = {}, math.deg(math.atan(at.x - hero.x, at.z - hero.z))
+    for number, turn in ipairs { 0, 30, -30, 60, -60, 100, -100, 140, -140, 180 } do turns[number] = ahead + turn end
+    begin(at, 6.5, seconds, turns, { { x = at.x, y = at.y - chest, z = at.z } }, true)
+end
+
 local function turnAway(seconds)
+    seconds = seconds or scene.isFar and 0 or 0.8
     unclear()
-    scene, eye.isListening, back = nil, false, seconds or 0.8
+    scene, eye.isListening, back = nil, false, seconds
     figure.keepSeen(hero)
-    cameras:TransitionLuaVirtualCamera(seconds or 0.8)
+    cameras:TransitionLuaVirtualCamera(seconds)
     cameras:SetLuaVirtualCameraOffset(0, head, 0)
     cameras:SetLuaVirtualCameraFollow(hero.transform)
 end
@@ -302,13 +345,15 @@ function eye.move(delta, follows)
     if arrives and hero.speed > 0.5 then arrives, eye.aside = false, 0 end
     back = back - delta
     if scene then lookOn(delta) end
+    if follows and not scene then swing(delta, Vector3(hero.x, hero.y + head, hero.z)) end
     if not scene then stand(delta, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away) end
     untilHidden = untilHidden - delta
     if untilHidden <= 0 then
         untilHidden = again
         if scene then clear() end
-        quality.hide(not gaze and isHidden())
-        RD_RenderEffectController.Instance.enableModelFade = not gaze        -- no house fades for her while all of the town is looked at
+        local isElsewhere = gaze or scene and scene.isFar
+        quality.hide(not isElsewhere and isHidden())
+        RD_RenderEffectController.Instance.enableModelFade = not isElsewhere           -- no house fades for her while something else is looked at
     end
     hero.show(follows and math.max(0, math.min(1, (shownAway - 0.8) / 0.8)) or 1)       -- what is left too near looks through her, not into her head
     if follows then

@@ -1,7 +1,7 @@
 -- The feast on the mole, far out in the harbour: two thousand people. From the town they are small; whoever comes near sees no difference.
 local crowd, figure = require "bay.crowd", require "bay.figure"
 
-local feast = { x = 2, y = 1.3, z = -92, count = 2200 }
+local feast = { x = 2, y = 1.3, z = -92, count = 2200, friends = 0 }
 local length <const>, width <const> = 148, 10.4         -- metres
 local strollers <const>, each <const> = 40, 120         -- those who walk about, and how many come in a frame
 local landing <const>, wide <const>, deep <const> = { x = -32, z = -87.2 }, 8, 4.6       -- where the boat puts in, and how much room there is
@@ -38,6 +38,16 @@ local function arrive()
         turn = math.deg(math.atan(stage.x - x, stage.z - z)) + math.random(-15, 15)
     end
     people:add(x, feast.y, z, turn, math.random(5) < 3 and "wave" or "idle")
+end
+
+-- Those whom she knows stand nearest, on both sides of her way from the landing to the stage. Call: gives a body its name.
+function feast.invite(look, call)
+    local dx, dz = stage.x - landing.x, stage.z - landing.z
+    local along, side = 0.12 + feast.friends // 2 * 0.13, (feast.friends % 2 * 2 - 1) * 2.3 / math.sqrt(dx * dx + dz * dz)
+    local x, z = landing.x + dx * along - dz * side, landing.z + dz * along + dx * side
+    feast.friends = feast.friends + 1
+    local act = (look.right or look.mount or look.rests or feast.friends % 3 == 0) and "idle" or "wave"         -- nobody waves a broom
+    people:add(x, feast.y, z, math.deg(math.atan(landing.x - x, landing.z - z)), act).friend = { look = look, call = call }
 end
 
 -- They have bodies only while somebody could hear them.
@@ -113,7 +123,7 @@ function feast.people() return people and #people.people or 0 end
 function feast.close()
     if people then people:close() end
     for _, one in ipairs(playing or {}) do one:close() end
-    people, walking, arrived, playing = nil, {}, 0, nil
+    people, walking, arrived, playing, feast.friends = nil, {}, 0, nil, 0
 end
 
 return feast

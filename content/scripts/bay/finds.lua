@@ -3,11 +3,12 @@
 --     finds.hide(picture)
 --     finds.hold("Cup#A8C8F0", 2)       she holds it up for so many seconds
 local hero, ground, sounds, coast = require "bay.hero", require "bay.ground", require "bay.sounds", require "bay.coast"
-local bag, sight = require "bay.bag", require "bay.sight"
+local bag, sight, figure = require "bay.bag", require "bay.sight", require "bay.figure"
 
 local finds = {}
 local heaps, lying = {}, {}                             -- what is to lie round a place, and what does
 local reach <const>, size <const>, apart <const> = 0.7, 0.34, 2.4            -- metres
+local shown, stands <const>, seen <const> = {}, 0.5, 12              -- pictures and their places; metres from which one may hide her: over the ground, and away
 local near <const>, rounds <const> = 70, 20             -- metres from where a place is laid out; how often it is gone round at most
 local wait, looks <const>, frame = 0, 4, 0              -- in so many frames it is found out once whether she walks over something
 
@@ -18,11 +19,13 @@ function finds.show(key, x, y, z, wide)
     local r, g, b = thing.colour:match "#(%x%x)(%x%x)(%x%x)"
     picture:Build(thing.picture, Colour(tonumber(r, 16) / 255, tonumber(g, 16) / 255, tonumber(b, 16) / 255), Vector3(wide, wide, wide))
     RD_Utils.RegisterExtraRender(picture)
+    shown[picture] = { x = x, y = y, z = z }
     return picture
 end
 
 function finds.hide(picture)
     RD_Utils.UnRegisterExtraRender(picture)
+    shown[picture] = nil
     picture.sceneObject:destroy()
 end
 
@@ -31,6 +34,7 @@ local held, left                                        -- the picture in her ha
 function finds.hold(key, seconds)
     if held then finds.hide(held) end
     held, left = finds.show(key, hero.x, hero.y, hero.z, 0.36), seconds
+    shown[held] = nil
     local grip = hero.figure:grip()
     held.transform:setParent(grip or hero.transform)
     held.transform.localPosition = grip and { 0, 0, 0 } or { 0, 1.9, 0 }
@@ -106,11 +110,24 @@ local function arrive(delta)
     end
 end
 
+-- What stands on a table gives way when the camera would see her through it.
+local function giveWay()
+    local eye = Camera.main.transform.position
+    for picture, place in pairs(shown) do
+        local isAway = place.y - hero.y > stands and (place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2 < seen * seen and figure.isBefore(place, eye)
+        if isAway ~= (place.isAway or false) then
+            place.isAway = isAway
+            if isAway then RD_Utils.UnRegisterExtraRender(picture) else RD_Utils.RegisterExtraRender(picture) end
+        end
+    end
+end
+
 function finds.update(delta)
     arrive(delta)
     if held then letGo(delta) end
     frame = frame + 1
     if frame % looks ~= 0 then return end
+    giveWay()
     for i = #lying, 1, -1 do
         local find = lying[i]
         local dx, dz = find.x - hero.x, find.z - hero.z

@@ -26,6 +26,9 @@ function firefly.init()
     PendantFollowDriver.SetShareValue(shared)
     object = Asset.load("people/firefly", ObjectTemplate):instantiate()
     glow, still = object.transform:find("Glow"), 0
+    local company = object.transform:find "Company"
+    company:setParent(hero.transform)
+    company.localPosition = { 0.5, 2, -0.6 }
     driver = PendantFollowDriver.Acquire()
     tell(1.5, 9, 6, 14)                                 -- speeds near and far, how far that is, how fast it gains speed
     driver:InitDriver()

@@ -1,9 +1,9 @@
 -- The figure that the player leads: turns at once, is fast within a fifth of a second, has weight when it lands.
 local ground, sounds, figure, looks = require "bay.ground", require "bay.sounds", require "bay.figure", require "bay.looks"
 
--- Veil: how much hides the picture while the sea brings her back. Others: the places of those whom she walks round.
+-- Veil: how much hides the picture while the sea brings her back. Others, leaves: the places of those whom she walks round, and of open doors.
 -- Act: what she does while she stands, such as "Aim".
-local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0, veil = 0, others = {} }
+local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0, veil = 0, others = {}, leaves = {} }
 local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const> = 1.5, 4, 6.4, 4.6, 13
 local radius <const>, away <const> = 0.3, 0.62          -- metres: of her, and that she keeps from others
 local wades <const>, deep <const>, bank <const> = -0.5, -0.6, 1.2           -- how deep she wades and where she is fetched; what is higher is a pier
@@ -97,8 +97,7 @@ local function squeeze(x, z, other)
 end
 
 -- People stand firm: whoever walks into them goes round them, and farther round who rides.
-local function keepApart(x, z)
-    local others = hero.others
+local function passRound(others, x, z)
     for number = 1, #others do
         local other = others[number]
         local dx, dz, away = x - other.x, z - other.z, other.room or away
@@ -115,6 +114,8 @@ local function keepApart(x, z)
     end
     return x, z
 end
+
+local function keepApart(x, z) return passRound(hero.leaves, passRound(hero.others, x, z)) end
 
 -- From where no way leads on she is brought back in the same way.
 function hero.fetch() wet = wet or 0 end

@@ -13,7 +13,7 @@ local settling = false                                  -- from then on and from
 local bodies, talker = {}, nil                          -- and the plate of whoever has spoken to her last
 local leaving = {}                                      -- bodies of those who have gone
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
-local told <const>, treads <const> = 0.2, 0.4           -- seconds: a body glides so long to where the town says it is; between two looks underfoot
+local told <const> = 0.2                                -- seconds that a body glides to where the town says it is
 local apart <const> = 0.7                               -- metres
 
 local function body(neighbour)
@@ -24,7 +24,7 @@ local function body(neighbour)
     local one = figure.make(look)
     local object, size = one.object, look.size or 1
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
-    local mover, x, y, z, untilLook, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, 0, { 0, nil, 0 }
+    local mover, x, y, z, lift, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, 0, { 0, nil, 0 }
     local isTurning, changes = true, nil
     local body = {
         object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z, room = look.mount and 0.95 },
@@ -44,6 +44,8 @@ local function body(neighbour)
 
     map.call(body.dot, function() return body.plate:name() end)
     function body:says() return "greet" end
+    -- She is on her way to him.
+    function body:wait() world:Approach(neighbour) end
     function body:use()
         hero.wave(self.place)
         world:Greet(neighbour)
@@ -90,7 +92,12 @@ local function body(neighbour)
         local place = self.place
         if x ~= neighbour.X or y ~= neighbour.Y or z ~= neighbour.Z then
             x, y, z = neighbour.X, neighbour.Y, neighbour.Z
-            mover:Set(x, y, z, told)
+            if speed > 0.15 then                        -- the town knows slopes, and no steps
+                local floor, on = ground.below(x, y + ground.step, z, 2)
+                lift = floor and math.abs(floor - y) < ground.step and floor - y or 0
+                if floor then one:tread(sounds.ground(on, floor)) end
+            end
+            mover:Set(x, y + lift, z, told)
             walks = told * 2
         end
         if walks > 0 then
@@ -103,12 +110,6 @@ local function body(neighbour)
         if isTurning then
             turn[2] = face
             object.transform.eulerAngles = turn
-        end
-        untilLook = untilLook - delta
-        if untilLook < 0 and speed > 0.15 then
-            untilLook = treads
-            local floor, on = ground.below(x, y + ground.step, z, 2)
-            if floor then one:tread(sounds.ground(on, floor)) end
         end
         return self.isNear or isTurning                 -- the town tells no oftener than that where the others are
     end

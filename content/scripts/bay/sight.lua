@@ -13,6 +13,8 @@ local used = {}                                         -- doors and the like, b
 local targets = {}
 local over, picked, sign                                -- whom the mouse is over, and what it means
 local goal, meant                                       -- where a tap was that nobody has taken, and what it means
+local passer = { x = 0, y = 0, untilGone = 0 }          -- who was under the mouse last: "who", and where it was
+local reacts <const>, still <const> = 0.8, 0.03         -- seconds that a click still means him when he has walked on; of the picture's height
 local frame, pointed, rests <const> = 0, Vector3(-1, -1, 0), 4        -- under a mouse that rests, it is looked once in so many frames
 local isLaid = false                                    -- she is led by keys, and the mouse lies where it was left
 local outlined                                          -- who has an outline, as it is seen now
@@ -126,8 +128,14 @@ local function click(at)
     if not LC_OnHookHelper.IsMobile() then MyInput.PointerSelection(at) end
 end
 
+-- Whoever was there a moment ago, as the player's hand knows it.
+local function hasPassed(at)
+    local isSame = math.abs(at.x - passer.x) + math.abs(at.y - passer.y) < Screen.height * still
+    return isSame and Time.game < passer.untilGone and passer.who or nil
+end
+
 -- A tap that the game hasn't seen, since it fell on the room of the stick.
-function sight.tap(at) goal, meant = at, pick(at) end
+function sight.tap(at) goal, meant = at, pick(at) or hasPassed(at) end
 
 -- Whoever takes a tap says so.
 function sight.take() goal = nil end
@@ -187,6 +195,7 @@ local function tell()
         LC_CursorManager.Instance:SetCursorType(enum_CursorType.NormalAble, false)
     else
         picked = pick(at)
+        if picked and picked.plate then passer.who, passer.x, passer.y, passer.untilGone = picked, at.x, at.y, Time.game + reacts end
         MyInput.InputBase_On_Hover()
         if not MyInput.m_bIsHoverOnUnit then over = nil end                 -- the sky tells nothing
     end

@@ -3,6 +3,7 @@ local hero, ui, words, keys, quality = require "bay.hero", require "bay.ui", req
 local sight, sounds, turns, eye, figure = require "bay.sight", require "bay.sounds", require "bay.turns", require "bay.eye", require "bay.figure"
 
 local things = {}
+local wide <const> = 155                                -- degrees of an open door
 local hour <const> = 300                                -- seconds; they are short in the bay
 local all, near = {}, nil
 local looks <const>, frame = 4, 0                       -- in so many frames it is found out once what is near
@@ -17,22 +18,34 @@ end
 
 local function isInReach(thing) return away(thing) < thing.reach ^ 2 end
 
+-- Whoever walks goes round the leaves of open doors.
+local function bar()
+    hero.leaves = {}
+    for _, thing in ipairs(all) do if thing.wants == 1 then table.move(thing.leaf or {}, 1, 3, #hero.leaves + 1, hero.leaves) end end
+end
+
 local function door(object, number)
     local door = {
         number = number, transform = object.transform, from = object.transform.localEulerAngles.y, open = 0, wants = 0,
-        x = 0.5, z = -0.3, height = 2.1, reach = 2.1, isInReach = isInReach,
+        x = 0.5, z = -0.3, height = 2.1, reach = 2.1, isInReach = isInReach, leaf = {},
     }
     function door:says() return self.wants == 0 and "open" or "close" end
     function door:use()
         self.wants = 1 - self.wants
         things.onDoor(self.number, self.wants == 1)
+        bar()
         lively:wake(self)
     end
     function door:update(delta)
         if math.abs(self.wants - self.open) < 0.001 then return false end
         self.open = self.open + (self.wants - self.open) * math.min(1, delta * 5)
-        self.transform.localEulerAngles = { 0, self.from + 105 * self.open, 0 }
+        self.transform.localEulerAngles = { 0, self.from + wide * self.open, 0 }
         return true
+    end
+    -- Nobody stands in the open leaf.
+    local round, at = math.rad(object.transform.eulerAngles.y + wide), object.transform.position
+    for number, along in ipairs { 0.25, 0.55, 0.9 } do
+        door.leaf[number] = { x = at.x + along * math.cos(round), y = at.y, z = at.z - along * math.sin(round), room = 0.4 }
     end
     return door
 end
@@ -101,6 +114,7 @@ function things.recall(isOpen)
             lively:wake(thing)
         end
     end
+    bar()
 end
 
 function things.use() if near then near:use() end end

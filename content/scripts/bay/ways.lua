@@ -5,6 +5,7 @@ local ways = { number = 0 }                             -- rises whenever the wa
 local map <const>, longest <const>, step <const> = "coastdata.bytes", 400, 0.05
 local near <const>, slow <const>, patience <const> = 0.35, 1.6, 1.2     -- metres to a point, and to the end; seconds without getting on
 -- Metres to a place where somebody stands already, seconds until she knows, and metres from a place to the nearest one that can be reached.
+local arrives <const> = 1                               -- metres from the end where its ring goes
 local taken <const>, crowded <const>, around <const> = 1.2, 0.4, 150
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local points, path = {}, nil
@@ -174,6 +175,7 @@ function ways.update(delta)
     if long < nearest - 0.5 then nearest, waits, most = long, 0, gives end
     most = math.max(most, gives + (long - nearest) / pace)            -- she may have to go round
     if waits > most then return ways.stop() end
+    if to and to.body then to.body:wait() end
     -- Told too often, she has no time to go round who stands in her way.
     if not guest or goal and (to.x - guest.x) ^ 2 + (to.z - guest.z) ^ 2 < 1 then return end
     guest.x, guest.z = to.x, to.z
@@ -234,6 +236,7 @@ function ways.lead(delta, right, ahead)
         else at, best, since, ways.number = at + 1, math.huge, 0, ways.number + 1 end
         return 0, 0
     end
+    if isLast and far < arrives then ring:Hide() end    -- it would be painted on her boots
     local speed = isLast and math.max(0.25, math.min(1, far / slow)) or 1
     return dx / far * speed, dz / far * speed
 end

@@ -31,6 +31,8 @@ internal struct LightConstants {
 
 /// <summary>Gathers the light of a view, and brings it to the shaders.</summary>
 internal sealed unsafe class ViewLight {
+    const float Fade = 4;                               // metres over which a lamp gives way to a nearer one, when there are too many
+
     static readonly List<(float Distance, Light Light)> near = [];
     static readonly Comparison<(float Distance, Light Light)> byDistance = static (a, b) => a.Distance.CompareTo(b.Distance);
     static readonly ValueName reflectionName = "engine_Reflection", reflectionKind = "engine_ReflectionKind";
@@ -104,16 +106,20 @@ internal sealed unsafe class ViewLight {
             lamps += new Vector4(1, baked == 1 ? 0 : 1, baked > 1 ? 1 : 0, 0);
             if (Frustum.Reaches(planes, place, light.Range * 2)) near.Add((Vector3.Distance(place, eye) - light.Range, light));
         }
-        if (near.Count > LightConstants.MostLamps) near.Sort(byDistance);
-        if (near.Count > LightConstants.MostLamps) near.RemoveRange(LightConstants.MostLamps, near.Count - LightConstants.MostLamps);
+        float farthest = float.MaxValue;
+        if (near.Count > LightConstants.MostLamps) {
+            near.Sort(byDistance);
+            farthest = near[LightConstants.MostLamps].Distance;
+            near.RemoveRange(LightConstants.MostLamps, near.Count - LightConstants.MostLamps);
+        }
         int count = 0;
         for (int pass = 0; pass < 3; pass++) {
-            foreach (var (_, light) in near) {
+            foreach (var (distance, light) in near) {
                 float baked = Baked(light);
                 bool isOnlyMirrored = !Frustum.Reaches(planes, light.Transform.Position, light.Range);
                 if ((isOnlyMirrored ? 2 : baked == 1 ? 1 : 0) != pass) continue;
                 Constants.Lamps[count * 2] = new(light.Transform.Position, 1 / (light.Range * light.Range));
-                Constants.Lamps[count++ * 2 + 1] = new(light.Linear, baked);
+                Constants.Lamps[count++ * 2 + 1] = new(light.Linear * Math.Min(1, (farthest - distance) / Fade), baked);
                 if (pass == 0 && baked > 1) Constants.LampCount.Z++;
             }
             if (pass == 0) Constants.LampCount.Y = count; else if (pass == 1) Constants.LampCount.W = count;

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrix.Common;
 using Kestrix.GameHost;
 using Kestrix.Property.Common;
@@ -8,7 +9,7 @@ namespace Bay;
 /// <summary>A player's figure in the town. Its place, what it has and has done are there when it comes back, wherever it is played.</summary>
 [EntityType(EntityTypeEnum.ServerAvatar)]
 public partial class Guest(string? id) : BaseAvatar(id) {
-    const float Sight = 40;
+    const float Sight = 40, Calls = 15;
     const int StaysSeconds = 20, BetweenGreetings = 500; // milliseconds
     static readonly TimeSpan betweenLooks = TimeSpan.FromSeconds(0.5);
     const int MostNames = 512, LongestName = 64, LongestText = 512, LongestTitle = 24;
@@ -99,8 +100,16 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         if (Environment.TickCount64 - greeted < BetweenGreetings) return; // all around hear each of them
         greeted = Environment.TickCount64;
         this.CallOther(nameof(TownspersonOnClient.Wave));
-        if (personId != null && Space<Town>()?.GetEntity(personId) is Townsperson person) person.Answer();
+        if (PersonOf(personId) is { } person) person.Answer();
     }
+
+    /// <summary>Is on the way to somebody, who waits for it if that isn't far.</summary>
+    [RpcMethod(RpcKind.CLIENT_ONLY)]
+    public void Approach(string personId) {
+        if (PersonOf(personId) is { } person && Vector3.DistanceSquared(person.Position, Position) < Calls * Calls) person.Wait();
+    }
+
+    Townsperson? PersonOf(string personId) => personId == null ? null : Space<Town>()?.GetEntity(personId) as Townsperson;
 
     /// <summary>Notes how often, or how far, something was done.</summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]

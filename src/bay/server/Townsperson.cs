@@ -9,7 +9,8 @@ namespace Bay;
 /// stands in it, it waits for a while, and then goes elsewhere.
 /// </summary>
 public partial class Townsperson(string? id) : ArenaEntity(id) {
-    const float Near = 2.65f, SameFloor = 2, AnswerSeconds = 2.2f, LeastRest = 3, MostRest = 12, Ahead = 0.6f, Room = 1, Patience = 20, Listens = 15;
+    const float WaitSeconds = 1.5f;                 // for a guest who says again and again that he is on the way
+    const float Near = 3.3f, SameFloor = 2, AnswerSeconds = 2.2f, LeastRest = 3, MostRest = 12, Ahead = 0.6f, Room = 1, Patience = 20, Listens = 15;
 
     Folk folk = null!;
     IReadOnlyList<Vector3> way = [];
@@ -35,6 +36,9 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
         (busy, waited) = (AnswerSeconds, -Listens);
         this.CallOther(nameof(TownspersonOnClient.Wave));
     }
+
+    /// <summary>Stands still for a moment: a guest is on the way to it, and says so again and again.</summary>
+    public void Wait() => busy = Math.Max(busy, WaitSeconds);
 
     internal void Live(float seconds, List<Guest> guests, List<Townsperson> people, Ways? ways) {
         busy -= seconds;

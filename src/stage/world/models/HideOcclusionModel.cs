@@ -3,6 +3,7 @@ using Client.Base;
 using Engine;
 using Engine.Collisions;
 using Engine.Graphics;
+using Engine.Maths;
 using Engine.Scenes;
 using Vexmoor.Base;
 
@@ -11,7 +12,8 @@ namespace Client.Stage;
 /// <summary>Fades the models that stand between the camera and the player, and those that scripts want faded.</summary>
 public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
     const float m_fUpdateInterval = 0.1f;               // seconds between two looks
-    const float m_fRaycastRadius = 1;                   // what is so near to the player hides nobody
+    const float m_fRaycastRadius = 0.35f;               // what is so near to the player hides nobody
+    const float Slim = 0.12f;                           // half of what counts of the player: a post hides her, too
     static readonly Vector3 BodyOffest = new(0, 2, 0);
 
     readonly List<CastHit> m_kHitBuffer = new(10);
@@ -81,9 +83,16 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
         if (!m_kPlayer.Alive() || LC_WorldManager.Instance.m_kMainCameraTr is not { } camera) return;
         Vector3 eye = camera.Position, way = GetFocusPos(m_kPlayer) - eye;
         float length = way.Length() - m_fRaycastRadius;
-        if (length > 0)
-            foreach (var hit in Physics.RayCastAll(new(eye, way), length, UT_Layer.MASK_SCENEOBJECT, most: 10, into: m_kHitBuffer)) Hits(hit.Collider!);
-        foreach (var around in Physics.Overlap(Probe.Sphere(0.01f), eye, UT_Layer.MASK_SCENEOBJECT, most: 5, into: m_kOverlapBuffer)) Hits(around);
+        if (length > 0) {
+            // Also from the player's side: whoever looks out of a bush sees nothing of it that a ray would meet.
+            Sweep(new(eye, way), length);
+            Sweep(new(eye + Vector3.Normalize(way) * length, -way), length);
+        }
+        foreach (var around in Physics.Overlap(Probe.Sphere(Slim), eye, UT_Layer.MASK_SCENEOBJECT, most: 5, into: m_kOverlapBuffer)) Hits(around);
+    }
+
+    void Sweep(Ray path, float length) {
+        foreach (var hit in Physics.SweepAll(Probe.Sphere(Slim), path, length, UT_Layer.MASK_SCENEOBJECT, most: 10, into: m_kHitBuffer)) Hits(hit.Collider!);
     }
 
     void Hits(Collider collider) { if (GetBindingFromTransform(collider.Transform) is { } model) m_kTempHitObjSet.Add(model); }
@@ -111,7 +120,7 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
         foreach (var (model, entry) in m_kOccludeMap) {
             float old = entry.m_fCurIntensity, target = model.m_bCustomFade ? model.m_fFadeIntansity : m_kRdEffectCtrl.occludeFadeIntansity;
             float now = entry.m_fCurIntensity = entry.m_bResuming ? MathF.Min(old + step, 1) : MathF.Max(target, old - step);
-            if (Engine.Maths.Calc.Near(old, now)) continue;
+            if (Calc.Near(old, now)) continue;
             SetSeen(model, now > 0);
             entry.UpdateIntensity();
         }
