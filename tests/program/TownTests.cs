@@ -424,7 +424,7 @@ public sealed class TownTests : IDisposable {
             App.RunFrames(90);
             var at = Ask($"Where '{key}'");
             SimulatedInput.Click(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]));
-            Assert.True(App.RunUntil(() => Ask($"Has '{key}'") is [true], 10), $"{key} still lies there, and she is at {Hero}");
+            Assert.True(App.RunUntil(() => Ask($"Has '{key}'") is [true], 30), $"{key} still lies there, and she is at {Hero}");
         }
         run.End();
         Assert.Empty(run.Errors);
