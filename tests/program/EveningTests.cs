@@ -193,7 +193,7 @@ public sealed class EveningTests : IDisposable {
         end
         local function say(who)
             local says = evening.greet(who)
-            for _, key in ipairs { "asks", "waits", "thanks", "after" } do if folk.of[who][key][1] == says then return key end end
+            for _, key in ipairs { "asks", "waits", "thanks", "after" } do if says:sub(-#folk.of[who][key][1]) == folk.of[who][key][1] then return key end end
         end
         local function find(who)
             local thing = folk.of[who].thing

@@ -168,7 +168,8 @@ local function take(one)
     if not isSeen(one) then unseen = one end
     deeds.set("lit " .. one.who, 1)
     isLast = evening.isFeast()
-    return one.thanks[words.number()]
+    local thanks = one.thanks[words.number()]
+    return hasAsked(one) and thanks or words.unasked .. " " .. thanks
 end
 
 local function ask(one)

@@ -5,7 +5,8 @@ local market = {}
 local opens <const>, ends <const>, quay <const>, square <const> = 15.5, 19.8, 1.25, 4.87
 local pace <const>, west <const>, east <const> = 1.1, -21.5, 16.5       -- of those who stroll, and how far they go
 local out <const>, back <const> = 1.62, 2.36            -- their ways: between those who fish and those who stand, an arm's length from each
-local room <const>, settles <const> = 0.75, 4           -- metres that somebody needs to pass; seconds until all are busy, out of step
+local room <const>, hers <const> = 0.75, 1.1            -- metres that somebody needs to pass, and beside her, or she would seem to have two heads
+local settles <const> = 4                               -- seconds until all are busy, out of step
 
 local hairs <const>, dyes <const> = { "fringe", "knot", "tail", "long" }, { "brown", "black", "red", "grey", "blond" }
 local tops <const>, cloths <const> = { "shirt", "vest", "coat", "sailor-jacket" }, { "teal", "rust", "navy", "green", "cream", "plum", "mustard", "slate" }
@@ -22,7 +23,7 @@ local glances <const> = 8                               -- whoever is alone look
 local places, time, frame, glance = {}, 0, 0, 0
 local busy = {}                                         -- the numbers of those who need each frame
 local spot <const>, turn <const> = {}, { 0, 0, 0 }       -- one for all: the host copies what it gets
-local strips <const> = {}                               -- who may come by: lists by their x, each as wide as the room that somebody needs
+local strips <const> = {}                               -- who may come by: lists by their x, each as wide as the room that she needs
 local crowded <const> = {}                              -- in which frame somebody was last in a strip or beside it
 local notes <const>, noted = 4, 0                       -- who may come by is written down once in so many frames, and in each while she walks
 
@@ -125,8 +126,8 @@ local function stroll(one, delta, next)
 end
 
 local function note(other)
-    local strip = other.x // room
-    if strip < west // room - 1 or strip > east // room + 1 then return end
+    local strip = other.x // hers
+    if strip < west // hers - 1 or strip > east // hers + 1 then return end
     local list = strips[strip]
     if not list then list = {} strips[strip] = list end
     list.count = list.frame == noted and list.count + 1 or 1
@@ -144,13 +145,13 @@ end
 
 -- Whoever comes by finds room.
 local function stepAside(one, delta)
-    local wantX, wantZ, strip = 0, 0, one.x // room
+    local wantX, wantZ, strip = 0, 0, one.x // hers
     if crowded[strip] ~= noted and one.asideX == 0 and one.asideZ == 0 then return false end
     for near = strip - 1, strip + 1 do
         local list = strips[near]
         for number = 1, list and list.frame == noted and list.count or 0 do
             local other = list[number]
-            local dx, dz = one.x - other.x, one.z - other.z
+            local dx, dz, room = one.x - other.x, one.z - other.z, other == hero and hers or room
             if dz < room and dz > -room then
                 local far = math.sqrt(dx * dx + dz * dz)
                 if far < room and far > 0.01 and math.abs(one.y - other.y) < 1.5 then
@@ -178,9 +179,8 @@ function market.init()
 end
 
 local function live(number, one, delta, eye, inWay)
-    local isBusy = needsAll(one, delta)
-    one.lived, busy[number] = frame, isBusy or nil
-    local next = isBusy and delta or delta * ((number - glance - 1) % glances + 1)
+    one.lived = frame
+    local next = busy[number] and delta or delta * ((number - glance - 1) % glances + 1)
     if one.way then stroll(one, delta, next) end
     local dx, dz = one.x - eye.x, one.z - eye.z
     if dx * dx + dz * dz < inWay or one.figure.alpha ~= 1 then one.figure:giveWay(delta, one, eye, true) end
@@ -194,6 +194,7 @@ local function live(number, one, delta, eye, inWay)
         one.begins = nil
         one.figure:play(one.act, one.way and pace / 1.3 / one.look.size or one.pace)
     end
+    busy[number] = needsAll(one, delta) or nil          -- whoever begins to fade goes on with it, and stands about half there for no longer
 end
 
 function market.update(delta)
