@@ -238,7 +238,7 @@ end
 -- Everything as on the first evening, but for what she has learned: all of it once the picture is dark, or nothing if she leaves before.
 function evening.anew()
     coast.travel("town", function()
-        isLast = false
+        isLast, unseen = false, nil
         evening.onAnew()
         for _, one in ipairs(wishes) do
             deeds.set("asked " .. one.who, 0)
