@@ -95,7 +95,8 @@ end
 -- Where somebody is now, or lives.
 local function place(one) return evening.places[one.who] or one.home end
 
-local function isInTown() return hero.x ^ 2 + hero.z ^ 2 < outskirts ^ 2 end
+-- The mole lies out in the water: nobody walks home from there.
+local function isInTown() return hero.x ^ 2 + hero.z ^ 2 < outskirts ^ 2 and hero.z > -50 end
 
 -- From far out on the coast she rides to town first.
 local function inTown(go)
