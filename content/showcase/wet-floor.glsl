@@ -14,11 +14,14 @@ void main() {
     gl_Position = toClip(place);
 }
 #fragment
-float roofOver(vec2 at) { return textureLod(_ScollingDepthTexture, fract((at / 24 - m_ScrollingIndex.xy + 2) / 4), 0).r * 100 - 50; }
-
 void main() {
     float dry = 0;                                      // the wind drives some drops in at the edge
-    for (int i = 0; i < 16; i++) dry += step(place.y + 0.3, roofOver(place.xz + (vec2(i & 3, i >> 2) - 1.5) * 0.11)) / 16;
+    vec2 size = vec2(textureSize(_ScollingDepthTexture, 0)), at = (place.xz / 24 - m_ScrollingIndex.xy + 2) / 4 * size - 0.5;
+    for (int i = 0; i < 16; i++) {                      // points of the picture around here, the near ones count for more
+        vec2 point = floor(at) + vec2(i & 3, i >> 2) - 1, weight = max(2 - abs(point - at), 0) / 4;
+        float roof = textureLod(_ScollingDepthTexture, fract((point + 0.5) / size), 0).r * 100 - 50;
+        dry += weight.x * weight.y * step(place.y + 0.3, roof);
+    }
     dry *= 1 - smoothstep(36, 48, distance(place.xz, _PreBakeDepthCameraWorldPos.xz));
     vec3 n = normalize(normal), ray = normalize(place - camera.position), colour = _Color.rgb * (0.9 + 0.2 * patchesAt(place.xz * 2.1));
     vec3 lit = litAt(colour * mix(0.26, 1, dry), place, n, 0), air = mix(light.fogColour.rgb, light.sky.rgb, clamp(-ray.y * 2, 0, 1));

@@ -123,6 +123,12 @@ public sealed class EveningTests : IDisposable {
         Assert.True(Is("folk.of.lamplighter.burns and " + string.Format(away, "folk.of.lamplighter.lantern")));
         App.RunFrames(240);
         Assert.True(Is(string.Format(away, "require('bay.hero')")));
+
+        // On another evening nobody shows her a dark one.
+        Do("require('bay.deeds').set('lit lamplighter', 0) require('bay.bag').add(folk.of.lamplighter.wants) evening.greet 'lamplighter' evening.anew()");
+        Assert.True(App.RunUntil(static () => Is("not coast.isAway()"), 60));
+        App.RunFrames(10);
+        Assert.True(Is("not evening.isLit 'lamplighter' and not require('bay.eye').isListening"));
         run.End();
         Assert.Empty(run.Errors);
     }

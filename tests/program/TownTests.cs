@@ -315,7 +315,10 @@ public sealed class TownTests : IDisposable {
             hero.stand(-17, 4.86, 13.4, 0)
             local there = { x = -34, y = 2.5, z = 8 }
             assert(require('bay.ways').follow(function() return there end, 1.9, function() HasCome = true end))
+            require('bay.bag').open()
             """);
+        App.RunFrames(20, 1);                           // whoever looks at her things for a while goes on afterwards
+        Do("require('bay.windows').close()");
         Assert.True(App.RunUntil(static () => Ask("HasCome") is [true], 60), $"she has come no farther than {Hero}");
         run.End();
         Assert.Empty(run.Errors);
@@ -349,7 +352,7 @@ public sealed class TownTests : IDisposable {
                 if not hero.stand(x, y, z, 0) or not ways.reaches(goal.x, goal.y, goal.z) then return "" end
                 assert(ways.go(goal))
                 for frame = 1, 3000 do
-                    ways.update(0.04)
+                    ways.update(0.04, true)
                     local toX, toZ = ways.lead(0.04, 0, 0)
                     hero.move(0.04, toX or 0, toZ or 0, false, false)
                     if not toX and frame > 5 then break end

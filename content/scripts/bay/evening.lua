@@ -95,7 +95,8 @@ end
 -- Where somebody is now, or lives.
 local function place(one) return evening.places[one.who] or one.home end
 
-local function isInTown() return hero.x ^ 2 + hero.z ^ 2 < outskirts ^ 2 end
+-- The mole lies out in the water: nobody walks home from there.
+local function isInTown() return hero.x ^ 2 + hero.z ^ 2 < outskirts ^ 2 and hero.z > -50 end
 
 -- From far out on the coast she rides to town first.
 local function inTown(go)
@@ -238,7 +239,7 @@ end
 -- Everything as on the first evening, but for what she has learned: all of it once the picture is dark, or nothing if she leaves before.
 function evening.anew()
     coast.travel("town", function()
-        isLast = false
+        isLast, unseen = false, nil
         evening.onAnew()
         for _, one in ipairs(wishes) do
             deeds.set("asked " .. one.who, 0)

@@ -210,7 +210,7 @@ local view = {}
 local function look()
     if view.frame == Time.frame then return view end
     local node, tall = Camera.main.transform, math.tan(math.rad(Camera.main.fieldOfView / 2))
-    view = { frame = Time.frame, at = node.position, ahead = node.forward, right = node.right, up = node.up }
+    view.frame, view.at, view.ahead, view.right, view.up = Time.frame, node.position, node.forward, node.right, node.up
     view.tall, view.wide = tall, tall * Screen.width / Screen.height
     return view
 end

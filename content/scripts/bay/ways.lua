@@ -154,8 +154,8 @@ local function left()
     return long
 end
 
-function ways.update(delta)
-    if not goal and not guest then return end
+function ways.update(delta, leads)
+    if not leads or not goal and not guest then return end             -- whoever reads something goes on afterwards
     local to, far = guest and guest.where(), nil
     if guest then
         if not to then return ways.stop() end

@@ -35,7 +35,7 @@ local effects = {
     { "Veil, which ends in a blow", "veil", 2.4, 0, 2 },
     { "Fireflies", "fireflies", 1, 1.6, 4 },
     { "Baked steam", "steam", -1.2, 0.8, -1.4 },
-    { "Signs that lie on steps", "rune", 4.9, 0.1, -3.2 },
+    { "Signs that lie on steps", "rune", 4.6, 0.1, -1.5 },
     { "Mist on the ground", "mist", -0.5, 0, 4.5 },
     { "Butterflies", "butterflies", 1.2, 1.5, -2.6 },
     { "Bravo", "bravo", 0.2, 3.1, 0 },
@@ -87,7 +87,9 @@ panel:link("Smoke in smaller pictures", function()
     size = size % 4 + 1
     RD_Utils.SetOspLevel(size)
 end)
+panel:line "speed"
 panel:slider(0.5, function(value) speed = value * 2; redress() end)
+panel:line "colour"
 panel:slider(0, function(value)
     local function part(shift) return 0.5 + 0.5 * math.cos(6.28 * (value - shift)) end
     colour = value > 0.02 and Colour(part(0), part(0.33), part(0.67), 1) or nil
@@ -106,5 +108,5 @@ function Update(delta)
     end
     local hidden = 0
     for _, effect in ipairs(effects) do if effect.gfx and effect.gfx.gfxIsHidden then hidden = hidden + 1 end end
-    panel:show(manager:GetGfxCount(), hidden)
+    panel:show(manager:GetGfxCount(), hidden, ("%.1f"):format(speed), colour and "one for all" or "their own")
 end

@@ -2,9 +2,9 @@
 -- comes into the sight of a lantern and who leaves it.
 local Panel = require "showcase.panel"
 
-local count <const>, wide <const>, deep <const> = 2000, 74, 44
+local count <const>, wide <const>, deep <const> = 2000, 62, 40
 local move <const>, random <const>, sqrt <const> = SetTransformPositionNOGC, math.random, math.sqrt
-local unseen <const> = Colour(0.62, 0.66, 0.86)
+local unseen <const> = Colour(0.72, 0.74, 0.9)
 
 local field = SightField()
 local walkers, lanterns = {}, {}
@@ -18,7 +18,10 @@ end
 
 local function paint(walker, colour) walker.values:setColour("_Color", colour) end
 
-local function chooseWay(walker) walker.toX, walker.toZ = random(-wide, wide), random(-deep, deep) end
+local function chooseWay(walker)
+    walker.toX, walker.toZ = random(-wide, wide), random(-deep, deep)
+    walker.transform.eulerAngles = { 0, math.deg(math.atan(walker.toX - walker.x, walker.toZ - walker.z)), 0 }
+end
 
 -- Trees stand around the fair.
 local trees = { Scene.findObject("Cypress", true), Scene.findObject("Tree", true) }
@@ -67,8 +70,11 @@ local function carry(number, name, colour, x, z, metres)
     local lantern = { number = number, name = name, sees = 0, square = square, bright = Colour(r * 1.7, g * 1.7, b * 1.7) }
     lanterns[number] = lantern
     walker.x, walker.z, walker.speed = x, z, 2
-    walker.transform.localScale = { 2.6, 2.6, 2.6 }
-    paint(walker, Colour(r * 2.6, g * 2.6, b * 2.6))
+    walker.transform.localScale = { 2.2, 2.2, 2.2 }
+    paint(walker, Colour(r, g, b))
+    local light = Asset.load("people/lantern", ObjectTemplate):instantiate(walker.transform)
+    light.transform.localPosition, light.transform.localScale = { 0.5, 2.7, 0.3 }, { 1, 1, 1 }
+    light:get(MeshRenderer).values:setColour("_Glow", Colour(r ^ 3, g ^ 3, b ^ 3))         -- its heart is paler
     square:get(MeshRenderer).values:setColour("_Color", Colour(r, g, b))
     field:Move(number, x, z)
     lantern.line = panel:line(name, Colour(r, g, b))
@@ -76,9 +82,9 @@ local function carry(number, name, colour, x, z, metres)
     panel:slider((metres - 4) / 26, function(value) look(lantern, 4 + value * 26) end)
 end
 
-carry(1, "Keeper", { 1, 0.7, 0.35 }, -20, 14, 15)
-carry(2, "Fisher", { 0.3, 0.9, 0.86 }, 38, 12, 11)
-carry(3, "Gardener", { 1, 0.45, 0.6 }, 12, -20, 18)
+carry(1, "Keeper", { 1, 0.7, 0.35 }, -19, 8, 10)
+carry(2, "Fisher", { 0.15, 1, 0.94 }, 23, 8, 8)
+carry(3, "Gardener", { 1, 0.45, 0.6 }, 2, -12, 11)
 
 function Update(dt)
     for i = 1, count do

@@ -14,9 +14,9 @@ local function height(atX, atZ)
     return hit and hit.point.y
 end
 
--- Where the eye sees it, to the right of the walker. The first one lies there already, where he comes by.
+-- Where the eye sees it, to the left of the walker, where no sheep stand. The first one lies there already, where he comes by.
 local function drop(y)
-    local crate, atX, atZ = Asset.load("showcase/loose-crate", ObjectTemplate):instantiate(), x + 3.9, z + (crates[1] and 1.5 or 6.4)
+    local crate, atX, atZ = Asset.load("showcase/loose-crate", ObjectTemplate):instantiate(), x - 2.9, z + (crates[1] and 1.2 or 8.2)
     crate.transform.position = { atX, (height(atX, atZ) or y) + (crates[1] and 5 or 0.1), atZ }
     crates[#crates + 1] = crate
     if #crates > 12 then table.remove(crates, 1):destroy() end
@@ -38,6 +38,6 @@ function Update(delta)
         untilDrop = every
         drop(y)
     end
-    local eyeX, eyeZ = x - 0.6, z - 5.2
-    eye.position = { eyeX, math.max(y + 1.5, (height(eyeX, eyeZ) or y) + 0.9), eyeZ }
+    local eyeX, eyeZ = x + 0.8, z - 4.6
+    eye.position = { eyeX, math.max(y + 3.1, (height(eyeX, eyeZ) or y) + 2), eyeZ }
 end

@@ -79,7 +79,7 @@ for cx = -11, -8 do stairs[#stairs + 1] = { x = cx + 0.5, y = 0, z = -5.5 } end
 TqSpace.SyncAirWallPoints(3, stairs, true)
 SceneAirWallEfffectController.Instance:SetDefaultMaterial("airwall.mat")
 for number, thing in ipairs(things) do
-    turn(number, true)
+    turn(number, number < 3)                            -- the stairs are open at first
     panel:link(thing[1], function()
         isByHand = true
         turn(number, not thing.isThere)
@@ -182,14 +182,32 @@ end
 
 local asked, untilAsked = Vector3(0, -9, 0), 0
 
+-- The line follows the ground between the points of the way: over the edge of a block, and up the rungs.
+local function trace()
+    local points = {}
+    for i = 1, path[1] do
+        local ax, ay, az = path[4 * i - 2] / 100, path[4 * i - 1] / 100, path[4 * i] / 100
+        local last = math.max(i - 1, 1)
+        local bx, by, bz = path[4 * last - 2] / 100, path[4 * last - 1] / 100, path[4 * last] / 100
+        local steps = i == 1 and 1 or math.max(1, math.ceil(2 * math.sqrt((ax - bx) ^ 2 + (az - bz) ^ 2)))
+        for step = 1, steps do
+            local part = step / steps
+            local px, py, pz = bx + (ax - bx) * part, by + (ay - by) * part, bz + (az - bz) * part
+            local height = TqSpace.GetNearlyWalkHeight(Vector3(px, py, pz), true)
+            points[#points + 1] = { px, (height > -500 and height or py) + 0.25, pz }
+        end
+    end
+    line.pointCount = #points
+    for i, point in ipairs(points) do line:setPoint(i - 1, point) end
+end
+
 -- Anew when the mouse has moved, and now and then while she walks.
 local function find(goal, delta)
     untilAsked = untilAsked - delta
     if untilAsked > 0 and (goal - asked):length() < 0.05 then return end
     asked, untilAsked = goal, 0.3
     TqSpace.GenericFindPathWithShareArr(Vector3(x, y, z), goal, 0.05)
-    line.pointCount = path[1]
-    for i = 1, path[1] do line:setPoint(i - 1, { path[4 * i - 2] / 100, path[4 * i - 1] / 100 + 0.25, path[4 * i] / 100 }) end
+    trace()
     panel:set(1, ("%.1f"):format(TqSpace.EstimateWalkablePathLength(Vector3(x, y, z), goal)))
     panel:set(2, path[1])
 end

@@ -6,7 +6,7 @@
 local Panel = {}
 Panel.__index = Panel
 
-local ink, text, accent <const> = "#1C2333D9", "#F4EFE6", "#FFB45A"
+local ink, text, accent <const> = "#1C2333F4", "#F4EFE6", "#FFB45A"
 
 -- Keeps to the upper left corner of what is above.
 local function place(rect, x, y, width, height)

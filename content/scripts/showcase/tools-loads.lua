@@ -28,7 +28,7 @@ local function pile(count)
     while #crates < count do
         local number, crate = #crates, SceneObject("Held"):add(MeshRenderer)
         crate.mesh, crate.materials = Asset.load("town/crate", Mesh), { Asset.load("materials/painted", Material) }
-        crate.transform.position = { 2.45 + number % 3 * 1.05, 1.2 + number // 3 * 0.92, 3.6 }
+        crate.transform.position = { -2.9 + number % 3 * 1.05, 1.2 + number // 3 * 0.92, 3 }
         crate.transform.eulerAngles = { 0, number * 37 % 14 - 7, 0 }
         crates[#crates + 1] = crate
     end

@@ -17,6 +17,7 @@ namespace Client.Hud;
 /// </summary>
 sealed unsafe class PlateRoom : IDisposable {
     const float FadesPerSecond = 5, Margin = 12, Mark = 16;                      // the last: half of a small picture
+    const int MostFaces = 10;                            // that words keep off: with each more it takes far longer to find their place
     // Metres from the head's anchor down to the middle of the face, and half of the face.
     const float HeadTop = 0.35f, FaceSize = 0.15f;
     const int LooksPerFrame = 16, LooksAtRest = 4;                               // from an eye that stands, walls come and go only with those who walk
@@ -80,7 +81,7 @@ sealed unsafe class PlateRoom : IDisposable {
             float depth = Vector3.Dot(at - view.MainCameraPos, ahead), scale = view.ScaleAt(at), metre = unitsPerMetre / Math.Max(depth, eye.Near);
             var place = view.ToCanvas(at);
             var (face, faceSize) = (place - new Vector2(0, HeadTop * metre), role.HeadHUDTransform != null ? FaceSize * metre : 0);
-            if (faceSize > 0 && (role.Speaks || role.RoleType == ERoleType.Player))
+            if (faceSize > 0 && talking.Count < MostFaces && (role.Speaks || role.RoleType == ERoleType.Player))
                 talking.Add(new(face - new Vector2(faceSize), face.X + faceSize, face.Y + faceSize));
             if (role.Extent == default) {
                 if (faceSize > 0) Add(role, new() { Box = nowhere, Wanted = 1, Depth = depth, Face = face, FaceSize = faceSize });

@@ -68,10 +68,14 @@ public sealed partial class PhysicsShowcase : Component {
         held = Make(0);
         held.Get<RigidBody>()!.DestroyNow();
         held.Get<Collider>()!.DestroyNow();
-        // Two towers that lean as far as they can without falling.
+        // A stack with steps on both sides, each a little askew: it stands until floats come.
         for (int row = 0; row < 4; row++)
-            for (int i = 0; i < 2; i++)
-                Crate!.Instantiate().Transform.SetPose(new(4.5f + i * 1.5f + row * 0.19f, 1.3f + row * 0.93f, 1.6f), Quaternion.Euler(0, row * 3 - 2, 0));
+            for (int i = 0; i < 4 - row; i++) {
+                var place = new Vector3(4.4f + (i + row / 2f) * 1.15f, 1.3f + row * 0.93f, 1.6f);
+                var crate = Crate!.Instantiate();
+                crate.Name = "Crate";
+                crate.Transform.SetPose(place, Quaternion.Euler(0, (i * 7 + row * 5) % 11 * 2 - 10, 0));
+            }
 
         plate = Pieces.Plate(Transform, Pieces.Ink with { A = 0.85f });
         plate.Rect.Size = new(340, 48);
@@ -128,8 +132,8 @@ public sealed partial class PhysicsShowcase : Component {
         Spot.SetPose(below.Point + below.Normal * 0.03f, Quaternion.Look(-below.Normal, Vector3.UnitZ));
         Line.SetPoints([top, below.Point]);
         words.Text = $"{below.Collider!.Name.TrimEnd(" 0123456789".ToCharArray())}  <color=#FFB45A>{below.Distance:0.0} m</color>";
-        var at = camera.WorldToScreen(top);
-        plate.Transform.Position = new(at.X + 130 * Screen.Width / 1280f, at.Y, 0);
+        var at = camera.WorldToScreen(below.Point);
+        plate.Transform.Position = new(at.X, at.Y - 36 * Screen.Height / 720f, 0);
     }
 
     void Drop() {

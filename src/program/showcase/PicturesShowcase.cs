@@ -13,6 +13,7 @@ namespace Client.Showcase;
 /// </summary>
 public sealed class PicturesShowcase : Component {
     const int Across = 34, Up = 13;
+    const float Paving = 0.05f;
 
     static readonly Colour[] paints = [
         Colour.Parse("#5C8FC9"), Colour.Parse("#3FA7A3"), Colour.Parse("#FFD2A1"), Colour.Parse("#C8563C"), Colour.Parse("#F4E3C8")
@@ -20,6 +21,8 @@ public sealed class PicturesShowcase : Component {
 
     readonly List<MeshRenderer> tiles = [];
     readonly List<Transform> panes = [];
+    readonly List<Material> pools = [];
+    Transform middle = null!;
     Camera above = null!;
 
     protected override void OnCreated() {
@@ -38,6 +41,7 @@ public sealed class PicturesShowcase : Component {
             tiles[i].Values.SetColour("_Tint", Colour.Lerp(paints[(int)at], paints[(int)at + 1], at % 1));
         }
         for (int i = 0; i < panes.Count; i++) panes[i].LocalRotation = Quaternion.Euler(0, 28 * MathF.Sin(time * 0.6f + i * 1.3f), 0);
+        foreach (var pool in pools) pool.SetVector("_Lamp", new(middle.Position, Paving));
         above.Transform.Position = new(4 * MathF.Sin(time * 0.2f), 5.5f, -5 + MathF.Cos(time * 0.2f));
         above.Transform.LookAt(new(0, 1, 2));
     }
@@ -59,22 +63,31 @@ public sealed class PicturesShowcase : Component {
             var pane = Show("Pane", "Cube", glass, new(-0.95f + i * 0.95f, 1.13f, -0.2f - i * 0.25f), new(0.95f, 1.2f, 0.03f));
             pane.Shadows = ShadowMode.Off;
             panes.Add(pane.Transform);
+
+            var pool = new Material(Shader.Find("Showcase/Glass light"));
+            pool.SetColour("_Color", colours[i]);
+            pools.Add(pool);
+            var thrown = Show("Light", "Quad", pool, default, Vector3.One);
+            thrown.Shadows = ShadowMode.Off;
+            thrown.Transform.SetParent(pane.Transform, false);
         }
     }
 
+    // They hang behind the glass; the one in the middle shines through it.
     void MakeLanterns() {
         var paper = new Material(Shader.Find("Standard"));
         paper.SetColour("_Color", Colour.Parse("#FFC27A"));
         paper.SetColour("_Glow", Colour.Parse("#FF9A45"));
         var wood = new Material(Shader.Find("Standard"));
         wood.SetColour("_Color", Colour.Parse("#6E3B2C"));
-        for (int i = 0; i < 4; i++) {
+        for (int i = 0; i < 3; i++) {
             var hook = new SceneObject("Hook");
-            hook.Transform.Position = new(-2.4f + i * 1.6f, 2.95f, -0.6f);
+            hook.Transform.Position = new(-2.2f + i * 2.2f, 3.05f, 0.8f);
             hook.Add<Sway>().Seconds = 2.6f + i * 0.3f;
             Show("Cord", "Cylinder", wood, new(0, -0.2f, 0), new(0.015f, 0.2f, 0.015f)).Transform.SetParent(hook.Transform, false);
             var lantern = Show("Lantern", "Sphere", paper, new(0, -0.55f, 0), new(0.42f, 0.46f, 0.42f));
             lantern.Transform.SetParent(hook.Transform, false);
+            if (i == 1) middle = lantern.Transform;
             var lamp = lantern.SceneObject.Add<Light>();
             (lamp.Kind, lamp.Colour, lamp.Intensity, lamp.Range) = (LightKind.Point, Colour.Parse("#FFB45A"), 1.5f, 5);
             lantern.Shadows = ShadowMode.Off;

@@ -38,6 +38,7 @@ public sealed class SubsceneManagerTests : EngineTest {
     }
 
     public override void Dispose() {
+        RD_RenderSetting.GetPlayerTr = null;
         manager.Dispose();
         quality.Dispose();
         Assert.True(files.IsEmpty);
@@ -207,6 +208,10 @@ public sealed class SubsceneManagerTests : EngineTest {
     public void Light_comes_from_lightmaps_or_from_what_was_measured(bool byQuality) {
         var (lit, measured) = (Block(-3.5f, Paint(1, Vector4.One), 0, 2), Block(-1.5f, Paint(2, Vector4.One), 0, 2));
         (lit.LightmapSTIndex, lit.SubsceneLightmapID, measured.SHCoefficientsIndex) = (0, 0, 0);
+        lit.Materials![0].Keywords = ["_OCCLUDE_FADEHALF_ON"];         // also what could hide the player
+        new SceneObject("Look").Add<RD_RenderEffectController>().enableModelFade = true;
+        var player = new SceneObject("Player").Transform;
+        RD_RenderSetting.GetPlayerTr = () => player;
         var piece = Piece(lit, measured);
         (piece.NumLightmapSet, piece.LightmapScaleOffset) = (2, [Vector4.Zero, Vector4.Zero]);
         piece.LightmapSets = [new() { LightMaps = ["sun.png"], ShadowMaps = [] }, new() { LightMaps = ["moon.png"], ShadowMaps = [] }];
@@ -222,6 +227,7 @@ public sealed class SubsceneManagerTests : EngineTest {
         }
         Load("bay_a");
         files.Deliver();
+        for (int i = 0; i < 8; i++) Picture();
         Assert.Equal("r.g.....", Picture());
         var late = Piece(Block(0.5f, Paint(1, Vector4.One), 0, 2));
         (late.MeshRenderers![0].LightmapSTIndex, late.MeshRenderers[0].SubsceneLightmapID) = (0, 0);
@@ -285,22 +291,20 @@ public sealed class SubsceneManagerTests : EngineTest {
         new SceneObject("Look").Add<RD_RenderEffectController>().enableModelFade = true;
         var player = new SceneObject("Player").Transform;
         RD_RenderSetting.GetPlayerTr = () => player;
-        try {
-            var piece = Load("bay_a");
-            files.Deliver();
-            string Seen(float x, float z) {
-                player.Position = new(x, -1.3f, z);
-                for (int i = 0; i < 8; i++) Picture();
-                return Picture();
-            }
-            Assert.Equal("...g..g.", Seen(-0.5f, -3));          // she stands before it
-            Assert.Equal("......g.", Seen(-0.5f, 3));
-            Assert.Equal("...g....", Seen(5, 5));
-            Assert.Equal("...g..g.", Seen(500, 0));
-            Seen(-0.5f, 3);
-            manager.UnloadSubscene(piece);                      // while one of them fades
-            Assert.Equal("........", Picture());
-        } finally { RD_RenderSetting.GetPlayerTr = null; }
+        var piece = Load("bay_a");
+        files.Deliver();
+        string Seen(float x, float z) {
+            player.Position = new(x, -1.3f, z);
+            for (int i = 0; i < 8; i++) Picture();
+            return Picture();
+        }
+        Assert.Equal("...g..g.", Seen(-0.5f, -3));          // she stands before it
+        Assert.Equal("......g.", Seen(-0.5f, 3));
+        Assert.Equal("...g....", Seen(5, 5));
+        Assert.Equal("...g..g.", Seen(500, 0));
+        Seen(-0.5f, 3);
+        manager.UnloadSubscene(piece);                      // while one of them fades
+        Assert.Equal("........", Picture());
     }
 
     [Fact]

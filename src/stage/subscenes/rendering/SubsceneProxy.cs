@@ -226,8 +226,10 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
             if (proxy.State == MeshRendererProxyState.NotCreated) continue;
             for (int draw = 0; draw < proxy.DrawInfoCount; draw++) {
                 if (Materials[proxy.DrawInfoOffset + draw] is not { } material || material == latest || !lit.Add(latest = material)) continue;
-                var (light, shadow) = LightmapNames(record, set);
-                MaterialManager.SetLight(material, Lightmap(resourceGroup, light, "lightmap"), Lightmap(resourceGroup, shadow, "shadowMap"));
+                var names = LightmapNames(record, set);
+                var (light, shadow) = (Lightmap(resourceGroup, names.Light, "lightmap"), Lightmap(resourceGroup, names.Shadow, "shadowMap"));
+                MaterialManager.SetLight(material, light, shadow);
+                if (Renderer!.MaterialManager.FadingOf(material) is { } fading) MaterialManager.SetLight(fading, light, shadow);
             }
         }
     }
