@@ -2,7 +2,7 @@
 local Panel, day = require "showcase.panel", require "bay.day"
 
 local views <const> = {
-    { { 3.2, 3.9, -17 }, { 1.5, -8, 0 } },              -- the well-known one, from the pier
+    { { 5.2, 4.4, -17.2 }, { -2.5, -8, 0 } },           -- from beside the pier
     { { -14, 3, 0.5 }, { 4, 62, 0 } },                  -- along the quay
     { { 30, 22, -38 }, { 14, -28, 0 } },                -- from the sea
 }

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Numerics;
 using System.Security.Cryptography;
 using System.Text;
@@ -27,8 +28,9 @@ public sealed partial class OlderShowcase : Component {
     readonly string folder = Directory.CreateTempSubdirectory("older").FullName, served = Directory.CreateTempSubdirectory("served").FullName;
     readonly bool isAlone = !NewResourceManager.Instance.IsInited;
     PracticeDelivery? server;
+    readonly Dictionary<string, Label> rows = [];
     Label greeting = null!, state = null!;
-    Image picture = null!;
+    Image plate = null!, picture = null!;
     long greeted;
     int language, asked, waiting;
     float time;
@@ -36,8 +38,8 @@ public sealed partial class OlderShowcase : Component {
     static ResourceManager Manager => ResourceManager.Instance;
 
     protected override void OnStart() {
-        var plate = Pieces.Plate(Transform, Pieces.Ink with { A = 0.85f });
-        plate.Rect.At(32, 32, 620, 144);
+        plate = Pieces.Plate(Transform, Pieces.Ink with { A = 0.85f });
+        plate.Rect.At(1268, 32, 620, 288);
         picture = Pieces.Plate(plate.Transform, Pieces.Paper);
         picture.Rect.At(24, 24, 96, 96);
         greeting = Pieces.Text(plate.Transform, "", 44);
@@ -83,8 +85,16 @@ public sealed partial class OlderShowcase : Component {
         waiting++;
         asked++;
         Tell();
+        if (!rows.TryGetValue(name, out var row)) {
+            row = rows[name] = Pieces.Text(plate.Transform, "", 20, Pieces.Accent, TextAlign.Right | TextAlign.Middle);
+            row.Rect.At(24, 104 + rows.Count * 32, 572, 32);
+            Pieces.Text(plate.Transform, name).Rect.At(24, 104 + rows.Count * 32, 400, 32);
+        }
+        row.Text = "on its way";
+        var since = Stopwatch.StartNew();
         Manager.AsyncLoadAsset(name, callback: found => {
             waiting--;
+            row.Text = $"came in {since.Elapsed.TotalSeconds:0.0} s";
             Tell();
             take(found);
         });

@@ -37,8 +37,6 @@ sealed class PathsPanel {
             ways[i] = Add(names[i], i % 3, i / 3);
             ways[i].Clicked.Add(() => choose(way));
         }
-        Pieces.Text(plate.Transform, "Click two points for a way of your own", 16, Pieces.Quiet)
-            .Rect.At(Edge, Top + 2 * (ButtonHeight + Gap) + Gap, 2 * ButtonWidth, ButtonHeight);
         gate = Add("", 2, 2, Gap);
         gate.Clicked.Add(turnGate);
         plain = gate.TargetGraphic!.Colour;

@@ -5,11 +5,11 @@ using TqSceneSpace;
 
 namespace Client.Showcase;
 
-/// <summary>What the town looks like: the walk grid coloured by height, and on it what stands in the way.</summary>
+/// <summary>What the town looks like: the walk grid coloured by height, and the walls on it.</summary>
 static class PathsScenery {
     const float SeaBed = -1;
 
-    static readonly Colour wall = Colour.Parse("#F4E3C8"), roof = Colour.Parse("#C8563C"), stone = Colour.Parse("#8D8A86"), cypress = Colour.Parse("#2F4F46");
+    static readonly Colour stone = Colour.Parse("#8D8A86");
     static readonly (float Height, Colour Colour)[] heights = [
         (0.5f, Colour.Parse("#F1DDA8")),
         (1.5f, Colour.Parse("#E3C07A")),
@@ -29,18 +29,8 @@ static class PathsScenery {
         return shape.ToMesh();
     }
 
-    public static Mesh Buildings(PathsTown town) {
+    public static Mesh Walls(PathsTown town) {
         var shape = new PathsShape();
-        foreach (var house in town.Houses) {
-            float ground = town.Space.GetBaseHeight(house.X, house.Y), top = ground + 2.6f + (house.X + house.Y) % 3 * 0.5f;
-            Vector3 min = new(house.X + 0.2f, ground - 1, house.Y + 0.2f), max = new(house.X + house.Width - 0.2f, top, house.Y + house.Depth - 0.2f);
-            shape.Box(min, max, wall);
-            shape.Roof(new(min.X - 0.4f, top - 0.1f, min.Z - 0.4f), new(max.X + 0.4f, top + 2, max.Z + 0.4f), roof);
-        }
-        foreach (var tree in town.Trees) {
-            float size = 0.8f + (tree.X * 7 + tree.Y * 3) % 5 * 0.12f;
-            shape.Cone(new(tree.X + 0.5f, town.Space.GetBaseHeight(tree.X, tree.Y), tree.Y + 0.5f), 0.6f * size, 3.4f * size, cypress);
-        }
         for (int y = 0; y < PathsTown.Height; y++) {
             if (PathsTown.IsWall(PathsTown.GateX, y)) Wall(PathsTown.GateX, y, PathsTown.GateWidth, y % 2 == 0 ? 3 : 2.6f);
             for (int x = 0; x < PathsTown.Width; x++)
@@ -64,13 +54,6 @@ static class PathsScenery {
         float ground = town.Space.GetBaseHeight(PathsTown.GateX, PathsTown.GateFrom);
         for (int y = PathsTown.GateFrom; y < PathsTown.GateTo; y++)
             shape.Box(new(PathsTown.GateX + 0.7f, ground - 1, y + 0.05f), new(PathsTown.GateX + 1.3f, ground + 2.6f, y + 0.95f), Colour.Parse("#8A5A3C"));
-        return shape.ToMesh();
-    }
-
-    public static Mesh Figure() {
-        var shape = new PathsShape();
-        shape.Cone(Vector3.Zero, 0.6f, 2.2f, Colour.Parse("#2B5F8A"), 10);
-        shape.Box(new(-0.3f, 1.7f, -0.3f), new(0.3f, 2.3f, 0.3f), wall);
         return shape.ToMesh();
     }
 

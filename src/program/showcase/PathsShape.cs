@@ -36,26 +36,6 @@ sealed class PathsShape {
         Quad(a + up, b + up, c + up, d + up, colour);
     }
 
-    /// <summary>A roof with its ridge along the longer side.</summary>
-    public void Roof(Vector3 min, Vector3 max, Colour colour) {
-        bool alongX = max.X - min.X > max.Z - min.Z;
-        var middle = (min + max) / 2;
-        Vector3 a = min, b = new(min.X, min.Y, max.Z), c = new(max.X, min.Y, max.Z), d = new(max.X, min.Y, min.Z);
-        Vector3 from = alongX ? new(min.X, max.Y, middle.Z) : new(middle.X, max.Y, min.Z);
-        Vector3 to = alongX ? new(max.X, max.Y, middle.Z) : new(middle.X, max.Y, max.Z);
-        if (alongX) {
-            Quad(a, from, to, d, colour);
-            Quad(c, to, from, b, colour);
-            Triangle(b, from, a, colour);
-            Triangle(d, to, c, colour);
-        } else {
-            Quad(b, to, from, a, colour);
-            Quad(d, from, to, c, colour);
-            Triangle(a, from, d, colour);
-            Triangle(c, to, b, colour);
-        }
-    }
-
     public void Cone(Vector3 foot, float radius, float height, Colour colour, int sides = 7) {
         var top = foot + new Vector3(0, height, 0);
         for (int i = 0; i < sides; i++) Triangle(Rim(i), top, Rim(i + 1), colour);

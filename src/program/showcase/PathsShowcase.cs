@@ -4,6 +4,7 @@ using Engine.Collisions;
 using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
+using Engine.Motion;
 using Engine.Scenes;
 using Engine.UI;
 using TqSceneSpace;
@@ -14,8 +15,9 @@ namespace Client.Showcase;
 /// Somebody walks through a harbour town: up the stairs, over the bridge, under it, and round the gate when it is closed.
 /// Then come the ways to smooth a path, and a long route over the net of waypoints. Two clicks ask for a way of one's own.
 /// </summary>
-public sealed class PathsShowcase : Component {
+public sealed partial class PathsShowcase : Component {
     const float Speed = 10, Rest = 0.6f, RestByHand = 15, OpenGate = -3.6f;
+    const float PersonSize = 1.5f;                      // so that one sees her from so high above
     const int StretchPoints = 3;
 
     readonly PathsTown town = new();
@@ -27,7 +29,7 @@ public sealed class PathsShowcase : Component {
     SceneSpaceDynamicPathByWayPoints? route;
     SpacePosition from, to;
     PathsSmoothing smoothing;
-    string title = "";
+    string title = "", moves = "";
     float oldShadowDistance, swing, walked, rest;
     int next;
     bool gateClosed, isByHand, hasOnlyStart;
@@ -35,7 +37,16 @@ public sealed class PathsShowcase : Component {
     readonly record struct Walk(string Title, SpacePosition From, SpacePosition To,
         PathsSmoothing Smoothing = PathsSmoothing.Farthest, bool GateClosed = false);
 
-    protected override void OnCreated() {
+    /// <summary>What stands in the town: houses wider than deep, the others, and trees.</summary>
+    [Stored] public Mesh? House { get; set; }
+    [Stored] public Mesh? Cottage { get; set; }
+    [Stored] public Mesh? Tree { get; set; }
+    /// <summary>Those of its meshes.</summary>
+    [Stored] public List<Material?> Paints { get; private set; } = [];
+    /// <summary>Who walks.</summary>
+    [Stored] public ObjectTemplate? Person { get; set; }
+
+    protected override void OnStart() {
         oldShadowDistance = RenderPipeline.Current.ShadowDistance;
         RenderPipeline.Current.ShadowDistance = 160;
         BuildScene();
@@ -72,14 +83,24 @@ public sealed class PathsShowcase : Component {
             walked = Math.Min(walked + Speed / PathsLine.Step * Time.Delta, way.Count - 1);
             int at = Math.Min((int)walked, way.Count - 2);
             walker.Position = Vector3.Lerp(way[at], way[at + 1], walked - at);
-        } else if (!GoOn() && (rest -= Time.Delta) <= 0) {
-            Begin(walks[next++ % walks.Count]);
+            var ahead = way[at + 1] - way[at];
+            if (ahead.X != 0 || ahead.Z != 0) walker.EulerAngles = new(0, float.RadiansToDegrees(MathF.Atan2(ahead.X, ahead.Z)), 0);
+            Move("Run");
+        } else if (!GoOn()) {
+            Move("Idle");
+            if ((rest -= Time.Delta) <= 0) Begin(walks[next++ % walks.Count]);
         }
     }
 
     protected override void OnDestroyed() {
         Gestures.Touched -= OnTouched;
         RenderPipeline.Current.ShadowDistance = oldShadowDistance;
+    }
+
+    void Move(string state) {
+        if (moves == state) return;
+        moves = state;
+        walker.SceneObject.Get<Animator>()!.Play(state, fade: 0.2f);
     }
 
     // ---- By itself
@@ -228,10 +249,12 @@ public sealed class PathsShowcase : Component {
 
         var lit = new Material(Shader.Find("Standard"));
         ShowSolid("Ground", PathsScenery.Ground(town.Space), lit);
-        ShowSolid("Buildings", PathsScenery.Buildings(town), lit);
+        ShowSolid("Walls", PathsScenery.Walls(town), lit);
+        Build();
         Show("Sea", PathsScenery.Sea(), lit);
         gate = Show("Gate", PathsScenery.Gate(town), lit).Transform;
-        walker = Show("Walker", PathsScenery.Figure(), lit).Transform;
+        walker = Person!.Instantiate(Transform).Transform;
+        walker.LocalScale = new(PersonSize);
         var plain = new Material(Shader.Find("Unlit/Colour"));
         line = Show("Way", new Mesh(), plain);
         net = Show("Waypoints", PathsLine.DrawNet(town.Space), plain);
@@ -240,8 +263,27 @@ public sealed class PathsShowcase : Component {
         line.Shadows = net.Shadows = pin.Shadows = ShadowMode.Off;
     }
 
+    void Build() {
+        foreach (var house in town.Houses) {
+            bool isWide = house.Width > house.Depth;
+            var (mesh, size) = isWide ? (House!, new Vector2(6.4f, 4.9f)) : (Cottage!, new Vector2(4.8f, 6));
+            Put(mesh, house.X + house.Width / 2f, house.Y + house.Depth / 2f, new(house.Width / size.X, isWide ? 0.7f : 0.85f, house.Depth / size.Y));
+        }
+        foreach (var tree in town.Trees) Put(Tree!, tree.X + 0.5f, tree.Y + 0.5f, new(0.5f + (tree.X * 7 + tree.Y * 3) % 5 * 0.06f));
+
+        void Put(Mesh mesh, float x, float y, Vector3 size) {
+            var thing = ShowSolid(mesh.Name, mesh, Paints[0]!);
+            thing.Materials = [.. Paints];
+            (thing.Transform.Position, thing.Transform.LocalScale) = (new(x, town.Space.GetBaseHeight((int)x, (int)y), y), size);
+        }
+    }
+
     /// <summary>What a click can meet.</summary>
-    void ShowSolid(string name, Mesh mesh, Material material) => Show(name, mesh, material).SceneObject.Add<MeshCollider>().Mesh = mesh;
+    MeshRenderer ShowSolid(string name, Mesh mesh, Material material) {
+        var thing = Show(name, mesh, material);
+        thing.SceneObject.Add<MeshCollider>().Mesh = mesh;
+        return thing;
+    }
 
     MeshRenderer Show(string name, Mesh mesh, Material material) {
         var thing = new SceneObject(name, Transform).Add<MeshRenderer>();

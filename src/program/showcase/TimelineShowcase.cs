@@ -1,5 +1,6 @@
 using Client.Stage;
 using Engine;
+using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
 using Engine.Motion;
@@ -10,7 +11,7 @@ namespace Client.Showcase;
 
 /// <summary>Shows the tracks of the cutscene that plays, with a bar that runs over them. Space pauses and resumes; a click on the tracks jumps.</summary>
 public sealed class TimelineShowcase : Component {
-    const float Left = 264, Width = 1568, Top = 16, Row = 19;
+    const float Left = 264, Width = 1632, Top = 16, Row = 19;
 
     TimelineDirector? director;
     uint id;                                            // of what is shown
@@ -25,6 +26,9 @@ public sealed class TimelineShowcase : Component {
         if (playing.Count > 0 && playing[^1] != id) Take(playing[^1]);
         if (!director.Alive()) return;
         if (Input.WentDown(Key.Space)) Switch();
+        var own = (UIRect)Transform;                    // the film plays above it
+        float low = (own.AnchoredPosition.Y + own.Size.Y) / ((UIRect)own.Parent!).Size.Y;
+        Camera.Main!.Viewport = new(0, low, 1, 1 - low);
         now.Rect.At(Width * (float)(director.Time / director.Duration) - 1.5f, 0, 3, director.Timeline!.Tracks.Count * Row);
         time.Text = $"{director.Time:0.0} s";
         pauseText.Text = director.IsPlaying ? "Pause 暂停" : "Go on 继续";
