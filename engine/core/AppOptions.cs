@@ -28,7 +28,7 @@ public sealed record AppOptions {
     public int Height = 720;
     /// <summary>What the program says it runs on.</summary>
     public DeviceProfile Device = DeviceProfile.Desktop;
-    /// <summary>Without a window: nobody listens to what is mixed. Sounds only go on, and end in their time.</summary>
+    /// <summary>Without a window: nobody listens to what is mixed. Until somebody asks how loud it is, sounds only go on, and end in their time.</summary>
     public bool IsUnheard;
     /// <summary>Where it keeps its files; none: the user's application data.</summary>
     public string? PersistentFolder;

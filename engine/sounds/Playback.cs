@@ -15,7 +15,7 @@ sealed class Playback {
     readonly float[] block = new float[Mixer.Block * 2];
     readonly SoundDevice? device;
     readonly int mostHeard;
-    readonly bool isUnheard;
+    bool isUnheard;                                     // until somebody asks how loud it is
     readonly HashSet<uint> unknown = [];                // events that were asked for in vain
     uint lastId = 1_000_000;
     double owed;
@@ -282,6 +282,7 @@ sealed class Playback {
 
     public SoundFigures Figures {
         get {
+            isUnheard = false;
             var figures = new SoundFigures { Events = playings.Count };
             foreach (var voice in voices) if (voice.Loudness > 0) figures.Voices++; else figures.SilentVoices++;
             Mixer.Measure(ref figures);
