@@ -27,7 +27,7 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
     RD_RenderEffectController? m_kRdEffectCtrl;
 
     public void OnLocalPlayerCreate() {
-        follows = true;
+        (follows, m_flastCheckOcclus) = (true, 0);      // time may have begun anew
         m_kRdEffectCtrl = RD_RenderEffectController.Instance;
         m_kPlayer = LC_WorldManager.Instance.GetPlayer();
     }
