@@ -75,7 +75,7 @@ function Update()
     if time < 0.3 then last = os.clock(); return end    -- the town has just come
     local at = target.position
     if before and (at - before):length() > 0.01 then gull.forward = at - before end
-    gull.position, before = { at.x, 22, at.z }, at
+    gull.position, before = { at.x, 17, at.z }, at
     if sign.column then sign.stand(sign.column.position.x, sign.column.position.y + sign.column.localScale.y + 1.5, sign.column.position.z) end
     local x, z = target.position.x // side, target.position.z // side
     local now = os.clock()                              -- of all processors: what a frame costs, whatever else runs
