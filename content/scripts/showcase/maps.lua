@@ -98,7 +98,9 @@ write()
 
 local kinds <const> = { MapObjType.NPC, MapObjType.AOIMonster, MapObjType.Ally, MapObjType.AOIMINI, MapObjType.AOIEliteMonster, MapObjType.AOIMVP }
 local function crowd(many)
-    for i = count + 1, count + many do objects:AddObj(kinds[i % #kinds + 1], 0, i * 0.7549 % 1 * 110 - 94, i * 0.5698 % 1 * 52 + 12, nil) end       -- evenly, on land
+    for i = count + 1, count + many do                  -- evenly, on land
+        objects:AddObj(kinds[i % #kinds + 1], 0, i * 0.7549 % 1 * 110 - 94, i * 0.5698 % 1 * 52 + 12, nil)
+    end
     count = count + many
 end
 crowd(12)
