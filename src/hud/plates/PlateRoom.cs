@@ -34,6 +34,9 @@ sealed unsafe class PlateRoom : IDisposable {
     /// <summary>How many metres from the player names can be read; 0 is no end. Whoever speaks or is selected is read from anywhere.</summary>
     public float NameDistance;
 
+    /// <summary>A place of the world that words leave free as they do faces, and so many metres round it.</summary>
+    public (Vector3 At, float Metres) Seen;
+
     readonly List<IGivesWay> owners = [];
     readonly List<(IGivesWay One, Vector3 A, Vector3 B)> inPicture = [];          // and two places of it: seen with either, it isn't hidden
     List<Vector4> talking = [], wereTalking = [];                                // faces of those who speak and of the player, now and in the last frame
@@ -116,6 +119,11 @@ sealed unsafe class PlateRoom : IDisposable {
 
             Vector4 BoxOf(Vector4 extent) =>
                 isFar || extent == default ? nowhere : extent * scale + new Vector4(place + role.Shift, place.X + role.Shift.X, place.Y + role.Shift.Y);
+        }
+        float seenDepth = Vector3.Dot(Seen.At - view.MainCameraPos, ahead);
+        if (Seen.Metres > 0 && seenDepth > eye.Near) {
+            var (spot, size) = (view.ToCanvas(Seen.At), Seen.Metres * unitsPerMetre / seenDepth);
+            talking.Add(new(spot - new Vector2(size), spot.X + size, spot.Y + size));
         }
         foreach (var (one, box, at, depth) in Signs) {
             var place = view.ToCanvas(at);
