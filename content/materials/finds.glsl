@@ -17,17 +17,23 @@ varying vec3 place;
 void main() {
     vec4 size = _ExtraArrayData1[instanceNumber], area = _ExtraArrayData3[instanceNumber];
     tint = pow(_ExtraArrayData2[instanceNumber], vec4(2.2, 2.2, 2.2, 1));
-    at = vertexPosition.xy + 0.5;
+    at = vertexPosition.xy * 1.3 + 0.5;         // its shadow lies beside it
     uv = mix(area.xy, area.zw, at);
     vec3 foot = toWorld(vec3(0)), away = foot - camera.position;
     vec3 right = normalize(vec3(away.z, 0, -away.x));
     float lift = 0.06 + 0.03 * sin(camera.time * 2 + foot.x * 3 + foot.z);
-    place = foot + right * vertexPosition.x * size.x + vec3(0, at.y * size.y + lift, 0);
+    place = foot + right * (at.x - 0.5) * size.x + vec3(0, at.y * size.y + (at.y > 0 ? lift : 0), 0);
     gl_Position = toClip(place);
 }
 #fragment
 void main() {
-    pixel = texture(_MainTex, uv) * tint;
+    vec2 over = max(abs(at - 0.5) - 0.5, 0), beside = (at - vec2(0.5, -0.04)) / vec2(0.42, 0.09);
+    float shadow = 0.4 * smoothstep(1, 0.2, dot(beside, beside));
+    if (over != vec2(0)) { pixel = vec4(0, 0, 0, shadow); return; }
+    // In the bag each has a dark line round it; here its edge is in its own colours.
+    vec4 wide = textureLod(_MainTex, uv, 3.5), own = texture(_MainTex, uv);
+    own.rgb = mix(own.rgb, wide.rgb * 0.9, smoothstep(0.9, 0.6, wide.a));
+    pixel = own * tint;
     float shine = smoothstep(0.45, 0, abs(fract(camera.time * 0.3 + place.x * 0.13) * 5 - at.x - at.y));
     vec3 light = lightAt(place, vec3(0, 1, 0));
     light = mix(light, vec3(dot(light, vec3(0.3, 0.59, 0.11))), 0.7);             // what words call violet is violet in the evening, too

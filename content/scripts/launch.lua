@@ -107,7 +107,6 @@ function evening.onLast()
     eye.gaze(7, arrival.cut)
     things.ring()
     people.cheer()
-    require "bay.account".say(words.toFeast)
 end
 
 function evening.onAnew()

@@ -93,7 +93,8 @@ local function readHour()
     local isDay = hour >= 5.6 and hour < 20.2
     local a, b, way = between(isDay and sunWay or moonWay, isDay and hour or hour < 12 and hour + 24 or hour, 1)
     now.high = a[2] + (b[2] - a[2]) * way
-    sun.transform.eulerAngles = { now.high, a[3] + (b[3] - a[3]) * way, 0 }
+    day.light = a[3] + (b[3] - a[3]) * way              -- the side to which it falls
+    sun.transform.eulerAngles = { now.high, day.light, 0 }
 end
 
 -- Under clouds colours turn into a cool grey of the same brightness.

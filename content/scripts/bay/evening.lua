@@ -1,6 +1,7 @@
 -- The evening. Twelve people miss one thing each; for each that is brought back a lantern burns, and when all of them do, the feast begins.
 -- Who misses what, and where it lies, stands in "people/town.txt"; what has happened already, in "bay.deeds".
---     evening.greet "angler"            what he says now; he takes what he misses as soon as she greets him with it, also before he has ever asked
+--     evening.greet "angler"            what he says now; he takes what he misses as soon as she greets him with it, also before he has ever asked.
+--                                       And where his lantern is, if that is to be lit now, and near by
 --     evening.hasNews "angler"          whether he has never asked yet, or she has what he misses: nothing smaller comes before that
 --     evening.wants()                   who has asked for what and still waits, those first to whom she can bring it
 --     evening.moods.angler              what shows over his head
@@ -20,7 +21,7 @@ local outskirts <const> = 150                           -- metres from the middl
 local untilHeard, hasBegun = 0, false
 local isLast = false                                    -- the last lantern has been lit, and she hasn't seen all of them yet
 local unseen                                            -- whose lantern is to be lit as soon as she can look there
-local shown <const>, plain <const> = 2.8, 25            -- seconds that she looks there; metres from which she sees it anyway
+local shown <const>, beside <const> = 2.8, 6            -- seconds that she looks there; metres from its owner, where both are in one picture
 local bound                                             -- what she does as soon as she is back in town
 
 local function asked(one) return deeds.get("asked " .. one.who) end
@@ -74,15 +75,6 @@ end
 
 -- In the middle of its paper.
 local function paper(one) return one.light:toWorld { 0.9, 2.35, 0 } end
-
--- Whether the lantern is in the picture, and nothing before it.
-local function isSeen(one)
-    local at, view = paper(one), Camera.main
-    local on, from = view:worldToScreen(at), view.transform.position
-    local way = Vector3(at.x - from.x, at.y - from.y, at.z - from.z)
-    local isIn = on.z > 0 and on.z < plain and on.x > 0 and on.x < Screen.width and on.y > 0 and on.y < Screen.height
-    return isIn and not Physics.hit(Ray(from, way), way:length() - 1, UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT)
-end
 
 -- She sees it come on, wherever it stands.
 local function reveal()
@@ -169,11 +161,12 @@ local function take(one)
     bag.add(one.wants, -1)
     account.say(words.given:format(bag.thing(one.wants).names[words.number()]), 0.8)       -- the thanks come first
     if unseen then reveal() end
-    if not isSeen(one) then unseen = one end
+    unseen = one
     deeds.set("lit " .. one.who, 1)
     isLast = evening.isFeast()
-    local thanks = one.thanks[words.number()]
-    return hasAsked(one) and thanks or words.unasked .. " " .. thanks
+    local thanks, at, from = one.thanks[words.number()], paper(one), place(one)
+    local isBeside = (at.x - from.x) ^ 2 + (at.z - from.z) ^ 2 < beside ^ 2 and math.abs(one.lantern.y - from.y) < 1
+    return hasAsked(one) and thanks or words.unasked .. " " .. thanks, isBeside and at or nil
 end
 
 local function ask(one)
@@ -287,6 +280,9 @@ function evening.update(delta, leads)
         isLast = false
         deeds.set("feast", 1)
         evening.onFeast()
+    elseif unseen and eye.awaitsLight() then
+        burn(unseen, true)
+        unseen = nil
     elseif unseen and leads and not eye.isListening then reveal()
     elseif isLast and leads and not eye.isListening then         -- however she has left whoever thanked her
         isLast = false

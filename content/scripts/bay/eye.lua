@@ -2,14 +2,16 @@
 -- What is between them fades or is in its way: then it rises and looks down over her, and comes nearer only where that isn't enough.
 -- From a wall beside her it keeps away.
 -- Whose figure stands too far off to be in the picture of the title is seen from behind from the beginning.
-local hero, room, figure, quality = require "bay.hero", require "bay.room", require "bay.figure", require "bay.quality"
+local hero, view, figure, quality = require "bay.hero", require "bay.view", require "bay.figure", require "bay.quality"
+local day = require "bay.day"
+local roomBehind <const>, placeOf <const> = view.roomBehind, view.placeOf
 
 -- Aside: metres that it looks past her shoulder. Free: where the middle of that part of the picture is, from left to right, that no window covers.
 local eye = { yaw = -6, pitch = 4, away = 5.2, aside = 0, free = 0.5, isListening = false }
 local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
 local head <const>, grown <const> = 1.45, 1.95         -- metres up to where it looks, and to the name of somebody as tall as she is
 local enough <const> = 2.2                              -- metres that show her and what is ahead of her
-local steepest <const>, wide <const> = 50, 48           -- degrees, the last from the lower edge of the picture to the upper
+local steepest <const> = 50                             -- degrees
 local cameras, shownAway, shownAside, lift = nil, 5.2, 0, 0
 local scene, hasBegun, isTitle                          -- what she is seen with for a moment: from where, and how long still
 local gaze                                              -- while she sees the whole town: for how long still, and what comes then
@@ -51,16 +53,6 @@ function eye.trail(delta, isAlone)
     if rested == 0 then return end
     local off, most = (hero.face - eye.yaw + 540) % 360 - 180, 70 * math.max(0, math.min(1, rested - 0.5))
     eye.yaw = eye.yaw + math.max(-most, math.min(most, off * 1.5)) * delta
-end
-
-local function roomBehind(from, yaw, pitch, away, hasRisen)
-    local round, up = math.rad(yaw), math.rad(pitch)
-    return room(from, Vector3(-math.sin(round) * math.cos(up), math.sin(up), -math.cos(round) * math.cos(up)), away, hasRisen)
-end
-
-local function placeOf(middle, yaw, pitch, away)
-    local round, up = math.rad(yaw), math.rad(pitch)
-    return middle + Vector3(-math.sin(round) * math.cos(up), math.sin(up), -math.cos(round) * math.cos(up)) * away
 end
 
 -- How much of her a pier, the edge of a terrace or the top of a stair hides, which never fade: 2 her face, 1 what is below, 0 nothing.
@@ -146,7 +138,7 @@ end
 -- Beside open windows she is seen in what they leave free, if nothing stands there.
 local function past(x, y, z, yaw, away)
     if scene or eye.free == 0.5 then return eye.aside - shunned * 2.2 end
-    local metres, round = (1 - 2 * eye.free) * away * math.tan(math.rad(wide / 2)) * Screen.width / Screen.height, math.rad(yaw)
+    local metres, round = (1 - 2 * eye.free) * away * math.tan(math.rad(view.wide / 2)) * Screen.width / Screen.height, math.rad(yaw)
     local side = metres < 0 and -1 or 1
     local hit = Physics.hit(Ray(Vector3(x, y, z), Vector3(math.cos(round) * side, 0, -math.sin(round) * side)), metres * side + 0.3, sides)
     return hit and math.max(0, hit.distance - 0.3) * side or metres
@@ -156,7 +148,7 @@ end
 local function stand(delta, x, y, z, yaw, pitch, away)
     shun(delta, x, y, z, yaw, away)
     yaw = yaw - shunned * 8
-    local view, round, aside = cameras:GetLuaVirtualCameraPOV(), math.rad(yaw), past(x, y, z, yaw, away)
+    local pov, round, aside = cameras:GetLuaVirtualCameraPOV(), math.rad(yaw), past(x, y, z, yaw, away)
     shownAside = shownAside + (aside - shownAside) * math.min(1, delta * 8)
     if math.abs(aside - shownAside) < 0.001 then shownAside = aside end
     local free = look(delta, Vector3(x + shownAside * math.cos(round), y, z - shownAside * math.sin(round)), yaw, pitch, away)
@@ -164,10 +156,10 @@ local function stand(delta, x, y, z, yaw, pitch, away)
 
     -- From above it looks past her: she stands lower in a wider picture, which has more of what is ahead. Her feet stay in it.
     local past, down = math.min(1, lift / 40), math.rad(pitch + lift)
-    local half = math.rad((wide + 10 * past) / 2)
+    local half = math.rad((view.wide + 10 * past) / 2)
     local feet = math.atan(head * math.cos(down), shownAway + head * math.sin(down))
     local lean = math.max(0, math.min(math.rad(13 * past), half - feet - math.rad(5)))
-    view.yaw, view.pitch = yaw, pitch + lift - math.deg(lean)
+    pov.yaw, pov.pitch = yaw, pitch + lift - math.deg(lean)
     cameras:SetLuaVirtualCameraFov(math.deg(half) * 2)
     cameras:SetLuaVCFramingTransposerScreenOffset(0.5, 0.5 - math.tan(lean) / math.tan(half) / 2)
     cameras:SetLuaVirtualCameraDistance(shownAway * math.cos(lean))
@@ -177,39 +169,14 @@ end
 -- ---- a moment that is looked at ----
 
 local walls <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT
-local tall <const>, chest <const>, body <const> = 1.5, 1.3, Probe.sphere(0.3)           -- metres up to a face and to a chest; what has to be seen of somebody
-local pitches <const> = { 8, 22, 38 }
-local stays <const>, narrow <const> = 4, 3              -- how much the ground counts that hides somebody, which never fades, and each metre that lacks
-
--- All that stands between the camera and somebody's chest and face.
-local function between(eye, place)
-    local up = place.body and math.min(chest, place.body.height * 0.6) or chest               -- children are lower
-    local way = Vector3(place.x - eye.x, place.y + up - eye.y, place.z - eye.z)
-    return Physics.sweepAll(body, Ray(eye, way), math.max(0.1, way:length() - 0.6), walls)
-end
-
--- The first of these directions from which nothing hides those who are to be seen, and what is between them; or the one from which the least does.
-local function choose(middle, away, turns, places)
-    local yaw, pitch, least = turns[1], pitches[1], math.huge
-    for _, up in ipairs(pitches) do
-        for _, turn in ipairs(turns) do
-            local free = roomBehind(middle, turn, up, away)
-            local eye, hidden = placeOf(middle, turn, up, free), (away - free) * narrow
-            for _, place in ipairs(places) do
-                for _, hit in ipairs(between(eye, place)) do hidden = hidden + (hit.collider.sceneObject.layer == UT_Layer.ID_GROUND and stays or 1) end
-            end
-            if hidden < least then yaw, pitch, least = turn, up, hidden end
-            if least == 0 then return yaw, pitch end
-        end
-    end
-    return yaw, pitch
-end
+local tall <const>, chest <const> = 1.5, 1.3            -- metres up to a face and to a chest
+local comes <const> = 0.9                               -- seconds until it is there
 
 -- What still stands before them fades until the moment is over.
 local function clear()
     local eye = placeOf(scene.middle, scene.yaw + scene.since * drifts, scene.pitch, scene.away)
     for _, place in ipairs(scene.places) do
-        for _, hit in ipairs(between(eye, place)) do
+        for _, hit in ipairs(view.between(eye, place)) do
             local node = hit.collider.transform
             scene.faded[#scene.faded + 1] = node
             HideOcclusionModel.Instance:AddFadeTrans(node)
@@ -222,39 +189,46 @@ local function unclear()
 end
 
 -- The other one of the two cameras takes over. Whoever speaks next is looked at next. Of what is far off she is no part: it doesn't fly there.
-local function begin(middle, away, seconds, turns, places, isFar)
+local function begin(middle, away, seconds, turns, places, isFar, light)
     if cameras:GetWhichIsLive() ~= CA_VirtualCameraNode.enumVirtualCamera.VC_LUA then return end
     if scene then unclear() end
-    local yaw, pitch = choose(middle, away, turns, places)
+    local yaw, pitch, hasLight = view.choose(middle, away, turns, places, light)
     away = roomBehind(middle, yaw, pitch, away)
     scene = { middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds, places = places, faded = {}, isFar = isFar }
-    eye.isListening = true
+    eye.isListening, eye.light = true, hasLight and light or nil
     figure.keepSeen(places[1], places[2], placeOf(middle, yaw, pitch, away))
     clear()
-    cameras:TransitionLuaVirtualCamera(isFar and 0 or 0.9)
+    cameras:TransitionLuaVirtualCamera(isFar and 0 or comes)
     cameras:SetLuaVirtualCameraOffset(0, 0, 0)
     cameras:SetLuaVirtualCameraFollowDefine(Vector3(middle.x, middle.y - 0.2, middle.z))
 end
 
 -- To somebody who speaks for so long: over the shoulder that is nearer to where it was, if both are seen from there.
-function eye.listen(place, seconds)
-    if scene and scene.places[2] == place then scene.seconds = scene.since + seconds; return end        -- he goes on
+-- Light: a lantern near by that is lit meanwhile, and belongs in the picture.
+function eye.listen(place, seconds, light)
+    if scene and scene.places[2] == place and not light then scene.seconds = scene.since + seconds; return end        -- he goes on
     local dx, dz = place.x - hero.x, place.z - hero.z
     local ahead = math.deg(math.atan(dx, dz))
     local side = (eye.yaw - ahead + 540) % 360 - 180 < 0 and -1 or 1
     local turns, middle = {}, Vector3((hero.x + place.x) / 2, (hero.y + place.y) / 2, (hero.z + place.z) / 2)
     local over = math.max(0, place.y + place.body.height - hero.y - grown)         -- one who rides or stands on a terrace, with room for his words
     for number, turn in ipairs { 66, -66, 88, -88, 45, -45, 112, -112 } do turns[number] = ahead + side * turn end
-    begin(middle + Vector3(0, head + 0.2 + over * 0.3, 0), 3.1 + math.sqrt(dx * dx + dz * dz) / 2 + over, seconds, turns, { hero, place, middle })
+    local from, away = middle + Vector3(0, head + 0.2 + over * 0.3, 0), 3.1 + math.sqrt(dx * dx + dz * dz) / 2 + over
+    if light then
+        local off = Vector3(light.x - middle.x, 0.8, light.z - middle.z)
+        from, away = from + off * 0.35, away + off:length() * 0.55
+    end
+    begin(from, away, seconds, turns, { hero, place, middle }, false, light)
 end
 
--- At her, who turns to it with what she holds up: from where it is, if there is room. It gives where she has to look.
+-- At her, who turns to it with what she holds up: with the light, so that shadows fall behind her, but not from beyond her. It gives where she has to look.
 function eye.meet(seconds)
-    local turns = {}
-    for number, turn in ipairs { 0, 30, -30, 60, -60, 90, -90, 120, -120, 150, -150, 180 } do turns[number] = eye.yaw + turn end
-    begin(Vector3(hero.x, hero.y + 1.55, hero.z), 3.5, seconds, turns, { hero })          -- from her boots to what she holds up
-    local round = math.rad((scene and scene.yaw or eye.yaw) + 25)
-    return { x = hero.x - math.sin(round), z = hero.z - math.cos(round) }
+    local turns, most = {}, 100
+    local round = math.max(-most, math.min(most, (day.light - eye.yaw + 540) % 360 - 180))
+    for number, turn in ipairs { 0, 25, -25, 50, -50, 75, -75, 100, -100, 125, -125, 150, -150, 180 } do turns[number] = eye.yaw + round + turn end
+    begin(Vector3(hero.x, hero.y + 1.35, hero.z), 3.1, seconds, turns, { hero })          -- from her boots to what she holds up
+    local face = math.rad((scene and scene.yaw or eye.yaw) + 25)
+    return { x = hero.x - math.sin(face), z = hero.z - math.cos(face) }
 end
 
 -- Something elsewhere in town, for so many seconds or until she goes on.
@@ -267,12 +241,15 @@ end
 local function turnAway(seconds)
     seconds = seconds or scene.isFar and 0 or 0.8
     unclear()
-    scene, eye.isListening, back = nil, false, seconds
+    scene, eye.isListening, eye.light, back = nil, false, nil, seconds
     figure.keepSeen(hero)
     cameras:TransitionLuaVirtualCamera(seconds)
     cameras:SetLuaVirtualCameraOffset(0, head, 0)
     cameras:SetLuaVirtualCameraFollow(hero.transform)
 end
+
+-- Whether it has come to where a light is seen that is to be lit.
+function eye.awaitsLight() return eye.light ~= nil and scene.since > comes end
 
 -- Whether the camera is behind her, and neither in such a moment nor on its way back from it; and ends that, if there is anything to end.
 function eye.isHers() return not scene and not gaze and back <= 0 end

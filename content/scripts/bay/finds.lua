@@ -29,21 +29,32 @@ function finds.hide(picture)
     picture.sceneObject:destroy()
 end
 
-local held, left                                        -- the picture in her hand, and for how long
+local held, left                                        -- what is in her hand, and for how long
+local painted <const>, palm <const> = Asset.load("materials/painted", Material), { 0, 0, 0.025 }
 
-function finds.hold(key, seconds)
-    if held then finds.hide(held) end
-    held, left = finds.show(key, hero.x, hero.y, hero.z, 0.36), seconds
-    shown[held] = nil
-    local grip = hero.figure:grip()
-    held.transform:setParent(grip or hero.transform)
-    held.transform.localPosition = grip and { 0, 0, 0 } or { 0, 1.9, 0 }
+-- Solid, out of "people/found": its first part has the colour of the thing.
+local function build(thing)
+    local object = SceneObject(thing.key)
+    local look = object:add(MeshRenderer)
+    look.mesh, look.materials = Asset.load("people/found/" .. thing.key:match "^%a+":lower(), Mesh), { painted, painted }
+    look:ownMaterial(0):setColour("_Color", thing.colour)
+    return object
 end
 
-local function letGo(delta)
+function finds.hold(key, seconds)
+    if held then held:destroy() end
+    held, left = build(bag.thing(key)), seconds
+    local grip = hero.figure:grip()
+    held.transform:setParent(grip or hero.transform)
+    held.transform.localPosition = grip and palm or { 0, 1.9, 0 }
+end
+
+-- Upright, however she moves her hand.
+local function carry(delta)
     left = (hero.speed > 0.5 or coast.isAway()) and 0 or left - delta
+    held.transform.eulerAngles = { 0, hero.face, 0 }
     if left > 0 then return end
-    finds.hide(held)
+    held:destroy()
     held = nil
 end
 
@@ -123,7 +134,7 @@ end
 
 function finds.update(delta)
     arrive(delta)
-    if held then letGo(delta) end
+    if held then carry(delta) end
     frame = frame + 1
     if frame % looks ~= 0 then return end
     giveWay()

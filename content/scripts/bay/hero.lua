@@ -62,7 +62,7 @@ end
 function hero.wave(place, holds)
     if hero.speed > 0.5 then return end                 -- both hands are busy
     waving, waved = holds or 1.8, place
-    hero.figure:play("Wave", 1, not holds)
+    hero.figure:play(holds and "Show" or "Wave", 1, not holds)
 end
 
 -- A camera that is close behind her sees past her. While she is away, another plays her part.

@@ -15,7 +15,8 @@ local readable <const> = 9                              -- metres from her: whoe
 local marks <const> = 14                                -- metres from where one sees what somebody wishes; the map has the others
 local all = {}
 local telling = turns.new(4)
-local isQuiet
+local isQuiet, kept                                     -- kept: the light that no words cover
+local paper <const> = 0.55                              -- metres from the middle of a lantern to what hangs on it
 
 -- One of several names that stand with "/" between them.
 local function own(names, which)
@@ -144,7 +145,7 @@ end
 
 -- What somebody wishes is seen by whoever is near, and lies over nobody's words.
 local function wish(one)
-    if not one.wish or eye.isListening then return end
+    if not one.wish or isQuiet then return end
     local at = one.head.position
     return (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < marks ^ 2 and one.wish or nil
 end
@@ -165,17 +166,22 @@ end
 
 function plates.update(delta)
     LC_WorldManager.Instance.m_kUIHUDNode.sceneObject.active = not windows.isWhole()        -- none lie over a menu
-    if isQuiet ~= eye.isListening then
-        isQuiet = eye.isListening
-        HUD_Helper.HUDSetNameDistance(isQuiet and 0.01 or readable)         -- in a talk nobody else is named
+    if isQuiet ~= (eye.isListening or windows.isOpen) then
+        isQuiet = eye.isListening or windows.isOpen
+        HUD_Helper.HUDSetNameDistance(isQuiet and 0.01 or readable)         -- in a talk and beside a window nobody else is named
+    end
+    if kept ~= eye.light then
+        kept = eye.light
+        HUD_Helper.HUDKeepSeen(kept or Vector3(0, 0, 0), kept and paper or 0)
     end
     telling:each(delta, tell)
 end
 
 function plates.close()
     for one in pairs(all) do one:close() end
-    isQuiet = nil
+    isQuiet, kept = nil, nil
     HUD_Helper.HUDSetNameDistance(0)
+    HUD_Helper.HUDKeepSeen(Vector3(0, 0, 0), 0)
     LC_HUDDisplayMgrProxy.Instance:Uninit()
 end
 

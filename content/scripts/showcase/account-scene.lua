@@ -9,8 +9,17 @@ local before = Env.LangCode
 local master = Asset.load("people/keeper", ObjectTemplate):instantiate()
 master.transform.position, master.transform.eulerAngles = { 9.6, 1.2, 4.6 }, { 0, 186, 0 }
 local canvas = ui.canvas("Words", 10)
-local sign = ui.sign(canvas.transform, 30, 560)
+local sign = ui.sign(canvas.transform, 44, 800)
 local language, age, said = 1, 0, nil
+
+-- Her words in all the others hang beside her.
+local others = {}
+for i = 2, #codes do
+    Env.LangCode = codes[i]
+    local other, column, row = ui.sign(canvas.transform, 26, 400), (i - 2) % 3, (i - 2) // 3
+    other.set(LanguageManager.Instance:LoginSuccess())
+    others[i - 1] = function() other.stand(({ 6.4, 7.85, 11.5 })[column + 1], 3.3 - row * 0.46, 4.6) end
+end
 
 local function speak()
     Env.LangCode = codes[language]
@@ -42,7 +51,7 @@ GameLogic = {
         who, state = info.isSuccess and info.name or "nobody", info.isSuccess and "signed in" or "refused"
         if info.isSuccess then
             language, Env.LangCode = 1, codes[1]        -- the first words are for whoever reads the caption
-            say(LanguageManager.Instance:LoginSuccess() .. " " .. info.name)
+            say(LanguageManager.Instance:LoginSuccess())
         else say(LanguageManager.Instance:LoginFailed(), "Idle") end
         look()
     end,
@@ -62,19 +71,24 @@ end
 
 -- ---- what one sees and can do
 
-local panel = Panel("Who is there? 账号", "player", "sign-in", "name", "ways to sign in",
-    "language", "device", "system", "memory", "battery", "installation", "answer")
+local panel = Panel("Who is there? 账号", "player", "sign-in", "language")
 panel:link("Come in as you are", function() signIn(guest) end)
 panel:link("Sign in on a page", function() signIn(page) end)
 panel:link("With a wrong password", function() platform:StartAccountLogin("Mira", "wrong") end)
 panel:link("Sign out", function() platform:StartLogout() end)
+
+-- On what: opened by a click.
+local device = Panel("This device 设备", "name", "system", "memory", "battery", "installation", "known players", "ways to sign in", "a module answers")
+device:move(360, 32)
+device.canvas.sceneObject.active = false
+panel:link("This device", function() device.canvas.sceneObject.active = not device.canvas.sceneObject.active end)
 if HasServices then                                     -- as on a phone; "showcase/phone.txt" stands in for it
     Hear(function(text) state = text end)
-    panel:link("With the account of a shop", function() signIn(2) end)
-    panel:link("With this phone's number", PhoneNumber)
-    panel:link("Let another device in", ReadCode)
-    panel:link("Share with friends", Share)
-    panel:link("Allow notices", AllowNotices)
+    device:link("With the account of a shop", function() signIn(2) end)
+    device:link("With this phone's number", PhoneNumber)
+    device:link("Let another device in", ReadCode)
+    device:link("Share with friends", Share)
+    device:link("Allow notices", AllowNotices)
 end
 
 local answer, asked = "", 0
@@ -95,13 +109,16 @@ function Update(dt)
         age, said, language = 0, nil, language % #codes + 1
         speak()
     end
+    panel:show(short(who), short(state), Env.LangCode)
     local battery = DeviceTools.BatteryLevel()
-    panel:show(short(who), short(state), short(known), ways,
-        Env.LangCode, short(DeviceTools.GetModel()), DeviceTools.GetDeviceOS():match("^%S+"), DeviceTools.GetPhysicalMemorySize() .. " MB",
-        battery < 0 and "none" or ("%.0f %%"):format(battery * 100), DeviceTools.GetDeviceId():sub(1, 8), answer)
+    device:show(short(DeviceTools.GetModel()), DeviceTools.GetDeviceOS():match("^%S+"), DeviceTools.GetPhysicalMemorySize() .. " MB",
+        battery < 0 and "none" or ("%.0f %%"):format(battery * 100), DeviceTools.GetDeviceId():sub(1, 8), short(known), ways, answer)
 end
 
-function LateUpdate() sign.stand(9.6, 3.15, 4.6) end
+function LateUpdate()
+    sign.stand(9.6, 3.2, 4.6)
+    for _, stand in ipairs(others) do stand() end
+end
 
 function Close() Env.LangCode = before end
 

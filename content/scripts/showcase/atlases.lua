@@ -1,7 +1,7 @@
 -- A thousand pictures that are made one after another, all in one texture: it grows with them, and shrinks when most of them go.
 local Panel, shells = require "showcase.panel", require "bay.shells"
 
-local side <const>, step <const>, columns <const>, name <const> = 28, 31, 40, "Shells"
+local side <const>, name <const> = 28, "Shells"
 local manager, atlas = DynamicAtlasManager.Instance, Texture2DKeyAtlas(name, BOX_PACKER_TYPE.GreedyRow, TextureFormat.rgba8, 100)
 atlas.atlas.padding = 2
 atlas:Pack {}
@@ -17,34 +17,33 @@ local canvas = SceneObject("Shells"):add(Canvas)
 canvas.referenceSize = { 1280, 720 }
 local board = SceneObject("Board", canvas.transform):add(UIRect)
 board:setAnchors({ 0.5, 0.5 }, { 0.5, 0.5 })
-board.size, board.anchoredPosition = { columns * step, 25 * step }, { 40, 8 }
-board.localScale = { 0.66, 0.66, 1 }
-local sheet = place(SceneObject("The atlas", canvas.transform):add(RawImage), 0, 0, 132, 132)
-sheet.rect:setAnchors({ 1, 1 }, { 1, 1 })
-sheet.rect.pivot, sheet.rect.anchoredPosition = { 1, 1 }, { -24, -16 }
+board.size, board.anchoredPosition = { 0, 0 }, { -26, 14 }
 
-local function tell(words, y)
-    local label = place(SceneObject("Words", canvas.transform):add(Label), 0, 0, 168, 20)
-    label.rect:setAnchors({ 1, 1 }, { 1, 1 })
-    label.rect.pivot, label.rect.anchoredPosition = { 1, 1 }, { -6, -y }
-    label.text, label.fontSize, label.colour, label.align = words, 13, "#A9A7C4", TextAlign.centre
+-- In the column at the right, so far below its top.
+local function beside(element, x, y, width, height)
+    place(element, 0, 0, width, height)
+    element.rect:setAnchors({ 1, 1 }, { 1, 1 })
+    element.rect.pivot, element.rect.anchoredPosition = { 0.5, 1 }, { x - 140, -y }
+    return element
 end
-tell("Icons of the maps", 154)
-tell("Pictures out of files", 240)
+local function tell(words, y)
+    local label = beside(SceneObject("Words", canvas.transform):add(Label), 0, y, 240, 24)
+    label.text, label.fontSize, label.colour, label.align = words, 16, "#A9A7C4", TextAlign.centre
+end
+tell("The one texture", 32)
+local sheet = beside(SceneObject("The atlas", canvas.transform):add(RawImage), 0, 64, 224, 224)
+tell("Pictures out of files", 330)
+tell("Icons of the maps, in turn", 450)
 
 -- All icons of the maps in turn, out of the atlas that has them.
-local icons = place(SceneObject("Icons of the maps", canvas.transform):add(Image), 0, 0, 64, 64)
-icons.rect:setAnchors({ 1, 1 }, { 1, 1 })
-icons.rect.pivot, icons.rect.anchoredPosition = { 1, 1 }, { -58, -172 }
+local icons = beside(SceneObject("Icons of the maps", canvas.transform):add(Image), 0, 486, 32, 32)
 local player = icons.sceneObject:add(LC_PlayAllAtlas)
 player:SetDuration(0.6)
 player:SetAtlas("maps.spriteatlasv2", nil)
 
 -- Pictures out of files, which share an atlas from then on.
 for number, file in ipairs { "boat", "fish", "shell" } do
-    local image = place(SceneObject(file, canvas.transform):add(Image), 0, 0, 48, 48)
-    image.rect:setAnchors({ 1, 1 }, { 1, 1 })
-    image.rect.pivot, image.rect.anchoredPosition = { 1, 1 }, { -66, -200 - number * 60 }
+    local image = beside(SceneObject(file, canvas.transform):add(Image), (number - 2) * 72, 362, 56, 56)
     UT_ResourceUtils.LoadUObjectToID("sign-" .. file .. ".sprite", 2, function(loaded)
         manager:LoadSpriteToDynamicAtlas("Signs", loaded, image, BOX_PACKER_TYPE.GreedyRow)
     end)
@@ -60,7 +59,10 @@ local function add()
     if atlas:GetIndex(key) < 0 then atlas:Add(key, pictures[key]) end
     local image = images[shown]
     if not image then
-        image = place(SceneObject(key, board):add(Image), (shown - 1) % columns * step, (shown - 1) // columns * step, side, side)
+        image = SceneObject(key, board):add(Image)
+        local away, angle = (shown / most) ^ 0.56, shown * 2.39996       -- as seeds lie in a sunflower
+        image.rect.size = { 14 + 12 * away, 14 + 12 * away }
+        image.rect.anchoredPosition = { 384 * away * math.cos(angle), 318 * away * math.sin(angle) }
         image.pointerTarget = false
         images[shown] = image
     end

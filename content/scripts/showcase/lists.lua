@@ -38,6 +38,9 @@ grid.CreateChildCallback = function(first, last)
     for slot = first - 1, last - 1 do
         cells[slot] = Asset.load("ui/bag-cell", ObjectTemplate):instantiate(grid.transform):get(UIContainer)
         cells[slot]:GetImage(1).sceneObject.active = false
+        local picture, number = cells[slot]:GetImage(0).transform, cells[slot]:GetTmpText(0)
+        picture.size, picture.anchoredPosition = { 66, 66 }, { 0, 9 }              -- the number has a place below
+        number.fontSize, number.colour, number.align = 15, ui.quiet, TextAlign.centre
         grid:SetChild(slot, cells[slot].transform)
     end
     grid:Active()
@@ -84,7 +87,7 @@ news.generateFunc = function()
         news:AddChild()
     end
     told = told + 1
-    made[slot].text = says[told * 4 % #says + 1]
+    made[slot].text = says[told % 6 + 1]
     made[slot].transform.size = { made[slot]:measure(made[slot].text, 10000).x + 2, 32 }
     news:SetChild(slot - 1, made[slot].sceneObject)
 end
@@ -92,16 +95,21 @@ news.returnFunc = function(slot)
     free[#free + 1] = slot + 1
     news:AddOneData()
 end
-for _ = 1, 4 do news:AddOneData() end
+for _ = 1, 5 do news:AddOneData() end
+news:SetMoveSpeed(2000)                                 -- some are there from the start
 
 -- ---- what moves by itself
 
-local wait, turn, isTaken = 3, 0, false
+local wait, turn, isTaken, untilSlow = 3, 0, false, 0.65
 
 function Update(delta)
     if Input.wentDown(Key.space) then entry:PlayAll(CommonTriggerType.Custom1) end
     page:GetTmpText(0).text = ("%d / %d"):format(#letters == 0 and 0 or list.list:GetFirstItemIndex() + 1, #letters)
     isTaken = isTaken or Input.mouseMovement.x ~= 0 or Input.wheel.y ~= 0
+    if untilSlow > 0 then
+        untilSlow = untilSlow - delta
+        if untilSlow <= 0 then news:SetMoveSpeed(90) end
+    end
     wait = wait - delta
     if isTaken or wait > 0 then return end
     wait, turn = 4, turn + 1

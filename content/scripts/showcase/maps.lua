@@ -34,7 +34,9 @@ small:SetScale(1.3)
 large:SetViewType(MapViewType.BigMap)
 local smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
 local largeParts = Asset.load("ui/maps/large", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
-largeParts.transform.localScale, largeParts.transform.anchoredPosition = { 0.82, 0.82, 1 }, { -150, -40 }
+largeParts.transform.localScale, largeParts.transform.anchoredPosition = { 0.94, 0.94, 1 }, { -176, 44 }
+smallParts.transform.localScale = { 1.5, 1.5, 1 }
+panel:move(1580, 480)
 small:SetNodeInfo(smallParts:GetRectTransform(1), nil)
 small:SetPlayerPosText(smallParts:GetTmpText(0), nil)
 large:SetNodeInfo(largeParts:GetRectTransform(4), largeParts:GetRectTransform(3))
@@ -51,24 +53,36 @@ safe:Init()
 safe:SetNextCenter(0.56, 0.5)
 safe:SetNextRadius(0.2)
 safe:SetNextRingWidth(0.006)
-safe:SetDangerColor(Colour(0.5, 0.25, 0.7, 0.18))
+safe:SetDangerColor(Colour(0.5, 0.25, 0.7, 0.34))
 safe:SetNextColor(Colour(0.96, 0.94, 0.9, 1))
 safe:SetGlowColor(Colour(0.85, 0.6, 1, 0.9))
 safe:SetGlowSmooth(0.03)
+
+-- Where she is at a time, and what she has seen from there.
+local function at(time) return 2 + 18 * math.sin(time * 0.3), 18 + 16 * math.cos(time * 0.3) end
+local seen = {}
+local function see(time)
+    local u, v = large:WorldToMiniMapUV(at(time))
+    for column = math.floor(u * 80) - 11, math.floor(u * 80) + 11 do
+        for row = math.floor((1 - v) * 40) - 11, math.floor((1 - v) * 40) + 11 do
+            local away, cell = math.sqrt((column + 0.5 - u * 80) ^ 2 + (row + 0.5 - (1 - v) * 40) ^ 2), column * 100 + row
+            local level = away < 9 and 2 or away < 10.5 and 1 or 0
+            if level > (seen[cell] or 0) then
+                seen[cell] = level
+                known:SetVisible(column, row, level)
+            end
+        end
+    end
+end
 
 local function cover()
     local closing = math.min(1, time / 30 % 1.2)
     safe:SetCurrentCenter(0.5 + 0.06 * closing, 0.5)
     safe:SetCurrentRadius(0.46 - 0.26 * closing)
-    local u, v = large:WorldToMiniMapUV(walker.position.x, walker.position.z)
-    for column = -3, 3 do
-        for row = -3, 3 do
-            local away = column * column + row * row
-            if away < 10 then known:SetVisible(math.floor(u * 40) + column, math.floor((1 - v) * 20) + row, away < 5 and 2 or 1) end
-        end
-    end
+    see(time)
     known:Apply()
 end
+for earlier = -14, 0, 0.5 do see(earlier) end
 
 local ids = {}
 for i, place in ipairs(places) do
@@ -84,7 +98,9 @@ write()
 
 local kinds <const> = { MapObjType.NPC, MapObjType.AOIMonster, MapObjType.Ally, MapObjType.AOIMINI, MapObjType.AOIEliteMonster, MapObjType.AOIMVP }
 local function crowd(many)
-    for i = 1, many do objects:AddObj(kinds[i % #kinds + 1], 0, math.random() * 200 - 100, math.random() * 100 - 30, nil) end
+    for i = count + 1, count + many do                  -- evenly, on land
+        objects:AddObj(kinds[i % #kinds + 1], 0, i * 0.7549 % 1 * 110 - 94, i * 0.5698 % 1 * 52 + 12, nil)
+    end
     count = count + many
 end
 crowd(12)
@@ -92,7 +108,8 @@ crowd(12)
 function Update(delta)
     time = time + delta
     local angle = time * 0.3
-    walker.position = { 2 + 18 * math.sin(angle), 0, 18 + 16 * math.cos(angle) }
+    local x, z = at(time)
+    walker.position = { x, 0, z }
     walker.eulerAngles = { 0, math.deg(angle) + 90, 0 }
     smallParts:GetRectTransform(0).localEulerAngles = { 0, 0, math.deg(angle) + 90 }
     small:SetPlayerPosInfo(math.floor(walker.position.x), math.floor(walker.position.z))

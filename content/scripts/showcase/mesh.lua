@@ -37,7 +37,7 @@ PF_NavMesh.SetLuaHostArr(shared)
 local walker = Asset.load("people/hero", ObjectTemplate):instantiate()
 local animator, x, y, z, state = walker:get(Animator), 0.5, 0, -7.5, nil
 local bead, line = Scene.findObject("Bead"), SceneObject("Way"):add(LineRenderer)
-line.material, line.startWidth, line.endWidth, line.cornerVertices = Asset.load("materials/throw", Material), 0.2, 0.2, 3
+line.material, line.startWidth, line.endWidth, line.cornerVertices = Asset.load("showcase/way", Material), 0.24, 0.24, 3
 walker.transform:find("Spot").sceneObject.active = false
 
 local function play(name)

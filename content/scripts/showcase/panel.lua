@@ -63,13 +63,14 @@ function Panel:set(i, value)
     end
 end
 
--- A value from 0 to 1.
+-- A value from 0 to 1. Returns the slider, for what changes by itself.
 function Panel:slider(value, changed)
     local slider = Asset.load("UI/Slider", ObjectTemplate):instantiate(self.ground.transform):get(Slider)
     place(slider.transform, 24, self.height, 260, 32)
     slider.value = value
     slider.changed:add(changed)
     grow(self, 48)
+    return slider
 end
 
 function Panel:link(words, action)

@@ -24,9 +24,9 @@ for i = 1, 500 do
         x = column * 3 - 36 + random(), z = row * 3 - 4 + random(), pace = 0.3 + random() * 0.4
     }
 end
-LC_WorldManager.Instance:SetPlayer(guests[13].body)
+LC_WorldManager.Instance:SetPlayer(guests[13].body)     -- signs are as large as they are near to it
 
-local panel = Panel("Panels", "shown", "taps", "last")
+local panel = Panel("Panels", "signs", "taps", "last")
 panel:set(3, "none")
 
 local function hang(guest)
@@ -45,7 +45,7 @@ local function begin()
         panels.SetPanelPriority(id, 1)                              -- and in front of all others from now on
     end)
     panels.SetScene3DMode(true)
-    panels.SetHud3DDistConfig(0.16, 0.9, 60)
+    panels.SetHud3DDistConfig(0.5, 1.6, 20)           -- those farther away fade
 end
 
 local isBegun, isLoading

@@ -2,30 +2,27 @@
 -- there, and who runs into a wall. A finger of its own goes round until the mouse moves.
 local Panel, ui = require "showcase.panel", require "bay.ui"
 
-local panel = Panel("Questions", "through", "near by", "lands at", "map", "glade", "runs into")
-panel:set(4, "click a mill")
+local panel, stations, station, since = Panel("Questions to space"), {}, 1, 0
+local patience <const> = 9                              -- seconds for each question, until somebody chooses one
+local camera, sign = Camera.main, ui.sign(ui.canvas("Words", -1).transform, 34, 900)
+local time, still, isChosen = 0, math.huge, false
 
--- Each question stands where it is asked.
-local asked, words = {}, ui.canvas("Words", -1)
-for _, one in ipairs {
-    { "Through what? 穿过什么", -5.3, 1 }, { "Who is near? 谁在附近", -5.5, -8.6 }, { "Where does it land? 落在哪里", 3.6, -8.2 },
-    { "What is clicked? 点了什么", 5.3, -1 }, { "What stands here? 这里有什么", 12.6, 10.4 }, { "Which wall? 哪面墙", -5.6, 11.6 }
-} do
-    local sign = ui.sign(words.transform, 22, 400)
-    sign.set(one[1])
-    asked[#asked + 1] = function() sign.stand(one[2], 0, one[3]) end
+-- What is made belongs to one question, and is there while that is asked.
+local group = SceneObject("Question").transform
+
+local function keep(object)
+    object.transform:setParent(group, true)
+    return object.transform
 end
-local camera = Camera.main
-local time, still = 0, math.huge
 
 local function copy(name)
     local object = Scene.findObject(name, true):copy()
     object.active = true
-    return object.transform
+    return keep(object)
 end
 
 local function band(width)
-    local line = SceneObject("Line"):add(LineRenderer)
+    local line = SceneObject("Line", group):add(LineRenderer)
     line.material, line.startWidth, line.endWidth, line.pointCount = Asset.load("materials/throw", Material), width, width, 2
     return line
 end
@@ -38,21 +35,33 @@ local function finger()
     return ray.origin.x + ray.direction.x * far, ray.origin.z + ray.direction.z * far
 end
 
+-- One more question: where its sign stands, what the eye looks at, from how far and how steeply down, and what answers.
+local function ask(words, place, x, z, away, slope, answer)
+    local number, down = #stations + 1, math.rad(slope)
+    stations[number] = {
+        words = words, place = place, answer = answer, group = group, slope = slope,
+        eye = { x - 0.08 * away, 1 + away * math.sin(down), z - away * math.cos(down) },
+    }
+    panel:link(words:match "^.-%?", function() station, isChosen = number, true end)
+    group = SceneObject("Question").transform
+end
+
 -- ---- shapes: each is known by a number ----
 
 local shapes, held = {}, nil
-local beam, beads = band(0.12), {}
+local beam, beads = band(0.16), {}
 
-local function shape(name, x, z, size, id, update, ask)
+local function shape(name, colour, x, z, size, id, update, ask)
     local transform = copy(name)
+    transform.sceneObject:get(MeshRenderer).values:setColour("_Color", colour)
     transform.localScale = size
-    shapes[#shapes + 1] = { transform = transform, x = x, z = z, y = size.y / 2, id = id, update = update, ask = ask }
+    shapes[#shapes + 1] = { transform = transform, x = x, z = z, y = size.y / 2 + 0.01, id = id, update = update, ask = ask }
 end
-shape("Box", -8, 3.4, Vector3(1.4, 1.4, 1.4), UT_ShapeManager.CreateBoxLua(0, 0, 0, 1.4, 1.4, 1.4, 0, 0, 0, 1),
+shape("Box", "#E0604A70", -8, 3.5, Vector3(1.4, 1.4, 1.4), UT_ShapeManager.CreateBoxLua(0, 0, 0, 1.4, 1.4, 1.4, 0, 0, 0, 1),
     function(id, x, z) UT_ShapeManager.UpdateBoxLua(id, x, 0, z, 0, 0, 0, 1) end, UT_ShapeManager.GetBoxSegmentIntersectionLua)
-shape("Ball", -5.4, 4.6, Vector3(1.6, 1.6, 1.6), UT_ShapeManager.CreateSphereLua(0, 0, 0, 0.8, 0, 0, 0, 1),
+shape("Ball", "#3FA7A370", -5.4, 4.1, Vector3(1.6, 1.6, 1.6), UT_ShapeManager.CreateSphereLua(0, 0, 0, 0.8, 0, 0, 0, 1),
     function(id, x, z) UT_ShapeManager.UpdateSphereLua(id, x, 0, z, 0, 0, 0, 1) end, UT_ShapeManager.GetSphereSegmentIntersectionLua)
-shape("Pillar", -2.6, 3.2, Vector3(1.2, 1.8, 1.2), UT_ShapeManager.CreateCylinderLua(0, 0, 0, 0, 1, 0, 0.6, 1.8),
+shape("Pillar", "#FFB45A70", -2.6, 4.1, Vector3(1.2, 1.8, 1.2), UT_ShapeManager.CreateCylinderLua(0, 0, 0, 0, 1, 0, 0.6, 1.8),
     function(id, x, z) UT_ShapeManager.UpdateCylinderLua(id, x, 0, z, 0, 1, 0) end, UT_ShapeManager.GetCylinderSegmentIntersectionLua)
 
 local function drag(x, z)
@@ -63,8 +72,9 @@ local function drag(x, z)
     if held then held.x, held.z = x, z end
 end
 
-local function askShapes()
-    local swing = 1.1 * math.sin(time * 0.4)
+local function askShapes(_, x, z)
+    drag(x, z)
+    local swing = 0.9 * math.sin(time * 0.4)
     local x0, y, z0, x1, z1 = -9.6, 0.7, 3.9 - swing, -1, 3.9 + swing
     beam:setPoint(0, { x0, y, z0 })
     beam:setPoint(1, { x1, y, z1 })
@@ -81,8 +91,9 @@ local function askShapes()
         beads[i].sceneObject.active = points[i] ~= nil
         if points[i] then beads[i].position = points[i] end
     end
-    panel:set(1, #points .. " points")
+    return #points .. (#points == 1 and " point" or " points")
 end
+ask("Through what? 穿过什么", { -5.3, 2.1, 3.9 }, -5.3, 3.9, 10, 16, askShapes)
 
 -- ---- lights: an index finds those that lie in a rectangle ----
 
@@ -127,7 +138,6 @@ local function askLights(delta, x, z)
     tellInt(6, 1)
     tellInt(7, 1)                                       -- one tag in common
     UT_SceneObjectManagerHelper.OverLapTest()
-    UT_SceneObjectManagerHelper.DebugDraw()
     found = {}
     for i = 2, math.floor(shared:GetDouble(1)) do found[math.floor(shared:GetDouble(i))] = true end
     local count = 0
@@ -139,23 +149,26 @@ local function askLights(delta, x, z)
     for i, corner in ipairs { { -1.1, -0.9 }, { -1.1, 0.9 }, { 1.1, 0.9 }, { 1.1, -0.9 }, { -1.1, -0.9 } } do
         frame:setPoint(i - 1, { x + corner[1], 0.05, z + corner[2] })
     end
-    panel:set(2, count .. " of " .. #lights)
+    return count .. " of " .. #lights
 end
+ask("Who is near? 谁在附近", { -5.5, 0.4, -1.2 }, -5.5, -4, 10, 42, askLights)
 
 -- ---- a throw, and the ring where it lands ----
 
 LC_Parabola.MinHorizontalDist = 1
-local arc = SceneObject("Arc"):add(LC_Parabola)
+local arc = SceneObject("Arc", group):add(LC_Parabola)
 arc.lineRenderer, arc.segmentsPerMeter = band(0.07), 4
 local aim = Asset.load("town/aim", ObjectTemplate):instantiate()
-arc.m_kRangeGfxTrans = aim.transform
+arc.m_kRangeGfxTrans = keep(aim)
+keep(Scene.findObject("Stairs"))
 aim:getBelow(SkillIndicatorCom):Init(aim.transform, Vector3(0, 0, 0), 0, Vector3(0.8, 1, 0.8), 1, 0, SkillIndicatorCom.GfxRole.Bg, false, Vector3(0, 0, 0))
 
 local function askThrow()
     local yaw, up = 1.4 + 0.4 * math.sin(time * 0.5), 0.75
     arc:SetParabola(Vector3(0.5, 0.8, -5.5), Vector3(math.sin(yaw) * math.cos(up), math.sin(up), math.cos(yaw) * math.cos(up)), 7.4, -9.8, 0)
-    panel:set(3, ("%.1f m up"):format(arc.endPos.y))
+    return ("%.1f m up"):format(arc.endPos.y)
 end
+ask("Where does it land? 落在哪里", { 3.6, 2.9, -4.8 }, 4.6, -4.8, 11, 18, askThrow)
 
 -- ---- a map of territories ----
 
@@ -165,9 +178,10 @@ look.sceneObject.active = false
 for _ = 1, look.childCount do look:child(0):setParent(models:FindObjById(keeper).transform, false) end
 look.sceneObject:destroy()
 
-local cells, chosen = {}, nil
+keep(Scene.findObject("Keeper"))
+local cells, chosen, told = {}, nil, "click a mill"
 for id = 1, 12 do
-    local object = Asset.load("showcase/map-cell", ObjectTemplate):instantiate().transform
+    local object = keep(Asset.load("showcase/map-cell", ObjectTemplate):instantiate())
     object.position = { 1.6 + (id - 1) % 4 * 2.45, 0.2 + 0.1 * (id % 3), 1.2 + (id - 1) // 4 * 2.45 }
     cells[id] = object.sceneObject:getBelow(LC_TerritoryCellCollider)
     cells[id]:SetMapId(id)
@@ -177,22 +191,25 @@ LC_TerritoryCellCollider.RegisterOnHoverEnter(function(id)
     models:PlayGPUSkiningAnim(keeper, "Wave")
 end)
 LC_TerritoryCellCollider.RegisterOnHoverExit(function(id) cells[id]:SetHighlight(false) end)
-LC_TerritoryCellCollider.RegisterOnClick(function(id)
+local function choose(id)
     if chosen then cells[chosen]:SetChoosed(false) end
     chosen = id
     cells[id]:SetChoosed(true)
-    panel:set(4, "cell " .. id)
-end)
+    told = "cell " .. id
+end
+LC_TerritoryCellCollider.RegisterOnClick(choose)
 LC_TerritoryCellCollider.RegisterOnDoubleClick(function(id)
     cells[id]:SetHighlightByType(2)
-    panel:set(4, "cell " .. id .. ", twice")
+    told = "cell " .. id .. ", twice"
 end)
 for id, cell in ipairs { 2, 7, 12 } do
     local mill = Asset.load("showcase/map-mill", ObjectTemplate):instantiate()
+    keep(mill)
     mill.transform.position = cells[cell].transform.position + Vector3(0, 0.2, 0)
     mill:get(LC_TerritoryBuildingCollider):SetMapId(id)
 end
-LC_TerritoryBuildingCollider.RegisterOnClick(function(id) panel:set(4, "mill " .. id) end)
+LC_TerritoryBuildingCollider.RegisterOnClick(function(id) told = "mill " .. id end)
+ask("What is clicked? 点了什么", { 5, 3.1, 6 }, 7.6, 3.6, 14.5, 28, function() return told end)
 
 -- ---- a glade that is built cell by cell, as the lantern comes into them ----
 
@@ -201,7 +218,7 @@ walker.localScale = { 0.4, 0.4, 0.4 }
 world:SetPlayer(walker)
 
 local function askGlade(delta)
-    if not ready.active then return end                 -- its files are on their way
+    if not ready.active then return "" end                 -- its files are on their way
     way = way + delta * 1.6
     if not glade or way > 32 then                       -- there and back again: it begins anew
         if glade then glade.sceneObject:destroy() end
@@ -209,11 +226,13 @@ local function askGlade(delta)
     end
     walker.position = { 16 - math.abs(16 - way), 0.9 + 0.1 * math.sin(time * 3), 11 + 1.9 * math.sin(way * 0.55) }
     world:UpdateLogic()
-    panel:set(5, glade.childCount .. " cells")
+    return glade.childCount .. " cells"
 end
+ask("What stands here? 这里有什么", { 8, 2.4, 13 }, 8, 11, 14, 30, askGlade)
 
 -- ---- somebody in a pen, who runs on along each wall ----
 
+keep(Scene.findObject("Pen"))
 local runner = Scene.findObject("Runner"):get(CP_ObjectCollider)
 local face = 0.6
 runner:OpenPhysicDetect(true)
@@ -224,21 +243,23 @@ local function askWalls(delta)
     face = face + delta * (isStopped and 1.6 or 0.2)
     runner.transform.position = { at.x + stepX, at.y, at.z + stepZ }
     local wall = runner:DetectTargetCollider(at.x + x, at.y, at.z + z, nil)
-    panel:set(6, wall and wall.sceneObject.name or "nothing")
+    return wall and wall.sceneObject.name or "nothing"
 end
+ask("Which wall? 哪面墙", { -5.6, 0.8, 11.4 }, -5.6, 9.2, 9, 36, askWalls)
+group.sceneObject:destroy()
 
 function Update(delta)
-    time = time + delta
+    time, since = time + delta, since + delta
     local moved = Input.mouseMovement
     still = (moved.x ~= 0 or moved.y ~= 0) and 0 or still + delta
-    local x, z = finger()
-    drag(x, z)
-    askShapes()
-    askLights(delta, x, z)
-    askThrow()
-    askGlade(delta)
-    askWalls(delta)
-    for _, stand in ipairs(asked) do stand() end
+    if since > patience and not isChosen then station, since = station % #stations + 1, 0 end
+    for number, one in ipairs(stations) do one.group.sceneObject.active = number == station end
+
+    local now, x, z = stations[station], finger()
+    group = now.group
+    camera.transform.position, camera.transform.eulerAngles = now.eye, { now.slope, 0, 0 }
+    sign.set(now.words .. "   " .. now.answer(delta, x, z))
+    sign.stand(table.unpack(now.place))
 end
 
 function Close()

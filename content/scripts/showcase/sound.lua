@@ -4,7 +4,7 @@ local ui = require "bay.ui"
 
 local pace <const>, bellSeconds <const>, patience <const> = 1.7, 7, 4      -- metres a second, seconds, seconds until it goes on by itself
 local way <const> = {
-    { -3.2, 1.2 }, { 0.6, 1.2 }, { 3.4, 1.2 }, { 6, 2.1 }, { 9.4, 2.4 }, { 10.2, 0.8 }, { 6.4, 0.2 }, { 3.4, 1.1 },
+    { -1.6, 1.2 }, { 0.6, 1.2 }, { 3.4, 1.2 }, { 6, 2.1 }, { 9.4, 2.4 }, { 10.2, 0.8 }, { 6.4, 0.2 }, { 3.4, 1.1 },
     { 0.6, 1.1 }, { -3, 1 }, { -5, 0.4 }, { -8.4, 0.8 }, { -9, 3.6 }, { -6.8, 5.2 }, { -4.4, 3.6 },
 }
 local buses <const> = {
@@ -16,11 +16,38 @@ local bell = Scene.findObject("Bell")
 local walker = Asset.load("people/hero", ObjectTemplate):instantiate()
 local animator = walker:get(Animator)
 local x, z, face, next, byHand, stride = way[1][1], way[1][2], 90, 2, 0, 0
-local isWalking, sinceBell = false, bellSeconds - 4.2
+local isWalking, sinceBell = false, bellSeconds - 3.4
 local languages, speaks, untilSwitch = { "English", "ChineseSimplified" }, 1, nil
 
+-- ---- what sounds has a sign, and sends rings over the ground ----
+
+local words, signs = ui.canvas("Words", -1), {}
+for i, one in ipairs { { "Bell 钟", -6.6, 3.7, 2.8 }, { "Stream 溪流", 0.5, 0.2, -3.6 }, { "Music 音乐", 8.2, 4.7, 4 } } do
+    signs[i] = ui.sign(words.transform, 26, 400)
+    signs[i].set(one[1])
+    signs[i].stand = (function(stand) return function() stand(one[2], one[3], one[4]) end end)(signs[i].stand)
+end
+
+local Rings = {}
+Rings.__index = Rings
+function Rings.new(x, z, size, colour)
+    local rings = SceneObject("Rings"):add(MeshRenderer)
+    rings.mesh, rings.material = Asset.load("Quad", Mesh), Asset.load("showcase/sound-rings", Material)
+    rings.transform.position, rings.transform.eulerAngles, rings.transform.localScale = { x, 0.12, z }, { 90, 0, 0 }, { size, size, 1 }
+    rings.values:setColour("_Color", colour)
+    return setmetatable({ look = rings, age = 100 }, Rings)
+end
+function Rings:update(delta)
+    self.age = self.age + delta
+    self.look.values:setFloat("_Age", self.age)
+end
+local ofBell, ofMusic = Rings.new(-6.6, 2.8, 13, "#FFE08A"), Rings.new(8.2, 1.9, 9, "#FFB0A0")
+
+-- The tavern is heard from the stream on.
+local function hearsMusic() return x > 1 and z > -0.6 and z < 7.6 end
+
 local function ring()
-    sinceBell = 0
+    sinceBell, ofBell.age = 0, 0
     AudioManager.PostEvent("Play_Bell", bell.transform)
 end
 
@@ -37,8 +64,8 @@ for i, bus in ipairs(buses) do
     show()
     ui.slider(panel, left, 68, 240, AudioManager.GetVolume(bus[2]) / 100, function(value) AudioManager.SetVolume(bus[2], value * 100) end)
 end
-local function button(y, text, press)
-    local made = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(panel):get(Button), 1136, y, 168, 36)
+local function button(y, text, press, left)
+    local made = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(panel):get(Button), left or 1136, y, 168, 36)
     made.sceneObject:getBelow(Label).text = text
     made.clicked:add(press)
 end
@@ -48,6 +75,7 @@ button(50, "Hello 你好", function()                       -- the next one is i
     untilSwitch = 1.2
 end)
 button(90, "Banks 音库", WwisePerformanceRuntimePanel.Toggle)
+button(90, "Zones 区域", function() DebugDraw.showShapes = not DebugDraw.showShapes end, 1656)
 
 local meters = {}
 for i, side in ipairs { "L", "R" } do
@@ -56,7 +84,7 @@ for i, side in ipairs { "L", "R" } do
     ui.plate(panel, 1376, y, 448, 16, ui.slate)
     meters[i] = { bar = ui.plate(panel, 1376, y, 16, 16, ui.accent), y = y, shown = 0 }
 end
-local figures = ui.label(panel, 16, 1376, 92, 448, ui.quiet)
+local figures = ui.label(panel, 16, 1376, 98, 270, ui.quiet)
 
 -- From -48 decibels on, as ears judge it.
 local function show(meter, peak, delta)
@@ -108,7 +136,6 @@ end
 
 AudioManager.PreloadBank { "Town.bnk", "Common.bnk" }   -- they stay, whoever comes and goes
 AudioManager.SetListenerTarget(walker)                  -- heard is what is round it, turned like the picture
-DebugDraw.showShapes = true
 
 function Update(delta)
     walk(delta)
@@ -125,6 +152,10 @@ function Update(delta)
         AudioManager.Play3DSound("Play_Gull", Vector3(x + 6, 5, z + 4), 4000)          -- at a place where nothing stands
     end
     bell.transform.localEulerAngles = { 30 * 0.4 ^ sinceBell * math.sin(sinceBell * 5.5), 0, 0 }
+    if ofMusic.age > 2.4 and hearsMusic() then ofMusic.age = 0 end
+    ofBell:update(delta)
+    ofMusic:update(delta)
+    for _, sign in ipairs(signs) do sign.stand() end
     local now = Sound.figures
     show(meters[1], now.peakLeft, delta)
     show(meters[2], now.peakRight, delta)

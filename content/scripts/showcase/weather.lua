@@ -7,7 +7,7 @@ local views <const> = {
     { { 30, 22, -38 }, { 14, -28, 0 } },                -- from the sea
 }
 local order <const> = table.move(day.weathers, 2, #day.weathers, 1, {})         -- the first one is "changes"
-local hour, weather, view, wait, isChosen, eye, panel = 12, #order, 1, 0, false, nil, nil
+local hour, weather, view, wait, isChosen, eye, panel, clock = 12, #order, 1, 0, false, nil, nil, nil
 
 -- One camera of the town stands still where it is put.
 local function look(number)
@@ -35,9 +35,14 @@ Scene.load("town", SceneMode.add).completed:add(function()
     end
     day.init()
     day.set(hour, order[weather])
-    panel = Panel("The bay", "hour", "weather")
-    for number, kind in ipairs(order) do panel:link(("%s (%d)"):format(kind, number), function() choose(number) end) end
-    panel:slider(hour / 24, function(value) hour, isChosen = value * 24, true; day.set(hour, order[weather]) end)
+    panel = Panel("The bay", "hour")
+    clock = panel:slider(hour / 24, function(value)
+        if math.abs(value * 24 - hour) < 0.001 then return end          -- it goes along with the hour
+        hour, isChosen = value * 24, true
+        day.set(hour, order[weather])
+    end)
+    panel:line("weather")
+    for number, kind in ipairs(order) do panel:link(("%d  %s"):format(number, kind), function() choose(number) end) end
 end)
 
 function Update(delta)
@@ -56,5 +61,6 @@ function Update(delta)
             turn(weather % #order + 1)
         else day.set(hour, order[weather]) end
     end
+    clock.value = hour / 24
     panel:show(("%02d:%02d"):format(hour // 1, hour % 1 * 60 // 1), order[weather])
 end

@@ -23,7 +23,9 @@ vec4 cell(vec2 at, vec2 grid) {
     return vec4(colour.rgb * colour.a, colour.a);       // what is clear has no colour to give
 }
 void main() {
-    vec2 grid = vec2(_GridCols, _GridRows), at = uv * grid - 0.5, first = floor(at), part = smoothstep(0.1, 0.9, at - first);
-    vec4 colour = mix(mix(cell(first, grid), cell(first + vec2(1, 0), grid), part.x), mix(cell(first + vec2(0, 1), grid), cell(first + 1, grid), part.x), part.y);
+    vec2 grid = vec2(_GridCols, _GridRows), at = uv * grid, middle = floor(at), off = at - middle - 0.5;
+    vec2 share[3] = vec2[](0.5 * (0.5 - off) * (0.5 - off), 0.75 - off * off, 0.5 * (0.5 + off) * (0.5 + off));          // round, without a trace of the cells
+    vec4 colour = vec4(0);
+    for (int x = 0; x < 3; x++) for (int y = 0; y < 3; y++) colour += cell(middle + vec2(x - 1, y - 1), grid) * share[x].x * share[y].y;
     pixel = texture(_MainTex, uv) * tint * vec4(colour.rgb / max(colour.a, 0.001), colour.a);
 }

@@ -65,6 +65,22 @@ float sunByTime(vec2 times) {
     return mix(1, smoothstep(-1, 1, since.x) * smoothstep(-1, 1, -since.y), engine_SunOnWay.y);
 }
 
+#ifdef LIGHTMAP
+// The times between four pixels of a mask. Where the sun is just coming or going, what a filter rounds to whole steps would be seen.
+vec2 timesIn(sampler2D mask, vec2 at) {
+    vec2 size = vec2(textureSize(mask, 0)), pixel = at * size - 0.5, part = fract(pixel);
+    vec4 weight = vec4(1 - part.x, part.x, part.x, 1 - part.x) * vec4(part.yy, 1 - part.yy);
+    vec2 corner = (floor(pixel) + 1) / size;
+    return vec2(dot(textureGather(mask, corner, 0), weight), dot(textureGather(mask, corner, 1), weight));
+}
+
+vec2 storedTimes() {
+    float share = engine_FineShare();
+    vec2 times = share < 1 ? timesIn(_CustomShadowMask, engine_LightmapUv) : vec2(0);
+    return share > 0 ? mix(times, timesIn(_HighResShadowmask, engine_LightmapUv * _HighResLightmapST.xy + _HighResLightmapST.zw), share) : times;
+}
+#endif
+
 #ifdef engine_PROBES
 varying uint engine_ProbeAt;
 #endif
@@ -200,7 +216,11 @@ float liveLight(float bake) {
     #ifdef LIGHTMAP
     if (bake == 6 && engine_HoldsTimes && light.sunDirection.w > 0) return 1;           // live shadows are sharper
 #endif
-    return bake == 0 ? 1 : bake == 6 ? sunByTime(mask.xy) : mask[int(bake) - 2];
+    float lit = bake == 0 ? 1 : bake == 6 ? sunByTime(mask.xy) : mask[int(bake) - 2];
+#ifdef LIGHTMAP
+    if (bake == 6 && lit > 0 && lit < 1) lit = sunByTime(storedTimes());
+#endif
+    return lit;
 #endif
 }
 
@@ -323,6 +343,12 @@ uniform vec4 _ReflectionPlane;
 #ifdef engine_FRAGMENT
 // From 0 to 1, another number in each pixel, in a fine and even pattern.
 float scattered() { return fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))); }
+
+// The same for what is there in part and lacks pixels: by a half it lacks every second one, as in a sieve.
+float sieved() {
+    vec2 pixel = floor(gl_FragCoord.xy), pair = floor(pixel / 2);
+    return fract(pixel.x / 2 + pixel.y * pixel.y * 0.75) + fract(pair.x / 2 + pair.y * pair.y * 0.75) / 4;
+}
 #endif
 
 // What is mirrored at this point of the picture, or the colour that is given.

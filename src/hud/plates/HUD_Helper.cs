@@ -57,6 +57,9 @@ public static partial class HUD_Helper {
     /// <summary>What hovers over the world stays out of this element of the interface while it is shown.</summary>
     public static void HUDKeepFree(UIRect element) => HUD_DisplayMgr.singleton.Kept.Add(element);
 
+    /// <summary>What is said covers nothing within so many metres of this place of the world, as if somebody's face were there; 0 ends that.</summary>
+    public static void HUDKeepSeen(Vector3 place, float metres) => HUD_DisplayMgr.singleton.Room.Seen = (place, metres);
+
     /// <summary>How many pixels an element that follows something in the world must move to lie on nothing that one taps. Before: the last answer.</summary>
     public static Vector2 HUDWayOut(UIRect element, Vector2 before) => HUD_DisplayMgr.singleton.Kept.WayOut(element, before);
 

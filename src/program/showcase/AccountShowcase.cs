@@ -72,7 +72,7 @@ public sealed partial class AccountShowcase : SceneScripts {
 
         public override void Call(string function, string parameters) => Task.Run(async () => {
             await Task.Delay(300);
-            Answer(function, $"{parameters} {Environment.CurrentManagedThreadId}");
+            Answer(function, parameters);
         });
     }
 
@@ -81,8 +81,7 @@ public sealed partial class AccountShowcase : SceneScripts {
         public Action<string>? Answer;
 
         public void OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) {
-            string[] told = (result.data ?? "").Split(' ');
-            Answer?.Invoke($"thread {told[^1]} to {(MainThread.IsCurrent ? "main" : "another")}");
+            Answer?.Invoke(MainThread.IsCurrent ? $"at frame {result.data}" : "on a wrong thread");
         }
     }
 }

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Engine.Assets;
 using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
@@ -17,25 +18,27 @@ public sealed partial class GuiShowcase : Component {
     [Stored] public Transform? Things { get; set; }
     /// <summary>Follows the chosen hour.</summary>
     [Stored] public Light? Sun { get; set; }
+    /// <summary>Drawn round what is chosen.</summary>
+    [Stored] public Material? Mark { get; set; }
 
     readonly float[] frames = new float[FrameCount];
     readonly List<string> lines = [];
-    Rect tools = new(32, 32, 420, 560), details = new(480, 32, 340, 0);
+    Rect tools = new(32, 32, 380, 386), details = new(32, 434, 380, 0);
     Vector2 offset, logOffset;
     Transform? chosen;
+    MeshRenderer? mark;
     int tab, hour = 1;
     bool turns = true;
     string filter = "";
     GuiStyle small = null!, chosenRow = null!, row = null!, wrapped = null!;
 
     protected override void OnStart() {
-        if (Screen.Width < details.XMax) details.Position = new(tools.X, tools.YMax + 28);          // below, on a phone
         small = new(GuiStyle.Label) { FontSize = 13 };
         wrapped = new(small) { Wrap = true };
         row = new(GuiStyle.Button) { Align = Align.MiddleLeft };
         (row.Margin.Top, row.Margin.Bottom, row.Normal.Background) = (1, 1, null);
         chosenRow = new(row) { Bold = true, Normal = GuiStyle.Button.Pressed, Hovered = GuiStyle.Button.Pressed };
-        chosen = Things!.Child(0);
+        Choose(Things!.Child(1));
         Log.Written += Keep;
         Log.Info("The panels are open. 面板已打开。");
     }
@@ -53,6 +56,16 @@ public sealed partial class GuiShowcase : Component {
     protected override void OnGui() {
         tools = Pieces.Window(1, tools, Tools, "Workbench 工作台");
         if (chosen.Alive()) details = Pieces.Window(2, details, Details, chosen.Name);
+    }
+
+    /// <summary>One sees which it is: there is a line round it.</summary>
+    void Choose(Transform thing) {
+        chosen = thing;
+        if (mark.Alive()) mark.SceneObject.Destroy();
+        mark = new SceneObject("Mark", thing).Add<MeshRenderer>();
+        (mark.Mesh, mark.Shadows) = (thing.SceneObject.Get<MeshRenderer>()!.Mesh, ShadowMode.Off);
+        mark.Material = Mark;
+        mark.Values.SetVector("_Middle", new(mark.LocalBounds.Centre, 0));
     }
 
     void Tools(int _) {
@@ -78,7 +91,7 @@ public sealed partial class GuiShowcase : Component {
             for (int i = 0; i < Things!.ChildCount; i++) {
                 var thing = Things.Child(i);
                 if (!thing.Name.Contains(filter, StringComparison.OrdinalIgnoreCase)) continue;
-                if (Gui.Button($"{(thing.SceneObject.Active ? "●" : "○")}  {thing.Name}", thing == chosen ? chosenRow : row, Gui.Full)) chosen = thing;
+                if (Gui.Button($"{(thing.SceneObject.Active ? "●" : "○")}  {thing.Name}", thing == chosen ? chosenRow : row, Gui.Full)) Choose(thing);
             }
     }
 
@@ -90,7 +103,7 @@ public sealed partial class GuiShowcase : Component {
             for (int i = 0; i < FrameCount; i++) {
                 float height = Math.Min(340, frames[i] * 8);
                 Gui.Colour = frames[i] > 34 ? Pieces.Warning : Pieces.Accent;
-                Gui.Picture(new(26 + i * 2.3f, 500 - height, 2, height), Engine.Assets.Asset.BuiltIn<Texture>("White")!);
+                Gui.Picture(new(26 + i * 2.3f, 500 - height, 2, height), Asset.BuiltIn<Texture>("White")!);
             }
             Gui.Colour = Colour.White;
         }

@@ -361,6 +361,49 @@ public sealed class PlateTests : EngineTest {
     }
 
     [Fact]
+    public void What_is_said_covers_nothing_that_is_to_be_seen() {
+        stage.Arrive();
+        Screen.SetSize(1000, 1000);
+        int id = stage.Show(PlateStage.At(0, 2, 10), "");
+        HUD_Helper.HUDSetBubbleText(id, "Mind the plank", 0);
+        stage.Settle();
+        var before = Words();
+        var lantern = new Vector3((before.X + before.Z) / 100, (before.Y + before.W) / 100, 10);         // 50 units are a metre there
+        HUD_Helper.HUDKeepSeen(lantern, 0.4f);
+        stage.Settle();
+        var after = Words();
+        var on = stage.Eye.WorldToScreen(lantern) - new Vector3(500, 500, 0);
+        Assert.InRange(on.X, before.X, before.Z);
+        Assert.InRange(on.Y, before.Y, before.W);
+        Assert.False(after.X < on.X + 20 && after.Z > on.X - 20 && after.Y < on.Y + 20 && after.W > on.Y - 20, $"the words at {after} lie over {on}");
+        HUD_Helper.HUDKeepSeen(default, 0);
+        stage.Settle();
+        Assert.Equal(before, Words());
+
+        Vector4 Words() {
+            var ground = Display.m_kBarHelper.Vertices[..4].ToArray();
+            return new(ground.Min(static v => v.X), ground.Min(static v => v.Y), ground.Max(static v => v.X), ground.Max(static v => v.Y));
+        }
+    }
+
+    [Fact]
+    public void A_small_picture_gives_way_to_the_name_of_somebody_else() {
+        stage.Arrive();
+        var head = PlateStage.At(0, 0, 10);
+        int named = stage.Show(head, "somebody with a long name");
+        stage.Settle();
+        var name = HUD_Helper.GetRoleHUDComp(named)!.PlateExtent;         // 50 units are a metre there
+        float height = (name.Y + name.W) / 100 - 0.2f;
+        int[] moods = [
+            HUD_Helper.ShowEmoji(head, "joy", height),
+            HUD_Helper.ShowEmoji(PlateStage.At(1, 0, 10), "joy", height), HUD_Helper.ShowEmoji(PlateStage.At(5, 0, 10), "joy", height)
+        ];
+        stage.Settle();
+        var pictures = HUD_Helper.Live.OfType<RoleEmojiComponent>().OrderBy(one => Array.IndexOf(moods, one.Number));
+        Assert.Equal([1f, 0f, 1f], pictures.Select(static one => one.Shown));
+    }
+
+    [Fact]
     public void Of_ten_thousand_the_nearest_are_shown_and_stay() {
         stage.Arrive();
         var ids = Enumerable.Range(0, 10_000).Select(i => stage.Show(PlateStage.At(i % 100 - 50, 0, i / 100 * 2 + 3), "x")).ToArray();

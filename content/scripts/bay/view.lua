@@ -1,0 +1,94 @@
+-- From where a moment is looked at. Whoever is to be seen is, no post grows out of a head or cuts the picture in two, a lantern that is lit is in it,
+-- no roof fills its upper edge, and light falls on faces.
+--     local yaw, pitch = view.choose(middle, away, turns, places, lantern)     the best of these directions; those who are seen; and perhaps a light.
+--                                       And whether the light is in the picture
+--     view.between(eye, place)          all that stands before somebody
+local room, day = require "bay.room", require "bay.day"
+
+local view = { wide = 48 }                              -- degrees, from the lower edge of the picture to the upper
+local walls <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT
+local tall <const>, chest <const>, body <const>, slim <const> = 1.5, 1.3, Probe.sphere(0.3), Probe.sphere(0.2)   -- metres up to a face and to a chest
+local pitches <const>, good <const> = { 8, 22, 38 }, 1.6 -- it looks down on nobody who is seen well enough from his own height
+-- What counts how much against a direction. Ground never fades; metres are those that lack behind the camera.
+local counts <const> = { wall = 1, ground = 4, metre = 3, crown = 0.7, post = 0.55, steep = 0.5, roof = 0.3, dark = 0.5, late = 0.05, lantern = 2 }
+-- Degrees, where the picture is looked through: to the right and down, at tall posts and low ones; and at its upper edge.
+local through <const> = { { -36, 4 }, { -27, 12 }, { -18, 4 }, { -9, 14 }, { 0, 16 }, { 9, 14 }, { 18, 4 }, { 27, 12 }, { 36, 4 } }
+local above <const> = { -16, 0, 16 }
+local far <const>, half <const> = 14, 0.7               -- metres behind a head; and to both sides of it, where a wall goes on and a post doesn't
+
+function view.towards(yaw, pitch)
+    local round, up = math.rad(yaw), math.rad(pitch)
+    return Vector3(math.sin(round) * math.cos(up), -math.sin(up), math.cos(round) * math.cos(up))
+end
+
+function view.placeOf(middle, yaw, pitch, away) return middle - view.towards(yaw, pitch) * away end
+function view.roomBehind(from, yaw, pitch, away, hasRisen) return room(from, view.towards(yaw, pitch) * -1, away, hasRisen) end
+
+function view.between(eye, place)
+    local up = place.body and math.min(chest, place.body.height * 0.6) or chest               -- children are lower
+    local way = Vector3(place.x - eye.x, place.y + up - eye.y, place.z - eye.z)
+    return Physics.sweepAll(body, Ray(eye, way), math.max(0.1, way:length() - 0.6), walls)
+end
+
+-- Whether a post stands right behind somebody's head.
+function view.isCrowned(eye, place)
+    local x, z = place.x - eye.x, place.z - eye.z
+    local long = math.sqrt(x * x + z * z)
+    local way, head = Vector3(x / long, 0, z / long), Vector3(place.x, place.y + tall, place.z)
+    local hit = Physics.sweepAll(body, Ray(head, way), far, walls)[1]
+    if not hit then return false end
+    local side = Vector3(way.z * half, 0, -way.x * half)
+    return not Physics.hit(Ray(head + side, way), hit.distance + 1, walls) and not Physics.hit(Ray(head - side, way), hit.distance + 1, walls)
+end
+
+local near <const> = 0.75                               -- of the way to the middle
+local function dot(a, b) return a.x * b.x + a.y * b.y + a.z * b.z end
+
+-- Whether a light would be outside of the picture, behind something or behind a head, or so near that it hides the rest.
+local function lacks(eye, yaw, pitch, away, places, light)
+    local way, round = light - eye, math.rad(yaw)
+    local deep, edge = dot(way, view.towards(yaw, pitch)), math.tan(math.rad(view.wide / 2)) * 0.8
+    local right, up = way.x * math.cos(round) - way.z * math.sin(round), dot(way, view.towards(yaw, pitch - 90))
+    if deep <= 0 or math.abs(right) > deep * edge * Screen.width / Screen.height or math.abs(up) > deep * edge then return true end
+    if deep < near * away or #Physics.sweepAll(slim, Ray(eye, way), way:length() - 0.9, walls) > 0 then return true end
+    for _, place in ipairs(places) do
+        local to = Vector3(place.x, place.y + tall, place.z) - eye
+        if dot(to, way) > 0.99 * to:length() * way:length() then return true end
+    end
+    return false
+end
+
+local function faults(middle, away, yaw, pitch, places, light)
+    local free = view.roomBehind(middle, yaw, pitch, away)
+    local eye, sum = view.placeOf(middle, yaw, pitch, free), (away - free) * counts.metre
+    for _, place in ipairs(places) do
+        for _, hit in ipairs(view.between(eye, place)) do
+            sum = sum + (hit.collider.sceneObject.layer == UT_Layer.ID_GROUND and counts.ground or counts.wall)
+        end
+        if view.isCrowned(eye, place) then sum = sum + counts.crown end
+    end
+    for _, way in ipairs(through) do
+        if #Physics.sweepAll(slim, Ray(eye, view.towards(yaw + way[1], pitch + way[2])), free * 0.9, walls) > 0 then sum = sum + counts.post end
+    end
+    for _, side in ipairs(above) do
+        if Physics.hit(Ray(eye, view.towards(yaw + side, pitch - view.wide / 2 + 2)), 40, walls) then sum = sum + counts.roof end
+    end
+    if light and lacks(eye, yaw, pitch, free, places, light) then sum = sum + counts.lantern end
+    return sum + (1 - math.cos(math.rad(yaw - day.light))) / 2 * counts.dark
+end
+
+function view.choose(middle, away, turns, places, light)
+    local yaw, pitch, least = turns[1], pitches[1], math.huge
+    for step, up in ipairs(pitches) do
+        for number, turn in ipairs(turns) do
+            local sum = faults(middle, away, turn, up, places, light) + number * counts.late + step * counts.steep
+            if sum < least then yaw, pitch, least = turn, up, sum end
+        end
+        if least < good then break end
+    end
+    local free = view.roomBehind(middle, yaw, pitch, away)
+    local eye = view.placeOf(middle, yaw, pitch, free)
+    return yaw, pitch, light and not lacks(eye, yaw, pitch, free, places, light)
+end
+
+return view
