@@ -52,6 +52,7 @@ void main() {
     normal = vec3(unpackHalf2x16(rest.z), unpackHalf2x16(rest.w).x);
     vec3 ground = toLinear(vec3(unpackHalf2x16(rest.x), unpackHalf2x16(rest.y).x));
     tint = mix(vertexColour.rgb, ground * vertexColour.rgb * (1 + tall * 0.6), vertexColour.a);
+    tint *= 1 + pressed * min(tall * 3, 1) * 0.8;       // what lies down turns its shining side up
 #ifdef LIGHTMAP
     engine_LightmapUv = (root.xz - _TerrainXY.xy) / _TerrainXY.zw * _LmST.xy + _LmST.zw;
 #endif

@@ -100,7 +100,7 @@ void main() {
     float edge = 1 - abs(dot(n, ray)), seen = _Alpha;
     if (_OpenGhost > 0) seen *= _BaseColor.a * (0.5 + 0.6 * edge);
     // Pixels go in a fine, even pattern, so that it needs no order among what is transparent.
-    if (seen < 1 && seen <= scattered()) discard;
+    if (seen < 1 && seen <= sieved()) discard;
     float burns = 0;
     if (_Dissolve > 0) {
         float left = leftAt(own);
@@ -132,4 +132,4 @@ void main() {
     gl_Position = toClip(toWorld(vertexPosition));
 }
 #fragment
-void main() { if (_Alpha < 1 && _Alpha <= scattered() || _Dissolve > 0 && leftAt(own) < 0) discard; }
+void main() { if (_Alpha < 1 && _Alpha <= sieved() || _Dissolve > 0 && leftAt(own) < 0) discard; }

@@ -56,7 +56,7 @@ void main() {
     vec4 seen = texture(_MainTex, uv);
     float there = seen.a * _Alpha * (_OpenGhost > 0 ? _GhostColor.a : 1), left = _Dissolve > 0 ? leftAt(uv) : 1;
     // What is half there lacks pixels in a fine, even pattern, and so needs no order among what is transparent.
-    if (left < 0 || seen.a < 0.5 || there < 0.99 && there <= scattered()) discard;
+    if (left < 0 || seen.a < 0.5 || there < 0.99 && there <= sieved()) discard;
     vec3 colour = _OpenGhost > 0 ? _GhostColor.rgb * (0.75 + dot(seen.rgb, vec3(0.3, 0.59, 0.11))) : seen.rgb * _Color.rgb * lightAt(place, vec3(0, 1, 0));
     if (_Dissolve > 0 && _DissolveStrength > 0) colour = mix(colour, _DissolveColor.rgb * 2, 1 - smoothstep(0, 0.09, left));
     pixel = vec4(fogged(colour, place), 1);

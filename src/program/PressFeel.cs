@@ -7,16 +7,15 @@ using Engine.UI;
 
 namespace Client;
 
-/// <summary>A control with this clicks and gives way a little when it is pressed, at once, and comes back softly. It is pale while it can't be used.</summary>
+/// <summary>A control with this clicks and gives way a little when it is pressed, at once, and comes back softly.</summary>
 public sealed class PressFeel : Component, IPointerPress {
-    const float Squeeze = 0.02f, MostUnits = 5, SecondsBack = 0.1f, Pale = 0.5f;     // a long row gives way no more than a button
+    const float Squeeze = 0.02f, MostUnits = 5, SecondsBack = 0.1f;     // a long row gives way no more than a button
 
-    UIGroup? group;
     Selectable? control;
     float size = 1;
     bool isHeld;
 
-    protected override void OnCreated() => (group, control) = (SceneObject.Get<UIGroup>() ?? SceneObject.Add<UIGroup>(), SceneObject.Get<Selectable>());
+    protected override void OnCreated() => control = SceneObject.Get<Selectable>();
 
     public void OnPointerDown(PointerEvent e) {
         if (control is { CanInteract: false }) return;
@@ -28,7 +27,6 @@ public sealed class PressFeel : Component, IPointerPress {
     public void OnPointerUp(PointerEvent e) => isHeld = false;
 
     protected override void OnUpdate() {
-        group!.Alpha = control is { CanInteract: false } ? Pale : 1;
         if (!isHeld && size < 1) Show(Calc.Approach(size, 1, Squeeze * Time.RealDelta / SecondsBack));
     }
 

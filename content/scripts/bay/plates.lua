@@ -145,7 +145,7 @@ end
 
 -- What somebody wishes is seen by whoever is near, and lies over nobody's words.
 local function wish(one)
-    if not one.wish or eye.isListening then return end
+    if not one.wish or isQuiet then return end
     local at = one.head.position
     return (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < marks ^ 2 and one.wish or nil
 end
@@ -166,9 +166,9 @@ end
 
 function plates.update(delta)
     LC_WorldManager.Instance.m_kUIHUDNode.sceneObject.active = not windows.isWhole()        -- none lie over a menu
-    if isQuiet ~= eye.isListening then
-        isQuiet = eye.isListening
-        HUD_Helper.HUDSetNameDistance(isQuiet and 0.01 or readable)         -- in a talk nobody else is named
+    if isQuiet ~= (eye.isListening or windows.isOpen) then
+        isQuiet = eye.isListening or windows.isOpen
+        HUD_Helper.HUDSetNameDistance(isQuiet and 0.01 or readable)         -- in a talk and beside a window nobody else is named
     end
     if kept ~= eye.light then
         kept = eye.light

@@ -3,7 +3,7 @@ local flight, eye = Scene.findObject("World"):get(WorldFlight), Scene.findObject
 local walker = Asset.load("people/gardener", ObjectTemplate):instantiate()
 local animator = walker:get(Animator)
 local down <const>, speed <const>, every <const> = Vector3(0, -1, 0), 1.4, 4
-local x, z, face, untilDrop = 78, 314.9, -60, 0
+local x, z, face, untilDrop = 120, 335.5, -50, 0
 local crates = {}
 
 local function axis(less, more) return (Input.isDown(more) and 1 or 0) - (Input.isDown(less) and 1 or 0) end
@@ -14,9 +14,9 @@ local function height(atX, atZ)
     return hit and hit.point.y
 end
 
--- Where the eye sees it, to the left of the walker, where no sheep stand. The first one lies there already, where he comes by.
+-- Where the eye sees it, to the right of the walker. The first one lies there already.
 local function drop(y)
-    local crate, atX, atZ = Asset.load("showcase/loose-crate", ObjectTemplate):instantiate(), x - 2.9, z + (crates[1] and 1.2 or 8.2)
+    local crate, atX, atZ = Asset.load("showcase/loose-crate", ObjectTemplate):instantiate(), x - 1.8, z + 2.4
     crate.transform.position = { atX, (height(atX, atZ) or y) + (crates[1] and 5 or 0.1), atZ }
     crates[#crates + 1] = crate
     if #crates > 12 then table.remove(crates, 1):destroy() end
@@ -30,7 +30,7 @@ function Update(delta)
     if not y then return end
     flight.Place = { x, y, z }
     local turn = axis(Key.left, Key.right)
-    face = face + (turn ~= 0 and turn * 90 or 27) * delta
+    face = face + (turn ~= 0 and turn * 90 or 45) * delta
     x, z = x + math.sin(math.rad(face)) * speed * delta, z + math.cos(math.rad(face)) * speed * delta
     walker.transform.position, walker.transform.eulerAngles = { x, y, z }, { 0, face, 0 }
     untilDrop = untilDrop - delta
@@ -38,6 +38,6 @@ function Update(delta)
         untilDrop = every
         drop(y)
     end
-    local eyeX, eyeZ = x + 0.8, z - 4.6
-    eye.position = { eyeX, math.max(y + 3.1, (height(eyeX, eyeZ) or y) + 2), eyeZ }
+    local eyeX, eyeZ = x + 4.2, z + 0.75                -- the mill stands behind him
+    eye.position = { eyeX, math.max(y + 2.1, (height(eyeX, eyeZ) or y) + 1.2), eyeZ }
 end

@@ -135,7 +135,7 @@ end
 
 -- ---- what moves ----
 
-local steps <const> = { { 0.5, "w" }, { 0.4, "w", "d" }, { 0.1, "space" }, { 0.2, "i" }, { 0.4, "leftShift", "s" }, { 0.1, "e" }, { 0.1, "l" } }
+local steps <const> = { { 0.5, "w" }, { 0.5, "w", "d" }, { 0.2, "space" }, { 0.2, "i" }, { 3, "leftShift", "w" }, { 0.2, "e" }, { 0.2, "l" } }
 local step, since, idle, isHeld = 1, 0, 9, false
 
 -- Where nobody is, the page plays by itself.
@@ -146,7 +146,7 @@ local function play(delta)
     if isHeld and since > now[1] then
         for i = 2, #now do SimulatedInput.release(Key[now[i]]) end
         isHeld, since, step = false, 0, step % #steps + 1
-    elseif not isHeld and since > 0.5 and idle > 8 then
+    elseif not isHeld and since > 0.3 and idle > 8 then
         for i = 2, #now do SimulatedInput.press(Key[now[i]]) end
         isHeld, since = true, 0
     end
@@ -161,7 +161,7 @@ function Update(delta)
     for _, one in ipairs(board) do
         local isDown, name = Input.isDown(one.key), Input.displayName(one.key)
         if one.label.text ~= name then one.label.text = name end
-        one.face.colour = isDown and accent or used[name] and "#4D4A4C" or slate
+        one.face.colour = isDown and accent or (used[name] or used[name:gsub("^Left ", "")]) and "#5C4B3A" or slate
         one.label.colour = isDown and night or paper
     end
 end

@@ -15,17 +15,18 @@ local entries <const> = { { "Fish", "Go fishing\n捕鱼", 1 }, { "Bread", "Bake\
 local pictures, pages, phone = {}, {}, true
 for _, bundle in ipairs(Bundle.all) do for _, picture in ipairs(bundle:loadAll(Sprite, "ui/things")) do pictures[picture.name] = picture end end
 
--- The same page twice: where one has the day, the other has the night, and where one is wide, the other is for a phone.
-for day = 1, 2 do
+-- The same page in all four looks: by day and by night, first as the game is, then for the other kind of screen.
+for number = 1, 4 do
+    local day = 2 - number % 2
     local board = Asset.load("ui/states-board", ObjectTemplate):instantiate(above):get(UIContainer)
     local page = { board = board, day = day, entries = {} }
-    for number, entry in ipairs(entries) do
+    for place, entry in ipairs(entries) do
         local parts = Asset.load("ui/states-button", ObjectTemplate):instantiate(board:GetRectTransform(0)):get(UIContainer)
         parts:GetImage(0).sprite, parts:GetTmpText(0).text = pictures[entry[1]], entry[2]
         parts:GetButton(0).clicked:add(sounds.click)
-        page.entries[number] = parts
+        page.entries[place] = parts
     end
-    pages[day] = page
+    pages[number] = page
 end
 
 local function turnDay()
@@ -40,26 +41,21 @@ local function turnDay()
     end
 end
 
-local wide <const>, narrow <const>, gap <const> = 1126, 437, 48     -- units
-
 local function put(object, x, y) object.transform.anchoredPosition = { x, -y } end
 
--- The first page goes by the mode of the game, the second by the other one.
+-- Two go by the mode of the game, two by the other one. Wide ones stand on the left, one above the other.
 local function turnPhone()
     phone = not phone
     UIModeSwitchManager.SetMode(phone and GameOperatingMode.MobileMode or GameOperatingMode.PCMode)
-    for _, group in ipairs(pages[2].board.sceneObject:getAllBelow(UIModeSwitchGroup)) do group.Group:GraphicSwitch(phone and 0 or 1) end
-    local left = -(wide + gap + narrow) / 2
     for number, page in ipairs(pages) do
-        local isWide = (number == 1) ~= phone
-        local width, scale = isWide and wide or narrow, isWide and 0.88 or 0.95
-        page.board.transform.localScale = { scale, scale, 1 }
-        put(page.board, left + width / 2, isWide and -107 or 4)
-        if isWide then                                  -- below it there is room
-            put(Scene.findObject "Corner", left + 275, 332)
-            put(Scene.findObject "Reach", left + wide - 275, 332)
+        local isOther, isFirst = number > 2, number % 2 == 1
+        if isOther then
+            for _, group in ipairs(page.board.sceneObject:getAllBelow(UIModeSwitchGroup)) do group.Group:GraphicSwitch(phone and 0 or 1) end
         end
-        left = left + width + gap
+        local isWide = isOther == phone
+        local scale = isWide and 0.6 or 0.74
+        page.board.transform.localScale = { scale, scale, 1 }
+        if isWide then put(page.board, -372, isFirst and -224 or 232) else put(page.board, isFirst and 222 or 586, -107) end
     end
 end
 

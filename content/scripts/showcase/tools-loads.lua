@@ -1,6 +1,6 @@
 -- A bench for loads: the words on the left load one thing, many through the pool, or a group of which one hears when all of it is there.
 -- The bench has large buttons of its own, which come when they are asked for.
-local Panel = require "showcase.panel"
+local Panel, ui = require "showcase.panel", require "bay.ui"
 local bench = Scene.findObject("Bench"):get(TestPrefabPool)
 
 local panel = Panel("Loads", "Held")
@@ -20,16 +20,21 @@ panel:link("A group of effects", function() bench:startRoutine(bench:TestLoadLoa
 panel:link("Give the group back", function() bench:DisposeLoader() end)
 panel:link("Its own buttons", function() bench.enabled = not bench.enabled end)
 
--- A pile on the quay, three in a row.
-local crates = {}
+-- A crate lies on the scales for each thing that is held. The needle tells what the costliest frame had to give for loads; its last mark is a whole frame.
+local around, needle, scales = Scene.find(GameAround), Scene.findObject("Needle").transform, Scene.findObject("Scales").transform
+local row <const>, highest <const>, size <const> = 6, 8, 0.53          -- crates, crates, metres
+local frame <const>, round <const> = 1000 / 60, 8                      -- milliseconds, seconds
+local crates, most, shown, time, hasGroup = {}, 0, 0, 0, false
+local canvas = ui.canvas("Signs", 1)
+local weight, price = ui.sign(canvas.transform, 34, 600), ui.sign(canvas.transform, 34, 600)
 
 local function pile(count)
     while #crates > count do table.remove(crates).sceneObject:destroy() end
     while #crates < count do
-        local number, crate = #crates, SceneObject("Held"):add(MeshRenderer)
+        local number, crate = #crates, SceneObject("Held", scales):add(MeshRenderer)
         crate.mesh, crate.materials = Asset.load("town/crate", Mesh), { Asset.load("materials/painted", Material) }
-        crate.transform.position = { -2.9 + number % 3 * 1.05, 1.2 + number // 3 * 0.92, 3 }
-        crate.transform.eulerAngles = { 0, number * 37 % 14 - 7, 0 }
+        crate.transform.localPosition = { -2.01 + number % row * 0.545, 0.3 + number // row * size * 0.92, (number * 5 % 7 - 3) * 0.02 }
+        crate.transform.localEulerAngles, crate.transform.localScale = { 0, number * 37 % 14 - 7, 0 }, { size, size, size }
         crates[#crates + 1] = crate
     end
 end
@@ -37,12 +42,24 @@ end
 begin()
 bench.enabled = false
 
-function Update()
+function Update(delta)
     if not bench.enabled then                           -- otherwise it does this itself
         UT_ResourceLoadManager.AsyncLoadCallBackUpdate()
         UT_PrefabPoolManager.Instance:UpdateLogic()
         bench:UpdateLoadTest()
     end
-    panel:show(#bench.LoadId)
-    pile(#bench.LoadId)
+    time = time + delta
+    if hasGroup ~= (time % round > 3) then              -- many at once, now and then
+        hasGroup = not hasGroup
+        if hasGroup then most = 0; bench:TestLoadGfx() else bench:DisposeLoader() end
+    end
+    most = math.max(most, around.Cost)
+    shown = shown + (math.min(most / frame, 1) - shown) * math.min(1, delta * 6)
+    needle.localEulerAngles = { 0, 0, 120 - 240 * shown }
+    panel:show(bench.Held)
+    pile(math.min(bench.Held, row * highest))
+    weight.set(("%d things loaded"):format(bench.Held))
+    weight.stand(-0.45, 1.6 + math.ceil(#crates / row) * size * 0.92, 3)
+    price.set(("Costs up to %.1f ms"):format(most))
+    price.stand(1.98, 2.25, 2.6)
 end

@@ -343,6 +343,12 @@ uniform vec4 _ReflectionPlane;
 #ifdef engine_FRAGMENT
 // From 0 to 1, another number in each pixel, in a fine and even pattern.
 float scattered() { return fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))); }
+
+// The same for what is there in part and lacks pixels: by a half it lacks every second one, as in a sieve.
+float sieved() {
+    vec2 pixel = floor(gl_FragCoord.xy), pair = floor(pixel / 2);
+    return fract(pixel.x / 2 + pixel.y * pixel.y * 0.75) + fract(pair.x / 2 + pair.y * pair.y * 0.75) / 4;
+}
 #endif
 
 // What is mirrored at this point of the picture, or the colour that is given.

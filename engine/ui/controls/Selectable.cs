@@ -21,6 +21,7 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
     Colour normal = Colour.White, highlighted = new(0.84f, 0.84f, 0.84f), pressed = new(0.68f, 0.68f, 0.68f), disabled = new(0.8f, 0.8f, 0.8f, 0.5f);
     int pointersOver, pointersDown;
     ControlState? shown;
+    bool isPale;
 
     /// <summary>Its own switch.</summary>
     [Stored] public bool Interactable { get => interactable; set { if (interactable != value) { interactable = value; Refresh(); } } }
@@ -59,7 +60,7 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
     [Stored] public Colour HighlightedTint { get => highlighted; set { highlighted = value; Refresh(always: true); } }
     /// <summary>While it is held down.</summary>
     [Stored] public Colour PressedTint { get => pressed; set { pressed = value; Refresh(always: true); } }
-    /// <summary>While it can't interact.</summary>
+    /// <summary>While it can't interact. What else it shows is half there then, unless this is white.</summary>
     [Stored] public Colour DisabledTint { get => disabled; set { disabled = value; Refresh(always: true); } }
 
     /// <summary>Shows a state, here by tint. Called when the state is another one.</summary>
@@ -71,6 +72,16 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
                 ControlState.Disabled => disabled,
                 _ => normal,
             };
+        bool pale = state == ControlState.Disabled && disabled != Colour.White;
+        if (pale != isPale) Pale(pale);
+    }
+
+    void Pale(bool pale) {
+        isPale = pale;
+        var tint = new Colour(1, 1, 1, pale ? 0.5f : 1);
+        SceneObject.ForAllBelow<Graphic>(part => {
+            if (part != TargetGraphic && Above(part.SceneObject) is var control && (control == SceneObject || control == null)) part.Tint = tint;
+        });
     }
 
     /// <summary>It got or lost the keyboard.</summary>
@@ -134,7 +145,10 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
     }
 
     /// <inheritdoc/>
-    protected override void OnDestroyed() { if (TargetGraphic is { } graphic) graphic.Tint = Colour.White; }
+    protected override void OnDestroyed() {
+        if (TargetGraphic is { } graphic) graphic.Tint = Colour.White;
+        if (isPale) Pale(false);
+    }
 
     /// <inheritdoc/>
     protected override void OnParentChanged() => Refresh();

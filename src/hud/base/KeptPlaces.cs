@@ -76,7 +76,9 @@ sealed class KeptPlaces {
     public bool Meet(Vector4 box) => Meet(box, boxes);
 
     static bool Meet(Vector4 box, List<Vector4> others) {
-        foreach (var other in others) if (box.X < other.Z && other.X < box.Z && box.Y < other.W && other.Y < box.W) return true;
+        foreach (var other in others) if (Meet(box, other)) return true;
         return false;
     }
+
+    public static bool Meet(Vector4 a, Vector4 b) => a.X < b.Z && b.X < a.Z && a.Y < b.W && b.Y < a.W;
 }

@@ -6,6 +6,7 @@ using Engine.Collisions;
 using Engine.Graphics;
 using Engine.Jobs;
 using Engine.Native;
+using Engine.Scenes;
 
 namespace Client.Hud;
 
@@ -16,7 +17,7 @@ namespace Client.Hud;
 /// Signs over places take part.
 /// </summary>
 sealed unsafe class PlateRoom : IDisposable {
-    const float FadesPerSecond = 5, Margin = 12, Mark = 16;                      // the last: half of a small picture
+    const float FadesPerSecond = 5, Margin = 12;
     const int MostFaces = 10;                            // that words keep off: with each more it takes far longer to find their place
     // Metres from the head's anchor down to the middle of the face, and half of the face.
     const float HeadTop = 0.35f, FaceSize = 0.15f;
@@ -40,7 +41,8 @@ sealed unsafe class PlateRoom : IDisposable {
     readonly List<IGivesWay> owners = [];
     readonly List<(IGivesWay One, Vector3 A, Vector3 B)> inPicture = [];          // and two places of it: seen with either, it isn't hidden
     List<Vector4> talking = [], wereTalking = [];                                // faces of those who speak and of the player, now and in the last frame
-    readonly List<Vector2> marks = [];                   // where small pictures hover: of two at one place the one that came first is seen
+    List<(Transform? Head, Vector4 Box)> names = [], wereNames = [];             // that can be read
+    readonly List<Vector4> marks = [];                   // where small pictures hover: of two at one place the one that came first is seen
     int nextLook;
     Vector3 lastEye;
     NativeList<Plate> plates;
@@ -57,7 +59,9 @@ sealed unsafe class PlateRoom : IDisposable {
         LookForWalls(view.MainCameraPos);
         inPicture.Clear();
         (talking, wereTalking) = (wereTalking, talking);
+        (names, wereNames) = (wereNames, names);
         talking.Clear();
+        names.Clear();
         marks.Clear();
         float step = Time.Delta * FadesPerSecond, unitsPerMetre = view.HalfCanvasSize.Y * eye.Projection.C1.Y;
         var ahead = eye.Transform.Forward;
@@ -66,9 +70,10 @@ sealed unsafe class PlateRoom : IDisposable {
             if (one is RoleEmojiComponent { HasSeat: true } picture) {           // small enough to lie over others, but not over the house before it
                 var (over, isOver) = picture.Anchor(true, view);
                 var spot = view.ToCanvas(over);
-                var mark = new Vector4(spot - new Vector2(Mark), spot.X + Mark, spot.Y + Mark);
-                bool isSeenThere = !picture.IsBehindWall && !(isOver && (IsCut(mark, view.HalfCanvasSize) || kept.Meet(mark) || IsTaken(spot)));
-                if (isOver && isSeenThere) marks.Add(spot);
+                var mark = picture.Extent * view.ScaleAt(over) + new Vector4(spot, spot.X, spot.Y);
+                bool isInWay = isOver && (IsCut(mark, view.HalfCanvasSize) || kept.Meet(mark) || IsTaken(mark, picture.HeadHUDTransform));
+                bool isSeenThere = !picture.IsBehindWall && !isInWay;
+                if (isOver && isSeenThere) marks.Add(mark);
                 picture.Shown += Math.Clamp((isSeenThere ? 1 : 0) - picture.Shown, -step, step);
                 if (isOver) inPicture.Add((picture, over, over - new Vector3(0, HeadTop, 0)));
             }
@@ -107,6 +112,7 @@ sealed unsafe class PlateRoom : IDisposable {
             // A step farther to lose it than to read it.
             bool isFar = !role.Speaks && IsCut(box + Slack(role.Wanted), view.HalfCanvasSize)
                 || !role.ComesFirst && player != null && Vector3.Distance(at, player.Position) > NameDistance + role.Wanted;
+            if (role.Wanted > 0 && !isFar && role.PlateExtent != default) names.Add((role.HeadHUDTransform, BoxOf(role.PlateExtent)));
             Add(role, new() {
                 Box = BoxOf(role.PlateExtent), Wanted = role.Wanted, Shown = role.Shown, IsFirst = role.ComesFirst, Speaks = role.Speaks, IsFar = isFar,
                 Depth = depth, Face = face, FaceSize = faceSize
@@ -164,8 +170,10 @@ sealed unsafe class PlateRoom : IDisposable {
     // The edge of the picture would cut what stands there: half a name tells nothing.
     static bool IsCut(Vector4 box, Vector2 half) => box.X < -half.X || box.Y < -half.Y || box.Z > half.X || box.W > half.Y;
 
-    bool IsTaken(Vector2 spot) {
-        foreach (var mark in marks) if (Math.Abs(mark.X - spot.X) < Mark && Math.Abs(mark.Y - spot.Y) < 2 * Mark) return true;
+    // By another small picture, or by the name of somebody else.
+    bool IsTaken(Vector4 box, Transform? head) {
+        foreach (var mark in marks) if (KeptPlaces.Meet(box, mark)) return true;
+        foreach (var name in wereNames) if (name.Head != head && KeptPlaces.Meet(box, name.Box)) return true;
         return false;
     }
 
@@ -226,26 +234,25 @@ sealed unsafe class PlateRoom : IDisposable {
 
         readonly bool IsLeft(in Plate plate) {
             for (int i = 0; i < Count; i++)
-                if (Plates[i].Shown > 0 && Plates[i].Wanted == 0 && Plates[i].Depth != plate.Depth && Meet(plate.Box, Plates[i].Box)) return true;
+                if (Plates[i].Shown > 0 && Plates[i].Wanted == 0 && Plates[i].Depth != plate.Depth && KeptPlaces.Meet(plate.Box, Plates[i].Box)) return true;
             return false;
         }
 
         readonly float Room(Vector4 box, float depth, int taken, bool isFirst) {
             // As deep: of the same one.
-            for (int i = 0; i < taken; i++) if (Plates[Order[i]].Depth != depth && Meet(box, Plates[Order[i]].Box)) return 0;
+            for (int i = 0; i < taken; i++) if (Plates[Order[i]].Depth != depth && KeptPlaces.Meet(box, Plates[Order[i]].Box)) return 0;
             if (isFirst) return 1;
             float room = 1;
             for (int i = 0; i < Count; i++) {
                 ref var other = ref Plates[i];
                 if (other.FaceSize < SmallestFace || other.Depth == depth || other.Depth > depth * Beyond) continue;
                 var face = new Vector4(other.Face - new Vector2(other.FaceSize), other.Face.X + other.FaceSize, other.Face.Y + other.FaceSize);
-                if (!Meet(box, face)) continue;
+                if (!KeptPlaces.Meet(box, face)) continue;
                 if (other.Depth < depth) return 0;
                 room = Through;
             }
             return room;
         }
 
-        static bool Meet(Vector4 a, Vector4 b) => a.X < b.Z && b.X < a.Z && a.Y < b.W && b.Y < a.W;
     }
 }

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 using Engine.Maths;
 using Engine.Scenes;
@@ -16,6 +17,8 @@ public sealed class RoleEmojiComponent : BaseHUDComponent {
     static HUD_DisplayMgr Display => HUD_DisplayMgr.singleton;
     static HUDSpriteHelper emojiHelper => Display.m_kEmojiHelper;
 
+    /// <summary>Its room around the head: left, bottom, right, top.</summary>
+    internal Vector4 Extent { get; private set; }
     /// <summary>Which picture of the row is shown; it counts on for ever.</summary>
     internal int Frame => spriteIndex;
 
@@ -54,7 +57,9 @@ public sealed class RoleEmojiComponent : BaseHUDComponent {
             return;
         }
         emojiHelper.ResetCellUv(emojiCellDataIdx);
-        float above = (HUDBaseHelper.m_kHUDConfig?.NamePlateExtraOffset ?? 0) + (sprite?.Area.Size.Y / 2 ?? 0);      // where names end
+        var half = sprite?.Area.Size / 2 ?? default;
+        float above = (HUDBaseHelper.m_kHUDConfig?.NamePlateExtraOffset ?? 0) + half.Y;      // where names end
+        Extent = new(-half.X, above - half.Y, half.X, above + half.Y);
         emojiHelper.SetSpriteCell(sprite, emojiCellDataIdx, 0, above, Colour.White, true);
     }
 }

@@ -13,7 +13,7 @@ namespace Client.Showcase;
 /// <summary>A flight over a town of 50,000 things of 20 kinds. Jobs find what is in view; each kind that is seen is one draw.</summary>
 public sealed unsafe class BatchesShowcase : Component {
     const int Kinds = 20, Things = 50_000, Side = 224;
-    const float Gap = 9;
+    const float Gap = 10.5f;
 
     struct Kind { public int First, Count; public uint Batch, Mesh; public float Radius; }
 
@@ -100,10 +100,10 @@ public sealed unsafe class BatchesShowcase : Component {
             bool isTree = random.Range(0f, 1f) < 0.25f + far * far * 0.7f;
             int kind = isTree ? 12 + random.Range(0, 8) : random.Range(0, 12);
             var place = new Vector3(
-                (x - Side / 2) * Gap + x / 8 * 5 + random.Range(-1.5f, 1.5f),
+                (x - Side / 2) * Gap + x / 8 * 5 + random.Range(-1f, 1f),
                 0,
-                (z - Side / 2) * Gap + z / 6 * 6 + random.Range(-1.5f, 1.5f));
-            spots[kind].Add((place, isTree ? random.Range(0f, 360f) : 90 * random.Range(0, 4) + random.Range(-4f, 4f), random.Range(0.85f, 1.25f)));
+                (z - Side / 2) * Gap + z / 6 * 6 + random.Range(-1f, 1f));
+            spots[kind].Add((place, isTree ? random.Range(0f, 360f) : 90 * random.Range(0, 4) + random.Range(-4f, 4f), random.Range(0.85f, 1.1f)));
         }
         int first = 0;
         for (int k = 0; k < Kinds; k++) {

@@ -36,6 +36,9 @@ public sealed partial class GameAround : Component {
     /// <summary>Pictures are made as in the game.</summary>
     [Stored] public bool Look { get; set; } = true;
 
+    /// <summary>Milliseconds that files and loads took of this frame.</summary>
+    public float Cost { get; private set; }
+
     /// <summary>All of it is there.</summary>
     public bool HasBegun { get; private set; }
 
@@ -45,7 +48,9 @@ public sealed partial class GameAround : Component {
     protected override void OnStart() => StartRoutine(files.Open(Look));
 
     protected override void OnUpdate() {
+        double before = OwnTime.Now;
         files.Update();
+        Cost = (float)(OwnTime.Now - before) * 1000;
         if (!files.IsReady) return;
         if (!isOpening) {
             isOpening = true;

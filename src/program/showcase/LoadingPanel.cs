@@ -38,7 +38,7 @@ public sealed class LoadingPanel {
         Row("Idle copies", $"{PrefabPoolManager.Instance.GetTotalPoolSize(PrefabType.PT_DEFAULT):N0}");
         Row("Assets", $"{assets.Elements.Count:N0}");
         Row("  about to go", $"{assets.ReleasedCount:N0}");
-        Row("Slowest start of loads", $"{slowest:0.00} of {AssetLoaderConfig.LoadAssetBundleBudget:0.00} ms");
+        Row("Starting loads takes", $"{slowest:0.00} ms");
         Gui.Label("Bundles and their users", title);
         Learn(assets);
         loaders.Clear();

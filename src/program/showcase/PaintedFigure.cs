@@ -56,7 +56,7 @@ public sealed partial class PaintedFigure : RD_RenderBase {
         m_kMaterial.SetVector(ProName_Scale, new(m_kScale * m_fLogicScale, 0, 0));
         m_kMaterial.SetFloat(ProName_Rotate, m_kRotate);
         m_kMaterial.SetFloat(ProName_FlipX, m_kFlipX ? 1 : 0);
-        if (Shows == Trick.Dissolves) SetDissolveStrength(Calc.Clamp(0.5f - 0.8f * (float)Math.Cos(Time.Game * 0.9), 0, 1));
+        if (Shows == Trick.Dissolves) SetDissolveStrength(0.3f - 0.35f * (float)Math.Cos((Time.Game - 1.9) * 0.5));
     }
 
     protected override void OnDestroyed() {

@@ -7,7 +7,6 @@ using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
 using Engine.Scenes;
-using Engine.UI;
 
 namespace Client.Showcase;
 
@@ -42,8 +41,7 @@ public sealed partial class PhysicsShowcase : Component {
     readonly List<Material> painted = [];
     readonly RandomSource random = new(7);
     SceneObject held = null!;
-    Image plate = null!;
-    Label words = null!;
+    Sign sign = null!;
     float idle = IdleSeconds, oldStep;
     int next, leg = 1;
 
@@ -68,6 +66,8 @@ public sealed partial class PhysicsShowcase : Component {
         held = Make(0);
         held.Get<RigidBody>()!.DestroyNow();
         held.Get<Collider>()!.DestroyNow();
+        sign = new SceneObject("Sign", held.Transform).Add<Sign>();
+        sign.Transform.LocalPosition = new(0, 0.9f, 0);         // over what falls: below it would hide where to
         // A stack with steps on both sides, each a little askew: it stands until floats come.
         for (int row = 0; row < 4; row++)
             for (int i = 0; i < 4 - row; i++) {
@@ -76,11 +76,6 @@ public sealed partial class PhysicsShowcase : Component {
                 crate.Name = "Crate";
                 crate.Transform.SetPose(place, Quaternion.Euler(0, (i * 7 + row * 5) % 11 * 2 - 10, 0));
             }
-
-        plate = Pieces.Plate(Transform, Pieces.Ink with { A = 0.85f });
-        plate.Rect.Size = new(340, 48);
-        words = Pieces.Text(plate.Transform, "", align: TextAlign.Centre | TextAlign.Middle);
-        words.Rect.Fill();
     }
 
     protected override void OnUpdate() {
@@ -126,14 +121,12 @@ public sealed partial class PhysicsShowcase : Component {
         var top = seen.Point + seen.Normal * Radius + new Vector3(0, DropHeight, 0);
         CastHit below = default;
         meets = meets && Physics.RayCast(new(top, -Vector3.UnitY), out below, 60);
-        held.Active = plate.SceneObject.Active = Spot!.SceneObject.Active = Line!.SceneObject.Active = meets;
+        held.Active = Spot!.SceneObject.Active = Line!.SceneObject.Active = meets;
         if (!meets) return;
         held.Transform.Position = top;
         Spot.SetPose(below.Point + below.Normal * 0.03f, Quaternion.Look(-below.Normal, Vector3.UnitZ));
         Line.SetPoints([top, below.Point]);
-        words.Text = $"{below.Collider!.Name.TrimEnd(" 0123456789".ToCharArray())}  <color=#FFB45A>{below.Distance:0.0} m</color>";
-        var at = camera.WorldToScreen(below.Point);
-        plate.Transform.Position = new(at.X, at.Y - 36 * Screen.Height / 720f, 0);
+        sign.Text = $"{below.Collider!.Name.TrimEnd(" 0123456789".ToCharArray())}  <color=#FFB45A>{below.Distance:0.0} m</color>";
     }
 
     void Drop() {

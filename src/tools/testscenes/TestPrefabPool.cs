@@ -32,6 +32,8 @@ public sealed class TestPrefabPool : Component {
     readonly List<long> _loadIdList = [];
     /// <summary>What the load tests still hold.</summary>
     public readonly List<long> LoadId = [];
+    /// <summary>With those of the group.</summary>
+    public int Held => LoadId.Count + _loadIdList.Count;
     public int loadID1;
     public Routine? co;
     Loader? _loader;

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine.Assets;
+using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;
 
@@ -24,6 +25,10 @@ public class ControlTests : EngineTest {
         int clicks = 0;
         button.Clicked.Add(() => clicks++);
         var image = button.SceneObject.Get<Image>()!;
+        var words = Add<Image>(0, 0, 9, 9, button.Transform);
+        var inner = Add<Button>(0, 0, 0, 0, button.Transform);          // its parts are its own
+        inner.DisabledTint = Colour.White;
+        var bright = Add<Image>(0, 0, 0, 0, inner.Transform);
         hand.Move(10, 10);
         Assert.Equal(button.HighlightedTint, image.Tint);
         hand.Press();
@@ -38,9 +43,11 @@ public class ControlTests : EngineTest {
         var group = canvas.SceneObject.Add<UIGroup>();
         group.Interactable = false;
         Assert.Equal((button.DisabledTint, false), (image.Tint, button.CanInteract));
+        Assert.Equal((0.5f, 1f), (words.Tint.A, bright.Tint.A));
         hand.Click(10, 10);
         Assert.Equal(2, clicks);
         group.DestroyNow();
+        Assert.Equal(Colour.White, words.Tint);
         Assert.Equal(button.HighlightedTint, image.Tint);
         (button.SceneObject.Active, button.SceneObject.Active) = (false, true);         // a panel that is shown anew under the pointer
         Assert.Equal(button.HighlightedTint, image.Tint);

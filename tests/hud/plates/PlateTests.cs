@@ -387,6 +387,23 @@ public sealed class PlateTests : EngineTest {
     }
 
     [Fact]
+    public void A_small_picture_gives_way_to_the_name_of_somebody_else() {
+        stage.Arrive();
+        var head = PlateStage.At(0, 0, 10);
+        int named = stage.Show(head, "somebody with a long name");
+        stage.Settle();
+        var name = HUD_Helper.GetRoleHUDComp(named)!.PlateExtent;         // 50 units are a metre there
+        float height = (name.Y + name.W) / 100 - 0.2f;
+        int[] moods = [
+            HUD_Helper.ShowEmoji(head, "joy", height),
+            HUD_Helper.ShowEmoji(PlateStage.At(1, 0, 10), "joy", height), HUD_Helper.ShowEmoji(PlateStage.At(5, 0, 10), "joy", height)
+        ];
+        stage.Settle();
+        var pictures = HUD_Helper.Live.OfType<RoleEmojiComponent>().OrderBy(one => Array.IndexOf(moods, one.Number));
+        Assert.Equal([1f, 0f, 1f], pictures.Select(static one => one.Shown));
+    }
+
+    [Fact]
     public void Of_ten_thousand_the_nearest_are_shown_and_stay() {
         stage.Arrive();
         var ids = Enumerable.Range(0, 10_000).Select(i => stage.Show(PlateStage.At(i % 100 - 50, 0, i / 100 * 2 + 3), "x")).ToArray();

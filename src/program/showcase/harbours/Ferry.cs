@@ -7,7 +7,7 @@ namespace Client.Showcase;
 
 /// <summary>A player's boat, as the hosts have it. It sails from its quay to the middle of the bay, where the other host takes it on.</summary>
 public partial class Ferry(string? id) : BaseAvatar(id) {
-    const float MetresPerSecond = 5, RestSeconds = 2.5f, Sight = 12;
+    const float MetresPerSecond = 5, RestSeconds = 0.5f, Sight = 16;
     const uint Own = PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT;
 
     bool leaves, isUnderWay;
@@ -37,7 +37,8 @@ public partial class Ferry(string? id) : BaseAvatar(id) {
     }
 
     void Land(FerryQuay quay, float x) {
-        quay.Enter(this, x, 0, 0, 0, x < quay.Berth ? 90 : -90, 0);
+        float target = x == quay.Berth ? 0 : quay.Berth;
+        quay.Enter(this, x, 0, 0, 0, x < target ? 90 : -90, 0);
         AddAOI("primary", Sight);
     }
 

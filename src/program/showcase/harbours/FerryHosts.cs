@@ -17,8 +17,8 @@ sealed class FerryHosts : ICluster, IGateProxy {
         (GameServer west, GameServer east) = (Open("west"), Open("east"));
         store!.DbInsertOneDoc(west.CommonDatabaseName, GlobalConst.GLOBALID_COLLECTION,
             new BsonDocument { { "_id", "uid" }, { "value", 100 } }, null, null, null);
-        (FerryQuay quay, FerryKeeper keeper) = Settle(west, "West", -14, say);
-        (FerryQuay other, FerryKeeper neighbour) = Settle(east, "East", 14, say);
+        (FerryQuay quay, FerryKeeper keeper) = Settle(west, "West", -10, say);
+        (FerryQuay other, FerryKeeper neighbour) = Settle(east, "East", 10, say);
         (quay.Neighbour, keeper.Neighbour) = (other.GetMailbox(), neighbour.GetMailbox());
         (other.Neighbour, neighbour.Neighbour) = (quay.GetMailbox(), keeper.GetMailbox());
     }
@@ -41,7 +41,7 @@ sealed class FerryHosts : ICluster, IGateProxy {
         var keeper = host.CreateEntity<FerryKeeper>(nameof(FerryKeeper), $"{name} keeper");
         keeper.Said = say;
         quay.Enter(keeper, berth, 0, 0, 0, 0, 0);
-        keeper.AddAOI("primary", 8);
+        keeper.AddAOI("primary", 16);
         return (quay, keeper);
     }
 

@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using System.Numerics;
 using Engine;
+using Engine.Effects;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;
@@ -20,13 +21,20 @@ namespace Client.Showcase;
 /// replicate to it is compared with what they have.
 /// </summary>
 public sealed partial class HarboursShowcase : Component {
-    const int MostPolls = 100, MostLines = 5;
+    const int MostPolls = 100, MostLines = 2;
     const float PatienceSeconds = 5, LoadSeconds = 4;
+
+    static readonly Colour west = Colour.Parse("#8CF0DC"), east = Colour.Parse("#FFC47A");
 
     /// <summary>The boat, and the lamps of the quays in the west and the east.</summary>
     [Stored] public SceneObject? Boat { get; set; }
     [Stored] public SceneObject? West { get; set; }
     [Stored] public SceneObject? East { get; set; }
+    /// <summary>Says whose the boat is.</summary>
+    [Stored] public Sign? Owner { get; set; }
+    /// <summary>The way of the boat, as far as it was with each host.</summary>
+    [Stored] public LineRenderer? WestWay { get; set; }
+    [Stored] public LineRenderer? EastWay { get; set; }
 
     readonly Stopwatch real = Stopwatch.StartNew();
     readonly List<string> lines = [];
@@ -34,9 +42,9 @@ public sealed partial class HarboursShowcase : Component {
     FerryHosts hosts = null!;
     FerryLine? line;
     LoginInfo? boat;
-    Rect place = new(24, 24, 420, 0);
+    Rect place = new(24, Math.Max(Screen.Height, 720) - 216, 420, 0);
     double since;
-    float other, load;
+    float other, load, course;
     bool isOurs;
 
     protected override void OnStart() {
@@ -132,9 +140,26 @@ public sealed partial class HarboursShowcase : Component {
         shown.SetLocalPose(
             Vector3.Lerp(shown.LocalPosition, ferry.Position, 1 - MathF.Exp(-8 * Time.Delta)),
             Quaternion.Slerp(shown.LocalRotation, Quaternion.Euler(0, ferry.Yaw, 0), 1 - MathF.Exp(-3 * Time.Delta)));
+        if (OnHost is { } there) Trace(there.GameServer == hosts.First, ferry);
         FerryKeeperOnClient[] keepers = [.. client.ClientContext.EntityManager.Entities().OfType<FerryKeeperOnClient>()];
         West!.Active = keepers.Any(static keeper => keeper.IsLit && keeper.Position.X < 0);
         East!.Active = keepers.Any(static keeper => keeper.IsLit && keeper.Position.X > 0);
+    }
+
+    /// <summary>Each host's part of the way begins where the other's has ended. A boat that turns at a quay begins anew.</summary>
+    void Trace(bool isWest, FerryOnClient ferry) {
+        (Owner!.Text, Owner.Colour) = isWest ? ("With server West", west) : ("With server East", east);
+        if (ferry.Yaw != course) WestWay!.PointCount = EastWay!.PointCount = 0;
+        course = ferry.Yaw;
+        var (way, other) = isWest ? (WestWay!, EastWay!) : (EastWay!, WestWay!);
+        if (way.PointCount == 0 && other.PointCount > 0) Extend(way, other.GetPoint(other.PointCount - 1));
+        Extend(way, ferry.Position + new Vector3(0, 0.15f, 0));
+    }
+
+    static void Extend(LineRenderer way, Vector3 to) {
+        if (way.PointCount > 0 && Vector3.Distance(way.GetPoint(way.PointCount - 1), to) < 0.2f) return;
+        way.PointCount++;
+        way.SetPoint(way.PointCount - 1, to);
     }
 
     void Say(string what) {
@@ -143,7 +168,7 @@ public sealed partial class HarboursShowcase : Component {
     }
 
     protected override void OnGui() => place = Pieces.Window(84, place, _ => {
-        Gui.Label(Player is FerryOnClient ferry ? $"{ferry.Flag} flag, {ferry.Trips} trips, crates aboard: {ferry.Hold.Crates}" : "Not in yet");
+        Gui.Label(Player is FerryOnClient ferry ? $"{ferry.Flag} flag, trips: {ferry.Trips}, crates aboard: {ferry.Hold.Crates}" : "Not in yet");
         foreach (string said in lines) Gui.Label(said);
         using (Gui.Row()) {
             if (Gui.Button("Load a crate 装货", width: Gui.Full)) Load(1);
