@@ -74,7 +74,7 @@ function GameMain.ChangeModel(unit)
     if not name or not role then return print("There is no model " .. tostring(unit)) end
     local place, face = role.transform.position, role.transform.eulerAngles
     role:close()
-    look, model = looks.take(name), name
+    look, model = looks.of(name), name
     role, playing = figure.make(look), nil
     role.transform.position, role.transform.eulerAngles = place, face
     tell()

@@ -5,7 +5,7 @@ local signs, coast, feast, films = require "bay.signs", require "bay.coast", req
 local chat, people, windows, menu, arrival = require "bay.chat", require "bay.people", require "bay.windows", require "bay.menu", require "bay.arrival"
 local roles, tools, figure, evening = require "bay.roles", require "bay.tools", require "bay.figure", require "bay.evening"
 local day, lessons, deeds, tasks, line = require "bay.day", require "bay.lessons", require "bay.deeds", require "bay.tasks", require "bay.line"
-local folk = require "bay.folk"
+local folk, guests = require "bay.folk", require "bay.guests"
 local touch = LC_OnHookHelper.IsMobile() and require "bay.touch" or {}
 
 Launch = {}
@@ -61,8 +61,7 @@ end
 -- Twelve whose lanterns burn came early.
 local function invite()
     for _, one in ipairs(folk.all) do
-        local look = one.looks[1]
-        if one.wants then feast.invite(look, function(object) return plates.add(object, 1.95 * (look.size or 1), one.who, 1) end) end
+        if one.wants then feast.invite(one.looks[1], one.who) end
     end
 end
 
@@ -121,10 +120,10 @@ end
 -- Begun in this order, updated in it in each frame, and closed the other way round; each has those of "init", "update" and "close" that it needs.
 -- An update gets the seconds, and whether the player leads her. What covers the game is known to "bay.windows" and needs nothing more here.
 local parts <const> = {
-    require "bay.quality", { init = feast.init, update = celebrate, close = feast.close },
+    require "bay.quality", { init = function() feast.init(guests.meet) end, update = celebrate, close = feast.close },
     day,                                                -- knows the lamps that are there by now
     hero, { update = steer }, plates, eye, touch, keys, things, sight, ways, signs, { init = hangSigns }, require "bay.gate", require "bay.map",
-    people, require "bay.market", require "bay.diary", require "bay.mirror", films,
+    { update = figure.update }, people, require "bay.market", require "bay.diary", require "bay.mirror", films,
     require "bay.gulls", require "bay.alive", require "bay.far", require "bay.firefly", stones,
     windows, require "bay.bag", tasks, require "bay.shop", require "bay.almanac",
     require "bay.finds", require "bay.stalls", evening, require "bay.arrange", require "bay.hud",
@@ -155,7 +154,7 @@ function Update(delta)
     if soon then soon = soon() end
     local top = windows.top()
     if keys.went "Menu" or top and top.hasField and Input.wentDown(Key.escape) then     -- who writes has no other keys
-        if not windows.leave() then menu.open() end
+        if not windows.leave() and not eye.goOn() then menu.open() end          -- a talk ends first
     end
     local leads = not windows.top() and not coast.isAway() and not tools.isFlying and not eye.isGazing()
     for number = 1, #parts do                           -- a third faster than "ipairs", which is a call for each

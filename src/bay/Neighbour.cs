@@ -29,6 +29,9 @@ public sealed class Neighbour {
     /// <summary>Which of the people it is: its looks and words. "hero" is another player.</summary>
     public string Who => person.Who ?? "";
 
+    /// <summary>Which of several of a kind it is, from 1: always the same one, however often they come and go.</summary>
+    public int Which => person.Which;
+
     /// <summary>What a player is called; empty for others.</summary>
     public string Name => person.Title ?? "";
 

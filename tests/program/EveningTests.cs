@@ -133,6 +133,36 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>Escape ends a talk, and only then opens the menu. Two friends sit where they sat before; the quests name nobody whom she hasn't met.</summary>
+    [Fact]
+    public void A_talk_can_be_left_and_friends_keep_their_stools() {
+        run.Start();
+        Do("require('bay.menu').onStart() evening.travel 'mill'");
+        Assert.True(App.RunUntil(static () => Is("not coast.isAway()"), 60));
+        App.RunFrames(60);
+        Do("evening.travel 'town'");
+        Assert.True(App.RunUntil(static () => Is("not coast.isAway() and evening.places.friend ~= nil"), 60));
+        const string first = "evening.places.friend.body.plate:name() == 'Finn' and math.abs(evening.places.friend.x - folk.of.friend.home.x) < 0.1";
+        Assert.True(Is(first));
+        Assert.False(Is("evening.hasMet(folk.of.friend)"));
+        Do("evening.places.friend.body:use()");
+        App.RunFrames(20);
+        Assert.True(Is("evening.hasMet(folk.of.friend) and require('bay.eye').isListening"));
+        Escape();
+        Assert.True(Is("not require('bay.eye').isListening and not require('bay.menu').isOpen"));
+        Escape();
+        Assert.True(Is("require('bay.menu').isOpen"));
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    static void Escape() {
+        SimulatedInput.Press(Key.Escape);
+        App.RunFrames(2);
+        SimulatedInput.Release(Key.Escape);
+        App.RunFrames(5);
+    }
+
     static void Greet(int frames) {
         Do("evening.places.angler.body:use()");
         App.RunFrames(frames);

@@ -1,8 +1,8 @@
 -- People by the hundred who only stand, wave or walk about: far away they are pictures, and whoever comes near gets a body in the same
 -- clothes. Nobody needs to see where one ends and the other begins.
---     local feast = crowd.open()
+--     local feast = crowd.open(meet)                   hears of each who gets a body; what it gives is closed when he loses it
 --     feast:add(12, 1.2, 40, 180, "wave")              -- x, y, z, where it looks, what it does
---     feast:add(…).friend = { look = …, call = … }     who wears these clothes, and what gives a new body its name: see "bay.feast"
+--     feast:add(…).look = …                            in these clothes, once he has a body
 --     feast:update(eye.x, eye.z, delta)                -- in each frame: who is near that place
 --     feast:letPass(hero, delta)                       -- those with bodies step aside for somebody, and don't hide her
 --     feast:close()
@@ -36,10 +36,12 @@ local rests <const>, spare <const> = 2, 5               -- seconds without a loo
 
 local function sheet(name) return Asset.load("crowd/" .. name, Texture2D) end
 
-function crowd.open()
+function crowd.open(meet)
     local host = SceneObject("Crowd"):add(TestUpdate)
     host.m_kConfig = Asset.load("people/crowd", GpuRenderConfig)
-    return setmetatable({ host = host, people = {}, next = 0, beside = {}, due = {}, pictured = {}, embodied = {}, closest = math.huge, untilLook = 0 }, crowd)
+    return setmetatable({
+        meet = meet, host = host, people = {}, next = 0, beside = {}, due = {}, pictured = {}, embodied = {}, closest = math.huge, untilLook = 0,
+    }, crowd)
 end
 
 local function paint(one)
@@ -87,11 +89,11 @@ end
 -- The picture stays until the body is whole.
 function crowd:embody(one)
     self.embodied[one] = true
-    one.figure, one.asideX, one.asideZ = figure.make(one.friend and one.friend.look or look(one)), 0, 0
-    if one.friend then one.plate = one.friend.call(one.figure.object) end
+    one.figure, one.asideX, one.asideZ = figure.make(one.look or look(one)), 0, 0
     one.figure.transform.position = { one.x, one.y, one.z }
     one.figure.transform.eulerAngles = { 0, one.turn, 0 }
     one.figure:play(acts[one.act][3], one.pace)
+    one.guest = self.meet and self.meet(one)
     local made = one.figure
     made:whenReady(function() if one.figure == made then unpaint(one) end end)
 end
@@ -99,7 +101,7 @@ end
 function crowd:disembody(one)
     self.embodied[one] = nil
     if not one.picture then paint(one) end
-    if one.plate then one.plate:close() end
+    if one.guest then one.guest:close() end
     one.figure:close()
     one.figure = nil
 end

@@ -152,13 +152,16 @@ local function look()
     hasBegun = true
 end
 
--- How somebody looks on the maps, and from how near he is meant there: a spark for those whose lanterns burn.
+-- How somebody looks on the maps, and from how near he is meant there: a lantern for those who have asked, a spark for those whose lanterns burn.
 function evening.dot(who)
     if evening.isLit(who) then return "map_img_drop_001.png", 12 end
-    return "map_img_player_team.png", 22
+    return folk.of[who] and hasAsked(folk.of[who]) and "map_lantern.png" or "map_img_player_team.png", 22
 end
 
 function evening.isLit(who) return folk.of[who] ~= nil and isLit(folk.of[who]) end
+
+-- Whether somebody has told her this evening what he misses.
+function evening.hasMet(one) return hasAsked(one) or isLit(one) end
 
 -- ---- what is said ----
 

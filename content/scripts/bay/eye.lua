@@ -251,9 +251,14 @@ end
 -- Whether it has come to where a light is seen that is to be lit.
 function eye.awaitsLight() return eye.light ~= nil and scene.since > comes end
 
--- Whether the camera is behind her, and neither in such a moment nor on its way back from it; and ends that.
+-- Whether the camera is behind her, and neither in such a moment nor on its way back from it; and ends that, if there is anything to end.
 function eye.isHers() return not scene and not gaze and back <= 0 end
-function eye.goOn() if scene then turnAway() elseif gaze then gaze.seconds = 0 end end
+function eye.goOn()
+    if scene then turnAway() return true end
+    if not gaze or gaze.seconds <= 0 then return false end
+    gaze.seconds = 0
+    return true
+end
 
 local function lookOn(delta)
     scene.since = scene.since + delta

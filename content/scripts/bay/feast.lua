@@ -40,14 +40,23 @@ local function arrive()
     people:add(x, feast.y, z, turn, math.random(5) < 3 and "wave" or "idle")
 end
 
--- Those whom she knows stand nearest, on both sides of her way from the landing to the stage. Call: gives a body its name.
-function feast.invite(look, call)
+-- Those whom she knows stand nearest, on both sides of her way from the landing to the stage.
+function feast.invite(look, who)
     local dx, dz = stage.x - landing.x, stage.z - landing.z
     local along, side = 0.12 + feast.friends // 2 * 0.13, (feast.friends % 2 * 2 - 1) * 2.3 / math.sqrt(dx * dx + dz * dz)
     local x, z = landing.x + dx * along - dz * side, landing.z + dz * along + dx * side
     feast.friends = feast.friends + 1
     local act = (look.right or look.mount or look.rests or feast.friends % 3 == 0) and "idle" or "wave"         -- nobody waves a broom
-    people:add(x, feast.y, z, math.deg(math.atan(landing.x - x, landing.z - z)), act).friend = { look = look, call = call }
+    local one = people:add(x, feast.y, z, math.deg(math.atan(landing.x - x, landing.z - z)), act)
+    one.look, one.who = look, who
+end
+
+local function leave()
+    for _, one in ipairs(playing or {}) do
+        if one.guest then one.guest:close() end
+        one:close()
+    end
+    playing = nil
 end
 
 -- They have bodies only while somebody could hear them.
@@ -58,10 +67,10 @@ local function play(guest)
         playing = {}
         local round = math.rad(stage.turn)
         for number, look in ipairs(band) do
-            local one = figure.make(look)
-            one.transform.position = { stage.x + look[1] * math.cos(round), stage.y, stage.z - look[1] * math.sin(round) }
-            one.transform.eulerAngles = { 0, stage.turn - look[1] * 9, 0 }
+            local x, z, one = stage.x + look[1] * math.cos(round), stage.z - look[1] * math.sin(round), figure.make(look)
+            one.transform.position, one.transform.eulerAngles = { x, stage.y, z }, { 0, stage.turn - look[1] * 9, 0 }
             one:play(look.act)
+            one.guest = people.meet and people.meet { x = x, y = stage.y, z = z, who = "band", which = number, figure = one }
             playing[number] = one
         end
         AudioManager.PostEvent("Play_Feast", playing[2].transform)
@@ -69,8 +78,7 @@ local function play(guest)
     else
         AudioManager.PostEvent("Stop_Feast", playing[2].transform)
         AudioManager.PostEvent2D "Stop_Crowd"
-        for _, one in ipairs(playing) do one:close() end
-        playing = nil
+        leave()
     end
 end
 
@@ -93,9 +101,10 @@ local function stroll(one, delta)
     end
 end
 
-function feast.init()
+-- Meet: for whoever has a body there, as a crowd tells it.
+function feast.init(meet)
     Asset.load("town/mole", ObjectTemplate):instantiate()
-    people = crowd.open()
+    people = crowd.open(meet)
     for number = 1, strollers do
         local way = number % 2 * 2 - 1
         local one = people:add(feast.x + (number / strollers - 0.5) * length, feast.y, feast.z + lane(way), 90, "walk")
@@ -122,8 +131,8 @@ function feast.people() return people and #people.people or 0 end
 
 function feast.close()
     if people then people:close() end
-    for _, one in ipairs(playing or {}) do one:close() end
-    people, walking, arrived, playing, feast.friends = nil, {}, 0, nil, 0
+    leave()
+    people, walking, arrived, feast.friends = nil, {}, 0, 0
 end
 
 return feast

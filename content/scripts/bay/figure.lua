@@ -22,6 +22,7 @@ local models <const> = PrefabType.PT_MODEL
 -- Metres before the camera, or this part of its way to her: whoever is nearer fills the picture, unless she is as near.
 local close <const>, part <const>, apart <const> = 2, 0.5, 0.3
 local near <const>, sees <const> = 0.5, 12              -- metres beside a line of sight, and the longest that this is
+local poses <const>, fresh = 5, {}                      -- frames from the first state that jobs are told until a body is seen in it; who waits for that
 local last = 0
 local ground <const> = Sound.idOf("Ground")
 
@@ -69,7 +70,7 @@ end
 -- Another skin is another body. The one before stays until that is whole.
 function figure:embody()
     if self.former then giveBack(self.visual, self.handle) else self.former = { self.visual, self.handle } end
-    self.isReady, self.visual, self.treads = false, nil, nil
+    self.isWhole, self.isReady, self.visual, self.treads, fresh[self] = false, false, nil, nil, nil
     self.bodies = (self.bodies or 0) + 1
     local number = self.bodies
     local body = "human_" .. (self.look.skin or "fair") .. (self.byJobs and "_dots.prefab" or ".prefab")
@@ -104,20 +105,35 @@ function figure:ask(place, name)
     if places[place] then self.visual:LoadPart(places[place], name .. ".prefab", detail, 0) end
 end
 
--- Everything new is put on together, once all of it is there.
+-- It comes unseen: else its shadow would be there before it.
+function figure:appear()
+    self.isReady = true
+    self:tint()
+    if not self.former then return end
+    giveBack(self.former[1], self.former[2])
+    self.former = nil
+    for _, call in ipairs(self.followers) do call(self.visual) end
+end
+
+-- Everything new is put on together, once all of it is there. What jobs move takes some frames more until it stands there.
 function figure:expect()
     local number = self.bodies
     self.visual:RegisterAllAssetsLoadedCallback(function()
         if number ~= self.bodies then return end        -- an answer for a body that has gone
-        self.isReady = true
-        self:tint()                                     -- it comes unseen: else its shadow would be there before it
+        self.isWhole = true
         self:show()
-        if not self.former then return end
-        giveBack(self.former[1], self.former[2])
-        self.former = nil
-        for _, call in ipairs(self.followers) do call(self.visual) end
+        if self.former and self.byJobs then fresh[self] = Time.frame + poses else self:appear() end
     end)
-    self.isReady = false
+    self.isWhole, self.isReady, fresh[self] = false, false, nil
+end
+
+function figure.update()
+    for one, due in pairs(fresh) do
+        if Time.frame >= due then
+            fresh[one] = nil
+            one:appear()
+        end
+    end
 end
 
 function figure:wear(place, name)
@@ -149,7 +165,7 @@ function figure:dress(look)
 end
 
 function figure:show()
-    if self.visual and self.isReady then self.visual:PlayAnimationNew(self.state, false, self.loops) end
+    if self.visual and self.isWhole then self.visual:PlayAnimationNew(self.state, false, self.loops) end
 end
 
 -- A state that goes on, unless it is played once.
@@ -265,7 +281,7 @@ end
 function figure:disembody()
     giveBack(self.visual, self.handle)
     if self.former then giveBack(self.former[1], self.former[2]) end
-    self.visual, self.handle, self.former, self.isReady, self.bodies = nil, nil, nil, false, 0
+    self.visual, self.handle, self.former, self.isWhole, self.isReady, self.bodies, fresh[self] = nil, nil, nil, false, false, 0, nil
 end
 
 function figure:close()

@@ -9,6 +9,7 @@ local finds = {}
 local heaps, lying = {}, {}                             -- what is to lie round a place, and what does
 local reach <const>, size <const>, apart <const> = 0.7, 0.34, 2.4            -- metres
 local shown, stands <const>, seen <const> = {}, 0.5, 12              -- pictures and their places; metres from which one may hide her: over the ground, and away
+local small <const> = 150                               -- metres from which nobody sees it any more: no more than 80 are drawn at a time
 local near <const>, rounds <const> = 70, 20             -- metres from where a place is laid out; how often it is gone round at most
 local wait, looks <const>, frame = 0, 4, 0              -- in so many frames it is found out once whether she walks over something
 
@@ -18,8 +19,7 @@ function finds.show(key, x, y, z, wide)
     local picture = object:add(DropObjRender)
     local r, g, b = thing.colour:match "#(%x%x)(%x%x)(%x%x)"
     picture:Build(thing.picture, Colour(tonumber(r, 16) / 255, tonumber(g, 16) / 255, tonumber(b, 16) / 255), Vector3(wide, wide, wide))
-    RD_Utils.RegisterExtraRender(picture)
-    shown[picture] = { x = x, y = y, z = z }
+    shown[picture] = { x = x, y = y, z = z, isAway = not RD_Utils.RegisterExtraRender(picture) }
     return picture
 end
 
@@ -121,15 +121,14 @@ local function arrive(delta)
     end
 end
 
--- What stands on a table gives way when the camera would see her through it.
+-- What stands on a table gives way when the camera would see her through it, and what lies at other places to what lies here.
 local function giveWay()
     local eye = Camera.main.transform.position
     for picture, place in pairs(shown) do
-        local isAway = place.y - hero.y > stands and (place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2 < seen * seen and figure.isBefore(place, eye)
-        if isAway ~= (place.isAway or false) then
-            place.isAway = isAway
-            if isAway then RD_Utils.UnRegisterExtraRender(picture) else RD_Utils.RegisterExtraRender(picture) end
-        end
+        local far = (place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2
+        local isAway = far > small * small or place.y - hero.y > stands and far < seen * seen and figure.isBefore(place, eye)
+        if isAway and not place.isAway then place.isAway = RD_Utils.UnRegisterExtraRender(picture)
+        elseif place.isAway and not isAway then place.isAway = not RD_Utils.RegisterExtraRender(picture) end
     end
 end
 

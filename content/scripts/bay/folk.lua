@@ -32,13 +32,19 @@ local function check(one)
 end
 
 function folk.called(who)
-    local names, all = folk.of[who] and folk.of[who].name, {}
-    for name in (names and names[words.number()] or words.guest):gmatch "[^,]+" do all[#all + 1] = name:match "^%s*(.-)%s*$" end
+    local names, all = folk.of[who] and folk.of[who].name or words.translations(words.has(who .. "Name") and who .. "Name" or "guest"), {}
+    for name in names[words.number()]:gmatch "[^,]+" do all[#all + 1] = name:match "^%s*(.-)%s*$" end
     return table.unpack(all)
 end
 
 -- The first of somebody's names, without what he is.
 function folk.short(one) return one.name[words.number()]:match "^[^,/]+" end
+
+-- All who go by that name: what one of two friends misses, both do.
+function folk.both(one)
+    local first, second = one.name[words.number()]:match "^([^,/]+)/([^,/]+)"
+    return first and words.two:format(first, second) or folk.short(one)
+end
 
 for _, row in ipairs(Asset.rows "people/town") do
     local one = folk.of[row.who]

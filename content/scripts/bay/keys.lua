@@ -26,8 +26,11 @@ function keys.ended(name) return ended[name] == Time.frame end
 
 function keys.isDown(name) return onScreen[name] or input:GetInputKey(name) end
 
--- For buttons on the screen.
-function keys.press(name) began[name], onScreen[name] = Time.frame, true end
+-- For buttons on the screen. Who taps the menu means it, in a talk, too.
+function keys.press(name)
+    if name == "Menu" then eye.goOn() end
+    began[name], onScreen[name] = Time.frame, true
+end
 
 function keys.release(name)
     if onScreen[name] then ended[name], onScreen[name] = Time.frame, nil end

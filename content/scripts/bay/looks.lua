@@ -3,19 +3,11 @@ local folk = require "bay.folk"
 
 local looks = {}
 
-local worn = {}
-
--- Gives somebody what nobody else of the kind has on, until it is given back, and its number, by which names go, too. Who lives in the bay wears what
--- "people/town.txt" says.
-function looks.take(who)
-    local choice = folk.of[who] and #folk.of[who].looks > 0 and folk.of[who].looks or { looks.usual() }
-    for number, look in ipairs(choice) do
-        if not worn[look] then worn[look] = true; return look, number end
-    end
-    return choice[1], 1
+-- What "people/town.txt" says of whoever lives in the bay; of several of a kind, that with this number.
+function looks.of(who, number)
+    local all = folk.of[who] and folk.of[who].looks or {}
+    return all[number or 1] or all[1] or looks.usual()
 end
-
-function looks.giveBack(look) worn[look] = nil end
 
 function looks.usual()
     return {

@@ -19,8 +19,8 @@ local apart <const> = 0.7                               -- metres
 local function body(neighbour)
     local who = neighbour.Who
     local isPlayer = who == "hero"
-    local voice, look, which = (#who * 7 + who:byte(1) * 5) % 11 / 10, nil, 1
-    if isPlayer then look = looks.read(neighbour.Look) else look, which = looks.take(who) end
+    local voice, which = (#who * 7 + who:byte(1) * 5) % 11 / 10, isPlayer and 1 or neighbour.Which
+    local look = isPlayer and looks.read(neighbour.Look) or looks.of(who, which)
     local one = figure.make(look)
     local object, size = one.object, look.size or 1
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
@@ -179,7 +179,6 @@ end
 local function leave(neighbour)
     things.remove(bodies[neighbour])
     sight.remove(bodies[neighbour])
-    looks.giveBack(bodies[neighbour].look)
     bodies[neighbour]:forget()
     bodies[neighbour].place.body = nil                  -- whoever still looks there finds nobody
     bodies[neighbour].plate:hush()                      -- and hears nothing more

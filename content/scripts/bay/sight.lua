@@ -137,6 +137,12 @@ end
 -- A tap that the game hasn't seen, since it fell on the room of the stick.
 function sight.tap(at) goal, meant = at, pick(at) or hasPassed(at) end
 
+-- A tap on a button that has nothing to do just now means what lies under it, but never the ground.
+function sight.tapThrough(at)
+    local one = pick(at)
+    if one then goal, meant = at, one end
+end
+
 -- Whoever takes a tap says so.
 function sight.take() goal = nil end
 

@@ -1,5 +1,5 @@
--- The quest log: first whatever people miss this evening and have asked for, with their words; then the small wants of the bay, and what she has of them.
--- Those stand in content/ui/tasks.txt; whoever wants something says so, and takes it when she greets him.
+-- The quest log: first whatever people miss this evening and have asked for, with their words; then the small wants of those whom she has met, and what
+-- she has of them. Those stand in content/ui/tasks.txt; whoever wants something says so, and takes it when she greets him.
 local ui, words, windows, rows, bag = require "bay.ui", require "bay.words", require "bay.windows", require "bay.rows", require "bay.bag"
 local deeds, folk, keys, evening, ways = require "bay.deeds", require "bay.folk", require "bay.keys", require "bay.evening", require "bay.ways"
 
@@ -9,7 +9,9 @@ local shown = {}                                        -- in the order of the l
 
 local function read()
     for _, row in ipairs(Asset.rows "ui/tasks") do
-        all[#all + 1] = { key = row.thing, wanted = row.count, coins = row.coins, who = folk.of[row.who], names = row.name, texts = row.text }
+        all[#all + 1] = {
+            key = row.thing, wanted = row.count, coins = row.coins, who = folk.of[row.who], names = row.name, texts = row.text, thanks = row.thanks,
+        }
     end
 end
 
@@ -17,34 +19,34 @@ local function isDone(task) return deeds.get("task " .. task.names[1]) > 0 end
 local function has(task) return math.min(task.wanted, bag.count(task.key)) end
 
 local function press(row, text, isLit)
-    row.says.text, row.button.interactable = text, true
+    row.says.text, row.button.interactable, row.button.sceneObject.active = text, true, text ~= ""
     row.button.targetGraphic.colour, row.says.colour = isLit and ui.accent or "#5C6C94", isLit and ui.night or ui.paper
 end
 
--- All lanterns burn: the feast comes before everything else.
-local feast <const> = {}
-local function fillFeast(row)
+-- All lanterns burn: the feast comes before everything else. And as long as she has met nobody, all that there is to do is to ask.
+local feast <const>, first <const> = {}, {}
+local function fillFeast(row, button)
     local invitation = bag.thing "Letter"
     row.picture.sprite, row.picture.colour = invitation.picture, invitation.colour
-    row.name.text, row.text.text, row.name.colour, row.text.colour = words.feast, words.toFeast, ui.accent, ui.paper
-    press(row, words.toBoat, true)
+    row.name.text, row.text.text, row.name.colour, row.text.colour = words.feast, evening.goal(), ui.accent, ui.paper
+    press(row, button, true)
 end
 
 -- Somebody who waits for his lantern, and the way to him.
 local function fillWant(row, one)
     local thing, language = bag.thing(one.wants), words.number()
     row.picture.sprite, row.picture.colour = thing.picture, thing.colour
-    row.name.text, row.text.text = folk.short(one) .. ": " .. thing.names[language], one.asks[language] .. "\n" .. one.waits[language]
+    row.name.text, row.text.text = folk.both(one) .. ": " .. thing.names[language], one.asks[language] .. "\n" .. one.waits[language]
     row.name.colour, row.text.colour = ui.accent, ui.paper
-    press(row, words.goTo:format(folk.short(one)), bag.count(one.wants) > 0)
+    press(row, words.goTo:format(folk.both(one)), bag.count(one.wants) > 0)
 end
 
 local function fill(row, number)
     local task, language = shown[number], words.number()
-    if task == feast then return fillFeast(row) end
+    if task == feast or task == first then return fillFeast(row, task == feast and words.toBoat or "") end
     if task.wants then return fillWant(row, task) end
     local thing, isIt = bag.thing(task.key), isDone(task)
-    local who, counts = folk.short(task.who), ("%s: %d / %d"):format(thing.names[language], has(task), task.wanted)
+    local who, counts = folk.both(task.who), ("%s: %d / %d"):format(thing.names[language], has(task), task.wanted)
     row.picture.sprite, row.picture.colour = thing.picture, thing.colour
     row.name.text, row.text.text = who .. ": " .. task.names[language], isIt and task.texts[language] or task.texts[language] .. "\n" .. counts
     row.name.colour, row.text.colour = isIt and ui.quiet or ui.paper, ui.quiet
@@ -63,8 +65,9 @@ local function refresh(isNew)
     shown = evening.wants()
     if evening.isFeast() and not evening.isOver() then shown[1] = feast end
     for _, isOver in ipairs { false, true } do
-        for _, task in ipairs(all) do if isDone(task) == isOver then shown[#shown + 1] = task end end
+        for _, task in ipairs(all) do if isDone(task) == isOver and evening.hasMet(task.who) then shown[#shown + 1] = task end end
     end
+    if #shown == 0 then shown[1] = first end
     if isNew then list.open(#shown) else list.show(#shown) end
 end
 
@@ -75,7 +78,7 @@ function tasks.greet(one)
             deeds.set("task " .. task.names[1], 1)
             bag.add(task.key, -task.wanted)
             bag.add("Coin", task.coins)
-            return words.rewarded:format(task.names[words.number()], task.coins)
+            return words.rewarded:format(task.thanks[words.number()], task.coins)
         end
     end
 end

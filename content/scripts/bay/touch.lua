@@ -36,7 +36,10 @@ local function roundButton(text, x, y, size, action)
     ui.text(face.transform, text, size * 0.26, 0, 0, size, ui.paper, TextAlign.centre, { 0.5, 0.5 })
     local trigger = face.sceneObject:add(PointerTrigger)
     trigger:on(PointerEventKind.down):add(function() if not arrange.isOpen then keys.press(action) end end)         -- at once, not when the finger goes
-    trigger:on(PointerEventKind.up):add(function() keys.release(action) end)
+    trigger:on(PointerEventKind.up):add(function(event)
+        keys.release(action)
+        if action == "Use" and keys.leads and not things.canUse() and not Pointer.hasMoved(event) then sight.tapThrough(event.position) end
+    end)
     trigger:on(PointerEventKind.drag):add(function(event) if keys.leads then eye.drag(event.movement) end end)      -- the thumb that holds it aims, too
     arrange.add(text, face)
     HUD_Helper.HUDKeepFree(face.transform)

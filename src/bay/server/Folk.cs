@@ -10,6 +10,9 @@ namespace Bay;
 /// its ways. What follows a # is for readers; indented lines below it are for those who show the town.
 /// </summary>
 public sealed record Folk(string Who, float Face, float Speed, IReadOnlyList<Vector3> Way, bool HasErrands = false) {
+    /// <summary>Which of those of a kind it is, in the order of their lines, from 1.</summary>
+    public int Which { get; init; } = 1;
+
     /// <summary>A line that can't be read is told in the log, and nobody comes for it.</summary>
     public static List<Folk> ReadAll(string text) {
         List<Folk> all = [];
@@ -18,7 +21,8 @@ public sealed record Folk(string Who, float Face, float Speed, IReadOnlyList<Vec
             string told = line.Split('#')[0].Trim();
             if (told == "") continue;
             try {
-                all.Add(Read(told));
+                Folk one = Read(told);
+                all.Add(one with { Which = 1 + all.Count(other => other.Who == one.Who) });
             } catch (FormatException e) {
                 Log.Error($"one of the town's people is missing: {e.Message}");
             }

@@ -20,6 +20,9 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
     /// <summary>What it looks like, and what it has to say.</summary>
     [Property(PropertyFlag.OTHER_CLIENTS)] public partial string Who { get; set; } = "";
 
+    /// <summary>Which of several it is who are called the same.</summary>
+    [Property(PropertyFlag.OTHER_CLIENTS)] public partial int Which { get; set; }
+
     /// <summary>In metres a second.</summary>
     [Property(PropertyFlag.OTHER_CLIENTS)] public partial float Speed { get; set; }
 
@@ -28,7 +31,7 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
     public override void OnConstruction(bool fromDb, object? userdata) {
         folk = (Folk)userdata!;
         if (!folk.HasErrands) way = folk.Way;
-        Who = folk.Who;
+        (Who, Which) = (folk.Who, folk.Which);
     }
 
     /// <summary>Waves, for all who see it.</summary>

@@ -7,6 +7,7 @@ namespace Bay;
 /// <summary>Somebody whom the player sees: one of the town's people, or another guest.</summary>
 public class TownspersonOnClient(string? id) : ClientArenaEntity(id) {
     [Property(0)] public string? Who = "";
+    [Property(0)] public int Which;
     [Property(0)] public float Speed;
 
     // Only guests have these: the name of the player, and what it wears.

@@ -1,0 +1,46 @@
+-- Whoever is at the feast can be greeted. Those whom she knows and those who play say something; all others wave.
+--     feast.init(guests.meet)           somebody has a body now; what it gives is closed when he loses it
+local hero, things, sight, plates = require "bay.hero", require "bay.things", require "bay.sight", require "bay.plates"
+local sounds, words, evening = require "bay.sounds", require "bay.words", require "bay.evening"
+
+local guests, guest = {}, {}
+guest.__index = guest
+
+function guest:says() return "greet" end
+
+function guest:isInReach() return (self.place.x - hero.x) ^ 2 + (self.place.z - hero.z) ^ 2 < self.reach ^ 2 end
+
+function guest:use()
+    hero.wave(self.place)
+    sounds.greet(self.figure.object, self.figure.id % 11 / 10)
+    if self.plate then
+        local says = evening.greet(self.place.who) or words.bandSays
+        self.plate:say(says, 4 + #says * 0.05)
+    elseif self.place.act == "idle" then
+        self.place.act = "wave"                         -- and goes on with it, as so many do
+        self.figure:play("Wave", self.place.pace)
+    end
+end
+
+function guest:close()
+    sight.removeThing(self)
+    if not self.plate then return end
+    things.remove(self)
+    if self.plate:alive() then self.plate:close() end
+end
+
+-- One: where he is, with his figure; and who it is, if she hears his name.
+function guests.meet(one)
+    local look = one.figure.look
+    local size = look.size or 1
+    local tall = 1.95 * size + (look.mount and 0.6 or 0)
+    local self = setmetatable({ place = one, figure = one.figure, height = tall, reach = 3.2 }, guest)
+    if one.who then
+        self.plate = plates.add(one.figure.object, tall, one.who, one.which or 1)
+        things.add(self)
+        sight.addThing(self, one.figure.object, { 0, tall / 2, 0 }, { 0.55 * size, tall * 0.93, 0.55 * size })
+    else sight.addPlace(self, one, tall * 0.93, 0.5 * size) end
+    return self
+end
+
+return guests
