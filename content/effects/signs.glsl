@@ -2,13 +2,13 @@
 // Its lines are as thick everywhere, however flat they are seen, and never thinner than a pixel. At the edge of what stands before it there are none.
 float line(float off, float wide, float pixel) {
     float step = length(vec2(dFdx(off), dFdy(off)));
-    return clamp(max(wide / pixel, 0.6) + 0.5 - abs(off) / max(step, 0.00001), 0, 1) * smoothstep(0.2, 0.1, step);
+    return clamp(max(wide / max(pixel, 0.00001), 0.6) + 0.5 - abs(off) / max(step, 0.00001), 0, 1) * smoothstep(0.2, 0.1, step);
 }
 
 float signsAt(vec2 uv) {
     float r = length(uv), turn = atan(uv.y, uv.x) / 6.2831853, t = camera.time;
     vec2 right = dFdx(uv), up = dFdy(uv);
-    float pixel = max(sqrt(abs(right.x * up.y - right.y * up.x)), 0.00001);
+    float pixel = max(sqrt(abs(right.x * up.y - right.y * up.x)), 0.35 * max(length(right), length(up)));         // also where they hang down a wall
     float lines = line(r - 0.94, 0.012, pixel) + line(r - 0.74, 0.008, pixel) + line(r - 0.34, 0.009, pixel);
     // Twelve signs between the outer rings: strokes that differ from place to place.
     float along = (turn + t * 0.02) * 12, sign = floor(along);

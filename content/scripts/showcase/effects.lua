@@ -26,9 +26,9 @@ local effects = {
     end },
     { "Mark", "mark", 2.5, 0, -0.6 },
     { "Fan", "mark", 2.6, 0, -3.4, function(gfx) gfx:SetFanRing(1, 0.3, 80) end },
-    { "Strike of a boss", "strike", -1.2, 0, -3.2, function(gfx)
-        gfx.transform.localScale = { 1.8, 1, 1.8 }
-        RD_Utils.SetBossIndicatorData(gfx, Vector3(1.8, 1, 1.8), true)
+    { "Strike of a boss", "strike", -0.6, 0, -3, function(gfx)
+        gfx.transform.localScale = { 1.4, 1, 1.4 }
+        RD_Utils.SetBossIndicatorData(gfx, Vector3(1.4, 1, 1.4), true)
         manager:RegisterGfx(gfx, false, 4, 1)
     end },
     { "Smoke", "chimney", 5.6, 0.3, 1.9 },

@@ -1,28 +1,46 @@
--- All eases side by side, each with a ball that goes there and back; and a card whose parts come in one after another.
+-- All eases side by side, each with a ball that draws its curve; and a card whose parts come in one after another.
 local ui, pages = require "bay.ui", require "bay.pages"
 
 local canvas = Scene.findObject("Page").transform
 local page = ui.place(SceneObject("Eases", canvas):add(UIRect), 0, 0, 1920, 1080).transform
 local names <const> = {
-    "Linear", "InSine", "OutSine", "InOutSine", "InQuad", "OutQuad", "InOutQuad", "InCubic", "OutCubic", "InOutCubic",
+    "InSine", "OutSine", "InOutSine", "InQuad", "OutQuad", "InOutQuad", "InCubic", "OutCubic", "InOutCubic",
     "InQuart", "OutQuart", "InOutQuart", "InQuint", "OutQuint", "InOutQuint", "InExpo", "OutExpo", "InOutExpo",
     "InCirc", "OutCirc", "InOutCirc", "InElastic", "OutElastic", "InOutElastic",
     "InBack", "OutBack", "InOutBack", "InBounce", "OutBounce", "InOutBounce",
 }
-local from <const>, way <const> = 340, 440             -- with room for what swings over both ends
-local high <const>, colours <const> = 26, { "#FFB45A", "#3FA7A3", "#C8563C" }
+local wide <const>, high <const>, colours <const> = 158, 166, { "#FF8A6A", "#FFB45A", "#5FD0C8" }
+local round <const>, balls, steps = Asset.load("UI/Round", Sprite), {}, 0
 
+local function dot(above, colour, size, x, y)
+    local dot = ui.place(SceneObject("Ball", above):add(Image), x, y, size, size, { 0.5, 0.5 })
+    dot.sprite, dot.colour, dot.pointerTarget = round, colour, false
+    return dot.transform
+end
+
+-- To the right each goes evenly, and up by its ease; so it draws the curve, and its way stays there.
 local plate = ui.plate(page, 64, 104, 1000, 872, "#1C2333")
 for number, name in ipairs(names) do
-    local y, colour = 26 + (number - 1) * high + (number + 1) // 3 * 3, colours[number % 3 + 1]
-    ui.label(plate.transform, 17, 32, y, 200, ui.quiet).text = name
-    ui.plate(plate.transform, from, y + 11, way + 18, 2, "#2A3349").pointerTarget = false
-    local ball = ui.place(SceneObject("Ball", plate.transform):add(Image), from, y + 3, 18, 18)
-    ball.sprite, ball.colour, ball.pointerTarget = Asset.load("UI/Round", Sprite), colour, false
-    local mover, at = ball.sceneObject:add(UIAnimatorMovement), ball.transform.localPosition
-    mover.InitialPosition, mover.TargetPosition = at, { at.x + way, at.y, at.z }
-    mover.EaseTypes, mover.LoopMode, mover.AnimationLength, mover.LoopInterval = { EaseType[name] }, ELoopMode.PINGPONG, 1.6, 0.6
+    local colour = colours[(number - 1) % 3 + 1]
+    local cell = ui.plate(plate.transform, 28 + (number - 1) % 6 * wide, 24 + (number - 1) // 6 * high, wide - 10, high - 10, "#232C42").transform
+    ui.label(cell, 16, 0, high - 38, wide - 10, ui.quiet, TextAlign.centre).text = name
+    local ball = dot(cell, colour, 18, -50, 24)
+    local mover, at = ball.sceneObject:add(UIAnimatorMovement), ball.localPosition
+    mover.InitialPosition, mover.TargetPosition = at, { at.x + 100, at.y + 64, at.z }
+    mover.InterpolateMode = EInterpolateMode.IndependentEase
+    mover.EaseTypes, mover.LoopMode, mover.AnimationLength, mover.LoopInterval = { EaseType.Linear, EaseType[name] }, ELoopMode.PINGPONG, 1.6, 0.6
     mover:Play(true)
+    balls[number] = { ball = ball, cell = cell, colour = colour .. "70" }
+end
+
+local function draw(delta)
+    local before = steps
+    steps = steps + delta / 1.6 * 26
+    if before > 27 or before // 1 == steps // 1 then return end
+    for _, one in ipairs(balls) do
+        local at = one.ball.anchoredPosition
+        dot(one.cell, one.colour, 6, at.x, -at.y).siblingIndex = 1
+    end
 end
 
 local card = Asset.load("ui/motions-card", ObjectTemplate):instantiate(page):get(UIContainer)
@@ -75,6 +93,7 @@ end).choose(1)
 local acts <const>, wait, turn = { { open, 2.6 }, { close, 0.4 }, { open, 0.12 }, { open, 0.3 }, { close, 0.2 }, { open, 3 }, { close, 0.4 } }, 2.6, 1
 
 function Update(delta)
+    draw(delta)
     again = again - delta
     if again <= 0 and together.sceneObject.active then
         again = 4

@@ -41,7 +41,12 @@ local function wet()
     WetLayers(isWet)
 end
 panel:link("Wet rock and paths (9)", wet)
-panel:slider(0.5, function(value) StretchTerrain(0.2 + value * 1.6) end)
+local height = panel:line("height of the hills")
+panel:set(height, "100 %")
+panel:slider(0.5, function(value)
+    StretchTerrain(0.2 + value * 1.6)
+    panel:set(height, ("%.0f %%"):format(20 + value * 160))
+end)
 
 local function axis(less, more) return (Input.isDown(more) and 1 or 0) - (Input.isDown(less) and 1 or 0) end
 

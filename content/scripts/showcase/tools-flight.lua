@@ -10,7 +10,7 @@ local quick <const>, slow <const> = Colour(0.25, 0.75, 0.7), Colour(0.6, 0.16, 0
 local enough <const> = 6                                -- frames, before a place counts
 local panel = Panel("Where it was slow")
 panel:key("as quick as most", quick)
-panel:key("twice as slow, or more", slow)
+panel:key("slowest", slow)
 panel:move(32, 104)                                     -- below the field for names
 local places, time, last, marked, told = {}, 0, os.clock(), false, 0
 local column, paint = Asset.load("showcase/column", Mesh), Asset.load("materials/painted", Material)
@@ -49,13 +49,15 @@ end
 local function draw(middle)
     local worst, most = nil, 1.5
     for _, place in pairs(places) do
-        if place.frames >= enough then
+        place.times = place.frames >= enough and place.cost / place.frames / middle
+        if place.times and place.times > most then worst, most = place, place.times end
+    end
+    for _, place in pairs(places) do
+        if place.times then
             place.column = place.column or make(place)
-            local times = place.cost / place.frames / middle
-            local part = math.max(0, math.min(1, times - 1))
+            local part = math.max(0, (place.times - 1) / (most - 1))
             place.column.transform.localScale = { 1, 0.6 + highest * part, 1 }
             place.column.values:setColour("_Color", Colour.lerp(quick, slow, part))
-            if times > most then worst, most = place, times end
         end
     end
     sign.set(worst and ("%.1f times as slow"):format(most) or "")

@@ -22,7 +22,8 @@ panel:link("Its own buttons", function() bench.enabled = not bench.enabled end)
 
 -- A crate lies on the scales for each thing that is held. The needle tells what the costliest frame had to give for loads; its last mark is a whole frame.
 local around, needle, scales = Scene.find(GameAround), Scene.findObject("Needle").transform, Scene.findObject("Scales").transform
-local row <const>, size <const>, frame <const>, round <const> = 6, 0.53, 1000 / 60, 8     -- crates, metres, milliseconds, seconds
+local row <const>, highest <const>, size <const> = 6, 8, 0.53          -- crates, crates, metres
+local frame <const>, round <const> = 1000 / 60, 8                      -- milliseconds, seconds
 local crates, most, shown, time, hasGroup = {}, 0, 0, 0, false
 local canvas = ui.canvas("Signs", 1)
 local weight, price = ui.sign(canvas.transform, 34, 600), ui.sign(canvas.transform, 34, 600)
@@ -56,7 +57,7 @@ function Update(delta)
     shown = shown + (math.min(most / frame, 1) - shown) * math.min(1, delta * 6)
     needle.localEulerAngles = { 0, 0, 120 - 240 * shown }
     panel:show(bench.Held)
-    pile(bench.Held)
+    pile(math.min(bench.Held, row * highest))
     weight.set(("%d things loaded"):format(bench.Held))
     weight.stand(-0.45, 1.6 + math.ceil(#crates / row) * size * 0.92, 3)
     price.set(("Costs up to %.1f ms"):format(most))

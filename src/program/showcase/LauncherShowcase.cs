@@ -10,7 +10,7 @@ namespace Client.Showcase;
 
 /// <summary>Shows the launcher's screen what an update would: it asks before a large download, breaks off once, goes on, and begins anew.</summary>
 public sealed class LauncherShowcase : Component {
-    const float PatienceSeconds = 4;
+    const float PatienceSeconds = 2.5f;
 
     float asked;
 
@@ -58,8 +58,8 @@ public sealed class LauncherShowcase : Component {
         public override IEnumerator StartWorkInternal(PatchPipeline? pipeline) {
             pipeline!.OnSetVersion(1, 1, 1, 2);
             pipeline.OnLoadConfigWorkStart();
-            yield return Wait.Seconds(1);
-            for (int files = 0; files <= 1280; files += 16) {
+            yield return Wait.Seconds(0.5f);
+            for (int files = 0; files <= 1280; files += 40) {
                 pipeline.OnSetUpdateProgress(files / 1280f, LauncherLanguage.Get("PATCH_ANALYZING_FILES"), Fill("PATCH_ANALYZING_PROGRESS", files, 1280));
                 yield return null;
             }
