@@ -140,7 +140,7 @@ sealed class Tour(string folder) {
         for (int tries = 0; tries < 5 && !IsOpen("shop"); tries++) {
             GoTo(static () => new(2, 1.33f, -6), 0.6f);
             Face(0);
-            var sign = Camera.Main!.WorldToScreen(new(8.2f, 3.02f, 0.5f));
+            var sign = Camera.Main!.WorldToScreen(new(9, 3.52f, 0.5f));
             SimulatedInput.Click(sign.X, sign.Y);
             for (int i = 0; i < 200 && !IsOpen("shop"); i++) App.RunFrames(1, Stride);
         }
@@ -408,7 +408,10 @@ sealed class Tour(string folder) {
         if (keeps) Keep(name);
     }
 
-    static void OpenMenu() => OpenOverStill(static () => { if (App.Device.IsPhone) Click("Menu"); else Press(Key.Escape); });
+    static void OpenMenu() {
+        if (!App.Device.IsPhone && Is("require('bay.eye').isListening")) Press(Key.Escape);          // that ends a talk first
+        OpenOverStill(static () => { if (App.Device.IsPhone) Click("Menu"); else Press(Key.Escape); });
+    }
 
     /// <summary>Menu and map lie over a still of the game, so that has to be drawn.</summary>
     static void OpenOverStill(Action open) {

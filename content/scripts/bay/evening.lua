@@ -1,7 +1,7 @@
 -- The evening. Twelve people miss one thing each; for each that is brought back a lantern burns, and when all of them do, the feast begins.
 -- Who misses what, and where it lies, stands in "people/town.txt"; what has happened already, in "bay.deeds".
---     evening.greet "angler"            what he says now; he takes what he misses as soon as she greets him with it, also before he has ever asked.
---                                       And where his lantern is, if that is to be lit now, and near by
+--     evening.greet "angler"            what he says now; he takes what he misses as soon as she greets him with it, also before he has ever asked
+--     evening.lantern "angler"          where his lantern is, if he stands near it, and whether it is to be lit now
 --     evening.hasNews "angler"          whether he has never asked yet, or she has what he misses: nothing smaller comes before that
 --     evening.wants()                   who has asked for what and still waits, those first to whom she can bring it
 --     evening.moods.angler              what shows over his head
@@ -98,6 +98,14 @@ local function inTown(go)
     return true
 end
 
+function evening.lantern(who)
+    local one = folk.of[who]
+    if not one or not one.light then return end
+    local at, from = paper(one), place(one)
+    local isBeside = (at.x - from.x) ^ 2 + (at.z - from.z) ^ 2 < beside ^ 2 and math.abs(one.lantern.y - from.y) < 1
+    return isBeside and at or nil, one == unseen
+end
+
 -- Leads her to somebody, wherever he walks.
 function evening.visit(one) return inTown(function() return sight.visit(function() return place(one) end) end) end
 
@@ -164,9 +172,8 @@ local function take(one)
     unseen = one
     deeds.set("lit " .. one.who, 1)
     isLast = evening.isFeast()
-    local thanks, at, from = one.thanks[words.number()], paper(one), place(one)
-    local isBeside = (at.x - from.x) ^ 2 + (at.z - from.z) ^ 2 < beside ^ 2 and math.abs(one.lantern.y - from.y) < 1
-    return hasAsked(one) and thanks or words.unasked .. " " .. thanks, isBeside and at or nil
+    local thanks = one.thanks[words.number()]
+    return hasAsked(one) and thanks or words.unasked .. " " .. thanks
 end
 
 local function ask(one)

@@ -189,10 +189,10 @@ local function unclear()
 end
 
 -- The other one of the two cameras takes over. Whoever speaks next is looked at next. Of what is far off she is no part: it doesn't fly there.
-local function begin(middle, away, seconds, turns, places, isFar, light)
+local function begin(middle, away, seconds, turns, places, isFar, light, isNew)
     if cameras:GetWhichIsLive() ~= CA_VirtualCameraNode.enumVirtualCamera.VC_LUA then return end
     if scene then unclear() end
-    local yaw, pitch, hasLight = view.choose(middle, away, turns, places, light)
+    local yaw, pitch, hasLight = view.choose(middle, away, turns, places, light, isNew)
     away = roomBehind(middle, yaw, pitch, away)
     scene = { middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds, places = places, faded = {}, isFar = isFar }
     eye.isListening, eye.light = true, hasLight and light or nil
@@ -204,9 +204,9 @@ local function begin(middle, away, seconds, turns, places, isFar, light)
 end
 
 -- To somebody who speaks for so long: over the shoulder that is nearer to where it was, if both are seen from there.
--- Light: a lantern near by that is lit meanwhile, and belongs in the picture.
-function eye.listen(place, seconds, light)
-    if scene and scene.places[2] == place and not light then scene.seconds = scene.since + seconds; return end        -- he goes on
+-- Light: his lantern, if it is near by. When it is lit meanwhile it belongs in the picture.
+function eye.listen(place, seconds, light, isNew)
+    if scene and scene.places[2] == place and not isNew then scene.seconds = scene.since + seconds; return end        -- he goes on
     local dx, dz = place.x - hero.x, place.z - hero.z
     local ahead = math.deg(math.atan(dx, dz))
     local side = (eye.yaw - ahead + 540) % 360 - 180 < 0 and -1 or 1
@@ -214,11 +214,11 @@ function eye.listen(place, seconds, light)
     local over = math.max(0, place.y + place.body.height - hero.y - grown)         -- one who rides or stands on a terrace, with room for his words
     for number, turn in ipairs { 66, -66, 88, -88, 45, -45, 112, -112 } do turns[number] = ahead + side * turn end
     local from, away = middle + Vector3(0, head + 0.2 + over * 0.3, 0), 3.1 + math.sqrt(dx * dx + dz * dz) / 2 + over
-    if light then
+    if light and isNew then
         local off = Vector3(light.x - middle.x, 0.8, light.z - middle.z)
         from, away = from + off * 0.35, away + off:length() * 0.55
     end
-    begin(from, away, seconds, turns, { hero, place, middle }, false, light)
+    begin(from, away, seconds, turns, { hero, place, middle }, false, light, isNew)
 end
 
 -- At her, who turns to it with what she holds up: with the light, so that shadows fall behind her, but not from beyond her. It gives where she has to look.

@@ -51,14 +51,12 @@ local function body(neighbour)
         world:Greet(neighbour)
         if isPlayer then return eye.listen(self.place, 3) end            -- another player, who says something or doesn't
         local small = not evening.hasNews(who) and (tasks.greet(who) or self.isTold and tasks.ask(who))
-        local says, light = small, nil
-        if not small then says, light = evening.greet(who) end
-        says = says or words.hero
+        local says = small or evening.greet(who) or words.hero
         self.isTold = not self.isTold and evening.isLit(who)             -- whose lantern burns speaks of smaller things every other time
         if talker and talker ~= self.plate and talker:alive() then talker:hush() end          -- she listens to one at a time
         talker = self.plate
         local seconds = 4 + #says * 0.05                -- bytes: a Chinese character says more than a letter; a slow picture shows them late
-        eye.listen(self.place, seconds + 0.2, light)
+        eye.listen(self.place, seconds + 0.2, evening.lantern(who))
         self.plate:say(says, seconds)
         if look.right == "rod_wood" then one:wear("right", "rod-upright_wood") end
         diary.talked(who)

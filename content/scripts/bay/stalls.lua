@@ -10,7 +10,7 @@ local function stand(x, y, z, says, open, sign, picture)
     local thing = { place = { x = x, y = y, z = z }, height = 1.2, reach = sign and 1.9 or 2.5, says = function() return says end, use = open }
     things.add(thing)
     if not sign then return thing end
-    thing.sign = signs.at(x, y + 1.55, z, sign, picture, function()
+    thing.sign = signs.at(x, y + 2.05, z, sign, picture, function()
         if thing:isInReach() then open() else ways.tell(ways.follow(function() return thing.place end, thing.reach, open)) end
     end, picture == "tea-1" and "Tea" or nil)
 end

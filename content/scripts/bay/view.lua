@@ -1,7 +1,7 @@
 -- From where a moment is looked at. Whoever is to be seen is, no post grows out of a head or cuts the picture in two, a lantern that is lit is in it,
 -- no roof fills its upper edge, and light falls on faces.
---     local yaw, pitch = view.choose(middle, away, turns, places, lantern)     the best of these directions; those who are seen; and perhaps a light.
---                                       And whether the light is in the picture
+--     local yaw, pitch, hasLight = view.choose(middle, away, turns, places, light, isNew)
+--                                       the best of these directions, for those who are to be seen; and perhaps for a light, most of all one that is new
 --     view.between(eye, place)          all that stands before somebody
 local room, day = require "bay.room", require "bay.day"
 
@@ -10,7 +10,7 @@ local walls <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MA
 local tall <const>, chest <const>, body <const>, slim <const> = 1.5, 1.3, Probe.sphere(0.3), Probe.sphere(0.2)   -- metres up to a face and to a chest
 local pitches <const>, good <const> = { 8, 22, 38 }, 1.6 -- it looks down on nobody who is seen well enough from his own height
 -- What counts how much against a direction. Ground never fades; metres are those that lack behind the camera.
-local counts <const> = { wall = 1, ground = 4, metre = 3, crown = 0.7, post = 0.55, steep = 0.5, roof = 0.3, dark = 0.5, late = 0.05, lantern = 2 }
+local counts <const> = { wall = 1, ground = 4, metre = 3, crown = 0.7, post = 0.55, steep = 0.5, roof = 0.3, dark = 0.5, late = 0.05, lantern = 2, lamp = 0.6 }
 -- Degrees, where the picture is looked through: to the right and down, at tall posts and low ones; and at its upper edge.
 local through <const> = { { -36, 4 }, { -27, 12 }, { -18, 4 }, { -9, 14 }, { 0, 16 }, { 9, 14 }, { 18, 4 }, { 27, 12 }, { 36, 4 } }
 local above <const> = { -16, 0, 16 }
@@ -47,7 +47,7 @@ local function dot(a, b) return a.x * b.x + a.y * b.y + a.z * b.z end
 -- Whether a light would be outside of the picture, behind something or behind a head, or so near that it hides the rest.
 local function lacks(eye, yaw, pitch, away, places, light)
     local way, round = light - eye, math.rad(yaw)
-    local deep, edge = dot(way, view.towards(yaw, pitch)), math.tan(math.rad(view.wide / 2)) * 0.8
+    local deep, edge = dot(way, view.towards(yaw, pitch)), math.tan(math.rad(view.wide / 2)) * 0.72
     local right, up = way.x * math.cos(round) - way.z * math.sin(round), dot(way, view.towards(yaw, pitch - 90))
     if deep <= 0 or math.abs(right) > deep * edge * Screen.width / Screen.height or math.abs(up) > deep * edge then return true end
     if deep < near * away or #Physics.sweepAll(slim, Ray(eye, way), way:length() - 0.9, walls) > 0 then return true end
@@ -58,7 +58,7 @@ local function lacks(eye, yaw, pitch, away, places, light)
     return false
 end
 
-local function faults(middle, away, yaw, pitch, places, light)
+local function faults(middle, away, yaw, pitch, places, light, isNew)
     local free = view.roomBehind(middle, yaw, pitch, away)
     local eye, sum = view.placeOf(middle, yaw, pitch, free), (away - free) * counts.metre
     for _, place in ipairs(places) do
@@ -73,15 +73,15 @@ local function faults(middle, away, yaw, pitch, places, light)
     for _, side in ipairs(above) do
         if Physics.hit(Ray(eye, view.towards(yaw + side, pitch - view.wide / 2 + 2)), 40, walls) then sum = sum + counts.roof end
     end
-    if light and lacks(eye, yaw, pitch, free, places, light) then sum = sum + counts.lantern end
+    if light and lacks(eye, yaw, pitch, free, places, light) then sum = sum + (isNew and counts.lantern or counts.lamp) end
     return sum + (1 - math.cos(math.rad(yaw - day.light))) / 2 * counts.dark
 end
 
-function view.choose(middle, away, turns, places, light)
+function view.choose(middle, away, turns, places, light, isNew)
     local yaw, pitch, least = turns[1], pitches[1], math.huge
     for step, up in ipairs(pitches) do
         for number, turn in ipairs(turns) do
-            local sum = faults(middle, away, turn, up, places, light) + number * counts.late + step * counts.steep
+            local sum = faults(middle, away, turn, up, places, light, isNew) + number * counts.late + step * counts.steep
             if sum < least then yaw, pitch, least = turn, up, sum end
         end
         if least < good then break end
