@@ -408,7 +408,10 @@ sealed class Tour(string folder) {
         if (keeps) Keep(name);
     }
 
-    static void OpenMenu() => OpenOverStill(static () => { if (App.Device.IsPhone) Click("Menu"); else Press(Key.Escape); });
+    static void OpenMenu() {
+        if (!App.Device.IsPhone && Is("require('bay.eye').isListening")) Press(Key.Escape);          // that ends a talk first
+        OpenOverStill(static () => { if (App.Device.IsPhone) Click("Menu"); else Press(Key.Escape); });
+    }
 
     /// <summary>Menu and map lie over a still of the game, so that has to be drawn.</summary>
     static void OpenOverStill(Action open) {

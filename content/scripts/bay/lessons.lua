@@ -35,7 +35,8 @@ end
 local function tellWayBack()
     if deeds.get "far" > 0 or not hasLeft(far) then return end
     deeds.set("far", 1)
-    account.say(LC_OnHookHelper.IsMobile() and words.wayBackTouch or keys.tell(words.wayBack))
+    local hasButton = LC_OnHookHelper.IsMobile() or keys.isPointing and not Input.usesPad
+    account.say(hasButton and words.wayBackTouch or keys.tell(words.wayBack))
 end
 
 -- As soon as she can be led.

@@ -38,7 +38,7 @@ local function fillWant(row, one)
     row.picture.sprite, row.picture.colour = thing.picture, thing.colour
     row.name.text, row.text.text = folk.both(one) .. ": " .. thing.names[language], one.asks[language] .. "\n" .. one.waits[language]
     row.name.colour, row.text.colour = ui.accent, ui.paper
-    press(row, words.goTo:format(folk.both(one)), bag.count(one.wants) > 0)
+    press(row, words.goTo:format(folk.short(one)), bag.count(one.wants) > 0)
 end
 
 local function fill(row, number)
@@ -50,7 +50,7 @@ local function fill(row, number)
     row.picture.sprite, row.picture.colour = thing.picture, thing.colour
     row.name.text, row.text.text = who .. ": " .. task.names[language], isIt and task.texts[language] or task.texts[language] .. "\n" .. counts
     row.name.colour, row.text.colour = isIt and ui.quiet or ui.paper, ui.quiet
-    press(row, isIt and words.taskDone or words.goTo:format(who), not isIt and has(task) == task.wanted)
+    press(row, isIt and words.taskDone or words.goTo:format(folk.short(task.who)), not isIt and has(task) == task.wanted)
     row.button.interactable = not isIt
 end
 

@@ -45,7 +45,7 @@ local function begin()
         panels.SetPanelPriority(id, 1)                              -- and in front of all others from now on
     end)
     panels.SetScene3DMode(true)
-    panels.SetHud3DDistConfig(0.5, 1.6, 20)           -- those farther away fade
+    panels.SetHud3DDistConfig(0.5, 1.7, 15)           -- those farther away fade
 end
 
 local isBegun, isLoading

@@ -36,8 +36,8 @@ public sealed class ShadersShowcase : Component {
             }
             float x = (i - (shaders.Length - 1) / 2f) * 2.3f;
             var ball = Thing("Sphere", new(x, 1.15f, 0), 1.5f, material);
-            turning.Add(Thing("Cube", new(x, 3, 0.4f), 1, material));
-            var label = Pieces.Text(canvas.Transform, name, 30, align: TextAlign.Centre | TextAlign.Middle);
+            turning.Add(Thing("Cube", new(x, 3.06f, 2), 1.2f, material));
+            var label = Pieces.Text(canvas.Transform, name, 32, Pieces.Ink, TextAlign.Centre | TextAlign.Middle);
             label.Rect.SetAnchors(default, default);
             label.Rect.Size = new(280, 40);
             names.Add((label, ball));
@@ -45,9 +45,9 @@ public sealed class ShadersShowcase : Component {
     }
 
     protected override void OnLateUpdate() {
-        foreach (var thing in turning) thing.EulerAngles = new(20, (float)Time.Game * 30 % 360, 0);
+        foreach (var thing in turning) thing.EulerAngles = new(0, (float)Time.Game * 30 % 360, 0);
         foreach (var (label, thing) in names) {
-            var at = Camera.Main!.WorldToScreen(thing.Position - new Vector3(0, 1.15f, 0));
+            var at = Camera.Main!.WorldToScreen(thing.Position - new Vector3(0, 1.45f, 0));
             label.Transform.Position = new(at.X, at.Y, 0);
         }
     }
