@@ -213,7 +213,7 @@ local function count()
     return lit
 end
 
-function evening.isFeast() return count() == #wishes end
+function evening.isFeast() return #wishes > 0 and count() == #wishes end
 
 function evening.isOver() return deeds.get "feast" > 0 end
 
