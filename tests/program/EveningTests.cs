@@ -156,6 +156,24 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>A boat lies beside the camera, out of the picture.</summary>
+    [Fact]
+    public void A_click_means_nothing_that_lies_beside_the_camera() {
+        run.Start();
+        Do("require('bay.menu').onStart()");
+        App.RunFrames(120);
+        foreach (int yaw in (ReadOnlySpan<int>)[0, 5, 10, 15, 20]) {
+            Do($"require('bay.hero').stand(-9.2, 1.4, 2.6, 0) require('bay.eye').yaw, require('bay.eye').pitch = {yaw}, 8");
+            App.RunFrames(90);
+            SimulatedInput.Click(Screen.Width * 0.47f, Screen.Height * 0.61f);         // a door
+            App.RunFrames(200);
+            Assert.True(Is("not coast.isAway() and require('bay.hero').x < -6"), $"from {yaw} degrees she goes elsewhere");
+            Do("require('bay.ways').stop() require('bay.eye').goOn()");
+        }
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     static void Escape() {
         SimulatedInput.Press(Key.Escape);
         App.RunFrames(2);

@@ -16,7 +16,7 @@ local hero, account, ways, eye = require "bay.hero", require "bay.account", requ
 local evening = { moods = {}, places = {}, eager = {} }
 local wishes = {}
 local hears <const>, rests <const>, mole <const> = 45, 3.5, 14           -- metres; seconds between two sounds; metres from where the boat lands
-local shows <const> = 2.6                               -- seconds that she holds up what she has found
+local shows <const>, large <const> = 2.6, 1.6           -- seconds that she holds up what she has found; so many times as large it lies there
 local outskirts <const> = 150                           -- metres from the middle of the town
 local untilHeard, hasBegun = 0, false
 local isLast = false                                    -- the last lantern has been lit, and she hasn't seen all of them yet
@@ -45,7 +45,8 @@ local function lay(one)
     one.thing = {
         place = at, height = 0.75, reach = 2.8, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(one) end
     }
-    one.thing.picture = finds.show(one.wants, at.x, at.y, at.z, 0.5)
+    local solid = finds.build(one.wants, object.transform).transform
+    solid.localScale, solid.localEulerAngles = { large, large, large }, { 0, 205, 8 }
     things.add(one.thing)
     sight.addThing(one.thing, object, { 0, 0.3, 0 }, { 0.8, 0.8, 0.8 })
 end
@@ -55,7 +56,6 @@ local function clear(one)
     one.thing = nil
     things.remove(thing)
     sight.removeThing(thing)
-    finds.hide(thing.picture)
     thing.object:destroy()
 end
 

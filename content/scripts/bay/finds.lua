@@ -1,6 +1,7 @@
 -- What lies about in the bay, and is there again each evening: whoever walks over it picks it up. "people/finds.txt" says what, and where.
 --     local picture = finds.show("Cup#A8C8F0", x, y, z, 0.5)            anything out of ui/things.txt, standing on the ground
 --     finds.hide(picture)
+--     finds.build("Cup#A8C8F0", node)   what somebody misses is solid, out of "people/found"
 --     finds.hold("Cup#A8C8F0", 2)       she holds it up for so many seconds
 local hero, ground, sounds, coast = require "bay.hero", require "bay.ground", require "bay.sounds", require "bay.coast"
 local bag, sight, figure = require "bay.bag", require "bay.sight", require "bay.figure"
@@ -32,9 +33,9 @@ end
 local held, left                                        -- what is in her hand, and for how long
 local painted <const>, palm <const> = Asset.load("materials/painted", Material), { 0, 0, 0.025 }
 
--- Solid, out of "people/found": its first part has the colour of the thing.
-local function build(thing)
-    local object = SceneObject(thing.key)
+-- Its first part has the colour of the thing.
+function finds.build(key, parent)
+    local thing, object = bag.thing(key), SceneObject(key, parent)
     local look = object:add(MeshRenderer)
     look.mesh, look.materials = Asset.load("people/found/" .. thing.key:match "^%a+":lower(), Mesh), { painted, painted }
     look:ownMaterial(0):setColour("_Color", thing.colour)
@@ -43,9 +44,8 @@ end
 
 function finds.hold(key, seconds)
     if held then held:destroy() end
-    held, left = build(bag.thing(key)), seconds
     local grip = hero.figure:grip()
-    held.transform:setParent(grip or hero.transform)
+    held, left = finds.build(key, grip or hero.transform), seconds
     held.transform.localPosition = grip and palm or { 0, 1.9, 0 }
 end
 

@@ -100,6 +100,7 @@ end
 local function pick(at)
     local camera, best, least = Camera.main, nil, math.huge
     local from, reach = camera.transform.position, LC_OnHookHelper.IsMobile() and Screen.height * finger or 0
+    local pixel = 2 * math.tan(math.rad(camera.fieldOfView / 2)) / Screen.height          -- how wide it is a metre ahead
     for one, target in pairs(targets) do
         local place, tall = target.at, target.tall
         if (place.x - from.x) ^ 2 + (place.z - from.z) ^ 2 < far * far and (not one.figure or one.figure:isVisible()) then
@@ -109,7 +110,7 @@ local function pick(at)
             if foot.z > 0 and head.z > 0 and long > 0 then
                 local along = math.max(0, math.min(1, ((at.x - foot.x) * x + (at.y - foot.y) * y) / long))
                 local pixels = math.sqrt((at.x - foot.x - along * x) ^ 2 + (at.y - foot.y - along * y) ^ 2)
-                local off = pixels / math.sqrt(long) * tall
+                local off = pixels * pixel * (foot.z + along * (head.z - foot.z))             -- metres; what is beside the camera is far from any pixel
                 local counts = off < target.drawn and foot.z or (off < target.wide or pixels < reach) and far + off or math.huge
                 if counts < least and not (isHidden(from, place, tall) and isHidden(from, place, tall / 2)) then best, least = one, counts end
             end
