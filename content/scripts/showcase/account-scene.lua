@@ -8,7 +8,7 @@ local before = Env.LangCode
 
 local master = Asset.load("people/keeper", ObjectTemplate):instantiate()
 master.transform.position, master.transform.eulerAngles = { 9.6, 1.2, 4.6 }, { 0, 186, 0 }
-local canvas = ui.canvas("Words", 10)
+local canvas = ui.canvas("Words", -1)
 local sign = ui.sign(canvas.transform, 44, 800)
 local language, age, said = 1, 0, nil
 
@@ -78,7 +78,7 @@ panel:link("With a wrong password", function() platform:StartAccountLogin("Mira"
 panel:link("Sign out", function() platform:StartLogout() end)
 
 -- On what: opened by a click.
-local device = Panel("This device 设备", "name", "system", "memory", "battery", "installation", "known players", "ways to sign in", "a module answers")
+local device = Panel("This device 设备", "name", "system", "memory", "battery", "installation", "known", "ways to sign in", "module")
 device:move(360, 32)
 device.canvas.sceneObject.active = false
 panel:link("This device", function() device.canvas.sceneObject.active = not device.canvas.sceneObject.active end)
