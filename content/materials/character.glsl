@@ -1,5 +1,5 @@
 // People and what they wear: painted like the town, in colours that each part chooses. Vertices say by their opacity which of them dyes
-// them: 1 none, 0.8 cloth, 0.6 trim, 0.4 skin, 0.2 hair, 0.1 an eye, which takes the colour of the skin while it is closed.
+// them: 1 none, 0.8 cloth, 0.6 trim, 0.4 skin, 0.2 hair, 0.1 an eye, of which only a line stays while it is closed.
 #shader Bay/Character
 #stencil _StencilRef _StencilComp keep
 #include bones.glsl
@@ -43,6 +43,7 @@ varying vec2 uv;
 varying vec3 normal;
 varying vec3 place;
 varying vec3 tint;
+varying float lid;                                      // 1 over an eye that is closed
 varying vec3 own;                                       // the place on the figure itself, which patterns keep to
 
 #ifdef engine_FRAGMENT
@@ -66,7 +67,8 @@ void main() {
     bend();
     int dye = int(vertexColour.a * 10 + 0.5);
     vec3 skin = _Skin.rgb;
-    tint = dye == 1 && _Sequence.z >= 1 ? skin * 0.82 : vertexColour.rgb * (dye == 8 ? _Cloth.rgb : dye == 6 ? _Trim.rgb : dye == 4 ? skin : dye == 2 ? _Hair.rgb : vec3(1));
+    lid = dye == 1 && _Sequence.z >= 1 ? 1 : 0;
+    tint = vertexColour.rgb * (dye == 8 ? _Cloth.rgb : dye == 6 ? _Trim.rgb : dye == 4 ? skin : dye == 2 ? _Hair.rgb : vec3(1));
     uv = vertexUv0.xy;
     normal = toWorldDirection(vertexNormal);
     place = toWorld(vertexPosition);
@@ -96,6 +98,7 @@ vec3 lightOn(vec3 n) {
 }
 
 void main() {
+    if (lid > 0.5 && abs(uv.y - 0.4) > 0.11) discard;
     vec3 n = normalize(normal), ray = normalize(camera.position - place);
     float edge = 1 - abs(dot(n, ray)), seen = _Alpha;
     if (_OpenGhost > 0) seen *= _BaseColor.a * (0.5 + 0.6 * edge);

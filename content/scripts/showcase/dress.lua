@@ -20,7 +20,20 @@ local sides <const> = { "bottom", "bottom left", "left", "top left", "top", "top
 local look, chosen = { skin = "fair" }, {}
 for number, row in ipairs(wardrobe) do chosen[number], look[row[1]] = 2, row[2] or nil end
 local one = figure.make(look)
-local turn, side, time, rested = 200, 0, 0, 0
+local turn, side, time, rested = 188, 0, 0, 0
+
+-- Beside it hangs what it could wear, on dummies: figures whose bodies are hidden.
+local racks <const>, body <const> = {
+    { x = -1.12, hat = "straw-hat_red", top = "coat_plum", over = "apron_white", legs = "skirt_sand" },
+    { x = 1.12, hat = "cap_navy", top = "sailor-jacket_navy", legs = "trousers_cream", back = "back-basket_straw" },
+}, 1 << RoleModelPartType.Body
+for _, rack in ipairs(racks) do
+    local clothes = figure.make(rack)
+    clothes.transform.position, clothes.transform.eulerAngles = { rack.x, 0.06, 0.55 }, { 0, 180 + rack.x * 14, 0 }
+    clothes:play("Idle", 0)
+    clothes:whenReady(function(visual) visual:HidePart(body) end)
+    rack.clothes = clothes
+end
 
 local clothes = Panel "What it wears"
 local function name(value) return value and value:gsub("_", ", "):gsub("-", " ") or "none" end
@@ -100,4 +113,7 @@ function Update(delta)
     rest(delta)
 end
 
-function Close() one:close() end
+function Close()
+    one:close()
+    for _, rack in ipairs(racks) do rack.clothes:close() end
+end

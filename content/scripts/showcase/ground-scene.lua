@@ -5,7 +5,7 @@ local Panel = require "showcase.panel"
 local panel = Panel("Ways", "metres", "points", "cells in reach", "skill")
 local camera = Camera.main
 local left <const>, low <const>, wide <const>, deep <const>, radius <const> = -16, -11, 32, 23, 9
-local spots <const> = { { 0, 3.5, 4.5 }, { 9, 3.5, 5 }, { 0, 0, 9 }, { -8, 3.5, 5 }, { 12.5, 0, -9 }, { 0, 0, 4.5 }, { -13, 0, -8 } }
+local spots <const> = { { 9, 3.5, 5 }, { 0, 3.5, 4.5 }, { 0, 0, 9 }, { -8, 3.5, 5 }, { 12.5, 0, -9 }, { 0, 0, 4.5 }, { -13, 0, -8 } }
 local time, still, spot, shown, isByHand = 0, math.huge, 0, nil, false
 local goal = Vector3(0, 0, 0)
 
@@ -30,7 +30,7 @@ local fan = numbers(600, function(array) finder:SetGridDataLuaHostArr(array) end
 -- ---- who walks ----
 
 local walker = Asset.load("people/hero", ObjectTemplate):instantiate()
-local animator, x, y, z, state = walker:get(Animator), 0.5, 0, -7.5, nil
+local animator, x, y, z, state = walker:get(Animator), 3.5, 0, -9, nil
 walker.transform:find("Spot").sceneObject.active = false
 
 local function play(name)
@@ -79,7 +79,7 @@ for cx = -11, -8 do stairs[#stairs + 1] = { x = cx + 0.5, y = 0, z = -5.5 } end
 TqSpace.SyncAirWallPoints(3, stairs, true)
 SceneAirWallEfffectController.Instance:SetDefaultMaterial("airwall.mat")
 for number, thing in ipairs(things) do
-    turn(number, number < 3)                            -- the stairs are open at first
+    turn(number, number == 2)                           -- the stairs are open at first, and the only way up
     panel:link(thing[1], function()
         isByHand = true
         turn(number, not thing.isThere)
@@ -89,8 +89,14 @@ end
 -- ---- a skill, from where she stands to the finger ----
 
 local skills <const> = { "square", "circle", "strip", "fan", "none" }
-local skill = 4
-panel:link("Another skill", function() skill, shown = skill % #skills + 1, nil end)
+local skill, isExplained = 5, false
+panel:link("Another skill", function()
+    skill, shown = skill % #skills + 1, nil
+    if isExplained then return end
+    isExplained = true
+    panel:key("hit by the skill", "#E2604A")
+    panel:key("shielded from it", "#E9E6DA")
+end)
 
 -- The cells that it covers, by number; true for those that it hits.
 local function covered()
@@ -117,12 +123,10 @@ end
 local grid = SceneObject("Cells"):add(SceneGrid)
 grid.transform.position = { left, 0.07, low }
 grid:SetParams(Vector3(0, 0, 0), wide, deep, 1)
-local gold <const>, blue <const> = Colour(1, 0.71, 0.35, 0.42), Colour(0.25, 0.5, 0.9, 0.34)
+local gold <const>, faint <const> = Colour(1, 0.71, 0.35, 0.42), Colour(0.96, 0.94, 0.9, 0.14)
 local red <const>, pale <const> = Colour(0.95, 0.3, 0.22, 0.62), Colour(0.96, 0.94, 0.9, 0.6)
 panel:key("in reach", "#E8B45A")
-panel:key("out of reach", "#6E96C8")
-panel:key("hit by the skill", "#E2604A")
-panel:key("shielded from it", "#E9E6DA")
+panel:key("out of reach", "#B9BE83")
 
 -- Whether something lies below a cell: not so on the rungs of a ladder, nor where it juts out over the edge of a block.
 local fall <const>, tops = Ray(Vector3(0, 30, 0), Vector3(0, -1, 0)), {}
@@ -153,7 +157,7 @@ local function colour()
         local isNear = isTop and dx >= 0 and dz >= 0 and dx <= 2 * radius and dz <= 2 * radius and reach[1 + dx + dz * (2 * radius + 1)] == 1
         if isNear then count = count + 1 end
         local isHit = hit[PF_AStar.GetGridId(cx, cz)]
-        local paint = isTop and (isHit and red or isHit == false and pale) or isNear and gold or blue
+        local paint = isTop and (isHit and red or isHit == false and pale) or isNear and gold or faint
         if cells[i + 4] == 1 and lies(cx, cz, cells[i + 2] / 1000) then grid:SetGridInfo(cx - left, cz - low, cells[i + 2] / 1000, paint, cells[i + 3]) end
     end
     grid:ComputeMesh(false)
@@ -163,7 +167,7 @@ end
 -- ---- the way ----
 
 local line, bead = SceneObject("Way"):add(LineRenderer), Scene.findObject("Bead", true)
-line.material, line.startWidth, line.endWidth, line.cornerVertices = Asset.load("materials/throw", Material), 0.2, 0.2, 3
+line.material, line.startWidth, line.endWidth, line.cornerVertices = Asset.load("showcase/way", Material), 0.3, 0.3, 3
 bead.active = true
 
 local function finger()
@@ -205,7 +209,7 @@ end
 local function find(goal, delta)
     untilAsked = untilAsked - delta
     if untilAsked > 0 and (goal - asked):length() < 0.05 then return end
-    asked, untilAsked = goal, 0.3
+    asked, untilAsked = goal, 0.1
     TqSpace.GenericFindPathWithShareArr(Vector3(x, y, z), goal, 0.05)
     trace()
     panel:set(1, ("%.1f"):format(TqSpace.EstimateWalkablePathLength(Vector3(x, y, z), goal)))
