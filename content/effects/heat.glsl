@@ -13,9 +13,9 @@ varying float strength;
 #vertex
 void main() {
     uv = vertexUv0.xy * 2 - 1;
-    strength = vertexColour.a;
     place = toWorld(vertexPosition);
     gl_Position = toClip(place);
+    strength = vertexColour.a * smoothstep(1.5, 5, gl_Position.w);         // right before the camera it would bend the whole picture
 }
 #fragment
 void main() {

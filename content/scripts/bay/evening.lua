@@ -43,7 +43,7 @@ local function lay(one)
     local object = Asset.load("people/wanted", ObjectTemplate):instantiate()
     object.name, object.transform.position = "Wanted by " .. one.who, { at.x, at.y, at.z }
     one.thing = {
-        place = at, height = 0.75, reach = 2.8, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(one) end
+        place = at, height = 0.45, reach = 2.8, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(one) end
     }
     local solid = finds.build(one.wants, object.transform).transform
     solid.localScale, solid.localEulerAngles = { large, large, large }, { 0, 205, 8 }

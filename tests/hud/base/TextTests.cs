@@ -105,7 +105,8 @@ public sealed class TextTests : EngineTest {
         Assert.Equal(glyph.Width + 4, whole.maxX - whole.minX, 3);
         Assert.Equal((glyph.Area.X - 2f) / font.m_kFont.Atlas.Width, whole.uvBottomLeft.X, 6);
         Assert.True(font.GetCharacterInfo('V', out var pair, 40, FontStyle.Normal, 'A'));
-        Assert.True(pair.minX < whole.minX && pair.advance == whole.advance, "V stands closer to A");
+        Assert.True(pair.minX < whole.minX, "V stands closer to A");
+        Assert.Equal(whole.minX - pair.minX, whole.advance - pair.advance, 3f);         // and what follows comes along
         font.Dispose();
     }
 }

@@ -38,9 +38,10 @@ public sealed partial class SdfFont : BaseFont, IDisposable {
         info = default;
         if (m_kFont?.Find(ch) is not { } glyph) return false;
         float scale = size / m_kFont.Size;
+        var closer = m_kFont.Find(prevCh) is { } before ? m_kFont.PairOffset(before, glyph) : default;
         info.size = size;
-        info.advance = scale * (glyph.Advance + m_fCharSpace);
-        Place(ref info, m_kFont, glyph, scale, m_kCharExt, m_kFont.Find(prevCh) is { } before ? m_kFont.PairOffset(before, glyph) : default);
+        info.advance = scale * (glyph.Advance + m_fCharSpace + closer.X);          // what follows comes along
+        Place(ref info, m_kFont, glyph, scale, m_kCharExt, closer);
         return true;
     }
 
