@@ -52,15 +52,15 @@ public sealed class BodiesTests : IDisposable {
             var box = one.Bounds;
             float wide = MathF.Max(box.Size.X, box.Size.Z);
             if (box.Size.Y < Low || wide is < Thin or > Huge || Vector3.Distance(box.Centre, hero) > Sees) continue;
-            if (!IsPerson(one.Transform) && StandsOnAWay(box, wide) && !HasBody(one.SceneObject)) found.Add($"{one.Mesh.Name} ({one.SceneObject.Name})");
+            if (!GivesWay(one.Transform) && StandsOnAWay(box, wide) && !HasBody(one.SceneObject)) found.Add($"{one.Mesh.Name} ({one.SceneObject.Name})");
         }
         return found;
     }
 
-    /// <summary>People keep apart by themselves.</summary>
-    static bool IsPerson(Transform one) {
+    /// <summary>People keep apart by themselves, and what somebody misses she picks up.</summary>
+    static bool GivesWay(Transform one) {
         while (one.Parent is { } above) one = above;
-        return one.SceneObject.Name is "Hero" or "Figure";
+        return one.SceneObject.Name is "Hero" or "Figure" || one.SceneObject.Name.StartsWith("Wanted by ", StringComparison.Ordinal);
     }
 
     static bool StandsOnAWay(Bounds box, float wide) {

@@ -32,13 +32,13 @@ local effects = {
         manager:RegisterGfx(gfx, false, 4, 1)
     end },
     { "Smoke", "chimney", 5.6, 0.3, 1.9 },
-    { "Veil, which ends in a blow", "veil", 2.4, 0, 2 },
+    { "Signs that lie on steps", "rune", 4.6, 0.1, -1.5 },
     { "Fireflies", "fireflies", 1, 1.6, 4 },
     { "Baked steam", "steam", -1.2, 0.8, -1.4 },
-    { "Signs that lie on steps", "rune", 4.6, 0.1, -1.5 },
     { "Mist on the ground", "mist", -0.5, 0, 4.5 },
     { "Butterflies", "butterflies", 1.2, 1.5, -2.6 },
     { "Bravo", "bravo", 0.2, 3.1, 0 },
+    { "Veil, which ends in a blow", "veil", 2.4, 0, 2 },
     { "Lightning", "storm", 6.5, 0, 16, once(1.2), true },
     { "Dizzy, in grey", "dizzy", 0, 1.98, 0, once(3), true },
 }

@@ -5,16 +5,16 @@ local eye, people = Scene.findObject("Eye").transform, {}
 local time, wait, turn, flood, hits, chosen = 0, 0, 1, 0, 0, false
 local random = math.random
 
-local kinds <const> = {
+local kinds <const> = {                                 -- neighbours here stand side by side in the picture
     { 1, "Hit", function() return tostring(random(8, 240)) end },
-    { 101, "Strong hit", function() return random(400, 990) .. "!" end },
-    { 201, "Own loss", function() return "-" .. random(5, 80) end },
-    { 2, "Heal", function() return "+" .. random(10, 90) end },
-    { 102, "Coin", function() return "+" .. random(1, 9) end },
     { 202, "Shell", function() return "+1" end },
     { 302, "Star", function() return "+1" end },
     { 402, "Pearl", function() return "+1" end },
-    { 3, "Miss", function() return random(2) == 1 and "Miss" or "闪避" end },
+    { 102, "Coin", function() return "+" .. random(2, 9) end },
+    { 101, "Strong hit", function() return random(400, 990) .. "!" end },
+    { 201, "Own loss", function() return "-" .. random(31, 89) end },
+    { 2, "Heal", function() return "+" .. random(21, 90) end },
+    { 3, "Dodge", function() return "Dodge 闪避" end },
     { 103, "Praise", function() return "Bullseye!" end },
     { 203, "Count", function() return "×" .. random(2, 7) end },
 }
@@ -24,16 +24,15 @@ for i, name in ipairs { "sailor", "fisher", "hero", "keeper", "gardener" } do
     local object = Asset.load("people/" .. name, ObjectTemplate):instantiate()
     local head = SceneObject("Head", object.transform).transform
     head.localPosition = { 0, 1.95, 0 }
-    people[i] = { transform = object.transform, head = head, x = (i - 3) * 1.62, pace = 0.5 + 0.06 * i }
+    people[i] = { transform = object.transform, head = head, x = (i - 3) * 1.5, pace = 0.5 + 0.06 * i }
 end
 LC_WorldManager.Instance:SetPlayer(people[3].transform)
-HUD_Helper.SetJumpWordScaleRangeState(true)
 
 local function show(kind, who, from)
     HUD_Helper.ShowJumpWord(1, who.head.position, from.head.position, kind[1], kind[3](), 0, who.head, 0)
 end
 
-local panel = Panel("Numbers", "on their way", "kind")
+local panel = Panel("Numbers", "in the air", "kind")
 
 function Update(delta)
     time = time + delta

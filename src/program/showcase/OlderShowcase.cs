@@ -32,20 +32,21 @@ public sealed partial class OlderShowcase : Component {
     Label greeting = null!, state = null!;
     Image plate = null!, picture = null!;
     long greeted;
-    int language, asked, waiting;
+    int language, waiting;
     float time;
 
     static ResourceManager Manager => ResourceManager.Instance;
 
     protected override void OnStart() {
         plate = Pieces.Plate(Transform, Pieces.Ink with { A = 0.85f });
-        plate.Rect.At(1268, 32, 620, 288);
-        picture = Pieces.Plate(plate.Transform, Pieces.Paper);
-        picture.Rect.At(24, 24, 96, 96);
-        greeting = Pieces.Text(plate.Transform, "", 44);
-        greeting.Rect.At(144, 16, 456, 64);
+        plate.Rect.At(1268, 32, 620, 404);
+        Pieces.Text(plate.Transform, "Loaded by calls of an older game", 36).Rect.At(24, 16, 572, 52);
         state = Pieces.Text(plate.Transform, "", 20, Pieces.Accent);
-        state.Rect.At(144, 84, 456, 36);
+        state.Rect.At(24, 68, 572, 32);
+        picture = Pieces.Plate(plate.Transform, Pieces.Paper);
+        picture.Rect.At(24, 312, 72, 72);
+        greeting = Pieces.Text(plate.Transform, "", 36);
+        greeting.Rect.At(116, 312, 480, 72);
 
         server = PracticeDelivery.Open(served, BytesPerSecond);
         if (server == null) {
@@ -70,27 +71,26 @@ public sealed partial class OlderShowcase : Component {
 
         for (int i = 0; i < 3; i++) {
             var place = new Vector3(-1.15f, 1.2f, 4.5f * i);
-            Ask("older/lamp", found => {
+            Ask("older/lamp", $"Lamp {i + 1}", found => {
                 if (found.GetCurPointAssetObj() is not SceneObject lamp) return;
                 lamp.Transform.SetParent(null);          // out of where copies wait
                 (lamp.Transform.Position, lamp.Active) = (place, true);
             });
         }
-        Ask("ui/things", found => picture.Sprite = found.GetCurPointAssetObj() as Sprite);
-        Ask(Scene, static _ => { });
+        Ask("ui/things", "Picture of a shell", found => picture.Sprite = found.GetCurPointAssetObj() as Sprite);
+        Ask(Scene, "Islet with a lighthouse", static _ => { });
         Greet();
     }
 
-    void Ask(string name, Action<Vexmoor.ZkAsset.ResHandle> take) {
+    void Ask(string name, string title, Action<Vexmoor.ZkAsset.ResHandle> take) {
         waiting++;
-        asked++;
-        Tell();
-        if (!rows.TryGetValue(name, out var row)) {
-            row = rows[name] = Pieces.Text(plate.Transform, "", 20, Pieces.Accent, TextAlign.Right | TextAlign.Middle);
-            row.Rect.At(24, 104 + rows.Count * 32, 572, 32);
-            Pieces.Text(plate.Transform, name).Rect.At(24, 104 + rows.Count * 32, 400, 32);
+        if (!rows.TryGetValue(title, out var row)) {
+            row = rows[title] = Pieces.Text(plate.Transform, "", 20, Pieces.Accent, TextAlign.Right | TextAlign.Middle);
+            row.Rect.At(24, 76 + rows.Count * 32, 572, 32);
+            Pieces.Text(plate.Transform, title).Rect.At(24, 76 + rows.Count * 32, 400, 32);
         }
         row.Text = "on its way";
+        Tell();
         var since = Stopwatch.StartNew();
         Manager.AsyncLoadAsset(name, callback: found => {
             waiting--;
@@ -100,9 +100,9 @@ public sealed partial class OlderShowcase : Component {
         });
     }
 
-    void Tell() => state.Text = $"{asked - waiting} of {asked} things have come over the network";
+    void Tell() => state.Text = $"{rows.Count - waiting} of {rows.Count} things have come over the network";
 
-    void Greet() => Ask("greeting.bytes", found => {
+    void Greet() => Ask("greeting.bytes", "Greeting", found => {
         if (found.GetProviderDataById(found.CurProviderPoint)!.GetDataObject() is byte[] text) greeting.Text = Encoding.UTF8.GetString(text);
         greeted = found.CurProviderPoint;
     });
