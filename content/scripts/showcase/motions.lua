@@ -90,7 +90,7 @@ pages.new(row, { named "Eases 缓动", named "Parts 部件", named "Together 一
 end).choose(1)
 
 -- It is left alone, closed, and opened again before it is through.
-local acts <const>, wait, turn = { { open, 2.6 }, { close, 0.4 }, { open, 0.12 }, { open, 0.3 }, { close, 0.2 }, { open, 3 }, { close, 0.4 } }, 2.6, 1
+local acts <const>, wait, turn = { { open, 2.6 }, { close, 0.4 }, { open, 0.12 }, { open, 0.3 }, { close, 0.2 }, { open, 3 }, { close, 0.4 } }, 3.58, 1
 
 function Update(delta)
     draw(delta)

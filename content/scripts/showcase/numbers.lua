@@ -27,7 +27,6 @@ for i, name in ipairs { "sailor", "fisher", "hero", "keeper", "gardener" } do
     people[i] = { transform = object.transform, head = head, x = (i - 3) * 1.5, pace = 0.5 + 0.06 * i }
 end
 LC_WorldManager.Instance:SetPlayer(people[3].transform)
-HUD_Helper.SetJumpWordScaleRangeState(true)
 
 local function show(kind, who, from)
     HUD_Helper.ShowJumpWord(1, who.head.position, from.head.position, kind[1], kind[3](), 0, who.head, 0)

@@ -23,9 +23,6 @@ namespace Client.Showcase;
 public sealed partial class BaseShowcase : Component {
     const int Frames = 10000, WarmFrames = 1000;
 
-    /// <summary>One for each card.</summary>
-    [Stored] public List<Sprite> Pictures { get; private set; } = [];
-
     BasePage page = null!;
     string folder = "";
     int frames, events, firings;
@@ -33,7 +30,7 @@ public sealed partial class BaseShowcase : Component {
     bool told;
 
     protected override void OnCreated() {
-        page = new(Transform, "What carries the rest 基础", Pictures, "Jobs", "Log", "Table", "Download", "Archive", "Events");
+        page = new(Transform, "What carries the rest 基础", "Jobs", "Log", "Table", "Download", "Archive", "Events");
         folder = Directory.CreateTempSubdirectory("showcase").FullName;
         GlobalEventManager.Init(8);
         GlobalEventManager.SetTypeMapping(new() { [Bell.Id] = typeof(Bell) });
@@ -76,9 +73,10 @@ public sealed partial class BaseShowcase : Component {
         yield return RunJobs();                         // first, for its workers write many lines
         yield return WriteLog();
         yield return KeepTable();
-        yield return Download();
         Unpack();
+        yield return Download(1);
         told = true;
+        yield return Download(32);                      // once more, so slowly that one sees it
     }
 
     IEnumerator WriteLog() {
@@ -91,7 +89,9 @@ public sealed partial class BaseShowcase : Component {
         yield return Until(() => boats.IsCompleted);
         GS_Debug.UnregisterLogMessageReceive();
         var lines = File.ReadAllLines(GS_Debug.m_kFilePath!);
-        Say("Log", $"{lines.Length:N0} lines in the file of this run; the last one is \"{lines[^1]}\"");
+        // Each entry has a line with its time, one with its kind, and its text.
+        var boatLines = Enumerable.Range(2, Math.Max(0, lines.Length - 2)).Where(i => lines[i].StartsWith("Boat ", StringComparison.Ordinal));
+        Say("Log", string.Join('\n', boatLines.Select(i => $"{lines[i - 2].Split(' ')[^1]}  {lines[i]}")));
         Expect(lines.Count(l => l.StartsWith("Boat ", StringComparison.Ordinal)) == count, "the log file");
     }
 
@@ -109,6 +109,7 @@ public sealed partial class BaseShowcase : Component {
             int before = delivered;
             queue.Update();
             if (delivered > before) portions.Add(delivered - before);
+            page.Fill("Jobs", (float)delivered / count);
             yield return null;
         }
         Say("Jobs", $"{count} came back to the main thread in portions of {string.Join(", ", portions)}");
@@ -124,23 +125,24 @@ public sealed partial class BaseShowcase : Component {
         table.DeleteContents("boat").Close();
         table.Insert("boat", ["'Swallow'", "2"]).Close();
         table.Insert("boat", ["'Old Tom's'", "3"]).Close();
+        table.Insert("boat", ["'Heron'", "1"]).Close();
         yield return null;
-        var found = new List<string>();
+        var found = new List<(string First, string Second)> { ("boat", "crew") };
         using (var rows = table.SelectOrderDESC("boat", "crew"))
-            while (rows.Read()) found.Add($"{rows.GetString(0)} with a crew of {rows.GetInt32(1)}");
-        Say("Table", $"Boats: {string.Join(" and ", found)}");
+            while (rows.Read()) found.Add((rows.GetString(0), $"{rows.GetInt32(1)}"));
+        page.List("Table", found);
         tables.CloseDataBase(name);
         File.Delete(tables.dbFolderPath + name);        // it lay among those of the player
-        Expect(found is ["Old Tom's with a crew of 3", _], "the table");
+        Expect(found is [_, ("Old Tom's", "3"), ("Swallow", "2"), ("Heron", "1")], "the table");
     }
 
-    IEnumerator Download() {
+    IEnumerator Download(int slower) {
         const int size = 4 << 20, ranges = 4, part = size / ranges;
         var file = new byte[size];
         new Random(1).NextBytes(file);
         string served = Directory.CreateDirectory(folder + "/served").FullName;
         File.WriteAllBytes(served + "/harbour.pack", file);
-        using var server = PracticeDelivery.Open(served, size);
+        using var server = PracticeDelivery.Open(served, size / slower);
         if (server == null) {
             Say("Download", "There is no delivery server beside this program");
             yield break;
@@ -155,7 +157,8 @@ public sealed partial class BaseShowcase : Component {
             yield return Until(() => watch.Elapsed.TotalSeconds > until || parts.All(p => p.IsCompleted));
             long bytes = GlobalDownRateLimiter.Instance.GetTotalDownloadedBytes() - before;
             JobDefine.DownSpeed = (float)(bytes / 1024.0 / watch.Elapsed.TotalSeconds);
-            Say("Download", $"{bytes * 100 / size} % of 4 MiB, {JobDefine.DownSpeed:N0} KiB/s");
+            Say("Download", $"{bytes * 100 / size} % of 4 MiB\n{JobDefine.DownSpeed:N0} KiB/s");
+            page.Fill("Download", (float)bytes / size);
         }
         foreach (var fetch in parts) if (fetch.Exception is { } e) Log.Exception(e.InnerException!);
         Expect(received.AsSpan().SequenceEqual(file), "the downloaded file");
@@ -169,15 +172,17 @@ public sealed partial class BaseShowcase : Component {
     }
 
     void Unpack() {
+        string[] names = ["harbour/pier.txt", "harbour/lantern.txt", "../outside.txt"];
         var packed = new MemoryStream();
         using (var archive = new ZipArchive(packed, ZipArchiveMode.Create, leaveOpen: true))
-            foreach (var name in (string[])["harbour/pier.txt", "harbour/lantern.txt", "../outside.txt"]) {
+            foreach (var name in names) {
                 using var text = new StreamWriter(archive.CreateEntry(name).Open());
                 text.Write($"This is {name}");
             }
         int refused = ZipUtils.UnZip(packed.ToArray(), folder + "/unpacked", true);
         var files = Directory.GetFiles(folder + "/unpacked", "*", SearchOption.AllDirectories);
-        Say("Archive", $"{files.Length} files unpacked; {refused} entry that leaves the folder was refused");
+        bool IsThere(string name) => files.Any(file => file.EndsWith(name, StringComparison.Ordinal));
+        page.List("Archive", [("file", ""), .. names.Select(name => (name, IsThere(name) ? "unpacked" : "refused"))]);
         Expect(files.Length == 2 && refused == 1 && !File.Exists(folder + "/outside.txt"), "the archive");
     }
 

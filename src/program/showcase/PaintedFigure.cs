@@ -40,7 +40,7 @@ public sealed partial class PaintedFigure : RD_RenderBase {
 
     void Show() {
         switch (Shows) {
-            case Trick.Lines: ActiveHighlightOutLine(true, 1, 0.46f, 0.1f, 0.13f, 0.3f, 0.45f, 3, 3, 1, 0.9f); break;
+            case Trick.Lines: ActiveHighlightOutLine(true, 1, 0.46f, 0.1f, 0.13f, 0.3f, 0.45f, 5, 4, 1, 0.9f); break;
             case Trick.ThroughWalls: SetObstructColor(new(0.3f, 0.8f, 0.8f, 0.35f), new(0.3f, 1, 1, 0.9f)); break;
             case Trick.Ghost: m_kMaterial!.SetInt(ProName_OpenGhost, 1); break;
             case Trick.Dissolves: ActiveDissolve(true, "", 1, 0.6f, 0.2f); break;

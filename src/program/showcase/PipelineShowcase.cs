@@ -44,12 +44,16 @@ public sealed partial class PipelineShowcase : Component {
     /// <summary>They wait behind the wall, on the third bit of the renderers' own layers. The first of them glows, if the pipeline can do that.</summary>
     [Stored] public List<ObjectTemplate> People { get; private set; } = [];
 
+    /// <summary>Where the first of them stands.</summary>
+    [Stored] public Vector3 First { get; set; } = new(1.7f, 0.02f, 2.4f);
+
     protected override void OnStart() {
         Transform? first = null;
         for (int i = 0; i < People.Count; i++) {
             var person = People[i].Instantiate();
             first ??= person.Transform;
-            person.Transform.SetPose(Transform.ToWorld(new(1.7f + i * 1.65f, 0.02f, 2.4f + i % 2 * 0.5f)), Quaternion.Euler(0, 170 + i * 12, 0));
+            var place = i == 0 ? First : new(1.7f + i * 1.65f, 0.02f, 2.4f + i % 2 * 0.5f);
+            person.Transform.SetPose(Transform.ToWorld(place), Quaternion.Euler(0, 170 + i * 12, 0));
             // But not the soft shadow under the feet.
             foreach (var renderer in person.GetAllBelow<Renderer>()) if (renderer.SceneObject.Name != "Spot") renderer.RenderLayers = 5;
             person.Get<Animator>()!.Play(i == 1 ? "Wave" : "Idle", at: i * 0.3f);
