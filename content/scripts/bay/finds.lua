@@ -30,7 +30,7 @@ function finds.hide(picture)
     picture.sceneObject:destroy()
 end
 
-local held, left, stands                                -- what is in her hand, for how long, and whether she has come to a stand with it
+local held, left, isStill                                --  what is in her hand, for how long, and whether she has come to a stand with it
 local painted <const>, palm <const> = Asset.load("materials/painted", Material), { 0, 0, 0.025 }
 
 -- Its first part has the colour of the thing.
@@ -45,14 +45,14 @@ end
 function finds.hold(key, seconds)
     if held then held:destroy() end
     local grip = hero.figure:grip()
-    held, left, stands = finds.build(key, grip or hero.transform), seconds, false
+    held, left, isStill = finds.build(key, grip or hero.transform), seconds, false
     held.transform.localPosition = grip and palm or { 0, 1.9, 0 }
 end
 
 -- Upright, however she moves her hand.
 local function carry(delta)
-    stands = stands or hero.speed <= 0.5
-    left = (stands and hero.speed > 0.5 or coast.isAway()) and 0 or left - delta
+    isStill = isStill or hero.speed <= 0.5
+    left = (isStill and hero.speed > 0.5 or coast.isAway()) and 0 or left - delta
     held.transform.eulerAngles = { 0, hero.face, 0 }
     if left > 0 then return end
     held:destroy()
