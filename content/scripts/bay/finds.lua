@@ -30,7 +30,7 @@ function finds.hide(picture)
     picture.sceneObject:destroy()
 end
 
-local held, left, isStill                                --  what is in her hand, for how long, and whether she has come to a stand with it
+local held, left, isStill                               -- what is in her hand, for how long, and whether she has come to a stand with it
 local painted <const>, palm <const> = Asset.load("materials/painted", Material), { 0, 0, 0.025 }
 
 -- Its first part has the colour of the thing.
