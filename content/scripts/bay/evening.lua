@@ -113,7 +113,7 @@ function evening.visit(one) return inTown(function() return sight.visit(function
 local function mark(one, isMarked)
     if isMarked == (one.mark ~= nil) then return end
     if isMarked then
-        one.mark = map.add(function() return folk.short(one) end, one.home.x, one.home.z, "map_lantern.png", function() return evening.visit(one) end) or false
+        one.mark = map.add(function() return folk.short(one) end, one.home.x, one.home.z, "map_lantern_dark.png", function() return evening.visit(one) end) or false
     else
         map.remove(one.mark)
         one.mark = nil
@@ -152,10 +152,10 @@ local function look()
     hasBegun = true
 end
 
--- How somebody looks on the maps, and from how near he is meant there: a lantern for those who have asked, a spark for those whose lanterns burn.
+-- How somebody looks on the maps, and from how near he is meant there: a dark lantern for those who have asked, and one that burns.
 function evening.dot(who)
-    if evening.isLit(who) then return "map_img_drop_001.png", 12 end
-    return folk.of[who] and hasAsked(folk.of[who]) and "map_lantern.png" or "map_img_player_team.png", 22
+    if evening.isLit(who) then return "map_lantern.png", 12 end
+    return folk.of[who] and hasAsked(folk.of[who]) and "map_lantern_dark.png" or "map_img_player_team.png", 22
 end
 
 function evening.isLit(who) return folk.of[who] ~= nil and isLit(folk.of[who]) end

@@ -30,7 +30,7 @@ local names = {}                                        -- of places: what they 
 -- Units beside the middle of a mark that still mean it, unless it says so itself; metres to a place that are walked, not travelled.
 local thumb <const>, walked <const> = 22, 150
 local meanings <const> = {
-    { "map_img_player_team", "greet" }, { "map_lantern", "markMisses" }, { "map_img_drop_001", "markLit" },
+    { "map_img_player_team", "greet" }, { "map_lantern_dark", "markMisses" }, { "map_lantern", "markLit" },
     { "map_icon_mini_transfer_point", "markPlace" },
 }
 local drawn <const> = {}                                -- from where the small one shows the world, and which way up; none when something is new on it
