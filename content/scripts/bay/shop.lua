@@ -10,8 +10,8 @@ local function fill(row, number)
     local good, language = goods[number], words.number()
     local isCheap = good.price <= bag.count "Coin"
     row.picture.sprite, row.picture.colour = good.thing.picture, good.thing.colour
-    local has, text = bag.count(good.thing.key), good.thing.texts[language]
-    row.name.text, row.text.text = good.thing.names[language], has > 0 and text .. "\n" .. words.owned:format(has) or text
+    local has, name = bag.count(good.thing.key), good.thing.names[language]
+    row.name.text, row.text.text = has > 0 and name .. " × " .. has or name, good.thing.texts[language]          -- no row grows under the finger that buys
     row.says.text = words.price:format(good.price)
     row.button.interactable, row.button.targetGraphic.colour, row.says.colour = isCheap, isCheap and ui.accent or "#3A4563", isCheap and ui.night or ui.paper
 end

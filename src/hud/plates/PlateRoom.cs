@@ -253,6 +253,5 @@ sealed unsafe class PlateRoom : IDisposable {
             }
             return room;
         }
-
     }
 }

@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using Engine;
 using Engine.Graphics;
 using Vexmoor;
@@ -13,8 +14,7 @@ public sealed class OutlineRendererRegistry {
     readonly Dictionary<EngineRenderer, int> countedMasks = [];         // on which layer each was counted: it may be on another one by now
     readonly List<EngineRenderer> m_kInvalidRenderers = [];
     readonly Dictionary<int, int> m_kLayerMaskCount = [];
-    readonly Dictionary<int, List<AuraUV2OutlineRenderFeature>> m_kLayerMaskToRenderFeature = [];
-    RenderPipeline? pipeline;                           // whose features those are
+    readonly ConditionalWeakTable<RenderPipeline, Dictionary<int, List<AuraUV2OutlineRenderFeature>>> m_kLayerMaskToRenderFeature = [];     // as long as it is there
     bool m_NeedGpuSkin;
 
     OutlineRendererRegistry() { }
@@ -53,12 +53,9 @@ public sealed class OutlineRendererRegistry {
     void SetRenderFeatures(int mask, bool active) { foreach (var feature in GetRenderFeatures(mask)) feature.Active = active; }
 
     List<AuraUV2OutlineRenderFeature> GetRenderFeatures(int mask) {
-        if (pipeline != RenderPipeline.Current) {
-            pipeline = RenderPipeline.Current;
-            m_kLayerMaskToRenderFeature.Clear();
-        }
-        if (m_kLayerMaskToRenderFeature.TryGetValue(mask, out var known)) return known;
-        RD_Utils.getAuraRendererFeatures(mask, m_kLayerMaskToRenderFeature[mask] = known = []);
+        if (RenderPipeline.Current is not { } pipeline) return [];
+        var features = m_kLayerMaskToRenderFeature.GetOrCreateValue(pipeline);
+        if (!features.TryGetValue(mask, out var known)) RD_Utils.getAuraRendererFeatures(mask, features[mask] = known = []);
         return known;
     }
 

@@ -14,6 +14,7 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
     const float m_fUpdateInterval = 0.1f;               // seconds between two looks
     const float m_fRaycastRadius = 0.35f;               // what is so near to the player hides nobody
     const float Slim = 0.12f;                           // half of what counts of the player: a post hides her, too
+    const float Close = 0.8f;                           // what hangs so near to the camera fills half of the picture
     static readonly Vector3 BodyOffest = new(0, 2, 0);
 
     readonly List<CastHit> m_kHitBuffer = new(10);
@@ -88,11 +89,16 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
             Sweep(new(eye, way), length);
             Sweep(new(eye + Vector3.Normalize(way) * length, -way), length);
         }
-        foreach (var around in Physics.Overlap(Probe.Sphere(Slim), eye, UT_Layer.MASK_SCENEOBJECT, most: 5, into: m_kOverlapBuffer)) Hits(around);
+        Around(eye, Slim, UT_Layer.MASK_SCENEOBJECT);
+        Around(eye, Close, UT_Layer.MASK_OBSTRUCT);
     }
 
     void Sweep(Ray path, float length) {
         foreach (var hit in Physics.SweepAll(Probe.Sphere(Slim), path, length, UT_Layer.MASK_SCENEOBJECT, most: 10, into: m_kHitBuffer)) Hits(hit.Collider!);
+    }
+
+    void Around(Vector3 eye, float metres, int layers) {
+        foreach (var around in Physics.Overlap(Probe.Sphere(metres), eye, layers, most: 5, into: m_kOverlapBuffer)) Hits(around);
     }
 
     void Hits(Collider collider) { if (GetBindingFromTransform(collider.Transform) is { } model) m_kTempHitObjSet.Add(model); }
