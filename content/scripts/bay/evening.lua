@@ -113,7 +113,8 @@ function evening.visit(one) return inTown(function() return sight.visit(function
 local function mark(one, isMarked)
     if isMarked == (one.mark ~= nil) then return end
     if isMarked then
-        one.mark = map.add(function() return folk.short(one) end, one.home.x, one.home.z, "map_lantern_dark.png", function() return evening.visit(one) end) or false
+        local function name() return folk.short(one) end
+        one.mark = map.add(name, one.home.x, one.home.z, "map_lantern_dark.png", function() return evening.visit(one) end) or false
     else
         map.remove(one.mark)
         one.mark = nil

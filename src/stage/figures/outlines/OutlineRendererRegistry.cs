@@ -14,7 +14,8 @@ public sealed class OutlineRendererRegistry {
     readonly Dictionary<EngineRenderer, int> countedMasks = [];         // on which layer each was counted: it may be on another one by now
     readonly List<EngineRenderer> m_kInvalidRenderers = [];
     readonly Dictionary<int, int> m_kLayerMaskCount = [];
-    readonly ConditionalWeakTable<RenderPipeline, Dictionary<int, List<AuraUV2OutlineRenderFeature>>> m_kLayerMaskToRenderFeature = [];     // as long as it is there
+    // As long as the pipeline is there.
+    readonly ConditionalWeakTable<RenderPipeline, Dictionary<int, List<AuraUV2OutlineRenderFeature>>> m_kLayerMaskToRenderFeature = [];
     bool m_NeedGpuSkin;
 
     OutlineRendererRegistry() { }
