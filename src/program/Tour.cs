@@ -178,9 +178,9 @@ sealed class Tour(string folder) {
         Keep("found");
         PickUp("fisher");
         App.RunFrames(100, Stride);                     // until nobody tells her any more what she has
+        Travel("Mill on the hill", "mill");
         Press(Key.J);
         KeepWindow("quests", "tasks");
-        Travel("Mill on the hill", "mill");
         OpenMenu();
         Keep("menu");
         Press(Key.Escape);
