@@ -112,7 +112,7 @@ public partial class RD_Visible_Animator {
     // ---- playing ----
 
     /// <summary>Hears of what can't be played.</summary>
-    protected virtual void LogAnimationError(string str) { }
+    public virtual void LogAnimationError(string str) { }
 
     bool CanPlayNow(string state) {
         if (!m_bLoading) return m_bPlayableInited;
@@ -167,6 +167,7 @@ public partial class RD_Visible_Animator {
             return;
         }
         if (!Enter(on, wanted)) return;
+        on.m_kConfig.m_fSpeedMultiplier = 1;            // parameters count for what is played by its state alone
         on.Play();
         KeepActive(on);
     }
