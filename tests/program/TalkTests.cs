@@ -77,13 +77,13 @@ public sealed class TalkTests : IDisposable {
         Press(Key.Enter);
     }
 
-    static void Until(string shown) => Assert.True(App.RunUntil(() => Find(l => l.Text.Contains(shown)) != null, 30), $"nothing says \"{shown}\"");
+    static void Until(string shown) => Assert.True(App.RunUntil(() => Find(l => l.Text.Contains(shown)) != null), $"nothing says \"{shown}\"");
 
     static Label? Find(Predicate<Label> fits) => Scene.FindAll<Label>().Find(label => label.SceneObject.ActiveInTree && fits(label));
 
     static void Click(string text) {
         Label? label = null;                            // a number of new letters may follow
-        Assert.True(App.RunUntil(() => (label = Find(l => l.Text.StartsWith(text, StringComparison.Ordinal))) != null, 30), $"nothing says \"{text}\"");
+        Assert.True(App.RunUntil(() => (label = Find(l => l.Text.StartsWith(text, StringComparison.Ordinal))) != null), $"nothing says \"{text}\"");
         var at = label!.Transform.ToWorld(new(label.Rect.Area.Centre, 0));
         SimulatedInput.Click(at.X, at.Y);
         App.RunFrames(5);
