@@ -8,6 +8,8 @@ sealed class ExportAttribute(params Type[] types) : Attribute {
     public string? Name { get; set; }
     /// <summary>Members that scripts don't get, with blanks between them.</summary>
     public string? Without { get; set; }
+    /// <summary>Members that keep what scripts have set when these end, with blanks between them.</summary>
+    public string? Lasting { get; set; }
     /// <summary>The class that gets these static members as its own.</summary>
     public Type? Into { get; set; }
 }

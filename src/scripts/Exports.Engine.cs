@@ -45,5 +45,6 @@ namespace Client.Scripts;
 [Export(typeof(SceneSearchByClass), Into = typeof(Scene))]
 [Export(typeof(AssetsByClass), Into = typeof(Asset))]
 [Export(typeof(WaysOfScripts), Into = typeof(NavigationSurface))]
-[Export(typeof(Input), typeof(Key), typeof(Touch), typeof(TouchPhase), typeof(TextInput), typeof(Cursor), typeof(SimulatedInput), typeof(Gestures), typeof(Gesture), typeof(Joystick), typeof(InputActions), typeof(ActionMap), typeof(InputAction), typeof(Interaction), typeof(ActionEvent))]
+[Export(typeof(TextInput), Lasting = "Clipboard")]
+[Export(typeof(Input), typeof(Key), typeof(Touch), typeof(TouchPhase), typeof(Cursor), typeof(SimulatedInput), typeof(Gestures), typeof(Gesture), typeof(Joystick), typeof(InputActions), typeof(ActionMap), typeof(InputAction), typeof(Interaction), typeof(ActionEvent))]
 static partial class Exports;

@@ -69,12 +69,12 @@ public sealed class ExportGenerator : IIncrementalGenerator {
             // One that the compiler refuses is empty.
             if (attribute.AttributeClass?.ToDisplayString() != attributeName || attribute.ConstructorArguments.IsEmpty) continue;
             string? name = Named(attribute, "Name") as string;
-            var without = new HashSet<string>((Named(attribute, "Without") as string ?? "").Split(' '));
+            HashSet<string> Names(string of) => new((Named(attribute, of) as string ?? "").Split(' '));
             var into = Named(attribute, "Into") as INamedTypeSymbol;
             foreach (var constant in attribute.ConstructorArguments[0].Values) {
                 if (constant.Value is not INamedTypeSymbol type) continue;
                 string label = name ?? type.Name + string.Concat(type.TypeArguments.Select(static t => t.Name));
-                exported[type] = new(type, label, without, into, isOwn ? list : null);
+                exported[type] = new(type, label, Names("Without"), Names("Lasting"), into, isOwn ? list : null);
             }
         }
     }
