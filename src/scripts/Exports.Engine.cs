@@ -18,7 +18,7 @@ using Engine.Videos;
 namespace Client.Scripts;
 
 // The engine. Its members begin with a small letter in scripts.
-[Export(typeof(EngineObject), typeof(Life), typeof(SceneObject), typeof(Component), typeof(Transform), typeof(Scene), typeof(SceneLoad), typeof(SceneMode), typeof(Layers), typeof(LayerMask))]
+[Export(typeof(EngineObject), typeof(Life), typeof(SceneObject), typeof(Component), typeof(Transform), typeof(SceneLoad), typeof(SceneMode), typeof(Layers), typeof(LayerMask))]
 [Export(typeof(App), typeof(Time), typeof(Screen), typeof(Settings), typeof(Folders), typeof(Log), typeof(LogKind), typeof(Operation), typeof(Routine), typeof(Wait))]
 [Export(typeof(Calc), typeof(Colour), typeof(Colour32), typeof(Rect), typeof(RectInt), typeof(Vector2Int), typeof(Bounds), typeof(Ray), typeof(Matrix4), typeof(Curve), typeof(CurveKey), typeof(RandomSource))]
 [Export(typeof(Asset), typeof(ObjectTemplate), typeof(TextAsset), typeof(Bundle))]
@@ -45,6 +45,7 @@ namespace Client.Scripts;
 [Export(typeof(SceneSearchByClass), Into = typeof(Scene))]
 [Export(typeof(AssetsByClass), Into = typeof(Asset))]
 [Export(typeof(WaysOfScripts), Into = typeof(NavigationSurface))]
+[Export(typeof(Scene), Lasting = "Active")]
 [Export(typeof(TextInput), Lasting = "Clipboard")]
 [Export(typeof(Input), typeof(Key), typeof(Touch), typeof(TouchPhase), typeof(Cursor), typeof(SimulatedInput), typeof(Gestures), typeof(Gesture), typeof(Joystick), typeof(InputActions), typeof(ActionMap), typeof(InputAction), typeof(Interaction), typeof(ActionEvent))]
 static partial class Exports;

@@ -50,7 +50,7 @@ public class WindowTests : EngineTest {
         Assert.Equal("2 1", Order(b, c));
         c.SceneObject.DestroyNow();
         Assert.Equal("1", Order(b));
-        UIWindowManager.Instance.ForgetScripts();
+        UIWindowManager.Instance.OnWindowLayerChanged = null;
     }
 
     [Fact]
@@ -60,7 +60,7 @@ public class WindowTests : EngineTest {
         a.OnShow();
         Assert.Contains("script", TakeError());
         Assert.Equal(("1", b), (Order(b), UIWindowManager.Instance.GetTopWindow()));
-        UIWindowManager.Instance.ForgetScripts();
+        UIWindowManager.Instance.OnWindowLayerChanged = null;
         a.OnShow();
         Assert.Equal("2 1", Order(a, b));
     }
