@@ -23,7 +23,7 @@ namespace Client.Scripts;
 [Export(typeof(Calc), typeof(Colour), typeof(Colour32), typeof(Rect), typeof(RectInt), typeof(Vector2Int), typeof(Bounds), typeof(Ray), typeof(Matrix4), typeof(Curve), typeof(CurveKey), typeof(RandomSource))]
 [Export(typeof(Asset), typeof(ObjectTemplate), typeof(TextAsset), typeof(Bundle))]
 [Export(typeof(Camera), typeof(CameraClear), typeof(Light), typeof(LightKind), typeof(SceneEnvironment), typeof(AmbientKind), typeof(FogKind), typeof(Renderer), typeof(MeshRenderer), typeof(ShadowMode), typeof(SortingGroup))]
-[Export(typeof(ShaderValues), typeof(Material), typeof(Shader), typeof(ValueName), typeof(Mesh), typeof(Texture), typeof(Texture2D), typeof(RenderTexture), typeof(TextureFormat), typeof(TextureFilter), typeof(TextureWrap), typeof(DebugDraw), typeof(RenderPipeline), typeof(RenderPath), typeof(RenderFeature), typeof(Gpu), typeof(FrameCounts))]
+[Export(typeof(ShaderValues), typeof(Material), typeof(Shader), typeof(ValueName), typeof(Mesh), typeof(Texture), typeof(Texture2D), typeof(RenderTexture), typeof(TextureFormat), typeof(TextureFilter), typeof(TextureWrap), typeof(DebugDraw), typeof(RenderPath), typeof(RenderFeature), typeof(Gpu), typeof(FrameCounts))]
 [Export(typeof(UIRect), typeof(Canvas), typeof(CanvasMode), typeof(UIGroup), typeof(Graphic), typeof(Mask), typeof(RectMask), typeof(Label), typeof(Font), typeof(FontStyle), typeof(TextAlign), typeof(CornerColours), typeof(LinkClick))]
 [Export(typeof(Image), typeof(ImageKind), typeof(FillKind), typeof(RawImage), typeof(Polygon), typeof(Sprite), typeof(SpriteAtlas), typeof(Selectable))]
 [Export(typeof(LayoutGroup), typeof(LineLayout), typeof(GridLayout), typeof(GridLimit), typeof(LayoutElement), typeof(SizeFitter), typeof(FitMode), typeof(Padding), typeof(Align), typeof(Axes))]
@@ -46,6 +46,7 @@ namespace Client.Scripts;
 [Export(typeof(AssetsByClass), Into = typeof(Asset))]
 [Export(typeof(WaysOfScripts), Into = typeof(NavigationSurface))]
 [Export(typeof(Scene), Lasting = "Active")]
+[Export(typeof(RenderPipeline), Lasting = "ColourReaders DepthReaders")]
 [Export(typeof(TextInput), Lasting = "Clipboard")]
 [Export(typeof(Input), typeof(Key), typeof(Touch), typeof(TouchPhase), typeof(Cursor), typeof(SimulatedInput), typeof(Gestures), typeof(Gesture), typeof(Joystick), typeof(InputActions), typeof(ActionMap), typeof(InputAction), typeof(Interaction), typeof(ActionEvent))]
 static partial class Exports;

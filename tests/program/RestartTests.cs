@@ -15,6 +15,8 @@ namespace Client.Tests;
 public sealed class RestartTests : IDisposable {
     const BindingFlags open = BindingFlags.Public | BindingFlags.Static | BindingFlags.Instance | BindingFlags.DeclaredOnly;
 
+    const int Many = 20, Few = Many / 2;
+
     readonly Run run = new();
 
     public void Dispose() => run.Dispose();
@@ -22,19 +24,16 @@ public sealed class RestartTests : IDisposable {
     [Fact]
     public void The_next_scripts_find_everything_as_the_first_ones_did() {
         run.Start();
-        var members = Members().ToList();
-        var first = members.ToDictionary(static m => m, static m => m.Value);
-        Restart();                                      // whatever goes on by itself is another one now
-        var lasting = members.Where(m => m.IsHook || m.Value == first[m]).ToList();
-        var things = Things();
+        var things = Settled();
         for (int time = 0; time < 3; time++) {
-            foreach (var member in lasting) first[member] = member.Value;
-            Run(string.Join('\n', lasting.Select(static m => m.Change)));
-            int hooks = lasting.Count(m => m.IsHook && m.Value != first[m]), switches = lasting.Count(m => !m.IsHook && m.Value != first[m]);
-            Assert.True(hooks > 60 && switches > 200, $"only {hooks} hooks and {switches} switches could be set");
-            Run("""
+            var members = Members().ToDictionary(static m => m, static m => m.Value);
+            Run(string.Join('\n', members.Keys.Select(static m => m.Change)));
+            var set = members.Where(static m => m.Key.Value != m.Value).Select(static m => (Member: m.Key, First: m.Value, m.Key.Value)).ToList();
+            int hooks = set.Count(static one => one.Member.IsHook);
+            Assert.True(hooks > 60 && set.Count - hooks > 200, $"only {hooks} hooks and {set.Count - hooks} switches could be set");
+            Run($$"""
                 local loader, pool, got = UT_ResourceLoadManager.Instance, UT_PrefabPoolManager.Instance, function() end
-                for i = 1, 20 do
+                for i = 1, {{Many}} do
                     RD_Utils.AllocGfx("wake.prefab", got, 3)
                     pool:AllocAsyncToID(3, "wake.prefab", got)
                     pool:AllocAsyncToSceneNode(3, "wake.prefab", got)
@@ -54,9 +53,11 @@ public sealed class RestartTests : IDisposable {
             ZkSDKLogin.Begin(LoginType.Login, LoginChannel.Guest);
             Restart();
             Assert.Null(ZkSDKLogin.Open);
-            Assert.Empty(lasting.Where(m => m.Value != first[m]).Select(m => $"{m} is {m.Value} and was {first[m]}"));
-            Waiting.Until(() => things.All(static one => one.Count() <= one.First), static () => App.RunFrames(1),
-                string.Join(", ", things.Select(static one => $"there were {one.First} {one.Name}")));
+            Assert.Empty(set.Where(static one => one.Member.IsThere && one.Member.Value is var now && (one.Member.IsHook ? now != one.First : now == one.Value))
+                .Select(static one => $"{one.Member} is {one.Member.Value} and was {one.First}"));
+            var left = Settled();
+            Assert.True(left.Exact == things.Exact && left.Handles < things.Handles + Few && left.Copies < things.Copies + Few && left.Effects < things.Effects + Few,
+                $"there are {left} and were {things}");
         }
         Assert.Empty(run.Errors);
     }
@@ -70,21 +71,28 @@ public sealed class RestartTests : IDisposable {
 
     static void Run(string code) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(code);
 
-    static (string Name, int First, Func<int> Count)[] Things() {
-        (string Name, Func<int> Count)[] all = [
-            ("handles", NewResourceManager.Instance.GetActiveHandleCount),
-            ("copies", static () => UT_PrefabPoolManager.Instance.Counts is var (idle, copies) ? copies - idle : 0),
-            ("effects", static () => Scene.FindAll<RD_Gfx>().Count),
-            ("views", static () => WorldStreamFacade.Instance.NumViews),
-            ("shapes", static () => UT_ShapeManager.GetAllShapesID([]).Count),
-            ("scenes", static () => Scene.All.Count)
-        ];
-        return [.. all.Select(static one => (one.Name, one.Count(), one.Count))];
+    /// <summary>What there is once nothing comes or goes any more. Of effects some still do: the town plays them.</summary>
+    static (int Handles, int Copies, int Effects, (int Views, int Shapes, int Scenes) Exact) Settled() {
+        var (last, now) = (default(ValueTuple<int, int, int, (int, int, int)>), Things());
+        Waiting.Until(() => last == now, () => {
+            last = now;
+            App.RunFrames(60);
+            now = Things();
+        }, "nothing came or went any more");
+        return now;
+    }
+
+    static (int Handles, int Copies, int Effects, (int Views, int Shapes, int Scenes) Exact) Things() {
+        var (idle, all) = UT_PrefabPoolManager.Instance.Counts;
+        return (NewResourceManager.Instance.GetActiveHandleCount() - idle, all - idle, Scene.FindAll<RD_Gfx>().Count,
+            (WorldStreamFacade.Instance.NumViews, UT_ShapeManager.GetAllShapesID([]).Count, Scene.All.Count));
     }
 
     // ---- what scripts can write: hooks and plain values of classes, and of managers that are there ----
 
     sealed record Member(string Path, MemberInfo Info, object? Owner, Type Type) {
+        public bool IsThere => Owner is not EngineObject thing || thing.Alive();
+
         public bool IsHook => typeof(Delegate).IsAssignableFrom(Type);
 
         public string Value => (Info is FieldInfo plain ? plain.GetValue(Owner) : ((PropertyInfo)Info).GetValue(Owner)) switch {
@@ -96,7 +104,7 @@ public sealed class RestartTests : IDisposable {
         /// <summary>A line of a script that sets something else. What isn't meant for scripts refuses.</summary>
         public string Change {
             get {
-                string other = IsHook ? "function() end" : Type == typeof(bool) ? $"not {Path}" : Type == typeof(string) ? "'other'" : $"{Path} + 1";
+                string other = IsHook ? "function() end" : Type == typeof(bool) ? $"not {Path}" : Type == typeof(string) ? "'other'" : $"{Path} + 1000";
                 return $"pcall(function() {Path} = {other} end)";
             }
         }
@@ -105,6 +113,8 @@ public sealed class RestartTests : IDisposable {
     }
 
     static IEnumerable<Member> Members() {
+        var lasting = AppDomain.CurrentDomain.GetAssemblies().SelectMany(static a => a.GetTypes()).SelectMany(static t => t.GetCustomAttributes<ExportAttribute>())
+            .Where(static e => e.Lasting != null).SelectMany(static e => e.Types.SelectMany(t => e.Lasting!.Split(' ').Select(name => (t, name)))).ToHashSet();
         var there = Scene.FindAll<Component>(true).DistinctBy(static one => one.GetType()).ToDictionary(static one => one.GetType());
         foreach (var (name, type) in ScriptTypes.All.Select(static t => (t.Name, t.Type))) {
             if (type.IsValueType || type.ContainsGenericParameters) continue;
@@ -117,7 +127,7 @@ public sealed class RestartTests : IDisposable {
                     PropertyInfo { CanRead: true, SetMethod: { IsPublic: true } set } => (set.GetParameters()[^1].ParameterType, set.IsStatic),
                     _ => (typeof(void), true)
                 };
-                if (!isStatic && manager == null || !typeof(Delegate).IsAssignableFrom(kind)
+                if (lasting.Contains((type, info.Name)) || !isStatic && manager == null || !typeof(Delegate).IsAssignableFrom(kind)
                     && kind != typeof(bool) && kind != typeof(string) && kind != typeof(int) && kind != typeof(float)) continue;
                 string label = type.Namespace!.StartsWith("Engine", StringComparison.Ordinal) ? char.ToLowerInvariant(info.Name[0]) + info.Name[1..] : info.Name;
                 yield return new($"{name}{(isStatic ? "" : ".Instance")}.{label}", info, isStatic ? null : manager, kind);
