@@ -113,8 +113,6 @@ public sealed class RestartTests : IDisposable {
     }
 
     static IEnumerable<Member> Members() {
-        var lasting = AppDomain.CurrentDomain.GetAssemblies().SelectMany(static a => a.GetTypes()).SelectMany(static t => t.GetCustomAttributes<ExportAttribute>())
-            .Where(static e => e.Lasting != null).SelectMany(static e => e.Types.SelectMany(t => e.Lasting!.Split(' ').Select(name => (t, name)))).ToHashSet();
         var there = Scene.FindAll<Component>(true).DistinctBy(static one => one.GetType()).ToDictionary(static one => one.GetType());
         foreach (var (name, type) in ScriptTypes.All.Select(static t => (t.Name, t.Type))) {
             if (type.IsValueType || type.ContainsGenericParameters) continue;
@@ -127,7 +125,7 @@ public sealed class RestartTests : IDisposable {
                     PropertyInfo { CanRead: true, SetMethod: { IsPublic: true } set } => (set.GetParameters()[^1].ParameterType, set.IsStatic),
                     _ => (typeof(void), true)
                 };
-                if (lasting.Contains((type, info.Name)) || !isStatic && manager == null || !typeof(Delegate).IsAssignableFrom(kind)
+                if (info.Name is "ColourReaders" or "DepthReaders" or "Clipboard" || !isStatic && manager == null || !typeof(Delegate).IsAssignableFrom(kind)
                     && kind != typeof(bool) && kind != typeof(string) && kind != typeof(int) && kind != typeof(float)) continue;
                 string label = type.Namespace!.StartsWith("Engine", StringComparison.Ordinal) ? char.ToLowerInvariant(info.Name[0]) + info.Name[1..] : info.Name;
                 yield return new($"{name}{(isStatic ? "" : ".Instance")}.{label}", info, isStatic ? null : manager, kind);
