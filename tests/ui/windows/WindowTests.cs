@@ -69,7 +69,7 @@ public class WindowTests : EngineTest {
         UIWindowManager.Instance.OnWindowLayerChanged = () => changes++;
         for (int i = 0; i < 3; i++) UIWindowManager.Instance.SetTopLayer(c);           // a panel that is shown by other means
         Assert.Equal(("1 0 2", 3), (Order(a, b, c), changes));
-        UIWindowManager.Instance.ForgetScripts();
+        UIWindowManager.Instance.OnWindowLayerChanged = null;
     }
 
     [Fact]
