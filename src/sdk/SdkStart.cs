@@ -1,3 +1,4 @@
+using System.Text.Json;
 using Client.Base;
 using Client.Net;
 using Client.Scripts;
@@ -40,7 +41,10 @@ public static class SdkStart {
         if (Router.AnalyticUrl.Length == 0) return;
         if (Env.config == null) Env.InitSDKConfig((string?)null);
         if (NetworkService.Instance == null) NetworkService.Init(new SceneObject("Platform requests") { Scene = Scene.Persistent });
-        QorvSDKUtil.ReportSink = static (_, name, number, values) => ZkSDKAnalytics.ReportCustomizeEvent(name, number, values);
+        QorvSDKUtil.ReportSink = static (_, name, number, values) => {
+            try { ZkSDKAnalytics.ReportCustomizeEvent(name, number, values); }
+            catch (JsonException e) { Engine.Log.Warning($"The event \"{name}\" is not collected: {e.Message}"); }
+        };
         QorvSDKUtil.Instance.InitializeReportTasks();
         ZkSDKAnalytics.Init();
         ZkSDKAnalytics.ReportEnterGameEvent(null);

@@ -153,7 +153,7 @@ public static partial class RD_Utils {
         (forActions.Callback, forBuffs.Callback) = (null, null);
     }
 
-    static string NameOf(int mapping) => (uint)mapping < (uint)m_kGfxIndexMappingName.Count ? m_kGfxIndexMappingName[mapping] : "";
+    static string NameOf(int mapping) => NameOf(m_kGfxIndexMappingName, mapping);
 
     static void GfxErrorLogHelper(string name) {
         Log.Error($" 加载特效 {name} 失败");
