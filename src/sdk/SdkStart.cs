@@ -13,6 +13,7 @@ public static class SdkStart {
         ScriptTypes.Add(Exports.Types);
         LanguageMain.Changed = QorvSDKUtil.UpdateLanguage;
         (WorldTicket.SignedIn, WorldTicket.Installation) = (AccountDesk.Ticket, DeviceTools.GetDeviceId);
+        steps.AtRestart(ForgetScripts);
         steps.Add("Loom.Initialize", Loom.Initialize);
         steps.Add("VersionNoticeUtil.Init", static () => {
             GMTManager.Instance.Init();
@@ -24,6 +25,15 @@ public static class SdkStart {
         steps.Add("QorvSDKUtil.LoomOnRegisterUpdate", static () => QorvSDKUtil.Instance.LoomOnRegisterUpdate());
         steps.Add("QorvSDKUtil.Uninit", static () => QorvSDKUtil.Instance.Uninit());
         steps.Add("GMTManager.Uninit", static () => GMTManager.Instance.Uninit());
+    }
+
+    // What they have begun ends with them. The next ones would take its result for that of their own.
+    static void ForgetScripts() {
+        ZkSDKLogin.Cancel();
+        VersionNoticeUtil.Clear();
+        QorvSDKUtil.UnRegisterBatteryStateCallback();
+        NW_ApkUpdateManager.SetProgressCallback(null);
+        NW_ApkUpdateManager.SetStateCallback(null);
     }
 
     /// <summary>Where somebody collects events, the game sends its own, whether players have accounts or not.</summary>
