@@ -13,7 +13,7 @@ namespace Builder;
 /// too much than too little.
 /// </summary>
 sealed partial class Reach {
-    const string Scripts = "scripts/", First = Scripts + "launch.lua";
+    const string Scripts = "scripts/", First = Scripts + "launch.lua", Part = ".part.json";
 
     /// <summary>Whoever plays in the town of the sample game needs all: it puts names together in many ways. Single parts of it bring what they name.</summary>
     const string Sample = "scripts/bay/", Town = "town.scene.json";
@@ -61,6 +61,7 @@ sealed partial class Reach {
             foreach (string text in TextsOf(assembly)) Hear(text, isWhole: true);
         }
         while (next.TryDequeue(out var file)) {
+            if (file.Path.EndsWith(Part, StringComparison.Ordinal)) TakeParts();
             foreach (var reference in file.References) foreach (var other in named.GetValueOrDefault(reference.Text) ?? []) Take(other);
             foreach (var asset in file.Assets) {
                 bool isWhole = file.Path.StartsWith("builtin/", StringComparison.Ordinal)
@@ -69,6 +70,9 @@ sealed partial class Reach {
             }
         }
         Files = imported.FindAll(taken.Contains);
+
+        // Who dresses people gets all parts: a hat asks for other hair.
+        void TakeParts() { foreach (var file in imported) if (file.Path.EndsWith(Part, StringComparison.Ordinal)) Take(file); }
     }
 
     static void Add(Dictionary<string, List<Imported>> to, string name, Imported file) {

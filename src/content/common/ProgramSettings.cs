@@ -41,8 +41,8 @@ static class ProgramSettings {
     public static bool IsReleased => Directory.Exists(Path.Combine(AppContext.BaseDirectory, Given));
 
     static string Find(string program) {
-        if (Environment.GetEnvironmentVariable(OtherFolder) is { Length: > 0 } other) return Path.GetFullPath(other);
         if (!IsReleased) return program;
+        if (Environment.GetEnvironmentVariable(OtherFolder) is { Length: > 0 } other) return Path.GetFullPath(other);
         string given = Path.Combine(program, Given);
         string own = Path.GetDirectoryName(program)!;
         try {

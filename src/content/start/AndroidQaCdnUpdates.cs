@@ -44,7 +44,7 @@ public static partial class AndroidQaCdnUpdates {
             yield break;
         }
 
-        KnowServers();
+        KnowServers(ConfigUrls);
         string lastError = "No content server configured";
         for (int attempt = 1; attempt <= Attempts; attempt++) {
             foreach (string address in ConfigUrls) {
@@ -78,12 +78,10 @@ public static partial class AndroidQaCdnUpdates {
         Log.Warning("[AndroidCdnUpdate] " + LastResult);
     }
 
-    // Whoever has no certificate that all know shows the key that patches are signed with.
-    static void KnowServers() {
-        var places = ConfigUrls.Select(static address => new Uri(address));
-        string[] hosts = [.. places.Where(static address => address.Scheme == "https").Select(static address => address.IdnHost)];
-        if (hosts.Length == 0) return;
-        try { foreach (string host in hosts) WebRequest.TrustKey(host, PatchKey.GetSpki()); }
+    /// <summary>Whoever has no certificate that all know shows the key that patches are signed with, or one that this has signed. Any thread.</summary>
+    internal static void KnowServers(IEnumerable<string> addresses) {
+        var hosts = addresses.Select(static address => Uri.TryCreate(address, UriKind.Absolute, out var place) && place.Scheme == "https" ? place.IdnHost : null);
+        try { foreach (string host in hosts.OfType<string>().Distinct()) WebRequest.TrustKey(host, PatchKey.GetSpki()); }
         catch (Exception e) when (e is IOException or PatchManifestException) {
             Log.Warning($"[AndroidCdnUpdate] the key for patches can't be read: {e.Message}");
         }
