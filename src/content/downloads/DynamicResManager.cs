@@ -188,7 +188,7 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         if (known < ids.Length && !LauncherConfig.FullAssets) {
             AssetLogger.ReleaseLogError($"[DynamicResManager] Group {groupId} names {ids.Length - known} packages that this content doesn't have");
             if (known == 0) Call(() => _onDynamicGroupError?.Invoke(groupId), "OnDynamicGroupError: ");
-        } else if (known == 0 && ids.Length > 0) Call(() => _onDynamicGroupDownloadFinish?.Invoke(groupId), "OnDynamicGroupDownloadFinish Error:");
+        } else if (known == 0) Call(() => _onDynamicGroupDownloadFinish?.Invoke(groupId), "OnDynamicGroupDownloadFinish Error:");
         return 0;
 
         static HashSet<TValue> SetOf<TKey, TValue>(Dictionary<TKey, HashSet<TValue>> map, TKey key) where TKey : notnull =>

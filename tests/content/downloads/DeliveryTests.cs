@@ -267,7 +267,7 @@ public sealed class DeliveryTests : ResourceTest {
         packages.StartDownloadDynamicGroup(1, Array.Empty<string>(), true);
         packages.StartDownloadDynamicGroup(2, ["lihgthouse"], true);
         packages.StartDownloadDynamicGroup(5, ["lihgthouse", "lighthouse"], true);      // the one that there is comes all the same
-        Assert.Equal(["error 2"], told);
+        Assert.Equal(["group 1", "error 2"], told);
         Run(() => told.Contains("group 5"));
         Assert.DoesNotContain("error 5", told);
 
