@@ -57,12 +57,12 @@ static class Making {
     static string? Beside(string setting) => LauncherConfig.GetOwnBuildConfig(setting) is { Length: > 0 } path ? ProgramSettings.Locate(path) : null;
 
     /// <summary>
-    /// By what games know the server; none when only this machine hears it, whose own builds need none. A server without a key of its own shows the one that signs.
+    /// By what games know the server; none when only this machine hears it, whose own builds need none. One that still has the key that signs shows that.
     /// </summary>
     public static X509Certificate2? Certificate(Arguments words, IPAddress listeners) =>
         words.Option("--key") is { } named ? new PatchKeys(named).MakeCertificate()
+        : Beside(KeySetting) is { } signing ? new PatchKeys(signing).MakeCertificate()         // older games know the server by nothing else
         : Beside(ServerKeySetting) is { } own ? PatchKeys.ReadServerKey(own)
-        : Beside(KeySetting) is { } signing ? new PatchKeys(signing).MakeCertificate()
         : IPAddress.IsLoopback(listeners) ? null : new PatchKeys().MakeCertificate();
 
     /// <summary>Those that sign here.</summary>
