@@ -65,6 +65,7 @@ public sealed partial class RD_RenderEffectController {
         if (enablePostArea && isGrey && m_kLutMat is { } own) SetSaturation(own, colourfulness);         // areas begin with its colours
         ForgetAreaData();
         TakeMaterials();
+        SetBloomQuality((int)m_kCurQualityGradeType);
     }
 
     void TakeOwnLook(PostProcessAreaData data) {

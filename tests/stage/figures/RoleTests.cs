@@ -136,11 +136,14 @@ public sealed class RoleTests : EngineTest {
         var unit = figure.Transform.Parent!;
         unit.Position = new(5, 0, 0);
         figure.SetSelfScale(1.2f);
+        figure.SetDarkEffect(true);
         figure.LoadPart((int)RoleModelPartType.Mount, "donkey.prefab", 1, 0);
         figure.RegisterAllAssetsLoadedCallback(null);
         wardrobe.Step(12);
         Assert.Equal(RD_VisibleBase.DSeat, figure.Transform.Parent!.Name);
         Assert.Equal(1.2f, figure.Transform.Position.Y, 1e-3f);
+        static int Dark(RD_VisibleBase one) => one.Renderer!.m_kMaterials[0].GetInt("_isBlackRole");
+        Assert.Equal((1, 0), (Dark(figure), Dark(figure.GetPartVisible(RoleModelPartType.Mount)!)));
         figure.UnloadPart((int)RoleModelPartType.Mount);
         wardrobe.Step(10);
         Assert.Same(unit, figure.Transform.Parent);
