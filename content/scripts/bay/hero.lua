@@ -76,7 +76,7 @@ local function swim(delta)
     local before = wet
     wet = wet + delta
     if before < 0.5 and wet >= 0.5 then hero.x, hero.y, hero.z, vx, vy, vz = dry.x, dry.y, dry.z, 0, 0, 0 end
-    if wet < 0.5 then hero.y = hero.y - delta end
+    if wet < 0.5 then hero.y = math.max(deep - 0.4, hero.y - delta) end         -- her hat stays dry
     hero.veil = math.max(0, math.min(1, wet < 0.5 and wet / 0.35 or (1.1 - wet) / 0.4))
     if wet > 1.1 then wet = nil end
 end
@@ -148,7 +148,7 @@ local function go(delta, top, wantsJump)
     floor = floor or -20
     under, on, isOut = floor, name, name == "PooledColliderObject"
 
-    local isDown = vy <= 0 and hero.y - floor < (vy == 0 and 0.45 or 0.02)
+    local isDown = not wet and vy <= 0 and hero.y - floor < (vy == 0 and 0.45 or 0.02)
     if isDown then
         if vy < -2 then landed = 0.22 end
         vy = 0
@@ -163,7 +163,7 @@ local function go(delta, top, wantsJump)
         if wantsJump then vy = jump end
     elseif not wet then
         vy = vy - gravity * delta
-        hero.y = math.max(floor, hero.y + vy * delta)
+        hero.y = math.max(floor, deep - 0.01, hero.y + vy * delta)             -- the sea takes whoever falls into it, however long a frame is
         if hero.y == floor and vy < 0 then isDown, landed, vy = true, vy < -3 and 0.22 or nil, 0 end
     end
 end
@@ -217,7 +217,7 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     end
 
     if hero.y < deep and not wet then
-        wet = 0
+        wet, vy = 0, 0
         sounds.splash(hero.transform)
     end
 

@@ -27,8 +27,7 @@ local x, z, zoom = 0, 0, 10                             -- the middle of the lar
 local middle, isByKeys, isChosen = nil, false, false
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
 local names = {}                                        -- of places: what they are called, where they are, and what a click on them does
--- Units beside the middle of a mark that still mean it, unless it says so itself; metres to a place that are walked, not travelled.
-local thumb <const>, walked <const> = 22, 150
+local thumb <const> = 22                                -- units beside the middle of a mark that still mean it, unless it says so itself
 local meanings <const> = {
     { "map_img_player_team", "greet" }, { "map_lantern_dark", "markMisses" }, { "map_lantern", "markLit" },
     { "map_icon_mini_transfer_point", "markPlace" },
@@ -235,6 +234,12 @@ local function zoomBy(factor, screen)
     writeNames()
 end
 
+-- To somebody, wherever he is by then.
+local function meet(one)
+    local at = one.where()
+    return at ~= nil and map.reach(at, function() return sight.visit(one.where) end)
+end
+
 -- What the mark or name at a place does; nothing where there is none. Of two equally near marks, one with a name comes first.
 local function markAt(to)
     local best, least, atX, atY = nil, 1, to.x * zoom, to.z * zoom
@@ -246,16 +251,15 @@ local function markAt(to)
         if sign and least > 0.5 and math.abs(sign.x - atX) < sign.wide / 2 and math.abs(sign.y - atY) < sign.tall / 2 then best, least = go, 0.5 end
     end
     for _, one in pairs(names) do if one.go then take(one, one.go, thumb) end end
-    for _, one in pairs(people) do if one.x then take(one, function() return sight.visit(one.where) end, one.thumb) end end
+    for _, one in pairs(people) do if one.x then take(one, function() return meet(one) end, one.thumb) end end
     return best
 end
 
--- A place near by is walked to; to others, and over the water, the boat and the cart go: map.travel says how.
+-- Where she is bound, map.reach says how she gets there.
 local function visit(name)
     local x, z = coast.stops[name][1], coast.stops[name][2]
     local y = TqSpace.GetHighestWalkHeight(x, z)
-    if (x - hero.x) ^ 2 + (z - hero.z) ^ 2 < walked ^ 2 and ways.reaches(x, y, z) then return ways.go(Vector3(x, y, z)) end
-    return map.travel(name)
+    return map.reach({ x = x, y = y, z = z }, function() return ways.go(Vector3(x, y, z)) end)
 end
 
 local function go(screen)

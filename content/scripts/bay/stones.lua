@@ -100,7 +100,7 @@ function stones.lead(delta, wantsToGo)
     end
     held = held + delta
     if keys.went "Back" or wantsToGo and held > 0.2 then stones.release(1, 0, false); return false end
-    if keys.ended "Throw" and held > 0.25 then stones.release(1, 0, true); return false end
+    if keys.ended "Throw" then stones.release(1, 0, true); return false end
     local from, way, yaw = aim()
     line:SetParabola(from, way, speed, -gravity, 0)
     local dx, dz = line.endPos.x - hero.x, line.endPos.z - hero.z
