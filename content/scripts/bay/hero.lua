@@ -8,7 +8,7 @@ local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const> =
 local radius <const>, away <const> = 0.3, 0.62          -- metres: of her, and that she keeps from others
 local wades <const>, deep <const>, bank <const> = -0.5, -0.6, 1.2           -- how deep she wades and where she is fetched; what is higher is a pier
 local short <const>, longest <const> = 1 / 30, 1        -- seconds of a way, and the most that a frame counts
-local state, landed, leavesGhosts
+local state, landed
 local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump = "Jump", Land = "Land", Aim = "Aim", Throw = "Throw" }
 local vx, vy, vz = 0, 0, 0
 local under, isOut = 0, false                           -- the height of the ground below her, and whether it is that of the coast
@@ -25,14 +25,6 @@ local function play(name)
     if state == name then return end
     state = name
     if waving <= 0 then hero.figure:play(states[name]) end
-end
-
--- Who is in a hurry leaves something behind.
-local function trail(isFast)
-    if isFast == leavesGhosts or not hero.figure.isReady then return end
-    leavesGhosts = isFast
-    local visual = hero.figure.visual
-    if isFast then visual:OpenGhost(0.14, 0.5, "#FFD9A8E0") else visual:CloseGhost() end
 end
 
 function hero.init()
@@ -232,7 +224,6 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     else play(hero.act or "Idle") end
     local pace = state == "Run" and hero.speed / 4 or state == "Walk" and hero.speed / 1.3 or 1
     if waving <= 0 then hero.figure:play(states[state], pace) end
-    trail(hero.speed > 5)
     hero.figure:tread(sounds.ground(on, hero.y))
 
     if waving > 0 then
