@@ -3,9 +3,9 @@
 -- Nor does it dive.
 local houses <const>, rocks <const>, up <const> = UT_Layer.MASK_SCENEOBJECT, UT_Layer.MASK_DEFAULT, Vector3(0, 1, 0)
 local solid <const> = UT_Layer.MASK_GROUND | houses | rocks
-local sea <const>, lens <const> = 0.25, Probe.sphere(0.35)              -- metres over the water, waves and all; and round the camera
+local sea <const>, lens <const>, deep <const> = 0.25, Probe.sphere(0.35), 1          -- metres over the water, waves and all; round the camera, and ahead of it
 local post <const>, frame <const>, roof <const> = 0.25, 0.5, 9          -- metres: how wide a post is, how deep a window with its flowers, and how high a roof
-local least <const>, step <const> = 0.6, 0.3
+local least <const>, step <const> = 0.6, 0.4
 local enough <const>, broad <const> = 2.2, 2            -- metres that show her, and from a post that then covers half of the picture
 
 -- What is met on the way and is broader than a post, or would be in the picture; those of the town fade there.
@@ -31,6 +31,8 @@ return function(from, way, away, hasRisen)
             and #Physics.overlap(lens, eye, houses, false, 1) == 0
         if not isBehind then free = house.distance - 0.3 end
     end
-    while free > least + step and not isBehind and #Physics.overlap(lens, from + way * free, solid, false, 1) > 0 do free = free - step end
-    return math.max(least, free)
+    -- Past what would fill the picture from so near, but along a wall that is everywhere.
+    local clear = free
+    while clear > enough and not isBehind and #Physics.sweepAll(lens, Ray(from + way * clear, way * -1), deep, solid, false, 1) > 0 do clear = clear - step end
+    return math.max(least, clear > enough and clear or free)
 end
