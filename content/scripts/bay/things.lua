@@ -7,7 +7,7 @@ local wide <const> = 155                                -- degrees of an open do
 local hour <const> = 300                                -- seconds; they are short in the bay
 local all, near = {}, nil
 local told = { untilGone = 0 }                          -- what the hint was about until a moment ago: "thing"
-local reacts <const> = 0.4                              -- seconds in which the key still means that
+local reacts <const> = 0.25                             -- seconds in which the key still means that
 local looks <const>, frame = 4, 0                       -- in so many frames it is found out once what is near
 local lively = turns.new(looks)                         -- those with an "update": it tells whether they need the next frame, too
 local hint
@@ -122,7 +122,7 @@ end
 
 -- Whose name was seen when the player's hand set out is meant. What only the pointer is over she goes to.
 function things.use()
-    local thing = Time.real < told.untilGone and told.thing and told.thing:isInReach() and told.thing or near
+    local thing = Time.game < told.untilGone and told.thing and told.thing:isInReach() and told.thing or near
     if thing then thing:use() else sight.meetPointed() end
 end
 
@@ -165,7 +165,7 @@ function things.update(delta, isPlaying)
     end
     if before and before.plate and before ~= near then before.plate:choose(false) end
     if near and near.plate then near.plate:choose(not eye.isListening) end
-    if before and before ~= near and hint.text ~= "" then told.thing, told.untilGone = before, Time.real + reacts end
+    if before and before ~= near and hint.text ~= "" then told.thing, told.untilGone = before, Time.game + reacts end
     local isTold = isPlaying and near and not eye.isListening and (not near.figure or near.figure:isVisible())
     quality.light(isTold and near.figure and near.figure.visual.transform or nil)        -- whoever would answer now
     local says = near and (near.plate and words.greetWhom:format(near.plate:name())
