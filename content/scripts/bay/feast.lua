@@ -47,7 +47,9 @@ function feast.invite(look, who)
     local x, z = landing.x + dx * along - dz * side, landing.z + dz * along + dx * side
     feast.friends = feast.friends + 1
     local act = (look.right or look.mount or look.rests or feast.friends % 3 == 0) and "idle" or "wave"         -- nobody waves a broom
-    local one = people:invite(x, feast.y, z, math.deg(math.atan(landing.x - x, landing.z - z)), act, look)
+    local wears = {}
+    for place, name in pairs(look) do wears[place] = name == "rod_wood" and "rod-upright_wood" or name end          -- nobody fishes at a feast
+    local one = people:invite(x, feast.y, z, math.deg(math.atan(landing.x - x, landing.z - z)), act, wears)
     one.who = who
     return one
 end
