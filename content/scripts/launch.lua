@@ -162,6 +162,7 @@ function Update(delta)
     if keys.went "Menu" or top and top.hasField and Input.wentDown(Key.escape) then     -- who writes has no other keys
         if not windows.leave() and not eye.goOn() then menu.open() end          -- a talk ends first
     end
+    if not Camera.main then return end                  -- somebody has closed the world's eye: it rests until that opens again
     local leads = not windows.top() and not coast.isAway() and not tools.isFlying and not eye.isGazing()
     for number = 1, #parts do                           -- a third faster than "ipairs", which is a call for each
         local update = parts[number].update
@@ -170,7 +171,7 @@ function Update(delta)
 end
 
 function LateUpdate()
-    if not isReady then return end
+    if not isReady or not Camera.main then return end
     if roles.isOpen then roles.watch(Time.delta) elseif not tools.isFlying then eye.move(Time.delta, isPlaying) end
     things.follow()
     goal.text, goal.alpha = coast.goal and words[coast.goal] or goal.text, coast.veil

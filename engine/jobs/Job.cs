@@ -17,7 +17,7 @@ public static unsafe class Job {
     /// <summary>Runs a job once that goes through so many things. What would be over before another thread has woken is done inside the call.</summary>
     public static JobHandle Run<T>(in T job, int items, JobHandle after = default) where T : unmanaged, IJob {
         var counted = new Counted<T>(job, Math.Max(1, items));
-        if (!(counted.Items * Cost<T>.OfItem < MostAtOnce) || !after.IsDone) return Run(counted, after);
+        if (AlwaysBeside || !(counted.Items * Cost<T>.OfItem < MostAtOnce) || !after.IsDone) return Run(counted, after);
         try { counted.Run(); } catch (Exception e) { Log.Exception(e); }
         return default;
     }
@@ -42,7 +42,10 @@ public static unsafe class Job {
     }
 
     /// <summary>So many items would be over before another thread has woken.</summary>
-    internal static bool IsShort<T>(int count) where T : unmanaged, IItemJob => count > 0 && count * Cost<T>.OfItem < MostAtOnce;
+    internal static bool IsShort<T>(int count) where T : unmanaged, IItemJob => count > 0 && count * Cost<T>.OfItem < MostAtOnce && !AlwaysBeside;
+
+    /// <summary>For tests whose jobs wait for their caller: then none runs inside the call, however short its kind has been.</summary>
+    internal static bool AlwaysBeside;
 
     /// <summary>Does all of it inside the call. Of the smallest jobs few look at the clock, which takes as long as they do.</summary>
     internal static void Now<T>(in T job, int count) where T : unmanaged, IItemJob {

@@ -4,6 +4,6 @@ using WwisePerformance;
 namespace Client.Audio;
 
 /// <summary>What scripts see of the game's sound.</summary>
-[Export(typeof(AudioManager), Without = "_kCamera m_kMainCamera InitWwise Update SetObjectPosition StopBGM StopAmbient")]
+[Export(typeof(AudioManager))]
 [Export(typeof(WwisePerformanceRuntimePanel))]
 static partial class Exports;

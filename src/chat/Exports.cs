@@ -3,6 +3,6 @@ using Client.Scripts;
 namespace Client.Chat;
 
 /// <summary>What scripts see of the chat.</summary>
-[Export(typeof(NW_ChatNetworkManager), Without = "Running ConfiguredImAppId")]
-[Export(typeof(VoiceCallAdapter), typeof(VoiceCallAdapter.ReturnCode))]
+[Export(typeof(NW_ChatNetworkManager))]
+[Export(typeof(VoiceCallAdapter), typeof(VoiceCallAdapter.ReturnCode), typeof(ITMGContext), typeof(ITMGPTT), typeof(ITMGAudioCtrl), typeof(NetworkQuality))]
 static partial class Exports;

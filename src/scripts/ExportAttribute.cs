@@ -6,8 +6,6 @@ sealed class ExportAttribute(params Type[] types) : Attribute {
     public Type[] Types => types;
     /// <summary>Another name, where two classes have the same.</summary>
     public string? Name { get; set; }
-    /// <summary>Members that scripts don't get, with blanks between them.</summary>
-    public string? Without { get; set; }
     /// <summary>The class that gets these static members as its own.</summary>
     public Type? Into { get; set; }
 }

@@ -9,10 +9,10 @@ namespace Client.Scripts;
 
 // Texts, times, tables and events.
 [Export(typeof(StringExtension), typeof(EngineExtension), typeof(Html2EngineRich), typeof(UT_SystemHelper), typeof(UT_TimeManager), typeof(UT_Timer), typeof(TimerManager), typeof(Vexmoor.Base.Timer))]
-[Export(typeof(SqliteManager), typeof(SqliteAccess), Without = "CloseDataBase DbName")]
-[Export(typeof(SqliteDataReader), typeof(GS_Debug), typeof(GlobalEventManager), typeof(AppConst), typeof(AppVersion))]
-[Export(typeof(GlobalEventType), Without = "Arguments")]
-[Export(typeof(GlobalEventArgBase), Without = "Init")]
+[Export(typeof(SqliteManager), typeof(SqliteAccess))]
+[Export(typeof(SqliteDataReader), typeof(GS_Debug), typeof(GlobalEventManager), typeof(IEventHandler), typeof(AppConst), typeof(AppVersion))]
+[Export(typeof(GlobalEventType))]
+[Export(typeof(GlobalEventArgBase))]
 [Export(typeof(FillEvents), Into = typeof(GlobalEventArgBase))]
 [Export(typeof(GlobalEventArg_PostEffectRequest), typeof(GlobalEventArg_CommonRequest))]
 static partial class Exports;

@@ -23,6 +23,7 @@ public static class StageStart {
         AD_WwiseManager.DeviceGrade = QS_QualitySystem.Instance.GetDriverDetialLevel;
         VD_VideoPlayer.WorldCamera = static () => LC_WorldManager.Instance.m_kMainCamera;
         QS_RenderLevel_PostEffect.MainCamera = static () => URP_RenderFeatureControl.Instance;
+        QS_RenderLevel_PostEffect.PresentLook = static () => RD_RenderEffectController.Instance;
         SC_MultiLightmap.LevelLight = static name => WorldStreamFacade.Instance.ChangeLight(name);
         WS_WorldStreamProxy.CameraBrain = static () => LC_WorldManager.Instance.m_kCameraBrain;
         steps.Add("AudioManager._kCamera", static () => AudioManager._kCamera = LC_WorldManager.Instance.m_kMainCamera);

@@ -6,6 +6,6 @@ namespace Client.Video;
 
 /// <summary>What scripts see of the films.</summary>
 [Export(typeof(VideoManager))]
-[Export(typeof(VD_VideoPlayer), Without = "WorldCamera m_kVideoPlayer m_fPlayFadeIn m_fPlayFadeOut")]
+[Export(typeof(VD_VideoPlayer))]
 [Export(typeof(MediaPlayer), typeof(MediaPlayerMesh), typeof(PlayerController), typeof(MediaPlayer360))]
 static partial class Exports;

@@ -17,15 +17,15 @@ sealed class GateProcess : IDisposable {
     public GateProcess(string people, params string[] options) {
         this.options = options;
         File.WriteAllText(Path.Combine(folder, "people.txt"), people);
-        server = Open("0");
+        server = Open($"{FreePort.Find()}");
         using var key = Start("key");
-        Kestrix.Common.Utils.GatePublicKey = key.StandardOutput.ReadToEnd();
+        Kestrix.Common.Utils.GatePublicKey = key.StandardOutput.ReadToEndAsync().Ends();
     }
 
     Process Open(string port) {
         var opened = Start(["--town", "people.txt", "--store", "store.json", "--port", port, "--quiet", .. options]);
         string line;
-        do line = opened.StandardOutput.ReadLine()!; while (!line.Contains("listens on port"));
+        do line = opened.Line(); while (!line.Contains("listens on port"));
         WorldServer.Address = $"127.0.0.1:{line.Split("port ")[1].Split(',')[0]}";
         return opened;
     }
@@ -39,7 +39,7 @@ sealed class GateProcess : IDisposable {
 
     public void Quit() {
         server.StandardInput.WriteLine("quit");
-        if (!server.WaitForExit(10000)) server.Kill();
+        server.Ends();
         server.Dispose();
     }
 

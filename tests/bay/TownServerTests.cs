@@ -129,10 +129,10 @@ public sealed class TownServerTests : IDisposable {
         int entered = 0;
         using (var client = new VexmoorClient([WorldServer.Address!])) {
             client.OnGateConnected += () => entered++;
-            client.VerifyWithoutSDK("Mira", (_, _) => client.ConnectToServer(1, "practice", [WorldServer.Address!], 10000));
+            client.VerifyWithoutSDK("Mira", (_, _) => client.ConnectToServer(1, "practice", [WorldServer.Address!], 60_000));
             for (int times = 1; times < 4; times++) {
                 Waiting.Until(() => entered >= times && client.AllowReconnect, static () => VexmoorClient.PollOnce(), $"she was in for the {times}. time");
-                client.ReconnectToServer(10000); // the last time she leaves while it is under way
+                client.ReconnectToServer(60_000); // the last time she leaves while it is under way
             }
         }
         VexmoorClient.Uninitialize();

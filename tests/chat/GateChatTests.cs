@@ -11,7 +11,7 @@ namespace Client.Tests.Chat;
 /// <summary>Players of several games talk over a real gate.</summary>
 public sealed class GateChatTests : ChatTest {
     readonly List<Talker> talkers = [];
-    GateServer gate = OpenGate(0);
+    GateServer gate = OpenGate(FreePort.Find());
 
     public GateChatTests() {
         Kestrix.Common.Utils.GatePublicKey = PracticeKey.PublicPem;

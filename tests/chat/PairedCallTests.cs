@@ -18,9 +18,7 @@ public sealed class PairedCallTests : EngineTest {
         PairedCallTracker.Enter("a", true);
         Assert.Contains("count=3", TakeError());
         Assert.Equal((3, 0), (PairedCallTracker.GetCount("a"), PairedCallTracker.GetCount("b")));
-        var other = new Thread(static () => PairedCallTracker.Leave("a"));
-        other.Start();
-        other.Join();
+        Waiting.OnOtherThread(static () => PairedCallTracker.Leave("a"));
         App.RunFrames(1);                               // in which other threads get into the log
         Assert.Contains("非主线程调用: item=a op=Leave", TakeError());
     }

@@ -18,7 +18,7 @@ public sealed class SessionTests : EngineTest {
         session.SetSessionLuaCallback((head, length, bytes) => got.Add($"{head.m_uiMsgTypeID}:{Convert.ToHexString(bytes)}"));
         session.ConnectToServer("127.0.0.1", ((IPEndPoint)listener.LocalEndpoint).Port);
         using var peer = listener.AcceptSocket();
-        Assert.True(App.RunUntil(() => session.CurrentConnectState == ConnectState.CS_CONNECTED, 10));
+        Assert.True(App.RunUntil(() => session.CurrentConnectState == ConnectState.CS_CONNECTED));
 
         session.SendMessage(7, [1, 2, 3]);
         var sent = new byte[11];
@@ -26,9 +26,9 @@ public sealed class SessionTests : EngineTest {
         Assert.Equal("0B00000007000000010203", Convert.ToHexString(sent));
 
         peer.Send([.. sent, 4, 0, 0, 0, 0, 0, 0, 0, .. sent, 11, 0, 0]);              // one with a wrong size, and the beginning of another
-        Assert.True(App.RunUntil(() => { session.OnUpdate(DateTime.Now.Ticks); return got.Count == 2; }, 10));
+        Assert.True(App.RunUntil(() => { session.OnUpdate(DateTime.Now.Ticks); return got.Count == 2; }));
         peer.Send(sent.AsSpan(3));
-        Assert.True(App.RunUntil(() => { session.OnUpdate(DateTime.Now.Ticks); return got.Count == 3; }, 10));
+        Assert.True(App.RunUntil(() => { session.OnUpdate(DateTime.Now.Ticks); return got.Count == 3; }));
         Assert.Equal(["7:010203", "7:010203", "7:010203"], got);
         Assert.Contains("m_usSize = 4", TakeError());
 

@@ -26,12 +26,12 @@ public sealed class BodiesTests : IDisposable {
         run.Start();
         Do("require('bay.menu').onStart()");
         Do("require('bay.hero').stand(26.5, 4.35, 36.2, 0)");
-        Assert.True(App.RunUntil(static () => Scene.FindObject("anchor(Clone)") != null, 60), "what lies before the lighthouse never came");
+        Assert.True(App.RunUntil(static () => Scene.FindObject("anchor(Clone)") != null), "what lies before the lighthouse never came");
         App.RunFrames(60);
         Check("town");
         foreach (string place in (ReadOnlySpan<string>)["cove", "mill", "tower", "shrine", "feast"]) {
             Do($"require('bay.coast').travel '{place}'");
-            Assert.True(App.RunUntil(static () => Is("not require('bay.coast').isAway()"), 60));
+            Assert.True(App.RunUntil(static () => Is("not require('bay.coast').isAway()")));
             App.RunFrames(30);
             Check(place);
         }

@@ -16,9 +16,9 @@ public sealed class CoastSoundTests : IDisposable {
     [Fact]
     public void Banks_come_and_go_with_the_places() {
         run.Start();
-        Assert.True(App.RunUntil(static () => Plays("Town.bnk") && Plays("Coast.bnk") && Plays("Play_Amb.bnk"), 30), Now);
+        Assert.True(App.RunUntil(static () => Plays("Town.bnk") && Plays("Coast.bnk") && Plays("Play_Amb.bnk")), Now);
         LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("require('bay.coast').travel 'mill'");
-        Assert.True(App.RunUntil(static () => Plays("Mill.bnk") && !Plays("Town.bnk"), 60), Now);
+        Assert.True(App.RunUntil(static () => Plays("Mill.bnk") && !Plays("Town.bnk")), Now);
         float near = AudioManager.GetRTPCValue("Near_Sea");
         App.RunFrames(60, 0.25f);
         Assert.DoesNotContain(AD_WwiseManager.Instance.GetAllBankInfos(), static bank => bank.Name == "Town.bnk");
@@ -27,9 +27,9 @@ public sealed class CoastSoundTests : IDisposable {
         Assert.Equal("Hero", AD_WwisePlayer.globalPlayer!.Name);
 
         LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("require('bay.bag').open()");
-        Assert.True(App.RunUntil(static () => MUIBlockMgr.Instance.RectOn, 10), "a window covers the world");
+        Assert.True(App.RunUntil(static () => MUIBlockMgr.Instance.RectOn), "a window covers the world");
         GameMain.Instance!.RestartGame(false);          // in the middle of the tune
-        Assert.True(App.RunUntil(static () => Plays("Town.bnk") || Plays("Mill.bnk"), 60), Now);
+        Assert.True(App.RunUntil(static () => Plays("Town.bnk") || Plays("Mill.bnk")), Now);
         App.RunFrames(60);
         Assert.Single(AD_WwiseManager.Instance.GetAllBankInfos(), static bank => bank is { Name: "Coast.bnk", RefCount: 1 });
         Assert.Equal((false, 1), (MUIBlockMgr.Instance.RectOn, MUIBlockMgr.Instance.BlockCheckTransforms.Count));          // that window is forgotten

@@ -25,7 +25,7 @@ public sealed partial class DeliveredTests : IDisposable {
             File.Copy(file, copy);
         }
         Directory.CreateDirectory(offers);
-        server = Serve("0", out address);
+        server = Serve($"{FreePort.Find()}", out address);
         Make("lighten", game, "120");
         Make("patch", game, Run.Content, "--folder", offers, "--server", address);
         File.WriteAllText(game + "/Tq5BuildSetting.json", $$"""{ "content_server": "{{address}}", "FirstDownloadDynamicRes": "1" }""");
@@ -40,7 +40,7 @@ public sealed partial class DeliveredTests : IDisposable {
 
     void Kill() {
         server.Kill();
-        server.WaitForExit();
+        server.Ends();
         server.Dispose();
     }
 
@@ -48,14 +48,13 @@ public sealed partial class DeliveredTests : IDisposable {
 
     static void Make(params string[] words) {
         using var made = Start(words);
-        string said = made.StandardOutput.ReadToEnd();
-        made.WaitForExit();
-        Assert.True(made.ExitCode == 0, said);
+        var said = made.StandardOutput.ReadToEndAsync();
+        Assert.True(made.Ends() == 0, said.Result);
     }
 
     Process Serve(string port, out string address) {
         var started = Start("serve", folder + "/offers", "--port", port);
-        address = "http://127.0.0.1:" + Port().Match(started.StandardOutput.ReadLine()!).Groups[1].Value;
+        address = "http://127.0.0.1:" + Port().Match(started.Line()).Groups[1].Value;
         _ = started.StandardOutput.ReadToEndAsync();            // what it tells must not fill the pipe
         return started;
     }
@@ -72,10 +71,10 @@ public sealed partial class DeliveredTests : IDisposable {
 
         Kill();
         LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("require('bay.hero').stand(18.6, 5, 25, 0)");
-        Assert.True(App.RunUntil(() => run.Errors.Exists(static e => e.Contains("connection refused")), 10), "nobody says that the server is gone");
+        Assert.True(App.RunUntil(() => run.Errors.Exists(static e => e.Contains("connection refused"))), "nobody says that the server is gone");
         Assert.Equal(0, Buoys);
         server = Serve(new Uri(address).Port.ToString(CultureInfo.InvariantCulture), out _);
-        Assert.True(App.RunUntil(static () => Buoys == 2, 30), string.Join('\n', run.Errors));
+        Assert.True(App.RunUntil(static () => Buoys == 2), string.Join('\n', run.Errors));
         run.End();
     }
 

@@ -47,10 +47,10 @@ public sealed class EveningTests : IDisposable {
         Assert.True(Is("say('keeper') == 'after' and say('angler') == 'thanks' and select(2, evening.goal()) == 2"));
         Do("for _, who in ipairs(wishes()) do if say(who) == 'asks' then find(who) say(who) end end");
         Do("evening.travel 'feast'");
-        Assert.True(App.RunUntil(static () => Is("coast.isAway()"), 10) && App.RunUntil(static () => Is("not coast.isAway()"), 60));
+        Assert.True(App.RunUntil(static () => Is("coast.isAway()")) && App.RunUntil(static () => Is("not coast.isAway()")));
         const string friends = "(function() for _, who in ipairs(wishes()) do if not evening.guests[who].figure.isReady then return false end end return true end)()";
         Assert.True(Is(friends), "whom she knows comes after her");
-        Assert.True(App.RunUntil(static () => Is("require('bay.arrival').isOpen"), 60), "nothing happens at the feast");
+        Assert.True(App.RunUntil(static () => Is("require('bay.arrival').isOpen")), "nothing happens at the feast");
         App.RunFrames(600);                             // the camera is far out by now
         Assert.True(Is(friends));
         Do("require('bay.arrival').leave()");
@@ -64,7 +64,7 @@ public sealed class EveningTests : IDisposable {
         Do("require('bay.tasks').rest()");
         Do("require('bay.deeds').set('task ' .. require('bay.tasks').next(), 1) evening.anew()");
         Assert.True(Next() != first && Is("evening.isOver()"));         // who leaves now has lost nothing of it
-        Assert.True(App.RunUntil(static () => Is("not coast.isAway()"), 60));
+        Assert.True(App.RunUntil(static () => Is("not coast.isAway()")));
         Assert.True(Is("not evening.isOver() and select(2, evening.goal()) == 0 and say('keeper') == 'asks' and find('keeper')"));
         Assert.Equal(first, Next());
         Assert.True(FindsShell(), "what lay about is gone on the second evening");
@@ -83,13 +83,13 @@ public sealed class EveningTests : IDisposable {
             ("mill", "miller", ""), ("town", "keeper", ""), ("town", "miller", "mill"), ("cove", "angler", "town"), ("feast", "neighbour", "")]) {
             if (from == "feast") Do("for _, who in ipairs(wishes()) do require('bay.deeds').set('lit ' .. who, 1) end require('bay.deeds').set('feast', 1)");
             Do($"evening.travel '{from}'");
-            Assert.True(App.RunUntil(static () => Is("not coast.isAway()"), 60));
+            Assert.True(App.RunUntil(static () => Is("not coast.isAway()")));
             App.RunFrames(30);
             Do($"evening.visit(folk.of.{who})");
             Assert.True(Is($"(coast.isAway() and coast.goal or '') == '{rides}'"), $"from {from} to the {who}");
             string at = from == "feast" ? $"evening.guests.{who}" : $"(evening.places.{who} or folk.of.{who}.home)";
             string isThere = $"not coast.isAway() and ({at}.x - require('bay.hero').x) ^ 2 + ({at}.z - require('bay.hero').z) ^ 2 < 2.5 ^ 2";
-            Assert.True(App.RunUntil(() => Is(isThere), 60), $"to the {who} she comes no nearer than {Hero}");
+            Assert.True(App.RunUntil(() => Is(isThere)), $"to the {who} she comes no nearer than {Hero}");
             App.RunFrames(60);
         }
         run.End();
@@ -112,7 +112,7 @@ public sealed class EveningTests : IDisposable {
         App.RunFrames(30);
         Assert.True(Is("evening.isLit 'angler'"));
         Greet(30);
-        Assert.True(App.RunUntil(static () => Is("require('bay.eye').isGazing()"), 20), "all lanterns burn, and she doesn't see them");
+        Assert.True(App.RunUntil(static () => Is("require('bay.eye').isGazing()")), "all lanterns burn, and she doesn't see them");
         App.RunFrames(30);
         SimulatedInput.Click(Screen.Width / 2f, Screen.Height * 0.8f);
         App.RunFrames(5);
@@ -125,7 +125,7 @@ public sealed class EveningTests : IDisposable {
         Do("require('bay.eye').isListening = false");
         App.RunFrames(60);
         Assert.True(TapsBoat() && Is("not coast.isAway()"));            // she can still think better of it
-        Assert.True(App.RunUntil(static () => Is("coast.isAway()"), 10));
+        Assert.True(App.RunUntil(static () => Is("coast.isAway()")));
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -153,7 +153,7 @@ public sealed class EveningTests : IDisposable {
 
         // On another evening nobody shows her a dark one.
         Do("require('bay.deeds').set('lit lamplighter', 0) require('bay.bag').add(folk.of.lamplighter.wants) evening.greet 'lamplighter' evening.anew()");
-        Assert.True(App.RunUntil(static () => Is("not coast.isAway()"), 60));
+        Assert.True(App.RunUntil(static () => Is("not coast.isAway()")));
         App.RunFrames(10);
         Assert.True(Is("not evening.isLit 'lamplighter' and not require('bay.eye').isListening"));
         run.End();
@@ -165,10 +165,10 @@ public sealed class EveningTests : IDisposable {
     public void A_talk_can_be_left_and_friends_keep_their_stools() {
         run.Start();
         Do("require('bay.menu').onStart() evening.travel 'mill'");
-        Assert.True(App.RunUntil(static () => Is("not coast.isAway()"), 60));
+        Assert.True(App.RunUntil(static () => Is("not coast.isAway()")));
         App.RunFrames(60);
         Do("evening.travel 'town'");
-        Assert.True(App.RunUntil(static () => Is("not coast.isAway() and evening.places.friend ~= nil"), 60));
+        Assert.True(App.RunUntil(static () => Is("not coast.isAway() and evening.places.friend ~= nil")));
         const string first = "evening.places.friend.body.plate:name() == 'Finn' and math.abs(evening.places.friend.x - folk.of.friend.home.x) < 0.1";
         Assert.True(Is(first));
         Assert.False(Is("evening.hasMet(folk.of.friend)"));

@@ -25,7 +25,7 @@ public sealed class NeighbourTests : IDisposable {
         bool Until(Func<bool> so) => App.RunUntil(() => {
             jonas.Update(0.02f, 2, 1.35f, -9, 0, 0);
             return so();
-        }, 30);
+        });
         static object? Ask(string what) =>
             LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(
                 $"local plate, hero = require('bay.plates').at(2, 2.35, -9), require('bay.hero') return {what}")?[0];

@@ -27,15 +27,15 @@ public sealed class RideTests : IDisposable {
         Do("require('bay.day').chooseTime(3)");         // noon, which stays
         App.RunFrames(60);
         Do("require('bay.coast').travel 'mill'");
-        Assert.True(App.RunUntil(IsThere, 60));
+        Assert.True(App.RunUntil(IsThere));
         int sectors = Sectors();
         App.RunFrames(30);
         Assert.Equal(sectors, Sectors());               // nothing comes late, up on the hill either
         Assert.All(RD_FakerPointLight.FakePointLights, static lantern => Assert.InRange(lantern.Intensity, 0, 0.6f));       // nor shines as if it were evening
         Do("require('bay.coast').travel 'tower'");
-        Assert.True(App.RunUntil(static () => Is("require('bay.coast').veil == 1"), 10));
+        Assert.True(App.RunUntil(static () => Is("require('bay.coast').veil == 1")));
         Do("require('bay.coast').travel 'shrine'");
-        Assert.True(App.RunUntil(IsThere, 60));
+        Assert.True(App.RunUntil(IsThere));
         var hero = Scene.FindObject("Hero")!.Transform.Position;
         string isNear = FormattableString.Invariant($"(at[1] - {hero.X}) ^ 2 + (at[2] - {hero.Z}) ^ 2 < 1");
         Assert.True(Is($"(function() local at = require('bay.coast').stops.shrine.view return {isNear} end)()"));
@@ -47,13 +47,13 @@ public sealed class RideTests : IDisposable {
             GC.WaitForPendingFinalizers();
             LA_LuaManager.Instance.GetLuaGlobalEnv()!.FullGc();
             return left.All(static one => !one.IsAlive);
-        }, 10), $"{left.Count(static one => one.IsAlive)} of {left.Count} who have left are still in memory");
+        }), $"{left.Count(static one => one.IsAlive)} of {left.Count} who have left are still in memory");
 
         GameMain.Instance!.RestartGame(false);
         App.RunFrames(2);
-        Assert.True(App.RunUntil(static () => Scene.FindObject("Veil") != null, 60));
+        Assert.True(App.RunUntil(static () => Scene.FindObject("Veil") != null));
         Assert.Equal(1, Veil);                          // nobody sees a town without land
-        Assert.True(App.RunUntil(static () => Veil == 0, 60));
+        Assert.True(App.RunUntil(static () => Veil == 0));
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -64,16 +64,16 @@ public sealed class RideTests : IDisposable {
         run.Start();
         Do("require('bay.menu').onStart()");
         Do("require('bay.coast').travel 'cove'");
-        Assert.True(App.RunUntil(static () => Is("require('bay.coast').veil == 1"), 10));
+        Assert.True(App.RunUntil(static () => Is("require('bay.coast').veil == 1")));
         Do("require('bay.map').open()");
         Assert.True(Is("not require('bay.map').isOpen"));
-        Assert.True(App.RunUntil(IsThere, 60));
+        Assert.True(App.RunUntil(IsThere));
         Stand(-418, 18);
         Walk(180, 60);
         Assert.True(Is("hero.y < 0 and hero.y > -0.6 and hero.veil == 0 and hero.speed < 0.2"), Place);
 
         Do("require('bay.coast').travel 'mill'");
-        Assert.True(App.RunUntil(IsThere, 60));
+        Assert.True(App.RunUntil(IsThere));
         Stand(91, 311);
         Walk(0, 30);
         Assert.True(Is("hero.y > 77.2 and hero.speed < 0.2"), Place);
@@ -85,7 +85,7 @@ public sealed class RideTests : IDisposable {
         App.RunFrames(12, 1);
         run.End();
         run.Start();
-        Assert.True(App.RunUntil(static () => IsThere() && Is("hero.z > 300"), 60), Place);
+        Assert.True(App.RunUntil(static () => IsThere() && Is("hero.z > 300")), Place);
         Assert.Equal(before, Place);
         run.End();
         Assert.Empty(run.Errors);
@@ -96,7 +96,7 @@ public sealed class RideTests : IDisposable {
 
     static void Stand(int x, int z) {
         Do($"require('bay.coast').comeBack({x}, TqSpace.GetHighestWalkHeight({x}, {z}), {z}, 0)");
-        Assert.True(App.RunUntil(IsThere, 60));
+        Assert.True(App.RunUntil(IsThere));
     }
 
     static void Walk(int way, int frames) {

@@ -24,7 +24,7 @@ sealed class Run(string? content = null) : IDisposable {
         Areas.Join();
         ContentBundles.Open();
         Scene.Load("start")!.Finish();
-        Assert.True(App.RunUntil(() => Errors.Count > 0 || GameMain.Instance is { IsShown: true }, 60));
+        Assert.True(App.RunUntil(() => Errors.Count > 0 || GameMain.Instance is { IsShown: true }));
     }
 
     public void End() => App.Stop();

@@ -16,16 +16,16 @@ public sealed class ShowcaseListTests {
         App.RunFrames(100);
         foreach (string name in (ReadOnlySpan<string>)["Queries", "Crowd", "Queries"]) {
             Open(name);
-            Assert.True(App.RunUntil(() => Scene.Active.Name.EndsWith(name, StringComparison.OrdinalIgnoreCase), 60));
+            Assert.True(App.RunUntil(() => Scene.Active.Name.EndsWith(name, StringComparison.OrdinalIgnoreCase)));
             App.RunFrames(100);
             Assert.Null(Scene.FindObject("Hero"));
             Assert.False(GameMain.Instance!.IsShown);
         }
         Open("Code");
         // It says the code that has come.
-        Assert.True(App.RunUntil(() => Scene.Find<Showcase.Caption>()?.Text.Contains("dance", StringComparison.Ordinal) == true, 60));
+        Assert.True(App.RunUntil(() => Scene.Find<Showcase.Caption>()?.Text.Contains("dance", StringComparison.Ordinal) == true));
         Open("<b>The game 游戏</b>");
-        Assert.True(App.RunUntil(() => run.Errors.Count > 0 || GameMain.Instance!.IsShown, 60));
+        Assert.True(App.RunUntil(() => run.Errors.Count > 0 || GameMain.Instance!.IsShown));
         App.RunFrames(100);
         Assert.Empty(run.Errors);
     }

@@ -50,12 +50,11 @@ public sealed class TalkTests : IDisposable {
         server.Quit();                                  // while she plays, and for longer than the pause before she tries to come in again
         for (long start = Stopwatch.GetTimestamp(); Stopwatch.GetElapsedTime(start).TotalSeconds < 3;) App.RunFrames(1);
         server.StartAgain();
-        bool isHeard = false;
-        for (int i = 0; i < 30 && !isHeard; i++) {      // until the chat is back
+        static bool IsHeard() => Find(static l => l.Text.Contains("Mira</color>  I am still here")) != null;
+        Waiting.Until(IsHeard, static () => {
             Say("I am still here");
-            isHeard = App.RunUntil(() => Find(static l => l.Text.Contains("Mira</color>  I am still here")) != null, 1);
-        }
-        Assert.True(isHeard);
+            App.RunUntil(IsHeard, 1);
+        }, "the chat is back");
         run.Errors.RemoveAll(static text => text.StartsWith("[PairedCallTracker]", StringComparison.Ordinal));     // several games in one process
         Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
     }
@@ -63,10 +62,10 @@ public sealed class TalkTests : IDisposable {
     void ComeIn(string name) {
         WorldServer.Player = name;
         run.Start(("im_app_id", "1"));
-        for (int i = 0; i < 60 && Find(static l => l.Text == "×") == null; i++) {      // the title may still be on its way
+        Waiting.Until(static () => Find(static l => l.Text == "×") != null, static () => {              // the title may still be on its way
             if (Find(static l => l.Text == "Go ashore") != null) Click("Go ashore"); else Press(Key.T);
             App.RunFrames(10);
-        }
+        });
         Until("The third plank is mended");             // she is in, and has read what was said
     }
 
@@ -77,13 +76,13 @@ public sealed class TalkTests : IDisposable {
         Press(Key.Enter);
     }
 
-    static void Until(string shown) => Assert.True(App.RunUntil(() => Find(l => l.Text.Contains(shown)) != null, 30), $"nothing says \"{shown}\"");
+    static void Until(string shown) => Assert.True(App.RunUntil(() => Find(l => l.Text.Contains(shown)) != null), $"nothing says \"{shown}\"");
 
     static Label? Find(Predicate<Label> fits) => Scene.FindAll<Label>().Find(label => label.SceneObject.ActiveInTree && fits(label));
 
     static void Click(string text) {
         Label? label = null;                            // a number of new letters may follow
-        Assert.True(App.RunUntil(() => (label = Find(l => l.Text.StartsWith(text, StringComparison.Ordinal))) != null, 30), $"nothing says \"{text}\"");
+        Assert.True(App.RunUntil(() => (label = Find(l => l.Text.StartsWith(text, StringComparison.Ordinal))) != null), $"nothing says \"{text}\"");
         var at = label!.Transform.ToWorld(new(label.Rect.Area.Centre, 0));
         SimulatedInput.Click(at.X, at.Y);
         App.RunFrames(5);

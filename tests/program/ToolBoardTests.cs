@@ -18,7 +18,7 @@ public sealed class ToolBoardTests : IDisposable {
         Answers();
         GameMain.Instance!.RestartGame(false);
         App.RunFrames(5);
-        Assert.True(App.RunUntil(static () => GameMain.Instance is { IsShown: true }, 60));
+        Assert.True(App.RunUntil(static () => GameMain.Instance is { IsShown: true }));
         Answers();
         Assert.True(ConsolePanel.IsOpen());             // it was open, and stays so
         Assert.Empty(run.Errors);
@@ -28,7 +28,7 @@ public sealed class ToolBoardTests : IDisposable {
         bool isAnswered = false;
         Log.Written += (text, _, _) => isAnswered |= text.Contains("She has ", StringComparison.Ordinal);
         LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("require('bay.tools').switch()");
-        Assert.True(App.RunUntil(static () => GMPanel.Instance.m_Go is { ActiveInTree: true } && Find("Test server") != null && Find("Call") != null, 60));
+        Assert.True(App.RunUntil(static () => GMPanel.Instance.m_Go is { ActiveInTree: true } && Find("Test server") != null && Find("Call") != null));
         Find("What she has")!.Clicked.Raise();
         Assert.True(isAnswered);
     }

@@ -252,7 +252,7 @@ public sealed class TownTests : IDisposable {
         int right = 0;
         for (int round = 0; round < 20 && right < 3; round++) {
             // Whoever stood near has said something, and the camera has looked at him.
-            Assert.True(App.RunUntil(static () => Ask("not require('bay.eye').isListening") is [true], 60));
+            Assert.True(App.RunUntil(static () => Ask("not require('bay.eye').isListening") is [true]));
             Do("Look()");
             App.RunFrames(60);
             foreach (string who in ((string)Ask("Seen()")[0]!).Split(' ', StringSplitOptions.RemoveEmptyEntries)) {
@@ -268,7 +268,7 @@ public sealed class TownTests : IDisposable {
         Assert.True(right > 0, "no click meant anybody");
 
         Do("Restore() require('bay.evening').visit(require('bay.folk').of.porter) require('bay.coast').travel 'cove'");
-        Assert.True(App.RunUntil(static () => Ask("not require('bay.coast').isAway()") is [true], 60));
+        Assert.True(App.RunUntil(static () => Ask("not require('bay.coast').isAway()") is [true]));
         var there = Hero;
         App.RunFrames(120);
         Assert.InRange(Vector3.Distance(there, Hero), 0, 0.1f);
@@ -304,9 +304,9 @@ public sealed class TownTests : IDisposable {
         SimulatedInput.Click(mark.X, mark.Y);
         App.RunFrames(5);
         Assert.Equal([false, true], Ask("map.isOpen, Where ~= nil and Where() == evening.places.porter"));
-        Assert.True(App.RunUntil(static () => Ask("evening.places.porter.body.plate.speech > 0") is [true], 40), $"she is at {Hero}, and he at {Walker}");
+        Assert.True(App.RunUntil(static () => Ask("evening.places.porter.body.plate.speech > 0") is [true]), $"she is at {Hero}, and he at {Walker}");
         Do("hero.x = hero.x - 200");                    // out of sight he is still somewhere
-        Assert.True(App.RunUntil(static () => Ask("evening.places.porter == nil") is [true], 2));
+        Assert.True(App.RunUntil(static () => Ask("evening.places.porter == nil") is [true]));
         Assert.Equal([true], Ask("Where() ~= nil"));
         run.End();
         Assert.Empty(run.Errors);
@@ -342,7 +342,7 @@ public sealed class TownTests : IDisposable {
             """);
         App.RunFrames(20, 1);                           // whoever looks at her things for a while goes on afterwards
         Do("require('bay.windows').close()");
-        Assert.True(App.RunUntil(static () => Ask("HasCome") is [true], 60), $"she has come no farther than {Hero}");
+        Assert.True(App.RunUntil(static () => Ask("HasCome") is [true]), $"she has come no farther than {Hero}");
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -414,7 +414,7 @@ public sealed class TownTests : IDisposable {
         Do("hero.x, hero.y, hero.z = 0, 0.5, -400");    // no way begins there: she is brought back
         App.RunFrames(10);
         Assert.Equal([false], Ask("Point(0, 0)"));
-        Assert.True(App.RunUntil(static () => Hero.Z > -20, 10), $"she is still at {Hero}");
+        Assert.True(App.RunUntil(static () => Hero.Z > -20), $"she is still at {Hero}");
         // To the water: she comes to the end of the quay, not to its very edge.
         App.RunFrames(60);
         Do("hero.stand(14, 1.35, 2.4, 90) require('bay.ways').go(Vector3(26, 1.2, 2))");
@@ -450,7 +450,7 @@ public sealed class TownTests : IDisposable {
             App.RunFrames(90);
             var at = Ask($"Where '{key}'");
             SimulatedInput.Click(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]));
-            Assert.True(App.RunUntil(() => Ask($"Has '{key}'") is [true], 30), $"{key} still lies there, and she is at {Hero}");
+            Assert.True(App.RunUntil(() => Ask($"Has '{key}'") is [true]), $"{key} still lies there, and she is at {Hero}");
         }
         run.End();
         Assert.Empty(run.Errors);

@@ -92,7 +92,7 @@ public sealed class WindowTests : IDisposable {
         App.RunFrames(1);
         Assert.All(Scene.FindAll<LoopListCell>(), static row => Assert.True(AlphaOf(row.Transform) > 0.2f, "it opens empty"));
         double start = Time.Game;
-        Assert.True(App.RunUntil(() => Time.Game - start > 1, 30));
+        Assert.True(App.RunUntil(() => Time.Game - start > 1));
         var view = BoxOf(Scene.Find<LoopList>()!.SceneObject.Get<ScrollView>()!.Viewport!);
         var rows = Scene.FindAll<LoopListCell>().ConvertAll(static row => (Box: BoxOf((UIRect)row.Transform), Row: row.Transform));
         rows.Sort(static (a, b) => b.Box.YMax.CompareTo(a.Box.YMax));

@@ -92,7 +92,7 @@ public class LifeTests : EngineTest {
             env.Tick();
         }
         // The program's collector works beside the frames, which took no time here.
-        Assert.True(SpinWait.SpinUntil(() => { env.Tick(); return env.Memory < 300 << 20; }, 10_000));
+        Waiting.Until(() => { env.Tick(); return env.Memory < 300 << 20; });
     }
 
     [Fact]
@@ -116,7 +116,7 @@ public class LifeTests : EngineTest {
             Assert.Throws<InvalidOperationException>(function.Run);
             Assert.Throws<InvalidOperationException>(() => table.Length);
         });
-        Task.Run(function.Dispose).Wait();
+        Waiting.OnOtherThread(function.Dispose);
         env.Tick();
         Assert.Throws<ObjectDisposedException>(function.Run);
         Assert.Equal(2, table.Length);

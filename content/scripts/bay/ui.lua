@@ -17,6 +17,7 @@ function ui.place(element, x, y, width, height, corner)
     rect.pivot = corner
     rect.size = { width, height }
     rect.anchoredPosition = { x, -y }
+    rect.sceneObject.layer = UT_Layer.ID_UI             -- a click there is none on the world
     return element
 end
 

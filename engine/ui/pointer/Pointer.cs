@@ -44,6 +44,9 @@ public static class Pointer {
     /// <summary>Whether any pointer is over something of the UI, GUI panels included; objects with one of the tags don't count.</summary>
     public static bool IsOverUI(params string[] exceptTags) => PointerPart.IsOverUI(exceptTags);
 
+    /// <summary>Whether any pointer is over an object or something below it.</summary>
+    public static bool IsOver(SceneObject target) => PointerPart.Over(target) != 0;
+
     /// <summary>Whether one pointer is over something of the UI.</summary>
     internal static bool IsOverUI(int pointerId) => PointerPart.IsOverUI([], pointerId);
 

@@ -15,7 +15,7 @@ public partial class Carousel : Component, IPointerDrag {
     readonly List<Transform> cells = [];
     readonly List<int> items = [];                      // that each cell shows, -1 for none
     float position, speed, from, time, duration, grip, seen;
-    int count, selected = -1, target = -1;
+    int count, target = -1;
     PointerEvent? drag;
     bool isPlacing, wantsPlace;
 
@@ -30,6 +30,7 @@ public partial class Carousel : Component, IPointerDrag {
         set {
             count = Math.Max(0, value);
             if (position > count - 1 || target >= count) { target = -1; Position = Math.Max(0, count - 1); }
+            if (count == 0) SelectedItem = -1;
             Refresh();
         }
     }
@@ -49,7 +50,9 @@ public partial class Carousel : Component, IPointerDrag {
 
     /// <summary>The new position.</summary>
     [Stored] public UIEvent<float> Moved { get; } = new();
-    /// <summary>The item that it snaps to; told when that is known.</summary>
+    /// <summary>The item that it snaps to, -1 before there is one.</summary>
+    public int SelectedItem { get; private set; } = -1;
+    /// <summary>Another item is selected; told when it is known to which one it snaps.</summary>
     [Stored] public UIEvent<int> Selected { get; } = new();
 
     /// <summary>A cell was made; the number of cells with it.</summary>
@@ -131,8 +134,8 @@ public partial class Carousel : Component, IPointerDrag {
     }
 
     void Select(int index) {
-        if (index == selected || (uint)index >= (uint)count) return;
-        selected = index;
+        if (index == SelectedItem || (uint)index >= (uint)count) return;
+        SelectedItem = index;
         Selected.Raise(index);
     }
 

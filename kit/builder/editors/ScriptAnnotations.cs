@@ -18,11 +18,13 @@ static class ScriptAnnotations {
             foreach (var list in ExportGenerator.ListsOf(assembly)) ExportGenerator.Read(list, isOwn: true, exported);
 
         var forms = new ValueForms(exported);
+        var additions = new Additions(exported);
+        var withheld = new WithheldList(compilation);
         var texts = new SortedDictionary<string, StringBuilder>(StringComparer.Ordinal);
         var ignored = new StringBuilder();                  // the functions that the compiler gets
         foreach (var one in exported.Values.Where(static e => e.Into == null).OrderBy(static e => e.Name, StringComparer.Ordinal)) {
             var annotation = new ClassAnnotation(one, exported, summaries.Of);
-            new TypeWriter(ignored.Clear(), one, exported, forms, annotation).Write();
+            new TypeWriter(ignored.Clear(), one, new Offer(one, additions, forms, withheld).Find(), forms, annotation).Write("");
             string space = one.Type.ContainingNamespace.IsGlobalNamespace ? "Global" : one.Type.ContainingNamespace.ToDisplayString();
             if (!texts.TryGetValue(space, out var text)) texts[space] = text = new("---@meta _\n\n");
             text.Append(annotation);

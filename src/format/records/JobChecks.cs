@@ -9,7 +9,10 @@ public partial struct SubsceneData : IJobData {
         if (!IsValid) return;
         var renderers = MeshRenderers;
         JobCheck.Whole(renderers);
-        foreach (var renderer in renderers) JobCheck.Inside(renderer.Offset, default(MeshRendererData_TypeInfo).Size);
+        foreach (var renderer in renderers) {
+            JobCheck.Inside(renderer.Offset, default(MeshRendererData_TypeInfo).Size);
+            JobCheck.Whole(renderer.Materials);         // their number becomes that of its draws
+        }
         var motions = SimpleMotions;
         JobCheck.Whole(motions);
         foreach (var motion in motions) {

@@ -32,7 +32,7 @@ public sealed partial class MapView {
     public void MiniMapUVToUIPos(float u, float v, float uiRectX, float uiRectY, out float resultX, out float resultY) =>
         (resultX, resultY) = Pair(MiniMapUVToUIPos(new(u, v), new(uiRectX, uiRectY)));
 
-    public (int X, int Y) GetHalfMapSize() => m_kConfig.HalfMapSize;
+    public Vector2Int GetHalfMapSize() => m_kConfig.HalfMapSize;
 
     /// <summary>Pixels of the picture for a metre.</summary>
     public float GetWorldToScreenRadio() => (m_kWorldToScreenAxisX.Length() + m_kWorldToScreenAxisY.Length()) / 2;

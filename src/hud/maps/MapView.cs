@@ -92,7 +92,7 @@ public sealed partial class MapView(string kName) {
             _ => kCameraRotation
         };
         (int width, int height) = iWidth == 2 * iHeight ? (1024, 512) : iHeight == 2 * iWidth ? (512, 1024) : (1024, 1024);
-        (m_kConfig.CameraPixelWidth, m_kConfig.CameraPixelHeight, m_kConfig.HalfMapSize) = (width, height, (width / 2, height / 2));
+        (m_kConfig.CameraPixelWidth, m_kConfig.CameraPixelHeight, m_kConfig.HalfMapSize) = (width, height, new(width / 2, height / 2));
         m_kConfig.OrthograhicSize = fOrthographicSize;
         m_kConfig.Aspect = fAspect;
         m_kConfig.ProjectionMatrix = kP;

@@ -19,7 +19,7 @@ public sealed class MapViewConfig {
     /// <summary>The window that the map is seen through.</summary>
     public float ViewWidth { get; set; } = 212;
     public float ViewHeight { get; set; } = 212;
-    public (int X, int Y) HalfMapSize { get; set; } = (512, 512);
+    public Vector2Int HalfMapSize { get; set; } = new(512, 512);
     /// <summary>The zoom of a small map, and its limits.</summary>
     public float MinScale { get; set; } = 0.1f;
     public float MaxScale { get; set; } = 5;

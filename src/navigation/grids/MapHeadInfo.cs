@@ -19,11 +19,11 @@ public sealed unsafe class MapHeadInfo {
     /// <summary>None for a map without blocks.</summary>
     public List<BlockHeadInfo>? BlockHeadInfoList;
 
-    /// <summary>From this version on a map lies round its centre; older ones begin at x = 0, z = 0.</summary>
-    internal const int VersionWithPlace = 100;
+    /// <summary>The version of a map that lies round its centre. All others, whatever they count by, begin at x = 0, z = 0.</summary>
+    internal const int VersionWithPlace = 0x50414D43;
 
     /// <summary>The cell of the world where the map begins.</summary>
-    internal (int X, int Z) Corner => Version >= VersionWithPlace ? ((int)CenterX - Width / 2, (int)CenterZ - Height / 2) : default;
+    internal (int X, int Z) Corner => Version == VersionWithPlace ? ((int)CenterX - Width / 2, (int)CenterZ - Height / 2) : default;
 
     public static int GetSizeBytes(int blockCount) => FieldBytes + BlockHeadInfo.Bytes * blockCount;
 

@@ -14,8 +14,8 @@ public sealed partial class PF_AStar {
     ushort m_iVisitWidth, m_iVisitHeight;
 
     /// <summary>
-    /// Numbers the ground in a rectangle that can't be reached from a centre, so that <see cref="CanArriveTo"/> needs no search. An end of 0 is that of the
-    /// map.
+    /// Numbers the ground in a rectangle that can't be reached from a centre, so that <see cref="CanArriveTo"/> needs no search. With an end of 0 it
+    /// reaches to those of the map.
     /// </summary>
     public void MarkCantArriveRegion(int centerX, int centerZ, int startX, int startZ, int endX, int endZ, int startRegionIndex) {
         if (m_kMapInfo == null) {
@@ -25,8 +25,8 @@ public sealed partial class PF_AStar {
         AllocVisitArr();
         ClearVisitedArr();
         ClearRegionDict();
-        endX = endX == 0 ? corner.X + m_kMapInfo.ColumnCount : Math.Min(endX, corner.X + m_kMapInfo.ColumnCount);
-        endZ = endZ == 0 ? corner.Z + m_kMapInfo.RowCount : Math.Min(endZ, corner.Z + m_kMapInfo.RowCount);
+        if (endX == 0 || endZ == 0) endX = endZ = int.MaxValue;
+        (endX, endZ) = (Math.Min(endX, corner.X + m_kMapInfo.ColumnCount), Math.Min(endZ, corner.Z + m_kMapInfo.RowCount));
         int regions = SetVisited(centerX, centerZ) && (StartRegion(centerX, centerZ, 0) || IsWalkableXZHeight(centerX, centerZ, 0)) ? 1 : 0;
         for (int x = startX; x < endX; x++)
             for (int z = startZ; z < endZ; z++) if (!IsVisited(x, z) && SetVisited(x, z) && IsWalkableXZHeight(x, z, 0)) StartRegion(x, z, regions++);

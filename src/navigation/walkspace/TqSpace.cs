@@ -168,7 +168,7 @@ public static partial class TqSpace {
                 AddBlock(grid, head, i, (byte*)buffer);
             }
             grid.Pack();
-            SpaceLog.Debug($"[LoadSpaceDirect] Built the grid of {name} in {time.ElapsedMilliseconds} ms");
+            SpaceLog.Debug($"[LoadSpaceDirect] Built SceneSpaceDynamic for {name} in {time.ElapsedMilliseconds} ms");
             return (grid, head.Corner);
         } finally { FileStreamNI.Free(buffer); }
     }

@@ -51,16 +51,22 @@ public sealed partial class SceneSpaceDynamic {
         // A region of a single cell shares its label with the next one; after 255 the labels begin again.
         void Label(int start) {
             if (!Visit(start)) return;
-            if (bDebugLog) SpaceLog.Debug($"[Region] Start of region {region} at ({start % Width}, {start / Width})");
+            if (bDebugLog) SpaceLog.Debug($"[Region BFS] Start BFS for region {region} from ({start % Width}, {start / Width})");
             bool grown = false;
             while (found.TryDequeue(out int cell)) {
                 int x = cell % Width;
-                if (x > 0) grown |= Visit(cell - 1);
-                if (x + 1 < Width) grown |= Visit(cell + 1);
-                if (cell >= Width) grown |= Visit(cell - Width);
-                if (cell + Width < isLeft.Length) grown |= Visit(cell + Width);
+                if (x > 0) grown |= Join(cell - 1);
+                if (x + 1 < Width) grown |= Join(cell + 1);
+                if (cell >= Width) grown |= Join(cell - Width);
+                if (cell + Width < isLeft.Length) grown |= Join(cell + Width);
             }
             if (grown) region++;
+        }
+
+        bool Join(int cell) {
+            if (!Visit(cell)) return false;
+            if (bDebugLog) SpaceLog.Debug($"[Region BFS] Region {region} - Found walkable at ({cell % Width}, {cell / Width}), adding to region");
+            return true;
         }
 
         bool Visit(int cell) {

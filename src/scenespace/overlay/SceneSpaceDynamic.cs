@@ -119,10 +119,10 @@ public sealed partial class SceneSpaceDynamic : ISceneCheckSegmentPointWalkable 
     /// <summary>The strongest block of each cell in a square, whether its group is switched on or not.</summary>
     public IReadOnlyList<GridBlockInfo> DebugGetDynamicBlocks(IntVector2 center, int range) {
         List<GridBlockInfo>? blocks = null;
-        int startX = (int)Math.Max((long)center.X - range, 0);
-        int startY = (int)Math.Max((long)center.Y - range, 0);
-        int endX = (int)Math.Min((long)center.X + range, Width - 1);
-        int endY = (int)Math.Min((long)center.Y + range, Height - 1);
+        int startX = (int)Math.Clamp((long)center.X - range, 0, Width);
+        int startY = (int)Math.Clamp((long)center.Y - range, 0, Height);
+        int endX = (int)Math.Clamp((long)center.X + range, -1, Width - 1);
+        int endY = (int)Math.Clamp((long)center.Y + range, -1, Height - 1);
         for (int x = startX; x <= endX; x++) {
             for (int y = startY; y <= endY; y++) {
                 if (_getOrCreateGrid(x, y, false)?.BlockRanges?.MaxBy(blockRange => blockRange.BlockLevel) is not { } strongest) continue;

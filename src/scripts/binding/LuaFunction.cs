@@ -51,6 +51,8 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
     public void Run<T1, T2>(T1 a, T2 b) => Pass(new Values().And(a).And(b));
     public void Run<T1, T2, T3>(T1 a, T2 b, T3 c) => Pass(new Values().And(a).And(b).And(c));
     public void Run<T1, T2, T3, T4>(T1 a, T2 b, T3 c, T4 d) => Pass(new Values().And(a).And(b).And(c).And(d));
+    public void Run<T1, T2, T3, T4, T5>(T1 a, T2 b, T3 c, T4 d, T5 e) => Pass(new Values().And(a).And(b).And(c).And(d).And(e));
+    public void Run<T1, T2, T3, T4, T5, T6>(T1 a, T2 b, T3 c, T4 d, T5 e, T6 f) => Pass(new Values().And(a).And(b).And(c).And(d).And(e).And(f));
 
     void Pass<TValues>(in TValues values) where TValues : struct, IValues {
         int top = Begin();
@@ -62,13 +64,16 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
         } finally { End(state, top); }
     }
 
-    // ---- with a result: the default one when the state is closed
+    // ---- with a result: the default one when it gives none, or when the state is closed
 
     public TResult? Ask<TResult>() => Pass(new Values(), default(TResult));
     public TResult? Ask<T1, TResult>(T1 a) => Pass(new Values().And(a), default(TResult));
     public TResult? Ask<T1, T2, TResult>(T1 a, T2 b) => Pass(new Values().And(a).And(b), default(TResult));
     public TResult? Ask<T1, T2, T3, TResult>(T1 a, T2 b, T3 c) => Pass(new Values().And(a).And(b).And(c), default(TResult));
     public TResult? Ask<T1, T2, T3, T4, TResult>(T1 a, T2 b, T3 c, T4 d) => Pass(new Values().And(a).And(b).And(c).And(d), default(TResult));
+    public TResult? Ask<T1, T2, T3, T4, T5, TResult>(T1 a, T2 b, T3 c, T4 d, T5 e) => Pass(new Values().And(a).And(b).And(c).And(d).And(e), default(TResult));
+    public TResult? Ask<T1, T2, T3, T4, T5, T6, TResult>(T1 a, T2 b, T3 c, T4 d, T5 e, T6 f) =>
+        Pass(new Values().And(a).And(b).And(c).And(d).And(e).And(f), default(TResult));
 
     TResult? Pass<TValues, TResult>(in TValues values, TResult? none) where TValues : struct, IValues {
         int top = Begin();
@@ -77,7 +82,7 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
         try {
             values.Push(state);
             Check(lua_pcallk(state, TValues.Count, 1, top + 1, 0, 0));
-            return Read.Value<TResult>(state, top + 2);
+            return lua_type(state, top + 2) == Nil ? none : Read.Value<TResult>(state, top + 2);
         } finally { End(state, top); }
     }
 

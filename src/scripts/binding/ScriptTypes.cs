@@ -67,7 +67,7 @@ static class ScriptTypes {
         System.Collections.IDictionary => typeof(System.Collections.IDictionary),
         System.Collections.IList => typeof(System.Collections.IList),
         _ when IsSet(value.GetType()) => typeof(System.Collections.IEnumerable),
-        _ => typeof(object)
+        _ => Array.Find(value.GetType().GetInterfaces(), static i => exported.TryGetValue(i, out var known) && !known.IsHidden) ?? typeof(object)
     }];
 
     static bool IsSet(Type type) => Array.Exists(type.GetInterfaces(), static i => i.IsGenericType && i.GetGenericTypeDefinition() == typeof(IReadOnlySet<>));

@@ -173,6 +173,8 @@ local function finish(class, get, set, static_get, static_set, new, name, base, 
         adopt(class, base)
         adopt(get, parts[base].get)
         adopt(set, parts[base].set)
+        adopt(static_get, parts[base].static_get)
+        adopt(static_set, parts[base].static_set)
         meta.__tostring = meta.__tostring or parts[base].meta.__tostring
     end
     local static_meta = {

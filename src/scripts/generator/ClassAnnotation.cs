@@ -1,6 +1,5 @@
 using System;
 using System.Collections.Generic;
-using System.Collections.Immutable;
 using System.Linq;
 using System.Text;
 using Microsoft.CodeAnalysis;
@@ -43,23 +42,23 @@ sealed class ClassAnnotation(Exported exported, Dictionary<INamedTypeSymbol, Exp
         Field(label, $"{{ add: {listener}, remove: {listener} }}", notice);
     }
 
-    /// <summary>All forms of a method; without a label, those that make an object. With a given self, it is the first parameter.</summary>
-    public void Method(string label, IReadOnlyList<IMethodSymbol> forms, bool isOnObject, bool isSelfGiven) {
+    /// <summary>All forms of a method; without a label, those that make an object.</summary>
+    public void Method(string label, IReadOnlyList<Form> forms) {
         if (label.StartsWith("__", StringComparison.Ordinal)) {
             foreach (var form in forms)
                 if (operators.TryGetValue(label, out string? sign)) {
-                    string other = form.Parameters.Length == 2 ? $"({Name(form.Parameters[1].Type)})" : "";
-                    head.Append($"---@operator {sign}{other}: {Name(form.ReturnType)}\n");
+                    string other = form.Method.Parameters.Length == 2 ? $"({Name(form.Method.Parameters[1].Type)})" : "";
+                    head.Append($"---@operator {sign}{other}: {Name(form.Method.ReturnType)}\n");
                 }
             return;
         }
         if (label == "") {
-            foreach (var form in forms) head.Append($"---@overload fun({Parameters(form.Parameters)}): {exported.Name}\n");
+            foreach (var form in forms) head.Append($"---@overload fun({Parameters(form)}): {exported.Name}\n");
             return;
         }
-        var first = forms[0];
-        var taken = Taken(first).Skip(isSelfGiven ? 1 : 0).ToList();
-        Summary(functions, (ISymbol?)forms.FirstOrDefault(f => summaryOf(f) != null) ?? first);
+        var first = forms[0].Method;
+        var taken = forms[0].Given.ToList();
+        Summary(functions, forms.FirstOrDefault(f => summaryOf(f.Method) != null)?.Method ?? first);
         // "get(Light)" gives a Light.
         string? asked = taken.FirstOrDefault(static p => p.Type is { Name: "Type", ContainingNamespace.Name: "System" })?.Name;
         var found = (first.ReturnType as INamedTypeSymbol)?.TypeArguments.FirstOrDefault() ?? first.ReturnType;
@@ -75,10 +74,11 @@ sealed class ClassAnnotation(Exported exported, Dictionary<INamedTypeSymbol, Exp
         }
         foreach (string result in results) functions.Append($"---@return {result}\n");
         foreach (var other in forms.Skip(1)) {
-            var parameters = Parameters([.. Taken(other).Skip(isSelfGiven ? 1 : 0)]);
-            string self = isOnObject ? $"self: {exported.Name}{(parameters == "" ? "" : ", ")}" : "", gives = string.Join(", ", Results(other));
+            string parameters = Parameters(other);
+            string self = other.IsOnObject ? $"self: {exported.Name}{(parameters == "" ? "" : ", ")}" : "", gives = string.Join(", ", Results(other.Method));
             functions.Append($"---@overload fun({self}{parameters}){(gives == "" ? "" : ": " + gives)}\n");
         }
+        bool isOnObject = forms[0].IsOnObject;
         string names = string.Join(", ", taken.Select(static p => p.IsParams ? "..." : Word(p.Name)));
         functions.Append(!words.Contains(label) ? $"function {exported.Name}{(isOnObject ? ":" : ".")}{label}({names}) end\n\n"
             : $"{exported.Name}[\"{label}\"] = function({(isOnObject ? "self" + (names == "" ? "" : ", ") : "")}{names}) end\n\n");
@@ -93,14 +93,12 @@ sealed class ClassAnnotation(Exported exported, Dictionary<INamedTypeSymbol, Exp
 
     // ---- types
 
-    static IEnumerable<IParameterSymbol> Taken(IMethodSymbol method) => method.Parameters.Where(static p => p.RefKind != RefKind.Out);
-
     IEnumerable<string> Results(IMethodSymbol method) {
         if (!method.ReturnsVoid) yield return Name(method.ReturnType);
         foreach (var p in method.Parameters) if (p.RefKind is RefKind.Ref or RefKind.Out) yield return Name(p.Type);
     }
 
-    string Parameters(ImmutableArray<IParameterSymbol> parameters) => string.Join(", ", parameters.Where(static p => p.RefKind != RefKind.Out).Select(p =>
+    string Parameters(Form form) => string.Join(", ", form.Given.Select(p =>
         p.IsParams ? $"...: {Name(((IArrayTypeSymbol)p.Type).ElementType)}" : $"{Word(p.Name)}{(p.IsOptional ? "?" : "")}: {Given(p.Type)}"));
 
     string Function(INamedTypeSymbol type) {

@@ -5,10 +5,11 @@ using Microsoft.CodeAnalysis;
 namespace Client.Scripts.Generator;
 
 /// <summary>One class of a list, of this assembly or, without a list, of one below.</summary>
-sealed class Exported(INamedTypeSymbol type, string name, HashSet<string> without, INamedTypeSymbol? into, INamedTypeSymbol? list) {
+sealed class Exported(INamedTypeSymbol type, string name, INamedTypeSymbol? into, INamedTypeSymbol? list) {
     public static readonly SymbolDisplayFormat Names = SymbolDisplayFormat.FullyQualifiedFormat;
 
-    readonly bool isEngine = (into ?? type).ContainingNamespace.ToDisplayString() is var space && (space == "Engine" || space.StartsWith("Engine."));
+    /// <summary>A class of the engine layer: whoever names nothing to it has made a mistake, and is told so.</summary>
+    public bool IsEngine { get; } = (into ?? type).ContainingNamespace.ToDisplayString() is var space && (space == "Engine" || space.StartsWith("Engine."));
 
     public INamedTypeSymbol Type => type;
     public string Name => name;
@@ -22,10 +23,8 @@ sealed class Exported(INamedTypeSymbol type, string name, HashSet<string> withou
 
     public bool IsStruct => type.TypeKind == TypeKind.Struct;
 
-    public bool Has(ISymbol member) => !without.Contains(member.Name);
-
     /// <summary>Members of the engine layer begin with a small letter.</summary>
-    public string NameOf(string member) => isEngine ? char.ToLowerInvariant(member[0]) + member.Substring(1) : member;
+    public string NameOf(string member) => IsEngine ? char.ToLowerInvariant(member[0]) + member.Substring(1) : member;
 
     /// <summary>
     /// What makes up a struct, by which it travels as a table: the parameters of the constructor that takes all of it,

@@ -6,39 +6,25 @@ using Microsoft.CodeAnalysis;
 
 namespace Client.Scripts.Generator;
 
-/// <summary>
-/// Writes the functions for the members of one class, and the one that lists them. Of a class that a lower assembly exports, only what this one adds.
-/// </summary>
-sealed class TypeWriter(
-    StringBuilder text, Exported exported, Dictionary<INamedTypeSymbol, Exported> all, ValueForms forms, ClassAnnotation? annotation = null) {
-    static readonly Dictionary<string, (string Meta, string Sign)> operators = new() {
-        ["op_Addition"] = ("__add", "+"), ["op_Subtraction"] = ("__sub", "-"), ["op_Multiply"] = ("__mul", "*"), ["op_Division"] = ("__div", "/"),
-        ["op_UnaryNegation"] = ("__unm", "-"), ["op_Equality"] = ("__eq", "==")
-    };
-
+/// <summary>Writes the functions for the members of one class, and the one that lists them.</summary>
+sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, ValueForms forms, ClassAnnotation? annotation = null) {
     readonly StringBuilder list = new();
-    readonly HashSet<string> taken = [];
     readonly string name = exported.FullName;
 
-    /// <summary>Gives the entry for the list; none when there is nothing to add.</summary>
-    public string? Write() {
+    /// <summary>Gives the entry for the list; none when there is nothing to add. The assembly that compiles this makes the names unique.</summary>
+    public string? Write(string assembly) {
         int start = text.Length;
-        string own = exported.IsOwn ? "" : "_" + all.Values.First(static e => e.IsOwn).List!.ContainingAssembly.Name.Replace('.', '_');
-        string holder = exported.Holder + own;
+        string holder = exported.IsOwn ? exported.Holder : $"{exported.Holder}_{assembly.Replace('.', '_')}";
         text.Append($"static unsafe class {holder} {{\n");
         if (exported.Type.TypeKind == TypeKind.Enum) {
-            if (exported.IsOwn) WriteValues();
+            if (exported.IsOwn) WriteChoices();
         } else {
             if (exported.IsOwn) {
                 if (exported.IsStruct) WriteStruct();
                 WriteConstructor();
-                foreach (var level in Levels()) WriteMembers(level, exported, exported.Type.IsStatic);
             }
-            foreach (var e in all.Values) {
-                if (!e.IsOwn) continue;
-                if (SymbolEqualityComparer.Default.Equals(e.Into, exported.Type)) WriteMembers(e.Type, e, true);
-                if (e.Type.IsStatic) WriteExtensions(e);
-            }
+            foreach (var (label, member) in offer.Values) WriteValue(label, member);
+            foreach (var (label, of) in offer.Methods) WriteMethod(label, of);
         }
         if (!exported.IsOwn && list.Length == 0) {
             text.Length = start;
@@ -50,15 +36,7 @@ sealed class TypeWriter(
         return $"new(\"{exported.Name}\", typeof({name}), &{holder}.Fill){(exported.IsOwn ? "" : " { IsMore = true }")}";
     }
 
-    /// <summary>The class itself, and bases that have no entry of their own.</summary>
-    IEnumerable<INamedTypeSymbol> Levels() {
-        for (var t = exported.Type; t != null && t.SpecialType is not (SpecialType.System_Object or SpecialType.System_ValueType); t = t.BaseType) {
-            if (!SymbolEqualityComparer.Default.Equals(t, exported.Type) && all.TryGetValue(t, out var known) && known.Into == null) yield break;
-            yield return t;
-        }
-    }
-
-    void WriteValues() {
+    void WriteChoices() {
         foreach (var value in exported.Type.GetMembers().OfType<IFieldSymbol>())
             if (value.HasConstantValue) {
                 list.Append($"        c.Constant(\"{exported.NameOf(value.Name)}\", (long){name}.{value.Name});\n");
@@ -66,69 +44,36 @@ sealed class TypeWriter(
             }
     }
 
-    // ---- members
+    // ---- values
 
-    void WriteMembers(INamedTypeSymbol type, Exported names, bool staticOnly) {
-        var members = type.GetMembers()
-            .Where(m => m.DeclaredAccessibility == Accessibility.Public && names.Has(m) && !IsHidden(m) && (m.IsStatic || !staticOnly)).ToList();
-        foreach (var member in members) {
-            string label = names.NameOf(member.Name), owner = type.ToDisplayString(Exported.Names);
-            switch (member) {
-                case IFieldSymbol { HasConstantValue: true } field when forms.CanBe(field.Type):
-                    if (!taken.Add(label)) break;
-                    list.Append($"        c.Constant(\"{label}\", {owner}.{field.Name});\n");
-                    annotation?.Value(label, field, field.Type);
-                    break;
-                case IFieldSymbol field:
-                    WriteValue(label, field, owner, field.Type, field.IsStatic, true, !field.IsReadOnly);
-                    break;
-                case IPropertySymbol { IsIndexer: false } property when !property.IsOverride || !IsKnownBase(property.OverriddenProperty!):
-                    WriteValue(label, property, owner, property.Type, property.IsStatic,
-                        IsOpen(property.GetMethod), IsOpen(property.SetMethod) && !property.SetMethod!.IsInitOnly);
-                    break;
-                case INamedTypeSymbol { TypeKind: TypeKind.Enum } nested when all.ContainsKey(nested) && taken.Add(label):
-                    list.Append($"        c.Constant(\"{label}\", typeof({nested.ToDisplayString(Exported.Names)}));\n");
-                    annotation?.Class(label, nested);
-                    break;
-                case IEventSymbol notice when taken.Add(label):
-                    WriteEvent(label, notice, owner);
-                    break;
-            }
+    void WriteValue(string label, ISymbol member) {
+        string owner = member.ContainingType.ToDisplayString(Exported.Names);
+        switch (member) {
+            case IFieldSymbol { HasConstantValue: true } field:
+                list.Append($"        c.Constant(\"{label}\", {owner}.{field.Name});\n");
+                annotation?.Value(label, field, field.Type);
+                break;
+            case IFieldSymbol field:
+                WriteValue(label, field, owner, field.Type, field.IsStatic, true, !field.IsReadOnly);
+                break;
+            case IPropertySymbol property:
+                WriteValue(label, property, owner, property.Type, property.IsStatic,
+                    IsOpen(property.GetMethod), IsOpen(property.SetMethod) && !property.SetMethod!.IsInitOnly);
+                break;
+            case INamedTypeSymbol nested:
+                list.Append($"        c.Constant(\"{label}\", typeof({nested.ToDisplayString(Exported.Names)}));\n");
+                annotation?.Class(label, nested);
+                break;
+            case IEventSymbol notice:
+                WriteEvent(label, notice, owner);
+                break;
         }
-        var methods = members.OfType<IMethodSymbol>()
-            .Where(m => m.MethodKind is MethodKind.Ordinary && !m.IsGenericMethod && (!m.IsOverride || !IsKnownBase(m.OverriddenMethod!)));
-        foreach (var group in methods.GroupBy(static m => (m.Name, m.IsStatic))) {
-            string label = names.NameOf(group.Key.Name), owner = type.ToDisplayString(Exported.Names);
-            if (group.Key.Name == "ToString") label = "__tostring";
-            bool takesObject = names.Into != null && group.All(
-                m => m.Parameters.Length > 0 && SymbolEqualityComparer.Default.Equals(m.Parameters[0].Type, exported.Type));
-            WriteMethod(label, group, group.Key.IsStatic ? 0 : 1,
-                (m, arguments) => $"{(m.IsStatic ? owner : "o")}.{Escape(m.Name)}({arguments})", takesObject ? 1 : -1);
-        }
-        var signs = type.GetMembers().OfType<IMethodSymbol>()
-            .Where(static m => m.MethodKind == MethodKind.UserDefinedOperator && operators.ContainsKey(m.Name));
-        foreach (var group in signs.GroupBy(static m => m.Name)) {
-            var (meta, sign) = operators[group.Key];
-            WriteMethod(meta, group, 0, (m, arguments) => m.Parameters.Length == 1 ? $"{sign}{arguments}" : arguments.Replace(", ", $" {sign} "));
-        }
-    }
-
-    /// <summary>Extension methods of exported static classes are members of what they extend.</summary>
-    void WriteExtensions(Exported holder) {
-        var methods = holder.Type.GetMembers().OfType<IMethodSymbol>().Where(m =>
-            m.IsExtensionMethod && !m.IsGenericMethod && m.DeclaredAccessibility == Accessibility.Public
-            && holder.Has(m) && !IsHidden(m)
-            && SymbolEqualityComparer.Default.Equals(m.Parameters[0].Type.OriginalDefinition, exported.Type.OriginalDefinition));
-        foreach (var group in methods.GroupBy(static m => m.Name))
-            WriteMethod(holder.NameOf(group.Key), group, 0,
-                (m, arguments) => $"{holder.FullName}.{Escape(m.Name)}({arguments})", shown: 1, first: $"Read.Called<{name}>(s); ");
     }
 
     void WriteValue(string label, ISymbol symbol, string owner, ITypeSymbol type, bool isStatic, bool canRead, bool canWrite) {
         string member = symbol.Name, side = isStatic ? "Static" : "", target = isStatic ? owner : "o";
-        if (!forms.CanBe(type) || !taken.Add(label)) return;
         annotation?.Value(label, symbol, type);
-        if (canRead && forms.Push(type, $"{(isStatic ? owner : Owner(false))}.{Escape(member)}") is { } push) {
+        if (canRead && forms.Push(type, $"{(isStatic ? owner : Owner(false))}.{Offer.Escape(member)}") is { } push) {
             string fn = "Get" + member;
             list.Append($"        c.{side}Getter(\"{label}\", &{fn});\n");
             Body(fn, $"{push} return 1;");
@@ -136,12 +81,12 @@ sealed class TypeWriter(
         if (canWrite && forms.Read(type, 2) is { } read) {
             string fn = "Set" + member, after = !isStatic && exported.IsStruct ? " Write(s, 1, o);" : "";
             list.Append($"        c.{side}Setter(\"{label}\", &{fn});\n");
-            Body(fn, $"{(isStatic ? "" : $"var o = {Owner(true)}; ")}{target}.{Escape(member)} = {read};{after} return 0;");
+            Body(fn, $"{(isStatic ? "" : $"var o = {Owner(true)}; ")}{target}.{Offer.Escape(member)} = {read};{after} return 0;");
         }
     }
 
     void WriteEvent(string label, IEventSymbol notice, string owner) {
-        if (notice.Type is not INamedTypeSymbol type || !forms.CanBe(type)) return;
+        var type = (INamedTypeSymbol)notice.Type;
         string target = notice.IsStatic ? owner : "o", fn = "Event" + notice.Name;
         annotation?.Event(label, notice, type);
         string read = forms.Read(type.WithNullableAnnotation(NullableAnnotation.NotAnnotated), 2)!;
@@ -153,50 +98,53 @@ sealed class TypeWriter(
 
     void WriteConstructor() {
         if (exported.Type.IsAbstract || exported.Type.IsStatic || exported.Type.TypeKind == TypeKind.Interface || IsComponent(exported.Type)) return;
-        var all = exported.Type.InstanceConstructors.Where(c => c.DeclaredAccessibility == Accessibility.Public && !IsHidden(c)
-            && !(c.Parameters.Length == 1 && SymbolEqualityComparer.Default.Equals(c.Parameters[0].Type, exported.Type)));
-        WriteMethod("new", all, 1, (_, arguments) => $"new {name}({arguments})", isConstructor: true);
+        var all = exported.Type.InstanceConstructors.Where(c => c.DeclaredAccessibility == Accessibility.Public
+            && !(c.Parameters.Length == 1 && SymbolEqualityComparer.Default.Equals(c.Parameters[0].Type, exported.Type))
+            && c.Parameters.All(p => forms.CanBe(p.Type)));
+        WriteMethod("new", [.. all.Select(c => new Form(c, 1, a => $"new {name}({a})"))], isConstructor: true);
     }
 
     // ---- calls
 
-    /// <summary>One function for all overloads. Hidden arguments stand before those of the method: the object, or the class that is made.</summary>
-    void WriteMethod(
-        string label, IEnumerable<IMethodSymbol> overloads, int hidden, Func<IMethodSymbol, string, string> call,
-        int shown = -1, bool isConstructor = false, string first = "") {
-        var usable = overloads.Where(Fits).OrderBy(Rank).ToList();
-        if (usable.Count == 0 || !isConstructor && !taken.Add(label)) return;
-        string fn = isConstructor ? "New" : "Call_" + label;
-        var body = new StringBuilder(first);
-        if (hidden == 1 && !isConstructor) body.Append($"var o = {Owner(label != "__tostring")}; ");
-        if (usable.Count == 1) body.Append(Call(usable[0], hidden, call, isConstructor));
+    /// <summary>One function for all forms of a name.</summary>
+    void WriteMethod(string label, List<Form> all, bool isConstructor = false) {
+        if (all.Count == 0) return;
+        // Those of objects come first where a class has both: they say what must stand before the ":".
+        bool isMixed = all.Exists(f => f.Hidden != all[0].Hidden);
+        var usable = all.OrderByDescending(static f => f.Hidden).ThenBy(static f => f.IsAdded).ThenBy(f => Rank(f.Method)).ToList();
+        string fn = isConstructor ? "New" : "Call_" + label, self = $"var o = {Owner(label != "__tostring")}; ";
+        var body = new StringBuilder(all.TrueForAll(static f => f.IsAdded) && !isConstructor ? $"Read.Called<{name}>(s); " : "");
+        if (!isMixed && usable[0].Hidden == 1 && !isConstructor) body.Append(self);
+        if (usable.Count == 1) body.Append(Call(usable[0], isConstructor));
         else {
-            body.Append($"int n = lua_gettop(s) - {hidden};\n");
-            foreach (var m in usable) {
-                int least = m.Parameters.TakeWhile(static p => !p.IsOptional && !p.IsParams).Count(static p => p.RefKind != RefKind.Out);
+            body.Append("int n = lua_gettop(s);\n");
+            foreach (var form in usable) {
+                var m = form.Method;
+                int hidden = form.Hidden, least = m.Parameters.TakeWhile(static p => !p.IsOptional && !p.IsParams).Count(static p => p.RefKind != RefKind.Out);
                 var taken = m.Parameters.Where(static p => p.RefKind != RefKind.Out).ToList();
-                bool isOpen = taken.Count > 0 && taken[taken.Count - 1].IsParams || label.StartsWith("__");
-                body.Append($"            if (n >= {least}{(isOpen ? "" : $" && n <= {taken.Count}")}");
+                bool isOpen = taken.Count > 0 && taken[taken.Count - 1].IsParams || label.StartsWith("__"), isOfObject = isMixed && hidden == 1;
+                body.Append($"            if (n >= {least + hidden}{(isOpen ? "" : $" && n <= {taken.Count + hidden}")}");
+                if (isOfObject) body.Append(exported.IsStruct ? " && Is(s, 1)" : $" && ObjectTranslator.At(s, 1) is {name}");
                 for (int i = 0; i < taken.Count; i++) {
                     if (taken[i].IsParams) continue;
                     // Where another form takes fractions in place of these, 1.0 is one.
                     bool meansFraction = ValueForms.IsWhole(taken[i].Type)
-                        && usable.Exists(other => IsTwin(m, other) && IsFraction(other.Parameters[taken[i].Ordinal].Type));
-                    string test = meansFraction ? $"lua_isinteger(s, {hidden + i + 1}) != 0" : forms.Test(taken[i].Type, hidden + i + 1);
-                    if (test != "true") body.Append(i < least ? $" && {test}" : $" && (n <= {i} || {test})");
+                        && usable.Exists(other => IsTwin(m, other.Method) && IsFraction(other.Method.Parameters[taken[i].Ordinal].Type));
+                    string test = meansFraction ? $"lua_isinteger(s, {hidden + i + 1}) != 0" : forms.Test(taken[i].Type, hidden + i + 1, exported.IsEngine);
+                    if (test != "true") body.Append(i < least ? $" && {test}" : $" && (n <= {i + hidden} || {test})");
                 }
-                body.Append($") {{ {Call(m, hidden, call, isConstructor)} }}\n");
+                body.Append($") {{ {(isOfObject ? self : "")}{Call(form, isConstructor)} }}\n");
             }
             body.Append($"            throw new ArgumentException(\"none of its forms takes these values: {string.Join(" or ", usable.Select(Taken))}\");");
         }
         // A struct can also be made from whatever it converts from: Colour("#ff8800").
-        if (isConstructor && exported.IsStruct && !usable.Any(static m => m.Parameters.Length == 1))
+        if (isConstructor && exported.IsStruct && !usable.Exists(static f => f.Method.Parameters.Length == 1))
             body.Insert(0, "if (lua_gettop(s) == 2 && lua_type(s, 2) != 3) { Put(s, Take(s, 2)); return 1; }\n            ");
         if (isConstructor && exported.IsStruct && exported.Fields.Count > 1 && !exported.HasFullConstructor)
             body.Insert(0, "if (lua_gettop(s) > 2) { Read.Gather(s, 2); Put(s, Take(s, 2)); return 1; }\n            ");
-        bool isPlain = usable.Count == 1 && usable[0].Parameters.Count(static p => p.RefKind != RefKind.Out) > 1 && shown < 0 && !label.StartsWith("__");
-        string takes = isPlain ? $", \"{Taken(usable[0])}\"" : "", kind = (shown >= 0 ? shown : hidden) == 1 ? "Method" : "Function";
-        annotation?.Method(isConstructor ? "" : label, usable, kind == "Method", hidden == 0 && kind == "Method");
+        bool isPlain = usable.Count == 1 && usable[0].Given.Count() > 1 && !label.StartsWith("__");
+        string takes = isPlain ? $", \"{Taken(usable[0])}\"" : "", kind = usable.Exists(static f => f.IsOnObject) ? "Method" : "Function";
+        annotation?.Method(isConstructor ? "" : label, usable);
         list.Append(isConstructor ? $"        c.Constructor(&{fn}{takes});\n" : $"        c.{kind}(\"{label}\", &{fn}{takes});\n");
         Body(fn, body.ToString());
     }
@@ -209,12 +157,11 @@ sealed class TypeWriter(
             SymbolEqualityComparer.Default.Equals(a.Type, b.Type) || ValueForms.IsWhole(a.Type) && IsFraction(b.Type)).All(static same => same);
 
     /// <summary>What a method takes, for whoever has called it otherwise.</summary>
-    static string Taken(IMethodSymbol m) {
-        var given = m.Parameters.Where(static p => p.RefKind != RefKind.Out);
-        return "(" + string.Join(", ", given.Select(static p => $"{ValueForms.Wanted(p.Type)} {p.Name}")) + ")";
-    }
+    static string Taken(Form form) => "(" + string.Join(", ", form.Given.Select(static p => $"{ValueForms.Wanted(p.Type)} {p.Name}")) + ")";
 
-    string Call(IMethodSymbol m, int hidden, Func<IMethodSymbol, string, string> call, bool isConstructor) {
+    string Call(Form form, bool isConstructor) {
+        var m = form.Method;
+        int hidden = form.Hidden;
         var before = new StringBuilder();
         var after = new StringBuilder();
         var arguments = new List<string>();
@@ -233,7 +180,7 @@ sealed class TypeWriter(
                 arguments.Add(local);
             } else arguments.Add(value);
         }
-        string code = call(m, string.Join(", ", arguments));
+        string code = form.Call(string.Join(", ", arguments));
         bool changes = exported.IsStruct && !m.IsStatic && !isConstructor && hidden == 1 && !m.IsReadOnly && !exported.Type.IsReadOnly;
         string write = changes ? "Write(s, 1, o); " : "";
         if (results > 0 && !(m.ReturnsVoid && !isConstructor)) {
@@ -251,13 +198,9 @@ sealed class TypeWriter(
 
     string ReadArgument(IParameterSymbol p, int at) {
         if (p.IsParams && p.Type is IArrayTypeSymbol { ElementType: var element }) return $"Read.Rest<{element.ToDisplayString(Exported.Names)}>(s, {at})";
-        string read = forms.Read(p.Type, at)!;
+        string read = forms.Read(p.Type, at, exported.IsEngine)!;
         return p.IsOptional ? $"(lua_type(s, {at}) <= 0 ? {ValueForms.Default(p)} : {read})" : read;
     }
-
-    bool Fits(IMethodSymbol m) => !m.ReturnsByRef && !m.ReturnsByRefReadonly
-        && (m.ReturnsVoid || m.MethodKind == MethodKind.Constructor || ValueForms.IsBytes(m.ReturnType) || forms.CanBe(m.ReturnType))
-        && m.Parameters.All(p => forms.CanBe(p.Type) && !(p.IsParams && p.Type is not IArrayTypeSymbol));
 
     /// <summary>Whole numbers before fractions, then what can be made from either, anything last.</summary>
     int Rank(IMethodSymbol m) => m.Parameters.Sum(p => p.Type.SpecialType switch {
@@ -281,7 +224,7 @@ sealed class TypeWriter(
         text.Append($"lua_createtable(s, 0, {fields.Count}); Write(s, lua_gettop(s), v); Push.Kind(s, Kind); }}\n");
         text.Append($"    static void Write(nint s, int at, {name} v) {{\n");
         foreach (var f in fields)
-            text.Append($"        Push.Text(s, \"{exported.NameOf(f.Name)}\"); {{ {forms.Push(f.Type, $"v.{Escape(f.Name)}")} }} lua_rawset(s, at);\n");
+            text.Append($"        Push.Text(s, \"{exported.NameOf(f.Name)}\"); {{ {forms.Push(f.Type, $"v.{Offer.Escape(f.Name)}")} }} lua_rawset(s, at);\n");
         text.Append($"    }}\n    public static {name} Take(nint s, int at) {{\n        lua_checkstack(s, 8);\n");
         bool IsReader(IMethodSymbol m) => m.IsStatic && m.Parameters.Length == 1 && m.Parameters[0].Type.SpecialType == SpecialType.System_String;
         if (exported.Type.GetMembers("Parse").OfType<IMethodSymbol>().Any(IsReader))
@@ -300,7 +243,7 @@ sealed class TypeWriter(
         for (int i = 0; i < fields.Count; i++) {
             var f = fields[i];
             string read = forms.Read(f.Type, 0)!.Replace("(s, 0", "(s, top").Replace("d0", "d").Replace("f0", "f");
-            string target = exported.HasFullConstructor ? $"v{i}" : $"v.{Escape(f.Name)}";
+            string target = exported.HasFullConstructor ? $"v{i}" : $"v.{Offer.Escape(f.Name)}";
             if (exported.HasFullConstructor) {
                 string missing = f.Parameter!.HasExplicitDefaultValue ? ValueForms.Default(f.Parameter) : $"default({f.Type.ToDisplayString(Exported.Names)})";
                 text.Append($"        var {target} = {missing};");
@@ -315,26 +258,10 @@ sealed class TypeWriter(
         text.Append("    public static object TakeBox(nint s, int at) => Take(s, at);\n");
     }
 
-    // ---- what scripts don't get
-
-    bool IsHidden(ISymbol member) {
-        if (member.Name is "Equals" or "GetHashCode" or "GetType" or "Deconstruct" or "Finalize" || member.Name.Contains("<")) return true;
-        if (member.IsImplicitlyDeclared && member is not IMethodSymbol { MethodKind: MethodKind.Constructor }) return true;
-        return member.GetAttributes().Any(
-            static a => a.AttributeClass?.Name is "ObsoleteAttribute" or "ConditionalAttribute" or "UnmanagedCallersOnlyAttribute");
-    }
-
-    /// <summary>The overridden member is exported with its own class.</summary>
-    bool IsKnownBase(ISymbol overridden) =>
-        all.ContainsKey(overridden.ContainingType) || overridden.ContainingType.SpecialType == SpecialType.System_Object && !exported.IsStruct;
-
     static bool IsOpen(IMethodSymbol? accessor) => accessor is { DeclaredAccessibility: Accessibility.Public };
 
     static bool IsComponent(INamedTypeSymbol type) {
         for (var t = type; t != null; t = t.BaseType) if (t.Name == "Component" && t.ContainingNamespace.ToDisplayString() == "Engine.Scenes") return true;
         return false;
     }
-
-    static string Escape(string name) => Microsoft.CodeAnalysis.CSharp.SyntaxFacts.GetKeywordKind(name) == Microsoft.CodeAnalysis.CSharp.SyntaxKind.None
-        ? name : "@" + name;
 }

@@ -7,8 +7,8 @@ namespace Client.Scripts.Generator;
 
 /// <summary>How a value of each type is read from the stack, put there, and recognised among overloads. None: scripts can't have it.</summary>
 sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
-    /// <summary>An expression with the value at a place of the stack.</summary>
-    public string? Read(ITypeSymbol type, int index) {
+    /// <summary>An expression with the value at a place of the stack. Texts and lists that are left out are empty, unless they are needed.</summary>
+    public string? Read(ITypeSymbol type, int index, bool isStrict = false) {
         string at = $"(s, {index})", name = type.ToDisplayString(Exported.Names);
         bool needed = type.NullableAnnotation == NullableAnnotation.NotAnnotated;
         if (!CanBe(type)) return null;
@@ -16,20 +16,32 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
         switch (type.SpecialType) {
             case SpecialType.System_Boolean: return "Read.Bool" + at;
             case SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_Decimal: return $"({name})Read.Number{at}";
-            case SpecialType.System_String: return needed ? $"(Read.Text{at} ?? throw Read.Wrong(s, {index}, \"a text\"))" : "Read.Text" + at;
+            case SpecialType.System_String: return !needed ? "Read.Text" + at : isStrict ? $"(Read.Text{at} ?? throw Read.Wrong(s, {index}, \"a text\"))" : $"(Read.Text{at} ?? \"\")";
             case SpecialType.System_Object: return "Read.Any" + at;
         }
+        if (IsSpan(type)) return $"TimeSpan.FromSeconds(Read.Number{at})";
+        if (type.IsTupleType) return null;
         if (IsWhole(type)) return Bits(type) is { } bits ? $"({name})Read.Integer(s, {index}, {bits})" : $"({name})Read.Integer{at}";
         if (type.TypeKind == TypeKind.Enum) return $"Read.Enum<{name}>{at}";
         if (Vector(type) is { } vector) return $"Read.{vector}{at}";
         if (name == "global::System.Type") return needed ? "Read.Class" + at : $"(lua_type(s, {index}) <= 0 ? null : Read.Class{at})";
-        if (name == "byte[]") return "Read.Bytes" + at;
+        if (name == "byte[]") return needed ? $"(Read.Bytes{at} ?? [])" : "Read.Bytes" + at;
         if (type is INamedTypeSymbol { TypeKind: TypeKind.Delegate } call) {
             string types = Generic(call.DelegateInvokeMethod!), form = call.DelegateInvokeMethod!.ReturnsVoid ? "Run" : "Ask";
             return $"Read.{(needed ? "Needed" : "")}Callback<{name}>(s, {index}, static f => f.{form}{types})";
         }
         if (type.IsValueType) return Struct(type) is { } known ? $"{known.Holder}.Take{at}" : $"Read.Boxed<{name}>{at}";
+        if (needed && !isStrict && NoneOf(type) is { } none) return $"(Read.Object<{name}>{at} ?? {none})";
         return needed ? $"Read.Needed<{name}>{at}" : $"Read.Object<{name}>{at}";
+    }
+
+    /// <summary>What nil means for a list that must be there: an empty one.</summary>
+    static string? NoneOf(ITypeSymbol type) {
+        if (type.TypeKind == TypeKind.Array) return "[]";
+        if (type is not INamedTypeSymbol named || type.ContainingNamespace.ToDisplayString() != "System.Collections.Generic") return null;
+        if (named.TypeArguments.Length == 1) return "[]";
+        string types = string.Join(", ", named.TypeArguments.Select(static t => t.ToDisplayString(Exported.Names)));
+        return type.Name.EndsWith("Dictionary") ? $"new System.Collections.Generic.Dictionary<{types}>()" : null;
     }
 
     /// <summary>A statement that puts the value of an expression on the stack.</summary>
@@ -42,6 +54,10 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
             case SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_Decimal: return $"lua_pushnumber(s, (double)({value}));";
             case SpecialType.System_String: return $"Push.Text(s, {value});";
         }
+        if (IsSpan(type)) return $"lua_pushnumber(s, ({value}).TotalSeconds);";
+        if (type is INamedTypeSymbol { IsTupleType: true } tuple)
+            return $"{{ var t = {value}; lua_createtable(s, 0, {tuple.TupleElements.Length}); "
+                + string.Concat(tuple.TupleElements.Select(e => $"Push.Text(s, \"{e.Name}\"); {Push(e.Type, "t." + e.Name)} lua_rawset(s, -3); ")) + "}";
         if (IsWhole(type) || type.TypeKind == TypeKind.Enum) return $"lua_pushinteger(s, (long)({value}));";
         if (Vector(type) is { } vector) return $"Push.{vector}(s, {value});";
         if (type.IsValueType) return Struct(type) is { } known ? $"{known.Holder}.Put(s, {value});" : $"Push.Any(s, {value});";
@@ -49,15 +65,17 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
     }
 
     /// <summary>A condition that tells this overload from the others.</summary>
-    public string Test(ITypeSymbol type, int index) {
+    public string Test(ITypeSymbol type, int index, bool isStrict) {
         string name = type.ToDisplayString(Exported.Names);
-        if (Inner(type) is { } inner) return $"(lua_type(s, {index}) <= 0 || {Test(inner, index)})";
-        string none = type.IsReferenceType && type.NullableAnnotation != NullableAnnotation.NotAnnotated ? $"lua_type(s, {index}) <= 0 || " : "";
+        if (Inner(type) is { } inner) return $"(lua_type(s, {index}) <= 0 || {Test(inner, index, isStrict)})";
+        bool canBeNone = type.IsReferenceType && type.NullableAnnotation != NullableAnnotation.NotAnnotated
+            || !isStrict && (type.SpecialType == SpecialType.System_String || NoneOf(type) != null);
+        string none = canBeNone ? $"lua_type(s, {index}) <= 0 || " : "";
         if (type.SpecialType == SpecialType.System_Boolean) return $"lua_type(s, {index}) == 1";
         if (type.SpecialType == SpecialType.System_String) return $"({none}lua_type(s, {index}) == 4)";
         if (type.SpecialType == SpecialType.System_Object) return "true";
         if (IsWhole(type)) return $"Read.IsWhole(s, {index})";
-        if (type.SpecialType is SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_Decimal) return $"lua_type(s, {index}) == 3";
+        if (IsSpan(type) || type.SpecialType is SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_Decimal) return $"lua_type(s, {index}) == 3";
         if (type.TypeKind == TypeKind.Enum) return $"lua_type(s, {index}) is 3 or 4";
         if (type.TypeKind == TypeKind.Delegate) return $"({none}lua_type(s, {index}) == 6)";
         if (name == "global::System.Type") return $"lua_type(s, {index}) is 4 or 5";
@@ -69,19 +87,40 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
             ? $"({none}lua_type(s, {index}) == 5 || ObjectTranslator.At(s, {index}) is {name})" : $"({none}ObjectTranslator.At(s, {index}) is {name})";
     }
 
-    public bool CanBe(ITypeSymbol type) {
-        if (type.TypeKind is TypeKind.Pointer or TypeKind.FunctionPointer or TypeKind.TypeParameter or TypeKind.Error || type.IsRefLikeType) return false;
+    public bool CanBe(ITypeSymbol type) => WhyNot(type) == null;
+
+    /// <summary>Why scripts can't have a value of a type, or none.</summary>
+    public string? WhyNot(ITypeSymbol type) {
+        if (type.TypeKind == TypeKind.TypeParameter) return "is for any type";
+        if (type.TypeKind is TypeKind.Pointer or TypeKind.FunctionPointer or TypeKind.Error || type.IsRefLikeType) return $"needs a {type.Name}";
         // An address that a script makes up, or gives back twice, would end the process.
-        if (type.SpecialType is SpecialType.System_IntPtr or SpecialType.System_UIntPtr) return false;
-        if (type.IsValueType && type.GetMembers().OfType<IFieldSymbol>().Any(
-            static f => !f.IsStatic && f.Type.SpecialType == SpecialType.System_IntPtr)) return false;
-        if (type.IsStatic || type.DeclaredAccessibility is Accessibility.Private or Accessibility.Internal) return false;
-        if (type is IArrayTypeSymbol { ElementType: var element }) return CanBe(element);
-        if (type is not INamedTypeSymbol named) return true;
-        if (!named.TypeArguments.All(CanBe)) return false;
-        return named.DelegateInvokeMethod is not { } call
-            || call.Parameters.Length <= 4 && !call.ReturnsByRef && call.Parameters.All(p => p.RefKind == RefKind.None && CanBe(p.Type))
-                && (call.ReturnsVoid || CanBe(call.ReturnType));
+        if (type.SpecialType is SpecialType.System_IntPtr or SpecialType.System_UIntPtr || type.IsValueType && type.GetMembers().OfType<IFieldSymbol>().Any(
+            static f => !f.IsStatic && f.Type.SpecialType == SpecialType.System_IntPtr)) return "needs an address";
+        if (type.IsStatic || type.DeclaredAccessibility is Accessibility.Private or Accessibility.Internal) return $"needs {type.Name}, which is not public";
+        if (type is IArrayTypeSymbol { ElementType: var element }) return WhyNot(element);
+        if (type is not INamedTypeSymbol named) return null;
+        if (named.TypeArguments.Select(WhyNot).FirstOrDefault(static why => why != null) is { } inner) return inner;
+        if (named.DelegateInvokeMethod is not { } call) return null;
+        if (call.Parameters.Length > MostArguments) return $"has a callback with more than {MostArguments} values";
+        if (call.ReturnsByRef || call.Parameters.Any(static p => p.RefKind != RefKind.None)) return "has a callback that passes references";
+        return call.Parameters.Select(static p => p.Type).Append(call.ReturnType).Where(static t => t.SpecialType != SpecialType.System_Void)
+            .Select(WhyNot).FirstOrDefault(static why => why != null);
+    }
+
+    /// <summary>As many as the calls into scripts have forms for.</summary>
+    const int MostArguments = 6;
+
+    /// <summary>A type whose values scripts know nothing of but their text, or none.</summary>
+    public ITypeSymbol? Unknown(ITypeSymbol type) {
+        if (type is IArrayTypeSymbol { ElementType: var element }) return Unknown(element);
+        if (type is not INamedTypeSymbol named || type.SpecialType != SpecialType.None || type.TypeKind == TypeKind.Enum) return null;
+        if (Vector(type) != null || IsSpan(type) || named.IsTupleType || IsBytes(type) || type.Name is "Type" or "Exception" or "LuaTable" or "LuaFunction") return null;
+        if (named.DelegateInvokeMethod is { } call) return call.Parameters.Select(static p => p.Type).Append(call.ReturnType).Select(Unknown).FirstOrDefault(static t => t != null);
+        for (var t = named; t != null; t = t.BaseType) if (exported.TryGetValue(t, out var known) && known.Into == null) return null;
+        if (type.TypeKind == TypeKind.Interface && exported.Keys.Any(e => e.AllInterfaces.Contains(type, SymbolEqualityComparer.Default))) return null;
+        if (type.AllInterfaces.Any(static i => i.SpecialType == SpecialType.System_Collections_IEnumerable) || type.Name == "IEnumerable")
+            return named.TypeArguments.Select(Unknown).FirstOrDefault(static t => t != null);
+        return Inner(type) is { } inner ? Unknown(inner) : named;
     }
 
     /// <summary>Bytes that a method lets scripts see arrive as a text, with no array in between.</summary>
@@ -121,6 +160,9 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
         type is INamedTypeSymbol { OriginalDefinition.SpecialType: SpecialType.System_Nullable_T } named ? named.TypeArguments[0] : null;
 
     public static bool IsWhole(ITypeSymbol type) => type.SpecialType is >= SpecialType.System_Char and <= SpecialType.System_UInt64;
+
+    /// <summary>A time is so many seconds to scripts.</summary>
+    static bool IsSpan(ITypeSymbol type) => type is { Name: "TimeSpan", ContainingNamespace.Name: "System" };
 
     static int? Bits(ITypeSymbol type) => type.SpecialType switch {
         SpecialType.System_Byte or SpecialType.System_SByte => 8,

@@ -91,6 +91,7 @@ public sealed partial class CA_CameraAnim : Component {
     protected override void OnCreated() {
         FindParts();
         if (m_kAnimator.Alive()) m_kAnimator.Enabled = false;
+        Init();
     }
 
     protected override void OnUpdate() {

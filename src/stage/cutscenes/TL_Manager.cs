@@ -173,12 +173,13 @@ public sealed partial class TL_Manager {
 
     // ---- the camera of the player ----
 
-    // Its cameras go above the one that the world shows, and keep their order.
+    // Its cameras go above all others, and keep their order. The brain may still name one that has just ended.
     static void RaisePriorities(TimelineDirector director) {
         var cameras = director.SceneObject.GetAllBelow<VirtualCamera>();
-        if (cameras.Count == 0 || LC_WorldManager.Instance.m_kCameraBrain?.Live is not { } live) return;
-        int lowest = cameras.Min(static c => c.Priority);
-        if (live.Priority >= lowest) foreach (var camera in cameras) camera.Priority += live.Priority - lowest + 1;
+        if (cameras.Count == 0) return;
+        int lowest = cameras.Min(static c => c.Priority), highest = lowest - 1;
+        foreach (var other in Scene.FindAll<VirtualCamera>()) if (other.EnabledInTree && !cameras.Contains(other)) highest = Math.Max(highest, other.Priority);
+        foreach (var camera in cameras) camera.Priority += highest - lowest + 1;
     }
 
     void EnterPlayStatus(uint id) {

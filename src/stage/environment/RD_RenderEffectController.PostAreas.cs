@@ -60,6 +60,14 @@ public sealed partial class RD_RenderEffectController {
         m_kActivePostAreas.Clear();
     }
 
+    /// <summary>Or back: somebody has changed <see cref="enablePostArea"/> while the look is on.</summary>
+    void SwitchToAreas() {
+        if (enablePostArea && isGrey && m_kLutMat is { } own) SetSaturation(own, colourfulness);         // areas begin with its colours
+        ForgetAreaData();
+        TakeMaterials();
+        SetBloomQuality((int)m_kCurQualityGradeType);
+    }
+
     void TakeOwnLook(PostProcessAreaData data) {
         data.sceneColor = sceneColor;
         data.playerColor = playerColor;

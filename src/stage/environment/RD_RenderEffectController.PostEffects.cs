@@ -16,20 +16,37 @@ public sealed partial class RD_RenderEffectController {
     public float m_fRadialBlurIntensityMax, m_fRadialBlurDuration, m_fRadialBlurElapsedTime;
 
     bool m_bRadialBlurEnable, isGrey;
+    bool? isGlowing, isRimDark;                         // none: as the material says
     float colourfulness;                                // the saturation below the grey
     Vector4 blurredFrom;
 
     /// <summary>Switches an effect by its number in <see cref="PostEffectType"/>; others than these do nothing.</summary>
     public void PostEffectTypeSwitch(int type, bool isActive) {
         switch ((PostEffectType)type) {
-            case PostEffectType.Bloom when PostEffectInUse is { } material:
-                material.SetInt(BloomOn, isActive ? 1 : 0);
-                material.SetKeyword(BloomSwitch, isActive);
+            case PostEffectType.Bloom:
+                isGlowing = isActive;
+                LaySwitchesOver();
                 break;
-            case PostEffectType.Vignette: PostEffectInUse?.SetInt(Vignette, isActive ? 1 : 0); break;
+            case PostEffectType.Vignette:
+                isRimDark = isActive;
+                LaySwitchesOver();
+                break;
             case PostEffectType.RadialBlur: RadialBlur(isActive); break;
             case PostEffectType.Gray: foreach (var look in ms_kControllerList) look.SetGrey(isActive); break;      // also those that wait below this one
         }
+    }
+
+    /// <summary>The look has other materials now, which don't know what was switched before.</summary>
+    void LaySwitchesOver() {
+        if (PostEffectInUse is not { } material) return;
+        if (isGlowing is { } glows) Switch(material, BloomOn, BloomSwitch, glows);
+        if (isRimDark is { } isDark) material.SetInt(Vignette, isDark ? 1 : 0);
+        if (m_bRadialBlurEnable) Switch(material, RadialBlurOn, RadialBlurSwitch, true);
+    }
+
+    static void Switch(Material material, ValueName value, string keyword, bool on) {
+        material.SetInt(value, on ? 1 : 0);
+        material.SetKeyword(keyword, on);
     }
 
     void SetGrey(bool on) {
@@ -77,8 +94,7 @@ public sealed partial class RD_RenderEffectController {
     public void RadialBlur(bool isActive) {
         m_bRadialBlurEnable = isActive;
         var material = PostEffectInUse;
-        material?.SetInt(RadialBlurOn, isActive ? 1 : 0);
-        material?.SetKeyword(RadialBlurSwitch, isActive);
+        if (material != null) Switch(material, RadialBlurOn, RadialBlurSwitch, isActive);
         if (isActive) return;
         (RadialBlurIntensityCurve, m_fRadialBlurDuration, m_fRadialBlurElapsedTime) = (null, 0, 0);
         material?.SetFloat(Names.RadialBlurIntensity, 0);

@@ -62,6 +62,7 @@ public sealed partial class RD_RenderEffectController {
 
     void SendBlind() {
         TempBlindDistance = Calc.Smooth(TempBlindDistance, BlindEnable ? BlindDistance : NoBlindDistance, ref yVelocity, BlindSpeed, Time.Delta);
+        if (!float.IsFinite(TempBlindDistance)) (TempBlindDistance, yVelocity) = (NoBlindDistance, 0);       // somebody's distance was no number
         values.SetInt(Names.BlindEnable, BlindEnable || TempBlindDistance <= NoBlindDistance - 0.1f ? 1 : 0);
         values.SetFloat(Names.BlindDistance, TempBlindDistance);
         if (!BlindEnable) return;

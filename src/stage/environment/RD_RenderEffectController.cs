@@ -21,7 +21,10 @@ public sealed partial class RD_RenderEffectController : Component, IRenderLevel_
 
     // ---- what a scene says ----
 
-    /// <summary>The last steps of a picture, and its colours; none: those of the pipeline.</summary>
+    /// <summary>
+    /// The last steps of a picture, and its colours; none: those of the pipeline. While the look is on these are copies, which scripts may change.
+    /// They draw where there are no areas.
+    /// </summary>
     [Stored] public Material? m_kPostEffectMat, m_kLutMat;
     /// <summary>Of the light without a direction.</summary>
     [Stored] public float m_fIndirectLightScale = 1;
@@ -91,14 +94,14 @@ public sealed partial class RD_RenderEffectController : Component, IRenderLevel_
 
     readonly List<Material> m_kNewMaterials = [];
     readonly Dictionary<int, float> m_kDirectionLightIntensities = [];
-    Material? ownPostEffect, ownLut;                    // copies of the two materials while there are no areas
+    Material? storedPostEffect, storedLut;              // what the copies were made of
     Light? m_kDirectionLight;
     float m_fDirectionLightIntensity = 1;
     QualityGradeType m_kCurQualityGradeType;
 
     /// <summary>The materials that draw now.</summary>
-    internal Material? PostEffectInUse => enablePostArea ? m_kCurPostAreaData?.m_kPostEffectMat : ownPostEffect;
-    internal Material? LutInUse => enablePostArea ? m_kCurPostAreaData?.m_kLutMat : ownLut;
+    internal Material? PostEffectInUse => m_kCurPostAreaData is { } area ? area.m_kPostEffectMat : m_kPostEffectMat;
+    internal Material? LutInUse => m_kCurPostAreaData is { } area ? area.m_kLutMat : m_kLutMat;
 
     // ---- who counts ----
 
@@ -134,10 +137,8 @@ public sealed partial class RD_RenderEffectController : Component, IRenderLevel_
         m_kDirectionLightIntensities.Clear();
         ApplyDirectionLight();
         SetPipelineMaterials(null, null);
-        foreach (var material in m_kNewMaterials) if (material.Alive()) material.Destroy();
-        m_kNewMaterials.Clear();
-        (ownPostEffect, ownLut) = (null, null);
         ForgetAreaData();
+        ForgetCopies();
         values.Withdraw();
     }
 
@@ -151,17 +152,30 @@ public sealed partial class RD_RenderEffectController : Component, IRenderLevel_
         var sun = Transform.Parent is { } above ? above.Find("Directional Light") : Scene.FindObject("Directional Light")?.Transform;
         if (sun?.SceneObject.Get<Light>() is { } light && light != m_kDirectionLight)
             (m_kDirectionLight, m_fDirectionLightIntensity) = (light, light.Intensity);
-        if (enablePostArea) InitialiseAreas();
-        else (ownPostEffect, ownLut) = (CopyOf(m_kPostEffectMat), CopyOf(m_kLutMat));
-        isRampStale = true;
+        (storedPostEffect, storedLut) = (m_kPostEffectMat, m_kLutMat);
+        (m_kPostEffectMat, m_kLutMat) = (CopyOf(m_kPostEffectMat), CopyOf(m_kLutMat));
+        TakeMaterials();
         ChangePostEffectFog();
-        LutInUse?.SetInt(IsDirty, 1);
-        LayGreyOver();
-        SetPipelineMaterials(PostEffectInUse, LutInUse);
         CheckBloomType();
         wereLampsSent = false;
         UpdateFakerPointLight();
         SendEffectLimits();
+    }
+
+    void TakeMaterials() {
+        if (enablePostArea) InitialiseAreas();
+        isRampStale = true;
+        LutInUse?.SetInt(IsDirty, 1);
+        LaySwitchesOver();
+        LayGreyOver();
+        SetPipelineMaterials(PostEffectInUse, LutInUse);
+    }
+
+    void ForgetCopies() {
+        if (m_kPostEffectMat != null && m_kNewMaterials.Contains(m_kPostEffectMat)) m_kPostEffectMat = storedPostEffect;
+        if (m_kLutMat != null && m_kNewMaterials.Contains(m_kLutMat)) m_kLutMat = storedLut;
+        foreach (var material in m_kNewMaterials) if (material.Alive()) material.Destroy();
+        m_kNewMaterials.Clear();
     }
 
     /// <summary>One that this look may change, and that ends with it.</summary>
@@ -203,6 +217,7 @@ public sealed partial class RD_RenderEffectController : Component, IRenderLevel_
             values.SetVector(GlobalShaderKeyWords.MainPlayerPos, new(m_kPlayerOldPos, 0));
         }
         UpdateFakerPointLight();
+        if (enablePostArea != (m_kCurPostAreaData != null)) SwitchToAreas();
         if (enablePostArea) UpdateAreas();
         if (m_bRadialBlurEnable) UpdateRadialBlurIntensity();
     }

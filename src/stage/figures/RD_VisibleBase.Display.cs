@@ -121,12 +121,12 @@ public partial class RD_VisibleBase {
 
     public void CancleFresnel() { if (m_bFresnelOpen) (m_bFresnelOpen, m_bFresnelDirty) = (false, true); }
 
-    internal virtual void _ApplyFresnel(int iId, FresnelFunctionType eType) {
+    public virtual void _ApplyFresnel(int iId, FresnelFunctionType eType) {
         if (m_kRenderer.Alive()) m_kRenderer.ApplyFresnel(iId, (int)eType);
         m_bFresnelDirty = false;
     }
 
-    internal virtual void _CancleFresnel() {
+    public virtual void _CancleFresnel() {
         if (m_kRenderer.Alive()) m_kRenderer.CancleFresnel();
         m_bFresnelDirty = false;
     }

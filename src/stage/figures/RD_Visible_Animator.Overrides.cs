@@ -10,7 +10,7 @@ public partial class RD_Visible_Animator {
     protected readonly Dictionary<string, float> m_kOverrideAnimationLength = [];
     readonly Dictionary<string, MotionClip?> m_kRawClips = [];
     readonly Dictionary<string, (ClipPlayer? Player, string Path)> m_kRawClipPlayables = [];
-    readonly RD_AnimationPlayConfig m_kOverrideWaitingStateConfig = new();
+    PlayRequest? m_kOverrideWaitingStateConfig;         // the one that waits for another clip
     MotionController? m_kOverrideController;
 
     public bool HasLoadingOverrideState(string? state) => state != null && m_kLoadingOverrideClipsPath.ContainsKey(state);
@@ -125,7 +125,7 @@ public partial class RD_Visible_Animator {
 
     void ForgetOverrides() {
         foreach (string state in m_kLoadingOverrideClipsPath.Keys.ToArray()) _cancelLoadingOverrideAnim(state);
-        m_kOverrideWaitingStateConfig.Reset();
+        m_kOverrideWaitingStateConfig = null;
         m_kPrimaryLayer.m_kConfig.m_kStateName = "";    // nothing begins to play on the way
         foreach (string state in m_kOverrideClipsPath.Keys.ToArray()) _resetOverrideAnim(state);
         m_kOverrideController = null;
@@ -139,21 +139,12 @@ public partial class RD_Visible_Animator {
         m_kAnimatorComponent.Controller = m_kOverrideController = shared.Name == Name ? shared : new() { Name = Name, Basis = shared };
     }
 
-    // ---- plays that wait ----
-
-    void Wait(RD_AnimationPlayConfig wanted) {
-        wanted.CopyTo(m_kOverrideWaitingStateConfig);
-        (m_kOverrideWaitingStateConfig.m_sMultiStepSpeed, m_kOverrideWaitingStateConfig.m_fStartTime) = (wanted.m_sMultiStepSpeed, wanted.m_fStartTime);
-    }
-
     void PlayWaiting(string state) {
-        var waits = m_kOverrideWaitingStateConfig;
-        if (waits.m_kStateName != state) return;
-        var (layer, loop, length, endState) = (waits.m_kLayer, waits.m_bPlayLoop, waits.m_kDesireAnimeLength, waits.m_kEndStateName);
-        var (lockTime, scaleEnd, start) = (waits.m_fLockTime, waits.m_fScaleEndTime, waits.m_fStartTime);
-        string speeds = waits.m_sMultiStepSpeed ?? "";
-        waits.Reset();
-        if (layer != 0) PlayLayerAnimation(state, layer, true, loop, length, endState, lockTime, scaleEnd, null, speeds, start);
-        else PlayAnimationNew(state, true, loop, length, endState, lockTime, scaleEnd, null, speeds, start);
+        if (m_kOverrideWaitingStateConfig is not { } waits || waits.State != state) return;
+        m_kOverrideWaitingStateConfig = null;
+        if (waits.Layer != 0)
+            PlayLayerAnimation(
+                state, waits.Layer, true, waits.Loop, waits.Length, waits.EndState, waits.LockTime, waits.ScaleEnd, null, waits.Speeds, waits.Start);
+        else PlayAnimationNew(state, true, waits.Loop, waits.Length, waits.EndState, waits.LockTime, waits.ScaleEnd, null, waits.Speeds, waits.Start);
     }
 }

@@ -11,6 +11,10 @@ public partial class RD_Visible_Animator {
     /// <summary>What a clip on its way is for.</summary>
     readonly record struct ClipLoadContext(string state, string clipPath, long key, bool isOverride);
 
+    /// <summary>What somebody wants to see played, and how.</summary>
+    readonly record struct PlayRequest(
+        string State, int Layer, bool Loop, float Length, string? EndState, float LockTime, float ScaleEnd, Action? FirstEnd, string Speeds, float Start);
+
     /// <summary>The clip of a state, and its place in the mixer.</summary>
     protected sealed class ClipPlayableWrap {
         public string clipPath = "";
@@ -108,7 +112,7 @@ public partial class RD_Visible_Animator {
     // ---- playing ----
 
     /// <summary>Hears of what can't be played.</summary>
-    protected virtual void LogAnimationError(string str) { }
+    public virtual void LogAnimationError(string str) { }
 
     bool CanPlayNow(string state) {
         if (!m_bLoading) return m_bPlayableInited;
@@ -120,9 +124,10 @@ public partial class RD_Visible_Animator {
         string state, bool bForce, bool bLoop = false, float desireAnimeLength = -1, string? endState = "Idle",
         float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) {
         if (DOTSPathResolver.EnableDOTS && !DOTSAnimationManagerSettings.Instance.EnableCustom2 || !CanPlayNow(state)) return;
-        var wanted = Request(state, 0, bLoop, desireAnimeLength, endState, fLockTime, fScaleEndTime, onAnimFirstEnd, sMultiStepSpeed, fStartTime);
+        var wanted = new PlayRequest(
+            state, 0, bLoop, desireAnimeLength, endState, fLockTime, fScaleEndTime, onAnimFirstEnd, sMultiStepSpeed, fStartTime);
         if (HasLoadingOverrideState(state)) {
-            Wait(wanted);
+            m_kOverrideWaitingStateConfig = wanted;
             return;
         }
         var config = m_kPrimaryLayer.m_kConfig;
@@ -146,9 +151,10 @@ public partial class RD_Visible_Animator {
             return;
         }
         if (!CanPlayNow(state)) return;
-        var wanted = Request(state, layer, bLoop, desireAnimeLength, endState, fLockTime, fScaleEndTime, onAnimFirstEnd, sMultiStepSpeed, fStartTime);
+        var wanted = new PlayRequest(
+            state, layer, bLoop, desireAnimeLength, endState, fLockTime, fScaleEndTime, onAnimFirstEnd, sMultiStepSpeed, fStartTime);
         if (HasLoadingOverrideState(state)) {
-            Wait(wanted);
+            m_kOverrideWaitingStateConfig = wanted;
             return;
         }
         if (!m_kLayers.TryGetValue(layer, out var on)) {
@@ -161,39 +167,24 @@ public partial class RD_Visible_Animator {
             return;
         }
         if (!Enter(on, wanted)) return;
+        on.m_kConfig.m_fSpeedMultiplier = 1;            // parameters count for what is played by its state alone
         on.Play();
         KeepActive(on);
     }
 
-    readonly RD_AnimationPlayConfig asked = new();
-
-    RD_AnimationPlayConfig Request(
-        string state, int layer, bool loop, float length, string? endState,
-        float lockTime, float scaleEnd, Action? firstEnd, string speeds, float start) {
-        asked.Reset();
-        (asked.m_kStateName, asked.m_kLayer, asked.m_bPlayLoop, asked.m_kDesireAnimeLength, asked.m_kEndStateName) = (state, layer, loop, length, endState);
-        (asked.m_fLockTime, asked.m_fScaleEndTime, asked.m_fStartTime) = (lockTime, scaleEnd, start);
-        (asked.m_kOnAnimFirstEnd, asked.m_sMultiStepSpeed) = (firstEnd, speeds);
-        return asked;
-    }
-
     // Who waits for the end of what played until now hears of it first. He may ask for something himself, or give the figure back: then it is false.
-    bool Enter(RD_AnimationLayer layer, RD_AnimationPlayConfig wanted) {
-        string state = wanted.m_kStateName!;
-        var (number, loop, length, endState) = (wanted.m_kLayer, wanted.m_bPlayLoop, wanted.m_kDesireAnimeLength, wanted.m_kEndStateName);
-        var (lockTime, scaleEnd, start) = (wanted.m_fLockTime, wanted.m_fScaleEndTime, wanted.m_fStartTime);
-        var (firstEnd, speeds) = (wanted.m_kOnAnimFirstEnd, wanted.m_sMultiStepSpeed);
+    bool Enter(RD_AnimationLayer layer, in PlayRequest wanted) {
         layer.Interrupt();
         if (!m_bPlayableInited) return false;
         var config = layer.m_kConfig;
-        (config.m_kStateName, config.m_kLayer, config.m_bPlayLoop) = (state, number, loop);
-        (config.m_kDesireAnimeLength, config.m_kEndStateName) = (length, endState);
-        (config.m_fLockTime, config.m_fScaleEndTime, config.m_kOnAnimFirstEnd, config.m_fStartTime) = (lockTime, scaleEnd, firstEnd, start);
-        config.SetSpeeds(speeds);
+        (config.m_kStateName, config.m_kLayer, config.m_bPlayLoop) = (wanted.State, wanted.Layer, wanted.Loop);
+        (config.m_kDesireAnimeLength, config.m_kEndStateName, config.m_kOnAnimFirstEnd) = (wanted.Length, wanted.EndState, wanted.FirstEnd);
+        (config.m_fLockTime, config.m_fScaleEndTime, config.m_fStartTime) = (wanted.LockTime, wanted.ScaleEnd, wanted.Start);
+        config.SetSpeeds(wanted.Speeds);
         (config.m_bCurAnimPlayed, config.m_bUsePlayable, config.m_kClipPlayable) = (false, m_bUseClipPlayable, null);
-        config.m_fRealAnimLength = GetAnimationLength(state);
-        config.m_kStateData = DataOf(state);
-        config.m_kStateAdditionalData = GetAnimationAdditionalData(state);
+        config.m_fRealAnimLength = GetAnimationLength(wanted.State);
+        config.m_kStateData = DataOf(wanted.State);
+        config.m_kStateAdditionalData = GetAnimationAdditionalData(wanted.State);
         config.m_fSpeedMultiplier = config.m_kStateData is { } data && m_kRunTimeParameterMap.TryGetValue(data.m_iSpeedMultiplier, out float speed) ? speed : 1;
         return true;
     }
@@ -275,6 +266,11 @@ public partial class RD_Visible_Animator {
     void Show(string state, ClipPlayableWrap playable) {
         var config = m_kPrimaryLayer.m_kConfig;
         if (config.m_kStateName != state) return;
+        if (!m_bUseDOTS && config.m_bCurAnimPlayed) {   // it has another clip now
+            RefreshPlayableWeight(state);
+            m_kPrimaryLayer.GoOn(playable.clipPlayable);
+            return;
+        }
         if (m_bUseDOTS) {
             config.m_kDOTSAnimator = m_rootDOTS;
             if (m_rootDOTS != null) config.m_kClipPath = ClipOf(state) ?? playable.clipPath;

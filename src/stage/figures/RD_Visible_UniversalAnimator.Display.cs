@@ -92,13 +92,13 @@ public sealed partial class RD_Visible_UniversalAnimator {
         ForWorn(0, static (part, _) => part.ActivePermanentOutLine(false, 0));
     }
 
-    internal override void _ApplyFresnel(int iId, FresnelFunctionType eType) {
+    public override void _ApplyFresnel(int iId, FresnelFunctionType eType) {
         base._ApplyFresnel(iId, eType);
         foreach (var part in m_kPartVisibleList) part._ApplyFresnel(iId, eType);
         ForWorn((iId, eType), static (part, rim) => part.ApplyFresnel(rim.iId, (int)rim.eType));
     }
 
-    internal override void _CancleFresnel() {
+    public override void _CancleFresnel() {
         base._CancleFresnel();
         foreach (var part in m_kPartVisibleList) part._CancleFresnel();
         ForWorn(0, static (part, _) => part.CancleFresnel());

@@ -26,7 +26,6 @@ public sealed partial class RD_Visible_UniversalAnimator {
     readonly Dictionary<RoleModelPartType, PartHandle> m_kLoadingPartPrefabs = new(byPart), m_kNewPartPrefabs = new(byPart), m_kPartPrefabs = new(byPart);
     readonly Dictionary<RoleModelPartType, RD_Visible_UniversalAnimator> m_kLoadingPartVisibles = new(byPart);
     readonly Dictionary<RoleModelPartType, RD_Renderer> m_kLoadingPartRenderers = new(byPart);
-    bool wantsHead;
 
     static UT_PrefabPoolManager Pool => UT_PrefabPoolManager.Instance;
 
@@ -48,7 +47,6 @@ public sealed partial class RD_Visible_UniversalAnimator {
             Log.Error($"[RodavadEzovPartSkipped] {prefabName} part {type}: no people/*.part.json has it in that colour");
             return;
         }
-        if (type == RoleModelPartType.Head) wantsHead = true;
         if (m_kLoadingPartPrefabs.TryGetValue(type, out var loading)) {
             if (loading.Name == prefabName) return;
             CancelRequest(type);
@@ -105,7 +103,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
 
     void OnModel(RoleModelPartType type, string name, LODLevels level, long id) {
         if (!m_kLoadingPartPrefabs.Remove(type) || id < 0) {
-            if (id < 0) GiveUp(type, $"{Name}: the part {name} can't be loaded");
+            if (id < 0) FigureLog.Error($"{Name}: the part {name} can't be loaded");
             return;
         }
         var instance = CoreSetting.m_kResourceLoader?.GetIDObject(id) as SceneObject;
@@ -113,18 +111,12 @@ public sealed partial class RD_Visible_UniversalAnimator {
         if (instance?.Get<RD_Visible_UniversalAnimator>() is { } visual) Receive(type, visual, level);
         else if (instance?.GetBelow<RD_Renderer>(true) is { } part) Receive(type, part, level, instance.Transform);
         else {
-            GiveUp(type, $"prefab: {name} has no visible or renderer");
+            FigureLog.Error($"prefab: {name} has no visible or renderer");
             Pool.DeallocByID(PrefabType.PT_MODEL, id, false);
             return;
         }
         m_kNewPartPrefabs[type] = new(id, name);
         if (type == RoleModelPartType.Mount) TakeRideController(name);
-    }
-
-    // The rest is shown without it.
-    void GiveUp(RoleModelPartType type, string why) {
-        FigureLog.Error(why);
-        if (type == RoleModelPartType.Head) wantsHead = false;
     }
 
     void Receive(RoleModelPartType type, RD_Visible_UniversalAnimator visual, LODLevels level) {
@@ -203,6 +195,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
         part.ChangeVisible(IsPartShown(type));
         part.SetPartColor(m_TempColor);
         JoinIn(visual?.Renderer ?? part as RD_Renderer);
+        visual?.Renderer?.SetDark(false);               // a dark rider's mount isn't
     }
 
     // Whoever is stone, or half gone, is so in new clothes too.
@@ -221,21 +214,10 @@ public sealed partial class RD_Visible_UniversalAnimator {
         m_bFixedOffsetDirty = true;
     }
 
-    // Somebody without a head, or a head without a body, is rather not there.
-    bool LooksWhole() => m_kRenderer is { HasMesh: true } && (!wantsHead || HasHead());
-
-    // One that has failed counts, too.
-    bool HasHead() =>
-        m_kPartVisibles.ContainsKey(RoleModelPartType.Head)
-        || m_kPartRenderers.TryGetValue(RoleModelPartType.Head, out var head) && (head.HasMesh || !head.IsLoading());
-
     // ---- taking them off ----
 
     /// <summary>Takes a part off at once, or calls it off.</summary>
-    public void UnloadPart(int intPartType) {
-        if (intPartType == (int)RoleModelPartType.Head) wantsHead = false;
-        Unload((RoleModelPartType)intPartType, false);
-    }
+    public void UnloadPart(int intPartType) => Unload((RoleModelPartType)intPartType, false);
 
     void Unload(RoleModelPartType type, bool changePart) {
         if (type == RoleModelPartType.Body) return;

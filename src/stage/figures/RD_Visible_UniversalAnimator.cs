@@ -63,7 +63,7 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
         RestoreFadeColours();
         ResetFadeParams();
         m_kWaitingAnimTickPreFlags.Clear();
-        (m_iWaitElapsedFrame, wantsHead, m_kHumanRawControllerPath) = (0, false, "");
+        (m_iWaitElapsedFrame, m_kHumanRawControllerPath) = (0, "");
         base.OnReleaseToPool();
         isLeaving = false;
     }
@@ -149,8 +149,7 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
             m_iWaitElapsedFrame = 0;
             return;
         }
-        // A mesh that has failed doesn't hide the rest for good.
-        if (!IsPosed() || !LooksWhole() && m_iWaitElapsedFrame < waitTimeoutFrame || StillWaits()) return;
+        if (!IsPosed() || StillWaits()) return;
         m_kTempShowKeys.AddRange(m_kWaitingAnimTickPreFlags.Keys);
         foreach (var type in m_kTempShowKeys) {
             ShowPart(type);
@@ -178,6 +177,7 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
     void ShowPart(RoleModelPartType type) {
         if (type == RoleModelPartType.Body) {
             base.ResetRenderLayer();
+            JoinOutline(m_kRenderer);
             return;
         }
         if (m_kPartVisibles.TryGetValue(type, out var visual)) {

@@ -16,7 +16,7 @@ public static class QS_LoadJson {
             return null;
         }
         if (load(Table) is { Length: > 0 } text) return text;
-        QS_DevicesLevel.m_kLog?.LogError($"load {Table} data is empty", "");
+        QS_DevicesLevel.m_kLog?.LogError("load gpuinfodata json data is empty", "");
         return null;
     }
 }

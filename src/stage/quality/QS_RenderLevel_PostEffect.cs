@@ -12,6 +12,11 @@ public sealed class QS_RenderLevel_PostEffect {
     /// <summary>The features of the main camera, which take the switches unless somebody else was set.</summary>
     internal static Func<IURP_RenderFeatureImpl>? MainCamera { get; set; }
 
+    /// <summary>The look of the scene, which may have been there before the quality system and takes the switches all the same.</summary>
+    internal static Func<IRenderLevel_PostEffectImpl?>? PresentLook { get; set; }
+
+    IRenderLevel_PostEffectImpl? Look => m_kPostEffectImpl ?? PresentLook?.Invoke();
+
     /// <summary>The look of the scene takes the switch of the fog at once.</summary>
     public void SetImpl(IRenderLevel_PostEffectImpl? impl) {
         m_kPostEffectImpl = impl;
@@ -22,7 +27,7 @@ public sealed class QS_RenderLevel_PostEffect {
 
     /// <summary>By the numbers of <see cref="PostEffectType"/>.</summary>
     public void PostEffectTypeSwitch(int type, bool isActive) {
-        if (m_kPostEffectImpl is { } impl) impl.PostEffectTypeSwitch(type, isActive);
+        if (Look is { } look) look.PostEffectTypeSwitch(type, isActive);
         else GS_Debug.LogError("todo ");
     }
 
@@ -30,7 +35,7 @@ public sealed class QS_RenderLevel_PostEffect {
 
     public void SetPostEffectFog(bool show) {
         m_bShowFog = show;
-        m_kPostEffectImpl?.ChangePostEffectFog();
+        Look?.ChangePostEffectFog();
     }
 
     public void SetHighLightOutLine(bool show) => Switch(PostEffectType.Outline, show);

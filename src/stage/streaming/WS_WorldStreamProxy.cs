@@ -137,7 +137,7 @@ public static class WS_WorldStreamProxy {
         GPUDrivenTerrainBase.ClipmapPatchSize = static () => 12;
         GPUDrivenTerrainBase.ClipmapMaxLevel = static () => 4;
         GPUDrivenTerrainBase.ClipmapScrollingPatchCount = static () => 4;
-        GPUDrivenTerrainBase.ClipmapScrollingPatchLimit = static () => 0;
+        GPUDrivenTerrainBase.ClipmapScrollingPatchLimit = static () => 1;              // of each level: a frame stays short
         GPUDrivenTerrainBase.HorizonRVTPixelsPerMeter = static () => 1;
         GPUDrivenTerrainBase.HorizonRVTMaxSize = static () => 4096;
     }

@@ -22,7 +22,7 @@ public partial class GPUDrivenTerrainBase {
 
     protected internal bool enableHorizonViewRVT, enableSRGB, enableASTC, enableAccurateLod, refreshBakeOnce, horizonBake = true;
     protected internal readonly List<ClipmapVT> clipmapVTs = [];
-    // Of the levels: new ground is baked a patch a frame, and blended as it is seen until then.
+    // Of the levels: new ground is baked a few patches a frame, and blended as it is seen until then.
     readonly Queue<(int Index, int X, int Y)> waitingPatches = [];
     protected internal int ClipmapLevelCount = _CLIPMAP_MAX_LEVEL_COUNT, ClipmapPatchCount = 4, ClipmapBasePatchSize = 24;
     protected internal int ClipmapBaseRVTPixelsPerMeter = 16, horizonRTPixelsPerMeter = 1;
@@ -49,7 +49,7 @@ public partial class GPUDrivenTerrainBase {
         }
     }
 
-    /// <summary>Each frame: begins to choose nodes, and bakes of the ground that has come near. Without a view it bakes all of it.</summary>
+    /// <summary>Each frame: begins to choose nodes, and bakes of the ground that has come near.</summary>
     public void RuntimeBake(RenderView view) {
         ScheduleBuildLODJob(view);
         if (!terrainMaterial.Alive()) return;
@@ -65,7 +65,7 @@ public partial class GPUDrivenTerrainBase {
             if (scrolling.GetRegions(centerPosition) is { } regions)
                 foreach (var region in regions) AddPatches(i, region, scrolling.patchSize);
         }
-        for (bool isFirst = true; (isFirst || view == null) && waitingPatches.Count > 0;) isFirst &= !BakePatch(commands);
+        BakePatches(commands);
         for (int i = 0; i < clipmapVTs.Count; i++) LTRBs[i] = Shown(i, clipmapVTs[i].RVTScrollingManager, LTRBs[i]);
         refreshBakeOnce = false;
         terrainMaterial.SetVectors(ShaderConstants.ClipmapLTRBs, LTRBs);
@@ -98,9 +98,20 @@ public partial class GPUDrivenTerrainBase {
             for (int x = (int)region.LT_World.X; x < region.RB_World.X; x += size) waitingPatches.Enqueue((index, x / size, z / size));
     }
 
+    void BakePatches(CommandList commands) {
+        Span<int> baked = stackalloc int[_CLIPMAP_MAX_LEVEL_COUNT];
+        for (int left = waitingPatches.Count; left > 0; left--) {
+            var patch = waitingPatches.Dequeue();
+            var scrolling = clipmapVTs[patch.Index].RVTScrollingManager;
+            int most = scrolling.debugBake ? 0 : scrolling.patchLimit;
+            if (most != 0 && baked[patch.Index] >= most) waitingPatches.Enqueue(patch);         // its turn comes
+            else if (BakePatch(commands, patch)) baked[patch.Index]++;
+        }
+    }
+
     // False when it has left the window meanwhile.
-    bool BakePatch(CommandList commands) {
-        var (index, x, y) = waitingPatches.Dequeue();
+    bool BakePatch(CommandList commands, (int, int, int) patch) {
+        var (index, x, y) = patch;
         var (level, scrolling, drawn, packed) = clipmapVTs[index];
         int half = scrolling.patchCount / 2;
         if (x < scrolling.lastPatchX - half || x >= scrolling.lastPatchX + half) return false;

@@ -31,7 +31,7 @@ public partial class GPUDrivenTerrainBase {
     public static Func<bool>? EnableDividePatch, EnableDividePatchOnlyIfLargeArea;
     /// <summary>Patches along a side of each baked level.</summary>
     public static Func<int>? ClipmapScrollingPatchCount;
-    /// <summary>Regions baked in one frame for each level; 0: all at once.</summary>
+    /// <summary>Patches of each level baked in one frame; 0: all at once, which takes a long one.</summary>
     public static Func<int>? ClipmapScrollingPatchLimit;
     public static Func<bool>? EnableHorizonRVT;
     public static Func<int>? HorizonRVTPixelsPerMeter, HorizonRVTMaxSize;

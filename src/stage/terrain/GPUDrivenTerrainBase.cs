@@ -7,7 +7,7 @@ namespace Vexmoor.GPUDrivenTerrain;
 
 /// <summary>One terrain as it is drawn. Those who choose its nodes and patches, on the graphics card or with jobs, derive from it.</summary>
 public partial class GPUDrivenTerrainBase : IDisposable {
-    const int MostPatchQuads = 255;                     // a side
+    const int MostPatchQuads = 255, MostLevels = 30;    // quads: a side
     static readonly ValueName
         terrainHoleMap = "_TerrainHoleMap", lightmap = "_CustomLightmap", shadowMask = "_CustomShadowMask",
         shadowSDFMap = "_ShadowSDFMap", terrainLightmapST = "_TerrainLightmapST",
@@ -202,7 +202,7 @@ public partial class GPUDrivenTerrainBase : IDisposable {
         if (!asset.terrainMaterial.Alive()) return "No terrain material found in MinMaxHeightMipmap array.";
         var (size, quads, nodes) = (asset.terrainSize, asset.patchQuadNum, asset.nodePatchNum);
         bool hasSize = size.X > 0 && size.Z > 0 && float.IsFinite(size.Length());
-        if (hasSize && asset.maxLOD >= 0 && quads is >= 1 and <= MostPatchQuads && BitOperations.IsPow2(nodes)) return MissingHeights(asset);
+        if (hasSize && asset.maxLOD is >= 0 and <= MostLevels && quads is >= 1 and <= MostPatchQuads && BitOperations.IsPow2(nodes)) return MissingHeights(asset);
         return $"maxLOD {asset.maxLOD}, patchQuadNum {quads}, nodePatchNum {nodes} and terrainSize {size} make no terrain.";
     }
 

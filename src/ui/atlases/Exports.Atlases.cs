@@ -6,11 +6,11 @@ namespace Client.UI;
 
 // Atlases that are made while the game runs.
 [Export(typeof(DynamicAtlasManager), typeof(BOX_PACKER_TYPE), typeof(ATLAS_SIZE), typeof(LC_DynamicAtlasUtils), typeof(LC_PlayAllAtlas))]
-[Export(typeof(DynamicKeyAtlas<string>), Name = "DynamicKeyAtlas", Without = "Pack")]
+[Export(typeof(DynamicKeyAtlas<string>), Name = "DynamicKeyAtlas")]
 [Export(typeof(Texture2DKeyAtlas<string>), Name = "Texture2DKeyAtlas")]
 [Export(typeof(RenderTextureKeyAtlas<string>), Name = "RenderTextureKeyAtlas")]
-[Export(typeof(DynamicAtlasBase<Texture2D>), Name = "SpriteSheet", Without = "Pack")]
-[Export(typeof(DynamicAtlasBase<RenderTexture>), Name = "PictureSheet", Without = "Pack")]
+[Export(typeof(DynamicAtlasBase<Texture2D>), Name = "SpriteSheet")]
+[Export(typeof(DynamicAtlasBase<RenderTexture>), Name = "PictureSheet")]
 [Export(typeof(PackingForScripts), Into = typeof(DynamicKeyAtlas<string>))]
 [Export(typeof(UI_HotSwapAtlasAgent), typeof(HotSwap_Res_Enum))]
 static partial class Exports;

@@ -14,6 +14,9 @@ public sealed partial class LC_PlayAllAtlas : Component {
     /// <summary>Seconds for each.</summary>
     [Stored] public float playSpriteDuration = 0.1f;
 
+    // Those with an atlas on a closed panel. One that is destroyed before it opens gets no last callback.
+    static readonly PerRun<List<LC_PlayAllAtlas>> waiting = new(static () => []);
+
     Sprite[] spritesInAtlas = [];
     Sprite? lastImgSprite;
     int playSpritesIndex = -1, request;
@@ -39,6 +42,7 @@ public sealed partial class LC_PlayAllAtlas : Component {
                 return;
             }
             altasHandler = handle;
+            if (!EnabledInTree) waiting.Value.Add(this);
             spritesInAtlas = handle.GetAllSprites() ?? [];
             Array.Sort(spritesInAtlas, new AtlasNameComparer());
             (playSpritesIndex, lastImgSprite) = (0, myImg?.Sprite);
@@ -57,6 +61,16 @@ public sealed partial class LC_PlayAllAtlas : Component {
         if (myImg.Alive()) myImg.Sprite = lastImgSprite.Alive() ? lastImgSprite : null;            // those of the atlas go with it
         altasHandler.Dispose();
         (altasHandler, lastImgSprite, spritesInAtlas, playSpritesIndex, lastRfreshTime) = (null, null, [], -1, 0);
+    }
+
+    /// <summary>In every frame.</summary>
+    internal static void ReturnForgotten() {
+        var all = waiting.Value;
+        for (int i = all.Count - 1; i >= 0; i--) {
+            if (all[i].Alive() && !all[i].EnabledInTree) continue;
+            if (!all[i].Alive()) all[i].ReturnResHandle();
+            all.RemoveAt(i);
+        }
     }
 
     void SwitchNextSprite() {

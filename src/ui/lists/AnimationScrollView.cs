@@ -22,7 +22,7 @@ public partial class AnimationScrollView : Component {
     Carousel? scroller;
 
     /// <summary>The item in the middle, -1 before there is one.</summary>
-    public int SelectedIndex { get; private set; } = -1;
+    public int SelectedIndex => Find()?.SelectedItem ?? -1;
 
     /// <summary>How many items there are.</summary>
     public void SetItemNum(int num) { if (Find() is { } carousel) carousel.Count = num; }
@@ -67,8 +67,6 @@ public partial class AnimationScrollView : Component {
     }
 
     void UpdateSelection(int index) {
-        if (index == SelectedIndex) return;
-        SelectedIndex = index;
         scroller!.Refresh();
         DrawNearestLast(index);
         try { onSelectionChanged?.Invoke(index); } catch (Exception e) { Log.Exception(e, this); }

@@ -68,6 +68,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
     ScrollView? scrollRect;
     int itemCount, perLine = 1, lineCount, ringStart, firstLine, seenLine, pass;
     bool hasPool, bActive, isGame, isCleared;
+    bool growsByItself, isBehind;                       // the view has grown: nobody else knows that new cells are to be activated
     Vector2 seenPlace, seenView;
 
     /// <summary>The size of every cell.</summary>
@@ -104,7 +105,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
         set {
             value = Math.Max(0, value);
             if (value == itemCount && !isCleared) return;
-            isCleared = false;
+            isCleared = growsByItself = false;
             if (value == 0) bActive = false;
             itemCount = value;
             Rebuild();
@@ -117,12 +118,12 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
             Log.Error($"[LoopGrid] No cell {id} of {slots.Count} can be {cell?.Name ?? "nothing"}", this);
             return;
         }
-        bActive = false;
+        if (growsByItself) isBehind = true; else bActive = false;
         cell.SetAnchors(Vector2.UnitY, Vector2.UnitY);
         cell.Size = m_CellSize;
         slots[id] = new() { Cell = cell, Id = -1 };
         cell.SceneObject.Active = false;
-        if (m_IsOpenLoopGridAnimation) CellTriggers.ResetAll(cell.SceneObject, m_triggerType, true);
+        if (m_IsOpenLoopGridAnimation && !growsByItself) CellTriggers.ResetAll(cell.SceneObject, m_triggerType, true);
         else CellTriggers.FinishAll(cell.SceneObject, m_triggerType);
     }
 
@@ -269,6 +270,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
         if (!bActive || ring == 0) return;
         int moved = start - firstLine, now = ++pass;
         if (!anew && moved == 0) return;
+        isBehind &= !anew;
         int from = firstLine + ring, to = start + ring;                 // scrolled on
         if (anew || Math.Abs(moved) >= ring) {
             (ringStart, from) = (0, start);
@@ -384,7 +386,11 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
     /// <inheritdoc/>
     protected override void OnLateUpdate() {
         if (!FindScroll()) return;
-        if (hasPool && View.Size != seenView) Rebuild();
+        if (hasPool && View.Size != seenView) {
+            growsByItself = bActive;
+            Rebuild();
+        }
+        if (isBehind) Show(anew: true);
         var place = new Vector2(Own.LocalPosition.X, Own.LocalPosition.Y);
         if (place != seenPlace) {
             seenPlace = place;

@@ -111,7 +111,10 @@ public partial class LoopList {
         var cell = cells[i];
         int child = -1;
         try { child = renderFunc?.Invoke(i) ?? -1; } catch (Exception e) { Log.Exception(e, this); }
-        if (i >= cells.Count || cells[i] != cell || i > contentIndexEnd) return;         // the list is another one meanwhile
+        if (i >= cells.Count || cells[i] != cell || i > contentIndexEnd) {              // the list is another one meanwhile
+            if (child >= 0) Recover(i);
+            return;
+        }
         if (child >= slots.Count) {
             Log.Error($"[LoopList] Cell {i} wants child {child} of {slots.Count}", this);
             child = -1;
@@ -133,8 +136,10 @@ public partial class LoopList {
         if (!isAutoScrolling) FinishSingleAnim(cell.childIndex);
         slots[cell.childIndex].Cell = -1;
         cell.childIndex = -1;
-        try { recoverFunc?.Invoke(i); } catch (Exception e) { Log.Exception(e, this); }
+        Recover(i);
     }
+
+    void Recover(int cell) { try { recoverFunc?.Invoke(cell); } catch (Exception e) { Log.Exception(e, this); } }
 
     // ---- a child ----
 

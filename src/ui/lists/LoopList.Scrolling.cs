@@ -129,6 +129,7 @@ public partial class LoopList {
     }
 
     void StepScroll() {
+        isChangeScroll |= scroll!.IsDragging;           // a short list is pulled without a new position
         if (isChangeScroll && !IsMoved) {
             isChangeScroll = false;
             try { stopScrollFunction?.Invoke(); } catch (Exception e) { Log.Exception(e, this); }

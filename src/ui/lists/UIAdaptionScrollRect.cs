@@ -21,7 +21,7 @@ public partial class UIAdaptionScrollRect : Component {
     /// <inheritdoc/>
     protected override void OnStart() {
         layoutElement = SceneObject.Get<LayoutElement>() ?? SceneObject.Add<LayoutElement>();
-        layoutElement.MinSize = new(Limit(0, MinWidth, transMinWidth), Limit(1, MinHeight, transMinHeight));
+        layoutElement.MinSize = default;                // the limits may become smaller
         layoutElement.PreferredSize = new(MaxWidth, MaxHeight);
         Follow();
     }

@@ -91,7 +91,7 @@ public abstract partial class UIScrollSnapBase : Component {
     protected int PageCount => ChildObjects.Count > 0 ? m_iWidgetNum : Find() ? _screensContainer!.ChildCount : 0;
 
     SceneObject? PageAt(int index) {
-        if ((uint)index >= (uint)PageCount) return null;
+        if ((uint)index >= (uint)PageCount || ChildObjects.Count > 0 && index >= ChildObjects.Count) return null;         // some are still to come
         var page = ChildObjects.Count > 0 ? ChildObjects[index] : _screensContainer!.Child(index).SceneObject;
         return page.Alive() ? page : null;
     }
@@ -227,6 +227,7 @@ public abstract partial class UIScrollSnapBase : Component {
         Place += left * Calc.Clamp(transitionSpeed * (UseTimeScale ? Time.Delta : Time.RealDelta), 0, 1);
         if (MathF.Abs(to - Place) >= AutoAlignOffset) return;
         (Place, _lerp) = (to, false);
+        scroll!.StopMovement();                         // else its own spring goes on
         EndChange();
     }
 

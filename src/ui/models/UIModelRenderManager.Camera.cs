@@ -28,6 +28,11 @@ public sealed partial class UIModelRenderManager {
     public Camera? m_kModelCamera {
         get => modelCamera;
         set {
+            if (modelCamera != value) {                 // views of another place are nothing for this one
+                if (modelCamera.Alive()) (modelCamera.Enabled, modelCamera.Target) = (false, null);
+                m_kCanvasCameraSnapshotMap.Clear();
+                (cameraMove, camereChangeOffset) = (null, default);
+            }
             modelCamera = value;
             if (!value.Alive()) return;
             defaultPose = CameraSnapshot.Of(value);
@@ -135,10 +140,18 @@ public sealed partial class UIModelRenderManager {
         modelTurn = isThere ? null : turn;
     }
 
+    // The wheel turns what lies under the pointer, which may be a list beside the model.
+    bool IsPointedAt() {
+        foreach (var node in m_kUITransToModelMap.Keys)
+            if (node.Alive() && node.SceneObject.ActiveInTree && IsSeen(node) && ScreenArea(node).Contains(Input.MousePosition)
+                && (Pointer.Hits.Count == 0 || Pointer.Hits[0].Canvas == node.SceneObject.GetAbove<Canvas>())) return true;
+        return false;
+    }
+
     // Without limits there is no zoom.
     void Zoom() {
         float scroll = Input.Wheel.Y;
-        if (MathF.Abs(scroll) <= LeastScroll || GetCameraMaxNearOffset == null || GetCameraMaxFarOffset == null) return;
+        if (MathF.Abs(scroll) <= LeastScroll || GetCameraMaxNearOffset == null || GetCameraMaxFarOffset == null || !IsPointedAt()) return;
         float after = camereChangeOffset.Z + scroll;
         if (scroll > 0 ? after > GetCameraMaxNearOffset() : after < -GetCameraMaxFarOffset()) return;
         var way = Vector3.UnitZ;

@@ -114,7 +114,7 @@ public sealed partial class UIModelRenderManager {
     }
 
     bool AddSorted(Transform model) {
-        if (!model.Alive() || !m_kModelToUITransMap.TryGetValue(model, out var node) || !node.Alive() || !IsSeen(node)) return false;
+        if (!model.Alive() || !m_kModelToUITransMap.TryGetValue(model, out var node) || !node.Alive() || !node.SceneObject.ActiveInTree || !IsSeen(node)) return false;
         m_TmpSortedModelNodes.Add(model);
         return true;
     }

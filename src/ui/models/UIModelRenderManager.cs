@@ -60,16 +60,14 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
         if (!kUITrans.Alive() || !kCanvas.Alive() || !kModelNode.Alive()) return;
         if (m_kModelToUITransMap.TryGetValue(kModelNode, out var before) && before != kUITrans) Leave(kModelNode, before);
         m_kModelToUITransMap[kModelNode] = kUITrans;
-        if (!m_kUITransToModelMap.TryGetValue(kUITrans, out var models)) {
-            m_kUITransToModelMap.Add(kUITrans, models = []);
-            if (kUITrans.SceneObject.Get<UIModelVisibleCtrl>() == null) kUITrans.SceneObject.Add<UIModelVisibleCtrl>();
-        }
+        if (!m_kUITransToModelMap.TryGetValue(kUITrans, out var models)) m_kUITransToModelMap.Add(kUITrans, models = []);
         if (!models.Contains(kModelNode)) models.Add(kModelNode);
         if (!m_kCanvasToModelMap.TryGetValue(kCanvas, out var shown)) m_kCanvasToModelMap.Add(kCanvas, shown = []);
         shown.Add(kModelNode);
         m_iWillShowModelCount++;
         EnsureModelRT();
-        RefreshUINodeToModelNode(kUITrans);
+        if (kUITrans.SceneObject.Get<UIModelVisibleCtrl>() != null) RefreshUINodeToModelNode(kUITrans); else kUITrans.SceneObject.Add<UIModelVisibleCtrl>();
+        if (!kUITrans.SceneObject.ActiveInTree) SetUINodeBindModelNodeStatue(kUITrans, false);         // on a closed panel it has not woken
         UpdateTopCanvas();
     }
 
@@ -206,7 +204,11 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
     /// <summary>Models come and go with their panel.</summary>
     public void SetUINodeBindModelNodeStatue(UIRect? kUITrans, bool bActive) {
         if (kUITrans is null || !m_kUITransToModelMap.TryGetValue(kUITrans, out var models)) return;
-        foreach (var model in models.ToArray()) if (model.Alive()) model.SceneObject.Active = bActive;           // what wakes may bind others
+        foreach (var model in models.ToArray()) {       // what wakes may bind others
+            if (!model.Alive()) continue;
+            if (m_kModelNodeActiveStatusMap.ContainsKey(model)) m_kModelNodeActiveStatusMap[model] = bActive;
+            model.SceneObject.Active = bActive;
+        }
     }
 
     /// <summary>Hides all models until <see cref="RestoreAllModelNodeStatue"/>. Twice is like once.</summary>

@@ -4,6 +4,6 @@ namespace Client.UI;
 
 // Elements that have several looks.
 [Export(typeof(UIGraphicSwitchGroup), typeof(UISwitchGroup), typeof(UIModeSwitchGroup), typeof(UI_Comm_ImageSwitchComponent))]
-[Export(typeof(UIModeSwitchManager), Without = "BeforeSetModeApply Register Unregister ApplyMode IsNullOrDestroyed ResetForEditor")]
+[Export(typeof(UIModeSwitchManager))]
 [Export(typeof(GameOperatingMode), typeof(UISwitchApplyResult), typeof(UISwitchApplyStatus), typeof(UISwitchFailureCode))]
 static partial class Exports;

@@ -152,7 +152,6 @@ public partial class UIDragTab : UIDynamicInteractBase, IPointerDrag {
         Moving.SiblingIndex = int.MaxValue;
         var row = m_kParentContainerUIDynamic!;
         row.ReorderComponent(Moving, row.GetComponentCount() - 1, true);
-        Moving.SiblingIndex = int.MaxValue;             // among its new neighbours
         onDraggingOut.Tell(this);
         if (m_bEnableDebug) Trace($"[UIDragTab] 组件已移动到拖拽Canvas: {Name}，世界坐标: {Moving.Position}");
     }

@@ -93,7 +93,7 @@ public partial class UIDynamicContainer : FlexibleLayoutGroup {
         m_kListComponents.RemoveAt(old);
         iNewIndex = Math.Clamp(iNewIndex, 0, m_kListComponents.Count);
         m_kListComponents.Insert(iNewIndex, childTransform!);
-        childTransform!.SiblingIndex = iNewIndex;
+        PutInOrder(childTransform!);
         onComponentReordered.Tell(old, iNewIndex, this);
         UpdateComponentLayout(bForceRefreshLayout);
     }
@@ -106,6 +106,7 @@ public partial class UIDynamicContainer : FlexibleLayoutGroup {
         foreach (var child in m_kListComponents.ToArray()) {
             if (!child.Alive()) continue;
             child.SetParent(Transform);
+            PutInOrder(child);
             ItemOf(child)?.onDraggingIn.Tell(this);
         }
         UpdateComponentLayout(false);
@@ -168,6 +169,15 @@ public partial class UIDynamicContainer : FlexibleLayoutGroup {
 
     /// <summary>Works out the sizes now.</summary>
     public void RefreshLayoutImmediate() => UpdateComponentLayout(true);
+
+    // Behind those that stand before it in the list. Some of them may have been pulled out.
+    void PutInOrder(Transform child) {
+        if (child.Parent != Transform) return;
+        int before = 0;
+        for (int i = 0; i < m_kListComponents.Count && m_kListComponents[i] != child; i++)
+            if (m_kListComponents[i].Alive() && m_kListComponents[i].Parent == Transform) before++;
+        child.SiblingIndex = before;
+    }
 
     static UIDynamicInteractBase? ItemOf(Transform child) => child.SceneObject.Get<UIDynamicItem>()?.interactBase is { } item && item.Alive() ? item : null;
 }

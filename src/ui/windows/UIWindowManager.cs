@@ -45,10 +45,15 @@ public sealed class UIWindowManager {
         if (kUIWindow.kChildName != "") SetTopLayerSelf(Find(kUIWindow.kChildName));
     }
 
-    /// <summary>Brings one window to the front, if it is still shown.</summary>
+    /// <summary>Brings one window to the front, also one that was shown by other means.</summary>
     public void SetTopLayerSelf(UIWindow? kUIWindow) {
-        if (kUIWindow == null || !m_kWindows.Contains(kUIWindow)) return;
-        kUIWindow.iLayer = Math.Max(iTopLayer, Lower(kUIWindow.iLayer));
+        if (!kUIWindow.Alive()) return;
+        kUIWindow.FindCanvas();
+        if (m_kWindows.Contains(kUIWindow)) kUIWindow.iLayer = Math.Max(iTopLayer, Lower(kUIWindow.iLayer));
+        else {
+            if (GetTopWindow()?.iLayer >= iTopLayer) Lower(0);          // they make room once: else they would sink below the panels
+            kUIWindow.iLayer = iTopLayer;
+        }
         OnWindowLayerChanged.Tell();
     }
 

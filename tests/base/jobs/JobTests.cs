@@ -35,7 +35,7 @@ public sealed class JobTests : EngineTest {
         base.Dispose();
     }
 
-    bool Pump(Func<bool> done) => App.RunUntil(() => { queue.Update(); return done(); }, 30);
+    bool Pump(Func<bool> done) => App.RunUntil(() => { queue.Update(); return done(); });
 
     static List<MJ_JobWorker> Jobs(int count, Action<Job>? work = null) =>
         [.. Enumerable.Range(0, count).Select(_ => work == null ? new Job() : new Job { Work = work })];
@@ -46,7 +46,7 @@ public sealed class JobTests : EngineTest {
         var jobs = Jobs(40);
         foreach (var job in jobs) queue.AddJob(job, _ => delivered++, true);
         queue.Update();
-        Assert.True(SpinWait.SpinUntil(() => jobs.All(j => j.IsWorkSucFinish()), 30000));
+        Waiting.Until(() => jobs.All(j => j.IsWorkSucFinish()));
         queue.Update();
         Assert.Equal(16, delivered);
         queue.Update();
@@ -63,7 +63,7 @@ public sealed class JobTests : EngineTest {
         using var gate = new ManualResetEventSlim();
         var scheduling = new MJ_JobScheduling(places, true);
         scheduling.SetFinishQueue(new());
-        var waiting = new ConcurrentQueue<MJ_JobWorker>(Jobs(50, job => { gate.Wait(); job.SetFinish(); }));
+        var waiting = new ConcurrentQueue<MJ_JobWorker>(Jobs(50, job => { gate.Comes(); job.SetFinish(); }));
         scheduling.Join(waiting, isHigh);
         Assert.Equal(workers, scheduling.Workers);
         for (int i = 0; i < 20; i++) scheduling.Join(waiting, isHigh);
@@ -104,7 +104,7 @@ public sealed class JobTests : EngineTest {
         var job = new Job();
         queue.AddJob(job, _ => {
             log.Add("first");
-            job.Work = again => { mayEnd.Wait(); again.SetFinish(); };
+            job.Work = again => { mayEnd.Comes(); again.SetFinish(); };
             queue.AddJob(job, _ => log.Add("second"), true);
         }, true);
         Assert.True(Pump(() => log.Count == 1));
@@ -165,10 +165,10 @@ public sealed class JobTests : EngineTest {
     [Fact]
     public void The_end_stops_what_runs_and_forgets_the_rest() {
         bool cancelled = false;
-        var running = new Job { Work = job => { cancelled = job.m_kCancellationTokenSource!.Token.WaitHandle.WaitOne(30000); job.SetFinish(); } };
+        var running = new Job { Work = job => { cancelled = job.m_kCancellationTokenSource!.Token.WaitHandle.WaitOne(Waiting.Longest); job.SetFinish(); } };
         queue.AddJob(running, _ => cancelled = false, true);
         queue.Update();
-        Assert.True(SpinWait.SpinUntil(() => running.Runs == 1, 30000));
+        Waiting.Until(() => running.Runs == 1);
         queue.Init(2, 16);                              // the old workers still belong to the queue
         queue.AddJob(new Job(), false);
         queue.Uninit();
@@ -184,7 +184,7 @@ public sealed class JobTests : EngineTest {
         var job = new Job();
         queue.AddJob(job, _ => Assert.Fail("it was stopped"), true);
         queue.Update();
-        Assert.True(SpinWait.SpinUntil(job.IsWorkSucFinish, 30000));
+        Waiting.Until(job.IsWorkSucFinish);
         queue.Init(2, 16);
         queue.Stop();
         Assert.Null(queue.GetJobByGuid(job.m_iGuid));

@@ -142,7 +142,7 @@ public sealed class LogTests : EngineTest {
         GS_Debug.Log("unheard");
         GS_Debug.RegisterLogMessageReceive();
         GS_Debug.Log("three");
-        Assert.True(SpinWait.SpinUntil(() => ReadShared().EndsWith("three\n", StringComparison.Ordinal), 30000));
+        Waiting.Until(() => ReadShared().EndsWith("three\n", StringComparison.Ordinal));
         Assert.DoesNotContain("unheard", ReadShared());
         Assert.Contains("two", string.Concat(Directory.GetFiles(folder).Select(File.ReadAllText)));     // also within the same second
 

@@ -100,11 +100,7 @@ public sealed class PoolTests : EngineTest {
     public void A_thread_gives_away_what_its_own_store_cannot_hold() {
         var lists = Enumerable.Range(0, 9).Select(_ => new List<Surplus>()).ToList();
         lists.ForEach(ListPool<Surplus>.Push);
-        List<Surplus>? taken = null;
-        var other = new Thread(() => taken = ListPool<Surplus>.Pop());
-        other.Start();
-        other.Join();
-        Assert.Same(lists[8], taken);
+        Assert.Same(lists[8], Waiting.OnOtherThread(static () => ListPool<Surplus>.Pop()));
     }
 
     [Fact]

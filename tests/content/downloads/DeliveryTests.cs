@@ -1,5 +1,4 @@
 using System.Net;
-using System.Net.Sockets;
 using Client.Content;
 using Client.Game;
 using Delivery;
@@ -23,16 +22,10 @@ public sealed class DeliveryTests : ResourceTest {
         folder.AddGame(Vfs);
         change?.Invoke(folder);
         folder.Write();
-        server ??= new DeliveryServer(Folder + "/delivery", FreePort());
+        server ??= new DeliveryServer(Folder + "/delivery", FreePort.Find());
         LauncherConfig.UpdateBuildConfig("content_server", server.Address);
         CdnUrlManager.Instance.SetConnectCdnUrl([]);                    // what an update before this has set
-        Assert.True(DownloadPatchListWork.Fetch().Wait(10_000));
-    }
-
-    static int FreePort() {
-        using var free = new TcpListener(IPAddress.Loopback, 0);
-        free.Start();
-        return ((IPEndPoint)free.LocalEndpoint).Port;
+        DownloadPatchListWork.Fetch().Ends();
     }
 
     string FileOf(string name) => AssetMetaMapper.Instance.GetAssetMeta(name, true)!.FileName;
@@ -85,7 +78,7 @@ public sealed class DeliveryTests : ResourceTest {
         Directory.CreateDirectory(Folder + "/delivery/pier #1");
         File.WriteAllText(Folder + "/delivery/harbour.txt", "Lantern Bay");
         File.WriteAllText(Folder + "/delivery/pier #1/100%.txt", "la la");
-        Assert.True(PatchServer.Save(name, Folder + "/came/it", offset, length, default).Wait(10_000));
+        PatchServer.Save(name, Folder + "/came/it", offset, length, default).Ends();
         Assert.Equal(text, File.ReadAllText(Folder + "/came/it"));
     }
 

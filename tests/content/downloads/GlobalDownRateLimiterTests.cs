@@ -43,7 +43,7 @@ public sealed class GlobalDownRateLimiterTests : IDisposable {
         limiter.Init(1, 0.05f);
         await Task.Delay(60);
         Assert.False(Waits(1000, 1));                   // ends the old window and does not count in the new one
-        await limiter.WaitIfNeeded(1000, 1, true).AsTask().WaitAsync(TimeSpan.FromSeconds(30));
+        await limiter.WaitIfNeeded(1000, 1, true).AsTask().WaitAsync(Waiting.Longest);
         limiter.Init(1, 0);
         for (int i = 0; i < 3; i++) Assert.False(Waits(1000, i));
     }

@@ -78,7 +78,7 @@ public class MultiCdnGateRouterTests {
             return head;
         });
         using var answer = await MultiCdnGateRouter.SharedInstance.ReqDataAsync($"http://{listener.LocalEndpoint}/file", new RangeHeaderValue(3, 7), default)
-            .WaitAsync(TimeSpan.FromSeconds(30));
+            .WaitAsync(Waiting.Longest);
         Assert.Equal(HttpStatusCode.NotFound, answer.StatusCode);       // the caller decides what that means
         Assert.Equal("gone!", await answer.Content.ReadAsStringAsync());
         Assert.Contains("Range: bytes=3-7\r\n", await server);

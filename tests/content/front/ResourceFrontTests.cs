@@ -63,7 +63,7 @@ public sealed class ResourceFrontTests : IDisposable {
             using var done = new ManualResetEventSlim();
             bool result = false;
             FileHandleBufferUtils.ReadToBufferAsync(file, view.pointer, read.Item2, whole => { result = whole; done.Set(); });
-            Assert.True(done.Wait(TimeSpan.FromSeconds(30)));
+            done.Comes();
             return result;
         }));
         App.RunFrames(1);                               // brings the worker's lines

@@ -50,7 +50,7 @@ public sealed class PatchManifestRuntimeTests : PatchTest {
         (GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion) = (1, (uint)patch);
         bool? isGood = null;
         var check = PatchManifestRuntime.VerifyAfterDownload(queued, good => isGood = good, mustExist);
-        while (check.MoveNext()) Thread.Sleep(1);
+        Waiting.Until(() => !check.MoveNext());
         Errors.Clear();
         return isGood!.Value;
     }

@@ -157,7 +157,7 @@ public sealed class RecoveryContentTests : EngineTest {
         BaseContentHealth.Install();
         var readers = Enumerable.Range(0, 3).Select(static i => Task.Run(() => BaseContentHealth.ReportBaseReadFailure($"file {i}"))).ToArray();
         // A plain wait may run them on this thread.
-        Assert.True(SpinWait.SpinUntil(() => Array.TrueForAll(readers, static reader => reader.IsCompleted), 10_000));
+        Waiting.Until(() => Array.TrueForAll(readers, static reader => reader.IsCompleted));
         Assert.Equal(0, checker.Invalidated);
         App.RunFrames(1);                               // fails, and is tried again
         App.RunFrames(1);

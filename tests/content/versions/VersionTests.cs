@@ -1,5 +1,4 @@
 using System.Net;
-using System.Net.Sockets;
 using System.Text;
 using System.Text.Json;
 using Client.Content;
@@ -63,11 +62,7 @@ public sealed class VersionTests : EngineTest {
 
     [Fact]
     public void Addresses_come_from_a_server_or_in_another_way() {
-        string root;
-        using (var free = new TcpListener(IPAddress.Loopback, 0)) {
-            free.Start();
-            root = $"http://{free.LocalEndpoint}";
-        }
+        string root = $"http://127.0.0.1:{FreePort.Find()}";
         using var server = new HttpListener();
         server.Prefixes.Add(root + "/");
         server.Start();

@@ -133,7 +133,7 @@ public sealed class FrameTests : EngineTest {
         public readonly ManualResetEventSlim Reads = new();
         long letters;
         public long Letters => Interlocked.Read(ref letters);
-        public override void Write(string? value) { Reads.Wait(); Interlocked.Add(ref letters, value!.Length); }
+        public override void Write(string? value) { Reads.Comes(); Interlocked.Add(ref letters, value!.Length); }
     }
 
     [Fact]
@@ -144,7 +144,7 @@ public sealed class FrameTests : EngineTest {
             for (int i = 0; i < 40; i++) Log.Info(new string('x', 1_000_000));
             Log.Flush();
             console.Reads.Set();
-            Assert.True(SpinWait.SpinUntil(() => console.Letters > 16_000_000, 10_000));
+            Waiting.Until(() => console.Letters > 16_000_000);
             Log.Flush();
         } finally { Console.SetOut(before); }
         Assert.InRange(console.Letters, 16_000_000, 20_000_000);        // the rest was dropped, which the other output says
@@ -235,7 +235,7 @@ public sealed class FrameTests : EngineTest {
         bool back = false;
         async void Work() { await Task.Run(() => { }); back = MainThread.IsCurrent; }
         Work();
-        Assert.True(App.RunUntil(() => back, 5));
+        Assert.True(App.RunUntil(() => back));
         await Task.CompletedTask;
     }
 

@@ -6,7 +6,7 @@ public sealed class WholeFileTests : EngineTest {
     [Fact]
     public void The_next_write_removes_what_a_killed_program_has_left() {
         using var ended = Process.Start(new ProcessStartInfo("dotnet", "--version") { RedirectStandardOutput = true })!;
-        ended.WaitForExit();
+        ended.Ends();
         string path = Path.Combine(TemporaryFolder, "state.json");
         string left = $"{path}.{ended.Id}.tmp";
         // The system's first.

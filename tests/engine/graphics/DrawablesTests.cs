@@ -36,7 +36,7 @@ public sealed class DrawablesTests() : EngineTest(new AppOptions { Mode = AppMod
         if (way == "its bounds") plate.LocalBounds = new(away, Vector3.One);
 
         for (int round = 0; round < 2; round++) {       // it falls asleep again, and is found again
-            Assert.True(App.RunUntil(static () => Drawables.AwakeCount == 0, 60));
+            Assert.True(App.RunUntil(static () => Drawables.AwakeCount == 0));
             Assert.Equal(Colour.Black, Middle());
             Bring(true);
             Assert.Equal(Colour.White, Middle());
@@ -84,7 +84,7 @@ public sealed class DrawablesTests() : EngineTest(new AppOptions { Mode = AppMod
         var quad = Asset.BuiltIn<Mesh>("Quad")!;
         (plate.Material, plate.Mesh) = (Plain(Colour.White), new() { Positions = [.. quad.Positions.Select(static p => p * 2)], Indices = quad.Indices });
         var materials = plate.Materials;
-        Assert.True(App.RunUntil(static () => Drawables.AwakeCount == 0, 60));
+        Assert.True(App.RunUntil(static () => Drawables.AwakeCount == 0));
         Assert.Equal(Colour.White, Middle());
         switch (change) {
             case "other material in its list": materials[0] = Plain(Colour.Black); break;
@@ -106,7 +106,7 @@ public sealed class DrawablesTests() : EngineTest(new AppOptions { Mode = AppMod
         var plate = new SceneObject("plate").Add<MeshRenderer>();
         (plate.Mesh, plate.Transform.Position) = (Asset.BuiltIn<Mesh>("Quad"), away);
         new SceneObject("eye").Add<Camera>();
-        Assert.True(App.RunUntil(static () => Drawables.AwakeCount == 0, 60));
+        Assert.True(App.RunUntil(static () => Drawables.AwakeCount == 0));
         int slot = Enumerable.Range(0, Drawables.Count).Single(static s => Drawables.ExtentX[s] >= 0);
         Drawables.Refresh(false);
         plate.Transform.Position = inView;

@@ -43,6 +43,11 @@ public sealed class LightProbesTests : EngineTest {
         return Texture2D.CopyOf(RenderTexture.Screen).GetPixel(16, 16);
     }
 
+    static void ChangeAll() {
+        App.RunFrames(1);
+        Waiting.Until(static () => !Surroundings.IsChanging, static () => App.RunFrames(1));
+    }
+
     [Fact]
     public void Things_are_lit_as_the_place_is_where_they_stand() {
         var lamp = new SceneObject("lamp").Add<Light>();
@@ -76,11 +81,11 @@ public sealed class LightProbesTests : EngineTest {
         App.RunFrames(3);
         Assert.Equal(version, cube.OwnVersion);
         air.Probes = day;
-        do App.RunFrames(1); while (Surroundings.IsChanging);
+        ChangeAll();
         Assert.True(At(36).R < red.R - 0.1f);
         dusk.DestroyNow();
         day.DestroyNow();                               // its world has gone
-        do App.RunFrames(1); while (Surroundings.IsChanging);
+        ChangeAll();
         Assert.Equal(open, At(20));
         Assert.Equal(byLamp, At(36));
     }
@@ -91,7 +96,8 @@ public sealed class LightProbesTests : EngineTest {
         // The first stood under the open sky until now, the last moves all the time.
         float[] red = [.. new[] { 0, 0, 0.12f }.Select(step => {
             SceneEnvironment.Current.Probes = day;
-            do At(36, frames: 1); while (Surroundings.IsChanging);
+            At(36, frames: 1);
+            ChangeAll();
             SceneEnvironment.Current.Probes = dusk;
             for (int i = 0; i < 40; i++) At(36 + i % 2 * step, frames: 1);
             return At(36, frames: 1).R;

@@ -15,7 +15,7 @@ public sealed class WebRequestTests : EngineTest {
     }
 
     static WebRequest Ended(WebRequest request) {
-        Assert.True(SpinWait.SpinUntil(() => request.IsDone, 10_000));                 // no frame is needed
+        Waiting.Until(() => request.IsDone);                 // no frame is needed
         return request;
     }
 
@@ -79,7 +79,7 @@ public sealed class WebRequestTests : EngineTest {
         var kept = Sent($"http://{server.Address}/");
         var dropped = Sent($"http://{server.Address}/");
         var late = Sent($"http://{server.Address}/", static r => r.TimeoutSeconds = 1);
-        Assert.True(SpinWait.SpinUntil(() => kept.BytesReceived == 5 && dropped.Status == 200, 10_000));
+        Waiting.Until(() => kept.BytesReceived == 5 && dropped.Status == 200);
         Assert.Equal(("10", 0.5f, null, false), (kept.GetHeader("Content-Length"), kept.Progress, kept.Bytes, kept.IsDone));
         dropped.Dispose();
         dropped.Dispose();
@@ -149,7 +149,7 @@ public sealed class WebRequestTests : EngineTest {
             await to.WriteAsync("67890"u8.ToArray());
         });
         var first = Sent($"http://{server.Address}/", r => r.AppendTo = path);
-        Assert.True(SpinWait.SpinUntil(() => first.BytesReceived == 5, 10_000));
+        Waiting.Until(() => first.BytesReceived == 5);
         Assert.Contains("Another request", Ended(Sent($"http://{server.Address}/", r => r.AppendTo = path)).Error);
         go.SetResult();
         Assert.Equal((true, "1234567890"), (Ended(first).Succeeded, File.ReadAllText(path)));

@@ -210,7 +210,7 @@ public sealed class SceneLoadTests : EngineTest {
                 Assert.True(load.Progress >= progress);
                 progress = load.Progress;
                 return load.IsDone;
-            }, 60));
+            }));
             Assert.True(Time.Frame - frames > 3);
             Assert.Equal(3000, load.Scene!.RootCount);
         } finally { Asset.LoadBudget = budget; }

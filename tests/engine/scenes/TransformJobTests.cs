@@ -20,7 +20,8 @@ public unsafe class TransformJobTests : EngineTest {
         public Vector3* Places;
         public int* Seen, Gate;
         public readonly void Run(int index, TransformAccess transform) {
-            while (Gate != null && Volatile.Read(ref *Gate) == 0) Thread.SpinWait(10);
+            int* gate = Gate;
+            if (gate != null) Waiting.Until(() => Volatile.Read(ref *gate) == 1, "the gate is open");
             Places[index] = transform.LocalToWorld.Point(Vector3.UnitX);
             Seen[index]++;
         }
@@ -73,9 +74,10 @@ public unsafe class TransformJobTests : EngineTest {
         list[6]!.SceneObject.DestroyNow();
         using var places = new NativeArray<Vector3>(100);
         using var seen = new NativeArray<int>(100);
-        int gate = 0;
-        // A single processor reads at once.
-        var job = Job.Each(new Read { Places = places.Pointer, Seen = seen.Pointer, Gate = Workers.Count > 0 ? &gate : null }, list, writes: false);
+        int gate = Workers.Count > 0 ? 0 : 1;           // a single processor reads at once
+        Job.AlwaysBeside = true;
+        var job = Job.Each(new Read { Places = places.Pointer, Seen = seen.Pointer, Gate = &gate }, list, writes: false);
+        Job.AlwaysBeside = false;
         for (int i = 0; i < 100; i++) if (i is not (5 or 6)) list[i]!.Parent!.Position = new(0, -99, 0);       // doesn't wait
         Volatile.Write(ref gate, 1);
         job.Wait();

@@ -341,7 +341,7 @@ public class SoundTests : SoundTest {
         var mixer = new Mixer();
         using (var device = SoundDevice.Open(mixer)) {
             Assert.NotNull(device);
-            Assert.True(SpinWait.SpinUntil(() => mixer.Blocks > 20, 10_000));       // no frame runs meanwhile
+            Waiting.Until(() => mixer.Blocks > 20);       // no frame runs meanwhile
         }
         SDL.SDL3.SDL_ResetHint(SDL.SDL3.SDL_HINT_AUDIO_DRIVER);
         long after = mixer.Blocks;

@@ -10,7 +10,7 @@ public unsafe class JobCheckTests {
     };
 
     static readonly byte[] scene = DataFileWriter.Write(new SubsceneData.Source {
-        MeshRenderers = [new(), new()],
+        MeshRenderers = [new() { Materials = [new()] }, new()],
         SimpleMotions = [new() { RotationCurve = new() { Keys = [new(), new() { Time = 1 }] }, RenderIndices = [0] }],
         Bvh = Tree(),
         Grass = new() {
@@ -98,6 +98,7 @@ public unsafe class JobCheckTests {
         if (!scene.IsValid) return;
         var renderers = new UnmanagedArrayOffset<UnmanagedOffset<MeshRendererData.Unmanaged>>(scene.MeshRenderers.Offset);
         for (int i = 0; i < renderers.GetLength(layer.Buffer); i++) Inside(renderers.GetItem(layer.Buffer, i).GetPtr(layer.Buffer));
+        Assert.All(scene.MeshRenderers, static renderer => Assert.True(renderer.Materials.Count >= 0));
         var motions = new UnmanagedArrayOffset<UnmanagedOffset<SimpleMotionData.Unmanaged>>(scene.SimpleMotions.Offset);
         for (int i = 0; i < motions.GetLength(layer.Buffer); i++) {
             var motion = motions.GetItem(layer.Buffer, i).GetPtr(layer.Buffer);

@@ -24,10 +24,10 @@ public sealed class StoreTests : IDisposable {
         for (int kill = 0; kill < 8; kill++) {
             var start = new ProcessStartInfo("dotnet", [typeof(StoreTests).Assembly.Location, FilePath]) { RedirectStandardOutput = true };
             using (Process victim = Process.Start(start)!) {
-                for (int i = 0; i <= kill; i++) before = int.Parse(victim.StandardOutput.ReadLine()!);
+                for (int i = 0; i <= kill; i++) before = int.Parse(victim.Line());
                 Thread.Sleep(kill % 4); // somewhere in a later write
                 victim.Kill();
-                victim.WaitForExit();
+                victim.Ends();
             }
             var store = new LocalStore(null!, FilePath);
             int StateOf(int i) => store.LoadEntity(i % 2 == 0 ? "entities" : "account", $"{i}").Item2!["state"].AsInt32;

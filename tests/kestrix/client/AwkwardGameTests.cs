@@ -89,7 +89,7 @@ public sealed class AwkwardGameTests : IDisposable {
         void Login(bool success, byte[]? token) {
             if (answers++ < 100_000) client.VerifyWithoutSDK("ada", Login);
         }
-        void Connect() => client.ConnectToServer(1, "practice", run.Address, 5000);
+        void Connect() => client.ConnectToServer(1, "practice", run.Address, 60_000);
         client.OnGateConnectFailed += _ => {
             if (answers++ < 100_000) Connect();
         };
@@ -176,7 +176,7 @@ public sealed class AwkwardGameTests : IDisposable {
         RpcStatus? status = null;
         client.CallService("EchoService", "say", [5], (answer, _) => status = answer, new RequestOptions { Timeout = TimeSpan.FromMilliseconds(200) });
         for (uint i = 0; i < 50; i++) client.SendMsg(7, default);
-        Assert.True(SpinWait.SpinUntil(() => IOManager.Instance.PendingCallCount > 50, 10_000));
+        Waiting.Until(() => IOManager.Instance.PendingCallCount > 50);
         Thread.Sleep(250);
         run.Until(() => status != null);
         Assert.Equal(RpcStatus.SUCCESS, status);
@@ -196,7 +196,7 @@ public sealed class AwkwardGameTests : IDisposable {
         foreach (string user in users) client.VerifyWithoutSDK(user, (_, token) => answers.Add(user));
         run.Until(() => answers.Count == users.Length);
         Assert.Equal(users, answers);
-        client.ConnectToServer(1, "practice", run.Address, 5000);
+        client.ConnectToServer(1, "practice", run.Address, 60_000);
         run.Until("account created");
         Assert.Equal(users[^1], client.GetLoginToken()!.Username);
     }

@@ -50,8 +50,8 @@ public sealed class FacadeTests : IDisposable {
         VexmoorClient client = run.EnterAsAvatar("ada");
         run.RestartGate();
         run.Until("gate disconnected");
-        client.ReconnectToServer(10000);
-        client.ReconnectToServer(10000); // one at a time
+        client.ReconnectToServer(60_000);
+        client.ReconnectToServer(60_000); // one at a time
         Assert.Throws<InvalidOperationException>(() => client.ConnectToServer(1, "", [], 1));
         run.Until("services connected", 2);
         Assert.Equal(2, run.Heard.Count(line => line == "avatar created"));
@@ -74,9 +74,9 @@ public sealed class FacadeTests : IDisposable {
         BaseEntity ghost = game.GetEntity("ghost")!, friend = game.GetEntity("friend")!;
 
         if (reconnects) {
-            client.ReconnectToServer(10000);
+            client.ReconnectToServer(60_000);
         } else {
-            client.ConnectToServer(1, "practice", run.Address, 5000);
+            client.ConnectToServer(1, "practice", run.Address, 60_000);
             run.Until("account created", 2);
             client.SendMsg(PracticeGame.EnterWorld, default);
         }
@@ -112,7 +112,7 @@ public sealed class FacadeTests : IDisposable {
         run.Start();
         VexmoorClient client = run.EnterAsAvatar("ada");
         Assert.True(Switch(NetworkProviderType.KcpDefault));
-        client.ReconnectToServer(10000);
+        client.ReconnectToServer(60_000);
         run.Until("avatar created", 2);
         Assert.False(Switch((NetworkProviderType)7));
         Assert.IsType<Core.Platform.KcpNetworkProvider>(Net.Network.Instance);
@@ -161,7 +161,7 @@ public sealed class FacadeTests : IDisposable {
         var begun = new BegunWork();
         SynchronizationContext.SetSynchronizationContext(begun);
         try {
-            client.ReconnectToServer(10000);
+            client.ReconnectToServer(60_000);
             client.Dispose();
             VexmoorClient.Uninitialize();
         } finally {
@@ -203,7 +203,7 @@ public sealed class FacadeTests : IDisposable {
         bool? verified = null;
         client.VerifyWithoutSDK("ada", (success, _) => verified = success);
         run.Until(() => verified == true);
-        client.ConnectToServer(1, "practice", run.Address, 700);
+        client.ConnectToServer(1, "practice", run.Address, heard.EndsWith("Timeout", StringComparison.Ordinal) ? 700 : 60_000);
         run.Until(heard);
         run.For(100);
         Assert.Equal([heard], run.Heard);
@@ -220,7 +220,7 @@ public sealed class FacadeTests : IDisposable {
         VexmoorClient client = run.EnterAsAvatar("ada");
         Assert.True(client.SwitchToAccount());
         run.Until("gate failed GateConnectFailed");
-        client.ConnectToServer(1, "practice", run.Address, 5000);
+        client.ConnectToServer(1, "practice", run.Address, 60_000);
         run.Until("account created", 2);
         client.SendMsg(PracticeGame.EnterWorld, default);
         run.Until("avatar created", 2);
@@ -237,7 +237,7 @@ public sealed class FacadeTests : IDisposable {
             client.OnMicroServiceConnectFailed += _ => run.Heard.RemoveAll(line => line.StartsWith("services", StringComparison.Ordinal));
             client.ConnectToServer(1, "practice", run.Address, 100);
             run.Until("gate failed Timeout");
-            client.ConnectToServer(1, "practice", run.Address, 5000);
+            client.ConnectToServer(1, "practice", run.Address, 60_000);
             run.Until("gate failed MicroServiceConnectFailed");
             run.For(300);
             Assert.Equal(["gate failed Timeout", "gate failed MicroServiceConnectFailed"], run.Heard);
@@ -301,7 +301,7 @@ public sealed class FacadeTests : IDisposable {
         client.VerifyWithoutSDK("x", (success, token) => answers.Add(success || token != null)); // a reply that cannot be read
         run.Until(() => answers.Count == 2);
         Assert.Equal([false, false], answers);
-        client.ConnectToServer(1, "practice", run.Address, 5000);
+        client.ConnectToServer(1, "practice", run.Address, 60_000);
         run.Until("gate failed GateConnectFailed");
         Assert.True(run.Log.Has("no login token found"));
     }

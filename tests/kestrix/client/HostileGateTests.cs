@@ -51,7 +51,7 @@ public sealed class HostileGateTests : IDisposable {
         var saw = new SharedText();
         string script = $"on requestEncryptToken\n  {answer}\non confirmEncryptKey\n  wait 0s";
         using var stranger = new GateServer(0, Script.Parse(script), new BadNetwork(), new Traffic(saw));
-        client.ConnectToServer(1, "practice", [$"127.0.0.1:{stranger.Port}"], 5000);
+        client.ConnectToServer(1, "practice", [$"127.0.0.1:{stranger.Port}"], 60_000);
         run.Until("gate failed GateConnectFailed");
         NetworkStatus? services = null;
         run.Client([$"127.0.0.1:{stranger.Port}"]).InitNetwork(1, status => services = status);
@@ -74,7 +74,7 @@ public sealed class HostileGateTests : IDisposable {
         run.Until(() => verified == true);
         Script refusal = Script.Parse("on requestEncryptToken\n  send disconnectClient reason=9 customData=0x07\n  close");
         using var full = new GateServer(0, refusal, new BadNetwork(), new Traffic(new SharedText()));
-        client.ConnectToServer(1, "practice", [$"127.0.0.1:{full.Port}"], 5000);
+        client.ConnectToServer(1, "practice", [$"127.0.0.1:{full.Port}"], 60_000);
         run.Until("gate failed GateConnectFailed");
         Assert.Contains($"kicked {(DisconnectClientReason)9} 07", run.Heard);
     }

@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.Runtime.CompilerServices;
 using Gate;
 using Kestrix.Base;
 using Kestrix.Client;
@@ -26,7 +27,7 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
         VexmoorClient.Initialize(true, transport, LogLevel.Debug, LogType.None);
         Logging.Log.SetLogger(Log);
         ExceptionHandler.SetExceptionHandler(this);
-        OpenGate(0, script);
+        OpenGate(FreePort.Find(), script);
     }
 
     public void OpenGate(int port, string script = "") =>
@@ -80,7 +81,7 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
         client.VerifyWithoutSDK(user, (success, _) => verified = success);
         Until(() => verified != null);
         Assert.True(verified);
-        client.ConnectToServer(1, "practice", Address, 10000);
+        client.ConnectToServer(1, "practice", Address, 60_000);
         Until("account created", accounts + 1);
         return client;
     }
@@ -109,13 +110,11 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
         Assert.Fail($"{why}. Heard:\n{string.Join('\n', Heard)}\nTraffic:\n{traffic}\n"
             + $"Log:\n{string.Join('\n', Log.Lines.Select(line => line.Text))}\n{string.Join('\n', Failures)}");
 
-    public void Until(Func<bool> so, string what = "") {
-        long start = Stopwatch.GetTimestamp();
-        while (!so()) {
-            if (VexmoorClient.PollOnce() == 0) Thread.Sleep(1);
-            if (Stopwatch.GetElapsedTime(start).TotalSeconds > 15) {
-                Fail($"Waited in vain for {what}");
-            }
+    public void Until(Func<bool> so, [CallerArgumentExpression(nameof(so))] string what = "") {
+        try {
+            Waiting.Until(so, VexmoorClient.PollOnce, what);
+        } catch (Xunit.Sdk.XunitException e) {
+            Fail(e.Message);
         }
     }
 

@@ -23,7 +23,7 @@ public sealed class ServiceGateTests : IDisposable {
             VexmoorClient client = run.EnterAsAccount("ada");
             run.Until(() => run.Saw("-> gate  heartbeat") > 2);
             client.Dispose();
-            run.For(50);
+            run.Until(() => run.Gate.Sessions.Count == 0);
             int beats = run.Saw("-> gate  heartbeat");
             run.For(100);
             Assert.Equal(beats, run.Saw("-> gate  heartbeat"));
@@ -85,7 +85,7 @@ public sealed class ServiceGateTests : IDisposable {
         byte[] info = MessagePackSerializer.Serialize(new ReconnectInfo { Auth = "renewed"u8.ToArray(), Mailbox = [1, 2] });
         run.Gate.Do($"send entityMessage methodName=\"OnUpdateReconnectInfo\" parameters=pack(0x{Convert.ToHexString(info)})");
         run.Until(() => run.Log.Has("OnUpdateReconnectInfo"));
-        client.ReconnectToServer(5000);
+        client.ReconnectToServer(60_000);
         run.Until("gate failed GateConnectFailed"); // nobody has that right
         Assert.Equal((1, 1), (run.Saw("auth=\"renewed\""), run.Saw("entityInfo=0x0102")));
     }

@@ -45,10 +45,10 @@ public class SessionKeyTests {
         policy.Continue();
         policy.Continue();
         Assert.Equal(1, TimerManager.Instance.TotalTimerCount);
-        Assert.True(framework.Wait(() => attempts == 1));
+        framework.Until(() => attempts == 1);
         policy.Continue(); // an hour
         policy.ResetRetryCount(); // at once again
-        Assert.True(framework.Wait(() => attempts == 2));
+        framework.Until(() => attempts == 2);
         policy.Cancel();
         Assert.Equal(0, TimerManager.Instance.TotalTimerCount);
         new ReconnectPolicy(() => attempts++, []).Continue();

@@ -20,7 +20,7 @@ public class GateServerTests {
     PracticeClient Connect(Framework framework, GateServer gate, bool plain = false) {
         var client = new PracticeClient(new Traffic(clientSaw));
         client.Connect("127.0.0.1", gate.Port, plain);
-        Assert.True(framework.Wait(() => client.Verdict != null || client.IsGone));
+        framework.Until(() => client.Verdict != null || client.IsGone);
         return client;
     }
 
@@ -33,7 +33,7 @@ public class GateServerTests {
         PracticeClient client = Connect(framework, gate, plain);
         Assert.Equal(ConnectServerResp.RespType.Connected, client.Verdict);
         Trade trade = client.StartTrade(500);
-        Assert.True(framework.Wait(() => trade.IsDone));
+        framework.Until(() => trade.IsDone);
         Assert.Equal(0, trade.Wrong);
     }
 
@@ -44,7 +44,7 @@ public class GateServerTests {
         PracticeClient client = Connect(framework, gate);
         Assert.Equal(ConnectServerResp.RespType.Connected, client.Verdict);
         Trade trade = client.StartTrade(100);
-        Assert.True(framework.Wait(() => trade.IsDone));
+        framework.Until(() => trade.IsDone);
         Assert.Equal((100, 0), (trade.Returned, trade.Wrong));
     }
 
@@ -81,7 +81,7 @@ public class GateServerTests {
         // None of them may begin something long.
         System.Net.Sockets.TcpClient greedy = silent[^1];
         greedy.GetStream().Write(BitConverter.GetBytes(1 << 20));
-        greedy.ReceiveTimeout = 10_000;
+        greedy.ReceiveTimeout = (int)Waiting.Longest.TotalMilliseconds;
         Assert.True(IsGone(greedy));
         foreach (System.Net.Sockets.TcpClient one in silent) one.Dispose();
 
@@ -113,8 +113,8 @@ public class GateServerTests {
         using var framework = new Framework(new KcpNetworkProvider());
         using GateServer gate = Open();
         PracticeClient client = Connect(framework, gate);
-        Assert.True(framework.Wait(() => client.DisconnectAsync().IsCompleted && client.IsGone));
-        Assert.True(framework.Wait(() => gate.Sessions.Count == 0, 15));
+        framework.Until(() => client.DisconnectAsync().IsCompleted && client.IsGone);
+        framework.Until(() => gate.Sessions.Count == 0);
     }
 
     [Fact]
@@ -141,8 +141,7 @@ public class GateServerTests {
             "MicroServiceResponse  rid=9 params=pack(1)",
             "createChannelEntity  type=\"ClientAccount\" channelId=7",
         ];
-        Assert.True(framework.Wait(() => expected.All(line => clientSaw.ToString().Contains("gate -> client  " + line, StringComparison.Ordinal))),
-            clientSaw.ToString());
+        framework.Until(() => expected.All(line => clientSaw.ToString().Contains("gate -> client  " + line, StringComparison.Ordinal)));
     }
 
     [Theory]
@@ -157,10 +156,10 @@ public class GateServerTests {
         PracticeClient client = Connect(framework, gate);
         gate.Do(command);
         if (kcp && command == "die") {
-            Assert.True(framework.Wait(() => gate.Ended.Task.IsCompleted));
+            framework.Until(() => gate.Ended.Task.IsCompleted);
             client.Send("heartbeat"); // without a word from either side it would take a while
         }
-        Assert.True(framework.Wait(() => client.IsGone));
+        framework.Until(() => client.IsGone);
     }
 
     [Fact]
@@ -169,7 +168,7 @@ public class GateServerTests {
         using GateServer gate = Open(network: new BadNetwork { Bad = 0.3 });
         PracticeClient client = Connect(framework, gate);
         Trade trade = client.StartTrade(200);
-        Assert.True(framework.Wait(() => trade.IsDone));
+        framework.Until(() => trade.IsDone);
         Assert.Equal(0, trade.Wrong);
         Assert.Contains("a bad frame for client 1", gateSaw.ToString());
     }
@@ -193,7 +192,7 @@ public class GateServerTests {
             for (int i = 0; i < 100; i++) greedy.GetStream().Write(frame);
         });
         // It hangs up first, and then says so.
-        Assert.True(SpinWait.SpinUntil(() => gateSaw.ToString().Contains("client 1 (services) is gone"), 10_000), "the gate hasn't given it up");
+        Waiting.Until(() => gateSaw.ToString().Contains("client 1 (services) is gone"), "the gate has given it up");
     }
 
     [Theory]

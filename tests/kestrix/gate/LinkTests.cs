@@ -20,7 +20,7 @@ public sealed class LinkTests : IDisposable {
             link.SendAsync([1], 0, 1, false);
             loop.Post(TimeSpan.FromSeconds(2), link.Abort);
         });
-        Assert.True(released.Wait(TimeSpan.FromSeconds(60)), "the gate still talks to her");
+        released.Comes();
     }
 
     [Fact]
@@ -36,7 +36,7 @@ public sealed class LinkTests : IDisposable {
         link.SetHandler(slow);
         client.GetStream().Write(new byte[1 << 16]);
         link.Start();
-        Assert.True(slow.Heard.Wait(TimeSpan.FromSeconds(60)));
+        slow.Heard.Comes();
         client.Dispose();
         // The gate has more to read, so it doesn't know of the end yet.
         budget.Add(50 << 20);
@@ -44,9 +44,9 @@ public sealed class LinkTests : IDisposable {
             link.SendAsync([1], 0, 1, false);
             loop.Post(TimeSpan.FromSeconds(0.2), () => link.SendAsync(new byte[13 << 20], 0, 13 << 20, false));
         });
-        Assert.True(ended.Wait(TimeSpan.FromSeconds(60)));
+        ended.Comes();
         budget.Add(2 << 20);
-        Assert.True(SpinWait.SpinUntil(() => budget.Allows(1 << 20, true), 30_000), "it still counts what nobody will take");
+        Waiting.Until(() => budget.Allows(1 << 20, true), "it no longer counts what nobody will take");
     }
 
     sealed class Slow : IConnectionHandler {

@@ -39,7 +39,7 @@ public sealed class SharingTests {
         var done = new List<int>();
         using var begins = new ManualResetEventSlim();
         Task<bool> Do(int what, IPAddress from) => work.Do(from, () => {
-            begins.Wait();
+            begins.Comes();
             done.Add(what);
             return true;
         });

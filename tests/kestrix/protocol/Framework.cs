@@ -1,4 +1,4 @@
-using System.Diagnostics;
+using System.Runtime.CompilerServices;
 using Kestrix.Base;
 using Kestrix.Core;
 using Kestrix.Logging;
@@ -19,14 +19,8 @@ sealed class Framework : IExceptionHandler, IDisposable {
         lock (Errors) Errors.Add(exception);
     }
 
-    /// <summary>Polls until it holds; false when that takes longer than any healthy machine needs.</summary>
-    public bool Wait(Func<bool> holds, int seconds = 60) {
-        for (long start = Stopwatch.GetTimestamp(); !holds();) {
-            if (Stopwatch.GetElapsedTime(start).TotalSeconds > seconds) return false;
-            if (IOManager.Instance.Poll() == 0) Thread.Sleep(1);
-        }
-        return true;
-    }
+    /// <summary>Polls until it is so.</summary>
+    public void Until(Func<bool> so, [CallerArgumentExpression(nameof(so))] string what = "") => Waiting.Until(so, IOManager.Instance.Poll, what);
 
     public void Dispose() => IOManager.Instance.Stop();
 }

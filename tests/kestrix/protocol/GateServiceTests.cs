@@ -36,11 +36,9 @@ public class GateServiceTests {
         byte[] block = Convert.FromHexString(
             "04000000" + "0A00" + "0801" + "02000000" + "0B00" + "02000000" + "0200"
             + "02000000" + "0C00" + "02000000" + "0000" + "02000000" + "1500");
-        var receiving = new Thread(() => Assert.True(channel.OnMessage(block, block.Length)));
-        receiving.Start();
-        receiving.Join();
+        Assert.True(Waiting.OnOtherThread(() => channel.OnMessage(block, block.Length)));
         Assert.Empty(client.Calls);
-        Assert.True(framework.Wait(() => framework.Errors.Count == 3));
+        framework.Until(() => framework.Errors.Count == 3);
         Assert.Equal(["token 1", "ack", "entity 0"], client.Calls);
         Assert.All(framework.Errors, error => Assert.IsType<NotImplementedException>(error));
         Assert.Equal("DispatchProtobufRpcFallback, index: 0", framework.Errors[1].Message);
@@ -52,7 +50,7 @@ public class GateServiceTests {
         using var framework = new Framework();
         var client = new Client();
         Assert.Throws<MessageFormatException>(() => client.DispatchProtobufRpc(10, [0x08], 0, 1));
-        framework.Wait(() => IOManager.Instance.PendingCallCount == 0);
+        framework.Until(() => IOManager.Instance.PendingCallCount == 0);
         Assert.Empty(client.Calls);
     }
 
@@ -66,7 +64,7 @@ public class GateServiceTests {
         client.Stub.requestEncryptToken(new Void());
         client.Stub.connectServer(new ConnectServerReq { Type = ConnectServerReq.ReqType.SwitchToAccount });
         client.Stub.channelMessage(new ChannelMessage { ChannelId = 5 });
-        Assert.True(framework.Wait(() => wire.Sent.Count == 3));
+        framework.Until(() => wire.Sent.Count == 3);
         Assert.Equal(["020000000100", "0400000003000806", "0400000005001005"], wire.Sent);
     }
 
@@ -80,7 +78,7 @@ public class GateServiceTests {
         for (int i = 0; i < service.Methods.Count; i++) {
             framework.Errors.Clear();
             Assert.True(silent.DispatchProtobufRpc((ushort)(i + 1), [], 0, 0));
-            Assert.True(framework.Wait(() => framework.Errors.Count == 1));
+            framework.Until(() => framework.Errors.Count == 1);
             Assert.Contains($".{service.Methods[i].Name}({service.Methods[i].InputType.Name} ", framework.Errors[0].StackTrace);
         }
     }

@@ -52,7 +52,7 @@ public class MessageFuzzTests {
             }
             Assert.Throws<MessageFormatException>(() => channel.OnMessage(good, good.Length));
         }
-        framework.Wait(() => Kestrix.Core.IOManager.Instance.PendingCallCount == 0);
+        framework.Until(() => Kestrix.Core.IOManager.Instance.PendingCallCount == 0);
         Assert.All(framework.Errors, error => Assert.IsType<NotImplementedException>(error));
     }
 

@@ -51,7 +51,7 @@ public class IOManagerTests {
         using var again = new RunningRuntime();
         using var ran = new ManualResetEventSlim();
         again.Manager.GetExecutor(ExecutorWorkerFlavor.Worker).ExecuteAsync(ran.Set);
-        Assert.True(ran.Wait(5000));
+        ran.Comes();
         Assert.Equal("Journal thread is disabled (EnableJournal=false).",
             Assert.Throws<InvalidOperationException>(() => again.Manager.GetExecutor(ExecutorWorkerFlavor.Journal)).Message);
     }
@@ -72,7 +72,7 @@ public class IOManagerTests {
         Action<string> before = EngineConsole.LogNormal;
         EngineConsole.LogNormal = lines.Add;
         try {
-            Blocking.OnOtherThread(() => {
+            Waiting.OnOtherThread(() => {
                 runtime.Manager.EngineLogNormal("a");
                 runtime.Manager.EngineLogNormal("b");
             });

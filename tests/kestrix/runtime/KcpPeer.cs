@@ -14,6 +14,9 @@ sealed class KcpPeer : IDisposable {
 
     readonly Socket udp = new(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp);
 
+    readonly Func<CancellationTokenSource> usual = KcpUtil.TimeForAnswer;
+    volatile CancellationTokenSource? patience;
+
     public StreamHandler Handler { get; } = new();
     public KcpSocket? Socket { get; private set; }
     public List<byte[]> Requests { get; } = [];
@@ -22,7 +25,8 @@ sealed class KcpPeer : IDisposable {
 
     public KcpPeer() {
         udp.Bind(new IPEndPoint(IPAddress.Loopback, 0));
-        udp.ReceiveTimeout = 3000;
+        udp.ReceiveTimeout = (int)Waiting.Longest.TotalMilliseconds;
+        KcpUtil.TimeForAnswer = () => patience = new();
     }
 
     public static byte[] Sync2(int length = 30, byte status = 0, uint conv = Conv) {
@@ -33,7 +37,7 @@ sealed class KcpPeer : IDisposable {
         return sync2;
     }
 
-    /// <summary>Answers each request with the next of these; none says nothing.</summary>
+    /// <summary>Answers each request with the next of these; none says nothing, until the client gives up.</summary>
     public Task Answer(params byte[]?[] answers) => Task.Factory.StartNew(() => {
         var request = new byte[2000];
         foreach (byte[]? answer in answers) {
@@ -41,7 +45,7 @@ sealed class KcpPeer : IDisposable {
             int length = udp.ReceiveFrom(request, ref from);
             if (!udp.Connected) udp.Connect(from);
             lock (Requests) Requests.Add(request[..length]);
-            if (answer != null) udp.Send(answer);
+            if (answer != null) udp.Send(answer); else patience!.Cancel();
         }
     }, TaskCreationOptions.LongRunning);
 
@@ -49,19 +53,22 @@ sealed class KcpPeer : IDisposable {
     public void Accept(INetClient client, StreamHandler handler) {
         client.ConnectionFactory(() => handler);
         Task connected = client.ConnectAsync("127.0.0.1", Port);
-        Assert.True(Answer(Sync2(), [4, .. new byte[17]]).Ends());
+        Answer(Sync2(), [4, .. new byte[17]]).Ends();
         IExecutor send = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkSend);
         IExecutor receive = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv);
         Socket = new KcpSocket(udp, send, receive, 1, Conv);
         var connection = new KcpConnection(Socket);
         Handler.SetConnection(connection);
         connection.Process(receive);
-        Assert.True(connected.Ends());
+        connected.Ends();
     }
 
     /// <summary>Sends a datagram past KCP.</summary>
     public void SendRaw(params byte[] datagram) => udp.Send(datagram);
 
     /// <summary>Falls silent without a word.</summary>
-    public void Dispose() => udp.Dispose();
+    public void Dispose() {
+        udp.Dispose();
+        KcpUtil.TimeForAnswer = usual;
+    }
 }

@@ -16,6 +16,7 @@ public sealed class KcpTransportTests : IDisposable {
     public void Dispose() {
         runtime.Dispose();
         gate.Dispose();
+        KcpSocket.DrainLimitMs = 5_000;
     }
 
     static INetClient Client() => new KcpNetworkProvider(new KcpConfig { RedundancyMode = RdcMode.ForceOn }).CreateNetClient();
@@ -28,6 +29,7 @@ public sealed class KcpTransportTests : IDisposable {
 
     [Fact]
     public void Streams_run_both_ways_and_a_close_delivers_the_rest() {
+        KcpSocket.DrainLimitMs = int.MaxValue;          // it ends when all is acknowledged, not when the time is up
         gate.Accept(client, handler);
         byte[] up = Noise(400_000), down = Noise(300_000);
         for (int at = 0, size; at < up.Length; at += size) {
@@ -42,15 +44,12 @@ public sealed class KcpTransportTests : IDisposable {
             runtime.Manager.GetExecutor(ExecutorWorkerFlavor.Worker).ExecuteAsync(() => handler.Send(last)); // as calls are encoded
             closed = client.DisconnectAsync(false);
         }
-        long start = Environment.TickCount64;
-        Assert.True(closed.Ends());
+        closed.Ends();
         runtime.PollUntil(() => handler.Disconnected == 1);
-        // It ends when all is acknowledged, not when the time is up.
-        Assert.InRange(Environment.TickCount64 - start, 0, 4500);
         Assert.Equal(down, handler.Bytes);
         runtime.PollUntil(() => gate.Handler.Length == up.Length + last.Length);
         Assert.Equal([.. up, .. last], gate.Handler.Bytes);
-        Assert.True(client.DisconnectAsync(true).Ends());
+        client.DisconnectAsync(true).Ends();
     }
 
     [Fact]
@@ -118,16 +117,16 @@ public sealed class KcpTransportTests : IDisposable {
     public void A_handshake_that_outlives_the_runtime_leaves_no_socket_behind() {
         client.ConnectionFactory(() => handler);
         Task connecting = client.ConnectAsync("127.0.0.1", gate.Port);
-        Assert.True(gate.Answer(KcpPeer.Sync2()).Ends());
+        gate.Answer(KcpPeer.Sync2()).Ends();
         runtime.Manager.Stop();
-        Assert.True(gate.Answer(syncF).Ends());
+        gate.Answer(syncF).Ends();
         Assert.Throws<AggregateException>(() => { connecting.Ends(); });
         Assert.Equal(0, runtime.Manager.OpenConnections.Count);
     }
 
     [Fact]
     public void A_disconnect_before_the_connect_does_nothing() {
-        Assert.True(client.DisconnectAsync(true).Ends());
+        client.DisconnectAsync(true).Ends();
         gate.Accept(client, handler);
     }
 
@@ -147,8 +146,6 @@ public sealed class KcpTransportTests : IDisposable {
     [MemberData(nameof(Handshakes))]
     public void The_handshake_takes_only_proper_answers(string what, byte[]?[] answers, string expected) {
         (string course, List<byte[]> requests) = Shake(answers);
-        // In a pause of the machine the client repeats itself.
-        for (int again = 0; again < 2 && course != expected; again++) (course, requests) = Shake(answers);
         Assert.True(expected == course, $"{what}: {course}");
 
         foreach (byte[] sync3 in requests.Where(request => request[0] == 3)) {
@@ -168,12 +165,12 @@ public sealed class KcpTransportTests : IDisposable {
         Task answering = gate.Answer(answers);
         string result = "";
         try {
-            Assert.True(connecting.Ends());
+            connecting.Ends();
         } catch (AggregateException e) {
             result = e.InnerException is SocketException { SocketErrorCode: SocketError.ConnectionRefused } ? " refused" : " " + e.InnerException!.Message;
         }
         try {
-            Assert.True(answering.Ends());
+            answering.Ends();
         } catch (AggregateException) {
             result += ", and the gate waits for more";
         }

@@ -1,5 +1,5 @@
 using System.Collections.Concurrent;
-using System.Diagnostics;
+using System.Runtime.CompilerServices;
 using Kestrix.Base;
 using Kestrix.Core;
 using Kestrix.Logging;
@@ -25,21 +25,19 @@ sealed class RunningRuntime : IDisposable, IExceptionHandler {
 
     public void HandleException(Exception exception) => Failures.Enqueue(exception);
 
-    /// <summary>Polls until it is so; fails after ten seconds.</summary>
-    public void PollUntil(Func<bool> so) {
-        long start = Stopwatch.GetTimestamp();
-        while (!so()) {
-            if (Manager.PollWithoutSleep() == 0) Thread.Sleep(1);
-            if (Stopwatch.GetElapsedTime(start).TotalSeconds > 10) {
-                Assert.Fail("Waited in vain. Log:\n" + string.Join('\n', Log.Lines.Select(line => line.Text)) + "\n" + string.Join('\n', Failures));
-            }
+    /// <summary>Polls until it is so. When that is in vain it tells the log, too.</summary>
+    public void PollUntil(Func<bool> so, [CallerArgumentExpression(nameof(so))] string what = "") {
+        try {
+            Waiting.Until(so, Manager.PollWithoutSleep, what);
+        } catch (Xunit.Sdk.XunitException e) {
+            Assert.Fail($"{e.Message}. Log:\n{string.Join('\n', Log.Lines.Select(line => line.Text))}\n{string.Join('\n', Failures)}");
         }
     }
 
     /// <summary>The worker does nothing until this is disposed, as on a busy machine.</summary>
     public IDisposable HoldWorker() {
         var held = new Held();
-        Manager.GetExecutor(ExecutorWorkerFlavor.Worker).ExecuteAsync(held.Over.Wait);
+        Manager.GetExecutor(ExecutorWorkerFlavor.Worker).ExecuteAsync(() => held.Over.Comes());
         return held;
     }
 

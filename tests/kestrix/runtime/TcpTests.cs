@@ -34,13 +34,13 @@ public sealed class TcpTests : IDisposable {
     Socket Connect() {
         Task connected = client.ConnectAsync("127.0.0.1", Port);
         peer = gate.AcceptSocket();
-        Assert.True(connected.Ends());
+        connected.Ends();
         return peer;
     }
 
     static byte[] Read(Socket peer, int count) {
         var bytes = new byte[count];
-        peer.ReceiveTimeout = 10_000;
+        peer.ReceiveTimeout = (int)Waiting.Longest.TotalMilliseconds;
         for (int read = 0; read < count;) {
             int n = peer.Receive(bytes, read, count - read, SocketFlags.None);
             if (n == 0) return bytes[..read];
@@ -87,7 +87,7 @@ public sealed class TcpTests : IDisposable {
             closed = client.DisconnectAsync(noCallBack);
         }
         Assert.Equal(last, Read(peer, last.Length + 1));
-        Assert.True(closed.Ends());
+        closed.Ends();
         Assert.Equal((1, noCallBack), (handler.Disconnected, handler.WasReset));
         runtime.PollUntil(() => runtime.Manager.OpenConnections.Count == 0);
 
@@ -155,7 +155,7 @@ public sealed class TcpTests : IDisposable {
         } catch (SocketException) {
             return; // no IPv6 loopback on this machine
         }
-        Assert.True(client.ConnectAsync("::1", ((IPEndPoint)gate.LocalEndpoint).Port).Ends());
+        client.ConnectAsync("::1", ((IPEndPoint)gate.LocalEndpoint).Port).Ends();
     }
 
     [Fact]
@@ -168,6 +168,6 @@ public sealed class TcpTests : IDisposable {
         foreach (byte letter in "ABCD"u8) handler.Send([letter]);
         runtime.PollUntil(() => peer.Available == 4);
         Assert.Equal("BADC"u8, Read(peer, 4));
-        Assert.InRange(Environment.TickCount64 - start, 45, 5000);
+        Assert.True(Environment.TickCount64 - start >= 45);
     }
 }

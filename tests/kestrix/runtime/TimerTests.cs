@@ -95,7 +95,7 @@ public class TimerTests {
     public void Only_the_owner_adds() {
         foreach (bool wheel in (bool[])[false, true]) {
             ITimerManager timers = TimerManager.Create(wheel);
-            string message = Blocking.OnOtherThread(() => Assert.Throws<InvalidOperationException>(() => timers.AddTimer(default, _ => { })).Message);
+            string message = Waiting.OnOtherThread(() => Assert.Throws<InvalidOperationException>(() => timers.AddTimer(default, _ => { })).Message);
             Assert.Contains($"from different thread. Owner thread: {Environment.CurrentManagedThreadId}, Current thread: ", message);
             Assert.Equal(0, timers.TotalTimerCount);
         }

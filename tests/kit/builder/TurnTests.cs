@@ -10,7 +10,7 @@ public sealed class TurnTests {
         var second = Task.Run(() => Turn.WaitFor(folder.FullName));
         Assert.False(second.Wait(300));
         first.Dispose();
-        Assert.True(second.Wait(10_000));
+        second.Ends();
         second.Result.Dispose();
         folder.Delete(true);
     }

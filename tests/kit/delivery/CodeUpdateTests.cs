@@ -67,7 +67,7 @@ public sealed class CodeUpdateTests : ResourceTest {
         TidecoreError? error = null;
         bool? isGood = null;
         new TidecorePipeline { CoroutineProxy = new SceneObject("Update").Add<Camera>(), OnError = e => error = e }.Start(success => isGood = success);
-        Assert.True(App.RunUntil(() => isGood != null, 20));
+        Assert.True(App.RunUntil(() => isGood != null));
         return error == null ? string.Join(' ', runtime.Loaded) : error.Code + " " + error.Message;
     }
 
@@ -123,6 +123,6 @@ public sealed class CodeUpdateTests : ResourceTest {
         Assert.True(start._confirmPanel.Active);
         start.OnClickYes();
         Assert.False(start._confirmPanel.Active);
-        Assert.True(App.RunUntil(() => runtime.Loaded.Count > 0, 20));
+        Assert.True(App.RunUntil(() => runtime.Loaded.Count > 0));
     }
 }

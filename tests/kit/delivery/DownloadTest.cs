@@ -84,5 +84,5 @@ public abstract class DownloadTest : IDisposable {
     protected static void Run(Func<bool> until) => Assert.True(App.RunUntil(() => {
         MuliThreadJobWork.Instance.Update();
         return until();
-    }, 30), "it didn't come to that in time");
+    }), "it didn't come to that in time");
 }

@@ -12,7 +12,7 @@ namespace Kit.Tests;
 /// A program that fetches a large file for the older resource manager, until it is killed or told to end. The tests run without this; one of them starts it.
 /// </summary>
 static class DownloadVictim {
-    public static readonly TimeSpan LongestLife = TimeSpan.FromMinutes(1);
+    public static readonly TimeSpan LongestLife = 2 * Waiting.Longest;
 
     static void Main(string[] words) {
         if (words is not [var user, var bundles, var coming, var server, var md5, var length]) return;

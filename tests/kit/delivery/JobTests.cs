@@ -140,7 +140,7 @@ public sealed class JobTests : DownloadTest {
         HObjectPool<JobDownloadFile>.Clear();           // the next request gets the same job
         using var disk = new ManualResetEventSlim();
         EDownloadError? end = null;
-        var large = new LargeFileDownload(Records(Kind.InPieces)[0], true, _ => disk.Wait(), file => end = file.GetErrorType());
+        var large = new LargeFileDownload(Records(Kind.InPieces)[0], true, _ => disk.Comes(), file => end = file.GetErrorType());
         int number = -1;
         large.OnJob = job => number = number < 0 ? job : number;
         large.Start();

@@ -69,15 +69,13 @@ public sealed class OlderLayerTests : OlderTest {
         using (var victim = Process.Start(new ProcessStartInfo("dotnet", words) { RedirectStandardOutput = true })!) {
             victim.OutputDataReceived += static (_, _) => { };
             victim.BeginOutputReadLine();
-            Assert.True(SpinWait.SpinUntil(() => {
-                Thread.Sleep(20);
+            Waiting.Until(() => {
                 arriving.Refresh();
                 return victim.HasExited || arriving is { Exists: true, Length: > 0 };
-            }, DownloadVictim.LongestLife));
+            });
             Assert.False(victim.HasExited);
-            using (var kill = Process.Start("kill", ["-" + signal, $"{victim.Id}"])) kill.WaitForExit();
-            Assert.True(victim.WaitForExit(TimeSpan.FromSeconds(20)));
-            Assert.Equal(signal == "TERM", victim.ExitCode == 0);
+            using (var kill = Process.Start("kill", ["-" + signal, $"{victim.Id}"])) kill.Ends();
+            Assert.Equal(signal == "TERM", victim.Ends() == 0);
         }
         Assert.False(File.Exists(AppConst.ABPath + "/film"));
         long there = new DirectoryInfo(AppConst.RemotePath).EnumerateFiles().Sum(static file => file.Length);

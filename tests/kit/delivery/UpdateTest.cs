@@ -113,13 +113,13 @@ public abstract class UpdateTest : ResourceTest {
         DownloadManager.Instance.Uninit();
     }
 
-    protected void RunToEnd() => Assert.True(App.RunUntil(() => Ended != null, 20), "the update doesn't end: " + Last);
+    protected void RunToEnd() => Assert.True(App.RunUntil(() => Ended != null), "the update doesn't end: " + Last);
 
     protected string Last { get { lock (last) return string.Join('\n', last); } }
 
     /// <summary>Waits for a box, and gives the key of its text.</summary>
     protected string Question() {
-        Assert.True(App.RunUntil(static () => Box is { Active: true }, 20), "nothing is asked: " + Last);
+        Assert.True(App.RunUntil(static () => Box is { Active: true }), "nothing is asked: " + Last);
         string text = Panel!.MsgBoxPanel.TxtMsg!.Text;
         string[] keys = [
             "PATCH_DOWNLOAD_FILE_ERROR", "PATCH_LOAD_REMOTE_CONFIG_ERROR", "PATCH_ABORT_ERROR",

@@ -4,7 +4,7 @@ namespace Navigation.Tests;
 
 /// <summary>Grid map files, whole and in blocks.</summary>
 public sealed unsafe class GridMapTests : NavigationTest {
-    const int HeadSize = 0, Width = 20, BlockSize = 28, BlockCount = 44, FirstBlock = 48;
+    const int HeadSize = 0, Version = 4, Width = 20, BlockSize = 28, BlockCount = 44, FirstBlock = 48;
 
     static GridMapWriter Bridge() {
         var writer = Draw("""
@@ -35,6 +35,21 @@ public sealed unsafe class GridMapTests : NavigationTest {
         Assert.True(data.TryFindNearestMeshYData(5, 0, 9000, out layer, out meshY));        // it has no other
         Assert.Equal((0, 200), (layer, meshY));
         Assert.False(data.TryFindNearestMeshYData(9, 9, 0, out _, out _));
+    }
+
+    /// <summary>Other makers count their versions, some by the date, and may say any centre.</summary>
+    [Theory]
+    [InlineData(null, -10, 5)]
+    [InlineData(7, 0, 0)]
+    [InlineData(100, 0, 0)]
+    [InlineData(20240101, 0, 0)]
+    public void Only_a_map_that_says_so_lies_round_its_centre(int? version, int x, int z) {
+        var writer = Bridge();
+        writer.Corner = (-10, 5);
+        byte[] file = writer.Write();
+        if (version is { } value) BitConverter.TryWriteBytes(file.AsSpan(Version), value);
+        using var data = DynamicMapData.ParseFromFilePath(Save(file), true)!;
+        Assert.Equal((x, z), data.MapHeadInfo.Corner);
     }
 
     [Fact]

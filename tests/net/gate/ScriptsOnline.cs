@@ -45,7 +45,7 @@ public abstract class ScriptsOnline : EngineTest {
         LA_LuaManager.Instance.Init(true);
         State.Global.Set("text", File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "messages.lua")));
         State.DoString("package.preload.messages = load(text, 'messages.lua')");
-        GateServer = OpenGate(0);
+        GateServer = OpenGate(FreePort.Find());
     }
 
     private protected GateServer GateServer { get; private set; }
@@ -79,7 +79,7 @@ public abstract class ScriptsOnline : EngineTest {
     /// <summary>Like a server that crashes.</summary>
     protected void KillGate() {
         GateServer.Do("die");
-        GateServer.Ended.Task.Wait(TimeSpan.FromSeconds(5));
+        GateServer.Ended.Task.Ends();
         GateServer.Dispose();
     }
 
@@ -108,7 +108,7 @@ public abstract class ScriptsOnline : EngineTest {
         bool isTrue = App.RunUntil(() => {
             Manager.Poll();
             return test.Ask<bool>();
-        }, 30);
+        });
         if (isTrue) return;
         var heard = Ask<string>("table.concat(results, ' ') .. ' | ' .. table.concat(heard, ' ')");
         Assert.Fail($"waited in vain for {condition}; heard {heard}\n{string.Join('\n', Errors)}\n{traffic}");

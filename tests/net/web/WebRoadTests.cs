@@ -60,7 +60,7 @@ public sealed class WebRoadTests : EngineTest {
         string key = Guid.NewGuid().ToString();
         HttpNetworkManager.Instance.SetAction(data => answer = data, key);
         ask(HttpNetworkManager.Instance, key);
-        Assert.True(App.RunUntil(() => answer != null, 30));
+        Assert.True(App.RunUntil(() => answer != null));
         return answer!;
     }
 
@@ -100,13 +100,13 @@ public sealed class WebRoadTests : EngineTest {
         var told = new List<(bool, string?, long)>();
         Log("ann", "secret");
         Log("ann", "again");                            // one at a time
-        Assert.True(App.RunUntil(() => told.Count > 0, 30));
+        Assert.True(App.RunUntil(() => told.Count > 0));
         answers["/sdk/login"] = """{ "code": 401, "data": { "token": "t2" } }"""u8.ToArray();
         Log("ann", "wrong");
-        Assert.True(App.RunUntil(() => told.Count > 1, 30));
+        Assert.True(App.RunUntil(() => told.Count > 1));
         answers["/sdk/login"] = "<html>"u8.ToArray();
         Log("ann", "secret");
-        Assert.True(App.RunUntil(() => told.Count > 2, 30));
+        Assert.True(App.RunUntil(() => told.Count > 2));
         Log(" ", "secret");
         Assert.Equal([(true, "t1", 0), (false, null, 401), (false, null, 0), (false, null, 0)], told);
 
@@ -127,7 +127,7 @@ public sealed class WebRoadTests : EngineTest {
         manager.Get("/client/config?x=1", "1", "a");
         manager.Get("/elsewhere", "2", "a");
         manager.Post("/client/config", null, "{}", "post", "a");
-        Assert.True(App.RunUntil(() => order.Count >= 4, 10));
+        Assert.True(App.RunUntil(() => order.Count >= 4));
         App.RunFrames(5);
         Assert.Equal(["1", "post", "2", "3"], order);
         Assert.Equal("a fault of the game", TakeError());

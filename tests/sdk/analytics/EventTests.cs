@@ -96,6 +96,6 @@ public sealed class EventTests : EngineTest {
         var store = new AnalyticsSqliteService(Folders.Persistent);
         store.InsertModels([.. Enumerable.Range(0, 20_000).Select(static i => new TrackEventInfo { EventName = "old", RecordTimeStamp = i })]);
         ZkSDKAnalytics.ReportCustomizeEvent("one too many", []);
-        Assert.True(SpinWait.SpinUntil(() => store.TotalCount() == 0, 10_000));
+        Waiting.Until(() => store.TotalCount() == 0);
     }
 }

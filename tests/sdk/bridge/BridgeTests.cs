@@ -82,7 +82,7 @@ public sealed class BridgeTests : EngineTest {
             var runner = CoroutineRunner.Instance!;
             runner.StartLoopTask(3, 0.1f, () => heard.Add("turn"), () => heard.Add("end"));
             runner.StartLoopTask(0, 0.1f, () => heard.Add("never"), () => heard.Add("nothing"));
-            Task.Run(() => CoroutineRunner.RunOnMainThread(() => heard.Add(MainThread.IsCurrent ? "posted" : "wrong thread"), 0.5f)).Wait();
+            Waiting.OnOtherThread(() => CoroutineRunner.RunOnMainThread(() => heard.Add(MainThread.IsCurrent ? "posted" : "wrong thread"), 0.5f));
             Assert.Equal(["turn", "nothing"], heard);
             App.RunFrames(60);
             Assert.Equal(["turn", "nothing", "turn", "turn", "end", "posted"], heard);

@@ -29,10 +29,10 @@ public sealed class FacadeTests : EngineTest {
         var heard = new List<string>();
         Loom.Initialize();
         Loom.QueueOnMainThread(() => heard.Add("half a second"), 0.5f);
-        Task.Run(() => {
+        Waiting.OnOtherThread(() => {
             Loom.QueueOnMainThread(() => throw new InvalidOperationException("a fault"));
             Loom.QueueOnMainThread(() => heard.Add("now"));
-        }).Wait();
+        });
         App.RunFrames(1);
         Assert.Equal(["now"], heard);
         Assert.Contains("a fault", TakeError());

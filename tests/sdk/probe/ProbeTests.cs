@@ -10,7 +10,7 @@ namespace Client.Tests.Sdk;
 public sealed class ProbeTests : EngineTest {
     // Answers come to the main thread, which has to go on meanwhile.
     static T Done<T>(Task<T> task) {
-        Assert.True(App.RunUntil(() => task.IsCompleted, 30));
+        Assert.True(App.RunUntil(() => task.IsCompleted));
         return task.Result;
     }
 
@@ -61,7 +61,7 @@ public sealed class ProbeTests : EngineTest {
         var queue = new NetworkProbeTaskQueue();
         var slow = new Slow();
         var first = queue.EnqueuePingTask(slow, "broken");
-        Assert.True(SpinWait.SpinUntil(() => queue.GetActiveTaskCount() == 1, 10_000));
+        Waiting.Until(() => queue.GetActiveTaskCount() == 1);
         var waiting = Enumerable.Range(0, 10).Select(i => queue.EnqueuePingTask(slow, $"h{i}")).ToList();
         Assert.Equal("task queue max size", Done(queue.EnqueuePingTask(slow, "late")).error_message);
         slow.Go.SetResult();

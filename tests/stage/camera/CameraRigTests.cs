@@ -115,6 +115,21 @@ public sealed class CameraRigTests : EngineTest {
     }
 
     [Fact]
+    public void An_animation_that_only_plays_is_seen_for_its_time() {
+        var holder = new SceneObject("Animation") { Active = false };
+        var camera = holder.Add<VirtualCamera>();
+        holder.Add<Animator>();
+        var animation = holder.Add<CA_CameraAnim>();
+        (animation.m_fTotalTime, animation.m_fOutBlendTime) = (0.5f, 0);
+        holder.Active = true;
+        animation.PlayCameraAnim();
+        App.RunFrames(2, 0.1f);
+        Assert.Equal(camera, brain.Live);
+        App.RunFrames(6, 0.1f);
+        Assert.Equal(node.m_kLuaCamera, brain.Live);
+    }
+
+    [Fact]
     public void Whichever_camera_is_live_leans() {
         node.SetGlobalRoll(new(0, 0, 10));
         node.LiveVirtualCamera(2);

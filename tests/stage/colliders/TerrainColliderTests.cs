@@ -41,7 +41,7 @@ public sealed class TerrainColliderTests : EngineTest {
     static void Until(TerrainColliderManager manager, Func<bool> isSo) => Assert.True(App.RunUntil(() => {
         manager.Update();
         return isSo();
-    }, 20));
+    }));
 
     /// <summary>Waits for the regions round the player, and looks at the heights of pixels there.</summary>
     void IsUnderfoot(TerrainColliderManager manager, int kind = 0) {

@@ -146,6 +146,18 @@ public sealed class CutsceneTests : EngineTest {
     }
 
     [Fact]
+    public void The_end_of_one_may_begin_the_next_which_is_seen() {
+        uint next = Load(plays: false), first = Cutscenes.Apply();
+        Cutscenes.Load(first, "Feast_Export.asset", true, () => Cutscenes.Play(next), null);
+        shelf.Deliver();
+        for (int i = 0; i < 600 && Cutscenes.GetStatus(next) != PlayStatus.PLAYING; i++) App.RunFrames(1, 0.1f);
+        App.RunFrames(1, 0.1f);
+        Assert.Equal((PlayStatus.FINISHED, PlayStatus.PLAYING, "CutSenceCarma"), (Cutscenes.GetStatus(first), Cutscenes.GetStatus(next), brain.Live?.Name));
+        Cutscenes.Stop(next);
+        Usual();
+    }
+
+    [Fact]
     public void What_cannot_come_ends_and_what_was_stopped_does_not_come() {
         uint missing = Load("nothing_Export.asset");
         shelf.Deliver();

@@ -10,6 +10,18 @@ using Engine.UI;
 namespace Stage.Tests.Effects;
 
 public sealed class EffectLayerTests : EffectTest {
+    /// <summary>Its texture may repeat.</summary>
+    [Fact]
+    public void Only_the_offset_of_baked_particles_turns() {
+        var material = new Material(null);
+        material.SetVector("_MainTex_ST", new(3, 2, 0.25f, 0));
+        var layer = new SceneObject("Ring").Add<RD_GfxLayer_Particle_Baked>();
+        var shown = new SceneObject("Shown", layer.Transform).Add<MeshRenderer>();
+        shown.Material = material;
+        foreach (int angle in (int[])[90, 450]) layer.ChangeAngle(angle);
+        Assert.Equal(new(3, 2, 0.25f, -1.5f), shown.Values.GetVector("_MainTex_ST"));
+    }
+
     [Fact]
     public void Particles_get_a_material_of_their_own_only_while_something_of_it_is_changed() {
         Template("spark");

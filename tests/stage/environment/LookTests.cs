@@ -74,6 +74,72 @@ public sealed class LookTests : EngineTest {
         Assert.Equal(12, lut.GetVector("_HueSatConP").Y);
     }
 
+    /// <summary>Scripts tune what draws, and never the file.</summary>
+    [Fact]
+    public void The_materials_of_a_look_are_its_own_while_it_is_on() {
+        var (glow, lut) = (new Material(null), new Material(null));
+        var look = Look(l => (l.m_kPostEffectMat, l.m_kLutMat) = (glow, lut));
+        look.m_kPostEffectMat!.SetFloat("_Strength", 3);
+        Assert.Equal((3, 0), (look.PostEffectInUse!.GetFloat("_Strength"), glow.GetFloat("_Strength")));
+        look.PostEffectTypeSwitch((int)PostEffectType.Bloom, false);
+        look.PostEffectTypeSwitch((int)PostEffectType.RadialBlur, true);
+        glow.SetInt("BLOOM_ON", 1);
+        var other = Look();
+        Assert.Equal((glow, lut), (look.m_kPostEffectMat, look.m_kLutMat));
+        other.SceneObject.DestroyNow();
+        Assert.Equal((0, 1), (look.PostEffectInUse!.GetInt("BLOOM_ON"), look.PostEffectInUse.GetInt("RADIALBLUR_ON")));
+    }
+
+    [Fact]
+    public void Areas_can_be_switched_while_somebody_stands_in_one() {
+        var lut = new Material(null);
+        lut.SetVector("_HueSatConP", new(0, 12, 0, 0));
+        var look = Look(l => (l.m_kPostAreas, l.m_kLutMat) = ([Area(0, static d => d.sceneColor = new(0.25f, 0, 0))], lut));
+        look.PostEffectTypeSwitch((int)PostEffectType.Gray, true);
+        foreach (bool on in (bool[])[true, false, true]) {
+            look.enablePostArea = on;
+            Pass(1.5f);
+            Assert.Equal(on ? 0.25f : 1, values.GetColour(Names.SceneColor).R);
+            Assert.Equal(-100, look.LutInUse!.GetVector("_HueSatConP").Y);
+        }
+        look.enablePostArea = false;
+        Pass(0.1f);
+        look.PostEffectTypeSwitch((int)PostEffectType.Gray, false);
+        Assert.Equal(12, look.LutInUse!.GetVector("_HueSatConP").Y);
+    }
+
+    /// <summary>Whoever walks into a light for the first time, from outside or when another one has gone, gets its picture.</summary>
+    [Fact]
+    public void A_light_that_one_walks_into_throws_shade() {
+        RD_RenderSetting.GetPlayerTr = () => player.Transform;
+        try {
+            var eye = new SceneObject("Depths").Add<Camera>();
+            var depths = eye.SceneObject.Add<RD_LightDepthManager>();
+            (depths.m_SelfCamera, depths.m_kLightShader) = (eye, Shader.Find("Unlit/Colour"));
+            player.Transform.Position = new(-50, 0, 0);
+            RD_VisibleLight Light(float x) {
+                var at = new SceneObject("Light") { Active = false, Transform = { Position = new(x, 9, 0) } };
+                at.Add<Camera>();
+                var light = at.Add<RD_VisibleLight>();
+                light.m_LightRect = new(x, -5, 10, 10);
+                at.Active = true;
+                return light;
+            }
+            var (near, far) = (Light(0), Light(20));
+            Pass(0.2f);
+            Assert.Equal(0, values.GetFloat("_OpenLDepth"));
+            foreach (float x in (float[])[5, 25, 5]) {
+                player.Transform.Position = new(x, 0, 0);
+                Pass(0.2f);
+                Assert.Equal((true, x - 5), (values.GetFloat("_OpenLDepth") > 0, depths.Transform.Position.X));
+            }
+            near.SceneObject.DestroyNow();
+            Pass(0.2f);
+            Assert.Equal(0, values.GetFloat("_OpenLDepth"));
+            Assert.True(far.Alive());
+        } finally { RD_RenderSetting.GetPlayerTr = null; }
+    }
+
     [Fact]
     public void Grey_lies_over_every_look_and_leaves_the_colours_of_the_place() {
         var shader = Asset.Parse<Shader>(File.ReadAllText(Path.Combine(TerrainSelectionTests.Project(), "content/materials/lut.glsl")))!;

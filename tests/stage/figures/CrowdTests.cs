@@ -43,7 +43,7 @@ public sealed class CrowdTests : EngineTest {
         crowd.RegConfig(dress, Asset.BuiltIn<Mesh>("Quad"), new Material(Shader.Find("Sprite")));
         float[] Places() {
             crowd.RefreshData();
-            while (crowd.InitCharacterGpuRenderInfo(dress)![0] is { Count: 0 }) Engine.App.RunFrames(1);         // the worker may be late
+            Waiting.Until(() => crowd.InitCharacterGpuRenderInfo(dress)![0] is { Count: > 0 }, static () => Engine.App.RunFrames(1));
             return [.. crowd.InitCharacterGpuRenderInfo(dress)![0].Built.ToArray().Select(static one => one.X.W)];
         }
         void Stand(int id, float x) => crowd.RegInfo(id, Matrix4.Pose(new(x, 0, 0), Quaternion.Identity, Vector3.One));
@@ -99,7 +99,7 @@ public sealed class CrowdTests : EngineTest {
         crowd.Init();
         crowd.RegConfig(dress, Asset.BuiltIn<Mesh>("Quad"), new Material(Shader.Find("Sprite")));
         var gate = new ManualResetEventSlim();
-        GpuWorkerSwitcher.PostWorker(gate.Wait);
+        GpuWorkerSwitcher.PostWorker(() => gate.Comes());
         GpuWorkerSwitcher.SetFinish();
         var counts = new List<int>();
         for (int id = 1; id <= 4; id++) {
@@ -117,14 +117,14 @@ public sealed class CrowdTests : EngineTest {
         GpuWorkerSwitcher.Init();
         using var gate = new ManualResetEventSlim();
         int done = 0;
-        GpuWorkerSwitcher.PostWorker(gate.Wait);
+        GpuWorkerSwitcher.PostWorker(() => gate.Comes());
         GpuWorkerSwitcher.SetFinish();
         Assert.False(GpuWorkerSwitcher.WaitFinish(0.002f));
         GpuWorkerSwitcher.PostWorker(static () => throw new InvalidOperationException("worker"));
         GpuWorkerSwitcher.PostWorker(() => { Thread.Sleep(30); done = 1; });
         GpuWorkerSwitcher.SetFinish();
         gate.Set();
-        Assert.True(GpuWorkerSwitcher.WaitFinish(float.PositiveInfinity));          // not by the mark of before
+        Assert.True(GpuWorkerSwitcher.WaitFinish((float)Waiting.Longest.TotalSeconds));          // not by the mark of before
         Assert.Equal(1, done);
         Engine.App.RunFrames(1);                        // the log of other threads comes with the next frame
         Assert.Contains("worker", TakeError());

@@ -75,6 +75,28 @@ public sealed class PlaybackTests : EngineTest {
         Assert.Equal(0.5f, figure.m_kLayers[0].m_kConfig.m_kClipPlayable!.Clip!.Duration);
     }
 
+    /// <summary>Its first play had the other clip.</summary>
+    [Theory]
+    [InlineData(true, 3)]
+    [InlineData(true, 6)]                               // after the first end
+    [InlineData(false, 8)]                              // it has ended, and holds its last picture
+    public void A_play_goes_on_when_its_own_clip_comes_back(bool loops, int frames) {
+        int heard = 0;
+        wardrobe.Things["bow.anim"] = static () => Wardrobe.Clip(0.5f);
+        wardrobe.Things["other.anim"] = static () => Wardrobe.Clip(0.5f);
+        figure.OverrideAnimation("Bow", "other.anim");
+        wardrobe.Step(2);
+        figure.PlayAnimationNew("Bow", true, loops, endState: null, onAnimFirstEnd: () => heard++);
+        wardrobe.Step(frames);
+        var (before, phase) = (heard, figure.m_kLayers[0].phase);
+        figure.ResetOverrideAnimation("Bow");
+        Assert.Equal((before, phase), (heard, figure.m_kLayers[0].phase));
+        wardrobe.Step(12);
+        Assert.Equal(1, heard);
+        var clip = figure.m_kLayers[0].m_kConfig.m_kClipPlayable!;
+        if (!loops) Assert.Equal((0, 0.5), (clip.Speed, Math.Round(clip.Time, 2)));
+    }
+
     [Fact]
     public void Of_other_clips_the_last_wish_counts_and_no_play_is_lost_on_the_way() {
         wardrobe.Things["late.anim"] = static () => Wardrobe.Clip(3);

@@ -37,18 +37,41 @@ public sealed class RoleTests : EngineTest {
     }
 
     [Theory]
-    [InlineData("nothing")]                             // no such part
-    [InlineData("empty")]                               // its mesh never comes
-    public void A_head_that_cant_come_hides_nobody(string head) {
+    [InlineData("nothing", "")]                         // no such part
+    [InlineData("empty", "")]                           // its mesh never comes
+    [InlineData("head", "head")]                        // nobody wants it any more
+    [InlineData("head", "body")]                        // it has no body
+    public void What_cant_come_hides_nobody(string head, string missing) {
         wardrobe.Add("empty", hasMesh: false);
-        var figure = wardrobe.Dress(head);
-        wardrobe.Step(20);
+        if (missing == "body") wardrobe.Things["body.mesh"] = static () => null;
+        wardrobe.Ask(head);
+        wardrobe.Step(2);
+        var figure = Scene.Find<RD_Visible_UniversalAnimator>()!;
+        if (missing == "head") {
+            figure._unloadLoadingPart(RoleModelPartType.Head);
+            figure.UnloadPart((int)RoleModelPartType.Head);
+        }
+        wardrobe.Step(8);
         Assert.True(IsSeen(figure));
         if (head == "nothing") Assert.Contains("nothing.prefab part Head", TakeError());
         figure.LoadPart((int)RoleModelPartType.Head, "head.prefab", 1, 0);
         figure.RegisterAllAssetsLoadedCallback(null);
         wardrobe.Step(10);
-        Assert.True(IsSeen(figure));
+        Assert.Equal(UT_Layer.ID_DEFAULT, ((RD_Renderer)figure.GetPart(RoleModelPartType.Head)!).GetRenderer()!.SceneObject.Layer);
+    }
+
+    /// <summary>Whoever is pointed at while he appears has it too.</summary>
+    [Fact]
+    public void An_outline_goes_round_all_of_a_figure() {
+        wardrobe.Ask("head");
+        wardrobe.Step(2);
+        var figure = Scene.Find<RD_Visible_UniversalAnimator>()!;
+        figure.OpenOutLine(1, 1, 1, 1, 1, 1, 1, 1, 1, 1);
+        wardrobe.Step(8);
+        var parts = new List<RD_Renderer>();
+        figure.GetAllRenders(parts);
+        Assert.Equal(2, parts.Count);
+        Assert.All(parts, part => Assert.Equal(UT_Layer.ID_ROLEOUTLINE, part.GetRenderer()!.SceneObject.Layer));
     }
 
     [Fact]
@@ -113,11 +136,14 @@ public sealed class RoleTests : EngineTest {
         var unit = figure.Transform.Parent!;
         unit.Position = new(5, 0, 0);
         figure.SetSelfScale(1.2f);
+        figure.SetDarkEffect(true);
         figure.LoadPart((int)RoleModelPartType.Mount, "donkey.prefab", 1, 0);
         figure.RegisterAllAssetsLoadedCallback(null);
         wardrobe.Step(12);
         Assert.Equal(RD_VisibleBase.DSeat, figure.Transform.Parent!.Name);
         Assert.Equal(1.2f, figure.Transform.Position.Y, 1e-3f);
+        static int Dark(RD_VisibleBase one) => one.Renderer!.m_kMaterials[0].GetInt("_isBlackRole");
+        Assert.Equal((1, 0), (Dark(figure), Dark(figure.GetPartVisible(RoleModelPartType.Mount)!)));
         figure.UnloadPart((int)RoleModelPartType.Mount);
         wardrobe.Step(10);
         Assert.Same(unit, figure.Transform.Parent);

@@ -149,10 +149,7 @@ public sealed class TerrainLightTests : EngineTest, IVexaResManagerImpl {
         foreach (var (set, file) in new[] { (0, 0), (1, 2), (0, 0) }) {
             manager.ApplyLightMap(set);
             int before = told.Count, updates = 0;
-            for (var watch = System.Diagnostics.Stopwatch.StartNew(); told.Count == before && watch.Elapsed.TotalSeconds < 20; updates++) {
-                manager.Update();
-                if (told.Count == before) Thread.Sleep(1);
-            }
+            Waiting.Until(() => told.Count > before, () => { manager.Update(); updates++; });
             Assert.True(told.Count == before + 1 && updates > 2);
             var (light, shadows) = (told[^1].Light!, told[^1].Shadows!);
             for (int i = 5; i < side; i += 50) {

@@ -105,6 +105,21 @@ public sealed class SubsceneManagerTests : EngineTest {
         Assert.Equal(0, LeastAllocated(() => manager.Update()));
     }
 
+    /// <summary>Some builders leave out empty ones.</summary>
+    [Fact]
+    public unsafe void A_material_needs_none_of_its_maps() {
+        using var file = DataFile.FromBytes(DataFileWriter.Write(Paint(1, new(1, 0, 0, 1))));
+        using var layer = file.GetDataLayer(0);
+        var data = layer.GetRootObject<MaterialData>();
+        var material = new Material(Engine.Graphics.Shader.Find("Unlit/Colour"));
+        foreach (int map in new[] { 4, 3, 2, 1, 0 }) {
+            ((int*)data.Offset.Ptr)[4 + map] = 0;       // behind four numbers
+            MaterialManager.SetUp(material, data, static (_, _) => null);
+            Assert.Equal(new(1, 0, 0, 1), material.GetVector("_Color"));
+        }
+        Assert.False(data.HasVectorProperties);
+    }
+
     [Fact]
     public void Diagnostics_follow_every_upload_to_its_end() {
         RawBufferUploader.DiagnosticsEnabled = true;

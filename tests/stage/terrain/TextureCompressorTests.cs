@@ -74,6 +74,7 @@ public sealed class TextureCompressorTests() : EngineTest(new AppOptions { Mode 
         GPUDrivenTerrainBase.RVTTextureFormat = static () => TextureFormat.Rgba8;
         GPUDrivenTerrainBase.EnableHorizonViewRVT = static () => true;
         GPUDrivenTerrainBase.ClipmapMaxLevel = GPUDrivenTerrainBase.ClipmapBasePixelsPerMeter = static () => 2;
+        GPUDrivenTerrainBase.ClipmapScrollingPatchLimit = static () => 0;
         try {
             var (plain, packed) = (Bake(false), Bake(true));
             for (int i = 0; i < plain.Length; i++) {
@@ -90,7 +91,7 @@ public sealed class TextureCompressorTests() : EngineTest(new AppOptions { Mode 
             GPUDrivenTerrainBase.CenterPositionDel = null;
             GPUDrivenTerrainBase.RVTTextureFormat = null;
             GPUDrivenTerrainBase.EnableHorizonViewRVT = GPUDrivenTerrainBase.EnableASTC = null;
-            GPUDrivenTerrainBase.ClipmapMaxLevel = GPUDrivenTerrainBase.ClipmapBasePixelsPerMeter = null;
+            GPUDrivenTerrainBase.ClipmapMaxLevel = GPUDrivenTerrainBase.ClipmapBasePixelsPerMeter = GPUDrivenTerrainBase.ClipmapScrollingPatchLimit = null;
         }
 
         Texture2D[] Bake(bool isPacked) {

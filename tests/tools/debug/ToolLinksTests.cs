@@ -109,7 +109,6 @@ public sealed class ToolLinksTests : EngineTest {
 
     static void Git(string folder, params string[] arguments) {
         using var git = Process.Start(new ProcessStartInfo("git", arguments) { WorkingDirectory = folder })!;
-        git.WaitForExit();
-        Assert.Equal(0, git.ExitCode);
+        Assert.Equal(0, git.Ends());
     }
 }

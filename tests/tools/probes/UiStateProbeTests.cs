@@ -17,7 +17,7 @@ public sealed class UiStateProbeTests : EngineTest {
         new SceneObject("other", Scene.FindObject("canvas")!.Transform).Add<Image>();
         RodavadEzovUiStateProbe.Boot();
         File.WriteAllText(request, "");
-        Assert.True(App.RunUntil(() => File.Exists(answer), 10));
+        Assert.True(App.RunUntil(() => File.Exists(answer)));
         Assert.False(File.Exists(request));
         using var told = JsonDocument.Parse(File.ReadAllText(answer));
         var image = Assert.Single(told.RootElement.GetProperty("images").EnumerateArray());

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.Tests;
@@ -25,6 +26,21 @@ public sealed class AnimatorTests : EngineTest {
     static void Run(int frames) => App.RunFrames(frames, 0.1f);
 
     static float At(UIAnimator animator) => MathF.Round(animator.Target!.Transform.LocalPosition.X, 2);
+
+    [Fact]
+    public void A_picture_that_got_another_material_is_animated_on_with_that_one() {
+        var image = new SceneObject("picture", canvas.Transform).Add<Image>();
+        Material[] shared = [new(Shader.Find("Unlit/Colour")) { Name = "one" }, new(Shader.Find("Unlit/Colour")) { Name = "two" }];
+        var glow = Add<UIAnimatorMaterialSetFloat>(image.SceneObject);
+        (glow.PropertyName, glow.TargetValue) = ("_Cutoff", 0.75f);
+        foreach (var material in shared) {
+            image.Material = material;
+            glow.Play(true);
+            Run(8);
+            Assert.Equal((0.75f, false), (image.Material!.GetFloat("_Cutoff"), image.Material == material));
+            Assert.Contains(material.Name, image.Material.Name);
+        }
+    }
 
     [Fact]
     public void Runs_through_its_phases_and_carries_over_what_is_left_of_a_frame() {

@@ -79,6 +79,13 @@ public sealed class TriggerTests : EngineTest {
         window.DestroyNow();
         App.RunFrames(10, 0.05f);
         Assert.Equal("now", TakeHeard());               // a window that is gone stays silent
+
+        var never = new SceneObject("never open") { Active = false }.Add<UIAnimationCommonTrigger>();
+        never.TriggerList.Add(new() { audioList = [Sound("late", 0.2f)], eventPointList = [Event("later", 0.2)] });
+        never.PlayEnableAnims();
+        never.SceneObject.DestroyNow();
+        App.RunFrames(10, 0.05f);
+        Assert.Equal("", TakeHeard());
     }
 
     [Fact]
@@ -123,6 +130,24 @@ public sealed class TriggerTests : EngineTest {
         Assert.Equal("other click third fourth", TakeHeard());
         common.PlayAll(CommonTriggerType.Custom4);
         Assert.Equal("close", TakeHeard());
+    }
+
+    [Fact]
+    public void To_the_end_or_the_beginning_goes_everything_also_what_follows_a_trigger_that_hides_the_element() {
+        var common = Add();
+        var hide = common.SceneObject.Add<UIAnimatorSetEnable>();
+        hide.length = 0.1f;
+        var other = new SceneObject("other", window.Transform);
+        var grow = other.Add<UIAnimatorScale>();
+        (grow.InitialScale, grow.TargetScale) = (new(1), new(3));
+        common.TriggerList.AddRange(new[] { common.SceneObject, other }.Select(static o => new UIAnimTrigger {
+            triggerType = CommonTriggerType.Custom1, uiTotalCommanderList = [new() { uiTotalCommander = o.Add<UIAnimatorTotalCommander>() }]
+        }));
+        window.Active = true;
+        common.FinishAll(CommonTriggerType.Custom1);
+        Assert.Equal(3, other.Transform.LocalScale.X);
+        common.ResetAll(CommonTriggerType.Custom1);
+        Assert.Equal(1, other.Transform.LocalScale.X);
     }
 
     [Fact]
@@ -178,6 +203,20 @@ public sealed class TriggerTests : EngineTest {
             common.ResetAll(CommonTriggerType.Custom1);
             Assert.Equal(before, puppet.GetEntry(0)?.Animation);
         }
+        var quality = UIAnimationExternalDependency.GetEffectQualityLevel;
+        UIAnimationExternalDependency.GetEffectQualityLevel = static () => UIAnimationExternalDependency.EffectQualityLevel.High;
+        common.TriggerList.Add(new() { triggerType = CommonTriggerType.Custom2, skeletonList = [new() { skeletonObject = puppet.SceneObject, animationName = "wave" }] });
+        var idle = puppet.Play(0, "rest", true)!;
+        App.RunFrames(1, 0.05f);
+        common.ResetAll(CommonTriggerType.Custom2);     // which has never played
+        Assert.Equal((0.05, null), (Math.Round(idle.Time, 3), puppet.GetEntry(0)));
+        common.PlayAll(CommonTriggerType.Custom2);
+        var wave = puppet.GetEntry(0)!;
+        App.RunFrames(1, 0.05f);
+        common.ResetAll(CommonTriggerType.Custom2);
+        Assert.Equal((0, null), (wave.Time, puppet.GetEntry(0)));
+        UIAnimationExternalDependency.GetEffectQualityLevel = quality;
+
         jumps.m_tSequenceItems[0].iRepeatCount = int.MaxValue;          // as somebody writes who means "for ever"
         common.PlayAll(CommonTriggerType.Custom1);
         App.RunFrames(20, 0.05f);

@@ -86,6 +86,16 @@ public sealed class LateAtlasTests : ResourceTest {
         Assert.NotSame(before, closed.Sprite);
         later.Enabled = false;
         Assert.Same(before, closed.Sprite);
+
+        int held = Resources.GetActiveHandleCount();
+        var never = NewImage();                         // on a panel that goes before it has opened
+        never.SceneObject.Active = false;
+        never.SceneObject.Add<LC_PlayAllAtlas>().SetAtlas("fire.spriteatlasv2", found => count = -found);
+        Run(() => count == -3);
+        Assert.Equal(held + 1, Resources.GetActiveHandleCount());
+        never.SceneObject.DestroyNow();
+        LC_PlayAllAtlas.ReturnForgotten();
+        Assert.Equal(held, Resources.GetActiveHandleCount());
     }
 
     [Fact]

@@ -96,6 +96,16 @@ public sealed class TwoFingerTests : EngineTest {
         float most = (layer.Size.X * layer.LocalScale.X - ((UIRect)screen.Transform).Size.X) / 2;
         Assert.InRange(layer.LocalPosition.X, most - 1, most + 0.1f);
         map.SetSlider(0.5f);
+        map.SetSlider(float.NaN);
+        map.SetTargetPos(float.NaN, 0);
+        SimulatedInput.TurnWheel(3);                    // over the map
+        SimulatedInput.TurnWheel(-3);
+        var window = Mouse.Plate(Mouse.NewCanvas(9).Transform, 400, 300, 200, 200);
+        SimulatedInput.MoveMouse(400, 300);
+        App.RunFrames(1);
+        SimulatedInput.TurnWheel(3);                    // over a window before it
+        App.RunFrames(1);
+        window.SceneObject.DestroyNow();
         App.RunFrames(200);
         Assert.InRange(layer.LocalScale.X, 0.74f, 0.75f);
         Assert.Equal(0.5f, slider[^1], 0.01f);

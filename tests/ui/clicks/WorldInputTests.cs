@@ -126,9 +126,14 @@ public sealed class WorldInputTests : EngineTest {
     }
 
     [Theory]
-    [InlineData(Key.MouseLeft, "7 True")]
-    [InlineData(Key.MouseRight, "7 False")]
-    public void A_click_ends_an_aim(Key button, string told) {
+    [InlineData(Key.MouseLeft, null, "7 True")]
+    [InlineData(Key.MouseRight, null, "7 False")]
+    [InlineData(Key.MouseLeft, false, "7 True")]    // an area for fingers is no panel
+    [InlineData(Key.MouseLeft, true, "7 False")]
+    public void A_click_ends_an_aim(Key button, bool? isPanel, string told) {
+        if (isPanel != null) Mouse.Plate(Mouse.NewCanvas().Transform, Middle.X, Middle.Y, 200, 200).SceneObject.Layer = isPanel.Value ? UT_Layer.ID_UI : UT_Layer.ID_DEFAULT;
+        SimulatedInput.MoveMouse(Middle.X, Middle.Y);
+        App.RunFrames(1);
         var skill = SkillInputManager.Instance;
         skill.OnSkillRelease += (id, _, isReleased) => heard.Add($"{id} {isReleased}");
         skill.SetState((int)SkillState.ReleasingSkill, 7, 0);

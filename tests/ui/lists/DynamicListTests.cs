@@ -42,6 +42,11 @@ public sealed class DynamicListTests : EngineTest {
         }
         int most = (int)(rig.View.Size.Y / 22) + 4;
         Assert.InRange(shown.Count, 2, most);
+        rig.Scroll.Position = Vector2.UnitY;
+        int before = Seen().Count;
+        rig.View.Size = new(300, 800);                  // its window is made higher
+        App.RunFrames(2);
+        Assert.Equal(before + 18, Seen().Count, 1f);
     }
 
     [Fact]

@@ -38,12 +38,12 @@ public class LoopGridTests : EngineTest {
     }
 
     // The items in view by their places there, in hundreds.
-    string Seen() {
+    string Seen(int columns = 3, int rows = 4) {
         var seen = new SortedDictionary<(int Y, int X), int>();
         foreach (var cell in cells.Where(static cell => cell.SceneObject.Active)) {
             var at = cell.LocalPosition + rig.Content.LocalPosition;
             int x = (int)MathF.Round((at.X - 50) / 100), y = (int)MathF.Round((-at.Y - 50) / 100);
-            if (x is >= 0 and < 3 && y is >= 0 and < 4) seen.Add((y, x), items[cell]);
+            if (x >= 0 && x < columns && y >= 0 && y < rows) seen.Add((y, x), items[cell]);
         }
         return string.Join(" ", seen.GroupBy(static pair => pair.Key.Y).Select(static row => string.Join(",", row.Select(static pair => pair.Value))));
     }
@@ -113,6 +113,32 @@ public class LoopGridTests : EngineTest {
         rig.View.Size = rig.Content.Size = new(300, 400);
         App.RunFrames(1);
         Assert.Equal("0,1,2 3,4,5 6,7,8 9,10,11", Seen());
+    }
+
+    [Theory]
+    [InlineData(LoopGridLayoutGroup.Axis.Horizontal, false, "3,4,5 6,7,8 9,10,11 12,13,14 15,16,17 18,19,20 21,22,23")]
+    [InlineData(LoopGridLayoutGroup.Axis.Horizontal, true, "3,4,5 6,7,8 9,10,11 12,13,14 15,16,17 18,19,20 21,22,23")]
+    [InlineData(LoopGridLayoutGroup.Axis.Vertical, false, "4,8,12,16,20,24,28 5,9,13,17,21,25,29 6,10,14,18,22,26,30 7,11,15,19,23,27,31")]
+    public void A_view_that_grows_is_full_though_scripts_activate_the_grid_only_once(LoopGridLayoutGroup.Axis axis, bool isLate, string expected) {
+        Open(axis);
+        var late = new List<Action>();
+        grid.CreateChildCallback = (begin, end) => {
+            for (int i = begin; i <= end; i++) {
+                int slot = i - 1;
+                cells.Add(new SceneObject("cell", rig.Content).Add<UIRect>());
+                if (isLate) late.Add(() => grid.SetChild(slot, cells[slot])); else grid.SetChild(slot, cells[slot]);
+            }
+        };
+        grid.ItemCount = 200;
+        late.ForEach(static set => set());
+        late.Clear();
+        grid.Active();
+        rig.View.Size = axis == LoopGridLayoutGroup.Axis.Horizontal ? new(300, 700) : new(700, 400);
+        App.RunFrames(1);
+        late.ForEach(static set => set());
+        rig.Content.AnchoredPosition = axis == LoopGridLayoutGroup.Axis.Horizontal ? new(0, 100) : new(-100, 0);
+        App.RunFrames(1);
+        Assert.Equal(expected, Seen(7, 7));
     }
 
     [Fact]

@@ -119,6 +119,23 @@ public class LoopListTests : EngineTest {
     }
 
     [Fact]
+    public void More_rows_can_be_asked_for_while_the_last_one_is_made() {
+        sizeOf = static _ => new(300, 100);
+        int count = 20;
+        list.renderFunc = cell => {
+            if (cell == count - 1 && count < 100) list.SetItemNum(count += 20);
+            return Render(cell);
+        };
+        list.SetItemNum(count);
+        for (int last = 19; last < 100; last += 20) {
+            list.ScrollToView(last, 0);
+            App.RunFrames(2);
+            CheckView(count);
+            Assert.Equal(made.Count, shown.Count + free.Count);         // nobody has lost one
+        }
+    }
+
+    [Fact]
     public void What_goes_wrong_in_a_script_costs_one_cell() {
         list.renderFunc = cell => cell switch { 1 => throw new InvalidOperationException("no such thing"), 2 => 99, 3 => -1, _ => Render(cell) };
         sizeOf = static _ => new(300, 100);
@@ -233,6 +250,15 @@ public class LoopListTests : EngineTest {
         rig.Pull(0, -200, 4);
         rig.LetGo(90);
         Assert.Equal(["top"], ends);
+        list.SetItemNum(2);                             // all in view: the pull changes no position
+        App.RunFrames(1);
+        stops = 0;
+        rig.Grip();
+        rig.Pull(0, 200, 4);
+        rig.LetGo(90);
+        Assert.Equal((1, "bottom"), (stops, ends[^1]));
+        list.SetItemNum(40);
+        App.RunFrames(1);
 
         list.ScrollToViewNew(3, 0);                     // is seen already
         Assert.Equal(0, PlaceOf(0).Y, 0.1f);

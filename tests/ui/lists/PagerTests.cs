@@ -94,4 +94,23 @@ public class PagerTests : EngineTest {
         App.RunFrames(5);
         Assert.Equal((0f, new Vector2(200, 400)), (MathF.Round(PlaceOf(2)), ((UIRect)pages[2]!.Transform).Size));
     }
+
+    [Fact]
+    public void However_it_is_pulled_it_rests_exactly_on_a_page() {
+        pager.transitionSpeed = 7.5f;
+        App.RunFrames(1);
+        pager.SetItemNum(2);
+        pager.SetItemNum(4);                            // each page is reported while others are still to come
+        App.RunFrames(20);
+        foreach (int page in (int[])[0, 1, 3])
+            foreach (int way in (int[])[45, -45, 200, -200, 500, -500])
+                foreach (int frames in (int[])[1, 6]) {
+                    pager.GoToScreen(page);
+                    App.RunFrames(120);
+                    rig.Grip();
+                    rig.Pull(way, 0, frames);
+                    rig.LetGo(240);
+                    Assert.Equal(0, PlaceOf(pager.CurrentPage), 0.001f);
+                }
+    }
 }

@@ -28,6 +28,10 @@ public sealed class SmallListTests : EngineTest {
         Assert.Equal(300, Wanted());
         content.Size = new(80, 40);
         Assert.Equal(100, Wanted());
+        follower.transMinHeight.Add(extra);
+        Assert.Equal(150, Wanted());
+        extra.SceneObject.Active = false;
+        Assert.Equal((100, default), (Wanted(), view.Get<LayoutElement>()!.MinSize));
     }
 
     [Fact]
@@ -94,6 +98,17 @@ public sealed class SmallListTests : EngineTest {
         ring.cellPrefab = Mouse.Plate(ring.Transform, 0, 0, 80, 80).SceneObject;
         App.RunFrames(1);
         Assert.True(filled.IsSupersetOf([0, 1, 2]));
+
+        var selected = new List<int>();                 // the same card again, after it was emptied
+        ring.SetSelectionChanged(selected.Add);
+        for (int i = 0; i < 2; i++) {
+            ring.SelectCell(3);
+            App.RunFrames(40);
+            ring.SetItemNum(0);
+            Assert.Equal(-1, ring.SelectedIndex);
+            ring.SetItemNum(5);
+        }
+        Assert.Equal([3, 3], selected);
     }
 
     [Fact]

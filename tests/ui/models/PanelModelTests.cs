@@ -6,6 +6,7 @@ using Engine;
 using Engine.Jobs;
 using Engine.Assets;
 using Engine.Graphics;
+using Engine.Inputs;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.Tests;
@@ -90,11 +91,64 @@ public class PanelModelTests : EngineTest {
         second.Canvas.SceneObject.Active = true;
         Assert.True(model.SceneObject.Active);
 
+        second.Canvas.SceneObject.Active = false;       // it opens while all models are hidden
+        Models.CacheAllModelNodeStatue();
+        second.Canvas.SceneObject.Active = true;
+        Models.RestoreAllModelNodeStatue();
+        Assert.True(model.SceneObject.Active);
+
         model.SceneObject.DestroyNow();                 // nobody has unbound it
         App.RunFrames(2);
         Assert.Equal(0, Models.m_iWillShowModelCount);
         Assert.False(eye.Enabled);
         Assert.Null(eye.Target);
+    }
+
+    [Fact]
+    public void A_model_for_a_closed_panel_waits_for_it_and_is_seen_nowhere_else() {
+        RenderPipeline.Current = new() { Paths = [new() { Features = [new UIModelEffectFeature()] }] };
+        var (open, closed) = (Panel(1, 0, 200), Panel(2, 0, 200));
+        closed.Node.SceneObject.Active = false;         // on an open canvas
+        Transform shown = Wall(Colour.White), first = Wall(Colour.White), second = Wall(Colour.White);
+        shown.SceneObject.Active = false;
+        Models.AddModelUINode(open.Node, open.Canvas, shown);
+        Models.AddModelUINode(closed.Node, closed.Canvas, first);
+        Models.AddModelUINode(closed.Node, closed.Canvas, second);
+        bool[] Seen() => [.. new[] { shown, first, second }.Select(static model => model.SceneObject.Active)];
+        App.RunFrames(2);
+        Assert.Equal([true, false, false], Seen());
+        Assert.Equal(1, UIModelRenderManager.GetActiveCubeCount());
+        closed.Node.SceneObject.Active = true;
+        Assert.Equal([true, true, true], Seen());
+    }
+
+    [Fact]
+    public void Another_camera_takes_over_all_that_the_first_one_had() {
+        var panel = Panel(1, 0, 100);
+        Models.AddModelUINode(panel.Node, panel.Canvas, Wall(Colour.White));
+        App.RunFrames(1);
+        var next = new SceneObject("next").Add<Camera>();
+        next.Transform.Position = new(0, -90, 0);
+        Models.m_kModelCamera = next;
+        App.RunFrames(1);
+        Assert.Equal((false, true), (eye.Enabled, next.Enabled));
+        Assert.Null(eye.Target);
+        Assert.Same(next.Target, panel.Image.Texture);
+    }
+
+    [Fact]
+    public void The_wheel_turned_over_a_list_beside_a_model_leaves_it_where_it_is() {
+        Models.GetCameraMaxNearOffset = Models.GetCameraMaxFarOffset = static () => 9;
+        var (panel, window) = (Panel(1, 0, 100), Plate(5, 0, 50, 50, 50));
+        Models.AddModelUINode(panel.Node, panel.Canvas, Wall(Colour.White));
+        foreach (var (x, y, z) in new[] { (150, 50, 0), (20, 70, 0), (60, 70, 1) }) {         // beside it, on a window before it, on it
+            SimulatedInput.MoveMouse(x, y);
+            App.RunFrames(1);
+            SimulatedInput.TurnWheel(1);
+            App.RunFrames(1);
+            Assert.Equal(z, eye.Transform.LocalPosition.Z);
+        }
+        Assert.True(window.Alive());
     }
 
     [Fact]
@@ -198,6 +252,16 @@ public class PanelModelTests : EngineTest {
         behind.AnchoredPosition = new(0, 20);
         Assert.Equal("----", Hidden());
         behind.AnchoredPosition = new(30, 20);
+        Assert.Equal("x---", Hidden());
+        world.SceneObject.DestroyNow();                 // another scene, in which no panel is left
+        blocks.RemoveUINames(panel);
+        world = new SceneObject("next world").Add<Camera>();
+        world.SceneObject.Add<MUIBlockBuffer>().mainCamera = world;
+        Assert.Equal("----", Hidden());
+        panel.SceneObject.Active = false;               // is made known before it opens
+        blocks.AddUINames(panel);
+        Assert.Equal("----", Hidden());
+        panel.SceneObject.Active = true;
         Assert.Equal("x---", Hidden());
         blocks.RemoveUINames(panel);
         Assert.Equal("----", Hidden());

@@ -70,6 +70,19 @@ public class DragTabTests : EngineTest {
     }
 
     [Fact]
+    public void Whoever_comes_back_stands_where_the_list_has_it() {
+        string Seen() => string.Join("", Enumerable.Range(0, row.Transform.ChildCount).Select(i => row.Transform.Child(i).Name));
+        foreach (int away in (int[])[0, 1, 3]) tabs[away].SetPosOutOfContainer(2000 * away + 1000, 3000);
+        row.RefreshLayoutImmediate();
+        Assert.Equal(("0123", "2"), (Order(), Seen()));
+        var last = tabs[3].Transform;
+        Mouse.Drag(last.Position.X + 5, last.Position.Y - 5, 105, 575);         // to the left of the one that stayed
+        Assert.Equal(("0132", "32"), (Order(), Seen()));
+        row.RecoverAll();
+        Assert.Equal("0132", Seen());
+    }
+
+    [Fact]
     public void Nothing_stays_held_when_a_tab_is_hidden_or_its_window_goes() {
         Mouse.Press(150, 575);
         Mouse.Pull(260, 575);

@@ -63,6 +63,13 @@ public class WindowTests : EngineTest {
         UIWindowManager.Instance.ForgetScripts();
         a.OnShow();
         Assert.Equal("2 1", Order(a, b));
+        var c = Open("c", 700);
+        c.OnHide();
+        int changes = 0;
+        UIWindowManager.Instance.OnWindowLayerChanged = () => changes++;
+        for (int i = 0; i < 3; i++) UIWindowManager.Instance.SetTopLayer(c);           // a panel that is shown by other means
+        Assert.Equal(("1 0 2", 3), (Order(a, b, c), changes));
+        UIWindowManager.Instance.ForgetScripts();
     }
 
     [Fact]

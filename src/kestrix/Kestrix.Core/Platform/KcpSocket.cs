@@ -14,9 +14,9 @@ namespace Kestrix.Core.Platform;
 public sealed partial class KcpSocket : IOpenConnection, IDisposable {
     const int SilenceLimitMs = 60_000;
     const int HeartbeatAfterMs = 12_000;
-    const int DrainLimitMs = 5_000;
     const int MaxOperationsPerTurn = 128;
     const int TicksPerIdleUpdate = 10;
+    internal static int DrainLimitMs = 5_000;           // tests change it
 
     static readonly ArrayPool<byte> _bufferPool = Kcp.Buffers;
 

@@ -17,9 +17,11 @@ public static class KcpUtil {
     internal const byte Sync1Id = 1, Sync2Id = 2, Sync3Id = 3, SyncFId = 4, ResetId = 6;
     internal const int SyncFSize = 18;
 
+    /// <summary>How long each answer has. Tests end it themselves.</summary>
+    internal static Func<CancellationTokenSource> TimeForAnswer = static () => new(300);
+
     const int SocketBufferSize = 204_800;
     const int Attempts = 5;
-    const int AnswerTimeoutMs = 300;
     const int LongestSync = 48;
     const int DatagramBufferSize = 128;
 
@@ -111,7 +113,7 @@ public static class KcpUtil {
     /// <summary>Sends the request until an answer decides, five times at most.</summary>
     static async Task<ErrorCode> Exchange(Socket udpSocket, byte[] request, byte[] answer, Judge judge, string timeoutText, string expected) {
         for (int attempt = 1; attempt <= Attempts; attempt++) {
-            using var timeout = new CancellationTokenSource(AnswerTimeoutMs);
+            using var timeout = TimeForAnswer();
             try {
                 await udpSocket.SendAsync(request).ConfigureAwait(false);
                 while (true) {

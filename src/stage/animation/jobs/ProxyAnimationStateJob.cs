@@ -21,7 +21,7 @@ unsafe struct ProxyAnimationStateJob : IItemJob {
         if (p->Clip->time is > 0 and < float.MaxValue) MoveOn(p, index, p->Clip->time);
         else if (!isForced) return;                     // without a length it is a single pose
         p->bForceSkipCull = false;
-        bool isUnseen = Frame - p->SeenAt > SightFrames;
+        bool isUnseen = !p->HasNodes && Frame - p->SeenAt > SightFrames;        // what hangs on nodes may be seen, or asked for
         p->IsBehind |= isUnseen;
         p->IsCulled = !isForced && (isUnseen || IsOthersTurn(p));
     }

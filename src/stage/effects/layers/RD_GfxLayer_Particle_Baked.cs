@@ -80,7 +80,9 @@ public sealed partial class RD_GfxLayer_Particle_Baked : RD_GfxLayerBase {
     // ---- its look ----
 
     public override void ChangeAngle(float angle, bool isActiveSpecialMapping = false) {
-        if (renderComp?.Values is { } own) own.SetVector(mainTexture, own.GetVector(mainTexture) with { W = OffsetOf(angle, isActiveSpecialMapping) });
+        if (renderComp is not { } renderer) return;
+        var place = renderer.Values.Has(mainTexture) ? renderer.Values.GetVector(mainTexture) : renderer.Material?.GetVector(mainTexture) ?? default;
+        renderer.Values.SetVector(mainTexture, place with { W = OffsetOf(angle, isActiveSpecialMapping) });
     }
 
     public override void SetFanRing(float outerRadius, float innerRadius, float angle) {

@@ -23,7 +23,7 @@ public sealed partial class RD_LightDepthManager : Component {
     readonly List<RD_VisibleLight> m_kAllLightCache = [];
     bool m_bIsOpen = true, m_bDirty;
     Camera? m_kLightCamera;
-    RD_VisibleLight? m_kLightCache;
+    RD_VisibleLight? m_kLightCache, lookedFrom;         // lookedFrom: whose place and picture are in use
     RenderTexture? m_kSmTex;
     Transform? m_kPlayerTrans;
 
@@ -45,6 +45,10 @@ public sealed partial class RD_LightDepthManager : Component {
     public void Unregister(RD_VisibleLight light) {
         m_kAllLightCache.Remove(light);
         if (m_kLightCache == light) m_kLightCache = null;
+        if (lookedFrom != light) return;
+        (lookedFrom, m_kLightCamera) = (null, null);    // nothing lies in the shade of a light that has gone
+        ReleaseTexture();
+        ShaderValues.Global.SetFloat(openName, 0);
     }
 
     protected override void OnUpdate() {
@@ -67,7 +71,7 @@ public sealed partial class RD_LightDepthManager : Component {
         foreach (var light in m_kAllLightCache) {
             var area = light.m_LightRect;
             if (place.X < area.X || place.X >= area.X + area.Width || place.Z < area.Y || place.Z >= area.Y + area.Height) continue;
-            if (light == m_kLightCache) return;
+            if (light == lookedFrom) return;
             m_kLightCache = light;
             RefreshDepthData();
             return;
@@ -77,6 +81,7 @@ public sealed partial class RD_LightDepthManager : Component {
 
     /// <summary>To be called when the light has moved: it looks anew.</summary>
     public void RefreshDepthData() {
+        lookedFrom = m_kLightCache;
         if (m_kLightCache.Alive() && m_SelfCamera.Alive()) {
             m_kLightCamera = m_SelfCamera;
             m_kLightCamera.Enabled = false;             // it draws when asked

@@ -35,9 +35,6 @@ public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart {
     public MeshRenderer? GetMeshFilter() => GetRenderer() as MeshRenderer;
     public int GetDefaultLayer() => m_iDefaultLayer;
 
-    /// <summary>Its mesh has come.</summary>
-    internal bool HasMesh => (GetRenderer() is Engine.Motion.SkinnedRenderer skinned ? skinned.Mesh : GetMeshFilter()?.Mesh).Alive();
-
     internal Engine.Maths.Colour Colour => m_kMaterials.Count > 0 ? m_kMaterials[0].GetColour(baseColour) : Engine.Maths.Colour.White;
 
     bool Is(RoleModelPartType type) => m_kData.Alive() && m_kData.partType == type;

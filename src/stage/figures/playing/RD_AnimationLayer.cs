@@ -51,6 +51,12 @@ public sealed class RD_AnimationLayer {
         m_kState?.Exchange(clip);
     }
 
+    /// <summary>The clip that its state has now has come only now: it goes on where the play is.</summary>
+    internal void GoOn(Engine.Motion.ClipPlayer? clip) {
+        m_kConfig.m_kClipPlayable = clip;
+        m_kState?.GoOn(clip);
+    }
+
     /// <summary>Before another request is entered: who waits for the end of the present one hears of it now.</summary>
     internal void Interrupt() => m_kState?.TellFirstEnd();
 }

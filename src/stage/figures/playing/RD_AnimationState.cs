@@ -102,6 +102,13 @@ public partial class RD_AnimationState {
 
     internal void Exchange(ClipPlayer? clip) => m_kConfig.m_kClipPlayable = clip;
 
+    /// <summary>The same for one that hasn't taken over the time of the one before: what has ended holds its last picture.</summary>
+    internal void GoOn(ClipPlayer? clip) {
+        m_kConfig.m_kClipPlayable = clip;
+        _playAnim(m_kConfig, m_bPlaying ? m_fPhase : 1);
+        SetBackSpeed(m_kConfig, m_bPlaying && m_kConfig.m_fLockTime < 0 ? m_fSpeed : 0);
+    }
+
     // ---- its speed ----
 
     /// <summary>Counts from the next tick on.</summary>

@@ -22,8 +22,7 @@ public sealed partial class OutlineRenderFeature : RenderFeature {
     protected override void OnDestroyed() => material?.DestroyNow();
 
     protected override void AddPasses(RenderView view) {
-        // The player's picture has its lines also where it has no glow.
-        if (!material.Alive() || !view.Camera.PostProcessing && view.Camera != Camera.Main) return;
+        if (!material.Alive() || !view.Camera.PostProcessing) return;
         view.NeedsDepth = true;
         view.Add(this);
     }

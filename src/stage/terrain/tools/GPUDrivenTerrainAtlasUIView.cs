@@ -7,11 +7,11 @@ using Engine.UI;
 namespace Vexmoor.GPUDrivenTerrain;
 
 /// <summary>Shows developers the pictures of the layers of ground, level by level.</summary>
-public sealed class GPUDrivenTerrainAtlasUIView : Component {
+public sealed partial class GPUDrivenTerrainAtlasUIView : Component {
     /// <summary>Unset, it is shown.</summary>
     public static Func<bool>? EnableAtlasPreviewUI;
 
-    public int buttonCount = 8;
+    [Stored] public int buttonCount = 8;
     public int m_iSelectedIndex = -1;
 
     Texture2D? shown, picture;                          // the second has no alpha: there it's how high things stand out

@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using Client.Audio;
 using Client.Scripts;
 using Client.Stage;
@@ -15,6 +16,8 @@ namespace Client.UI;
 
 /// <summary>What the game gives to the animations of its interface: sounds, scripts, puppets, the camera, and how much the machine can take.</summary>
 public static class UIAnimationExtend {
+    static readonly ConditionalWeakTable<PuppetEntry, object?> played = [];          // by triggers; what else plays on a track isn't theirs
+
     static bool isInit;
 
     /// <summary>Once, at the start. Scripts may put others in their places later.</summary>
@@ -76,12 +79,16 @@ public static class UIAnimationExtend {
             entry = graphic.Play(trackIndex, animationName, isLoop)!;
             entry.Fade = mixDuration;
         }
+        played.TryAdd(entry, null);
         Show(graphic, entry, fTime);
     }
 
     static void SpinePlay(SceneObject? puppet, int trackIndex, bool isLoop, string animationName, float mixDuration) {
         if (ReadyGraphicOf(puppet) is not { } graphic) return;
-        if (graphic.Play(trackIndex, animationName, isLoop) is { } entry) entry.Fade = mixDuration;
+        if (graphic.Play(trackIndex, animationName, isLoop) is { } entry) {
+            entry.Fade = mixDuration;
+            played.Add(entry, null);
+        }
         var level = Hooks.GetEffectQualityLevel();
         graphic.UpdateRate = level == Level.Medium ? 15 : 0;
         graphic.Still = level == Level.Low ? PuppetStill.End : PuppetStill.None;
@@ -106,7 +113,7 @@ public static class UIAnimationExtend {
 
     // The pose stays; the track is free.
     static void EndAt(PuppetGraphic graphic, int trackIndex, float time) {
-        if (graphic.GetEntry(trackIndex) is { } entry) Show(graphic, entry, time);
+        if (graphic.GetEntry(trackIndex) is { } entry && played.TryGetValue(entry, out _)) Show(graphic, entry, time);
         graphic.Clear(trackIndex);
     }
 

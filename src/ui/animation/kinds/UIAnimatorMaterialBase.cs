@@ -25,7 +25,8 @@ public abstract partial class UIAnimatorMaterialBase : UIAnimator {
     public override void OnRemove() { }
 
     protected override void OnStartPlay() {
-        if (!bStart && Target?.Get<Graphic>() != null) flag?.RefreshMaterial();
+        // Somebody may have given it another material since.
+        if (Target?.Get<Graphic>() is { } graphic && (!bStart || !UIAnimatorMaterialFlag.IsDefaultMaterial(graphic.Material))) flag?.RefreshMaterial();
         bStart = true;
     }
 

@@ -10,6 +10,7 @@ namespace Client.UI;
     public float delay;
 
     Action? playNow;
+    SceneObject? owner;
 
     /// <summary>The number of the timer that it waits for; -1: none.</summary>
     private protected int timer = -1;
@@ -24,7 +25,7 @@ namespace Client.UI;
     /// <summary>Something else moves it from now on, or no longer.</summary>
     public virtual void OnDriven(bool isDriven) => this.isDriven = isDriven;
     /// <summary>Tells it the object that it belongs to.</summary>
-    public virtual void Init(SceneObject owner) { }
+    public virtual void Init(SceneObject owner) => this.owner = owner;
 
     /// <summary>Does its work after its delay.</summary>
     public virtual void Play() => PlayAfter(delay);
@@ -53,8 +54,11 @@ namespace Client.UI;
 
     private protected void PlayAfter(float seconds) {
         CancelTimer();
-        if (seconds > 0) timer = TimerManager.Instance.CreateTimer(seconds, playNow ??= PlayNow); else PlayNow();
+        if (seconds > 0) timer = TimerManager.Instance.CreateTimer(seconds, playNow ??= PlayDue); else PlayNow();
     }
+
+    // What is destroyed before it ever woke clears nothing.
+    void PlayDue() { if (owner is null || owner.Alive()) PlayNow(); }
 
     private protected void CancelTimer() {
         if (timer == -1) return;

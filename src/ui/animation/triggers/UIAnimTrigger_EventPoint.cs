@@ -15,7 +15,10 @@ public sealed partial class UIAnimTrigger_EventPoint : UIAnimTrigger_Base {
 
     float lastTime;
 
-    public override void Init(SceneObject owner) => currentObject ??= owner;
+    public override void Init(SceneObject owner) {
+        base.Init(owner);
+        currentObject ??= owner;
+    }
     public override void Play() => PlayAfter((float)time);
     public override void PlayNow() => PostAnimEvent(hash, name, currentObject);
 

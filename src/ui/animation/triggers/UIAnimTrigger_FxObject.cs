@@ -25,7 +25,10 @@ public sealed partial class UIAnimTrigger_FxObject : UIAnimTrigger_Base {
 
     public override float length => uiParticle.Alive() ? uiParticle.GetMaxParticleDuration() : 0;
 
-    public override void Init(SceneObject owner) => parentObject ??= owner;
+    public override void Init(SceneObject owner) {
+        base.Init(owner);
+        parentObject ??= owner;
+    }
 
     public override void Play() {
         if (!IsTooMuch && HasAll && !fxObjectInstance.Alive() && !isLoading) Load();

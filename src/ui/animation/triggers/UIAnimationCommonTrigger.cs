@@ -12,6 +12,7 @@ public sealed partial class UIAnimationCommonTrigger : Component {
 
     readonly List<Transform> parentTransforms = [];     // the nearest first, as they were when last looked at
     UIAnimationEnableController? enableController, toldController;
+    bool isInit;
 
     /// <summary>When the element disappears, all goes back to its beginning.</summary>
     [Stored] public bool IsResetAnim;
@@ -37,7 +38,11 @@ public sealed partial class UIAnimationCommonTrigger : Component {
     public void PlayEnableOnceAnims() { if (CheckEnableOnce()) PlayAll(CommonTriggerType.OnEnableOnce); }
 
     /// <summary>Tells all triggers whose they are.</summary>
-    public void InitAllTrigger() { foreach (var trigger in TriggerList) trigger.Init(SceneObject); }
+    public void InitAllTrigger() {
+        isInit = true;
+        foreach (var trigger in TriggerList) trigger.Init(SceneObject);
+    }
+
     /// <summary>Puts everything back to the beginning.</summary>
     public void ResetAllTrigger() { for (int i = 0; i < TriggerList.Count; i++) TriggerList[i].Reset(); }
     /// <summary>Nothing that waits comes any more.</summary>
@@ -49,9 +54,10 @@ public sealed partial class UIAnimationCommonTrigger : Component {
     }
 
     void Request(CommonTriggerType triggerType, Work work, float time = 0) {
+        if (!isInit) InitAllTrigger();
         var types = GetEnableTypeList(triggerType);
-        bool wasShown = EnabledInTree;
-        for (int i = 0; i < TriggerList.Count && this.Alive() && (EnabledInTree || !wasShown); i++) {     // a trigger may close its own window
+        bool endsWhenHidden = work == Work.Play && EnabledInTree;       // a trigger may close its own window
+        for (int i = 0; i < TriggerList.Count && this.Alive() && (EnabledInTree || !endsWhenHidden); i++) {
             var trigger = TriggerList[i];
             if (!types.Contains(trigger.triggerType)) continue;
             switch (work) {

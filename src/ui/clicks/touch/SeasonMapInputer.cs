@@ -11,7 +11,7 @@ namespace Client.UI;
 /// Moves a map of up to three layers, each with more in it. Wheel, fingers or a slider bring it nearer; at the end of a layer it goes to the
 /// region in the middle and on into the next one, or back out. Scripts play that change and then call <see cref="TransitionFinish"/>.
 /// </summary>
-public sealed partial class SeasonMapInputer : Component, IPointerDrag {
+public sealed partial class SeasonMapInputer : Component, IPointerDrag, IPointerWheel {
     /// <summary>From the whole to the smallest part.</summary>
     public enum MapLayer { Zone, State, Point, Count }
 
@@ -72,7 +72,7 @@ public sealed partial class SeasonMapInputer : Component, IPointerDrag {
     }
 
     /// <summary>Where the layer is to be, once it moves again.</summary>
-    public void SetTargetPos(float x, float y) => m_TargetLocalPos = new(x, y);
+    public void SetTargetPos(float x, float y) { if (float.IsFinite(x + y)) m_TargetLocalPos = new(x, y); }
 
     /// <summary>Goes to an object of a layer, and into the next one if there is one.</summary>
     public void SnapToTransform(int layer, Transform target) {
@@ -93,7 +93,7 @@ public sealed partial class SeasonMapInputer : Component, IPointerDrag {
 
     /// <summary>From the smallest whole, 0, to the largest part, 1.</summary>
     public void SetSlider(float value) {
-        if (m_ScaleLocked || m_SnappingRegion) return;
+        if (m_ScaleLocked || m_SnappingRegion || !float.IsFinite(value)) return;
         float before = m_SliderValue, share = 1f / m_LayerNum;
         m_SliderValue = Calc.Clamp(value, 0, 1);
         m_TargetLocalScale = Calc.Lerp(Range.X, Range.Y, (value - share * FirstShare(m_InLayer)) / share);
@@ -108,6 +108,9 @@ public sealed partial class SeasonMapInputer : Component, IPointerDrag {
     /// <inheritdoc/>
     public void OnDrag(PointerEvent e) => Pan(e.Movement / Math.Max(1, Input.Touches.Count));           // each finger tells of its own way
 
+    /// <inheritdoc/>
+    public void OnPointerWheel(PointerEvent e) => Zoom(e.Position, e.Wheel.Y * m_ZoomSpeed);
+
     void Swipe(Gesture g) { if (!g.OverUI) Pan(g.Movement); }                                               // else it comes as a drag
 
     void Pan(Vector2 by) {
@@ -117,7 +120,7 @@ public sealed partial class SeasonMapInputer : Component, IPointerDrag {
     }
 
     void Pinch(Gesture g) {
-        if (g.Finger < 0 || !Zoom(g.Position, g.Pinch * PinchStep)) return;         // the wheel is read below
+        if (g.Finger < 0 || g.OverUI && !Pointer.IsOver(SceneObject) || !Zoom(g.Position, g.Pinch * PinchStep)) return;         // the wheel comes by itself
         m_SliderValue = SliderFromScale();
     }
 
@@ -182,7 +185,6 @@ public sealed partial class SeasonMapInputer : Component, IPointerDrag {
     // ---- movement ----
 
     protected override void OnUpdate() {
-        if (Input.Wheel.Y != 0) Zoom(Input.MousePosition, Input.Wheel.Y * m_ZoomSpeed);
         if (!m_MapUpdating || Layer is not { } map) return;
         m_TargetLocalScale = Calc.Clamp(m_TargetLocalScale, Range.X, Range.Y);
         float part = Calc.Clamp((m_SnappingRegion ? m_SnapSpeed : UsualSpeed) * Time.Delta, 0, 1);

@@ -91,12 +91,10 @@ public sealed class SkillInputManager : Singleton<SkillInputManager> {
 
     public void RemoveOnMouseMoveListener(Action<Vector2>? listener) => OnMouseMove -= listener;
 
-    /// <summary>Whether something of the interface lies under the mouse now.</summary>
+    /// <summary>Whether something of the interface lies under the mouse now. What isn't on its layer, as an area for fingers, doesn't count.</summary>
     public bool IsMouseOverUI() {
-        for (int i = 0; i < Pointer.Hits.Count; i++) {
-            var hit = Pointer.Hits[i];
-            if (hit.Canvas != null || hit.Target.Alive() && hit.Target.Layer == UT_Layer.ID_UI) return true;
-        }
+        for (int i = 0; i < Pointer.Hits.Count; i++)
+            if (Pointer.Hits[i].Target is { } target && target.Alive() && target.Layer == UT_Layer.ID_UI) return true;
         return false;
     }
 

@@ -13,6 +13,8 @@ public abstract partial class DynamicListBase : Component {
     private protected readonly List<Vector2> m_ItemsSize = [];
     bool m_IsDataDirty = true, m_IsLayoutDirty = true;
 
+    /// <summary>The template, which a list can't do without.</summary>
+    private protected DynamicListItem Template => m_ItemTemplate.Alive() ? m_ItemTemplate : throw new InvalidOperationException($"The list \"{Name}\" has no m_ItemTemplate");
     /// <summary>There are other rows, which are measured in the next frame.</summary>
     private protected bool IsDataDirty => m_IsDataDirty;
     /// <summary>Rows have changed, and are placed in the next frame.</summary>
@@ -38,7 +40,7 @@ public abstract partial class DynamicListBase : Component {
     public virtual void AddData<T>(T? data) {
         if (data == null) return;
         m_Datas.Add(data);
-        if (!m_IsDataDirty) m_ItemsSize.Add(m_ItemTemplate!.ComputeItemSize(data));
+        if (!m_IsDataDirty) m_ItemsSize.Add(Template.ComputeItemSize(data));
         SetLayoutDirty();
     }
 
@@ -48,7 +50,7 @@ public abstract partial class DynamicListBase : Component {
     /// <summary>Measures all rows.</summary>
     protected virtual void ComputeItemSize() {
         m_ItemsSize.Clear();
-        foreach (object data in m_Datas) m_ItemsSize.Add(m_ItemTemplate!.ComputeItemSize(data));
+        foreach (object data in m_Datas) m_ItemsSize.Add(Template.ComputeItemSize(data));
     }
 
     /// <summary>Places the rows.</summary>

@@ -19,6 +19,7 @@ public partial class DynamicScrollList : DynamicListBase {
     private protected readonly List<DynamicListItem> m_ItemUsingList = [];
     readonly List<float> starts = [];                   // of the rows, and the end of the last one
     Action<Vector2>? moved;
+    Vector2 seenSize;
     bool isPlacing;
 
     /// <summary>The way in which the rows follow each other.</summary>
@@ -46,6 +47,15 @@ public partial class DynamicScrollList : DynamicListBase {
     }
 
     protected override void OnDestroyed() { if (moved != null && m_ScrollView.Alive()) m_ScrollView.Moved.Remove(moved); }
+
+    // A window that has become higher has room for more rows.
+    protected override void OnUpdate() {
+        if (m_ScrollView is { Viewport: { } view } && view.Size != seenSize) {
+            seenSize = view.Size;
+            SetLayoutDirty();
+        }
+        base.OnUpdate();
+    }
 
     int Way => (int)m_LayoutType;
 
@@ -81,7 +91,7 @@ public partial class DynamicScrollList : DynamicListBase {
         for (end = first; end < m_ItemsSize.Count && starts[end] <= to;) end++;
         while (m_ItemUsingList.Count < end - first) m_ItemUsingList.Add(Take());
         while (m_ItemUsingList.Count > end - first) PutBack(m_ItemUsingList.Count - 1);
-        var corner = m_ItemTemplate!.RectTransform.AnchoredPosition;
+        var corner = Template.RectTransform.AnchoredPosition;
         for (int row = first; row < end; row++) {
             var cell = m_ItemUsingList[row - first];
             Shows(row - first, row, cell);
@@ -93,7 +103,7 @@ public partial class DynamicScrollList : DynamicListBase {
 
     DynamicListItem Take() {
         if (m_ItemPoolQueue.TryDequeue(out var cell)) { cell.SceneObject.Active = true; return cell; }
-        cell = m_ItemTemplate!.SceneObject.Copy(m_ItemTemplate.Transform.Parent, startInactive: true).Get<DynamicListItem>()!;
+        cell = Template.SceneObject.Copy(Template.Transform.Parent, startInactive: true).Get<DynamicListItem>()!;
         cell.SceneObject.Active = true;
         Made(cell);
         return cell;

@@ -25,7 +25,7 @@ public sealed class LuaDynamicScrollList : DynamicScrollList {
         SetLayoutDirty();
     }
 
-    private protected override float Margin => m_ItemTemplate!.RectTransform.Size[(int)LayoutType];
+    private protected override float Margin => Template.RectTransform.Size[(int)LayoutType];
     private protected override void Made(DynamicListItem cell) => cell.SceneObject.Get<LA_LuaComponent>()?.InitLua(false);
     private protected override void Left(int place) => m_ItemUsingMatchList.Remove(place);
 

@@ -36,7 +36,7 @@ public sealed partial class MUIBlockBuffer : Component {
     Mesh? square;
     Material? _uiBlockMaterial;
     long taskID;
-    bool bInit, rectOn, hides;
+    bool bInit, rectOn;
 
     Material? UIBlockMaterial {
         get {
@@ -69,7 +69,7 @@ public sealed partial class MUIBlockBuffer : Component {
     /// <summary>Before a camera draws the world. True: there was something to draw.</summary>
     public bool ExecuteUIBlockCommand(CommandList commands, RenderView view) {
         if (!rectOn) {
-            if (hides) ShowAll();
+            if (Manager.Hides) ShowAll();
             return false;
         }
         if (!mainCamera.Alive() || view.Camera != mainCamera) return false;           // a mirror sees what lies behind the panels
@@ -120,7 +120,7 @@ public sealed partial class MUIBlockBuffer : Component {
 
     void RefreshOcclusionTransofrm() {
         if (rects.Count == 0) {
-            if (hides) ShowAll();
+            if (Manager.Hides) ShowAll();
             return;
         }
         var all = Manager.BlockCheckTransforms;
@@ -129,7 +129,7 @@ public sealed partial class MUIBlockBuffer : Component {
             if (!all[i].Alive()) continue;
             if (all[i] is not UIRect rect) Hide(all[i]); else if (DepthOf(rect) != null) items.Add(i);
         }
-        hides = all.Count > 0;
+        Manager.Hides = all.Count > 0;
         if (items.Count == 0) return;
         var job = new JobCheckOccTransform {
             localRects = New<Vector4>(items.Count), localToWorlds = New<Matrix4>(items.Count), occluded = New<byte>(items.Count),
@@ -163,7 +163,7 @@ public sealed partial class MUIBlockBuffer : Component {
     static void Show(Transform element) { if (element.SceneObject.Get<UIGroup>() is { } group) group.Alpha = 1; }
 
     void ShowAll() {
-        hides = false;
+        Manager.Hides = false;
         var all = Manager.BlockCheckTransforms;
         for (int i = 0; i < all.Count; i++) if (all[i].Alive()) Show(all[i]);
     }

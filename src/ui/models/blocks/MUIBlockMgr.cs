@@ -17,11 +17,16 @@ public sealed class MUIBlockMgr : SingletonBehaviour<MUIBlockMgr> {
     public IReadOnlyDictionary<Transform, UIBlock> kUIBlockCompents => m_kUIBlock;
     public IReadOnlyList<Transform> BlockCheckTransforms => uiCheckTransforms;
 
+    /// <summary>Something may be hidden now, whichever scene has hidden it.</summary>
+    internal bool Hides { get; set; }
+
     /// <summary>The panels, for a loop in every frame.</summary>
     internal Dictionary<Transform, UIBlock>.ValueCollection Blocks => m_kUIBlock.Values;
 
     /// <summary>Adds a panel, which says by its <see cref="UIBlock"/> what of it counts. Twice is an error.</summary>
-    public void AddUINames(Transform kTrans) { if (kTrans.SceneObject.GetBelow<UIBlock>() is { } block) m_kUIBlock.Add(kTrans, block); }
+    public void AddUINames(Transform kTrans) {
+        if ((kTrans.SceneObject.Get<UIBlock>() ?? kTrans.SceneObject.GetBelow<UIBlock>()) is { } block) m_kUIBlock.Add(kTrans, block);         // it may be closed
+    }
     public void RemoveUINames(Transform kTrans) => m_kUIBlock.Remove(kTrans);
     public void ClearUINames() => m_kUIBlock.Clear();
 

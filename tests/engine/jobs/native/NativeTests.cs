@@ -37,23 +37,23 @@ public unsafe class NativeTests {
         const int rounds = 40, each = 300;
         int mixedUp = 0;
         using var round = new Barrier(5);
-        var threads = Enumerable.Range(1, 4).Select(n => new Thread(() => {
+        void Meet() => Assert.True(round.SignalAndWait(Waiting.Longest), "the others have not come");
+        var threads = Enumerable.Range(1, 4).Select(n => Task.Factory.StartNew(() => {
             var mine = new NativeArray<int>[each];
             for (int r = 0; r < rounds; r++) {
-                round.SignalAndWait();
+                Meet();
                 for (int i = 0; i < each; i++) (mine[i] = new(i, Lifetime.Frame)).Span.Fill(n * each + i);
                 for (int i = 0; i < each; i++) if (mine[i].Span.ContainsAnyExcept(n * each + i)) Interlocked.Increment(ref mixedUp);
-                round.SignalAndWait();
+                Meet();
             }
-        })).ToList();
-        threads.ForEach(static t => t.Start());
+        }, TaskCreationOptions.LongRunning)).ToList();
         for (int r = 0; r < rounds; r++) {
-            round.SignalAndWait();
+            Meet();
             Thread.SpinWait(r * 300);
             NativeHeap.EndFrame();
-            round.SignalAndWait();
+            Meet();
         }
-        threads.ForEach(static t => t.Join());
+        Task.WhenAll(threads).Ends();
         Assert.Equal(0, mixedUp);
     }
 

@@ -63,17 +63,17 @@ public sealed class MaterialManager : IDisposable {
         return material;
     }
 
-    /// <summary>Gives a new material what its record says.</summary>
+    /// <summary>Gives a new material what its record says. Some builders leave out a map that would be empty.</summary>
     internal static void SetUp(Material material, MaterialData data, Func<int, string, Texture?> textureAt) {
         if (data.RenderQueue >= 0) material.Queue = data.RenderQueue;
-        foreach (var (name, texture) in data.TextureProperties) {
+        foreach (var (name, texture) in data.HasTextureProperties ? data.TextureProperties : default) {
             var found = textureAt(texture.TextureIndex, name.ToString());
             if (found.Alive()) material.SetTexture(name.ToString(), found);
         }
-        foreach (var (name, value) in data.VectorProperties) material.SetVector(name.ToString(), value);
-        foreach (var (name, value) in data.FloatProperties) material.SetFloat(name.ToString(), value);
-        foreach (var (name, scale) in data.TextureScales) Place(material, name, scale, null);
-        foreach (var (name, offset) in data.TextureOffsets) Place(material, name, null, offset);
+        foreach (var (name, value) in data.HasVectorProperties ? data.VectorProperties : default) material.SetVector(name.ToString(), value);
+        foreach (var (name, value) in data.HasFloatProperties ? data.FloatProperties : default) material.SetFloat(name.ToString(), value);
+        foreach (var (name, scale) in data.HasTextureScales ? data.TextureScales : default) Place(material, name, scale, null);
+        foreach (var (name, offset) in data.HasTextureOffsets ? data.TextureOffsets : default) Place(material, name, null, offset);
         foreach (var keyword in data.Keywords) material.SetKeyword(keyword, true);
     }
 
