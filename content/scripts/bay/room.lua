@@ -2,7 +2,7 @@
 -- Posts are in nobody's way, but nothing stands right before the lens. One that has risen stays before houses: it would come down in an attic.
 -- Nor does it dive.
 local houses <const>, rocks <const>, up <const> = UT_Layer.MASK_SCENEOBJECT, UT_Layer.MASK_DEFAULT, Vector3(0, 1, 0)
-local solid <const> = UT_Layer.MASK_GROUND | houses | rocks
+local solid <const> = UT_Layer.MASK_GROUND | houses | rocks | UT_Layer.MASK_OBSTRUCT           -- lanterns, too
 local sea <const>, lens <const>, deep <const> = 0.25, Probe.sphere(0.35), 1          -- metres over the water, waves and all; round the camera, and ahead of it
 local post <const>, frame <const>, roof <const> = 0.25, 0.5, 9          -- metres: how wide a post is, how deep a window with its flowers, and how high a roof
 local least <const>, step <const> = 0.6, 0.4
